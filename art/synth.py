@@ -1,23 +1,24 @@
 """A small synthesiser. A sound is a list of voices, so that `+` mixes sounds."""
-import array
 import collections
 import io
-import itertools
 import math
 import random
+import subprocess
 import wave
+
+import numpy as np
 
 RATE = 44100
 # How loud each family of sounds is, in decibels; `louder` tells how far one of them is from that.
 LOUDNESS = {'music': -20, 'match': -15.5, 'effect': -17.5, 'mode': -15, 'voice': -17.5, 'GameVoice': -15, 'ui': -14}
-HALF_RATE = ('music', 'voice', 'GameVoice')  # has little above 11 kHz, and takes half the room
-Voice = collections.namedtuple('Voice', 'shape pitch to seconds start volume attack fall wobble')
+HALF_RATE = ('voice', 'GameVoice')  # has little above 11 kHz, and takes half the memory
+Voice = collections.namedtuple('Voice', 'shape pitch to seconds start volume attack fall wobble side')
 SHAPES = {
-    'sine': lambda turn: math.sin(2 * math.pi * turn),
-    'triangle': lambda turn: 4 * abs(turn % 1 - 0.5) - 1,
-    'square': lambda turn: 0.5 if turn % 1 < 0.5 else -0.5,
-    'saw': lambda turn: (turn % 1 - 0.5) * 1.2,
-    'bell': lambda turn: 0.7 * math.sin(2 * math.pi * turn) + 0.3 * math.sin(8 * math.pi * turn),
+    'sine': lambda turns: np.sin(2 * np.pi * turns),
+    'triangle': lambda turns: 4 * np.abs(turns % 1 - 0.5) - 1,
+    'square': lambda turns: np.where(turns % 1 < 0.5, 0.5, -0.5),
+    'saw': lambda turns: (turns % 1 - 0.5) * 1.2,
+    'bell': lambda turns: 0.7 * np.sin(2 * np.pi * turns) + 0.3 * np.sin(8 * np.pi * turns),
 }
 # Instruments: a sine that is bent by another one, so many times as high, or by itself (1). The louder, the brighter.
 BENT = {'bass': (3, 1.5), 'pluck': (1, 1.1), 'brass': (1, 1.2), 'strings': (1, 0.8), 'flute': (1, 0.35), 'reed': (2, 1.2),
@@ -37,9 +38,16 @@ def hertz(note):
     return 440 * 2 ** ((half_tones(note) - 57) / 12) if isinstance(note, str) else note
 
 
-def tone(shape, pitch, seconds, to=None, start=0, volume=0.5, attack=0.004, fall=2, wobble=0):
-    """Glides from `pitch` to `to`, and dies away the faster the higher `fall` is."""
-    return [Voice(shape, hertz(pitch), hertz(to or pitch), seconds, start, volume, attack, fall, wobble)]
+def tone(shape, pitch, seconds, to=None, start=0, volume=0.5, attack=0.004, fall=2, wobble=0, side=0, wide=0):
+    """Glides from `pitch` to `to`, and dies away the faster the higher `fall` is.
+
+    In music it comes from a `side`, from -1 for left to 1 for right. With `wide` two of them play, so far to each side.
+    """
+    voice = Voice(shape, hertz(pitch), hertz(to or pitch), seconds, start, volume, attack, fall, wobble, side)
+    if not wide:
+        return [voice]
+    return [voice._replace(pitch=voice.pitch * times, to=voice.to * times, volume=volume * 0.7, side=place)
+            for times, place in ((0.997, -wide), (1.003, wide))]
 
 
 def noise(pitch, seconds, **how):
@@ -72,8 +80,9 @@ def higher(mix, times):
 
 
 def echo(mix, seconds, volume):
-    """The sound, and the same again later and softer."""
-    return mix + [voice._replace(start=voice.start + seconds, volume=voice.volume * volume) for voice in mix if volume]
+    """The sound, and the same again later and softer, from the other side."""
+    return mix + [voice._replace(start=voice.start + seconds, volume=voice.volume * volume, side=-voice.side or 0.5)
+                  for voice in mix if volume]
 
 
 def swing(mix, step, late):
@@ -116,7 +125,6 @@ def song(parts, order, band, step):
         start += len(chords) * step
     return mix
 
-
 def hiss(pitches, chance, rate):
     level = low = 0
     for pitch in pitches:
@@ -126,11 +134,11 @@ def hiss(pitches, chance, rate):
         yield level - low
 
 
-def bend(turn, depth, times):
-    other = math.sin(2 * math.pi * times * turn)
+def bend(turns, depth, times):
+    other = np.sin(2 * np.pi * times * turns)
     if times == 1:
-        other = math.sin(2 * math.pi * turn + depth * other)
-    return math.sin(2 * math.pi * turn + depth * other)
+        other = np.sin(2 * np.pi * turns + depth * other)
+    return np.sin(2 * np.pi * turns + depth * other)
 
 
 def sing(vowels, pitches, chance, rate):
@@ -161,59 +169,83 @@ def sing(vowels, pitches, chance, rate):
 def samples(voice, rate):
     chance = random.Random(repr(voice))  # what sounds at once isn't in step
     count = int(voice.seconds * rate)
+    i = np.arange(count)
     glide = (voice.to / voice.pitch) ** (1 / max(1, count))
     sway = 0.006 if voice.shape in BENT else 0  # of long notes
-    pitches = [voice.pitch * glide ** i * (1 + voice.wobble * math.sin(i * 110 / rate) +
-                                           sway * min(1, i * 2 / rate) ** 2 * math.sin(i * 35 / rate)) for i in range(count)]
-    swell = [min(1, i / (voice.attack * rate), (count - i) / (0.005 * rate)) * (1 - i / count) ** voice.fall for i in range(count)]
+    pitches = voice.pitch * glide ** i * (1 + voice.wobble * np.sin(i * 110 / rate) +
+                                          sway * np.minimum(1, i * 2 / rate) ** 2 * np.sin(i * 35 / rate))
+    swell = np.minimum(np.minimum(1, i / (voice.attack * rate)), (count - i) / (0.005 * rate)) * (1 - i / count) ** voice.fall
     if voice.shape == 'noise':
-        levels = hiss(pitches, chance, rate)
+        levels = np.fromiter(hiss(pitches.tolist(), chance, rate), float, count)
     elif set(voice.shape) <= set(VOWELS):
-        levels = sing(voice.shape, pitches, chance, rate)
+        levels = np.array(sing(voice.shape, pitches.tolist(), chance, rate))
     else:
-        turns = itertools.accumulate((pitch / rate for pitch in pitches), initial=chance.random())
+        turns = np.cumsum(pitches / rate) + chance.random()
         if voice.shape in BENT:
             times, depth = BENT[voice.shape]
-            levels = (bend(turn, depth * loud, times) for turn, loud in zip(turns, swell))
+            levels = bend(turns, depth * swell, times)
         else:
-            levels = map(SHAPES[voice.shape], turns)
-    return [level * loud for level, loud in zip(levels, swell)]
+            levels = SHAPES[voice.shape](turns)
+    return levels * swell
 
 
-def loudness(sums, rate, whole):
+def room(rate):
+    """What one clap sounds like in a small hall, to the left and to the right, after the clap itself."""
+    chance = np.random.default_rng(1)
+    seconds = np.arange(int(1.3 * rate)) / rate
+    claps = chance.standard_normal((2, len(seconds))) * np.exp(-seconds / 0.22) * np.minimum(1, seconds / 0.015)
+    pitches = np.fft.rfftfreq(len(seconds), 1 / rate)
+    soft = 1 / (1 + (pitches / 3500) ** 2) * (pitches / 250) ** 2 / (1 + (pitches / 250) ** 2)  # neither hisses nor booms
+    claps = np.fft.irfft(np.fft.rfft(claps) * soft, len(seconds))
+    return claps / np.sqrt(np.sum(claps ** 2, axis=1, keepdims=True))
+
+
+def in_room(sides, rate, wet):
+    """The hall's answer comes at its beginning, too, so that a tune that is played over and over has no seam."""
+    count = sides.shape[1]
+    answer = np.fft.rfft(sides) * np.fft.rfft(room(rate), count)
+    return sides + wet * np.fft.irfft(answer, count)
+
+
+def loudness(sides, rate, whole):
     """In decibels, as from a phone, which plays little below 450 Hz: the whole, or its loudest tenth of a second."""
-    low = band = 0
-    follows, block = 2 * math.sin(math.pi * 450 / rate), rate // 100
-    blocks = [0.0] * (len(sums) // block + 10)
-    for i, level in enumerate(sums):
-        low += follows * band
-        high = level - low - 1.41 * band
-        band += follows * high
-        blocks[i // block] += high * high
-    power = sum(blocks) / len(sums) if whole else max(sum(blocks[i:i + 10]) for i in range(len(blocks) - 9)) / block / 10
-    return 10 * math.log10(power)
+    count = sides.shape[1]
+    pitches = 1j * np.fft.rfftfreq(count, 1 / rate) / 450
+    heard = np.fft.irfft(np.fft.rfft(sides) * pitches ** 2 / (1 + 1.41 * pitches + pitches ** 2), count)
+    power = np.mean(heard ** 2, axis=0)
+    if whole:
+        return 10 * math.log10(np.mean(power))
+    tenth = rate // 10
+    sums = np.concatenate([[0], np.cumsum(np.pad(power, (0, tenth)))])
+    return 10 * math.log10(np.max(sums[tenth:] - sums[:-tenth]) / tenth)
 
 
-def wav(mix, family, louder=0, loop=None):
+def ogg(mix, family, louder=0, loop=None):
     """With `loop` it is so many seconds long, and what rings beyond sounds at its beginning."""
+    is_music = family == 'music'
     rate = RATE // 2 if family in HALF_RATE else RATE
     whole = int(max(voice.start + voice.seconds for voice in mix) * rate) + 2
+    whole += rate if is_music and not loop else 0  # until the room is silent
     length = round(loop * rate) if loop else whole
-    sums, known = [0.0] * max(whole, length), {}
+    sides, known = np.zeros((2 if is_music else 1, max(whole, length))), {}
     for voice in mix:
-        alike = voice._replace(start=0, volume=1)
+        alike = voice._replace(start=0, volume=1, side=0)
         if alike not in known:
             known[alike] = samples(alike, rate)
-        start, levels = int(voice.start * rate), known[alike]
-        sums[start:start + len(levels)] = [
-            level + voice.volume * more for level, more in zip(sums[start:start + len(levels)], levels)]
-    while len(sums) > length:
-        last = sums.pop()
-        sums[len(sums) - length] += last
-    gain = 10 ** ((LOUDNESS[family] + louder - loudness(sums, rate, length > rate and loop)) / 20)
+        start, levels = int(voice.start * rate), voice.volume * known[alike]
+        gains = [math.sqrt(1 - voice.side), math.sqrt(1 + voice.side)] if is_music else [1]
+        for side, gain in zip(sides, gains):
+            side[start:start + len(levels)] += gain * levels
+    beyond = sides[:, length:]
+    sides = sides[:, :length]
+    sides[:, :beyond.shape[1]] += beyond
+    if is_music:
+        sides = in_room(sides, rate, wet=0.3)
+    gain = 10 ** ((LOUDNESS[family] + louder - loudness(sides, rate, length > rate and loop)) / 20)
+    sides = 20000 * np.tanh(sides * gain / 0.6)  # room for several at once
     data = io.BytesIO()
     with wave.open(data, 'wb') as file:
-        file.setparams((1, 2, rate, 0, 'NONE', ''))
-        # Room for several at once.
-        file.writeframes(array.array('h', (int(20000 * math.tanh(level * gain / 0.6)) for level in sums)).tobytes())
-    return data.getvalue()
+        file.setparams((len(sides), 2, rate, 0, 'NONE', ''))
+        file.writeframes(sides.T.astype('<i2').tobytes())
+    return subprocess.run(['oggenc', '--quiet', '--quality=3', '--serial=1', '--output=-', '-'], input=data.getvalue(),
+                          capture_output=True, check=True).stdout

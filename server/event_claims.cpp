@@ -211,10 +211,10 @@ static auto ClaimFund(Player& player, const IntArrayRequest& req) {
 ANSWER(PLAYER_GET_GROWTH_FUND_REWARD, ClaimFund)
 
 static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
+  int32_t itemId = req.ValArray[1];
   auto& products = RequireRunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
-  Require(std::ranges::count(products, req.ValArray[1], &SellProductInfo::CollectionId) > 0,
-          ErrCode::PLAYER_PARAM_ID_ERROR);
-  auto& item = *CollectionManager::GetCollectionInfo(req.ValArray[1]);
+  Require(std::ranges::count(products, itemId, &SellProductInfo::CollectionId) > 0, ErrCode::PLAYER_PARAM_ID_ERROR);
+  auto& item = *CollectionManager::GetCollectionInfo(itemId);
   auto rep = New<PlayerBuyCelebrationResponse>();
   rep->ItemType = item.PreferBuyItemType();
   rep->Cost = item.GetPrice(rep->ItemType);

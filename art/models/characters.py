@@ -112,8 +112,8 @@ model('Character/903', thing(
     ball(RED, (0.95, 0.3, -0.1), (0.8, 0.3, 1.1)), rod(STEEL, (0.5, 0.24, -0.1), (0.06, 0.5, 0.06), (0, 0, 90)),
     rod(NIGHT, (1.38, 0.17, -0.1), (0.34, 0.14, 0.34), (0, 0, 90)), node('Sidecar', at=(0.95, 0.36, -0.1))))
 model('Character/906', thing(
-    'Model', ball(PINK, (0, 0.5, 0), (1.5, 0.8, 2.2)), ball(WHITE, (0, 0.85, -0.2), (1, 0.6, 1.1)), rod(GOLD, (0, 1.7, -0.2), (0.07, 1.2, 0.07)),
-    cone(RED, (0, 2.3, -0.2), (1.6, 0.5, 1.6)), both(lambda side: spot(GOLD, (0.4 * side, 0.55, 0.98), 0.22)),
+    'Model', ball(PINK, (0, 0.5, 0), (1.5, 0.8, 2.2)), ball(WHITE, (0, 0.85, -0.75), (1.1, 0.9, 0.45)), rod(GOLD, (0, 1.6, -1), (0.07, 1.3, 0.07)),
+    cone(RED, (0, 2.2, -1.12), (0.45, 0.4, 0.1), (-90, 0, 0)), both(lambda side: spot(GOLD, (0.4 * side, 0.55, 0.98), 0.22)),
     [rod(NIGHT, (0.62 * x, 0.22, 0.6 * z), (0.44, 0.2, 0.44), (0, 0, 90)) for x in (-1, 1) for z in (-1, 1)], node('Seat', at=(0, 0.6, -0.2))))
 SAND = '#D9A45C'  # wet, so that it stands out from the beach
 model('Character/904', thing(

@@ -94,7 +94,8 @@ effect('Hit', burst('star', WHITE, 3, 0.34, 0.45, 4.5, angle=85, gravity=9))
 effect('HeavyHit', flash('pow', WHITE, 1.9, 0.26), burst('star', WHITE, 7, 0.45, 0.6, 6.5, angle=85, gravity=14),
        burst('spark', ORANGE, 10, 0.5, 0.35, 8))
 effect('BulletHit', flash('bubble', SKY, 1, 0.16, [0.4, 1]), burst('spark', ICE, 8, 0.3, 0.3, 4, gravity=8))
-effect('Sugar', burst('star', PINK, 6, 0.4, 0.5, 4, gravity=9), burst('spark', WHITE, 10, 0.26, 0.4, 5, gravity=7))
+effect('Sugar', burst('puff', '#FFB3D6', 7, 0.6, 0.45, 2.6, SWELL, angle=80, at=(0, 0.5, 0.9)), burst('heart', WHITE, 4, 0.36, 0.6, 3.2, POP, angle=70, gravity=4, at=(0, 0.6, 0.9)),
+       burst('spark', WHITE, 10, 0.3, 0.45, 5, gravity=7, at=(0, 0.6, 0.9)))
 effect('Block', flash('shield', WHITE, 0.8, 0.3), burst('spark', WHITE, 9, 0.36, 0.25, 6))
 effect('Explosion', wave(ORANGE, 5, 0.45), flash('pow', WHITE, 3.2, 0.3, at=(0, 0.6, 0)),
        burst('flame', WHITE, 12, 1, 0.5, 4.5, angle=85, at=(0, 0.3, 0)),
@@ -113,6 +114,8 @@ effect('Muzzle', flash('pow', WHITE, 0.9, 0.15, at=(0, 0.65, 0.95)), burst('spar
 effect('Bullet', thing('Ball', ball(GOLD, ZERO, (0.28, 0.28, 0.4))), halo('glow', ORANGE, 0.9), trail('#FFE98A', 0.26, 0.12))
 effect('Fireball', halo('flame', WHITE, 1.2), trail(ORANGE, 0.55, 0.25),
        stream('spark', GOLD, 25, 0.3, 0.3, 4, SHRINK, turn=BACK))
+model('Other/745', node('Fireball', thing('Ball', ball(ORANGE, ZERO, 0.62), ball('#FFD98A', (0, 0.04, 0.1), 0.5)), halo('glow', '#C05A10', 1.7),
+                        stream('flame', WHITE, 26, 0.75, 0.4, 2.2, SHRINK, angle=70, radius=0.2)))
 effect('Dash', trail('#E6F8FF', 0.8, 0.22, (0, 0.55, 0)), stream('puff', DUST, 28, 0.55, 0.35, 5, SWELL, angle=18, turn=BACK, at=(0, 0.15, 0)))
 effect('Slam', wave(WHITE, 5, 0.4), dust(14, 0.95, 5), burst('star', WHITE, 5, 0.4, 0.6, 7, angle=45, gravity=16))
 effect('Charge', halo('glow', '#C07020', 1.8, (0, 0.6, 0)), rising('spark', GOLD, 18, 0.34, 2),
@@ -167,7 +170,7 @@ effect('Planks', thing('Planks', [block(WOOD, (0.4 * x, 0.08, 0.3 * z), (0.18, 0
 effect('Heart', burst('heart', WHITE, 1, 0.4, 0.6, 1.2, POP))
 effect('Rock', thing('Rock', [ball(STEEL, (0.3 * x, 0.1, 0.2 * z), 0.5 - 0.1 * x * z, (30 * x, 0, 40 * z)) for x in (-1, 1) for z in (-1, 1)]))
 effect('Flame', halo('flame', WHITE, 0.7))
-effect('Fuse', stream('spark', GOLD, 25, 0.34, 0.3, 3, angle=60, at=(0, 0.6, 0)))
+effect('Fuse', stream('spark', GOLD, 30, 0.36, 0.3, 3, angle=60, at=(0, 0.05, -0.3)), stream('puff', WHITE, 8, 0.3, 0.5, 1, SWELL, angle=20, at=(0, 0.1, -0.3)))
 for name, color in (('OurRing', BLUE), ('TheirRing', RED)):
     effect(name, spin(2, node('Ring', scale=1.9, MeshRenderer=flat('wave', color)), at=(0, 0.06, 0)))
 effect('Streak', trail(WHITE, 0.35, 0.2))

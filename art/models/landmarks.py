@@ -11,7 +11,7 @@ landmark(
     'Windmill', block(CREAM, (0, 1.5, 0), (3.9, 3, 3.9)), block(CREAM, (0, 3.4, 0), (3.2, 2.4, 3.2)),
     cone(RED, (0, 5.3, 0), (4, 1.7, 4)),
     box(BARK, (0, 0.8, -1.95), (1, 1.6, 0.3)), ball(SKY, (0, 2.9, -1.6), (0.7, 0.8, 0.3)),
-    turning(9, ball(GOLD, ZERO, 0.6), [node('Sail', box(WHITE, (0.35, 1.9, 0), (0.8, 2.8, 0.06)), box(BARK, (0, 1.6, -0.04), (0.14, 3.4, 0.1)),
+    turning(16, ball(GOLD, ZERO, 0.6), [node('Sail', box(WHITE, (0.35, 1.9, 0), (0.8, 2.8, 0.06)), box(BARK, (0, 1.6, -0.04), (0.14, 3.4, 0.1)),
                                             turn=(0, 0, 90 * i)) for i in range(4)],
             at=(0, 4.1, -2.1)))
 
@@ -73,9 +73,9 @@ landmark('Mushroom', rod(CREAM, (0, 1.1, 0), (2.1, 2.2, 2.1)), rod('#E5D3B4', (0
          box(BARK, (0, 0.75, -1), (0.9, 1.5, 0.2)), ball(GOLD, (0.26, 0.75, -1.14), 0.14), box(SKY, (0.75, 1.2, -0.78), (0.45, 0.5, 0.2), (0, -42, 0)),
          ball(RED, (2.4, 0.5, -1.2), (1.1, 0.7, 1.1)), rod(CREAM, (2.4, 0.2, -1.2), (0.4, 0.5, 0.4)))
 
-PUMPKIN = [ball((ORANGE, '#F08327')[i % 2], (0.75 * math.sin(math.tau * i / 8), 1.05, 0.75 * math.cos(math.tau * i / 8)), (1.5, 2.3, 1.5)) for i in range(8)] + [
+PUMPKIN = [ball((ORANGE, '#F08327')[i % 2], (0.72 * math.sin(math.tau * (i + 0.5) / 6), 1.05, 0.72 * math.cos(math.tau * (i + 0.5) / 6)), (1.7, 2.3, 1.7)) for i in range(6)] + [
     rod(LEAF, (0, 2.35, 0), (0.32, 0.7, 0.32), (0, 0, 12)), ball(LEAF, (0.6, 2.15, -0.3), (1, 0.12, 0.6), (0, 20, -14))]
-landmark('Pumpkins', node('Large', PUMPKIN, scale=1.25), node('Left', PUMPKIN, at=(-2.5, 0, -0.9), scale=0.6), node('Right', PUMPKIN, at=(2.3, 0, -1.3), scale=0.45),
+landmark('Pumpkins', node('Large', PUMPKIN, scale=1.25), node('Small', PUMPKIN, at=(2.4, 0, -1.1), scale=0.5),
          lying('#A87446', 0, -0.5, 8, 5, level=2))
 
 landmark('Hives', [made for x, z, grown in ((0, 0, 1), (-2.3, -0.6, 0.72), (2.2, -0.9, 0.62)) for made in [

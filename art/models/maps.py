@@ -10,8 +10,9 @@ KIT = {}
 WAVY = [(reach * math.cos(a), reach * math.sin(a)) for a in (math.tau * i / 30 for i in range(30))
         for reach in [0.45 + 0.04 * math.sin(3 * a + 1) + 0.027 * math.sin(5 * a)]]
 mesh('Blob', {'extrude': [three(point) for point in WAVY]})
-mesh('Leafy', {'extrude': [[-0.5, 0], [-0.52, 0.5]] + [three((0.2 * (bump - 2) + 0.1 * math.sin(a), 0.84 + 0.16 * math.cos(a)))
-                                                       for bump in range(5) for a in (-1.3, -0.65, 0, 0.65, 1.3)] + [[0.52, 0.5], [0.5, 0]]})
+# A hedge on its end, clipped into four balls.
+mesh('Clipped', {'turn': [[0, -0.5], *[three((0.5 * math.sin(math.pi * t / 6) ** 0.5, ball / 4 + t / 24 - 0.5)) if 1 <= t <= 5 else [0.27, ball / 4 - 0.5]
+                                       for ball in range(4) for t in range(0 if ball else 1, 6)], [0, 0.5]]})
 mesh('Roof', {'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4})
 
 
@@ -48,8 +49,8 @@ for name, (parts, room) in {
     'Crate': ([block(WOOD, (0, 0.7, 0), (1.6, 1.4, 1.6)), *[block('#B8814C', (x, 0.7, 0), (0.05, 1.41, 1.61), outline=False) for x in (-0.4, 0, 0.4)],
                *both(lambda side: block(BARK, (0, 0.7, 0.5 * side), (1.62, 1.42, 0.2), outline=False))], solid(1.6, 1.6)),
     'Barrel': ([rod(RED, (0, 0.55, 0), (1, 1.1, 1)), hoop(CREAM, (0, 0.55, 0), (1.1, 0.6, 1.1))], solid(1)),
-    'Hedge': ([part('Bundles/Meshes/Leafy', LEAF, ZERO, (5, 1.12, 1.5))] + [spot('#5CC45F', (x, 1.04, z), (size, 0.12, size * 0.6)) for x, z, size in (
-        (-1.9, -0.25, 0.8), (-1, 0.3, 0.7), (0.1, 0.2, 0.8), (1.1, -0.3, 0.8), (2, 0.3, 0.6))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
+    'Hedge': ([part('Bundles/Meshes/Clipped', LEAF, (0, 0.45, 0), (1.34, 5, 1.62), (0, 0, 90))] + [spot('#5CC45F', (x, 1.04, z), (size, 0.12, size * 0.6)) for x, z, size in (
+        (-1.8, 0.2, 0.7), (-0.6, 0.25, 0.6), (0.6, 0.2, 0.7), (1.8, 0.25, 0.6))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
         (PINK, -1.6, 0.2), (WHITE, -0.4, -0.3), (GOLD, 0.7, 0.3), (PINK, 1.7, -0.2))], solid(5, 1.5)),
     'Planter': ([block(CREAM, (0, 0.35, 0), (2.4, 0.7, 1.4)), ball(LEAF, (0, 0.75, 0), (2, 0.9, 1.1)), spot(PINK, (0.4, 1.15, 0), 0.28)], solid(2.4, 1.4)),
     'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part(ROOF, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
@@ -313,6 +314,8 @@ def from_above(piece):
     if body:
         width, _, depth = body['size']
         corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') else 99
+        if body.get('slot'):
+            body = {**body, 'color': WATER}  # its material has the colour
         look = (f'fill="none" stroke="{body["color"]}" stroke-width="0.4"' if body['mesh'] in ('Ring', 'Torus') else
                 f'fill="{body["color"]}" stroke="#2B2145" stroke-width="{0.16 * body["outline"]}"')
         if body['mesh'] == ROOF:  # its size is that of its diagonal
@@ -487,9 +490,14 @@ def towel(x, z, turn, color):
 chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7, 'Sand'),
       paint([disc(color, x, z, size, level) for color, size, out, level in (('#D9F4FF', 3.8, 0, 1), ('#E3C583', 3.7, -0.5, 2), (SAND, 3.6, -1.5, 3)) for x,
              z in rim(40, 30, 2.5, out)],
-            [lying('#E7CB88', whim.uniform(-16, 16), whim.uniform(-12, 12), whim.uniform(1.4, 2.8), 0.16, whim.uniform(-15, 15), 4) for _ in range(40)],
             [lying(color, x, z, size * grow, size * grow * 0.7, 50 * x, level) for x, z, size in ((14.6, 4, 3.2), (-13, -9.6, 3.6), (2, 10.6, 2.6)) for color,
              grow, level in (('#E3C583', 1.3, 4), ('#8FDCF5', 1, 5), ('#B9EEFF', 0.55, 6))],
+            # a crab that somebody has drawn in the sand
+            disc('#E2BF7C', 0, -1, 11, 4, 'Ring'), lying('#E2BF7C', 0, -1.2, 4.4, 3, 0, 5, 'Disc'), both(lambda side: [
+                disc('#E2BF7C', 2.9 * side, 0.6, 1.7, 5), tile('#E2BF7C', 2.2 * side, -0.2, 0.35, 1.6, 40 * side, 5), disc('#E2BF7C', 0.75 * side, 0.8, 0.9, 5),
+                disc('#FAE6B4', 0.75 * side, 0.85, 0.4, 6), tile('#FAE6B4', 2.95 * side, 1.1, 0.3, 1, -20 * side, 6), *[
+                    tile('#E2BF7C', (2.3 + 0.1 * i) * side, -1.3 - 0.7 * i, 0.28, 1.5, (70 + 24 * i) * side, 5) for i in range(3)]]),
+            lying('#FAE6B4', 0, -1.6, 2, 0.5, 0, 6, 'Disc'),
             towel(-17.2, -7.4, 20, RED), towel(14.4, -12.2, -35, TEAL), towel(11.6, -13, -20, PURPLE)),
       put('Palm', (-19, 6), (19, 7), (-18.5, -4), (18.5, -13), (-9, 14), (8, 14)), put('Rock', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8)),
       put('Parasol', (-19, -9), (13, -13.5)), grown('Pebbles', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8), around=1.5),

@@ -33,6 +33,9 @@ model('Weapon/332', thing('Model', ball(WHITE, ZERO, 0.6), [
     spot(NIGHT, tuple(0.235 * side * (axis == i) for i in range(3)), tuple(0.15 if axis == i else 0.26 for i in range(3)))
     for axis in range(3) for side in (-1, 1)]))
 
+# The same airship as it crosses a map with a supply: its nose points along the x axis, and it is smaller.
+model('Other/Courier', node('Courier', use('Other/710', turn=(0, 90, 0), scale=0.6)))
+
 # What can be picked up lies around 0.3 above the ground.
 for name, parts in {
     'Item/560': [ball(WOOD, (0, 0.3, 0), (0.7, 0.4, 0.46))] + [spot(CREAM, (x, 0.46, 0), (0.07, 0.08, 0.28)) for x in (-0.15, 0, 0.15)],
@@ -133,7 +136,6 @@ for name, parts in {
     'Other/743': [rod(WHITE, (0, 0.15, 0), (1.2, 0.25, 1.2)), dome(SKY, (0, 0.27, 0.2), 0.4)],
     'Other/744': [rod(WOOD, ZERO, (0.06, 0.9, 0.06), ALONG), cone(STEEL, (0, 0, 0.55), (0.16, 0.25, 0.16), ALONG),
                   node('Trail', block(RED, (0, 0, -0.38), (0.04, 0.2, 0.2)))],
-    'Other/745': [ball(ORANGE, ZERO, 0.7), cone(GOLD, (0, 0, -0.45), 0.5, (-90, 0, 0))],
     'Region/1043': [rod(IRON, (0, 0.45, 0), (0.8, 0.9, 0.8)), dome(STEEL, (0, 0.9, 0), (0.9, 0.3, 0.9))],
     'Region/1044': [cone(RED, (0, 3, 0), (4, 1.2, 4))],
     'Region/1045': [ball(STEEL, (x, 0.7, z), 2.2) for x, z in ((-0.8, 0), (0.7, 0.6), (0.6, -0.7))],

@@ -6,21 +6,21 @@ chord, or a beat of a drum. A melody meets its chord on the first and the third 
 """
 
 PLAYERS = {
-    'horn': dict(shape='brass', volume=0.2, attack=0.012, fall=0.7, echo=0.25),
-    'flute': dict(shape='flute', volume=0.17, attack=0.03, fall=0.6, echo=0.25),
-    'clarinet': dict(shape='reed', volume=0.17, attack=0.015, fall=0.8, echo=0.25),
-    'marimba': dict(shape='wood', volume=0.2, hold=2, fall=4, echo=0.25),
-    'bells': dict(shape='bell', volume=0.1, above='C5', hold=3, fall=3, echo=0.25),
-    'harp': dict(shape='pluck', volume=0.13, above='G3', hold=3, fall=4),
-    'guitar': dict(shape='pluck', volume=0.1, above='C4', hold=0.9, fall=1.3),
-    'choir': dict(shape='strings', volume=0.06, above='C4', hold=1.15, attack=0.09, fall=0.25),
+    'horn': dict(shape='brass', volume=0.2, attack=0.012, fall=0.7, echo=0.25, wide=0.25),
+    'flute': dict(shape='flute', volume=0.17, attack=0.03, fall=0.6, echo=0.25, side=-0.2),
+    'clarinet': dict(shape='reed', volume=0.17, attack=0.015, fall=0.8, echo=0.25, side=0.2),
+    'marimba': dict(shape='wood', volume=0.2, hold=2, fall=4, echo=0.25, side=0.45),
+    'bells': dict(shape='bell', volume=0.1, above='C5', hold=3, fall=3, echo=0.25, side=-0.6),
+    'harp': dict(shape='pluck', volume=0.13, above='G3', hold=3, fall=4, side=-0.4),
+    'guitar': dict(shape='pluck', volume=0.1, above='C4', hold=0.9, fall=1.3, side=0.5),
+    'choir': dict(shape='strings', volume=0.06, above='C4', hold=1.15, attack=0.09, fall=0.25, wide=0.8),
     'bass': dict(shape='bass', volume=0.28, above='E2', fall=1),
     'kick': tone('sine', 150, 0.14, to=45, volume=0.4) + tone('triangle', 900, 0.03, to=200, volume=0.25),
-    'snare': noise(2600, 0.12, volume=0.35) + tone('triangle', 330, 0.07, to=200, volume=0.2),
-    'hat': noise(8000, 0.04, volume=0.16),
-    'brush': noise(3500, 0.17, volume=0.25, attack=0.05),
-    'shaker': noise(7000, 0.05, volume=0.16, attack=0.015),
-    'snap': noise(2200, 0.06, volume=0.35) + tone('triangle', 1500, 0.03, to=900, volume=0.15),
+    'snare': noise(2600, 0.12, volume=0.35, side=0.1) + tone('triangle', 330, 0.07, to=200, volume=0.2, side=0.1),
+    'hat': noise(8000, 0.04, volume=0.16, side=0.35),
+    'brush': noise(3500, 0.17, volume=0.25, attack=0.05, side=-0.25),
+    'shaker': noise(7000, 0.05, volume=0.16, attack=0.015, side=-0.5),
+    'snap': noise(2200, 0.06, volume=0.35, side=-0.3) + tone('triangle', 1500, 0.03, to=900, volume=0.15, side=-0.3),
 }
 
 

@@ -190,8 +190,8 @@ void ChildProtectDialog::Init(int32_t errCode) {
 
 void ChildProtectDialog::HandleOnExitClick() {
   Cookie::ClearAllCookie();
-  ConnectManager::Instance()->UnlinkPlayer(true);
-  ConnectManager::Instance()->UnlinkGame(true);
+  ConnectManager::Instance()->UnlinkPlayer(/*resetErrCount=*/true);
+  ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
   MeManager::Instance()->ResetAll();
   MyEventManager::OnPlayerKickout();
   OrvellSdk::Instance().Logout();

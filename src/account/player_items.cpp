@@ -100,10 +100,10 @@ void Player::RestoreCreditScore() {
   PlayerItemSet(PlayerItemType::CreditScore, 70, DCSourceOperate::ResotreCreditScore);
 }
 
-// ---- The key pool. It fills fast up to KeyPoolMax, then more slowly up to KeyPoolMax2. If it holds more than that, as
-// after a
-// ---- purchase, nothing is lost, and it doesn't fill.
+// ---- the key pool
 
+// The pool fills fast up to KeyPoolMax, then more slowly up to KeyPoolMax2. A purchase can raise it above that. It then
+// keeps what it holds, but doesn't fill.
 float Player::KeyPool() const {
   float content = KeyPoolUpdateValue, end = static_cast<float>(GetProp(PlayerPropType::KeyPoolMax2));
   if (content > end) return content;

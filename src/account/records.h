@@ -184,7 +184,7 @@ struct PlayerCollectionData : MySerializable {
   RECORD(PlayerCollectionData, MySerializable, Index, Id, Count, ParamDict)
 
   bool ExistParam(CollectionParamType type) const { return ParamDict.contains(type); }
-  void AddParam(const Ref<CollectionParam>& param);  // in place of one of its kind
+  void AddParam(const Ref<CollectionParam>& param);  // replaces the one of the same type
   void RemoveParam(CollectionParamType type) { ParamDict.erase(type); }
   template <class T>
   Ref<T> GetParam(CollectionParamType type) const {
@@ -209,15 +209,16 @@ struct PlayerGameData : MySerializable {
   RECORD(PlayerGameData, MySerializable, GameClassId, PlayCount, WinCount, MVPCount, DieCount, KillCount, RankCount,
          GameScore, LastTime, WeekGameScore, ConWinCount, Goal, Assistant, Steal)
 };
+// How a player has fared lately in one mode. GameStyle tells how easy a match is made for him.
 struct PlayerGameStyleInfo : MySerializable {
   int32_t PlayCount = 0;
-  List<GameStyle> LastGameStyle = {{}, {}};
+  List<GameStyle> LastGameStyle = {{}, {}};  // of his last two matches, the latest first
   GameStyleRate LastGameRate{};
   int32_t ConLoseCount = 0;
   RECORD(PlayerGameStyleInfo, MySerializable, PlayCount, LastGameStyle, LastGameRate, ConLoseCount)
 
   void Record(GameStyle style, GameStyleRate rate, bool win);
-  GameStyle GetNextStyle(int32_t rank, bool rankingGame) const;  // proposed for the next match
+  GameStyle GetNextStyle(int32_t rank, bool rankingGame) const;  // for his next match
 };
 struct PlayerGameScoreData : MySerializable {
   int32_t GameClassId = 0, GameScore = 0, WeekGameScore = 0;
@@ -241,7 +242,7 @@ struct PlayerBriefStatus : MySerializable {
   RECORD(PlayerBriefStatus, MySerializable, Online, GameClassId, StatusDict)
 
   bool GetStatus(PlayerStatus status) const { return StatusDict.Get(status); }
-  PlayerStatus GetStatus() const;  // the first that holds
+  PlayerStatus GetStatus() const;  // the first one that is true; None if there is none
   void SetStatus(PlayerStatus status, bool value) { StatusDict[status] = value; }
   bool InSpray() const { return GetStatus(PlayerStatus::InSpray); }
   bool InGame() const { return GetStatus(PlayerStatus::InGame); }
@@ -264,7 +265,7 @@ struct PlayerBriefInfo : MySerializable {
   RECORD(PlayerBriefInfo, MySerializable, Id, Name, Icon, Male, Rank, Score, FansCount, FollowersCount, GameScores,
          Status, Level, LikedCount, CreditScore, LastConnectTime, IsLastLongReturning, GuildId, Season)
 
-  Map<int32_t, Ref<PlayerGameScoreData>> GameScoreDict() const;  // by the match's class
+  Map<int32_t, Ref<PlayerGameScoreData>> GameScoreDict() const;  // by the match's class id
 };
 struct PlayerDetailInfo : MySerializable {
   int32_t Id = 0;
@@ -290,8 +291,8 @@ struct PlayerInfoGetResponse : ResponseData {
   List<Ref<PlayerBriefInfo>> BriefInfos = Empty;
   RECORD(PlayerInfoGetResponse, ResponseData, BriefInfos)
 
-  Map<int32_t, Ref<PlayerBriefInfo>> InfoList = Empty;  // the same by player
-  void OnAfterDeserialize() override;                   // a player who is there twice spoils the reply
+  Map<int32_t, Ref<PlayerBriefInfo>> InfoList = Empty;  // BriefInfos by player id
+  void OnAfterDeserialize() override;                   // Fills InfoList. Throws if a player is listed twice.
 };
 struct PlayerDetailGetResponse : ResponseData {
   Ref<PlayerDetailInfo> Info = New<PlayerDetailInfo>();

@@ -92,12 +92,11 @@ static void AskToOverride(const List<Text>& held, const std::function<void()>& b
   constexpr int32_t kMostLevel = 11;
   auto& me = Me();
   const Text &level = held[0], &name = held[1];
-  bool twice = held[2] == "True";
-  if (!twice && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
-    Prompts::Ask(bind, "override_bind", me.Name, me.Level, name, level);
-  else
-    MessageDialog::Popup(LanguageManager::GetErrTextParam(
-        twice ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT, {name, level}));
+  bool hasReplaced = held[2] == "True";
+  if (!hasReplaced && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
+    return Prompts::Ask(bind, "override_bind", me.Name, me.Level, name, level);
+  int32_t reason = hasReplaced ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT;
+  MessageDialog::Popup(LanguageManager::GetErrTextParam(reason, {name, level}));
 }
 
 void SDKUtils::Bind() {
@@ -116,13 +115,14 @@ void SDKUtils::Bind() {
 
 void SDKUtils::Bind(const Text& data) {
   auto info = AuthInfo(data);
-  info->Bind = Absent;  // belongs to a login
+  info->Bind = Absent;  // The servers expect it only when somebody logs in.
   auto bound = [] {
-    auto logOut = [] { MeManager::Instance()->Logout(); };  // however he closes it
+    // The player is logged out whichever button he presses.
+    auto logOut = [] { MeManager::Instance()->Logout(); };
     ConfirmDialog::Popup(LanguageManager::GetText("该账号已经完成Orvell账号转移，请使用Orvell账号登录"), logOut, logOut,
-                         false);
+                         /*canClose=*/false);
   };
-  OperPlayerBind::DoOperation(ClientConfigManager::Channel(), info, bound, true);
+  OperPlayerBind::DoOperation(ClientConfigManager::Channel(), info, bound, /*retryOnce=*/true);
 }
 
 // ---- the publisher's service

@@ -4,6 +4,8 @@
 #include <AL/al.h>
 #include <AL/alext.h>
 
+#include <deque>
+
 #include "engine/camera.h"
 #include "engine/frame_time.h"
 #include "engine/register_component.h"
@@ -15,6 +17,73 @@ MulAction<const AudioClip&> Audio::OnPlay;
 
 namespace {
 
+// Gives samples of a clip to a buffer of the device.
+void SetSamples(ALuint buffer, const AudioClip& clip, const std::vector<int16_t>& samples) {
+  alBufferData(buffer, clip.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples.data(),
+               ALsizei(samples.size() * sizeof(int16_t)), clip.rate);
+}
+
+// Decodes a long clip a little ahead of what is heard, and hands it to the device's channel.
+class Stream {
+ public:
+  Stream(const AudioClip& clip, double second) : myClip(clip), myReader(clip.file) {
+    myReader.GoTo(static_cast<size_t>(second * clip.rate));
+    alGenBuffers(kBuffers, myFreeBuffers.data());
+  }
+  // The channel has been freed before.
+  ~Stream() {
+    myFreeBuffers.insert(myFreeBuffers.end(), myQueue.begin(), myQueue.end());
+    alDeleteBuffers(ALsizei(myFreeBuffers.size()), myFreeBuffers.data());
+  }
+  Stream(const Stream&) = delete;
+
+  // Replaces what has been heard by what comes next.
+  void Fill(ALuint channel, bool loops) {
+    ALint heard = 0;
+    alGetSourcei(channel, AL_BUFFERS_PROCESSED, &heard);
+    for (; heard > 0; --heard) {
+      myFreeBuffers.push_back(myQueue.front());
+      myQueue.pop_front();
+      alSourceUnqueueBuffers(channel, 1, &myFreeBuffers.back());
+    }
+
+    while (!myFreeBuffers.empty()) {
+      auto samples = Next(loops);
+      if (samples.empty()) break;
+      ALuint buffer = myFreeBuffers.back();
+      myFreeBuffers.pop_back();
+      SetSamples(buffer, myClip, samples);
+      alSourceQueueBuffers(channel, 1, &buffer);
+      myQueue.push_back(buffer);
+    }
+
+    // The channel stops by itself when a frame took so long that all was heard.
+    ALint state = 0;
+    alGetSourcei(channel, AL_SOURCE_STATE, &state);
+    if (state != AL_PLAYING && !myQueue.empty()) alSourcePlay(channel);
+  }
+
+ private:
+  static constexpr int kBuffers = 8;
+  static constexpr float kBufferLength = 0.25f;  // seconds
+
+  std::vector<int16_t> Next(bool loops) {
+    auto frames = static_cast<size_t>(kBufferLength * static_cast<float>(myClip.rate));
+    auto samples = myReader.Read(frames);
+    size_t missing = frames - samples.size() / static_cast<size_t>(myClip.channels);
+    if (missing == 0 || !loops) return samples;
+    myReader.GoTo(0);
+    auto beginning = myReader.Read(missing);
+    samples.insert(samples.end(), beginning.begin(), beginning.end());
+    return samples;
+  }
+
+  const AudioClip& myClip;
+  AudioReader myReader;
+  std::vector<ALuint> myFreeBuffers = std::vector<ALuint>(kBuffers);
+  std::deque<ALuint> myQueue;  // the buffers that the channel has, the one that is heard first
+};
+
 // A clip that plays. It is heard while it has a channel of the device.
 struct Voice {
   Weak<AudioSource> source;
@@ -23,6 +92,7 @@ struct Voice {
   std::optional<double> countedAt = {};  // the real time for which `played` is right; empty before its first frame
   bool isDouble = false;                 // Another voice began with the same clip at once, and is heard in its place.
   ALuint channel = 0;                    // 0 for none
+  std::unique_ptr<Stream> stream = {};   // of a long clip, while it has a channel
 
   float Pitch() const { return source->pitch > 0 ? std::min(source->pitch, 10.f) : 0; }
   // Counts the time that has passed, and tells whether the clip has ended.
@@ -55,6 +125,7 @@ void FreeChannel(Voice& voice) {
   if (!voice.channel) return;
   alSourceStop(voice.channel);
   alSourcei(voice.channel, AL_BUFFER, 0);
+  voice.stream = nullptr;
   sDevice.freeChannels.push_back(voice.channel);
   voice.channel = 0;
 }
@@ -80,8 +151,7 @@ ALuint BufferOf(const Ref<AudioClip>& clip) {
   });
   ALuint buffer = 0;
   alGenBuffers(1, &buffer);
-  alBufferData(buffer, clip->channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, clip->samples.data(),
-               ALsizei(clip->samples.size() * sizeof(int16_t)), clip->rate);
+  SetSamples(buffer, *clip, clip->samples);
   sDevice.buffers.emplace_back(clip, buffer);
   return buffer;
 }
@@ -134,17 +204,25 @@ void UpdateChannel(Voice& voice) {
   if (isNew) {
     voice.channel = sDevice.freeChannels.back();
     sDevice.freeChannels.pop_back();
-    alSourcei(voice.channel, AL_BUFFER, ALint(BufferOf(voice.clip)));
-    alSourcef(voice.channel, AL_SEC_OFFSET, static_cast<float>(voice.played));
+    if (voice.clip->samples.empty()) {
+      voice.stream = std::make_unique<Stream>(*voice.clip, voice.played);
+    } else {
+      alSourcei(voice.channel, AL_BUFFER, ALint(BufferOf(voice.clip)));
+      alSourcef(voice.channel, AL_SEC_OFFSET, static_cast<float>(voice.played));
+    }
   }
   // Only left (-0.5) and right (0.5) are told apart, and the less the nearer the source is.
   Vector3 position = PositionFromListener(*voice.source);
   float side = position.x / std::max({position.Length(), voice.source->minDistance, 0.01f});
   side *= std::clamp(voice.source->spatialBlend, 0.f, 1.f) / 2;
   alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
-  alSourcef(voice.channel, AL_GAIN, GainOf(voice) / (1 + std::abs(side)));  // no louder on one side than on both
+  // No sound is louder on one side than on both. Those with sides of their own keep them, and the library takes nothing
+  // off them.
+  float excess = voice.clip->channels == 2 ? kCenterGain : 1 + std::abs(side);
+  alSourcef(voice.channel, AL_GAIN, GainOf(voice) / excess);
   alSourcef(voice.channel, AL_PITCH, voice.Pitch());
-  alSourcei(voice.channel, AL_LOOPING, voice.source->loop);
+  alSourcei(voice.channel, AL_LOOPING, voice.source->loop && !voice.stream);
+  if (voice.stream) return voice.stream->Fill(voice.channel, voice.source->loop);
   if (isNew) alSourcePlay(voice.channel);
 }
 

@@ -1,61 +1,99 @@
 #include "engine/audio_clip.h"
 
+#define OV_EXCLUDE_STATIC_CALLBACKS
+#include <vorbis/vorbisfile.h>
+
 #include <cmath>
 #include <cstring>
 
 #include "core/error.h"
 
-namespace {
+// ---- the reader
 
-// Reads a number of the file.
-template <class T>
-T At(std::string_view bytes, size_t offset) {
-  if (offset + sizeof(T) > bytes.size()) throw AccessError("the sound file is cut short");
-  T value;
-  std::memcpy(&value, bytes.data() + offset, sizeof value);
-  return value;
-}
+struct AudioReader::State {
+  std::string_view file;
+  size_t position = 0;  // of the library's next read, in bytes
+  OggVorbis_File ogg = {};
 
-// The content of a part of the file: after a head of 12 bytes each has a name, a size and its bytes. Throws when it is
-// missing.
-std::string_view Chunk(std::string_view wav, std::string_view name) {
-  constexpr size_t kFileHead = 12;
-  constexpr size_t kChunkHead = 8;
-  for (size_t start = kFileHead;;) {
-    size_t size = At<uint32_t>(wav, start + 4);
-    if (size > wav.size() - start - kChunkHead) throw AccessError("the sound file is cut short");
-    if (wav.substr(start, 4) == name) return wav.substr(start + kChunkHead, size);
-    bool isPadded = size % 2 != 0;  // Parts begin at even places.
-    start += kChunkHead + size + isPadded;
+  // What the library calls to read the file.
+  static size_t Read(void* target, size_t size, size_t count, void* state) {
+    auto& self = *static_cast<State*>(state);
+    auto bytes = self.file.substr(self.position, size * count);
+    std::memcpy(target, bytes.data(), bytes.size());
+    self.position += bytes.size();
+    return bytes.size() / size;
+  }
+  static int Seek(void* state, ogg_int64_t offset, int origin) {
+    auto& self = *static_cast<State*>(state);
+    auto size = static_cast<ogg_int64_t>(self.file.size());
+    if (origin == SEEK_CUR) offset += static_cast<ogg_int64_t>(self.position);
+    if (origin == SEEK_END) offset += size;
+    if (offset < 0 || offset > size) return -1;
+    self.position = static_cast<size_t>(offset);
+    return 0;
+  }
+  static long Tell(void* state) { return static_cast<long>(static_cast<State*>(state)->position); }
+};
+
+AudioReader::AudioReader(std::string_view file) : myState(new State{file}) {
+  ov_callbacks callbacks = {State::Read, State::Seek, /*close_func=*/nullptr, State::Tell};
+  if (ov_open_callbacks(myState.get(), &myState->ogg, nullptr, 0, callbacks) != 0)
+    throw AccessError("no Ogg Vorbis file");
+  // A file may hold several sounds, one after the other, and each could have other channels.
+  if (ov_streams(&myState->ogg) != 1) {
+    ov_clear(&myState->ogg);
+    throw AccessError("a sound file must hold one sound");
   }
 }
+AudioReader::~AudioReader() { ov_clear(&myState->ogg); }
 
-}  // namespace
+int32_t AudioReader::Rate() const { return static_cast<int32_t>(ov_info(&myState->ogg, -1)->rate); }
+int32_t AudioReader::Channels() const { return ov_info(&myState->ogg, -1)->channels; }
+size_t AudioReader::Frames() const {
+  constexpr int kWholeFile = -1;
+  return static_cast<size_t>(std::max<ogg_int64_t>(ov_pcm_total(&myState->ogg, kWholeFile), 0));
+}
+void AudioReader::GoTo(size_t frame) { ov_pcm_seek(&myState->ogg, static_cast<ogg_int64_t>(frame)); }
 
-float AudioClip::Length() const { return static_cast<float>(samples.size()) / static_cast<float>(channels * rate); }
+std::vector<int16_t> AudioReader::Read(size_t frames) {
+  constexpr int kLittleEndian = 0;
+  constexpr int kSigned = 1;
+  std::vector<int16_t> samples(frames * static_cast<size_t>(Channels()));
+  size_t filled = 0;
+  while (filled < samples.size()) {
+    auto room = static_cast<int>(std::min<size_t>((samples.size() - filled) * 2, 1 << 20));
+    int section = 0;
+    long bytes = ov_read(&myState->ogg, reinterpret_cast<char*>(samples.data() + filled), room, kLittleEndian,
+                         sizeof(int16_t), kSigned, &section);
+    if (bytes <= 0) break;
+    filled += static_cast<size_t>(bytes) / 2;
+  }
+  samples.resize(filled);
+  return samples;
+}
 
-AudioClip AudioClip::Decode(std::string_view wav) {
-  if (wav.size() < 12 || !wav.starts_with("RIFF") || wav.substr(8, 4) != "WAVE") throw AccessError("no WAV file");
-  auto format = Chunk(wav, "fmt "), data = Chunk(wav, "data");
-  constexpr int kPlainSamples = 1;
-  int encoding = At<uint16_t>(format, 0);
+// ---- clips
+
+float AudioClip::Length() const { return static_cast<float>(frames) / static_cast<float>(rate); }
+
+AudioClip AudioClip::Decode(std::string_view file) {
+  constexpr float kLongest = 5;  // seconds of a clip that is decoded at once
+  AudioReader reader(file);
   AudioClip clip;
-  clip.channels = At<uint16_t>(format, 2);
-  clip.rate = At<int32_t>(format, 4);
-  size_t bits = At<uint16_t>(format, 14);
-  bool isKnown = encoding == kPlainSamples && (bits == 8 || bits == 16) && (clip.channels == 1 || clip.channels == 2);
-  if (!isKnown || clip.rate < 1000 || clip.rate > 192000)
-    throw AccessError("a sound must have one or two channels of plain 8 or 16 bits");
+  clip.rate = reader.Rate();
+  clip.channels = reader.Channels();
+  clip.frames = reader.Frames();
+  if (clip.channels > 2 || clip.rate < 1000 || clip.rate > 192000)
+    throw AccessError("a sound must have one or two channels");
+  if (clip.frames == 0) throw AccessError("the sound is empty");
 
-  auto channels = static_cast<size_t>(clip.channels);
-  size_t frames = data.size() / (bits / 8) / channels;
-  clip.samples.resize(frames * channels);
-  if (clip.samples.empty()) throw AccessError("the sound is empty");
-  if (bits == 16) {
-    std::memcpy(clip.samples.data(), data.data(), clip.samples.size() * 2);
-  } else {  // 0 to 255, where 128 is silence
-    for (size_t i = 0; i < clip.samples.size(); ++i) clip.samples[i] = int16_t((uint8_t(data[i]) - 128) * 256);
+  if (clip.Length() > kLongest) {
+    clip.file = file;
+    return clip;
   }
+  clip.samples = reader.Read(clip.frames);
+  if (clip.samples.size() != clip.frames * static_cast<size_t>(clip.channels))
+    throw AccessError("the sound file is broken");
   return clip;
 }
 

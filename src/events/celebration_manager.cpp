@@ -13,6 +13,7 @@ static Map<int32_t, Ref<CelebrationInfo>> sInfoDict;
 
 // ---- reading the table
 
+// The settings of a row, whose "info" cell holds a T in JSON.
 template <class T>
 static std::any Parse(const CsvRow& cells) {
   T config = cells.At<T>("info");
@@ -77,8 +78,8 @@ static Ref<CelebrationInfo> ReadRow(int32_t id, const CsvRow& cells) {
   if (cel->StartTimeShow > cel->StartTime) LogUtils::Error("活动({}) StartTimeShow 配置有误，要小于等于 StartTime", id);
   cel->EndTime = cel->EndTimeShow = cells.At<DateTime>("end_time");
   cel->TimeDesc = cells.Get<Text>("time_desc", "");
-  auto number = ToNumber<int32_t>(cells.CellText("type"));
-  cel->Type = number ? static_cast<CelebrationType>(*number) : cells.At<CelebrationType>("type");
+  auto typeNumber = ToNumber<int32_t>(cells.CellText("type"));  // The table can name the type or give its number.
+  cel->Type = typeNumber ? static_cast<CelebrationType>(*typeNumber) : cells.At<CelebrationType>("type");
   cel->IsNotice = cells.At<bool>("is_notice");
   cel->DisplayOrder = cells.Get<int32_t>("order");
   cel->Controller = cells.Get<Text>("ctrl", "");
@@ -97,12 +98,10 @@ void CelebrationManager::Init() {
 void SellConfig::Init() { SellProductList = ReadRows<SellProductInfo>("AssetBundles/Config/" + Csv); }
 
 void ChargeRewardConfig::Check() const {
-  size_t count = 0;
+  size_t count = 0;  // prizes on the first wheel that has any
   for (auto& item : Rewards) {
-    if (count == 0)
-      count = item.RewardIds.size();
-    else if (count != item.RewardIds.size())
-      LogUtils::Error("ChargeRewardConfig count != item.RewardIds.Count");
+    if (count == 0) count = item.RewardIds.size();
+    if (count != item.RewardIds.size()) LogUtils::Error("ChargeRewardConfig count != item.RewardIds.Count");
   }
 }
 
@@ -162,6 +161,7 @@ bool CelebrationUtils::CheckIndex(int64_t index, size_t count, std::string_view 
   return false;
 }
 
+// The server has changed the player's state in an event.
 static void MsgPlayerCelebrationInfo(Player& player, const PlayerCelebrationInfoMsg& msg) {
   player.SetNewTmpInfo(CelebrationUtils::ToCelKey(msg.CelId), msg.InfoStr);
   MyEventManager::OnPlayerCelebrationInfoUpdate(CelebrationManager::GetInfo(msg.CelId));

@@ -3,9 +3,9 @@
 //
 //   if (auto cel = CelebrationManager::FindActiveCelebration(Celebration_Common::Now(), CelebrationType::RollDice)) {
 //     auto& cfg = cel->Config<RollDiceConfig>();
-//     auto state = CelebrationUtils::GetCelebrationPlayerData<PlayerRollDiceInfo>(player, cel->ID);  // may be none
+//     auto state = CelebrationUtils::GetCelebrationPlayerData<PlayerRollDiceInfo>(player, cel->ID);  // may be null
 //
-// Times in the table are UTC.
+// All times are UTC, unless a name says "Local".
 
 #include <any>
 
@@ -14,40 +14,44 @@
 #include "events/event_configs.h"
 #include "events/records.h"
 
+// One event: a row of the table.
 struct CelebrationInfo : GSerializable {
-  int32_t ID = 0;                       // also its trigger of red points
-  Text Name, TimeDesc;                  // keys, or texts as they stand
-  DateTime StartTimeShow, EndTimeShow;  // it is listed between these
-  DateTime StartTime, EndTime;          // and active between these
+  int32_t ID = 0;                       // also the trigger of the event's red point
+  Text Name, TimeDesc;                  // keys of texts, or the texts themselves
+  DateTime StartTimeShow, EndTimeShow;  // The lobby lists the event between these times,
+  DateTime StartTime, EndTime;          // but players can win something only between these.
   CelebrationType Type{};
-  bool IsNotice = false;
-  int32_t DisplayOrder = 0;  // below 1: the lobby doesn't present it
-  Text Controller, Prefab;
-  Text InfoText;  // the settings as they are written
+  bool IsNotice = false;     // listed under "Notices" in place of "Events"
+  int32_t DisplayOrder = 0;  // place in the lobby's list; an event below 1 isn't listed
+  Text Controller;           // class that tells when the event is listed and red: see controllers.h
+  Text Prefab;               // template of its page in NewUI/Celebration/
+  Text InfoText;             // the settings as the table has them, in JSON for most types
   RECORD(CelebrationInfo, GSerializable, ID, Name, TimeDesc, StartTimeShow, EndTimeShow, StartTime, EndTime, Type,
          IsNotice, DisplayOrder, Controller, Prefab, InfoText)
 
-  std::any Info;  // the settings of its kind: see event_configs.h
+  std::any Info;  // the settings as a record of the event's type: see event_configs.h
   template <class T>
-  Ptr<const T> FindConfig() const {
+  Ptr<const T> FindConfig() const {  // null if the settings aren't a T
     return std::any_cast<T>(&Info);
   }
   template <class T>
-  const T& Config() const {  // throws for another kind
+  const T& Config() const {  // throws if the settings aren't a T
     return *FindConfig<T>();
   }
-  bool HasStarted(DateTime now) const { return StartTime <= now && now <= EndTime; }  // with both ends
+  // Whether the event runs. Unlike CelebrationManager::IsActive it is also true at the very start and end.
+  bool HasStarted(DateTime now) const { return StartTime <= now && now <= EndTime; }
 };
 using Celebrations = List<Ref<CelebrationInfo>>;
 
-// All lists have the order of the table. Neither end belongs to a window.
+// The table. All lists that it returns are in the order of its rows.
 struct CelebrationManager {
   static constexpr std::string_view FilePath = "AssetBundles/Config/celebration.csv";
-  static void Init();  // a row that can't be read is logged and left out
-  static const Map<int32_t, Ref<CelebrationInfo>>& GetAll();
-  static Ref<CelebrationInfo> GetInfo(int32_t id);
-  static bool IsShow(const CelebrationInfo& info, DateTime time);
-  static bool IsActive(const CelebrationInfo& info, DateTime time);
+  static void Init();  // Loads the table. A row that can't be read is logged and left out.
+  static const Map<int32_t, Ref<CelebrationInfo>>& GetAll();         // by id
+  static Ref<CelebrationInfo> GetInfo(int32_t id);                   // null for an unknown id
+  static bool IsShow(const CelebrationInfo& info, DateTime time);    // The lobby lists the event.
+  static bool IsActive(const CelebrationInfo& info, DateTime time);  // Players can win something in it.
+  // The first active event of this type; null if there is none.
   static Ref<CelebrationInfo> FindActiveCelebration(DateTime time, CelebrationType type);
   static Celebrations FindActiveCelebrations(DateTime time, CelebrationType type);
   static Celebrations FindActiveCelebrations(DateTime time);
@@ -55,12 +59,15 @@ struct CelebrationManager {
   static Celebrations GetAllFutureCelebrations(DateTime time);
 };
 
+// The clock of the events.
 struct Celebration_Common {
-  static DateTime Now();
-  static DateTime ToLocal(DateTime time) { return time.AddMilliseconds(time.LocalOffset()); }  // of the device
+  static DateTime Now();                                                                       // the servers' time, UTC
+  static DateTime ToLocal(DateTime time) { return time.AddMilliseconds(time.LocalOffset()); }  // in the device's zone
 };
 
 struct CelebrationUtils {
+  // The state of a player in an event, which the server keeps as JSON in the player's record under the event's key:
+  // what he has claimed, won or counted there. Null while there is none.
   static Text ToCelKey(int32_t celId);
   template <class T>
   static auto GetCelebrationPlayerData(const Player& player, int32_t celId) {
@@ -70,11 +77,12 @@ struct CelebrationUtils {
   static void SetCelebrationPlayerData(Player& player, int32_t celId, const T& t) {
     player.SetNewTmpInfo(ToCelKey(celId), t);
   }
-  // Whether what the server names is one of `count` things. The first time that it isn't, that is logged.
+  // Whether an index that the server has sent is one of `count` things. The first that isn't is logged; `what` says of
+  // what it is the index.
   static bool CheckIndex(int64_t index, size_t count, std::string_view what);
 };
 
-// What the servers count of the extra rewards of a chest.
+// How often a player has got an extra reward out of chests. Only the servers use it.
 struct ChestAdditionRewardPlayerInfo : RefCounted {
   int32_t CollectionId = 0;
   int64_t Time = 0;

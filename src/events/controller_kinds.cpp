@@ -7,6 +7,7 @@
 #include "events/year_monster.h"
 #include "progression/task_data.h"
 #include "startup/channel_manager.h"
+#include "ui/refresh_time.h"
 
 namespace {
 
@@ -68,11 +69,21 @@ EventProgress CelebrationSignInOldController::Days(DateTime now) {
 class CelebrationEverydayRewardController : public Base {
  public:
   void Started() override;
+  void UpdateRed() override;
   bool IsRed(DateTime now) override;
   COMPONENT(CelebrationEverydayRewardController, CelebrationControllerBase)
+
+ private:
+  RefreshTime myNextDay;
 };
 
 void CelebrationEverydayRewardController::Started() { UpdateRedOnStateChange(); }
+
+// The other events are told by the server when its day begins. This one follows the device's calendar.
+void CelebrationEverydayRewardController::UpdateRed() {
+  Base::UpdateRed();
+  myNextDay.Set(*this, Celebration_EverydayReward::NextDay(Celebration_Common::Now()), [this] { UpdateRed(); });
+}
 
 bool CelebrationEverydayRewardController::IsRed(DateTime now) {
   return IsRunning(now) && Celebration_EverydayReward::CanGetReward(Celebration_Common::ToLocal(now), *myInfo,

@@ -40,7 +40,7 @@ void CelebrationControllerBase::UpdateRed() {
 }
 
 void CelebrationControllerBase::SetRed(bool b) {
-  for (auto trigger : myRedTriggers) RedPointManager::Instance()->SetTrigger(trigger, b, false);
+  for (auto trigger : myRedTriggers) RedPointManager::Instance()->SetTrigger(trigger, b, /*save=*/false);
 }
 
 void CelebrationControllerBase::UpdateRedOnStateChange() {
@@ -73,7 +73,8 @@ void CelebrationControllerBase::SaveNewFlag(int32_t celId, bool flag) {
 }
 
 bool CelebrationControllerBase::CancelNewFlag() {
-  if (!std::exchange(myNewFlag, false)) return false;
+  if (!myNewFlag) return false;
+  myNewFlag = false;
   SaveNewFlag(myCelebrationId, false);
   return true;
 }
@@ -83,8 +84,8 @@ bool CelebrationControllerBase::CancelNewFlag() {
 void CelebrationTotalController::Created() {
   SetInstance();
   for (auto& [id, cel] : CelebrationManager::GetAll()) {
-    auto* controller =
-        cel->DisplayOrder < 1 ? nullptr : CelebrationControllerFactory::AddControllerComponent(*node, *cel);
+    if (cel->DisplayOrder < 1) continue;
+    auto* controller = CelebrationControllerFactory::AddControllerComponent(*node, *cel);
     if (!controller) continue;
     controller->myCelebrationId = id;
     myControllers.push_back(controller);
@@ -94,17 +95,18 @@ void CelebrationTotalController::Created() {
   MyEventManager::OnLobbyUIInited.Add(this, &CelebrationTotalController::MyEventManager_OnLobbyUIInited);
 }
 
-// An event whose rule fails is passed over.
-static bool CheckRule(CelebrationControllerBase& controller, bool (CelebrationControllerBase::*rule)(DateTime)) {
-  bool holds = false;
-  if (MeManager::MainPlayer()) Guard([&] { holds = (controller.*rule)(Celebration_Common::Now()); });
-  return holds;
+// Asks a controller one of its questions, such as ShouldShowPanel. The answer is false if the function throws, so that
+// one broken event doesn't hide the others, and while nobody is logged in.
+static bool Ask(CelebrationControllerBase& controller, bool (CelebrationControllerBase::*question)(DateTime)) {
+  bool answer = false;
+  if (MeManager::MainPlayer()) Guard([&] { answer = (controller.*question)(Celebration_Common::Now()); });
+  return answer;
 }
 
 CelebrationTotalController::Controllers CelebrationTotalController::GetShowControllers() const {
   Controllers shown = Empty;
   for (auto& controller : myControllers)
-    if (CheckRule(*controller, &CelebrationControllerBase::ShouldShowPanel)) shown.push_back(controller);
+    if (Ask(*controller, &CelebrationControllerBase::ShouldShowPanel)) shown.push_back(controller);
   return shown;
 }
 
@@ -119,7 +121,8 @@ Celebrations CelebrationTotalController::FindAllNiuDanCeles() const {
 }
 
 bool CelebrationTotalController::ShouldShowNewFlagOnPageBtn(int32_t celId) const {
-  return std::ranges::any_of(myControllers, [&](auto& one) { return one->myCelebrationId == celId && one->myNewFlag; });
+  return std::ranges::any_of(
+      myControllers, [&](auto& controller) { return controller->myCelebrationId == celId && controller->myNewFlag; });
 }
 
 void CelebrationTotalController::CancelNewFlag(int32_t celId) {
@@ -132,6 +135,8 @@ void CelebrationTotalController::CancelNewFlag(int32_t celId) {
 void CelebrationTotalController::MyEventManager_OnLobbyUIInited() {
   auto& root = *LobbyUIRoot::Instance();
   RefreshCelebrationBtnVisibility(RefreshCBtnReason::LobbyUIInited);
+
+  // The lobby's button opens the window, and has a red point while any event has one.
   auto& clicked = root.myCelebrationBtn->Get<Button>()->OnClick;
   clicked.Clear();
   clicked.Add(this, &CelebrationTotalController::OnCelebrationBtnClick);
@@ -140,15 +145,18 @@ void CelebrationTotalController::MyEventManager_OnLobbyUIInited() {
   triggers.clear();
   for (auto& controller : myControllers)
     triggers.insert(triggers.end(), controller->myRedTriggers.begin(), controller->myRedTriggers.end());
-  redPoint.CheckEnable();  // some may be lit already
+  redPoint.CheckEnable();  // Some of the triggers may have been set before the button knew them.
+
   for (auto& controller : myControllers) Guard([&] { controller->OnLobbyUIInited(); });
   if (root.RootUIReady) return LobbyUIRoot_OnRootUIReady();
   root.OnRootUIReady.Add(this, &CelebrationTotalController::LobbyUIRoot_OnRootUIReady);
 }
 
 void CelebrationTotalController::LobbyUIRoot_OnRootUIReady() {
-  if (PopsUpAfterLogin && MySceneManager::Instance()->IsJustLogin() && !std::exchange(myPopupChecked, true))
+  if (PopsUpAfterLogin && MySceneManager::Instance()->IsJustLogin() && !myPopupChecked) {
+    myPopupChecked = true;
     CheckPopupCelebrationPanel();
+  }
   Run(myAutoRefresh, AutoRefresh());
 }
 
@@ -159,16 +167,18 @@ void CelebrationTotalController::RefreshCelebrationBtnVisibility(RefreshCBtnReas
   OnCelNewFlagRefresh();
 }
 
-// Sleeps until a listing begins or ends, as long as one does within a day.
+// Brings the button up to date whenever an event is listed from now on or no longer. If that is more than a day ahead,
+// the routine ends: by then the lobby will have been opened again.
 Routine CelebrationTotalController::AutoRefresh() {
   for (;;) {
     DateTime now = Celebration_Common::Now();
-    int64_t wait = INT64_MAX;
-    for (auto& [id, cel] : CelebrationManager::GetAll())
-      if (DateTime next = cel->StartTimeShow > now ? cel->StartTimeShow : cel->EndTimeShow; next > now)
-        wait = std::min(wait, next.ticks - now.ticks);
-    if (wait > DateTime::kTicksPerDay) co_return;
-    co_await Seconds(static_cast<double>(wait) / DateTime::kTicksPerSecond + 1);
+    int64_t ticksToWait = INT64_MAX;
+    for (auto& [id, cel] : CelebrationManager::GetAll()) {
+      DateTime change = cel->StartTimeShow > now ? cel->StartTimeShow : cel->EndTimeShow;
+      if (change > now) ticksToWait = std::min(ticksToWait, change.ticks - now.ticks);
+    }
+    if (ticksToWait > DateTime::kTicksPerDay) co_return;
+    co_await Seconds(static_cast<double>(ticksToWait) / DateTime::kTicksPerSecond + 1);
     RefreshCelebrationBtnVisibility(RefreshCBtnReason::ByTime);
   }
 }
@@ -176,7 +186,7 @@ Routine CelebrationTotalController::AutoRefresh() {
 // ---- the panel
 
 void CelebrationTotalController::OnCelebrationBtnClick() {
-  WindowManager::Open<CelebrationTotalPanel>(myWindowName)->Init(false);
+  WindowManager::Open<CelebrationTotalPanel>(myWindowName)->Init(/*showNotice=*/false);
 }
 
 void CelebrationTotalController::OnCelebrationTotalPanelClose() {
@@ -186,19 +196,24 @@ void CelebrationTotalController::OnCelebrationTotalPanelClose() {
 
 void CelebrationTotalController::CheckPopupCelebrationPanel() {
   LogUtils::Debug("CheckPopupCelebrationPanel...");
-  // One that the player has seen, and that has nothing to claim, doesn't come up at each login.
-  auto first = std::ranges::find_if(myControllers, [](auto& one) {
-    return CheckRule(*one, &CelebrationControllerBase::ShouldPopupPanel) &&
-           (one->myNewFlag || CheckRule(*one, &CelebrationControllerBase::IsRed));
+  // The first event that may pop up. It must be new to the player or have something to claim: otherwise he would see
+  // the same page at each login.
+  auto first = std::ranges::find_if(myControllers, [](auto& controller) {
+    return Ask(*controller, &CelebrationControllerBase::ShouldPopupPanel) &&
+           (controller->myNewFlag || Ask(*controller, &CelebrationControllerBase::IsRed));
   });
-  int32_t id = first == myControllers.end() ? 0 : (*first)->myCelebrationId, exp = Me().Exp();
-  LogUtils::Debug("CheckPopupCelebrationPanel...{}...exp:{}", id, exp);
-  bool event = id >= 1 && exp >= 1;
+  int32_t eventId = first == myControllers.end() ? 0 : (*first)->myCelebrationId;
+  int32_t exp = Me().Exp();
+  LogUtils::Debug("CheckPopupCelebrationPanel...{}...exp:{}", eventId, exp);
+
+  // Without such an event the notices are shown, if there is a new one. Newcomers without any experience see no event.
+  bool showsEvent = eventId >= 1 && exp >= 1;
   auto isNew = [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); };
-  if (!event && std::ranges::none_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)) return;
+  if (!showsEvent && std::ranges::none_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)) return;
+
   auto fill = [=](CelebrationTotalPanel& panel) {
-    if (event) CelebrationTotalPanel::SwitchToCelebrationId = id;
-    panel.Init(!event);
+    if (showsEvent) CelebrationTotalPanel::SwitchToCelebrationId = eventId;
+    panel.Init(/*showNotice=*/!showsEvent);
   };
   WindowManager::Queue<CelebrationTotalPanel>(OrderedPopupPriority::Low, fill, myWindowName);
 }

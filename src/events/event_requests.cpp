@@ -14,7 +14,7 @@ using Ints = List<int32_t>;
 using Source = DCSourceOperate;
 static constexpr auto& Ask = GameNetUtils::PlayerRPC;
 
-// The usual claim: its reply is a list of rewards.
+// Claims rewards by a request whose reply lists them. Raises `then` at the end, after the callback.
 static void ClaimRewards(int32_t reqType, const Ints& values, Source source, OnRewards callback,
                          Event<>* then = nullptr) {
   Ask(reqType, values, ShowError, [=](const PlayerRewardResponse& rep) {
@@ -24,6 +24,7 @@ static void ClaimRewards(int32_t reqType, const Ints& values, Source source, OnR
   });
 }
 
+// Takes from the player what the server says that he has paid.
 static void RemoveEntries(const Map<int32_t, int32_t>& countsByIndex, Source source) {
   for (auto& [index, count] : countsByIndex) Me().RemoveCollectionByIndex(index, count, source);
 }
@@ -85,6 +86,7 @@ void OperPlayerGetReturnCallbackReward::DoOperation(int32_t index, OnRewards cal
   });
 }
 
+// The server has listed the friends whom the player can call back, or one of them has come back.
 static void MsgPlayerReturnCallbackList(Player& player, const PlayerReturnCallbackListMsg& msg) {
   using Recall = Celebration_ReturnCallback;
   if (!msg.PlayerList.IsAbsent()) player.SetNewTmpInfo(Recall::kListKey, msg.PlayerList);
@@ -94,6 +96,7 @@ static void MsgPlayerReturnCallbackList(Player& player, const PlayerReturnCallba
 }
 PLAYER_PUSH(PLAYER_RETURN_CALLBACK_LIST, MsgPlayerReturnCallbackList)
 
+// The player himself has come back after a long time, and gets rewards for that.
 static void MsgPlayerLastLongReturn(Player&, const Ref<PlayerLastLongReturnMsg>& msg) {
   AwardManager::Instance()->AwardOnLastLongReturn(msg);
 }
@@ -284,7 +287,8 @@ void OperPlayerSnowBallGetInfo::DoOperation(int32_t celId, int32_t x, int32_t y,
 }
 
 void OperPlayerSnowBallGetInfo::GetAll(int32_t celId, OnInfo onSuc, Callback<void()> onFail) {
-  DoOperation(celId, -1, -1, onSuc, onFail);
+  constexpr int32_t kWholeMap = -1;  // in place of an area's x and y
+  DoOperation(celId, kWholeMap, kWholeMap, onSuc, onFail);
 }
 
 void OperPlayerSnowBallGetAreaInfo::DoOperation(int32_t celId, int32_t x, int32_t y, bool requireTop,

@@ -15,7 +15,8 @@ static EventProgress AllLocked(size_t count, bool started = true) {
   return progress;
 }
 
-// Steps that open as a count reaches their thresholds.
+// The progress in a list of steps, each of which can be claimed once `count` has reached its threshold. `got` holds the
+// indexes of the claimed steps.
 template <class Step, class Got>
 static EventProgress ProgressOfSteps(const List<Step>& steps, int32_t Step::* threshold, int32_t count,
                                      const Got& got) {
@@ -29,7 +30,7 @@ static EventProgress ProgressOfSteps(const List<Step>& steps, int32_t Step::* th
   return progress;
 }
 
-// Of a step that is reached.
+// The status of a step that the player has reached. The server stores one only after he has claimed it.
 static int32_t StoredOrClaimable(const List<int32_t>& stored, int32_t index) {
   return stored.HasIndex(index) && stored[index] > 0 ? stored[index] : RewardStatus::Claimable;
 }
@@ -39,13 +40,16 @@ static int32_t StoredOrClaimable(const List<int32_t>& stored, int32_t index) {
 template <class State>
 static EventProgress SignInDays(DateTime now, const CelebrationInfo& cel, size_t days, const Ref<State>& info) {
   auto progress = AllLocked(days, cel.HasStarted(now));
-  int32_t count = info ? info->Count : 0;
-  if (!CelebrationUtils::CheckIndex(count, days + 1, "signed days"))
-    count = std::clamp(count, 0, progress.statuses.Count());
-  std::fill_n(progress.statuses.begin(), count, RewardStatus::Claimed);
-  bool signedToday = info && info->Last > TimeManager::CalcDaysUtc(cel.StartTime, now);
-  if (progress.started && !signedToday && progress.statuses.HasIndex(count))
-    progress.statuses[count] = RewardStatus::Claimable;
+  int32_t claimedCount = info ? info->Count : 0;
+  if (!CelebrationUtils::CheckIndex(claimedCount, days + 1, "signed days"))
+    claimedCount = std::clamp(claimedCount, 0, progress.statuses.Count());
+  std::fill_n(progress.statuses.begin(), claimedCount, RewardStatus::Claimed);
+
+  // The next reward can be claimed, whatever day it is, unless the player has claimed one today. `Last` counts the days
+  // from 1, CalcDaysUtc from 0.
+  bool hasClaimedToday = info && info->Last > TimeManager::CalcDaysUtc(cel.StartTime, now);
+  if (progress.started && !hasClaimedToday && progress.statuses.HasIndex(claimedCount))
+    progress.statuses[claimedCount] = RewardStatus::Claimable;
   return progress;
 }
 
@@ -72,6 +76,11 @@ int32_t Celebration_EverydayReward::DayIndex(DateTime nowLocal, const Celebratio
   return cfg.Repeats && day > 0 && !cfg.RewardIds.empty() ? day % cfg.RewardIds.Count() : day;
 }
 
+DateTime Celebration_EverydayReward::NextDay(DateTime now) {
+  DateTime midnightLocal = Celebration_Common::ToLocal(now).Date().AddDays(1);
+  return midnightLocal.AddMilliseconds(-midnightLocal.LocalOffset());
+}
+
 bool Celebration_EverydayReward::CanGetReward(DateTime nowLocal, const CelebrationInfo& cel, const State& info) {
   if (!cel.Config<EverydayRewardConfig>().RewardIds.HasIndex(DayIndex(nowLocal, cel))) return false;
   return !info || info->LastTimeLocal < nowLocal.Date().TotalMilliseconds();
@@ -88,8 +97,9 @@ EventProgress Celebration_ShareReward::CalcProgresses(DateTime now, const Celebr
   auto info = StateOf<PlayerShareRewardInfo>(cel, player);
   if (!progress.started || !info || info->DayIndex != TimeManager::CalcDaysUtc(cel.StartTime, now)) return progress;
   auto mark = [&](const List<int32_t>& tasks, int32_t status) {
-    for (int32_t task : tasks)
+    for (int32_t task : tasks) {
       if (CelebrationUtils::CheckIndex(task, progress.statuses.size(), "share task")) progress.statuses[task] = status;
+    }
   };
   mark(info->Finishes, RewardStatus::Claimable);
   mark(info->Gots, RewardStatus::Claimed);
@@ -101,9 +111,11 @@ EventProgress Celebration_ShareReward::CalcProgresses(DateTime now, const Celebr
 EventProgress Celebration_ReturnCallback::CalcProgresses(const CelebrationInfo& cel, const Player& player) {
   auto listed = player.GetNewTmpInfo<Set<int32_t>>(kListKey);
   auto progress = AllLocked(std::min(listed.size(), cel.Config<ReturnCallbackConfig>().RewardIds.size()));
-  if (auto info = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(kStateKey))
-    for (int32_t i = 0; i < std::min(info->ReturnList.Count(), progress.statuses.Count()); ++i)
-      progress.statuses[i] = StoredOrClaimable(info->StatusList, i);
+  auto info = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(kStateKey);
+  if (!info) return progress;
+  // Each friend who has come back opens another reward, whoever he is.
+  for (int32_t i = 0; i < std::min(info->ReturnList.Count(), progress.statuses.Count()); ++i)
+    progress.statuses[i] = StoredOrClaimable(info->StatusList, i);
   return progress;
 }
 
@@ -130,8 +142,10 @@ int32_t PlayerChargeRewardInfo::LastDrawIndex(int32_t index) const {
 EventProgress Celebration_ChargeReward::CalcProgresses(const State& info, const Config& cfg) {
   if (!info) return AllLocked(cfg.Rewards.size());
   auto progress = ProgressOfSteps(cfg.Rewards, &ChargeRewardItem::ChargeAmount, info->ChargeAmount, info->RewardsGot);
-  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
-    if (cfg.Rewards[i].RewardId <= 0) progress.statuses[i] = RewardStatus::Claimed;  // there is nothing to wait for
+  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i) {
+    bool hasNormalReward = cfg.Rewards[i].RewardId > 0;
+    if (!hasNormalReward) progress.statuses[i] = RewardStatus::Claimed;  // so that nobody waits for it
+  }
   return progress;
 }
 
@@ -184,9 +198,10 @@ bool Celebration_GrowthFund::IsBought(const CelebrationInfo& cel, const Player& 
 EventProgress Celebration_GrowthFund::CalcProgresses(const CelebrationInfo& cel, const Player& player) {
   auto& levels = cel.Config<GrowthFundConfig>().Levels;
   auto progress = AllLocked(levels.size());
-  if (auto info = FundOf(cel, player))
-    for (int32_t i = 0; i < levels.Count(); ++i)
-      if (levels[i] <= player.Level) progress.statuses[i] = StoredOrClaimable(info->StatusList, i);
+  auto info = FundOf(cel, player);
+  if (!info) return progress;
+  for (int32_t i = 0; i < levels.Count(); ++i)
+    if (levels[i] <= player.Level) progress.statuses[i] = StoredOrClaimable(info->StatusList, i);
   return progress;
 }
 

@@ -30,12 +30,14 @@ int32_t SnowBallConfig::GetFinalRewardId(int32_t rank) const {
 Text SnowBallConfig::GetName(int32_t x, int32_t y) { return static_cast<char>('A' + y) + std::to_string(x + 1); }
 
 bool SBArea::IsOccupiedByFaction(int32_t faction, int64_t now) const {
-  return !IsHome && Faction != -1 && Faction == faction && OccTime > 0 && now - OccTime >= Const::SNOW_BALL_OCCUPY_TIME;
+  bool isFullLongEnough = OccTime > 0 && now - OccTime >= Const::SNOW_BALL_OCCUPY_TIME;
+  return !IsHome && Faction != -1 && Faction == faction && isFullLongEnough;
 }
 
 // ---- the map
 
 void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const SnowBallConfig& cfg) {
+  // An empty grid that is large enough, and in it the areas of the table.
   int32_t maxX = 0, maxY = 0;
   for (auto& row : SnowBallManager::myList) {
     maxX = std::max(maxX, row.x);
@@ -49,12 +51,14 @@ void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const Sn
     area.x = row.x;
     area.y = row.y;
   }
+
   homeAreas.clear();
   for (int32_t faction = 0; faction < cfg.FactionCount; ++faction) {
     auto& home = *homeAreas.emplace_back(GetArea(areas, cfg.Homes[2 * faction], cfg.Homes[2 * faction + 1]));
     home.Faction = faction;
     home.IsHome = true;
   }
+
   for (auto& area : AllAreas(areas)) {
     for (int32_t dx : {-1, 1}) CheckAddNeighbor(areas, *area, area->x + dx, area->y);
     for (int32_t dx : SnowBallConfig::HexagonRule::GetNeightborX(area->y))
@@ -90,6 +94,7 @@ int32_t Celebration_SnowBall::CanThrow(const SBArea& area, const SBArea& homeAre
 }
 
 bool Celebration_SnowBall::IsLinked(const SBArea& area, const SBArea& homeArea, int64_t now) {
+  // All areas that the faction reaches from its home. The list grows while it is gone through.
   List<const SBArea*> reached{&homeArea};
   for (size_t next = 0; next < reached.size(); ++next) {
     for (auto& neighbor : reached[next]->ValidNeighbors) {

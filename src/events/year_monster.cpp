@@ -42,12 +42,13 @@ void YearMonsterCardPlayResponse::Add(YMStep e, const List<int32_t>& values) {
 
 List<List<int32_t>> YearMonsterCardPlayResponse::ReadAll() const {
   List<List<int32_t>> steps = Empty;
-  for (auto at = Steps.begin(); at != Steps.end();) {
-    int64_t length = *at++;
-    if (!CelebrationUtils::CheckIndex(length - 1, static_cast<size_t>(Steps.end() - at), "values of a duel's step"))
+  for (auto next = Steps.begin(); next != Steps.end();) {
+    int64_t length = *next;
+    ++next;
+    if (!CelebrationUtils::CheckIndex(length - 1, static_cast<size_t>(Steps.end() - next), "values of a duel's step"))
       break;
-    steps.emplace_back(at, at + length);
-    at += length;
+    steps.emplace_back(next, next + length);
+    next += length;
   }
   return steps;
 }
@@ -55,8 +56,8 @@ List<List<int32_t>> YearMonsterCardPlayResponse::ReadAll() const {
 // ---- rules
 
 bool Celebration_YearMonster::IsDifferentDay(DateTime a, DateTime b) {
-  constexpr int64_t kAhead = 4 * 3'600'000;
-  return a.AddMilliseconds(kAhead).TotalDays() != b.AddMilliseconds(kAhead).TotalDays();
+  constexpr int64_t kFourHours = 4 * 3'600'000;  // ms from the beginning of the duel's day to midnight UTC
+  return a.AddMilliseconds(kFourHours).TotalDays() != b.AddMilliseconds(kFourHours).TotalDays();
 }
 
 Ref<TaskData> Celebration_YearMonster::FindTask(const Player& player, const YearMonsterCard& card) {

@@ -304,7 +304,7 @@ void SprayWallItem::Created() {
     WindowManager::Open<TopSprayConfirmPanel>(WindowName::GM_SPRAY_WALL_CONFIRM_PANEL)
         ->Init(*Data, [image = Data](bool pushTop, float factor) {
           OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor,
-                                       pushTop ? TimeManager::GetTime() : -1, true);
+                                       pushTop ? TimeManager::GetTime() : -1, /*up=*/true);
         });
   });
   myDeleteBtn->OnClick.Add(this, [this] {

@@ -200,8 +200,13 @@ static std::string StepClass(std::string_view step) {
 static Ref<SkillTriggerInfo> ToSkillTriggerInfo(const Map<Text, Text>& dict, const std::string& folder) {
   auto& file = dict.at("file");
   auto text = ResouceUtils::LoadText(folder + file);
-  for (auto step : kSteps)
-    if (file.find(step) != file.npos) return ReadAs<SkillTriggerInfo>(text, StepClass(step), [](auto&) {});
+  for (auto step : kSteps) {
+    if (file.find(step) == file.npos) continue;
+    return ReadAs<SkillTriggerInfo>(text, StepClass(step), [&](auto& made) {
+      // It shares its class with SourceAction, which would give the weapon's status to its owner.
+      if (step == "SourceWeaponAction") made.TriggerType = SkillTriggerType::SourceWeaponAction;
+    });
+  }
   LogUtils::Error("unsupported hitInfo file: {}", file);
   return nullptr;
 }

@@ -19,7 +19,8 @@
 
 REGISTER_COMPONENT(GamePlaybackManager)
 
-// In a folder of their own: no name can then stand for another file of the client.
+// The servers name the files. These lie in a folder of their own, so that no name can stand for another file of the
+// client.
 std::string GamePlaybackManager::PathOf(const LVGameInfo& video) {
   return Files::DataFolder() + "/Replays/" + LocalFileName(video.FileName);
 }
@@ -30,6 +31,7 @@ void GamePlaybackManager::Created() {
 
 // ---- loading
 
+// Reads a part of a file. Returns false, and logs it, if the file is damaged there.
 static bool TryRead(auto step) {
   try {
     step();
@@ -52,7 +54,7 @@ void GamePlaybackManager::Playback(const Ref<LVGameInfo>& recordInfo, const std:
 }
 
 void GamePlaybackManager::Load(std::string_view file) {
-  constexpr int32_t kCommentsUpTo = 3'600'000;
+  constexpr int32_t kLongestMatch = 3'600'000;  // ms; comments up to that time are asked for
   Bytes stream = MPSerializerLz4::UnpackBlock({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
   myStream.assign(stream.begin(), stream.end());
   auto& reader = GameRecordDataReader.emplace(myStream);
@@ -68,7 +70,8 @@ void GamePlaybackManager::Load(std::string_view file) {
     return Fail(LanguageManager::GetText("读取录像文件失败"));
   }
 
-  // The handlers hold these pushes back until the scene applies the match.
+  // The session now has this match, as if a server had sent the player there. The first pushes tell who and what is in
+  // it; their handlers wait with them until the scene is ready.
   IsGamePlayback = true;
   MeManager::Instance()->ResetGameContent();
   MeManager::Instance()->SetGame(myGame = head->Game);
@@ -78,6 +81,8 @@ void GamePlaybackManager::Load(std::string_view file) {
   auto entities = New<EntityListAppearMsg>();
   entities->EntityList = head->EntityList;
   FirePlaybackMsg(MsgType::GAME_ENTITY_ADD, entities);
+
+  // The first recorded push ends the waiting for all players. The scene isn't opened before that.
   ReadNextMsg();
   if (NextMsg && NextMsgType == MsgType::GAME_WAIT_END) {
     FirePlaybackMsg(NextMsgType, NextMsg);
@@ -88,7 +93,7 @@ void GamePlaybackManager::Load(std::string_view file) {
   MyEventManager::OnEnterGame();
 
   myBullets.clear();
-  OperPlayerVideoGetBullets::DoOperation(myGameInfo->RowId, 0, kCommentsUpTo, {this, &GamePlaybackManager::OnBullets});
+  OperPlayerVideoGetBullets::DoOperation(myGameInfo->RowId, 0, kLongestMatch, {this, &GamePlaybackManager::OnBullets});
 }
 
 Ref<GSerializable> GamePlaybackManager::ReadBody() {
@@ -117,33 +122,46 @@ void GamePlaybackManager::OnBullets(int64_t rowId, const List<Ref<BulletMsgInfo>
 
 // ---- playing
 
+// The scene is ready. The match's clock begins now, whenever the match was really played.
 void GamePlaybackManager::MyEventManager_BeforeGameApply() {
-  if (!IsGamePlayback || MeManager::MainGame() != myGame || std::exchange(myStarted, true)) return;
+  if (!IsGamePlayback || MeManager::MainGame() != myGame || myStarted) return;
+  myStarted = true;
   myGame->InitTime = TimeManager::GetTime() - myGame->RelativeStartTime;
 }
 
 void GamePlaybackManager::EachFrame() {
   if (!IsGamePlayback) return;
-  if (MeManager::MainGame() != myGame) return Stop();  // the session has gone on to something else
+  if (MeManager::MainGame() != myGame) return Stop();  // The player has left the match.
   if (!myStarted) return;
   CurrentPlaybackTime = TimeManager::GetTime() - myGame->StartTime();
-  bool whole = TryRead([&] { CollectDueMessages(); });
-  for (auto& entry : currentMsgs) Guard([&] { FirePlaybackMsg(entry.first, entry.second); });
+
+  // What came before a damaged place in the file is still shown.
+  bool isReadable = TryRead([&] { CollectDueMessages(); });
+  for (auto& [msgType, data] : currentMsgs) Guard([&, type = msgType] { FirePlaybackMsg(type, data); });
   currentMsgs.clear();
-  if (!whole) {
+  if (!isReadable) {
     DeleteFile();
     MessageDialog::Popup(LanguageManager::GetText("读取录像文件异常"), LobbyManager::ExitObserveGame);
   }
-  if (!NextMsg || (WaitStopTime > 0 && (WaitStopTime -= FrameTime::delta) <= 0)) Stop();
+
+  bool isOver = !NextMsg;
+  if (WaitStopTime > 0) {
+    WaitStopTime -= FrameTime::delta;
+    isOver |= WaitStopTime <= 0;
+  }
+  if (isOver) Stop();
 }
 
 void GamePlaybackManager::CollectDueMessages() {
   while (NextMsg && NextMsgTime < CurrentPlaybackTime) {
     currentMsgs.emplace_back(NextMsgType, NextMsg);
-    bool ends = NextMsgType == MsgType::GAME_GAME_COMPLETE || NextMsgType == MsgType::GAME_DESTROY;
-    if (ends && WaitStopTime <= 0) WaitStopTime = 1;
+    constexpr float kSecondsAfterTheEnd = 1;
+    bool endsMatch = NextMsgType == MsgType::GAME_GAME_COMPLETE || NextMsgType == MsgType::GAME_DESTROY;
+    if (endsMatch && WaitStopTime <= 0) WaitStopTime = kSecondsAfterTheEnd;
     ReadNextMsg();
   }
+
+  // The viewers' comments are no part of the file. They are turned into the pushes by which live ones come.
   for (; myBulletIndex < myBullets.size() && myBullets[myBulletIndex]->Time < CurrentPlaybackTime; ++myBulletIndex) {
     auto msg = New<LiveGameBulletMsg>();
     msg->PlayerId = myBullets[myBulletIndex]->PlayerId;
@@ -157,7 +175,7 @@ void GamePlaybackManager::FirePlaybackMsg(int32_t msgType, const Ref<GSerializab
     (*listener)({.msgTagType = msgType, .data = data});
 }
 
-// ---- its ends
+// ---- ending
 
 void GamePlaybackManager::Stop() {
   GameRecordDataReader.reset();
@@ -181,7 +199,7 @@ void GamePlaybackManager::Fail(const Text& message) {
   MessageDialog::Popup(message);
 }
 
-// The next try fetches it anew.
+// Without the file, the player's next try downloads it again.
 void GamePlaybackManager::DeleteFile() {
   std::error_code ignored;
   std::filesystem::remove(myFilePath, ignored);

@@ -1,9 +1,10 @@
 #pragma once
-// Plays a recorded match in the ordinary match client: the head of its file becomes the session's match, and the
-// pushes behind it go to the game network's handlers as their time comes.
+// Plays a recorded match. The client is made to believe that it is in the match: the head of the file tells how the
+// match began, and the pushes that a server once sent are handed to the same handlers again, each at its time.
 //
-// A file is a length and an LZ4 block. That holds the duration, the version, the head, and the pushes, each with its
-// type and its milliseconds since the start.
+// A file is a length and a block packed by LZ4. Unpacked, that is the duration, the version of the recording client,
+// the head (a GameRecordHead), and the pushes. Each push has its type, its milliseconds since the start, and its
+// record.
 
 #include <optional>
 
@@ -19,15 +20,16 @@ struct MessageData;
 
 class GamePlaybackManager : public MonoSingleton<GamePlaybackManager> {
  public:
-  bool IsGamePlayback = false;
-  int64_t CurrentPlaybackTime = 0, GameDuration = 0;  // ms
+  bool IsGamePlayback = false;      // a recorded match is being played
+  int64_t CurrentPlaybackTime = 0;  // ms since the match's start
+  int64_t GameDuration = 0;         // ms
   Ref<LVGameInfo> myGameInfo;
 
-  static std::string PathOf(const LVGameInfo& video);  // where its file is kept, whatever the servers call it
-  // What goes wrong is told to the player, and a damaged file is deleted.
+  static std::string PathOf(const LVGameInfo& video);  // where the match's file lies on this device
+  // Begins to play a file. If that fails, a dialog tells why, and a file that is damaged or too old is deleted.
   void Playback(const Ref<LVGameInfo>& recordInfo, const std::string& filePath);
-  void Stop();         // the scene stays
-  void LeaveReplay();  // and the session no longer watches
+  void Stop();         // Ends the playing. The match's scene stays as it is.
+  void LeaveReplay();  // The same, and the session has no match any more and isn't watching.
 
   void Created() override;
   void EachFrame() override;
@@ -44,16 +46,17 @@ class GamePlaybackManager : public MonoSingleton<GamePlaybackManager> {
   void OnBullets(int64_t rowId, const List<Ref<BulletMsgInfo>>& list);
   void MyEventManager_BeforeGameApply();
 
-  bool myStarted = false;  // the clock runs
-  float WaitStopTime = 0;  // seconds that are left after the match's end
+  bool myStarted = false;  // The scene is ready, and the match's clock runs.
+  float WaitStopTime = 0;  // seconds until the playing stops; counts once the match has ended
   std::string myFilePath;
   std::vector<uint8_t> myStream;
   std::optional<MyBinaryReader> GameRecordDataReader;
   Ref<Game> myGame;
-  Ref<MessageData> NextMsg;
+  Ref<MessageData> NextMsg;  // the next push, which waits for its time; null at the end of the file
   int32_t NextMsgType = 0;
-  int64_t NextMsgTime = 0;
-  List<Ref<BulletMsgInfo>> myBullets;
-  size_t myBulletIndex = 0;
-  std::vector<std::pair<int32_t, Ref<GSerializable>>> currentMsgs;
+  int64_t NextMsgTime = 0;             // ms since the match's start
+  List<Ref<BulletMsgInfo>> myBullets;  // the viewers' comments, by time
+  size_t myBulletIndex = 0;            // the next one to be shown
+  std::vector<std::pair<int32_t, Ref<GSerializable>>>
+      currentMsgs;  // pushes that are due in this frame, with their types
 };

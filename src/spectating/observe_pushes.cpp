@@ -1,4 +1,4 @@
-// What the spectators of a match do, and whom the camera is to follow.
+// The pushes of a match about its spectators: their comments, likes and vouchers, and whom the camera is to follow.
 
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_game_object.h"
@@ -32,7 +32,7 @@ static void MsgLiveGameObserveCount(Game& game, const GameIntListMsg& msg) {
     me.ObserveCount = value;
     game.OnLiveGameObserveCountChanged();
   } else if (counter == Likes) {
-    if (me.lvGameInfo) me.lvGameInfo->LikedCount = value;  // who plays has none
+    if (me.lvGameInfo) me.lvGameInfo->LikedCount = value;  // Only spectators have a lvGameInfo.
     game.OnLiveGameLikeCountChanged();
   }
 }
@@ -47,15 +47,18 @@ GAME_PUSH(LIVE_OR_VIDEO_ENABLE_BULLET, MsgLiveOrVideoEnableBullet)
 static void MsgLiveGameBeRecommended(Game&) { Prompts::Toast("live_game_be_recommended"); }
 GAME_PUSH(LIVE_GAME_BE_RECOMMENDED, MsgLiveGameBeRecommended)
 
-// The player, and the entity that his camera follows from now on.
+// A player's camera follows another entity from now on. A spectator who watches this player sees the same.
 static void MsgSwitchObserve(Game&, const GameDulIntMsg& msg) {
+  int32_t playerId = msg.Val1;
+  int32_t entityId = msg.Val2;  // 0: his own hero
   auto& me = *MeManager::Instance();
-  if (msg.Val1 != (me.IsObserve ? me.ObservePlayerId : me.Player()->Id)) return;
-  if (msg.Val2 == 0) return FollowCameraController::Instance()->StopObserve();
-  if (auto object = GameObjectManager::Find(msg.Val2)) FollowCameraController::Instance()->Observe(object->node);
+  if (playerId != (me.IsObserve ? me.ObservePlayerId : me.Player()->Id)) return;
+  if (entityId == 0) return FollowCameraController::Instance()->StopObserve();
+  if (auto object = GameObjectManager::Find(entityId)) FollowCameraController::Instance()->Observe(object->node);
 }
 GAME_PUSH(GAME_SWITCH_OBSERVE, MsgSwitchObserve)
 
+// The match of a team begins in whose room this player sits among the spectators.
 static void MsgTeamAudienceEnterLive(const TeamAudienceEnterLiveMsg& msg) {
   OperPlayerSearchLive::SearchByGameId(msg.GameId, [](const LVGameInfoListResponse& rep) {
     if (rep.GameList.size() != 1) return LogUtils::Error("rep.GameList.Count = {} != 1", rep.GameList.size());

@@ -17,7 +17,7 @@
   return true;
 }();
 
-// ---- what both kinds of watching do to the session
+// ---- what the session keeps of the watched match, live or recorded
 
 static MeManager& BeginWatching(const Ref<LVGameInfo>& match, bool live) {
   auto& me = *MeManager::Instance();
@@ -28,6 +28,7 @@ static MeManager& BeginWatching(const Ref<LVGameInfo>& match, bool live) {
   return me;
 }
 
+// Lets the camera follow that player. The viewer is shown his side as the own one.
 static void WatchPlayer(int32_t playerId) {
   auto& me = *MeManager::Instance();
   me.ObservePlayerId = playerId;
@@ -38,6 +39,7 @@ static void TakeLikeCounts(const Map<int32_t, int32_t>& counts) {
   for (auto& [playerId, count] : counts) MeManager::Instance()->PlayerLikedCount[playerId] = count;
 }
 
+// `rep` is the reply to entering the match: an EnterLiveResponse or an EnterVideoResponse.
 static void ApplyWatchState(MeManager& me, const auto& rep) {
   me.ObserveBulletEnabled = rep.BulletEnabled;
   me.ObserveLikes = rep.Likes;
@@ -47,7 +49,10 @@ static void ApplyWatchState(MeManager& me, const auto& rep) {
 
 static void NoteLike(int32_t playerId, bool isLike) {
   auto& likes = MeManager::Instance()->ObserveLikes;
-  isLike ? likes.push_back(playerId) : void(likes.Remove(playerId));
+  if (isLike)
+    likes.push_back(playerId);
+  else
+    likes.Remove(playerId);
 }
 
 static void RemoveGivenVouchers(const Vouchers& dict) {
@@ -68,7 +73,7 @@ void OperPlayerEnterLiveGame::DoOperation(const Ref<LVGameInfo>& lvGameInfo, int
                                           Callback<void()> callback) {
   auto entered = [=](const EnterLiveResponse& rep) {
     if (!rep.StartGameMsg) return ShowError(ErrCode::GAME_NOT_EXISTS);
-    auto& me = BeginWatching(lvGameInfo, true);
+    auto& me = BeginWatching(lvGameInfo, /*live=*/true);
     ApplyWatchState(me, rep);
     me.ObserveCount = rep.ObserveCount;
     LobbyManager::MsgStartGame(*rep.StartGameMsg);
@@ -90,9 +95,10 @@ void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Ca
 
 void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, [=](int32_t errCode) {
-    if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);  // unless it was over anyway
+    // Without a link the match has ended, so there is nothing to leave.
+    if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);
     MeManager::Instance()->ResetGame();
-    ConnectManager::Instance()->UnlinkGame(true);
+    ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
     callback();
   });
 }
@@ -130,7 +136,8 @@ void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callba
                           [=] { MeManager::Instance()->ObservePlayerId = playerId; });
 }
 
-// There was no entry of the hall that tells of the match.
+// Other viewers come from an entry of the hall, which describes the match. A member of the staff has none, so it is
+// made from the match itself.
 void OperPlayerObserveGame::OnMatchReady() {
   auto& me = *MeManager::Instance();
   (me.lvGameInfo = New<LVGameInfo>())->Describe(*me.Game(), me.GamePlayerList);
@@ -139,17 +146,21 @@ void OperPlayerObserveGame::OnMatchReady() {
                                                                 : me.lvGameInfo->GetDefaultObservePlayerId());
 }
 
+// The first value of GAME_OBSERVE_PLAYER.
+enum ObserveTarget : int32_t { kSelf, kNextHero, kHeroOfPlayer };
+
 void OperObservePlayer::SwitchToSelf(Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{0}, IgnoreError, [=] { callback(); });
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kSelf}, IgnoreError, [=] { callback(); });
 }
 
 void OperObservePlayer::SwitchToNext(Callback<void(int32_t)> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{1}, IgnoreError,
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kNextHero}, IgnoreError,
                         [=](const IntGameResponse& rep) { callback(rep.Val); });
 }
 
-void OperObservePlayer::SwitchToId(int32_t id, Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{2, id}, IgnoreError, [=] { callback(); });
+void OperObservePlayer::SwitchToId(int32_t playerId, Callback<void()> callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kHeroOfPlayer, playerId}, IgnoreError,
+                        [=] { callback(); });
 }
 
 // ---- settings
@@ -197,14 +208,14 @@ void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int
 void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_VIDEO, lvGameInfo->RowId, ShowError,
                           [=](const EnterVideoResponse& rep) {
-                            ApplyWatchState(BeginWatching(lvGameInfo, false), rep);
+                            ApplyWatchState(BeginWatching(lvGameInfo, /*live=*/false), rep);
                             WatchPlayer(lvGameInfo->GetDefaultObservePlayerId());
                             callback();
                           });
 }
 
 void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
-  auto& me = BeginWatching(lvGameInfo, false);
+  auto& me = BeginWatching(lvGameInfo, /*live=*/false);
   me.ObserveBulletEnabled = false;
   me.ObserveLikes.clear();
   me.PlayerLikedCount.clear();
@@ -271,7 +282,8 @@ void OperPlayerVideoDeleteSelf::DoOperation(const Text& fingerprint, Callback<vo
   GameNetUtils::PlayerRPC(ReqType::VIDEO_DELETE_SELF, fingerprint, ShowError, callback);
 }
 
-// Where the last match is to be found; empty when the session doesn't know.
+// The servers find a match by its id and by the node and service that run it. Empty when the session doesn't know these
+// any more.
 static List<int32_t> GameAddress(int32_t gameId) {
   auto me = MeManager::Instance();
   if (!me || me->GameNodeId < 0 || me->GameManagerHandle < 0) return {};
@@ -279,8 +291,8 @@ static List<int32_t> GameAddress(int32_t gameId) {
 }
 
 void OperGaMaSaveGameRecord::DoOperation(int32_t gameId, Callback<void()> callback) {
-  if (auto place = GameAddress(gameId); !place.empty())
-    GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE, place, ShowError, callback);
+  auto address = GameAddress(gameId);
+  if (!address.empty()) GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE, address, ShowError, callback);
 }
 
 void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFingerprint, bool needConfirm,
@@ -292,8 +304,8 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
   request->GameFingerprint = gameFingerprint;
   auto refused = [=](int32_t errCode) {
     if (errCode != ErrCode::PLAYER_RECORD_MAX) return ShowError(errCode);
-    ConfirmDialog::Popup(LanguageManager::GetErrText(errCode),
-                         [=] { DoOperation(gameId, gameFingerprint, false, callback); });
+    auto replaceOldest = [=] { DoOperation(gameId, gameFingerprint, /*needConfirm=*/false, callback); };
+    ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), replaceOldest);
   };
   GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE_SELF, request, refused, [=] { callback(); });
 }

@@ -1,5 +1,6 @@
 #pragma once
-// Watching matches, and keeping them to be watched. The callbacks come on success only.
+// The requests for watching matches, live ("live game") and recorded ("video"), and for saving recordings. On an error
+// a dialog tells why, and the callback isn't called, unless something else is said here.
 
 #include "core/callback.h"
 #include "core/containers.h"
@@ -10,7 +11,7 @@ struct LVGameInfoListResponse;
 struct VideoSearchResponse;
 
 using OnGameList = Callback<void(const LVGameInfoListResponse&)>;
-using Vouchers = Map<int32_t, int32_t>;  // counts by the items' ids
+using Vouchers = Map<int32_t, int32_t>;  // what a viewer gives a player: counts by item id
 
 // ---- live matches
 
@@ -22,6 +23,7 @@ struct OperPlayerGetLiveGameList {
   static void GetMatchLiveList(OnGameList callback) { DoOperation(Match, callback); }
 };
 
+// Finds live matches. The two lists of all matches are for the staff, and come in pages, from 0.
 struct OperPlayerSearchLive {
   enum Op : int32_t { ByPlayerId, ByGameId, AllByPlayerId, AllByGameId };
   static void DoOperation(const List<int32_t>& req, OnGameList callback);
@@ -31,15 +33,18 @@ struct OperPlayerSearchLive {
   static void ListAllByGameId(int32_t page, OnGameList callback) { DoOperation({AllByGameId, page}, callback); }
 };
 
+// Enters a match as a spectator.
 struct OperPlayerEnterLiveGame {
+  // `liveObservePlayerId` is the player whom the camera follows.
   static void DoOperation(const Ref<LVGameInfo>& lvGameInfo, int32_t liveObservePlayerId,
                           Callback<void()> callback = {});
   static void DoOperation(int32_t gameId, Callback<void()> callback = {});
+  // Enters the first match of a list. Does nothing for an empty one.
   static void EnterFirst(const LVGameInfoListResponse& found, Callback<void()> callback = {});
 };
 
-struct OperLiveGameExitObserve {  // he leaves whatever the reply says
-  static void DoOperation(Callback<void()> callback = {});
+struct OperLiveGameExitObserve {
+  static void DoOperation(Callback<void()> callback = {});  // Also leaves the match, and calls back, after an error.
 };
 struct OperLiveGameLike {
   static void DoOperation(int32_t toPlayerId, bool isLike, Callback<void()> callback = {});
@@ -47,28 +52,32 @@ struct OperLiveGameLike {
 struct OperLiveGameAward {
   static void DoOperation(int32_t toPlayerId, const Vouchers& dict, Callback<void()> callback = {});
 };
-struct OperLiveGameBullectMsg {  // calls back after a refusal, too
-  static void DoOperation(const Text& msg, Callback<void()> callback = {});
+struct OperLiveGameBullectMsg {
+  static void DoOperation(const Text& msg, Callback<void()> callback = {});  // Also calls back after an error.
 };
 
-struct OperPlayerObserveGame {  // for staff; the match then comes as any other does
+// Lets a member of the staff watch any match. On success the server sends him into it as if he played there. Errors
+// aren't shown.
+struct OperPlayerObserveGame {
   static void DoOperation(int32_t gameId, int32_t playerId, Callback<void()> failedCallback = {});
-  static void OnMatchReady();  // all its players are known
+  static void OnMatchReady();  // The staff member is in the match, and all its players are known.
 };
 
-// Through whose eyes the player sees the match.
+// Whom the camera follows after the player's own hero has fallen: nobody else, the next hero, or that player's.
 struct OperObservePlayer {
   static void SwitchToSelf(Callback<void()> callback = {});
   static void SwitchToNext(Callback<void(int32_t characterId)> callback = {});
-  static void SwitchToId(int32_t id, Callback<void()> callback = {});
+  static void SwitchToId(int32_t playerId, Callback<void()> callback = {});
 };
 
 // ---- settings
 
-struct OperPlayerRefuseObserve {
+// ---- An error isn't shown, but handed to `errorCallback`.
+
+struct OperPlayerRefuseObserve {  // Others can't watch the player's matches.
   static void DoOperation(bool value, Callback<void()> callback = {}, Callback<void(int32_t)> errorCallback = {});
 };
-struct OperPlayerObserveAwardQuiet {
+struct OperPlayerObserveAwardQuiet {  // The player gives vouchers without being asked whether he is sure.
   static void DoOperation(bool value, Callback<void()> callback = {}, Callback<void(int32_t)> errorCallback = {});
 };
 
@@ -94,10 +103,12 @@ struct OperPlayerGetGameRecordFile {
   static void SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback);
 };
 
+// Makes the session one that watches a recorded match. Its file is then to be played: see
+// ObserveListPanelItem::DownloadAndPlay.
 struct OperPlayerEnterVideo {
   static void DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback = {});
-  static void EnterLocal(const Ref<LVGameInfo>& lvGameInfo);  // one of his own, without a word to the servers
-  static void EnterCompetitionVideo(int64_t rowId);           // and plays it
+  static void EnterLocal(const Ref<LVGameInfo>& lvGameInfo);  // For the player's own matches. Asks no server.
+  static void EnterCompetitionVideo(int64_t rowId);           // Also plays the file.
 };
 struct OperPlayerVideoLike {
   static void DoOperation(int64_t rowId, int32_t toPlayerId, bool isLike, Callback<void()> callback = {});
@@ -105,7 +116,8 @@ struct OperPlayerVideoLike {
 struct OperPlayerVideoAward {
   static void DoOperation(int64_t rowId, int32_t toPlayerId, const Vouchers& dict, Callback<void()> callback = {});
 };
-struct OperPlayerVideoBulletMsg {  // times are milliseconds into the match
+// The viewers' comments on a recorded match. Times are milliseconds since the match's start.
+struct OperPlayerVideoBulletMsg {
   static void DoOperation(int64_t rowId, const Text& message, int32_t time, Callback<void()> callback = {});
 };
 struct OperPlayerVideoGetBullets {
@@ -116,10 +128,13 @@ struct OperPlayerVideoDeleteSelf {
   static void DoOperation(const Text& fingerprint, Callback<void()> callback = {});
 };
 
-struct OperGaMaSaveGameRecord {  // as evidence for a report
+// Both save the player's last match, and do nothing once he has left its result screen. The first one keeps it for the
+// staff, as evidence for a report.
+struct OperGaMaSaveGameRecord {
   static void DoOperation(int32_t gameId, Callback<void()> callback = {});
 };
-// Only until its result screen is left. With `needConfirm` the player is asked before an older record has to go.
+// The player can save only a few matches. If he has that many, the oldest one goes; with `needConfirm` he is asked
+// before.
 struct OperGaMaSaveGameRecordSelf {
   static void DoOperation(int32_t gameId, const Text& gameFingerprint, bool needConfirm,
                           Callback<void()> callback = {});

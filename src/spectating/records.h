@@ -1,4 +1,6 @@
 #pragma once
+// Records about matches that others can watch: live ("Live…", "LV…") and recorded ("Video…", "GameRecord…"). "Bullet"
+// is a comment that flies over the spectators' screens.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
@@ -15,39 +17,44 @@ struct LobbyStartGameMsg;
 
 // ---- live and recorded games
 
+// Why a match is in the hall: it is recommended, a challenge, a room that is open to spectators, or part of a cup.
 ENUM(LiveType, None, Recommend, Match, PrivateLive, Competition)
 
+// Why it is recommended. A match can have several of these, added up.
 ENUM(RecommendLiveTag, None, ManyLikes, Expert, NewSkin = 4, ManyWins = 8)
 
+// A match as the hall lists it.
 struct LVGameInfo : MySerializable {
   int32_t GameId = 0, GameClassId = 0;
   ::GameListType GameListType{};
   Text Version;
   DateTime GameStartTime;
-  Map<int32_t, Ref<LVPlayerInfo>> Players = Empty;  // match's players keyed by player id
+  Map<int32_t, Ref<LVPlayerInfo>> Players = Empty;  // by player id
   ::LiveType LiveType{};
-  int32_t LikedCount = 0, MainPlayerId = 0, Score = 0;
-  int64_t RowId = 0;
+  int32_t LikedCount = 0;    // likes of all its players
+  int32_t MainPlayerId = 0;  // the player for whose sake it is recommended; 0: nobody
+  int32_t Score = 0;         // orders the hall's lists
+  int64_t RowId = 0;         // names a recorded match in requests; 0 for a live one
   DateTime GameEndTime;
   int64_t FileSize = 0;
-  Text FileName;
+  Text FileName;  // of the recording, in the storage
   RecommendLiveTag RecommendTag{};
-  Text Fingerprint;
+  Text Fingerprint;  // names the match for good, while game ids are used again
   RECORD(LVGameInfo, MySerializable, Gap, GameId, GameClassId, GameListType, Version, GameStartTime, Players, LiveType,
          LikedCount, MainPlayerId, Score, RowId, GameEndTime, FileSize, FileName, RecommendTag, Fingerprint)
 
   // ---- not on the wire
   List<Ref<BulletMsgInfo>> BulletMsgs = Empty;
   Map<int32_t, DateTime> LastSendBulletMsgTime = Empty;
-  Map<int32_t, List<int32_t>> Likes = Empty;  // who likes each player
-  bool IsLocal = false;                       // one of the player's own, played without the servers
+  Map<int32_t, List<int32_t>> Likes = Empty;  // by player: the viewers who like him
+  bool IsLocal = false;                       // one of the player's own matches, which is played without the servers
 
-  void Describe(const Game& game, const List<Ref<GamePlayerInfo>>& players);  // as it stands now
-  int32_t GetDefaultObservePlayerId() const;
+  void Describe(const Game& game, const List<Ref<GamePlayerInfo>>& players);  // Fills this from a running match.
+  int32_t GetDefaultObservePlayerId() const;  // whom the camera follows at first; 0 if there are no players
   Ref<LVPlayerInfo> GetPlayerById(int32_t playerId) const { return Players.Get(playerId); }
-  int32_t GetPlayerFaction(int32_t playerId) const;
+  int32_t GetPlayerFaction(int32_t playerId) const;  // 0 for somebody who isn't in the match
   bool IsPlayerInGame(int32_t playerId) const { return playerId > 0 && Players.contains(playerId); }
-  // These give an error code; what is refused changes nothing.
+  // A viewer comments, likes a player, or takes that back. They return an error code, 0 for success.
   int32_t OnBulletMsg(const Ref<BulletMsgInfo>& bullet);
   int32_t OnLike(int32_t fromPlayerId, int32_t toPlayerId);
   int32_t OnUnlike(int32_t fromPlayerId, int32_t toPlayerId);
@@ -66,19 +73,20 @@ struct LVPlayerInfo : MySerializable {
          GuildId, Style, Score)
 };
 struct BulletMsgInfo : MySerializable {
-  int32_t PlayerId = 0;  // sender's player id
+  int32_t PlayerId = 0;  // the viewer who has written it
   Text PlayerName, Message;
-  int32_t Time = 0;
+  int32_t Time = 0;  // ms since the match's start
   RECORD(BulletMsgInfo, MySerializable, PlayerId, PlayerName, Message, Time)
 };
 struct LVGameInfoListResponse : ResponseData {
   List<Ref<LVGameInfo>> GameList = Empty;
-  List<int32_t> ObserveCountList = Empty, FriendList = Empty;
-  Map<Text, Text> ExtraDict;
+  List<int32_t> ObserveCountList = Empty;  // by match: its spectators; only for live ones
+  List<int32_t> FriendList = Empty;        // by match: the player to be watched in it; empty where that doesn't matter
+  Map<Text, Text> ExtraDict;               // "PageIndex" and "TotalPage" of lists that come in pages
   RECORD_BASE(LVGameInfoListResponse, ResponseData, GameList, ObserveCountList, FriendList, ExtraDict)
 };
 struct Competition_LVGameInfoListResponse : LVGameInfoListResponse {
-  Map<int64_t, Ref<CompVideoInfo>> CompInfos = Empty;
+  Map<int64_t, Ref<CompVideoInfo>> CompInfos = Empty;  // by RowId
   RECORD(Competition_LVGameInfoListResponse, LVGameInfoListResponse, CompInfos)
 };
 struct LVPlayerGameInfo : MySerializable {
@@ -184,8 +192,8 @@ struct LiveGameAwardMsg : GameMessageData {
 };
 struct EnterLiveResponse : ResponseData {
   int32_t GameId = 0;
-  bool BulletEnabled = false;
-  List<int32_t> Likes = Empty;
+  bool BulletEnabled = false;   // Viewers may comment.
+  List<int32_t> Likes = Empty;  // players whom this viewer likes
   int32_t GameLikedCount = 0, ObserveCount = 0;
   Map<int32_t, int32_t> PlayerLikedCount = Empty;  // player id to that player's like count
   Ref<LobbyStartGameMsg> StartGameMsg;
@@ -220,6 +228,7 @@ struct GameRecordStartRequest : RequestData {
   List<uint8_t> HeadData;
   RECORD(GameRecordStartRequest, RequestData, lvGameInfo, HeadDataLength, HeadData)
 };
+// How a recorded match began.
 struct GameRecordHead : MySerializable {
   Ref<::Game> Game;
   List<Ref<GamePlayerInfo>> PlayerList;

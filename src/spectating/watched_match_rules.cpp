@@ -1,10 +1,12 @@
+// What the records of watched matches know of themselves: LVGameInfo and LGGamePlayerInfo.
+
 #include "core/illegal_words.h"
 #include "model/game.h"
 #include "model/game_player.h"
 #include "protocol/text_utils.h"
 #include "spectating/records.h"
 
-static constexpr int32_t kScorePerLike = 10;
+static constexpr int32_t kScorePerLike = 10;  // A match with a higher score stands higher in the hall.
 
 void LVGameInfo::Describe(const Game& game, const List<Ref<GamePlayerInfo>>& players) {
   GameId = game.Id;
@@ -39,7 +41,8 @@ int32_t LVGameInfo::GetPlayerFaction(int32_t playerId) const {
 }
 
 int32_t LVGameInfo::OnBulletMsg(const Ref<BulletMsgInfo>& bullet) {
-  constexpr int kLongest = 30, kCoolDownMs = 10'000;
+  constexpr int kLongest = 30;         // characters
+  constexpr int kCoolDownMs = 10'000;  // until the same viewer can write again
   if (bullet->Message.empty()) return ErrCode::PLAYER_MESSAGE_NULL;
   if (TextUtils::Length(bullet->Message) > kLongest) return ErrCode::PLAYER_MESSAGE_TOO_LONG;
   DateTime now = TimeManager::GetDateTime();

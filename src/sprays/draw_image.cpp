@@ -19,6 +19,8 @@ void TextureUtils::DrawRectBorder(Bitmap& tex, int minx, int miny, int width, in
 }
 
 void TextureUtils::DrawLine(Bitmap& tex, int x0, int y0, int x1, int y1, Color color) {
+  // One pixel for each x. For that a line that is steeper than 45° is drawn with x and y exchanged, and all lines go
+  // from left to right. `err` tells when y must take a step.
   bool steep = std::abs(y1 - y0) > std::abs(x1 - x0);
   if (steep) {
     std::swap(x0, y0);
@@ -31,7 +33,8 @@ void TextureUtils::DrawLine(Bitmap& tex, int x0, int y0, int x1, int y1, Color c
   int dx = x1 - x0, dy = std::abs(y1 - y0), err = dx / 2;
   for (int x = x0, y = y0; x <= x1; ++x) {
     (steep ? tex.At(y, x) : tex.At(x, y)) = color;
-    if ((err -= dy) < 0) {
+    err -= dy;
+    if (err < 0) {
       y += y0 < y1 ? 1 : -1;
       err += dx;
     }
@@ -44,14 +47,16 @@ void TextureUtils::ReplaceColor(Bitmap& tex, Color source, Color target) {
 }
 
 void TextureUtils::Move(Bitmap& tex, Vector2 dir) {
-  auto turn = [](std::span<Pixel> pixels, int by) {
+  // Moves all pixels on by some places; those beyond the end come in at the beginning.
+  auto moveOn = [](std::span<Pixel> pixels, int by) {
     std::rotate(pixels.begin(), by > 0 ? pixels.end() - by : pixels.begin() - by, pixels.end());
   };
   int width = tex.Width();
-  if (std::abs(dir.x) == 1)
-    for (int y = 0; y < tex.Height(); ++y) turn(All(tex).subspan(y * width, width), static_cast<int>(dir.x));
-  else if (std::abs(dir.y) == 1)
-    turn(All(tex), static_cast<int>(dir.y) * width);
+  if (std::abs(dir.x) == 1) {
+    for (int y = 0; y < tex.Height(); ++y) moveOn(All(tex).subspan(y * width, width), static_cast<int>(dir.x));
+  } else if (std::abs(dir.y) == 1) {
+    moveOn(All(tex), static_cast<int>(dir.y) * width);  // All rows lie one behind the other.
+  }
 }
 
 // ---- colours
@@ -81,17 +86,18 @@ Color TextureUtils::Convert2RGB(int h, float s, float v) {
 
 TextureUtils::Hsv TextureUtils::Convert2HSV(Color color) {
   float r = color.r, g = color.g, b = color.b;
-  float max = std::max({r, g, b}), d = max - std::min({r, g, b});
-  float h = 0;  // degrees
-  if (d == 0)
-    h = 0;
-  else if (r == max)
-    h = 60 * (g - b) / d + (g < b ? 360 : 0);
-  else if (g == max)
-    h = 60 * (b - r) / d + 120;
-  else
-    h = 60 * (r - g) / d + 240;
-  return {static_cast<int>(h), max == 0 ? 0 : d / max, max};
+  float max = std::max({r, g, b});
+  float range = max - std::min({r, g, b});
+  float hue = 0;
+  if (range != 0) {
+    if (r == max)
+      hue = 60 * (g - b) / range + (g < b ? 360 : 0);
+    else if (g == max)
+      hue = 60 * (b - r) / range + 120;
+    else
+      hue = 60 * (r - g) / range + 240;
+  }
+  return {static_cast<int>(hue), max == 0 ? 0 : range / max, max};
 }
 
 // ---- the picture
@@ -142,16 +148,19 @@ void DrawImage::DoPaint(Color color, PixelPos pos, PixelPos lastPos) {
 
 void DrawImage::Fill(Color color, PixelPos pos) {
   if (!IsWithin(myPixels, pos)) return;
-  Color over = GetPixel(pos);
-  if (TextureUtils::IsEqual(Pixel(color), over)) return;  // as it is stored: else the painted ones would count again
-  for (std::vector open{pos}; !open.empty();) {
-    PixelPos pixel = open.back();
-    open.pop_back();
-    if (!IsWithin(myPixels, pixel) || !TextureUtils::IsEqual(GetPixel(pixel), over)) continue;
+  Color oldColor = GetPixel(pos);
+  // The new colour is compared as the picture will store it, rounded to bytes. If that equals the old one, painted
+  // pixels would be found again and again.
+  if (TextureUtils::IsEqual(Pixel(color), oldColor)) return;
+  std::vector<PixelPos> toVisit{pos};
+  while (!toVisit.empty()) {
+    PixelPos pixel = toVisit.back();
+    toVisit.pop_back();
+    if (!IsWithin(myPixels, pixel) || !TextureUtils::IsEqual(GetPixel(pixel), oldColor)) continue;
     myPixels.At(pixel.x, pixel.y) = color;
     UpdateDirtyRect(pixel);
-    open.insert(open.end(),
-                {{pixel.x, pixel.y + 1}, {pixel.x, pixel.y - 1}, {pixel.x - 1, pixel.y}, {pixel.x + 1, pixel.y}});
+    toVisit.insert(toVisit.end(),
+                   {{pixel.x, pixel.y + 1}, {pixel.x, pixel.y - 1}, {pixel.x - 1, pixel.y}, {pixel.x + 1, pixel.y}});
   }
   myTexture->Update(myPixels);
 }
@@ -191,8 +200,9 @@ void DrawHistroy::Clear() {
 
 void DrawHistroy::PopStack(Stack& fromStack, Stack& toStack) {
   if (fromStack.empty()) return;
-  toStack.emplace_back(std::move(fromStack.back())).Pop();
+  auto& step = toStack.emplace_back(std::move(fromStack.back()));
   fromStack.pop_back();
+  step.Pop();
 }
 
 bool DrawHistroy::DirtySinceLastSave() const {

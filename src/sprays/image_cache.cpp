@@ -10,9 +10,10 @@
 
 namespace fs = std::filesystem;
 
-using DiskCache = LRUObjList<Text>;
+// The files are shared by the caches of all scenes.
+using DiskCache = LRUObjList<Text>;  // the files' names
 static std::optional<DiskCache> ImageDiskCache;
-static std::string sScannedFolder;
+static std::string sScannedFolder;  // where the files of ImageDiskCache lie; empty before the first Init
 
 std::string LocalFileName(const Text& name) {
   constexpr size_t kLongest = 120;
@@ -33,7 +34,8 @@ std::string ImageCache::StoragePath() { return Files::DataFolder() + "/cache/ima
 
 void ImageCache::Init() {
   ImageMemCache.OnRecycle.Add(+[] { UnloadAssets(); });
-  if (std::exchange(sScannedFolder, StoragePath()) == StoragePath()) return;
+  if (sScannedFolder == StoragePath()) return;
+  sScannedFolder = StoragePath();
   ImageDiskCache.emplace("ImageDiskCache", 3, 1);
   try {
     fs::create_directories(StoragePath());
@@ -76,5 +78,6 @@ Ref<Texture> ImageCache::ByteArray2Texture(std::string_view bytes, ImageType ima
   }
 }
 
-// A texture goes with its last holder, which may be a script.
+// Textures have been dropped from the cache. Their memory is only free when nobody holds them any more. That can be a
+// script, which lets go of unused objects when it collects its garbage.
 void ImageCache::UnloadAssets() { LuaHotFixer::Instance().GC(); }

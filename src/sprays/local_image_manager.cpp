@@ -11,7 +11,10 @@ namespace fs = std::filesystem;
 
 REGISTER_COMPONENT(LocalImageManager)
 
-static constexpr std::string_view HEAD = "SPRY", SIGN_KEY = HEAD, kSpray = ".spray", kColor = ".color";
+static constexpr std::string_view HEAD = "SPRY";    // the last bytes of a drawing's file
+static constexpr std::string_view SIGN_KEY = HEAD;  // what the checksum begins with
+static constexpr std::string_view kSpray = ".spray";
+static constexpr std::string_view kColor = ".color";
 static constexpr int kColorVersion = 1;
 
 static std::string PathOf(const Text& name, std::string_view ending) {
@@ -23,17 +26,19 @@ static std::vector<fs::path> FilesWith(std::string_view ending) {
   std::error_code ignored;
   for (auto& file : fs::directory_iterator(Files::DataFolder(), ignored))
     if (file.path().extension() == ending) found.push_back(file.path());
-  std::ranges::sort(found);  // their names tell their age
+  std::ranges::sort(found);  // The names hold the time at which each drawing was begun, so the oldest comes first.
   return found;
 }
 
+// The checksum: four bytes, into which all bytes of the picture are mixed in turn.
 static std::string GetSign(std::string_view data) {
   std::string sign(SIGN_KEY);
   for (size_t i = 0; i < data.size(); ++i) sign[i % sign.size()] ^= data[i];
   return sign;
 }
 
-// Absent for a damaged file. Those without a version line have no alpha.
+// The colours of a palette's file; absent if it is damaged. Files of the first version have no line that tells the
+// version, and their colours have no alpha.
 static List<int32_t> ReadColors(Text text) {
   std::ranges::replace(text, '\r', '\n');
   auto lines = StringUtil::ExplodeString(text, "\n");
@@ -87,7 +92,7 @@ void LocalImageManager::Init() {
 bool LocalImageManager::SaveImage(const Text& fileName, const Text& bytes, const List<int32_t>& colors) {
   std::string palette = Format("v{0}\n", kColorVersion);
   for (int32_t color : colors) palette += std::to_string(color) + '\n';
-  // The picture last: it is what counts.
+  // The picture is written last: if the disk is full before that, the old picture stays.
   if (!Files::Write(PathOf(fileName, kColor), palette) || !Files::Write(PathOf(fileName, kSpray), AddSign(bytes)))
     return false;
   BytesDict[fileName] = bytes;

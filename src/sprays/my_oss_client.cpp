@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr double kMostSeconds = 60;                // for one transfer
-constexpr int64_t kLeastLife = 600;                // of an address, in seconds
-constexpr std::string_view kRegion = "us-east-1";  // by this name go storages with a single one
+constexpr double kMostSeconds = 60;                // A transfer that takes longer has failed.
+constexpr int64_t kLeastLife = 600;                // seconds for which an address is valid at least
+constexpr std::string_view kRegion = "us-east-1";  // what a storage with only one region calls it
 
 std::string Scope(std::string_view day) { return fmt::format("{}/{}/s3/aws4_request", day, kRegion); }
 
@@ -37,6 +37,7 @@ std::string Hmac(std::string_view key, std::string_view text) {
   return {reinterpret_cast<char*>(digest), size};
 }
 
+// The text as it can stand in a web address. The characters in `kept` stay as they are.
 std::string Escaped(std::string_view text, std::string_view kept = {}) {
   std::string out;
   for (char c : text) {
@@ -74,14 +75,15 @@ std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view
   if (host.empty() || host.find_first_of("/?#@ ") != host.npos || myBucket.empty() || key.empty())
     throw AccessError(fmt::format("no object storage at \"{}\" for \"{}\" in \"{}\"", myEndpoint, key, myBucket));
 
-  // A bucket has a name below that of the storage; one that only has a number gets it in the path.
-  bool number = host.find_first_not_of("0123456789.:") == host.npos;
-  std::string bucketHost = number ? std::string(host) : myBucket + '.' + std::string(host);
-  std::string path = (number ? '/' + Escaped(myBucket) : "") + '/' + Escaped(key, "/");
+  // The bucket is written before the storage's host name. If the storage has only a number, such as 127.0.0.1, the
+  // bucket stands in the path.
+  bool isNumber = host.find_first_not_of("0123456789.:") == host.npos;
+  std::string bucketHost = isNumber ? std::string(host) : myBucket + '.' + std::string(host);
+  std::string path = (isNumber ? '/' + Escaped(myBucket) : "") + '/' + Escaped(key, "/");
 
   int64_t now = TimeManager::GetTime();
-  int64_t today = TimeManager::ToDateTime(TimeManager::ToClientLocalTime(now)).ticks % DateTime::kTicksPerDay;
-  int64_t life = std::max((DateTime::kTicksPerDay - today) / DateTime::kTicksPerSecond, kLeastLife);
+  int64_t sinceMidnight = TimeManager::ToDateTime(TimeManager::ToClientLocalTime(now)).ticks % DateTime::kTicksPerDay;
+  int64_t life = std::max((DateTime::kTicksPerDay - sinceMidnight) / DateTime::kTicksPerSecond, kLeastLife);
   auto time = TimeManager::ToDateTime(now).ToString("yyyyMMddTHHmmssZ");
   auto credential = myAccessKeyId + '/' + Scope(time.substr(0, 8));
   auto query = fmt::format("X-Amz-Algorithm=AWS4-HMAC-SHA256&X-Amz-Credential={}&X-Amz-Date={}&X-Amz-Expires={}",
@@ -89,11 +91,12 @@ std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view
   if (!mySecurityToken.empty()) query += "&X-Amz-Security-Token=" + Escaped(mySecurityToken);
   query += "&X-Amz-SignedHeaders=host";
   if (!process.empty()) query += "&x-image-process=" + Escaped(process);
-  bool here = number && host.starts_with("127.");
-  return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", plain && here ? "http" : "https", bucketHost, path, query,
-                     Signature(myAccessKeySecret, time, method, bucketHost, path, query));
+  bool isThisDevice = isNumber && host.starts_with("127.");
+  return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", plain && isThisDevice ? "http" : "https", bucketHost, path,
+                     query, Signature(myAccessKeySecret, time, method, bucketHost, path, query));
 }
 
+// `request` makes the WebRequest. If it throws, the callback gets the error at once.
 template <class F>
 void MyOSSClient::Start(Callback callback, F request) {
   try {
@@ -106,7 +109,7 @@ void MyOSSClient::Start(Callback callback, F request) {
 void MyOSSClient::GetObjectAsync(std::string_view key, std::string_view process, Callback callback) {
   Start(std::move(callback), [&] {
     auto address = SignedAddress("GET", key, process);
-    LogUtils::Debug("oss client www get:{}", address.substr(0, address.find('?')));  // the rest is secret
+    LogUtils::Debug("oss client www get:{}", address.substr(0, address.find('?')));  // What follows lets anybody in.
     return WebRequest::Get(std::move(address), kMostSeconds);
   });
 }
@@ -117,9 +120,10 @@ void MyOSSClient::PutObjectAsync(std::string_view key, std::string bytes, Callba
 }
 
 void MyOSSClient::Update() {
-  auto done = std::find_if(myTransfers.begin(), myTransfers.end(), [](auto& one) { return one.request.IsDone(); });
+  auto isDone = [](auto& transfer) { return transfer.request.IsDone(); };
+  auto done = std::find_if(myTransfers.begin(), myTransfers.end(), isDone);
   if (done == myTransfers.end()) return;
-  Transfer finished = std::move(*done);
+  Transfer finished = std::move(*done);  // Its callback may start or dispose of others.
   myTransfers.erase(done);
   auto& answer = finished.request.Answer();
   finished.callback(answer.error, answer.IsError() ? std::string() : answer.body);

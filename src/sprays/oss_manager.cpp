@@ -24,7 +24,8 @@ void OSSManager::Created() {
 }
 
 void OSSManager::Started() {
-  MeManager::MainPlayer() ? GetToken() : MeManager::Instance()->OnPlayerUpdate.Add(this, &OSSManager::GetToken);
+  if (MeManager::MainPlayer()) return GetToken();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &OSSManager::GetToken);
 }
 
 void OSSManager::EachFrame() {
@@ -38,15 +39,20 @@ void OSSManager::Destroyed() {
 
 // ---- credentials
 
-// A time without a zone is the device's.
+// The milliseconds of a time like "2031-02-03T04:05:06+08:00". A time without a zone is one of the device's zone.
 static int64_t UtcOf(std::string_view time) {
-  constexpr size_t kDateLength = 10;
+  constexpr size_t kDateLength = 10;  // The date itself has "-", too.
   size_t zone = time.find_first_of("Z+-", kDateLength);
   DateTime written = DateTime::Parse(time.substr(0, zone));
   if (zone == time.npos) return written.TotalMilliseconds() - written.LocalOffset();
-  auto number = [&](size_t at) { return ToNumber<int>(time.substr(std::min(at, time.size()), 2)).value_or(0); };
-  int64_t minutes =
-      time[zone] == 'Z' ? 0 : number(zone + 1) * 60 + (time.size() > zone + 3 ? number(time.size() - 2) : 0);
+  if (time[zone] == 'Z') return written.TotalMilliseconds();
+
+  // Hours, and after them perhaps minutes: "+08", "+0530" or "+05:30".
+  auto twoDigitsAt = [&](size_t index) {
+    return ToNumber<int>(time.substr(std::min(index, time.size()), 2)).value_or(0);
+  };
+  bool hasMinutes = time.size() > zone + 3;
+  int64_t minutes = twoDigitsAt(zone + 1) * 60 + (hasMinutes ? twoDigitsAt(time.size() - 2) : 0);
   return written.TotalMilliseconds() - (time[zone] == '-' ? -minutes : minutes) * 60'000;
 }
 
@@ -63,14 +69,20 @@ void OSSManager::TakeToken(const OSSTokenResponse& token) {
   else
     myClient.emplace(ChannelManager::CurrentServer().uploadURL, token.Bucket, token.AccessKeyId, token.AccessSecretKey,
                      token.SecretToken);
-  if (!std::exchange(myInit, true)) OnInit();
-  int64_t seconds = 0;  // an end that can't be read counts as past
+  if (!myInit) {
+    myInit = true;
+    OnInit();
+  }
+
+  // They are asked for again when these end.
+  int64_t seconds = 0;  // stays 0 if the end can't be read
   Guard([&] { seconds = (UtcOf(token.Expiration) - TimeManager::GetTime()) / 1000; });
   Run(myTimer, DelayGetToken(seconds));
 }
 
 Routine OSSManager::DelayGetToken(int64_t seconds) {
-  co_await RealSeconds(seconds <= 0 ? 30 : seconds);
+  constexpr int64_t kSecondsAfterTheEnd = 30;
+  co_await RealSeconds(seconds <= 0 ? kSecondsAfterTheEnd : seconds);
   GetToken();
 }
 
@@ -85,9 +97,8 @@ static Text NewName(ImageType imageType) {
                 now.AddMilliseconds(now.LocalOffset()).ToString("yyMMddHHmmss"));
 }
 
-static bool HasFailed(const std::string& error) {
+static void LogError(const std::string& error) {
   if (!error.empty()) LogUtils::Error("RemoteImageManager Download Failed:{}", error);
-  return !error.empty();
 }
 
 void OSSManager::UploadImage(std::string textureData, ImageType imageType, Text fileName,
@@ -97,7 +108,10 @@ void OSSManager::UploadImage(std::string textureData, ImageType imageType, Text 
   LogUtils::Debug("RemoteImageManager Start UploadImage {}...", fileName);
   myClient->PutObjectAsync(fileName, std::move(textureData), [=](const std::string& error, const std::string&) {
     LogUtils::Debug("RemoteImaeManager Upload Response:{}", error);
-    error.empty() ? callback(fileName) : failedCallback();
+    if (error.empty())
+      callback(fileName);
+    else
+      failedCallback();
   });
 }
 
@@ -113,7 +127,8 @@ void OSSManager::GetImage(const Text& fileName, ImageType imageType, int32_t wid
   std::string process;
   if (width >= 1 && height >= 1) process = Format("image/resize,m_fixed,w_{0},h_{1}", width, height);
   myClient->GetObjectAsync(fileName, process, [=, this](const std::string& error, const std::string& bytes) {
-    if (HasFailed(error)) return;
+    LogError(error);
+    if (!error.empty()) return;
     myCache.SetImage(key, bytes, imageType);
     callback(myCache.GetImage(key, imageType));
   });
@@ -126,7 +141,11 @@ void OSSManager::GetRecordFile(const Text& fileName, Callback<void(const Text&, 
   myWaitingRecords[number] = onFail;
   myClient->GetObjectAsync(fileName, {}, [=, this](const std::string& error, const std::string& bytes) {
     myWaitingRecords.erase(number);
-    HasFailed(error) ? onFail() : callback(fileName, bytes);
+    LogError(error);
+    if (error.empty())
+      callback(fileName, bytes);
+    else
+      onFail();
   });
 }
 
@@ -142,6 +161,7 @@ void OperPlayerUploadImage::DoOperation(const Text& fileName, ImageType imageTyp
   auto req = New<PlayerUploadImageRequest>();
   req->FileName = fileName;
   req->ImageType = imageType;
+  // A player whose sprays were blocked can't upload for some time. The reply tells how long, in ms.
   auto refused = [](const Ref<LongResponse>& barredMs, int32_t errCode) {
     if (errCode != ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY || !barredMs) return ShowError(errCode);
     Text hours = Format("{0}", static_cast<float>(barredMs->Val / 1000) / 3600);

@@ -19,7 +19,7 @@ std::optional<QRCodeUtils::Code> QRCodeUtils::TryGetQRCodeContent(std::string_vi
   size_t colon = content.find(':');
   if (colon == content.npos) return {};
   auto name = content.substr(0, colon);
-  auto type = ValueOf<QRCodeType>(name);
+  auto type = ValueOf<QRCodeType>(name);  // The code may also have the type's number.
   if (auto number = ToNumber<int32_t>(name)) type = static_cast<QRCodeType>(*number);
   int32_t id = ToNumber<int32_t>(content.substr(colon + 1)).value_or(0);
   if (!type || id < 1) return {};
@@ -27,7 +27,7 @@ std::optional<QRCodeUtils::Code> QRCodeUtils::TryGetQRCodeContent(std::string_vi
 }
 
 Bitmap QRCodeUtils::Encode(const Text& textForEncoding, int width, int height) {
-  constexpr int kQuietModules = 3;
+  constexpr int kQuietModules = 3;  // width of the white border, in squares of the code
   std::wstring ascii(textForEncoding.begin(), textForEncoding.end());
   auto code =
       ZXing::MultiFormatWriter(ZXing::BarcodeFormat::QRCode).setMargin(kQuietModules).encode(ascii, width, height);
@@ -44,6 +44,7 @@ Ref<Texture> QRCodeUtils::GenerateTexture(const Text& content) {
 
 std::string QRCodeUtils::Decode(const Bitmap& picture) {
   if (picture.Width() == 0 || picture.Height() == 0) return {};
+  // Our pictures begin with the lowest row, the reader wants the highest one first. So it begins there and goes back.
   ZXing::ImageView fromTheTop(&picture.At(0, picture.Height() - 1).r, picture.Width(), picture.Height(),
                               ZXing::ImageFormat::RGBX, -picture.Width() * static_cast<int>(sizeof(Pixel)));
   try {

@@ -1,5 +1,5 @@
 #pragma once
-// The game's own QR codes: "tfy:Player:ID" and "tfy:Team:ID".
+// QR codes by which players find each other: they hold "tfy:Player:ID" or "tfy:Team:ID".
 
 #include <optional>
 
@@ -11,7 +11,7 @@ ENUM(QRCodeType, UnKnown, Player, Team)
 
 struct QRCodeUtils {
   static constexpr std::string_view QR_PREFIX = "tfy:";
-  static constexpr int kSide = 256;  // of its pictures
+  static constexpr int kSide = 256;  // pixels of the pictures that GenerateTexture makes
   struct Code {
     QRCodeType type{};
     int32_t id = 0;
@@ -20,9 +20,10 @@ struct QRCodeUtils {
   static Text ToQRCode(std::string_view prefix, std::string_view content);
   static Text ToPlayerQRCode(int32_t playerId);
   static Text ToTeamQRCode(int32_t teamId);
-  static std::optional<Code> TryGetQRCodeContent(std::string_view content);
+  static std::optional<Code> TryGetQRCodeContent(std::string_view content);  // nothing for a code that isn't ours
 
   static Bitmap Encode(const Text& textForEncoding, int width, int height);
-  static Ref<Texture> GenerateTexture(const Text& content);  // none for an empty one
-  static std::string Decode(const Bitmap& picture);          // empty without a code; on any thread
+  static Ref<Texture> GenerateTexture(const Text& content);  // null for an empty text
+  // The text of a QR code in the picture; empty if none can be read. May be called on any thread.
+  static std::string Decode(const Bitmap& picture);
 };

@@ -1,4 +1,5 @@
 #pragma once
+// Records about players' images: sprays, which are shown in matches and sold, and photos.
 
 #include "core/event.h"
 #include "protocol/enums.h"
@@ -6,21 +7,25 @@
 
 void RegisterSpraysRecords();
 
+// An uploaded image. Who has bought a spray has a copy of its record.
 struct ImageInfo : MySerializable {
   int64_t Id = 0;
-  Text FileName;
+  Text FileName;  // its name in the storage, by which all requests mean it
   ImageState State{};
   ::ImageType ImageType{};
-  int64_t Time = 0;
-  int32_t PlayerId = 0, Like = 0;
-  float ScoreFactor = 0;
-  int32_t Price = 0, SellCount = 0, Deposit = 0;
+  int64_t Time = 0;      // when it was uploaded, in ms
+  int32_t PlayerId = 0;  // its author; 0 for sprays that come with the game
+  int32_t Like = 0;
+  float ScoreFactor = 0;  // raises or lowers its place on the wall: see spray_score.h
+  int32_t Price = 0;      // gold
+  int32_t SellCount = 0;  // how often it was sold
+  int32_t Deposit = 0;    // gold that the author gets back if the image passes the review
   bool ForSale = false;
   RECORD(ImageInfo, MySerializable, Id, FileName, State, ImageType, Time, PlayerId, Like, ScoreFactor, Price, SellCount,
          Deposit, ForSale)
   Event<> OnLikeUpdate;
 };
-struct SprayIncomeData {  // of one sale; never on the wire
+struct SprayIncomeData {  // one sale of a spray; never sent
   int32_t PlayerId = 0, Buyer = 0;
   Text FileName;
   int32_t Income = 0;

@@ -24,7 +24,7 @@ void ShareManager::Created() {
   MeManager::Instance()->OnPlayerUpdate.Add(this, &ShareManager::PlayerUpdateHandler);
 }
 
-// A new hero is offered to be shared.
+// When the player gets a hero, a window offers to share that.
 void ShareManager::PlayerUpdateHandler() {
   Me().OnCollectionActive.Add(this, [](Player&, int32_t, const CollectionInfo& info, int32_t) {
     if (info.CollectionType != CollectionType::Character || !WindowManager::Instance()) return;
@@ -90,17 +90,19 @@ void ShareManager::ShareHandler(const Text& type, int32_t errCode, const Text& d
 
 void ShareManager::ShareSuccessHandler(const Text& shareChannel, ShareType shareType, const Text& data) {
   OperPlayerDCOperateShare::DoOperation(shareType, shareChannel, data);
-  if (shareType == ShareType::Game) OperPlayerGetShareGameReward::DoOperation({}, true);
+  if (shareType == ShareType::Game) OperPlayerGetShareGameReward::DoOperation({}, /*retryOnce=*/true);
   if (auto hero = ToNumber<int32_t>(data); hero && shareType == ShareType::Hero)
-    OperPlayerGetShareReward::DoOperation(GiftType::ShareHeroGift, ToText(*hero), {}, true);
+    OperPlayerGetShareReward::DoOperation(GiftType::ShareHeroGift, ToText(*hero), {}, /*retryOnce=*/true);
 }
 
-// The events want the game shown to all, and heroes, sprays and honours to a friend.
+// Reports the share to the events that reward sharing. They want the game to be shared with everybody, but heroes,
+// sprays and honours with a friend.
 void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType shareType, const Text& data) {
   using enum ShareType;
-  bool toAll = shareChannel == ShareChannel::WX_TIMELINE || shareChannel == ShareChannel::QZONE;
-  bool toFriend = shareChannel == ShareChannel::WX_SESSSION || shareChannel == ShareChannel::QQFRIEND;
-  if (shareType == Game ? !toAll : (shareType == Hero || shareType == Spray || shareType == MVP) && !toFriend) return;
+  bool isForAll = shareChannel == ShareChannel::WX_TIMELINE || shareChannel == ShareChannel::QZONE;
+  bool isForFriend = shareChannel == ShareChannel::WX_SESSSION || shareChannel == ShareChannel::QQFRIEND;
+  if (shareType == Game && !isForAll) return;
+  if ((shareType == Hero || shareType == Spray || shareType == MVP) && !isForFriend) return;
   int32_t param = shareType == Hero ? ToNumber<int32_t>(data).value_or(0) : 0;
   if (shareType == Hero && param < 1)
     return LogUtils::Error("CelebrationShareController.OnShareSuccess() data is invalid. shareType: {}, data: {}",

@@ -18,13 +18,14 @@
 
 REGISTER_COMPONENT(SprayManager)
 
-static constexpr std::string_view kBuiltIn = "Spray/";
+static constexpr std::string_view kBuiltIn = "Spray/";  // The names of the sprays that come with the game begin so.
 
 Ref<Texture> SprayManager::GetTexture(int32_t sprayId) {
   return ResourceManager::LoadTexture(std::string(kBuiltIn) + std::to_string(sprayId));
 }
 
-// Players name the picture: of those that come with the client it can only be a spray.
+// The name comes from other players. So only the number in it is used: any other path could show any picture of the
+// client.
 Ref<Texture> SprayManager::GetTexture(const Text& fileName) {
   if (!fileName.starts_with(kBuiltIn)) return {};
   auto id = ToNumber<int32_t>(std::string_view(fileName).substr(kBuiltIn.size()));
@@ -46,13 +47,14 @@ void SprayManager::Started() {
 
 void SprayManager::MyEventManager_OnSpray(MyCharacter* character, const Text& fileName) {
   if (!character) return;
-  auto place = [this, id = character->myCharacterEntity()->Id](const Ref<Texture>& texture) {
+  auto show = [this, id = character->myCharacterEntity()->Id](const Ref<Texture>& texture) {
     GenerateSpray(id, texture);
   };
-  if (fileName.find("remote") != Text::npos) {
-    if (auto storage = OSSManager::Instance()) storage->GetImage(fileName, ImageType::Spray, 0, 0, {this, place});
+  bool isUploaded = fileName.find("remote") != Text::npos;
+  if (isUploaded) {
+    if (auto storage = OSSManager::Instance()) storage->GetImage(fileName, ImageType::Spray, 0, 0, {this, show});
   } else if (auto texture = GetTexture(fileName)) {
-    place(texture);
+    show(texture);
   }
 }
 
@@ -73,6 +75,7 @@ static void MsgSpray(Game&, const SprayMsg& msg) {
 }
 GAME_PUSH(GAME_SPRAY, MsgSpray)
 
+// The button of a match that sprays.
 class SprayBtn : public WindowBtn {
  public:
   COMPONENT(SprayBtn, WindowBtn)
@@ -91,5 +94,6 @@ void SprayBtn::Click() {
   auto image = Me().GetImageInfo(name);
   if (!image || image->State != ImageState::Pass) return;
   OperSpray::DoOperation(name);
+  // The player sees his spray at once, without waiting for the server, which will tell everybody.
   if (auto events = LocalEventManager::Instance()) events->OnSpray(MeManager::MainCharacter().get(), name);
 }

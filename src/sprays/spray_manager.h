@@ -1,5 +1,5 @@
 #pragma once
-// The sprays on the ground of a match: of each player the last.
+// The sprays on the ground of a match. Each player has one there at most: a new one replaces his last.
 
 #include "core/containers.h"
 #include "engine/node.h"
@@ -10,17 +10,20 @@ class Texture;
 
 class SprayManager : public Component {
  public:
-  static Ref<Texture> GetTexture(int32_t sprayId);       // of one that comes with the client
-  static Ref<Texture> GetTexture(const Text& fileName);  // of such a one, by the name of its image; else none
-  static void AddTo(Player& player, int32_t sprayId);    // to his images, as nobody's work
+  // Some sprays come with the game. They have an id and, as players' images, the name "Spray/ID".
+  static Ref<Texture> GetTexture(int32_t sprayId);
+  static Ref<Texture> GetTexture(const Text& fileName);  // null for any other name
+  static void AddTo(Player& player, int32_t sprayId);    // Adds such a spray to the player's images.
+
+  // Puts a spray below a hero. Does nothing if he has left, or `texture` is null.
   void GenerateSpray(int32_t characterId, const Ref<Texture>& texture);
-  Weak<Node> SprayOf(int32_t playerId) const { return myCharacterSpray.Get(playerId); }
+  Weak<Node> SprayOf(int32_t playerId) const { return myCharacterSpray.Get(playerId); }  // null without one
   void Started() override;
   COMPONENT(SprayManager, Component, mySprayPrefab, myOffset)
 
  private:
   void MyEventManager_OnSpray(MyCharacter* character, const Text& fileName);
   Weak<Node> mySprayPrefab;
-  Vector3 myOffset;
+  Vector3 myOffset;                           // from the hero's feet to the spray
   Map<int32_t, Weak<Node>> myCharacterSpray;  // by player
 };

@@ -1,30 +1,31 @@
 #pragma once
-// Sprays are known by their file names. Those that take an error code are called in any case, the others on success.
+// The requests about sprays, which are named by their file names. A callback that takes an error code runs in any case,
+// with 0 for success, and must show the error. The others run only on success.
 
 #include "core/callback.h"
 #include "core/containers.h"
 
 struct ImageInfo;
 
-struct OperSpray {  // in a match
+struct OperSpray {  // The player puts his spray on the ground of the match.
   static void DoOperation(const Text& fileName, Callback<void()> callback = {});
 };
-struct OperPlayerChangeSpray {
+struct OperPlayerChangeSpray {  // Chooses the spray that he uses in matches.
   static void DoOperation(const Text& fileName, Callback<void()> callback = {});
 };
-struct OperPlayerBuySpray {  // at the price that he has seen
+struct OperPlayerBuySpray {  // `price` is what the player has seen; the server refuses if the author has changed it.
   static void DoOperation(const Text& fileName, int32_t price, Callback<void(int32_t errCode)> callback = {});
 };
-struct OperPlayerFetchSpray {  // one that he has bought and then deleted
+struct OperPlayerFetchSpray {  // Gets back, for nothing, a spray that he has bought and then deleted.
   static void DoOperation(const Text& fileName, Callback<void(int32_t errCode)> callback = {});
 };
 struct OperPlayerModifySprayPrice {
   static void DoOperation(const Text& fileName, int32_t price, bool forSale,
                           Callback<void(int32_t errCode)> callback = {});
 };
-struct OperPlayerSprayLike {  // names its author
+struct OperPlayerSprayLike {  // `playerId` is the spray's author.
   static void DoOperation(int32_t playerId, const Text& fileName, Callback<void()> callback = {});
 };
-struct OperPlayerSprayWall {
+struct OperPlayerSprayWall {  // Gives the best sprays of all players, the best one first.
   static void DoOperation(Callback<void(const List<Ref<ImageInfo>>&)> callback);
 };

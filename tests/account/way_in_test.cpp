@@ -318,7 +318,7 @@ TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
   FindVisible("PhoneVerifyPanel")->Find("ConfirmBtn")->Get<Button>()->Click();
   ASSERT_TRUE(WaitUntil([&] { return !IsOpen(WindowName::PHONE_VERIFY_PANEL); }));
   EXPECT_EQ(password, "5EBE2294ECD0E0F08EAB7690D2A6EE69");
-  Click("MessageDialog/CloseBtn");
+  EXPECT_TRUE(WaitFor("SystemMsgPanel/Content"));  // a line that asks for no answer
   Click("LoginBtn");
   ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");

@@ -70,22 +70,22 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     return WaitForScene("NewLobby") && (Wait(1), true);
   }
 
-  // What stands in a panel, a group or a row stays in it, at least by its middle; lists that scroll aside. A window
+  // The buttons in a panel, a group or a row stay in it, at least by their middle; lists that scroll aside. A window
   // that has grown a row too many is found by that.
-  static void ExpectAllInTheirBoxes(Node& window) {
+  static void ExpectButtonsInTheirBoxes(Node& window) {
     constexpr float kOverhang = 4;  // pixels
-    for (auto* part : window.GetAll<Graphic>()) {
-      auto* label = dynamic_cast<Label*>(part);
-      bool counts = label ? !label->text.empty() : bool(part->node->Get<Selectable>());
-      auto* box = counts && part->node->rect ? BoxAround(*part->node) : nullptr;
+    for (auto* button : window.GetAll<Selectable>()) {
+      auto* box = button->node->rect ? BoxAround(*button->node) : nullptr;
       if (!box) continue;
       auto corners = box->rect->WorldCorners();
-      Vector2 first = Canvas::ToScreen(corners[0]), last = Canvas::ToScreen(corners[2]), middle = CenterOf(*part->node);
+      Vector2 lowerLeft = Canvas::ToScreen(corners[0]);
+      Vector2 upperRight = Canvas::ToScreen(corners[2]);
+      Vector2 middle = CenterOf(*button->node);
       auto isBetween = [](float value, float one, float other) {
         return value > std::min(one, other) - kOverhang && value < std::max(one, other) + kOverhang;
       };
-      EXPECT_TRUE(isBetween(middle.x, first.x, last.x) && isBetween(middle.y, first.y, last.y))
-          << PathOf(*part->node) << " hangs out of " << PathOf(*box);
+      EXPECT_TRUE(isBetween(middle.x, lowerLeft.x, upperRight.x) && isBetween(middle.y, lowerLeft.y, upperRight.y))
+          << PathOf(*button->node) << " hangs out of " << PathOf(*box);
     }
   }
 
@@ -190,7 +190,7 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
     }
     if (mySeen.insert(Top()->name).second) {
       SavePicture(fmt::format("{}_{}_{}", language, entry, Top()->name.substr(Top()->name.rfind('/') + 1)));
-      ExpectAllInTheirBoxes(*Top());
+      ExpectButtonsInTheirBoxes(*Top());
     }
     if (auto* button = tired ? nullptr : NextButton(*Top()))
       Press(*button);

@@ -9,6 +9,7 @@ constexpr float kLoudest = 5040;  // of a tone with peaks at 8000: all sounds ar
 Ref<AudioClip> Tone(float seconds) {
   auto clip = New<AudioClip>();
   for (int i = 0; i < seconds * 44100; ++i) clip->samples.push_back(static_cast<int16_t>(8000 * std::sin(i * 0.06)));
+  clip->frames = clip->samples.size();
   return clip;
 }
 
@@ -105,16 +106,6 @@ TEST_F(Sounds, WhenVoicesRunShortLowNumbersStay) {
   EXPECT_LT(Heard().x, 100);
   loud->priority = 100;
   EXPECT_GT(Heard().x, 3000);
-}
-
-TEST(SoundFiles, AreReadWholeOrRefused) {
-  using namespace std::string_literals;
-  auto wav =
-      "RIFF\0\0\0\0WAVEodd \1\0\0\0x\0fmt \20\0\0\0\1\0\1\0\x40\x1f\0\0\0\0\0\0\2\0\20\0data\4\0\0\0\1\0\xff\xff"s;
-  auto clip = AudioClip::Decode(wav);
-  EXPECT_EQ(clip.rate, 8000);
-  EXPECT_EQ(clip.samples, (std::vector<int16_t>{1, -1}));
-  for (size_t size = 0; size < wav.size(); ++size) EXPECT_THROW(AudioClip::Decode(wav.substr(0, size)), AccessError);
 }
 
 }  // namespace

@@ -1,4 +1,7 @@
+#include <random>
+
 #include "engine/draw/atlas.h"
+#include "engine/draw/changed_parts.h"
 #include "engine/draw/painter.h"
 #include "engine/draw/quality.h"
 #include "engine/draw/text_layout.h"
@@ -232,6 +235,46 @@ TEST_F(Painting, APictureLikeTheLastOneIsNotDrawnAgain) {
   Screen::RequestRedraw();
   EXPECT_TRUE(drawsAgain(Color(kWhite), kBlue));
   EXPECT_FALSE(drawsAgain(Color(kWhite), kBlue));
+}
+
+TEST_F(Painting, SlowMovementIsDrawnInEverySecondFrame) {
+  painter.End();
+  float x = 0;
+  auto countDrawn = [&](float pixelsPerFrame) {
+    int drawn = 0;
+    for (int frame = 0; frame < 10; ++frame) {
+      x += pixelsPerFrame;
+      Screen::Clear({0, 0, 0, 1});
+      painter.Begin(kAll);
+      painter.Box({x, 0, 10, 10}, {kRed});
+      painter.End();
+      Screen::Present();
+      drawn += DrawQuality::drawCalls > 0;
+    }
+    return drawn;
+  };
+  countDrawn(0);
+  EXPECT_EQ(countDrawn(1), Screen::IsSoftware() ? 5 : 10);
+  EXPECT_LE(countDrawn(0), 1);  // It comes to where it stops.
+  EXPECT_EQ(countDrawn(8), 10);
+}
+
+TEST(Changes, AreHeldByAFewRectanglesThatDoNotOverlap) {
+  for (int seed = 1; seed <= 20; ++seed) {
+    std::minstd_rand chance(static_cast<uint32_t>(seed));
+    auto upTo = [&](int limit) { return static_cast<float>(chance() % static_cast<uint32_t>(limit)); };
+    ChangedParts changes({1280, 720});
+    std::vector<Vector2> places;
+    for (int i = 0; i < 12; ++i) {
+      places.push_back({upTo(1280), upTo(720)});
+      changes.Add({places.back().x, places.back().y, 1 + upTo(100), 1 + upTo(100)});
+    }
+    auto rects = changes.Rects();
+    for (Vector2 place : places) {
+      auto holds = [&](const Rect& rect) { return rect.Contains(place); };
+      EXPECT_EQ(std::ranges::count_if(rects, holds), 1) << "seed " << seed;
+    }
+  }
 }
 
 TEST(NoGraphics, EverythingKeepsItsSizeAndDrawsNothing) {

@@ -174,12 +174,14 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
     };
     if (frame == 50) ground->SetColor("_Color", kWhite);
     drawAll(reference, toTexture);
-    Screen::Clear({0, 0, 0, 1});
-    DrawQuality::drawCalls = 0;
-    drawAll(stage, camera);
-    fewestCalls = std::min(fewestCalls, DrawQuality::drawCalls);
-    mostCalls = std::max(mostCalls, DrawQuality::drawCalls);
-    Screen::Present();
+    for (int time = 0; time < 2; ++time) {  // What moves slowly may be one frame behind.
+      Screen::Clear({0, 0, 0, 1});
+      DrawQuality::drawCalls = 0;
+      drawAll(stage, camera);
+      fewestCalls = std::min(fewestCalls, DrawQuality::drawCalls);
+      mostCalls = std::max(mostCalls, DrawQuality::drawCalls);
+      Screen::Present();
+    }
     Bitmap wanted = toTexture.target->Read(), image = Screen::TakeScreenshot();
     int different = 0;
     for (int y = 0; y < 100; ++y) {

@@ -54,6 +54,22 @@ TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
   EXPECT_EQ(TextOf("CelebrationPanel/Money/MoneyText"), std::to_string(money + 300));
 }
 
+TEST_F(EventGames, ASecondRollShowsWhatTheFirstHasWon) {
+  constexpr int32_t kGold = 34001;  // 300 gold
+  constexpr int32_t kDice = 34002;  // which no counter above the page shows
+  ASSERT_TRUE(EnterLobby());
+  auto& rewards = const_cast<RollDiceConfig&>(Row(607).Config<RollDiceConfig>()).Rewards;
+  std::ranges::fill(rewards, kGold);
+  OpenPage(607);
+  int32_t money = Me().Money();
+  Click("RollDice/Btn");
+  Wait(0.5);
+  std::ranges::fill(rewards, kDice);
+  Click("RollDice/Btn");
+  EXPECT_TRUE(TakesRewards());
+  EXPECT_EQ(TextOf("CelebrationPanel/Money/MoneyText"), std::to_string(money + 300));
+}
+
 TEST_F(EventGames, TheLightStopsOnItsCellOnABoardOfAnySize) {
   ASSERT_TRUE(EnterLobby());
   const_cast<SpysiesConfig&>(Row(608).Config<SpysiesConfig>()).Rewards.resize(7);

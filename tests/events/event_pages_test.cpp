@@ -31,6 +31,18 @@ TEST_F(Events, EveryPageOpens) {
   }
 }
 
+TEST_F(Events, APageThatIsOpenAtMidnightShowsTheNewDay) {
+  ASSERT_TRUE(EnterLobby());
+  clock.Set(RefreshTime::NextDay().AddMilliseconds(-20'000));
+  Wait(2);
+  CloseWindowsAbove();
+  OpenPage(601);
+  Click("Item/SignIn");
+  ASSERT_TRUE(TakesRewards());
+  EXPECT_FALSE(FindVisible("Item/SignIn"));
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("Item/SignIn"); }, 25));
+}
+
 TEST_F(Events, ButtonsLeadWhereTheySay) {
   ASSERT_TRUE(EnterLobby());
   const std::tuple<int32_t, const char*, const char*> ways[] = {
@@ -447,11 +459,11 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   EXPECT_FALSE(
       CelebrationControllerFactory::AddControllerComponent(*FindVisible("PanelSlot"), "CelebrationShareController"));
 
-  OpenPage(918);
+  OpenPage(913);
   Click("Notice2");
   Wait(0.3);
   SavePicture("notice");
-  Click("Event918");
+  Click("Event913");
   NoticeManager::Instance()->RemoveNotice(2);
   Click("Notice2");
   EXPECT_FALSE(FindVisible("NoticePanel"));

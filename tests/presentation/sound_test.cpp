@@ -113,4 +113,41 @@ TEST_F(Hearing, AOneShotFindsItsGroupAndGoesWhenItIsOver) {
   EXPECT_FALSE(bang);
 }
 
+TEST_F(Hearing, ATuneBeginsAnewWithoutAGap) {
+  ASSERT_TRUE(Audio::OpenInMemory());
+  auto* source = (new Node("Tune"))->Add<AudioSource>();
+  source->clip = ResourceManager::LoadAudio("music/lose");
+  source->loop = true;
+  source->Play();
+  constexpr size_t kLength = 2 * 733824;  // samples of both sides: 16.64 seconds
+  constexpr size_t kBeginning = 2 * size_t{Audio::kMixRate};
+  std::vector<int16_t> tape;
+  while (tape.size() < kLength + kBeginning) {
+    auto heard = Audio::Mix(0.1);
+    tape.insert(tape.end(), heard.begin(), heard.end());
+  }
+  constexpr size_t kFadeIn = kBeginning / 20;  // The library lets a source swell for a moment.
+  int32_t furthest = 0;
+  for (size_t i = kFadeIn; i < kBeginning; ++i) furthest = std::max(furthest, std::abs(tape[i] - tape[i + kLength]));
+  EXPECT_LE(furthest, 8) << "each round sounds like the first";
+  EXPECT_GT(*std::ranges::max_element(tape), 3000);
+  Audio::Close();
+}
+
+TEST_F(Hearing, BrokenSoundFilesAreRefused) {
+  Text file = ResourcesManager::Instance().Load2<TextAsset>("Bundles/Audio/ui/click")->text;
+  EXPECT_NEAR(AudioClip::Decode(file).Length(), 0.07f, 0.001f);
+  EXPECT_THROW(AudioClip::Decode(""), AccessError);
+  EXPECT_THROW(AudioClip::Decode(file.substr(0, file.size() / 2)), AccessError);
+  // One wrong byte may go unnoticed, but does no harm.
+  for (size_t i = 0; i < file.size(); i += 7) {
+    Text broken = file;
+    broken[i] = static_cast<char>(~broken[i]);
+    try {
+      AudioClip::Decode(broken);
+    } catch (const AccessError&) {
+    }
+  }
+}
+
 }  // namespace

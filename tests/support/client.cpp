@@ -100,6 +100,7 @@ Player& ClientTest::MeOnServer() { return server.GetPlayer(Me().Id); }
 // ---- time
 
 // However busy the machine is, a thread that has something to do (a connect, a download, a load) counts as running.
+// Those that draw in place of a graphics card don't count, as they bring no messages.
 static bool OtherThreadsRest() {
   static DIR* threads = opendir("/proc/self/task");
   rewinddir(threads);
@@ -110,6 +111,7 @@ static bool OtherThreadsRest() {
     if (file < 0) continue;
     read(file, line, sizeof(line) - 1);
     close(file);
+    if (std::strstr(line, "(llvmpipe-")) continue;
     if (std::strstr(line, ") R") || std::strstr(line, ") D")) return false;
   }
   return true;

@@ -82,7 +82,7 @@ static const bool sSamples = [] {
     RunFor(1);
   });
   AddSample("GameEntryPanel2", {"PlayBtn"});
-  AddSample("GameEntryPanel2Locked", {"PlayBtn"}, [](auto&) { Me().Level = 1; });
+  AddSample("GameEntryPanel2Locked", {"PlayBtn"}, [](auto&) { Me().Level = 2; });
   AddSample("GameRulePanel", {"PlayBtn", "Game1/GameDescBtn"});
   AddSample("GameListPrivatePanel", {"PrivateBtn"});
   AddSample("TeamPanel", {"PlayBtn", "Slot/Game1"});

@@ -32,6 +32,7 @@ static void Show(GameCompleteType type, bool won, int32_t players = 6) {
     Result::PlayerCharacterIdsDict[one.PlayerId] = {100, 101, 102};
   }
   Result::MeCharacter = Result::EndCharacterList.front();
+  Result::GameScore = 38;
   for (auto item : {PlayerItemType::Money, PlayerItemType::Key}) {
     auto& reward = *Result::RewardList.emplace_back(New<ChestRewardData>());
     reward.Id = static_cast<int32_t>(item);

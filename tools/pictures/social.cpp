@@ -98,7 +98,7 @@ void SignUpForTournament() {
   Click("TournamentBtn");
   Click("Cup200/Btn");
   Click("SignUpBtn");
-  OperPlayerTeamInvite::DoOperation(101);
+  OperPlayerTeamInvite::DoOperation(107);
   RunFor(0.2);
 }
 

@@ -83,13 +83,15 @@ void BindBtn::AskApp(std::string_view loginType, Ref<MySerializable> (*read)(con
   auto answered = [this, loginType, read](const Text& type, int32_t code, const Text& data) {
     LogUtils::Debug("bind {}, code:{}", loginType, code);
     if (code != DeviceErrorCode::NONE || type != loginType) return;
-    if (auto credentials = read(data)) OperPlayerBind::DoOperation(type, credentials, {this, &BindBtn::OnBound}, true);
+    if (auto credentials = read(data))
+      OperPlayerBind::DoOperation(type, credentials, {this, &BindBtn::OnBound}, /*retryOnce=*/true);
   };
   DeviceManager::Instance().Login(loginType, {this, answered});
 }
 
 void BindPhoneBtn::Click() {
-  WindowManager::Open<PhoneVerifyPanel>()->Init(true, "bind_phone", {this, &BindPhoneBtn::ConfirmHandler}, "");
+  WindowManager::Open<PhoneVerifyPanel>()->Init(/*isPlayerConnect=*/true, "bind_phone",
+                                                {this, &BindPhoneBtn::ConfirmHandler}, "");
 }
 
 void BindPhoneBtn::ConfirmHandler(const Text& phone, const Text& password, const Text& code) {
@@ -101,7 +103,7 @@ void BindPhoneBtn::ConfirmHandler(const Text& phone, const Text& password, const
     WindowManager::Instance()->Close(PhoneVerifyPanel::DescribedName);
     OnBound();
   };
-  OperPlayerBind::DoOperation(Text(LoginType::PHONE), data, {this, bound}, false);
+  OperPlayerBind::DoOperation(Text(LoginType::PHONE), data, {this, bound}, /*retryOnce=*/false);
 }
 
 void BindQQBtn::Click() {

@@ -84,7 +84,7 @@ void LoginPanel::TavNetworkInitHandler() {
   if (int32_t drop = std::exchange(MySceneManager::Instance()->myUnshownError, 0))
     Prompts::ToastError(drop == ErrCode::PLAYER_COOKIE_ERROR ? drop : ErrCode::PLAYER_LINK_ERROR);
   if (MySceneManager::Instance()->myIsLoginError)
-    Run(LoadServers(true));
+    Run(LoadServers(/*thenLogin=*/true));
   else
     TryAutoLogin();
 }
@@ -196,7 +196,7 @@ void LoginPanel::HideLoginBtn() {
 
 bool LoginPanel::IsAgreed(Callback<void()> callback) {
   if (KeyValueStore::Has(AgreementPanel::AgreementKey)) return true;
-  LoadAgreementPanel().Init(false, [callback = std::move(callback)](bool) { callback(); });
+  LoadAgreementPanel().Init(/*onlyView=*/false, [callback = std::move(callback)](bool) { callback(); });
   return false;
 }
 
@@ -255,7 +255,7 @@ void LoginPanel::OldLoginBtnClickHandler() {
 }
 
 void LoginPanel::CloseOldLoginClickHandler() { myOldLoginPanel->SetActive(false); }
-void LoginPanel::ViewAgreementBtnClickHandler() { LoadAgreementPanel().Init(true, {}); }
+void LoginPanel::ViewAgreementBtnClickHandler() { LoadAgreementPanel().Init(/*onlyView=*/true, {}); }
 void LoginPanel::HelpBtnClickHandler() { OrvellSdk::Instance().Helper(Absent, Absent, Absent); }
 
 void LoginPanel::LogoutBtnClickHandler() {
@@ -299,13 +299,13 @@ void LoginPanel::Instance_OnLoginQueue(int32_t count, float time, const std::fun
   constexpr float kShort = 5;  // For a wait of so many seconds the link is kept; after a longer one it is made anew.
   if (!(time > 0)) return callback();
   WindowManager::Open<LoginQueuePanel>()->Init(count, time, callback);
-  if (time > kShort) ConnectManager::Instance()->UnlinkAAA(true);
+  if (time > kShort) ConnectManager::Instance()->UnlinkAAA(/*resetErrCount=*/true);
 }
 
 void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
   CloseWindow(WindowName::LOGIN_DIALOG);
   MessageDialog::Popup(errCode);
-  ConnectManager::Instance()->UnlinkAAA(true);
+  ConnectManager::Instance()->UnlinkAAA(/*resetErrCount=*/true);
   if (myAutoLogin) HandleFailedLogin(errCode);  // else there would be nothing to go on with
 }
 
@@ -313,7 +313,7 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
   CloseWindow(WindowName::LOGIN_DIALOG);
   switch (errCode) {
     case ErrCode::AAA_LINK_ERROR:
-      Run(LoadServers(false));
+      Run(LoadServers(/*thenLogin=*/false));
       break;
     case ErrCode::AAA_FULL_UPDATE:
       ShowUpdateNotice();
@@ -369,5 +369,5 @@ void LoginPanel::EnterBtnClickHandler() {
   if (MeManager::Instance()->GameServerIp.empty())
     MySceneManager::Instance()->EnterLobbyScene();
   else
-    ConnectManager::Instance()->LinkGame(false);
+    ConnectManager::Instance()->LinkGame(/*isRelink=*/false);
 }

@@ -149,5 +149,5 @@ void MePlayerItemPanel::BlackMarketOpenHandler(bool open) {
 
 void MePlayerItemPrefab::Created() {
   if (myObj) myObj->Destroy();
-  UIUtils::Instantiate(*myPrefab, *node, true)->Get<MePlayerItemPanel>()->Init(myTypeList);
+  UIUtils::Instantiate(*myPrefab, *node, /*resize=*/true)->Get<MePlayerItemPanel>()->Init(myTypeList);
 }

@@ -64,13 +64,13 @@ void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request 
     auto answered = [=, this](const Ref<ResponseData>&, int32_t errCode) {
       if (errCode != 0) return MessageDialog::Popup(errCode);
       WindowManager::Instance()->Close(WindowName::PHONE_VERIFY_PANEL);
-      Prompts::Tell(done);
+      Prompts::Toast(done);
       myAccount->SetText(phone);
       myPassword->SetText(password);
     };
     myLink.Link([=, this] { request(phone, password, code, {this, answered}); }, ShowLinkError);
   };
-  WindowManager::Open<PhoneVerifyPanel>()->Init(false, title, {this, confirmed}, phone);
+  WindowManager::Open<PhoneVerifyPanel>()->Init(/*isPlayerConnect=*/false, title, {this, confirmed}, phone);
 }
 
 // ---- the number, its code and a new password

@@ -95,7 +95,9 @@ static void UploadPhoto(const Text& picked) {
   } catch (const std::exception&) {
     return TellFailure();
   }
-  auto stored = [](const Text& name) { OperPlayerUploadImage::DoOperation(name, ImageType::Photo, {}, true); };
+  auto stored = [](const Text& name) {
+    OperPlayerUploadImage::DoOperation(name, ImageType::Photo, {}, /*retryOnce=*/true);
+  };
   OSSManager::Instance()->UploadImage(std::move(jpeg), ImageType::Photo, {}, stored, TellFailure);
 }
 
@@ -134,7 +136,7 @@ Routine UploadPlayerIcon::UploadIcon(Text icon) {
     Me().ChangeIcon(photo.State == ImageState::Pass ? photo.FileName : "PlayerIcon/pi0");
   };
   auto stored = [=](const Text& name) {
-    OperPlayerUploadImage::DoOperation(name, ImageType::Photo, registered, false);
+    OperPlayerUploadImage::DoOperation(name, ImageType::Photo, registered, /*retryOnce=*/false);
   };
   auto failed = [=] { LogUtils::Error("Upload icon failed:{}", icon); };
   OSSManager::Instance()->UploadImage(download.text, ImageType::Photo, {}, stored, failed);

@@ -68,6 +68,7 @@ struct SoundTrigger : SoundBase {
   bool myForcePlay = false;     // plays the sound however far away it is
   bool myIgnoreRepeat = false;  // held back if the same sound has just played, as all sounds of the group "hit" are
   int32_t myAuthoredPriority = 0;
+  float myAuthoredPitch = 1;
   void Created() override;
   void OnTriggerStart() override;
   void Attach_OnPositionSet();
@@ -82,6 +83,7 @@ void SoundTrigger::Created() {
   SetUp(myAudioMixerGroupName);
   if (!myAudioSource) return;
   myAuthoredPriority = myAudioSource->priority;
+  myAuthoredPitch = myAudioSource->pitch;
   if (!myUseDefault3DSetting) return;
   myAudioSource->spatialBlend = 1;
   myAudioSource->rolloff = AudioRolloff::Linear;
@@ -109,6 +111,8 @@ void SoundTrigger::Attach_OnPositionSet() {
                      (!once || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
     return;
   myAudioSource->priority = Priority(dist);
+  // What is heard again and again sounds a little different each time.
+  if (!myAudioSource->loop) myAudioSource->pitch = myAuthoredPitch * RandomUtils::Range(0.94f, 1.06f);
   Play();
 }
 

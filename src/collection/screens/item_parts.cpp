@@ -2,6 +2,11 @@
 
 #include "collection/screens/item_views.h"
 
+Text ItemParts::NameInSentence(PlayerItemType currency) {
+  Text key = Format("in_sentence.{0}", NameOf(currency));
+  return LanguageManager::HasText(key) ? LanguageManager::GetText(key) : Name(currency);
+}
+
 void ItemParts::ShowIcon(const Weak<Picture>& part, const Text& sprite) {
   if (!sprite.empty()) Parts::SetSprite(part, sprite);
 }

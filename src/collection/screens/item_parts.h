@@ -11,6 +11,8 @@ struct ItemParts {
   // The names in the player's language.
   static Text Name(int32_t id) { return LanguageManager::GetText(InfoOf(id).Name); }
   static Text Name(PlayerItemType currency) { return LanguageManager::GetText(NameOf(currency)); }
+  // As it is called within a sentence: "diamonds", where the item's name is "Diamonds".
+  static Text NameInSentence(PlayerItemType currency);
 
   // Sets a picture; by an empty name it stays as it is.
   static void ShowIcon(const Weak<Picture>& part, const Text& sprite);

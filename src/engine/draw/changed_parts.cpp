@@ -75,6 +75,35 @@ static void MergeClosest(std::vector<Rect>& rects) {
   rects.erase(rects.begin() + static_cast<ptrdiff_t>(second));
 }
 
+// Adds what is left of a rectangle without another one: up to four pieces around that.
+static void AddWithout(const Rect& rect, const Rect& hole, std::vector<Rect>& pieces) {
+  Rect inner = rect.Intersection(hole);
+  if (AreaOf(inner) <= 0) {
+    pieces.push_back(rect);
+    return;
+  }
+  const Rect around[] = {Rect::Between(rect.Min(), {rect.Right(), inner.y}),
+                         Rect::Between({rect.x, inner.Top()}, {rect.Right(), rect.Top()}),
+                         Rect::Between({rect.x, inner.y}, {inner.x, inner.Top()}),
+                         Rect::Between({inner.Right(), inner.y}, {rect.Right(), inner.Top()})};
+  for (const Rect& piece : around)
+    if (AreaOf(piece) > 0) pieces.push_back(piece);
+}
+
+static std::vector<Rect> WithoutOverlaps(const std::vector<Rect>& rects) {
+  std::vector<Rect> separate;
+  for (const Rect& rect : rects) {
+    std::vector<Rect> rest{rect};
+    for (const Rect& other : separate) {
+      std::vector<Rect> pieces;
+      for (const Rect& piece : rest) AddWithout(piece, other, pieces);
+      rest = std::move(pieces);
+    }
+    separate.insert(separate.end(), rest.begin(), rest.end());
+  }
+  return separate;
+}
+
 std::vector<Rect> ChangedParts::Rects() const {
   std::vector<Rect> rects;
   std::vector<uint64_t> left = myRows;
@@ -89,5 +118,5 @@ std::vector<Rect> ChangedParts::Rects() const {
     }
   }
   while (rects.size() > kMostRects) MergeClosest(rects);
-  return rects;
+  return WithoutOverlaps(rects);
 }

@@ -13,7 +13,7 @@ class ChangedParts {
   void Add(const ChangedParts& others);  // of a picture of the same size
   bool IsEmpty() const;
   bool Touches(const Rect& pixels) const;
-  // A few rectangles that hold all of the squares. They are as small as they can be, and may overlap.
+  // A few rectangles that hold all of the squares. None lies over another, so that nothing is drawn twice.
   std::vector<Rect> Rects() const;
 
  private:

@@ -58,6 +58,13 @@ void Gpu::Clear(const Rect& part, const std::optional<Color>& color) {
   glClear(GL_DEPTH_BUFFER_BIT | (color ? GL_COLOR_BUFFER_BIT : 0));
 }
 
+void Gpu::Copy(const Texture& picture, const Rect& part) {
+  int left = int(part.x), bottom = int(part.y), right = int(part.Right()), top = int(part.Top());
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, picture.myFrame);
+  glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget ? ourTarget->myDrawFrame : 0);
+}
+
 static auto& LastChanges() {
   static auto& changes = *new std::unordered_map<const Texture*, uint64_t>;
   return changes;

@@ -5,6 +5,7 @@
 
 #include <initializer_list>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "engine/draw/changed_parts.h"
@@ -21,16 +22,26 @@ struct Gpu {
   // Takes over what is on the sheet. It is drawn on the screen when something else is about to be drawn, or at the end
   // of the frame.
   static void QueueSheet(Sheet& sheet);
+  // Draws only these parts of the target, in pixels. For sheets that aren't in the world.
+  static void DrawParts(const Sheet& sheet, std::span<const Rect> parts);
+  // The upright box around the shapes between two indices of such a sheet, in pixels of the target, with smooth edges.
+  static Rect AreaOf(const Sheet& sheet, size_t firstIndex, size_t endIndex);
   // A picture that stands behind all sheets of this frame, and what is new in it since the last one. It saves time only
   // without a graphics card, and comes before anything else is drawn in a frame; TakesBackground tells whether it is
   // so.
   static void SetBackground(const Ref<Texture>& picture, const ChangedParts& changed);
   static bool TakesBackground();
+  // Without a graphics card slow movement is drawn in every second frame only, when this is true. `kSlow` is the number
+  // of pixels by which something slow may be behind.
+  static inline bool drawsSlow = true;
+  static constexpr float kSlow = 3;
   static inline bool needsRedraw = true;  // The same sheets may look different from before, as the window has changed.
   static void Resolve();                  // To be called before the present target is read.
   // For the scissor test, which the caller switches on: wipes the depth of a rectangle, and its colours when there is
   // one. Nothing outside of the rectangle is drawn from then on.
   static void Clear(const Rect& part, const std::optional<Color>& color);
+  // Copies a part of a target without smooth edges to the same place of the present one.
+  static void Copy(const Texture& picture, const Rect& part);
   static void Forget(Texture* texture);            // To be called when a texture is destroyed.
   static void NoteChange(const Texture& texture);  // To be called when its pixels change.
   // Another number after each change of the texture's pixels. 0 for null.

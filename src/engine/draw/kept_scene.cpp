@@ -115,19 +115,22 @@ Rect KeptScene::AddPainted(const Sheet& sheet) {
   for (auto& vertex : sheet.vertices) corners.push_back(vertex.position);
   Body body;
   if (!corners.empty()) body.areas[0] = AreaOf(corners);
+  body.places = {body.areas[0].Min(), {body.areas[0].Right(), body.areas[0].Top()}};
   Digest(body.values, sheet);
   return Add(std::move(body));
 }
 
-bool KeptScene::HasChanged(const Body& drawn, const Body& now) {
-  if (now.isNew || drawn.values != now.values || drawn.color != now.color || !(drawn.material == now.material))
-    return true;
+KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
+  if (now.isNew || !(drawn.material == now.material)) return Change::Fast;
+  float farthest = 0;  // pixels on one axis
   for (size_t i = 0; i < now.places.size(); ++i) {
-    constexpr float kUnseen = 0.7f;  // pixels by which something may move before it is drawn anew
     Vector2 way = now.places[i] - drawn.places[i];
-    if (std::abs(way.x) > kUnseen || std::abs(way.y) > kUnseen) return true;
+    farthest = std::max({farthest, std::abs(way.x), std::abs(way.y)});
   }
-  return false;
+  constexpr float kUnseen = 0.3f;  // pixels by which something may move before it is drawn anew
+  if (farthest > Gpu::kSlow) return Change::Fast;
+  bool looksTheSame = drawn.values == now.values && drawn.color == now.color;
+  return farthest <= kUnseen && looksTheSame ? Change::None : Change::Slow;
 }
 
 std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
@@ -148,18 +151,25 @@ std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
   auto add = [&](const Body& body) {
     for (const Rect& area : body.areas) changed.Add(area);
   };
-  auto compare = [&](Body& before, Body& now) {
-    if (HasChanged(before, now)) {
-      add(before);
-      add(now);
-    } else {
-      now = std::move(before);  // Otherwise something slow would never be seen to move.
+  bool hasFast = front + back < std::max(drawn.size(), myBodies.size());
+  auto compare = [&](const Body& before, Body& now) {
+    Change change = Compare(before, now);
+    if (change == Change::None) {
+      now = before;  // Otherwise something slow would never be seen to move.
+      return;
     }
+    if (change == Change::Fast) hasFast = true;
+    add(before);
+    add(now);
   };
   for (size_t i = 0; i < front; ++i) compare(drawn[i], myBodies[i]);
   for (size_t i = 0; i < back; ++i) compare(fromBack(drawn, i), fromBack(myBodies, i));
   for (size_t i = front; i < drawn.size() - back; ++i) add(drawn[i]);
   for (size_t i = front; i < myBodies.size() - back; ++i) add(myBodies[i]);
+  if (!hasFast && !Gpu::drawsSlow) {
+    myDrawn = std::move(drawn);
+    return ChangedParts(myView.screenSize);
+  }
   myDrawn = std::move(myBodies);
   return changed;
 }

@@ -20,7 +20,8 @@ class KeptScene {
                const ShaderValues* own, Color color, bool castsShadow);
   // The same for what has been painted on a sheet.
   Rect AddPainted(const Sheet& sheet);
-  // Gives the parts that differ from the last picture; all of it when there is none. Nothing while the camera moves, as
+  // Gives the parts that differ from the last picture; all of it when there is none. They are empty when all that moves
+  // is slow and can wait for the next frame (Gpu::drawsSlow). Nothing while the camera moves, as
   // then it isn't worth while to keep a picture.
   std::optional<ChangedParts> FindChanges(bool hasPicture);
 
@@ -45,7 +46,8 @@ class KeptScene {
     // Of the screen, that it may change: that of the body itself, and those of its shadow on the way to the ground.
     std::array<Rect, 4> areas = {};
   };
-  static bool HasChanged(const Body& drawn, const Body& now);
+  enum class Change { None, Slow, Fast };
+  static Change Compare(const Body& drawn, const Body& now);
   Rect Whole() const { return {0, 0, myView.screenSize.x, myView.screenSize.y}; }
   Vector2 PixelOf(Vector3 point) const;  // of the world
   Rect AreaOf(std::span<const Vector3> points) const;

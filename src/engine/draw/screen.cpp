@@ -55,10 +55,36 @@ struct Sheets {
 Sheets& ourWaiting = *new Sheets;  // to be drawn
 Sheets& ourShown = *new Sheets;    // drawn last
 
-// The parts in which two pictures differ. Nothing when shapes have come or gone, so that it can't be told.
-std::optional<ChangedParts> Compare(const Sheets& before, const Sheets& now, Vector2 screenSize) {
+// How two pictures differ.
+struct Difference {
+  ChangedParts parts;
+  bool isSlow = true;  // All that differs has only moved or changed its colour a little.
+};
+
+// Where on the last picture was what a corner shows now? Where the edge of a list cuts a turning picture, the corners
+// slide along that edge, so that their own places don't tell.
+Vector3 PlaceBefore(const Sheet& before, size_t triangle, size_t index, const Sheet::Vertex& corner) {
+  auto vertex = [&](size_t i) -> const Sheet::Vertex& { return before.vertices[before.indices[i]]; };
+  const Sheet::Vertex &a = vertex(triangle), &b = vertex(triangle + 1), &c = vertex(triangle + 2);
+  Vector2 toB = b.uv - a.uv, toC = c.uv - a.uv, toCorner = corner.uv - a.uv;
+  auto area = [](Vector2 one, Vector2 other) { return one.x * other.y - one.y * other.x; };
+  float whole = area(toB, toC);
+  bool isTextured = corner.textured && std::abs(whole) > 1e-7f;
+  if (!isTextured) return vertex(index).position;
+  return a.position + (b.position - a.position) * (area(toCorner, toC) / whole) +
+         (c.position - a.position) * (area(toB, toCorner) / whole);
+}
+
+bool HasSimilarColor(Pixel a, Pixel b) {
+  constexpr int kSlightly = 24;  // of 255
+  auto isNear = [](uint8_t one, uint8_t other) { return std::abs(one - other) <= kSlightly; };
+  return isNear(a.r, b.r) && isNear(a.g, b.g) && isNear(a.b, b.b) && isNear(a.a, b.a);
+}
+
+// Nothing when shapes have come or gone, so that it can't be told.
+std::optional<Difference> Compare(const Sheets& before, const Sheets& now, Vector2 screenSize) {
   if (before.count != now.count) return {};
-  ChangedParts parts(screenSize);
+  Difference difference{.parts = ChangedParts(screenSize)};
   size_t batchesBefore = 0;  // on the sheets that have been compared
   for (size_t i = 0; i < before.count; ++i) {
     const Sheet &a = before.all[i], &b = now.all[i];
@@ -70,22 +96,22 @@ std::optional<ChangedParts> Compare(const Sheets& before, const Sheets& now, Vec
       while (batch + 1 < b.batches.size() && b.batches[batch + 1].firstIndex <= first) ++batch;
       size_t number = batchesBefore + batch;
       bool hasNewTexture = before.textureChanges[number] != now.textureChanges[number];
-      auto differs = [&](size_t index) { return a.vertices[a.indices[index]] != b.vertices[b.indices[index]]; };
-      if (!hasNewTexture && !differs(first) && !differs(first + 1) && !differs(first + 2)) continue;
-      Vector2 lowerLeft = screenSize, upperRight{0, 0};
-      for (auto* sheet : {&a, &b}) {
-        for (size_t index = first; index < first + 3; ++index) {
-          Vector3 place = sheet->projection.TransformPoint(sheet->vertices[sheet->indices[index]].position);
-          Vector2 pixel{(place.x + 1) / 2 * screenSize.x, (place.y + 1) / 2 * screenSize.y};
-          lowerLeft = {std::min(lowerLeft.x, pixel.x), std::min(lowerLeft.y, pixel.y)};
-          upperRight = {std::max(upperRight.x, pixel.x), std::max(upperRight.y, pixel.y)};
-        }
+      bool isSame = true;
+      for (size_t index = first; index < first + 3; ++index) {
+        const Sheet::Vertex &old = a.vertices[a.indices[index]], &corner = b.vertices[b.indices[index]];
+        if (old == corner) continue;
+        isSame = false;
+        Vector3 way = corner.position - PlaceBefore(a, first, index, corner);
+        float pixels = std::max(std::abs(way.x) * b.pixelsPerUnit.x, std::abs(way.y) * b.pixelsPerUnit.y);
+        difference.isSlow &= pixels <= Gpu::kSlow && HasSimilarColor(old.color, corner.color);
       }
-      parts.Add(Rect::Between(lowerLeft, upperRight).Grown(1));
+      if (isSame && !hasNewTexture) continue;
+      difference.isSlow &= !hasNewTexture;
+      for (auto* sheet : {&a, &b}) difference.parts.Add(Gpu::AreaOf(*sheet, first, first + 3));
     }
     batchesBefore += a.batches.size();
   }
-  return parts;
+  return difference;
 }
 
 // Behind the sheets of this frame, see Gpu::SetBackground, and behind those of the last one. Empty for a plain colour.
@@ -97,6 +123,10 @@ std::optional<Color> ourClearColor;  // to which the screen still has to be clea
 bool ourHasOthers = false;           // In this frame not only the user interface has drawn on the screen.
 bool ourWasInterfaceOnly = false;    // In the last frame only the user interface had.
 
+// Without a graphics card as many threads draw as there are processors. More than four only wait for each other, which
+// costs time, too. To be called before there is a context.
+void LimitDrawingThreads() { setenv("LP_NUM_THREADS", "4", /*overwrite=*/false); }
+
 // To be called once there is a context.
 void Start() {
   ourContext = true;
@@ -106,6 +136,7 @@ void Start() {
 }
 
 bool StartWithoutWindow() {
+  LimitDrawingThreads();
   auto getDisplay = reinterpret_cast<PFNEGLGETPLATFORMDISPLAYEXTPROC>(eglGetProcAddress("eglGetPlatformDisplayEXT"));
   EGLDisplay display = getDisplay ? getDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr)
                                   : eglGetDisplay(EGL_DEFAULT_DISPLAY);
@@ -127,6 +158,7 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
       LogUtils::Error("No window: {}", ourContext ? "the graphics began without one" : SDL_GetError());
       return false;
     }
+    LimitDrawingThreads();
     // Without a display SDL may choose one that nobody sees. That is right only when somebody has asked for it.
     if (std::string_view driver = SDL_GetCurrentVideoDriver();
         (driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
@@ -198,6 +230,7 @@ void Screen::SetSamples(int samples) { ourSamples = samples; }
 void Screen::Clear(Color color) {
   if (!ourOpen) return;
   DrawQuality::drawCalls = 0;
+  Gpu::drawsSlow = !ourSoftware || !Gpu::drawsSlow;
   ourWaiting.count = 0;
   ourClearColor = {};
   // A window with smooth edges is drawn in memory first, so that they can be switched at any time. So is a window in
@@ -234,31 +267,19 @@ void Gpu::SetBackground(const Ref<Texture>& picture, const ChangedParts& changed
 
 static Rect WholeScreen() { return {0, 0, float(Screen::Width()), float(Screen::Height())}; }
 
-// Drawn like the other sheets, as copying many small parts would take longer.
-static void DrawBackground() {
-  Sheet sheet;
-  sheet.pixelsPerUnit = {float(Screen::Width()), float(Screen::Height())};
-  sheet.projection = Matrix4::Orthographic({0, 0, 1, 1}, -1, 1);
-  Sheet::Vertex corners[4] = {};
-  for (size_t i = 0; i < 4; ++i) {
-    Vector2 place{i == 2 || i == 3 ? 1.f : 0.f, i == 1 || i == 2 ? 1.f : 0.f};
-    corners[i].position = {place.x, place.y, 0};
-    corners[i].uv = place;
-    corners[i].color = Pixel(255, 255, 255);
-    corners[i].textured = 1;
+// Draws parts of the background and of the sheets.
+static void DrawFrame(std::span<const Rect> parts) {
+  for (const Rect& part : parts) {
+    if (!ourClearColor) break;
+    if (ourBackground) {
+      Gpu::Copy(*ourBackground, part);
+    } else {
+      glEnable(GL_SCISSOR_TEST);
+      Gpu::Clear(part, ourClearColor);
+      glDisable(GL_SCISSOR_TEST);
+    }
   }
-  sheet.Add(corners, ourBackground);
-  sheet.Draw();
-}
-
-// Draws a part of the background and of the sheets. They stay, so that others can follow.
-static void DrawFrame(const Rect& part) {
-  glEnable(GL_SCISSOR_TEST);
-  glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
-  if (ourClearColor) Gpu::Clear(part, ourBackground ? std::nullopt : ourClearColor);
-  if (ourClearColor && ourBackground) DrawBackground();
-  for (size_t i = 0; i < ourWaiting.count; ++i) ourWaiting.all[i].Draw();
-  glDisable(GL_SCISSOR_TEST);
+  for (size_t i = 0; i < ourWaiting.count; ++i) Gpu::DrawParts(ourWaiting.all[i], parts);
 }
 
 // What has been waiting is now what the screen shows.
@@ -270,33 +291,44 @@ static void FinishFrame() {
   ourBackgroundChanges = ChangedParts();
 }
 
-void Screen::DrawWaiting() {
-  ourHasOthers = true;
+static void DrawWhole() {
   if (!ourClearColor && ourWaiting.count == 0) return;
   Gpu::Point(nullptr, WholeScreen());
-  DrawFrame(WholeScreen());
+  DrawFrame({{WholeScreen()}});
   FinishFrame();
+}
+
+void Screen::DrawWaiting() {
+  ourHasOthers = true;
+  DrawWhole();
+}
+
+bool Screen::DrawChanges() {
+  bool isSameKind = !Gpu::needsRedraw && !ourHasOthers && ourBackground == ourShownBackground;
+  if (isSameKind && ourBackgroundChanges.IsEmpty() && ourWaiting == ourShown) return false;
+
+  // With the last picture at hand, only what has changed is drawn anew.
+  std::optional<Difference> difference;
+  if (isSameKind && Gpu::ourPicture) difference = Compare(ourShown, ourWaiting, WholeScreen().Size());
+  if (!difference) {
+    Gpu::needsRedraw = ourHasOthers;  // What others draw isn't known, so that the next frame can't be compared with it.
+    DrawWhole();
+    return true;
+  }
+  bool canWait = difference->isSlow && ourBackgroundChanges.IsEmpty();
+  if (canWait && !Gpu::drawsSlow) return false;
+  difference->parts.Add(ourBackgroundChanges);
+  Gpu::Point(nullptr, WholeScreen());
+  DrawFrame(difference->parts.Rects());
+  FinishFrame();
+  return true;
 }
 
 void Screen::Present() {
   if (!ourOpen) return;
   ourWasInterfaceOnly = !ourHasOthers;
   ourWaiting.NoteTextures();
-  bool isSameKind = !Gpu::needsRedraw && !ourHasOthers && ourBackground == ourShownBackground;
-  bool hasChanged = !isSameKind || !ourBackgroundChanges.IsEmpty() || !(ourWaiting == ourShown);
-  if (hasChanged) {
-    // With the last picture at hand, only what has changed is drawn anew.
-    std::optional<ChangedParts> parts;
-    if (isSameKind && Gpu::ourPicture) parts = Compare(ourShown, ourWaiting, {float(ourWidth), float(ourHeight)});
-    Gpu::needsRedraw = ourHasOthers;  // What others draw isn't known, so that the next frame can't be compared with it.
-    if (parts) {
-      parts->Add(ourBackgroundChanges);
-      Gpu::Point(nullptr, WholeScreen());
-      for (const Rect& part : parts->Rects()) DrawFrame(part);
-      FinishFrame();
-    } else {
-      DrawWaiting();
-    }
+  if (DrawChanges()) {
     if (ourWindow && Gpu::ourPicture) Gpu::ShowPicture();
     if (ourWindow) SDL_GL_SwapWindow(ourWindow);
   }

@@ -35,6 +35,7 @@ struct Screen {
  private:
   friend struct Gpu;
   static void DrawWaiting();  // the sheets that Gpu::QueueSheet has taken
+  static bool DrawChanges();  // since the last frame; false when the screen stays as it is
   static bool ourOpen;
   static int ourWidth, ourHeight;
   static SDL_Window* ourWindow;

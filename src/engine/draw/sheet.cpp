@@ -1,5 +1,7 @@
 #include "engine/draw/sheet.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstring>
 
@@ -166,38 +168,81 @@ bool Sheet::operator==(const Sheet& other) const {
          std::memcmp(vertices.data(), other.vertices.data(), vertices.size() * sizeof(Vertex)) == 0;
 }
 
-void Sheet::Draw() const {
+namespace {
+
+void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
+  auto& [texture, needs, firstIndex] = batch;
+  UseProgram(needs, sheet.projection);
+  if (texture) Gpu::Bind(0, texture.get());
+
+  // Textures have smaller copies for when they are shrunk. A large picture that is shown in about its own size needs
+  // none of them, and without a graphics card it is read much faster when they are switched off.
+  bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;
+  bool skipsCopies = false;
+  if (Screen::IsSoftware() && isOnePicture) {
+    const Sheet::Vertex *corner = &sheet.vertices[sheet.indices[firstIndex]], *opposite = corner + 2;
+    float texels = (opposite->uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height()));
+    float pixels = Vector3::Distance(opposite->position, corner->position) * sheet.pixelsPerUnit.x;
+    skipsCopies = texels < 2 * pixels;
+  }
+  if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+  (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
+  glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT,
+                 reinterpret_cast<void*>(firstIndex * 2));
+  if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
+  ++DrawQuality::drawCalls;
+}
+
+// Hands the shapes to the graphics processor, and calls `draw` with each batch and the index behind its last one.
+template <class F>
+void DrawBatches(const Sheet& sheet, const F& draw) {
   static const Stream stream;
+  auto& vertices = sheet.vertices;
+  auto& indices = sheet.indices;
   glBindVertexArray(stream.array);
   glBindBuffer(GL_ARRAY_BUFFER, stream.vertices);
-  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vertex)), vertices.data(), GL_STREAM_DRAW);
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Sheet::Vertex)), vertices.data(), GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 2), indices.data(), GL_STREAM_DRAW);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   glDisable(GL_CULL_FACE);
-  (inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
+  (sheet.inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
   glDepthMask(false);
-  for (size_t i = 0; i < batches.size(); ++i) {
-    auto& [texture, needs, firstIndex] = batches[i];
-    size_t endIndex = i + 1 < batches.size() ? batches[i + 1].firstIndex : indices.size();
-    UseProgram(needs, projection);
-    if (texture) Gpu::Bind(0, texture.get());
-
-    // Textures have smaller copies for when they are shrunk. A large picture that is shown in about its own size needs
-    // none of them, and without a graphics card it is read much faster when they are switched off.
-    bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;
-    bool skipsCopies = false;
-    if (Screen::IsSoftware() && isOnePicture) {
-      const Vertex *corner = &vertices[indices[firstIndex]], *opposite = corner + 2;
-      float texels = (opposite->uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height()));
-      float pixels = Vector3::Distance(opposite->position, corner->position) * pixelsPerUnit.x;
-      skipsCopies = texels < 2 * pixels;
-    }
-    if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
-    glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT,
-                   reinterpret_cast<void*>(firstIndex * 2));
-    if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
-    ++DrawQuality::drawCalls;
-  }
+  auto& batches = sheet.batches;
+  for (size_t i = 0; i < batches.size(); ++i)
+    draw(batches[i], i + 1 < batches.size() ? batches[i + 1].firstIndex : indices.size());
   glBindVertexArray(0);
+}
+
+}  // namespace
+
+void Sheet::Draw() const {
+  DrawBatches(*this, [this](const Batch& batch, size_t endIndex) { DrawBatch(*this, batch, endIndex); });
+}
+
+void Gpu::DrawParts(const Sheet& sheet, std::span<const Rect> parts) {
+  glEnable(GL_SCISSOR_TEST);
+  DrawBatches(sheet, [&](const Sheet::Batch& batch, size_t endIndex) {
+    Rect area = AreaOf(sheet, batch.firstIndex, endIndex);
+    for (const Rect& part : parts) {
+      Rect both = part.Intersection(area);
+      if (both.width <= 0 || both.height <= 0) continue;
+      glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
+      DrawBatch(sheet, batch, endIndex);
+    }
+  });
+  glDisable(GL_SCISSOR_TEST);
+}
+
+Rect Gpu::AreaOf(const Sheet& sheet, size_t firstIndex, size_t endIndex) {
+  Vector2 min{INFINITY, INFINITY}, max = -min;
+  for (size_t index = firstIndex; index < endIndex; ++index) {
+    Vector3 place = sheet.projection.TransformPoint(sheet.vertices[sheet.indices[index]].position);
+    min = {std::min(min.x, place.x), std::min(min.y, place.y)};
+    max = {std::max(max.x, place.x), std::max(max.y, place.y)};
+  }
+  const Rect& target = sheet.part;
+  auto toPixels = [&](Vector2 place) {  // The picture goes from -1 to 1.
+    return Vector2{target.x + (place.x + 1) / 2 * target.width, target.y + (place.y + 1) / 2 * target.height};
+  };
+  return Rect::Between(toPixels(min), toPixels(max)).Grown(1);
 }

@@ -8,6 +8,7 @@ using namespace event_page;
 
 // ---- signing in
 
+// One day of a sign-in. The classes below differ in how they show it.
 class CelebrationSignInDay : public CelebrationItem {
  public:
   void Created() override;
@@ -83,7 +84,7 @@ void CelebrationSignInItem2::SetDayIndex(int32_t index) {
 
 class CelebrationSignInOldItem : public CelebrationSignInItem {
  public:
-  bool useNew = false;
+  bool useNew = false;  // for players who come back: see Celebration_SignInOldReward
   COMPONENT(CelebrationSignInOldItem, CelebrationSignInItem, myRewardItem)
 
  private:
@@ -114,7 +115,7 @@ void CelebrationSignInPanel::RefreshImpl() {
                                    [&](auto& item, int32_t id) { item.Show(id, days.statuses[item.Index()]); });
 }
 
-// Its days are placed by hand.
+// The same with a template that has a node for each day already.
 class CelebrationSignInPanel2 : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Node> myParent;
@@ -156,7 +157,7 @@ void CelebrationSignInOldPanel::RefreshImpl() {
 
 // ---- the reward of the day
 
-// The arrows look at the other days; the button always claims today's.
+// Arrows let the player look at the gifts of the other days. The button always claims today's.
 class CelebrationEverydayRewardPanel : public CelebrationPanelBase {
  public:
   void Created() override;
@@ -168,7 +169,7 @@ class CelebrationEverydayRewardPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   virtual void ShowBackground();
   Weak<Button> myBtn;
-  int32_t currentIndex = 0;
+  int32_t currentIndex = 0;  // the day that is shown
 
  private:
   void Browse(int32_t by);
@@ -202,8 +203,10 @@ void CelebrationEverydayRewardPanel::ShowBackground() {}
 void CelebrationEverydayRewardPanel::Browse(int32_t by) {
   int32_t days = Config<EverydayRewardConfig>().RewardIds.Count();
   currentIndex += by;
-  if (currentIndex < 0) currentIndex = days - 1;
-  if (currentIndex >= days) currentIndex = 0;
+  if (currentIndex < 0)
+    currentIndex = days - 1;
+  else if (currentIndex >= days)
+    currentIndex = 0;
   Refresh1();
 }
 
@@ -214,6 +217,7 @@ void CelebrationEverydayRewardPanel::Refresh1() {
     return LogUtils::Error("CelebrationEverydayRewardPanel index {}", currentIndex);
   ShowBackground();
   ShowItems(*mySlot, RewardOf(cfg.RewardIds[currentIndex]));
+  // One text holds the title and the two lines.
   constexpr std::string_view kComma = "，";
   Text words = TextOrItself(cfg.Words[currentIndex]);
   std::string_view rest = words;
@@ -241,6 +245,7 @@ REGISTER_COMPONENT(CelebrationEverydayRewardPanel971)
 void CelebrationEverydayRewardPanel971::Created() {
   CelebrationEverydayRewardPanel::Created();
   myShareBtn->OnClick.Add(this, &CelebrationEverydayRewardPanel971::OnShareBtnClick);
+  // The server has counted the share, so that the player can claim now.
   MyEventManager::OnPlayerCelebrationInfoUpdate.Add(this, [this](const Ref<CelebrationInfo>& cel) {
     if (cel && cel->ID == myCelebrationId) Refresh();
   });

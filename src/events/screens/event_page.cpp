@@ -22,13 +22,25 @@ void CelebrationPanelBase::SetCelId(int32_t celId) {
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CelebrationPanelBase::Refresh);
 }
 
+// When an event's page can look different from now on: as a day begins, here or where the servers stand, or as the
+// event itself begins or ends.
+static DateTime NextChange(const CelebrationInfo& event) {
+  DateTime now = Celebration_Common::Now();
+  DateTime next = std::min(RefreshTime::NextDay(), Celebration_EverydayReward::NextDay(now));
+  for (DateTime change : {event.StartTime, event.EndTime})
+    if (change > now) next = std::min(next, change);
+  return next;
+}
+
 void CelebrationPanelBase::Refresh() {
   if (myCelebrationId == 0 || !MeManager::MainPlayer()) return;
   Parts::SetText(myCelTime, TextOrItself(myInfo->TimeDesc));
   RefreshImpl();
+  myNextRefresh.Set(*this, NextChange(*myInfo), [this] { TimeChanged(); });
 }
 
 void CelebrationPanelBase::RefreshImpl() {}
+void CelebrationPanelBase::TimeChanged() { Refresh(); }
 
 OnRewards CelebrationPanelBase::ClaimCallback() {
   return [page = Weak(this)](const EventRewards& rewards) {
@@ -37,12 +49,16 @@ OnRewards CelebrationPanelBase::ClaimCallback() {
   };
 }
 
+// Calls step(counter, gain) for each reward that is counted somewhere on the screen, such as gold.
 static void EachCounter(const EventRewards& rewards, auto step) {
-  for (auto& row : rewards)
-    if (auto counter = MePlayerItemUI::GetInstance(static_cast<PlayerItemType>(row->Id))) step(*counter, row->Amount);
+  for (auto& row : rewards) {
+    auto counter = MePlayerItemUI::GetInstance(static_cast<PlayerItemType>(row->Id));
+    if (counter) step(*counter, row->Amount);
+  }
 }
 
 void CelebrationDrawPanel::ShowRewardsAfter(const EventRewards& rewards, Routine animation) {
+  TakeWaiting();  // The player may draw again while the last draw still plays. Its gains aren't held back any longer.
   waitCollectionList = rewards;
   if (!IsActive()) return TryPopupReward();
   EachCounter(rewards, [](auto& counter, int32_t gain) { counter.TempHideGain(gain); });
@@ -67,10 +83,13 @@ void CelebrationDrawPanel::TryPopupReward() {
   if (MeManager::MainPlayer() && windows && windows->IsActive()) LobbyUIRoot::PopupRewardInQueue(rewards);
 }
 
-// Pages are hidden while the windows are being put in order, which is no time to open one.
+// The player has left the page before the end, so he is shown at once what he has won. But the page is hidden in the
+// middle of the closing of its window, when no other window can be opened. The rewards therefore wait for the next
+// frame.
 void CelebrationDrawPanel::Disabled() {
-  if (auto root = LobbyUIRoot::Instance(); root && root->IsActive() && !waitCollectionList.empty())
-    root->After(0, [rewards = TakeWaiting()] { LobbyUIRoot::PopupRewardInQueue(rewards); });
+  auto root = LobbyUIRoot::Instance();
+  if (!root || !root->IsActive() || waitCollectionList.empty()) return;
+  root->After(0, [rewards = TakeWaiting()] { LobbyUIRoot::PopupRewardInQueue(rewards); });
 }
 
 void CelebrationItem::SetPanel(CelebrationPanelBase& panel, int32_t index) {
@@ -87,7 +106,7 @@ void CelebrationItem::BindClaim(const Weak<Button>& button) {
 void CelebrationRulePanel::InitText(const Text& content) {
   Text translated;
   ForEachLine(content, [&](std::string_view line) { translated.append(TextOrItself(line)).append("\n"); });
-  Init(translated, true);
+  Init(translated, /*goesOn=*/true);
 }
 
 List<Weak<Node>> CelebrationRulePanel::InitPrizes(const List<Prize>& prizes) {
@@ -138,12 +157,15 @@ CollectionItemUI& event_page::ShowBareItem(Node& slot, int32_t id, int32_t count
 
 void event_page::ShowItems(Node& parent, const Reward& items, CollectionItemUI& (*show)(Node&, int32_t, int32_t)) {
   parent.DestroyChildren();
-  float side = std::min(parent.rect->Height(), parent.rect->Width() / static_cast<float>(std::max(items.Count(), 1)));
-  float step = std::min(side * 1.1f, parent.rect->Width() / static_cast<float>(std::max(items.Count(), 1)));
+  // Square slots around the middle, as large as fits, with a small gap between them if there is room.
+  float share = parent.rect->Width() / static_cast<float>(std::max(items.Count(), 1));
+  float side = std::min(parent.rect->Height(), share);
+  float step = std::min(side * 1.1f, share);
   float x = -step * static_cast<float>(items.Count() - 1) / 2;
   for (auto& [id, count] : items) {
     auto* slot = new Node("Slot", &parent);
-    NodeRect::Of(*slot).Set({.position = {std::exchange(x, x + step), 0}, .size = {side, side}});
+    NodeRect::Of(*slot).Set({.position = {x, 0}, .size = {side, side}});
+    x += step;
     show(*slot, id, count);
   }
 }
@@ -158,14 +180,17 @@ void event_page::ShowItemsInGrid(Node& grid, const Reward& items) {
 
 float event_page::BarValue(int32_t count, const List<int32_t>& thresholds, const List<float>& places) {
   if (thresholds.empty() || count >= thresholds.back()) return 1;
-  float fromPlace = 0;
-  int32_t from = 0;
+  // Between which two marks the count lies, and how far it has come from the one to the other.
+  float lastMark = 0;
+  int32_t lastThreshold = 0;
   for (int32_t i = 0;; ++i) {
-    float place = places.HasIndex(i) ? places[i] : static_cast<float>(i + 1) / static_cast<float>(thresholds.Count());
-    if (count < thresholds[i] && from < thresholds[i])
-      return std::lerp(fromPlace, place, static_cast<float>(count - from) / static_cast<float>(thresholds[i] - from));
+    float mark = places.HasIndex(i) ? places[i] : static_cast<float>(i + 1) / static_cast<float>(thresholds.Count());
+    if (count < thresholds[i] && lastThreshold < thresholds[i]) {
+      float way = static_cast<float>(count - lastThreshold) / static_cast<float>(thresholds[i] - lastThreshold);
+      return std::lerp(lastMark, mark, way);
+    }
     if (i + 1 == thresholds.Count()) return 0;
-    from = thresholds[i];
-    fromPlace = place;
+    lastThreshold = thresholds[i];
+    lastMark = mark;
   }
 }

@@ -24,7 +24,7 @@ void CelebrationTotalPanelPageBtn::Created() {
 
 void CelebrationTotalPanelPageBtn::InitCel(int32_t celId, const Text& title, const List<RedPointTrigger>& redTriggers,
                                            Action onClick) {
-  constexpr int32_t kFeaturedId = 654;  // the one whose heart beats
+  constexpr int32_t kFeaturedId = 654;  // the event whose button moves all the time
   IsNotice = false;
   myCelId = celId;
   myNoticeId = 0;
@@ -35,6 +35,7 @@ void CelebrationTotalPanelPageBtn::InitCel(int32_t celId, const Text& title, con
   if (!myAnimator) return;
   myAnimator->SetEnabled(true);
   if (celId == kFeaturedId) return;
+  // The other buttons rest in the first frame of that animation.
   myAnimator->Play("CelebrationTotalPanel_xintiao");
   myAnimator->Step(0);
   myAnimator->SetEnabled(false);
@@ -86,7 +87,7 @@ void CelebrationTotalPanel::Created() {
     if (tab && !myIniting) Init(myNoticePageTab == tab);
   });
   NoticeManager::Instance()->OnAddNotice.Add(this, [this](const Ref<Notice>& notice) {
-    if (notice->NoticeType == NoticeType::Lobby && myIsNotice && IsActive()) Init(true);
+    if (notice->NoticeType == NoticeType::Lobby && myIsNotice && IsActive()) Init(/*showNotice=*/true);
   });
 }
 
@@ -97,6 +98,7 @@ void CelebrationTotalPanel::Disabled() {
 }
 
 void CelebrationTotalPanel::Init(bool showNotice) {
+  // The events of each tab, and what lights the tabs' red points.
   CelebrationTotalController::Controllers events, notices;
   myCelPageRedPoint->myTriggers.clear();
   myNoticePageRedPoint->myTriggers.clear();
@@ -109,11 +111,12 @@ void CelebrationTotalPanel::Init(bool showNotice) {
   myCelPageRedPoint->CheckEnable();
   myNoticePageRedPoint->CheckEnable();
 
+  // A tab that would be empty isn't shown, unless both are.
   bool hasNotices = !notices.empty() || !NoticeManager::Instance()->GetValidLobbyNotice().empty();
   myIsNotice = hasNotices && (showNotice || events.empty());
   myCelPageTab->SetActive(!hasNotices || !events.empty());
   myNoticePageTab->SetActive(hasNotices);
-  myIniting = true;
+  myIniting = true;  // Choosing the tab here mustn't call Init again.
   myToggleGroups->SetCurrentSelect((myIsNotice ? myNoticePageTab : myCelPageTab).get());
   myIniting = false;
   MakeButtons(myIsNotice ? notices : events);
@@ -127,6 +130,9 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
   myCelPageBtnPool.CacheAllGetItems();
   myCelPageBtns.clear();
   myNoticePanel->node->SetActive(false);
+  for (auto& heading : myHeadings) heading->Destroy();
+  myHeadings.clear();
+
   if (myIsNotice) {
     for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
       auto& button = *(myNoticePageBtns[notice->Id] = myNoticePageBtnPool.GetItem());
@@ -135,7 +141,13 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
       button.ShowNewFlag(NoticeManager::IsNewNotice(notice->Id));
     }
   }
+
+  Text group;
   for (auto& event : events) {
+    if (Text next = GroupOf(*event->myInfo); next != group) {
+      group = next;
+      AddHeading(group);
+    }
     auto& button = *(myCelPageBtns[event->myCelebrationId] = myCelPageBtnPool.GetItem());
     button.node->SetAsLastSibling();
     button.InitCel(event->myCelebrationId, TextOrItself(event->myInfo->Name), event->myRedTriggers, select);
@@ -145,6 +157,21 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
     if (!myCelPageBtns.contains(id)) page->node->SetActive(false);
 }
 
+Text CelebrationTotalPanel::GroupOf(const CelebrationInfo& event) const {
+  Text key;
+  for (auto& [firstOrder, heading] : myGroups)
+    if (event.DisplayOrder >= firstOrder) key = heading;
+  return key;
+}
+
+void CelebrationTotalPanel::AddHeading(const Text& key) {
+  auto* heading = myGroupHeading->Copy(myBtnScroll->Content().get());
+  heading->SetAsLastSibling();
+  LabelOf(heading).text = LanguageManager::GetText(key);
+  myHeadings.push_back(heading);
+}
+
+// Shows the page that was asked for, else the one that the player has looked at last in this tab, else the first one.
 void CelebrationTotalPanel::SelectPage() {
   auto button = myCelPageBtns.Get(SwitchToCelebrationId);
   if (button) SwitchToCelebrationId = 0;
@@ -167,14 +194,18 @@ void CelebrationTotalPanel::SwitchTo(int32_t celId) {
   }
 }
 
-// No further than until the button is in sight.
+// Scrolls the list just far enough that the whole button is in sight.
 void CelebrationTotalPanel::ScrollTo(PageBtn& button) {
   Layout::RebuildNow(myBtnScroll->node);
   auto& list = *myBtnScroll->Content()->rect;
-  float view = myBtnScroll->Viewport()->rect->Height(), half = button.node->rect->Height() / 2;
-  float fromTop = -button.node->LocalPosition().y;
-  float least = std::max(fromTop + half - view, 0.f), most = std::min(fromTop - half, list.Height() - view);
-  list.SetPosition({list.Position().x, std::max(least, std::min(list.Position().y, most))});
+  float viewHeight = myBtnScroll->Viewport()->rect->Height();
+  float halfButton = button.node->rect->Height() / 2;
+  float buttonFromTop = -button.node->LocalPosition().y;
+  // How far the list may be scrolled: at one end the button touches the lower edge of the view, at the other the upper
+  // one.
+  float nearest = std::max(buttonFromTop + halfButton - viewHeight, 0.f);
+  float farthest = std::min(buttonFromTop - halfButton, list.Height() - viewHeight);
+  list.SetPosition({list.Position().x, std::max(nearest, std::min(list.Position().y, farthest))});
 }
 
 void CelebrationTotalPanel::OnPageBtnClick(PageBtn& button) {
@@ -184,13 +215,21 @@ void CelebrationTotalPanel::OnPageBtnClick(PageBtn& button) {
     if (id != button.myCelId) page->node->SetActive(false);
   myNoticePanel->node->SetActive(false);
   button.ShowNewFlag(false);
+
+  // Remembered for SelectPage: the last page of each tab.
   if (myIsNotice) {
     myLastSelectNoticeId = button.myNoticeId;
     myLastSelectNoticeCelId = button.myCelId;
   } else {
     myLastSelectCelId = button.myCelId;
   }
-  Guard([&] { button.IsNotice ? ShowNoticePage(button.myNoticeId) : ShowCelPage(button.myCelId); });
+
+  Guard([&] {
+    if (button.IsNotice)
+      ShowNoticePage(button.myNoticeId);
+    else
+      ShowCelPage(button.myCelId);
+  });
 }
 
 void CelebrationTotalPanel::ShowNoticePage(int32_t noticeId) {
@@ -223,6 +262,7 @@ static Text ActiveTime(DateTime start, DateTime end) {
   return LanguageManager::GetText("celebration_active_time", start.ToString(format), end.ToString(format));
 }
 
+// Shows from when until when the running event of a type lasts.
 class CelebrationActiveTimeText : public Component {
   void Started() override;
   Weak<Label> myTimeText;
@@ -238,7 +278,7 @@ void CelebrationActiveTimeText::Started() {
   myTimeText->text = cel ? ActiveTime(cel->StartTime, cel->EndTime) : "";
 }
 
-// From the day on which the player came back.
+// The same for events of players who have come back: they begin on the day of the return.
 class CelebrationReturnActiveTimeText : public PlayerUIBase {
   void HandlePlayerUpdate() override;
   Weak<Label> myTimeText;

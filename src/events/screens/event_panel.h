@@ -1,5 +1,5 @@
 #pragma once
-// The window of all events and notices: a button for each at its side, and the page of the chosen one.
+// The window of all events and notices: a list of buttons at its side, in groups, and the page of the chosen one.
 
 #include "engine/world.h"
 #include "events/controllers.h"
@@ -21,9 +21,9 @@ class CelebrationTotalPanelPageBtn : public Component {
 
   void InitCel(int32_t celId, const Text& title, const List<RedPointTrigger>& redTriggers, Action onClick);
   void InitNotice(int32_t noticeId, const Text& title, Action onClick);
-  void SetActive(bool active);  // chosen
-  void ShowNewFlag(bool b);     // unless its red point shows
-  void ClickByScript();
+  void SetActive(bool active);  // whether its page is the one that is shown
+  void ShowNewFlag(bool b);     // Marks the page as new. While the button has a red point, the mark stays hidden.
+  void ClickByScript();         // as if the player had pressed it
   void Created() override;
   COMPONENT(CelebrationTotalPanelPageBtn, Component, myTitles, myMRedMsg, myActiveObj, myDeactiveObj, myBtn, myNewFlag,
             myAnimator, myIcon, myIcons)
@@ -37,7 +37,7 @@ class CelebrationTotalPanelPageBtn : public Component {
   Weak<Node> myNewFlag;
   Weak<Animator> myAnimator;
   Weak<Picture> myIcon;
-  Map<Text, Text> myIcons;  // sprites by the template of the event's page
+  Map<Text, Text> myIcons;  // the button's picture by the template of the event's page
   Action OnClick;
   bool myChosen = false, myNewFlagShouldActive = false;
 };
@@ -55,20 +55,25 @@ class NoticePagePanel : public Component {
 
 class CelebrationTotalPanel : public SceneInstance<CelebrationTotalPanel> {
  public:
-  static inline int32_t SwitchToCelebrationId = 0;  // its page is chosen as soon as it has a button
-  void Init(bool showNotice);
-  void SwitchTo(int32_t celId);
+  // Event whose page is to be shown as soon as the list has a button for it; 0: none. Can be set before the window
+  // opens.
+  static inline int32_t SwitchToCelebrationId = 0;
+  void Init(bool showNotice);    // Fills the list with the notices or with the events.
+  void SwitchTo(int32_t celId);  // Shows that event's page, if it is listed.
 
   void Created() override;
   void Enabled() override;
   void Disabled() override;
   COMPONENT(CelebrationTotalPanel, Component, myPanelSlot, myCelPageBtnPool, myNoticePageBtnPool, myNoticePanel,
-            myToggleGroups, myCelPageTab, myNoticePageTab, myCelPageRedPoint, myNoticePageRedPoint, myBtnScroll)
+            myToggleGroups, myCelPageTab, myNoticePageTab, myCelPageRedPoint, myNoticePageRedPoint, myBtnScroll,
+            myGroupHeading, myGroups)
 
  private:
   using PageBtn = CelebrationTotalPanelPageBtn;
   using PageBtns = Map<int32_t, Weak<PageBtn>>;
   void MakeButtons(const CelebrationTotalController::Controllers& events);
+  Text GroupOf(const CelebrationInfo& event) const;  // the key of the group's heading
+  void AddHeading(const Text& key);
   void SelectPage();
   void OnPageBtnClick(PageBtn& button);
   void ShowCelPage(int32_t celId);
@@ -81,6 +86,9 @@ class CelebrationTotalPanel : public SceneInstance<CelebrationTotalPanel> {
   Weak<ToggleGroupDispatcher> myToggleGroups;
   Weak<MultiRedPointMsg> myCelPageRedPoint, myNoticePageRedPoint;
   Weak<ScrollView> myBtnScroll;
+  Weak<Node> myGroupHeading;    // template of a heading
+  Map<int32_t, Text> myGroups;  // the headings' keys by the DisplayOrder with which each group begins, ascending
+  List<Weak<Node>> myHeadings;  // those that are shown
   Map<int32_t, Weak<CelebrationPanelBase>> myCelPanels;
   PageBtns myCelPageBtns, myNoticePageBtns;
   int32_t myLastSelectCelId = 0, myLastSelectNoticeId = 0, myLastSelectNoticeCelId = 0;

@@ -12,24 +12,30 @@ static const ItemExchangeInfo& ExchangeOf(int32_t celId) {
   return CelebrationManager::GetInfo(celId)->Config<ItemExchangeInfo>();
 }
 
-// Of an exchange in a list, each of which takes one kind of item: its id, and how many.
+// What an exchange takes: the item's id, and how many. For exchanges that take one kind of item only.
 static std::pair<int32_t, int32_t> CostOf(int32_t celId) {
   std::pair<int32_t, int32_t> last;
   for (auto& item : ExchangeOf(celId).SourceItems) last = item;
   return last;
 }
 
-static Text PriceBehind(int32_t need) { return Format("/{0}", need); }  // the amount that the player owns
+// "/5", to be written behind the amount that the player owns.
+static Text PriceBehind(int32_t need) { return Format("/{0}", need); }
 
+// "1/3": how often the player has done the exchange, and how often he can.
 static Text TimesDone(int32_t celId) { return OutOf(Me().GetExchangeCount(celId), ExchangeOf(celId).MaxTimes); }
 
 static CollectionItemUI& ShowTarget(Node& slot, int32_t celId) {
   return ShowItem(slot, ExchangeOf(celId).TargetId, ExchangeOf(celId).TargetAmount);
 }
 
+// Asks the server for the exchange, and shows the reward or the error. `answered` runs after either.
 static void Exchange(SingleRequest& request, int32_t celId, Callback<void()> answered) {
   auto showResult = [=](const Ref<PlayerExchangeResponse>& rep, int32_t errCode) {
-    errCode != 0 ? MessageDialog::Popup(errCode) : LobbyUIRoot::PopupRewardInQueue({rep->Reward});
+    if (errCode != 0)
+      MessageDialog::Popup(errCode);
+    else
+      LobbyUIRoot::PopupRewardInQueue({rep->Reward});
     answered();
   };
   request.Run([&] { OperPlayerExchangeItem::DoOperation(celId, showResult); });
@@ -44,14 +50,15 @@ class CelebrationExchangePanel : public CelebrationPanelBase {
 
  private:
   struct Item {
-    Weak<Label> myCount, myNeed;  // what he owns, and behind it the price
-    Weak<Node> myGo;              // grey while the player has none, or hidden if it can't be
+    Weak<Label> myCount;  // how many the player owns
+    Weak<Label> myNeed;   // the price behind that
+    Weak<Node> myGo;      // While the player has none, this is grey, or hidden if the template has no GrayUI there.
     DESCRIBE(Item, myCount, myNeed, myGo)
   };
   void RefreshImpl() override;
   static void InitItem(Item& item, int32_t id, int32_t need);
   Weak<Button> myGetRewardButton;
-  List<Item> myItems;  // by the ids of the items
+  List<Item> myItems;  // in the order of the items' ids
   Weak<Label> myGetCount;
   Weak<Node> myRewardSlot;
 };
@@ -83,7 +90,10 @@ void CelebrationExchangePanel::InitItem(Item& item, int32_t id, int32_t need) {
   item.myCount->text = ToText(owned);
   Parts::SetText(item.myNeed, PriceBehind(need));
   auto gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
-  gray ? gray->SetGray(owned == 0) : Parts::Show(item.myGo, owned > 0);
+  if (gray)
+    gray->SetGray(owned == 0);
+  else
+    Parts::Show(item.myGo, owned > 0);
 }
 
 // ---- a list of exchanges
@@ -172,7 +182,8 @@ void CelebrationExchangeListPanel::RefreshImpl() {
   Parts::SetText(myCount, ToText(Me().GetCollectionAmount(CostOf(ids[0]).first)));
 }
 
-// The exchanges are milestones of one count.
+// A list of exchanges that all need the same item, each more of it, and don't take it. They stand along a bar as
+// milestones.
 class CelebrationExchangeListPanel2 : public CelebrationPanelBase {
   void RefreshImpl() override;
   void InitItem(Node& entry, int32_t celId, bool reached);
@@ -210,11 +221,11 @@ void CelebrationExchangeListPanel2::InitItem(Node& entry, int32_t celId, bool re
   ShowTarget(*entry.Child("Reward"), celId);
 }
 
-// ---- the national day's, which any template can hold
+// ---- an exchange outside of the events' window: any template can have one
 
 class CelGuoQingItem : public Component {
  public:
-  bool myEnable = false;  // the player has enough of it
+  bool myEnable = false;  // The player has enough of the item.
   void Init(int32_t id, int32_t count);
   void UpdateUI();
   COMPONENT(CelGuoQingItem, Component, myImage, myCountText, myNeedText, myEnableColor, myDisableColor)
@@ -254,7 +265,8 @@ class CelebrationGuoQingPanel : public Component {
   bool HasAll() const;
   void UpdateUI();
   void HandleOnExchangeClick();
-  int32_t myCelebrationId = 0, myCollectCelId = 0;  // the exchange, and the event that gives its items
+  int32_t myCelebrationId = 0;  // the exchange
+  int32_t myCollectCelId = 0;   // the event in which players get the items for it
   Weak<Node> mySlot, myPrefab;
   Weak<Button> myExchangeBtn;
   Weak<GrayUI> myBtnGray;

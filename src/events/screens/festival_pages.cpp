@@ -14,10 +14,11 @@ using namespace event_page;
 
 // ---- the carnival, for which all players hand in tickets
 
+// A reward above the bar, at the count of tickets that opens it.
 class CarnivalRewardItem : public Component {
  public:
   void Created() override;
-  void Init(int32_t index, const CarnivalRewardConfig& cfg, int32_t totalTicket);
+  void Init(int32_t index, const CarnivalRewardConfig& cfg, int32_t totalTicket);  // `totalTicket` fills the bar.
   void Refresh(int32_t ticketCount, bool hasGet);
   COMPONENT(CarnivalRewardItem, Component, myCanGetObj, myCannotGetObj, myHasGetObj, myRewardGetBtn, myTicketCountText,
             myPercentText, myReachedColor, myNotReachColor, myReward)
@@ -39,7 +40,7 @@ void CarnivalRewardItem::Created() { myRewardGetBtn->OnClick.Add(this, &Carnival
 void CarnivalRewardItem::Init(int32_t index, const CarnivalRewardConfig& cfg, int32_t totalTicket) {
   myIndex = index;
   myCfg = cfg;
-  myTicketCountText->text = ToText(cfg.TicketCount / 10'000);
+  myTicketCountText->text = ToText(cfg.TicketCount / 10'000);  // The template writes "0,000" behind it, or "万".
   myPercentText->text = Format("{0}%", totalTicket > 0 ? int64_t{cfg.TicketCount} * 100 / totalTicket : 100);
   myReward->SetReward(cfg.CollectionId, cfg.Amount);
 }
@@ -55,9 +56,10 @@ void CarnivalRewardItem::Refresh(int32_t ticketCount, bool hasGet) {
   myPercentText->color = reached ? myReachedColor : myNotReachColor;
 }
 
+// Claims the reward, or explains it while that can't be done.
 void CarnivalRewardItem::OnClick() {
   if (myCanGetObj->IsActiveSelf())
-    OperPlayerGetCarnivalReward::DoOperation(myIndex, {this, [this] { Refresh(myCfg.TicketCount, true); }});
+    OperPlayerGetCarnivalReward::DoOperation(myIndex, {this, [this] { Refresh(myCfg.TicketCount, /*hasGet=*/true); }});
   else if (auto tips = ItemDescMemoManager::Instance())
     tips->Show(*myRewardGetBtn->node, myCfg.CollectionId, myCfg.Amount);
 }
@@ -73,11 +75,11 @@ class CelebrationCarnivalPanel : public CelebrationPanelBase {
   const CarnivalConfig& Carnival() const;
   void Build();
   void RefreshImpl() override;
-  bool RefreshState();
-  void RefreshTicketCount();
+  bool RefreshState();        // returns whether the time for handing in tickets is over
+  void RefreshTicketCount();  // the tickets that the player has left
   Routine Poll();
-  void RefreshSliderAndRewardState(int32_t count);
-  // It has risen to a count by the time the next one comes.
+  void RefreshSliderAndRewardState(int32_t count);  // `count` is what all players have handed in.
+  // Lets the bar rise to `count` so slowly that it arrives when the next count comes from the server.
   Routine FillBar(int32_t count);
   void ShowCount(int64_t count);
   void OnAddTicketClick();
@@ -126,7 +128,7 @@ void CelebrationCarnivalPanel::RefreshImpl() {
     OperPlayerGetCarnivalTicketMultiple::DoOperation({this, &CelebrationCarnivalPanel::UpdateMultipleText});
 }
 
-bool CelebrationCarnivalPanel::RefreshState() {  // whether the time for tickets is over
+bool CelebrationCarnivalPanel::RefreshState() {
   DateTime now = Celebration_Common::Now();
   bool over = now > Carnival().TicketEndTime;
   myPrepareObj->SetActive(!over);
@@ -156,7 +158,8 @@ void CelebrationCarnivalPanel::RefreshSliderAndRewardState(int32_t count) {
 
 Routine CelebrationCarnivalPanel::FillBar(int32_t count) {
   if (mySlider->Value() < static_cast<float>(count)) count = std::min(count, Carnival().TargetTicketCount);
-  double shown = mySlider->Value(), speed = (count - shown) / kPollSeconds;
+  double shown = mySlider->Value();
+  double speed = (count - shown) / kPollSeconds;  // tickets per second
   for (; shown < count; shown += speed * FrameTime::delta) {
     ShowCount(std::llround(shown));
     co_await NextFrame();
@@ -188,7 +191,7 @@ void CelebrationCarnivalPanel::UpdateMultipleText(int32_t multiple) { myMultiple
 
 // ---- windows with tabs
 
-// The page of a tab is the one whose key is the tab's name.
+// A window with tabs. Each tab shows the page that stands in myAllPanel where the tab's name stands in myAllPanelKeys.
 class YuanDanPanel : public Component {
  public:
   void Created() override;
@@ -212,7 +215,8 @@ void YuanDanPanel::ToggleChangedHandler(Node* tab) {
 
 // ---- Christmas: decorations in the lobby raise its cheer
 
-static constexpr int32_t kCurrentChristmas = 0;  // in place of an event's id
+static constexpr int32_t kCurrentChristmas =
+    0;  // For the server this is the Christmas event that runs, whatever its id.
 class ChristmasPanel : public YuanDanPanel {
  public:
   void Created() override;
@@ -229,7 +233,8 @@ void ChristmasPanel::Created() {
   myCloseBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
 }
 
-void ChristmasPanel::Disabled() {  // so that the tabs come in again
+// The tabs come in by an animation. This sets it back, so that it plays again when the window is next opened.
+void ChristmasPanel::Disabled() {
   for (auto* tab : myToggleGroup->node->Children()) {
     if (auto tween = tab->Get<UGUITweener>()) {
       tween->ResetToStart();
@@ -256,7 +261,7 @@ void ChristmasPopup::Created() {
   });
 }
 
-// The bar of cheer, with a slot for every ten points. It goes with its event.
+// The bar of cheer, with a slot for every ten points. It removes itself when no Christmas event runs.
 class ChristmasButton : public SceneInstance<ChristmasButton> {
  public:
   void Created() override;
@@ -265,8 +270,8 @@ class ChristmasButton : public SceneInstance<ChristmasButton> {
   COMPONENT(ChristmasButton, Component, myGrid, mySlider)
 
  private:
-  static Ref<CelebrationInfo> Christmas();
-  bool CheckDestroySelf();
+  static Ref<CelebrationInfo> Christmas();  // the event that runs; null if none does
+  bool CheckDestroySelf();                  // returns whether the bar has removed itself
   void Refresh();
   void GetAward(int32_t index);
   Weak<Node> myGrid;
@@ -282,7 +287,8 @@ void ChristmasButton::Enabled() {
   Refresh();
   MyEventManager::OnDecorationChanged.Add(this, &ChristmasButton::Refresh);
   MyEventManager::OnPlayerCelebrationInfoUpdate.Add(this, [this](const Ref<CelebrationInfo>& cel) {
-    if (cel == Christmas()) Refresh();  // another bar may have claimed
+    if (cel == Christmas())
+      Refresh();  // The lobby has such a bar, and so has the event's page: the other may have claimed.
   });
 }
 
@@ -295,7 +301,11 @@ Ref<CelebrationInfo> ChristmasButton::Christmas() {
   return Celebration_Christmas::GetActiveCel(Celebration_Common::Now(), CelebrationType::Christmas);
 }
 
-bool ChristmasButton::CheckDestroySelf() { return !Christmas() && (node->Destroy(), true); }
+bool ChristmasButton::CheckDestroySelf() {
+  if (Christmas()) return false;
+  node->Destroy();
+  return true;
+}
 
 void ChristmasButton::Refresh() {
   if (CheckDestroySelf()) return;
@@ -305,6 +315,7 @@ void ChristmasButton::Refresh() {
   auto last = static_cast<int32_t>(myGrid->Children().size()) - 1;
   for (int32_t i = 0; i <= last; ++i) {
     auto& slot = ChildAt(myGrid, i);
+    // The reward that needs just as many points as the slot stands for, if there is one.
     auto found = std::ranges::find(cfg.FenWeiRewards, i * kPointsASlot, &ChristmasFenWeiReward::NeedFenWei);
     auto level = static_cast<int32_t>(found - cfg.FenWeiRewards.begin());
     bool exists = cfg.FenWeiRewards.HasIndex(level);
@@ -327,7 +338,7 @@ void ChristmasButton::GetAward(int32_t index) {
 
 class ChristmasFinalGift : public Component {
  public:
-  static void CheckPopup();  // a season's script says when the gift offers itself
+  static void CheckPopup();  // Does nothing. A script can replace it to open the window when the season is over.
   void Created() override;
   COMPONENT(ChristmasFinalGift, Component, myBtn)
 
@@ -349,6 +360,7 @@ void ChristmasFinalGift::Answered(const EventRewards& rewards) {
   Prompts::CloseWindowOf(*this);
 }
 
+// Calls CheckPopup when the scene that has this component begins.
 class ChristmasFinalGiftChecker : public Component {
  public:
   void Created() override;

@@ -47,7 +47,7 @@ REGISTER_COMPONENT(CelebrationReturnCallbackItem)
 void CelebrationReturnCallbackItem::Created() { BindClaim(myBtn); }
 
 void CelebrationReturnCallbackItem::Show(int32_t rewardId, int32_t status) {
-  auto [id, amount] = OnlyItem(rewardId, "签到");
+  auto [id, amount] = OnlyItem(rewardId, /*kind=*/"签到");
   myRewardItem->SetReward(id, amount);
   SetGray(*myRewardItem->node, status == RewardStatus::Locked);
   SetUsable(*myBtn, status == RewardStatus::Claimable);
@@ -100,7 +100,7 @@ class CelebrationReturnCallbackPanel : public CelebrationPanelBase {
   int32_t myPlayerCountPerPage = 5, myPageIndex = 0;
   Weak<Button> myPrePageBtn, myNextPageBtn, myWeixinBtn, myPengyouquanBtn, myQQBtn, myQzoneBtn;
   Weak<Label> myPageText, myReturnCountText;
-  List<Ref<PlayerBriefInfo>> myPlayerList;  // those who are back come first
+  List<Ref<PlayerBriefInfo>> myPlayerList;  // the friends, those who have come back first
   Ref<PlayerReturnCallbackInfo> myCallbackInfo;
 };
 REGISTER_COMPONENT(CelebrationReturnCallbackPanel)
@@ -128,8 +128,12 @@ bool CelebrationReturnCallbackPanel::HasReturned(const PlayerBriefInfo& player) 
 void CelebrationReturnCallbackPanel::RefreshImpl() {
   myCallbackInfo = Me().GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
   myPlayerList.clear();
-  for (auto& [id, player] : Me().ReturnCallbackPlayerDict)
-    player ? myPlayerList.push_back(player) : LogUtils::Error("player brief info is null");
+  for (auto& [id, player] : Me().ReturnCallbackPlayerDict) {
+    if (player)
+      myPlayerList.push_back(player);
+    else
+      LogUtils::Error("player brief info is null");
+  }
   std::ranges::sort(myPlayerList, {}, [&](auto& player) { return std::pair(!HasReturned(*player), player->Id); });
   auto returned = std::ranges::count_if(myPlayerList, [&](auto& player) { return HasReturned(*player); });
   myReturnCountText->text = LanguageManager::GetText("return_callback_return_count", returned, myPlayerList.Count());
@@ -145,13 +149,16 @@ void CelebrationReturnCallbackPanel::RefreshImpl() {
 }
 
 void CelebrationReturnCallbackPanel::RefreshPlayerList() {
-  int32_t each = std::max(myPlayerCountPerPage, 1), pages = std::max((myPlayerList.Count() + each - 1) / each, 1);
+  int32_t playersPerPage = std::max(myPlayerCountPerPage, 1);
+  int32_t pages = std::max((myPlayerList.Count() + playersPerPage - 1) / playersPerPage, 1);
   myPageIndex = std::clamp(myPageIndex, 0, pages - 1);
   myPageText->text = OutOf(myPageIndex + 1, pages);
   myPlayerListUI->Clear();
-  for (int32_t i = myPageIndex * each; i < (myPageIndex + 1) * each && myPlayerList.HasIndex(i); ++i)
-    myPlayerListUI->Instantiate()->Get<CelebrationReturnCallbackPlayerItem>()->Init(*myPlayerList[i],
-                                                                                    HasReturned(*myPlayerList[i]));
+  int32_t first = myPageIndex * playersPerPage;
+  for (int32_t i = first; i < first + playersPerPage && myPlayerList.HasIndex(i); ++i) {
+    auto& item = *myPlayerListUI->Instantiate()->Get<CelebrationReturnCallbackPlayerItem>();
+    item.Init(*myPlayerList[i], HasReturned(*myPlayerList[i]));
+  }
 }
 
 void CelebrationReturnCallbackPanel::BindShare(Button& button, std::string_view channel) {
@@ -196,7 +203,8 @@ void CelebrationShareItem::Claim(OnRewards done) {
   OperPlayerGetShareRewardCele::GetReward(myPanel->myCelebrationId, myIndex, done);
 }
 
-// It hears of each share that the server has counted.
+// What the player can share today, with a reward for each. It is drawn anew with each share that the server has
+// counted.
 class CelebrationSharePanel : public CelebrationPanelBase {
  public:
   void Created() override;

@@ -14,7 +14,7 @@ using namespace event_page;
 class CelebrationFanPaiPanelItem : public CelebrationItem {
  public:
   void Created() override;
-  void Init(const Ref<PlayerFanPaiResult>& turned, const Ref<Texture>& back);
+  void Init(const Ref<PlayerFanPaiResult>& turned, const Ref<Texture>& back);  // `turned` is null for a hidden card.
   COMPONENT(CelebrationFanPaiPanelItem, CelebrationItem, myBtn, myRewardParent, myBg)
 
  private:
@@ -33,7 +33,7 @@ void CelebrationFanPaiPanelItem::Init(const Ref<PlayerFanPaiResult>& turned, con
   Parts::Show(myBtn, !turned);
   myRewardParent->SetActive(bool(turned));
   if (!turned) return;
-  Reward items;
+  Reward items;  // The list holds an item's id, its amount, the next item's id, and so on.
   for (size_t i = 0; i + 1 < turned->Items.size(); i += 2) items[turned->Items[i]] += turned->Items[i + 1];
   ShowItems(*myRewardParent, items);
 }
@@ -85,7 +85,9 @@ void CelebrationFanPaiPanel::OnRefreshClick() {
     auto ask = [this] { OperPlayerFanPai::Refresh(myCelebrationId, {this, &CelebrationFanPaiPanel::Refresh}); };
     myRequest.Run(ask, myRefreshBtn);
   };
-  if (auto info = State<PlayerFanPaiInfo>(); info && info->Dict.size() >= cfg.RuleIds.size()) return shuffle();
+  auto info = State<PlayerFanPaiInfo>();
+  bool areAllTurned = info && info->Dict.size() >= cfg.RuleIds.size();
+  if (areAllTurned) return shuffle();  // It is free then.
   Prompts::Ask({this, shuffle}, "fanpai_buy_confirm", cfg.RefreshMoney);
 }
 
@@ -119,13 +121,14 @@ class CelebrationRollDicePanel : public CelebrationDrawPanel {
   Weak<Button> myBtn;
   Weak<Picture> myDiceImg;
   Weak<Node> myParent;
-  List<int32_t> myItemIndex;  // which of its children are the board, in the order of the way
+  List<int32_t> myItemIndex;  // which children of myParent are cells, in the order in which the marker passes them
   Vector2 myItemScale{1, 1};
   Weak<Label> myCount;
-  List<Ref<Sprite>> myDice, myDiceAni;
-  float myDiceAniInterval = 0;
-  int32_t myDiceAniCount = 0;
-  List<Weak<Node>> myList;
+  List<Ref<Sprite>> myDice;     // the die's six faces
+  List<Ref<Sprite>> myDiceAni;  // pictures of the rolling die
+  float myDiceAniInterval = 0;  // seconds for each of them
+  int32_t myDiceAniCount = 0;   // how often they are all shown
+  List<Weak<Node>> myList;      // the cells
 };
 REGISTER_COMPONENT(CelebrationRollDicePanel)
 
@@ -180,8 +183,14 @@ Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldInde
   if (CelebrationUtils::CheckIndex(int64_t{rollResult} - 1, myDice.size(), "a die's face"))
     myDiceImg->sprite = myDice[rollResult - 1];
   co_await Seconds(0.5);
-  for (SelectIndex(oldIndex); oldIndex != newIndex; SelectIndex(oldIndex = (oldIndex + 1) % myList.Count()))
+
+  // The marker goes on, cell by cell.
+  SelectIndex(oldIndex);
+  for (int32_t cell = oldIndex; cell != newIndex;) {
     co_await Seconds(0.3);
+    cell = (cell + 1) % myList.Count();
+    SelectIndex(cell);
+  }
 }
 
 class CelebrationSpysiesPanel : public CelebrationDrawPanel {
@@ -192,13 +201,17 @@ class CelebrationSpysiesPanel : public CelebrationDrawPanel {
 
  private:
   struct DrawParam {
-    float myInitSpeed = 0, myMaxSpeed = 0, myAccer = 0, myDecer = 0;  // seconds a step
-    int32_t myRound = 0;                                              // whole laps before the last one
-    int32_t myStartDecerGrids = 0, myStartDecerGridt = 1;             // so many steps slow down, by chance
+    // Seconds for a step: of the first one, and of the fastest. Each step takes myAccer less than the one before, and
+    // at the end myDecer more.
+    float myInitSpeed = 0, myMaxSpeed = 0, myAccer = 0, myDecer = 0;
+    int32_t myRound = 0;  // laps before the last one
+    // The number of steps at the end that get slower is drawn from the first of these up to, but not including, the
+    // second.
+    int32_t myStartDecerGrids = 0, myStartDecerGridt = 1;
     DESCRIBE(DrawParam, myInitSpeed, myMaxSpeed, myAccer, myDecer, myRound, myStartDecerGrids, myStartDecerGridt)
   };
   const SpysiesConfig& Board() const;
-  int32_t KnownCell(int32_t cell) const;
+  int32_t KnownCell(int32_t cell) const;  // the same cell; 0, and logged, if the board doesn't have it
   void MoveTo(int32_t cell);
   int32_t ShowCoins();
   void RefreshImpl() override;
@@ -210,8 +223,8 @@ class CelebrationSpysiesPanel : public CelebrationDrawPanel {
   DrawParam myDrawParam;
   Vector2 myItemScale{1, 1};
   Weak<Label> myLeftCount;
-  bool inited = false;
-  int32_t Index = 0;  // where the light is
+  bool inited = false;  // The cells show their rewards.
+  int32_t Index = 0;    // the cell where the light is
 };
 REGISTER_COMPONENT(CelebrationSpysiesPanel)
 
@@ -227,9 +240,11 @@ int32_t CelebrationSpysiesPanel::KnownCell(int32_t cell) const {
 
 void CelebrationSpysiesPanel::MoveTo(int32_t cell) {
   PartOf(ChildAt(myLuckyDrawItems, Index), "Mark").SetActive(false);
-  PartOf(ChildAt(myLuckyDrawItems, Index = cell), "Mark").SetActive(true);
+  Index = cell;
+  PartOf(ChildAt(myLuckyDrawItems, Index), "Mark").SetActive(true);
 }
 
+// Returns how many coins the player has left.
 int32_t CelebrationSpysiesPanel::ShowCoins() {
   int32_t coins = Me().GetCollectionAmount(Board().CoinId);
   myLeftCount->text = ToText(coins);
@@ -239,7 +254,8 @@ int32_t CelebrationSpysiesPanel::ShowCoins() {
 void CelebrationSpysiesPanel::RefreshImpl() {
   auto info = State<PlayerSpysiesInfo>();
   auto& cells = Board().Rewards;
-  if (!std::exchange(inited, true)) {
+  if (!inited) {
+    inited = true;
     MoveTo(info ? KnownCell(info->CurrentIndex) : 0);
     for (int32_t i = 0; i < cells.Count(); ++i)
       for (auto& item : RewardOf(cells[i].RewardId))
@@ -261,11 +277,16 @@ void CelebrationSpysiesPanel::OnLuckyDrawClick() {
 
 Routine CelebrationSpysiesPanel::ShowResult(int32_t newIndex) {
   auto& param = myDrawParam;
-  int32_t cells = Board().Rewards.Count(), slow = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);
+  int32_t cells = Board().Rewards.Count();
+  int32_t slowSteps = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);
+  int32_t stepsInLastLap = (newIndex + cells - 1 - Index) % cells + 1;  // at least one, up to a whole lap
   float wait = param.myInitSpeed;
-  for (int32_t left = (newIndex + cells - 1 - Index) % cells + 1 + param.myRound * cells; left > 0; --left) {
+  for (int32_t stepsLeft = stepsInLastLap + param.myRound * cells; stepsLeft > 0; --stepsLeft) {
     MoveTo((Index + 1) % cells);
-    wait = left > slow ? std::max(wait - param.myAccer, param.myMaxSpeed) : wait + param.myDecer;
+    if (stepsLeft > slowSteps)
+      wait = std::max(wait - param.myAccer, param.myMaxSpeed);
+    else
+      wait += param.myDecer;
     co_await Seconds(wait);
   }
 }

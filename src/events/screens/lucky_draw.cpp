@@ -23,16 +23,21 @@ Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_
     return NextFrame();
   };
   co_await turn(0);
-  // One time for all steps, so that the way to the stop can be planned.
-  const float time = std::clamp(FrameTime::delta, 1.f / 240, 1.f / 15), cells = static_cast<float>(total);
-  while (speed < param.myMaxSpeed)
-    co_await turn((speed = std::min(speed + param.myAccer * time, param.myMaxSpeed)) * time);
+  // From here on each frame counts as equally long, so that the way to the stop can be planned ahead.
+  const float time = std::clamp(FrameTime::delta, 1.f / 240, 1.f / 15);
+  const float cells = static_cast<float>(total);
+  while (speed < param.myMaxSpeed) {
+    speed = std::min(speed + param.myAccer * time, param.myMaxSpeed);
+    co_await turn(speed * time);
+  }
   for (float kept = 0; kept == 0 || kept < param.myKeepTime; kept += time) co_await turn(speed * time);
 
+  // The steps by which the pointer slows down, and where they would end.
   List<float> plan;
   float end = index;
   for (; speed > 0; speed -= param.myDecer * time) end += plan.emplace_back(speed * time);
-  // What the plan lacks to the cell is made up by doing its steps again, the large ones first.
+
+  // That isn't the right cell yet. The missing way is added by doing some of the steps twice, the large ones first.
   float extra = static_cast<float>(toIndex) - std::fmod(end, cells);
   if (extra <= 0) extra += cells;
   for (float step : plan) {

@@ -3,6 +3,7 @@
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
 #include "collection/screens/character_detail.h"
+#include "collection/screens/item_parts.h"
 #include "events/screens/event_page.h"
 #include "events/screens/lucky_draw.h"
 #include "lobby/lobby_ui_root.h"
@@ -20,7 +21,7 @@ static void OpenTopUp() { OpenShop("Diamond"); }
 
 // ---- topping up
 
-// What both ladders have: the bar with its thresholds, and a reward at each.
+// What the two pages below have in common: a bar that fills as the player pays, and a reward at each of its steps.
 class CelebrationChargeLadder : public CelebrationDrawPanel {
  public:
   void Created() override;
@@ -30,10 +31,10 @@ class CelebrationChargeLadder : public CelebrationDrawPanel {
  protected:
   using Rules = Celebration_ChargeReward;
   const ChargeRewardConfig& Ladder() const;
-  int32_t ShowTotal(const Rules::State& info);
+  int32_t ShowTotal(const Rules::State& info);  // returns what the player has paid during the event
   void BindClaim(Node& button, int32_t index);
   Weak<Node> myChargeAmountParent, myRewards;
-  bool inited = false;
+  bool inited = false;  // The steps have been built.
 
  private:
   Weak<Slider> mySlider;
@@ -66,7 +67,7 @@ void CelebrationChargeLadder::BindClaim(Node& button, int32_t index) {
 class CelebrationChargeRewardPanel : public CelebrationChargeLadder {
   void RefreshImpl() override;
   void BuildStep(int32_t index, const ChargeRewardItem& step);
-  Weak<Node> myParent1, myParent2, myParent3;  // of each step: its button, its lock and its tick
+  Weak<Node> myParent1, myParent2, myParent3;  // Each has a child for every step: its button, its lock, and its tick.
  public:
   COMPONENT(CelebrationChargeRewardPanel, CelebrationChargeLadder, myParent1, myParent2, myParent3)
 };
@@ -81,8 +82,10 @@ void CelebrationChargeRewardPanel::RefreshImpl() {
           "L != this.Parent3.childCount");
     }
   }
-  if (!std::exchange(inited, true))
+  if (!inited) {
+    inited = true;
     for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
+  }
   auto info = State<PlayerChargeRewardInfo>();
   ShowTotal(info);
   auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
@@ -94,21 +97,23 @@ void CelebrationChargeRewardPanel::BuildStep(int32_t index, const ChargeRewardIt
   LabelOf(&ChildAt(myChargeAmountParent, index)).text =
       LanguageManager::GetText("ChargePanel.chargeAmount", step.ChargeAmount);
   BindClaim(ChildAt(myParent1, index), index);
+
+  // The template has three slots ("0" to "2"), and a background for each number of items ("bg_1" to "bg_3").
   auto& box = ChildAt(myRewards, index);
   auto& reward = RewardOf(step.RewardId);
   auto item = reward.begin();
-  for (int32_t k = 0; k < 3; ++k) {
-    Ptr slot = box.Child(ToText(k));
+  for (int32_t slotIndex = 0; slotIndex < 3; ++slotIndex) {
+    Ptr slot = box.Child(ToText(slotIndex));
     slot->SetActive(item != reward.end());
     if (item != reward.end()) {
       ShowItem(*slot, item->first, item->second);
       ++item;
     }
-    box.Child(Format("bg_{0}", k + 1))->SetActive(k + 1 == reward.Count());
+    box.Child(Format("bg_{0}", slotIndex + 1))->SetActive(slotIndex + 1 == reward.Count());
   }
 }
 
-// With the wheel of the next step.
+// The same with a wheel, which is that of the first step whose wheel hasn't been spun in this round.
 class CelebrationChargeRewardPanel2 : public CelebrationChargeLadder {
  public:
   void Created() override;
@@ -125,7 +130,7 @@ class CelebrationChargeRewardPanel2 : public CelebrationChargeLadder {
   Weak<Button> myLuckyDrawBtn, myAddRoundBtn;
   Weak<Label> myLuckyDrawLeftCount;
   LuckyDrawUtil::Param myLuckyDrawParam;
-  int32_t myLuckyIndex = 0;
+  int32_t myLuckyIndex = 0;  // the step whose wheel is shown
 };
 REGISTER_COMPONENT(CelebrationChargeRewardPanel2)
 
@@ -139,8 +144,10 @@ void CelebrationChargeRewardPanel2::Created() {
 
 void CelebrationChargeRewardPanel2::RefreshImpl() {
   auto& steps = Ladder().Rewards;
-  if (!std::exchange(inited, true))
+  if (!inited) {
+    inited = true;
     for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
+  }
   auto info = State<PlayerChargeRewardInfo>();
   int32_t total = ShowTotal(info);
   auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
@@ -176,8 +183,8 @@ void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
     ChildAt(myLuckyDrawMasks, place).SetActive(info && info->RewardsGot2.Get(myLuckyIndex).contains(place));
   }
   SetUsable(*myLuckyDrawBtn, !allDrawn && Rules::CanGetReward2(info, Ladder(), myLuckyIndex));
-  int32_t rest = allDrawn ? info->LastDrawIndex(myLuckyIndex) : 0;
-  LuckyDrawUtil::SetPointerPos(*myLuckyDrawPointer, static_cast<float>(rest), prizes.Count());
+  int32_t pointerCell = allDrawn ? info->LastDrawIndex(myLuckyIndex) : 0;
+  LuckyDrawUtil::SetPointerPos(*myLuckyDrawPointer, static_cast<float>(pointerCell), prizes.Count());
   myLuckyDrawLeftCount->text = ToText(Rules::Reward2LeftCount(info, Ladder()));
   Parts::Show(myAddRoundBtn, Rules::CanAddRound(info, Ladder()));
 }
@@ -248,7 +255,8 @@ void GrowthFundRewardItem::SetStatus(int32_t status) {
 }
 
 void GrowthFundRewardItem::OnButtonClick() {
-  myCanReward ? OperPlayerGetGrowthFundReward::DoOperation(myCel, myIndex) : RewardItem::OnButtonClick();
+  if (myCanReward) return OperPlayerGetGrowthFundReward::DoOperation(myCel, myIndex);
+  RewardItem::OnButtonClick();  // explains the reward
 }
 
 class CelebrationGrowthFundPanel : public CelebrationPanelBase {
@@ -270,7 +278,7 @@ class CelebrationGrowthFundPanel : public CelebrationPanelBase {
   Weak<Label> myLevelText, myCurrencyText;
   Weak<ChildListUI> myRewardLevelsUI, myRewardsUI;
   Weak<Button> myBuyBtn;
-  bool myUseRealProgress = true;  // the mark stands between the steps, too
+  bool myUseRealProgress = true;  // The mark of the player's level can stand between two steps, not only on one.
   Weak<Picture> myCurrencyIcon;
   List<Weak<GrowthFundRewardItem>> myRewardItems;
 };
@@ -310,9 +318,10 @@ void CelebrationGrowthFundPanel::RefreshImpl() {
 }
 
 void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& levels) {
-  int32_t step = 0;
+  int32_t step = 0;  // the last one that the player has reached
   while (levels.HasIndex(step + 1) && levels[step + 1] <= level) ++step;
-  float x = ChildAt(myProgressTagParent, step).LocalPosition().x, beyond = 0;
+  float x = ChildAt(myProgressTagParent, step).LocalPosition().x;
+  float beyond = 0;  // how far he has come from there to the next one, 0 to 1
   if (myUseRealProgress && levels.HasIndex(step + 1) && level > levels[step]) {
     beyond = static_cast<float>(level - levels[step]) / static_cast<float>(levels[step + 1] - levels[step]);
     x = std::lerp(x, ChildAt(myProgressTagParent, step + 1).LocalPosition().x, beyond);
@@ -322,9 +331,8 @@ void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& l
 }
 
 void CelebrationGrowthFundPanel::AskToBuy() {
-  Text question =
-      LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
-                               LanguageManager::GetText(NameOf(Fund().Currency)), TextOrItself(myInfo->Name));
+  Text question = LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
+                                           ItemParts::NameInSentence(Fund().Currency), TextOrItself(myInfo->Name));
   auto buy = [cel = myInfo] {
     OperPlayerBuyGrowthFund::DoOperation(
         cel, [] { Prompts::Tell("buy_growth_fund_success"); },
@@ -395,6 +403,7 @@ class CelebrationCollectionDiscountPanelItem : public Component {
 
  private:
   using Labels = List<Weak<Label>>;
+  // Writes the ordinary price and the present one. Returns whether they differ.
   bool ShowPrices(PlayerItemType currency, const Labels& before, const Labels& after);
   bool IsHero() const;
   void Buy();
@@ -441,8 +450,11 @@ bool CelebrationCollectionDiscountPanelItem::IsHero() const {
 }
 
 void CelebrationCollectionDiscountPanelItem::Buy() {
+  // A costume is only of use with its hero. If the player hasn't got him, he is asked whether he wants to see him
+  // first.
   int32_t hero = myInfo->CharacterId;
-  if (!IsHero() || myInfo->Id == hero || Me().ExistCollection(hero))
+  bool isCostume = IsHero() && myInfo->Id != hero;
+  if (!isCostume || Me().ExistCollection(hero))
     return UnlockRewardBtn::Buy(myInfo->Id, {myPanel.get(), &CelebrationPanelBase::Refresh});
   Prompts::Ask([hero] { CharacterDetailPanel::Open(hero); }, "CharacterDetailPanel.needCharacter");
 }
@@ -493,7 +505,7 @@ void CelebrationNiuDanPanel::RefreshImpl() {
   if (myWKDisplay) myWKDisplay->Init(myCelebrationId);
 }
 
-// ---- a sale, which any template can hold
+// ---- a sale outside of the events' window: any template can have one
 
 class CelebrationProductUnit : public Component {
  public:

@@ -11,7 +11,8 @@
 
 using namespace event_page;
 
-// What a template can hand to a script, and room for the script's own values.
+// A page that a script drives. The script finds nodes and names that the template lists for it, and can keep its own
+// values in the three dictionaries.
 class CelebrationScriptedPanel : public CelebrationPanelBase {
  public:
   COMPONENT(CelebrationScriptedPanel, CelebrationPanelBase, myNames, IntDict, StrDict, ObjDict, Optional, myObjs)
@@ -25,11 +26,12 @@ class CelebrationScriptedPanel : public CelebrationPanelBase {
 };
 REGISTER_COMPONENT(CelebrationScriptedPanel)
 
-// Three events have behaviour, which their row's settings feed: a hub of links, a link to share, and a list of texts.
+// A poster without any behaviour, but for three events: 913 has buttons that lead elsewhere, 915 shares a link, and 918
+// lists some texts. Where they lead and what they say stands in the settings of the event's row.
 class CelebrationSimplePanel : public CelebrationScriptedPanel {
  public:
   void Started() override;
-  void Enabled() override;  // for scripts
+  void Enabled() override;  // This and the next two do nothing: scripts can replace them.
   void Disabled() override;
   void Destroyed() override;
   COMPONENT(CelebrationSimplePanel, CelebrationScriptedPanel)
@@ -76,6 +78,7 @@ void CelebrationSimplePanel::Start918() {
   for (auto* line : myObjs[0]->Children()) LabelOf(line).text = TextOrItself(texts[line->SiblingIndex()]);
 }
 
+// A node named after an event, such as "Cel_654", is shown only while that event runs.
 void CelebrationSimplePanel::Refresh913() {
   constexpr std::string_view kOfEvent = "Cel_";
   for (auto& part : myObjs) {
@@ -97,7 +100,7 @@ void CelebrationSimplePanel::Goto915(const Text& name) {
     DeviceManager::Instance().ShareURL(ShareChannel::WX_TIMELINE, "~title~", "~desc~", myLinks.at(name), "", {});
 }
 
-// A script replaces its empty steps: see HotFixLua/event_calendar.lua.
+// A page with a list, for scripts: they replace its empty functions. See HotFixLua/event_calendar.lua.
 class CelebrationLuaPanel : public CelebrationScriptedPanel {
  public:
   void Created() override;
@@ -166,7 +169,8 @@ class CelebrationMorveshPanel : public CelebrationPanelBase {
 
  private:
   struct Store {
-    Text channelId, qrcode, url;  // the one without a channel serves all that have none of their own
+    Text channelId;    // the store; empty for the entry that serves all stores without one of their own
+    Text qrcode, url;  // name of the picture's node, and the game's address in that store
     DESCRIBE(Store, channelId, qrcode, url)
   };
   Store getMorveshInfo() const;

@@ -1,7 +1,7 @@
 #pragma once
 #include "ui/dialogs/dialog.h"
 
-// Greets who comes back after a long time. The callback runs once, however the window ends.
+// Greets a player who comes back after a long time. The callback runs once, however the window is closed.
 class CelebrationReturnGiftPanel : public Dialog {
  public:
   static void Popup(const Text& text, Action callback);

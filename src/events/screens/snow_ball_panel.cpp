@@ -13,7 +13,7 @@ REGISTER_COMPONENT(SnowBallPanelItem)
 REGISTER_COMPONENT(SnowBallPanelSelectFaction)
 REGISTER_COMPONENT(SnowBallPanel)
 
-// The event's page only leads to the window.
+// The event's own page, which only has a button that opens the window.
 class CelebrationSnowBallPanel : public CelebrationPanelBase {
  public:
   void Created() override;
@@ -44,7 +44,8 @@ void SnowBallPanelItem::Disabled() { StopTween(); }
 void SnowBallPanelItem::SetSelected(bool selected) { mySelectedObj->SetActive(selected); }
 
 void SnowBallPanelItem::StopTween() {
-  if (!std::exchange(tweening, false)) return;
+  if (!tweening) return;
+  tweening = false;
   myTween->ResetToBeginning();
   myTween->SetEnabled(false);
 }
@@ -55,18 +56,20 @@ void SnowBallPanelItem::Refresh() {
   Parts::Show(myFactionIcon, area.Faction != -1);
   if (area.Faction == -1) return StopTween();
   myFactionIcon->sprite = BattlePanel().GetFactionIcon(area.Faction);
+  // The hexagon fills with the faction's colour as it gets balls. A single ball must be seen already.
+  constexpr float kLeastFill = 0.1f;
   bool occupied = BattlePanel().IsOccupied(area);
   float share = static_cast<float>(area.Score) / static_cast<float>(std::max(Const::SNOW_BALL_OCCUPY_SCORE, 1));
-  if (occupied)
-    myFactionIcon->fillAmount = 1;
-  else if (area.Score < 1)
-    myFactionIcon->fillAmount = 0;
-  else
-    myFactionIcon->fillAmount = std::clamp(share, 0.1f, 1.f);
-  if (occupied || area.OccTime <= 0) {
+  float fill = area.Score < 1 ? 0 : std::clamp(share, kLeastFill, 1.f);
+  myFactionIcon->fillAmount = occupied ? 1 : fill;
+
+  // While it is full but not occupied yet, the colour pulses.
+  bool pulses = !occupied && area.OccTime > 0;
+  if (!pulses) {
     StopTween();
     SnowBallPanel::SetBright(*myFactionIcon, occupied);
-  } else if (!std::exchange(tweening, true)) {
+  } else if (!tweening) {
+    tweening = true;
     myTween->SetEnabled(true);
     myTween->PlayForward();
   }
@@ -88,16 +91,19 @@ void SnowBallPanelSelectFaction::Enabled() {
   }
 }
 
+// The server draws the player's faction. If he has one already, because the window was closed during the animation,
+// only that is played again.
 void SnowBallPanelSelectFaction::OnSelectFaction() {
-  auto given = [this](int32_t faction) {
+  auto drawn = [this](int32_t faction) {
     BattlePanel().myPlayer.Faction = BattlePanel().KnownFaction(faction);
     if (BattlePanel().myPlayer.Faction != -1 && IsActive() && !mySelecting.IsRunning())
       Run(mySelecting, PlaySelect(faction));
   };
-  if (BattlePanel().myPlayer.Faction != -1) return given(BattlePanel().myPlayer.Faction);
-  myRequest.Run([&] { OperSnowBallSelectionFaction::DoOperation(BattlePanel().myCelebrationId, {this, given}); });
+  if (BattlePanel().myPlayer.Faction != -1) return drawn(BattlePanel().myPlayer.Faction);
+  myRequest.Run([&] { OperSnowBallSelectionFaction::DoOperation(BattlePanel().myCelebrationId, {this, drawn}); });
 }
 
+// The factions light up one after the other, at least ten times, until the light stops at the player's.
 Routine SnowBallPanelSelectFaction::PlaySelect(int32_t faction) {
   constexpr int32_t kFlashCount = 10;
   for (int32_t step = 1, lit = 0;; ++step, lit = (lit + 1) % BattlePanel().myCfg->FactionCount) {
@@ -133,7 +139,8 @@ const Ref<Sprite>& SnowBallPanel::GetFactionIcon(int32_t faction) const {
 }
 
 void SnowBallPanel::SetBright(Picture& image, bool bright) {
-  image.color = bright ? Color{} : Color{0.394f, 0.394f, 0.394f, 1};
+  constexpr Color kDim{0.394f, 0.394f, 0.394f, 1};
+  image.color = bright ? Color{} : kDim;
 }
 
 void SnowBallPanel::Created() {
@@ -144,7 +151,7 @@ void SnowBallPanel::Created() {
     item->myArea = Celebration_SnowBall::GetArea(myAreas, static_cast<int32_t>(item->myCoord.x),
                                                  static_cast<int32_t>(item->myCoord.y));
     item->Refresh();
-    if (item->myArea->IsHome) item->node->SetAsLastSibling();
+    if (item->myArea->IsHome) item->node->SetAsLastSibling();  // A home stands out over its neighbours.
     myItems.push_back(item);
   }
   mySR->_minZoom = myMinZoom;
@@ -177,7 +184,8 @@ Routine SnowBallPanel::Poll() {
 }
 
 void SnowBallPanel::RequestAll() {
-  if (std::exchange(requestAllPending, true)) return LogUtils::Debug("requestAllPending, return");
+  if (requestAllPending) return LogUtils::Debug("requestAllPending, return");
+  requestAllPending = true;
   OperPlayerSnowBallGetInfo::GetAll(myCelebrationId, {this, &SnowBallPanel::OnReceiveAll},
                                     {this, [this] { requestAllPending = false; }});
 }
@@ -192,6 +200,8 @@ void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
   MyRank = rep.MyRank;
   myPlayer = *rep.Player;
   myPlayer.Faction = KnownFaction(myPlayer.Faction);
+
+  // A home always belongs to its faction, whatever the reply says.
   auto areas = Celebration_SnowBall::AllAreas(myAreas);
   for (int32_t i = 0; i < areas.Count() && CelebrationUtils::CheckIndex(i, rep.Areas.size(), "no more areas than");
        ++i) {
@@ -205,14 +215,20 @@ void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
 }
 
 void SnowBallPanel::Refresh() {
-  bool first = std::exchange(firstRefresh, false), joined = myPlayer.Faction != -1;
+  bool isFirstRefresh = firstRefresh;
+  firstRefresh = false;
+  bool joined = myPlayer.Faction != -1;
   Parts::Show(mySelectFaction, !joined);
   myNode2->SetActive(joined);
   if (!joined) return;
-  if (std::exchange(locateHome, false)) mySR->Content()->rect->SetPosition(myHomePoses[myPlayer.Faction]);
+  if (locateHome) {
+    locateHome = false;
+    mySR->Content()->rect->SetPosition(myHomePoses[myPlayer.Faction]);
+  }
   myFactionImg->sprite = GetFactionIcon(myPlayer.Faction);
   for (auto& item : myItems) item->Refresh();
-  SelectArea(mySelected ? mySelected : myHomeAreas[myPlayer.Faction], first && myAreaTop->IsVisible());
+  SelectArea(mySelected ? mySelected : myHomeAreas[myPlayer.Faction],
+             /*requireTop=*/isFirstRefresh && myAreaTop->IsVisible());
   UpdateBallCount();
   myCurrInfo->Refresh();
 }
@@ -233,6 +249,7 @@ void SnowBallPanel::OnAreaClick(const Ref<SBArea>& area) {
   if (myPlayer.Faction != -1) SelectArea(area, myAreaTop->IsVisible());
 }
 
+// A touch beside the hexagons chooses the player's home.
 void SnowBallPanel::BgBtnClick() {
   if (myPlayer.Faction != -1) OnAreaClick(myHomeAreas[myPlayer.Faction]);
 }
@@ -241,7 +258,7 @@ void SnowBallPanel::ToggleChangedHandler(Node* toggle) {
   if (!toggle) return;
   Parts::Show(myAreaInfo, toggle->name == "Area");
   myAreaTop->SetVisible(toggle->name == "Top");
-  if (myAreaTop->IsVisible() && mySelected) RequestArea(true);
+  if (myAreaTop->IsVisible() && mySelected) RequestArea(/*requireTop=*/true);
 }
 
 void SnowBallPanel::RequestArea(bool requireTop) {
@@ -270,5 +287,6 @@ void SnowBallPanel::HandleOnThrowBallResult(int32_t errCode, int32_t, const Ref<
     UpdateBallCount();
     LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
   }
+  // The error means that the map has changed meanwhile.
   if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) RequestAll();
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The window of the snowball battle: the map, which is fetched again every few seconds, and the sections at its side.
+// The window of the snowball battle: the map, which is fetched again every few seconds, and beside it the chosen area
+// and the player's own rewards. The rules are in events/snow_ball.h.
 
 #include "events/celebration_manager.h"
 #include "events/screens/event_page.h"
@@ -11,7 +12,7 @@ class SnowBallPanel;
 class ToggleGroupDispatcher;
 class UGUITweenColor;
 
-// Tells of a touch that didn't move what it touched.
+// Calls back when it is touched and released without being dragged.
 class ClickWithoutDrag : public Component, public IPressHandler, public IDragHandler, public IClickHandler {
  public:
   Callback<void()> myCallback;
@@ -25,7 +26,7 @@ class ClickWithoutDrag : public Component, public IPressHandler, public IDragHan
   bool dragged = false;
 };
 
-// What lies in the window knows it.
+// The base of the window's parts, which find the window by it.
 class SnowBallPart : public Component {
  public:
   COMPONENT(SnowBallPart, Component)
@@ -34,7 +35,7 @@ class SnowBallPart : public Component {
   SnowBallPanel& BattlePanel() const;
 };
 
-// One hexagon.
+// One hexagon of the map.
 class SnowBallPanelItem : public SnowBallPart {
  public:
   Vector2 myCoord;
@@ -50,11 +51,11 @@ class SnowBallPanelItem : public SnowBallPart {
   Weak<Button> myButton;
   Weak<Picture> myFactionIcon;
   Weak<Node> myHomeGo, mySelectedObj;
-  Weak<UGUITweenColor> myTween;  // while its occupation time runs
+  Weak<UGUITweenColor> myTween;  // runs while the area is full but not occupied yet
   bool tweening = false;
 };
 
-// Over the map until the player has been given his faction.
+// Lies over the map until the player has drawn his faction.
 class SnowBallPanelSelectFaction : public SnowBallPart {
  public:
   void Created() override;
@@ -73,6 +74,7 @@ class SnowBallPanelSelectFaction : public SnowBallPart {
   SingleRequest myRequest;
 };
 
+// What the chosen area yields, and how full it is; with the button that throws at it.
 class SnowBallPanelAreaInfo : public SnowBallPart {
  public:
   void Refresh(const SBArea& area);
@@ -89,7 +91,7 @@ class SnowBallPanelAreaInfo : public SnowBallPart {
   Weak<Button> myThrowBtn;
 };
 
-// Who has thrown the most at an area.
+// The players who have thrown the most at the chosen area.
 class SnowBallPanelAreaTop : public SnowBallPart {
  public:
   void Init(const Ref<SBArea>& area);
@@ -133,20 +135,20 @@ class SnowBallPanel : public Component {
   SBGrid myAreas;
   SBAreas myHomeAreas;
   Ref<SBArea> mySelected;
-  SBPlayer myPlayer;  // his faction is -1 until it is known
+  SBPlayer myPlayer;  // The player's faction is -1 until it is known.
   int32_t MyRank = -1, WinFaction = -1;
-  bool IsEnd = false;
-  int64_t EndTime = 0;
+  bool IsEnd = false;   // The battle is over.
+  int64_t EndTime = 0;  // ms
 
-  int64_t GetTimeForOccupy() const;  // it stands still once the battle is over
+  int64_t GetTimeForOccupy() const;  // the servers' time in ms, but no later than the end of the battle
   bool IsOccupied(const SBArea& area) const;
-  int32_t KnownFaction(int32_t faction) const;  // -1 for one that the event doesn't have
+  int32_t KnownFaction(int32_t faction) const;  // the same faction; -1 if the event doesn't have it
   static Text GetFactionName(int32_t faction);
   const Ref<Sprite>& GetFactionIcon(int32_t faction) const;
   static void SetBright(Picture& image, bool bright);
-  void SelectArea(const Ref<SBArea>& area, bool requireTop);
+  void SelectArea(const Ref<SBArea>& area, bool requireTop);  // with `requireTop` its best throwers, too
   void OnAreaClick(const Ref<SBArea>& area);
-  void Refresh();
+  void Refresh();  // Draws what the last replies have told.
 
   void Created() override;
   void Enabled() override;
@@ -166,7 +168,8 @@ class SnowBallPanel : public Component {
   void UpdateBallCount();
   void HandleOnThrowBallResult(int32_t errCode, int32_t count, const Ref<SnowBallAreaInfoResponse>& rep);
 
-  Weak<Node> myNode2, myAreaParent;  // what shows once he has a faction, and where the hexagons lie
+  Weak<Node> myNode2;       // all that shows only once the player has a faction
+  Weak<Node> myAreaParent;  // holds the hexagons
   Weak<Button> myBgBtn, myRuleBtn;
   Weak<ClickWithoutDrag> mySRClick;
   Weak<SnowBallPanelSelectFaction> mySelectFaction;
@@ -174,12 +177,14 @@ class SnowBallPanel : public Component {
   Weak<SnowBallPanelAreaTop> myAreaTop;
   Weak<ToggleGroupDispatcher> myToggleGroup;
   Weak<SnowBallCurrentInfo> myCurrInfo;
-  List<Ref<Sprite>> myFactionIcons;  // the last one is nobody's
+  List<Ref<Sprite>> myFactionIcons;  // by faction; the last one stands for an area without a faction
   Weak<Picture> myFactionImg;
   Weak<Label> mySnowBallCount;
   Weak<PinchableScrollRect> mySR;
-  List<Vector2> myHomePoses;  // of the map, so that each faction's home is in sight
+  List<Vector2> myHomePoses;  // by faction: where the map must be scrolled so that the home is in sight
   float myMinZoom = 0.5f, myMaxZoom = 2;
   List<Weak<SnowBallPanelItem>> myItems;
-  bool requestAllPending = false, firstRefresh = false, locateHome = true;
+  bool requestAllPending = false;  // A request for the whole map waits for its reply.
+  bool firstRefresh = false;       // The window has been opened, and no reply has come since.
+  bool locateHome = true;          // The map is yet to be scrolled to the player's home.
 };

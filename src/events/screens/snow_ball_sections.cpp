@@ -18,7 +18,7 @@ REGISTER_COMPONENT(SnowBallRulePanel)
 
 class SelectSnowBallCountPanel : public Component {
  public:
-  void Init(int32_t celId, const Ref<SBArea>& area, int32_t colId);
+  void Init(int32_t celId, const Ref<SBArea>& area, int32_t colId);  // `colId` is the snowball's item id.
   int32_t SelectedCount() const;
   void Created() override;
   void Enabled() override;
@@ -33,7 +33,7 @@ class SelectSnowBallCountPanel : public Component {
   Weak<Label> myCountText;
   int32_t myCelId = 0, myColId = 0;
   Ref<SBArea> myArea;
-  bool refeshOnEnable = false;  // he comes back from the shop
+  bool refeshOnEnable = false;  // The player has gone to the shop, and may come back with more balls.
   SingleRequest myRequest;
 };
 REGISTER_COMPONENT(SelectSnowBallCountPanel)
@@ -59,15 +59,17 @@ void SelectSnowBallCountPanel::Created() {
 }
 
 void SelectSnowBallCountPanel::Enabled() {
-  if (std::exchange(refeshOnEnable, false)) Refresh();
+  if (!refeshOnEnable) return;
+  refeshOnEnable = false;
+  Refresh();
 }
 
 void SelectSnowBallCountPanel::Refresh() {
-  auto stock = static_cast<float>(Me().GetCollectionAmount(myColId));
-  mySlider->SetRange(std::min(stock, 1.f), stock);
+  auto ownedBalls = static_cast<float>(Me().GetCollectionAmount(myColId));
+  mySlider->SetRange(std::min(ownedBalls, 1.f), ownedBalls);
   mySlider->SetValue(mySlider->Min());
   UpdateContent();
-  SetUsable(*myThrowBtn, stock > 0);
+  SetUsable(*myThrowBtn, ownedBalls > 0);
 }
 
 void SelectSnowBallCountPanel::UpdateContent() {
@@ -91,25 +93,28 @@ void SnowBallPanelAreaInfo::OnThrowClick() {
       ->Init(BattlePanel().myCelebrationId, BattlePanel().mySelected, BattlePanel().myCfg->SnowBallId);
 }
 
+// The key of the text that tells how it stands with an area which isn't a home.
+static std::string_view StateKey(const SBArea& area, bool isOccupied) {
+  if (area.Faction == -1) return "未占领：";
+  if (isOccupied) return "已占领：";
+  return area.OccTime <= 0 ? "争夺中：" : "稳定中：";
+}
+
 void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
   auto& battle = BattlePanel();
   int64_t now = battle.GetTimeForOccupy();
   bool occupied = battle.IsOccupied(area);
+
+  // An area tells about itself, a home about all that its faction occupies.
   SBAreas yielding{battle.myAreas[area.x][area.y]};
   if (area.IsHome) {
     yielding = Celebration_SnowBall::AreasOccupiedBy(battle.myAreas, area.Faction, now);
     myName->text = SnowBallPanel::GetFactionName(area.Faction) + LanguageManager::GetText("大本营");
     myScore->text = LanguageManager::GetText("占领区域数：") + ToText(yielding.Count());
   } else {
-    std::string_view state = "稳定中：";
-    if (area.Faction == -1)
-      state = "未占领：";
-    else if (occupied)
-      state = "已占领：";
-    else if (area.OccTime <= 0)
-      state = "争夺中：";
     myName->text = SnowBallConfig::GetName(area.x, area.y);
-    myScore->text = Format("{0}{1}/{2}", LanguageManager::GetText(state), area.Score, Const::SNOW_BALL_OCCUPY_SCORE);
+    myScore->text = Format("{0}{1}/{2}", LanguageManager::GetText(StateKey(area, occupied)), area.Score,
+                           Const::SNOW_BALL_OCCUPY_SCORE);
   }
   for (auto& title : myTitles) title->text = LanguageManager::GetText(area.IsHome ? "学院信息" : "区域信息");
   myRewardHint->text = LanguageManager::GetText(area.IsHome ? "学院每日产出" : "区域每日产出");
@@ -125,7 +130,7 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
   auto output = Celebration_SnowBall::DailyOutput(yielding);
   myRewardGrid->SetActive(!output.empty());
   ShowItemsInGrid(*myRewardGrid, output);
-  myRewardGrid->SetLocalScale(1 - 0.095f * static_cast<float>(output.Count() - 1));
+  myRewardGrid->SetLocalScale(1 - 0.095f * static_cast<float>(output.Count() - 1));  // so that more items fit as well
 }
 
 // ---- its best throwers
@@ -141,7 +146,7 @@ class SnowBallPanelAreaTopItem : public Component {
 REGISTER_COMPONENT(SnowBallPanelAreaTopItem)
 
 void SnowBallPanelAreaTopItem::Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score) {
-  if (player) node->Get<FriendsUnit>()->Fill(player, false);
+  if (player) node->Get<FriendsUnit>()->Fill(player, /*isFans=*/false);
   myRank->text = rank < 0 ? LanguageManager::GetText("榜外") : ToText(int64_t{rank} + 1);
   myScore->text = LanguageManager::GetText("贡献度 ") + ToText(score);
 }
@@ -149,7 +154,8 @@ void SnowBallPanelAreaTopItem::Init(const Ref<PlayerBriefInfo>& player, int32_t 
 void SnowBallPanelAreaTop::Created() { myScrollGrid->OnFillItem.Add(this, &SnowBallPanelAreaTop::OnFillItem); }
 
 void SnowBallPanelAreaTop::Init(const Ref<SBArea>& area) {
-  if (std::exchange(myArea, area) == area) return;
+  if (myArea == area) return;
+  myArea = area;
   myAsked.DropCallbacks();
   myScrollGrid->Clear();
   myItem->SetActive(false);
@@ -176,24 +182,42 @@ void SnowBallPanelAreaTop::OnFillItem(int index, Node& row) {
                                             myScores.HasIndex(index) ? myScores[index] : 0);
 }
 
-// ---- the final rewards, each an entry of: from rank, to rank, reward
+// ---- the final rewards
+
+// What all players of some ranks get when the battle ends.
+struct FinalReward {
+  int32_t firstRank, lastRank;  // counted from 0; a last rank of -1 stands for all that follow
+  int32_t rewardId;
+};
+static FinalReward FinalRewardOf(const List<int32_t>& entry) { return {entry[0], entry[1], entry[2]}; }
 
 void SnowBallCurrentInfo::Refresh() {
   auto& entries = BattlePanel().myCfg->FinalRewards;
   int32_t rank = BattlePanel().MyRank;
-  bool ranked = BattlePanel().myPlayer.Score != 0 && rank >= 0;
-  auto mine = std::ranges::find_if(entries, [&](auto& entry) {
-    return ranked ? entry[1] == -1 || (entry[0] <= rank && rank <= entry[1]) : &entry == &entries.back();
+  bool hasRank = BattlePanel().myPlayer.Score != 0 && rank >= 0;
+
+  // A player without a rank gets the last reward of the list.
+  auto found = std::ranges::find_if(entries, [&](auto& entry) {
+    if (!hasRank) return &entry == &entries.back();
+    auto reward = FinalRewardOf(entry);
+    return reward.lastRank == -1 || (reward.firstRank <= rank && rank <= reward.lastRank);
   });
-  if (mine == entries.end()) return ShowItemsInGrid(*myRewardGrid, {});
-  int32_t from = (*mine)[0], to = (*mine)[1];
-  if (!ranked || to == -1)
+  if (found == entries.end()) return ShowItemsInGrid(*myRewardGrid, {});
+
+  auto [firstRank, lastRank, rewardId] = FinalRewardOf(*found);
+  if (!hasRank || lastRank == -1)
     myRankDesc->text = LanguageManager::GetText("当前贡献度排名榜外最终奖励预览");
-  else if (from == to)
-    myRankDesc->text = LanguageManager::GetText("当前贡献度第{0}名最终奖励预览", from + 1);
+  else if (firstRank == lastRank)
+    myRankDesc->text = LanguageManager::GetText("当前贡献度第{0}名最终奖励预览", firstRank + 1);
   else
-    myRankDesc->text = LanguageManager::GetText("当前贡献度第{0}名至第{1}名最终奖励预览", from + 1, to + 1);
-  ShowItemsInGrid(*myRewardGrid, RewardOf((*mine)[2]));
+    myRankDesc->text = LanguageManager::GetText("当前贡献度第{0}名至第{1}名最终奖励预览", firstRank + 1, lastRank + 1);
+  ShowItemsInGrid(*myRewardGrid, RewardOf(rewardId));
+}
+
+// The key of "Rank 1", "Ranks 2 to 10" or "From rank 11 on".
+static std::string_view RanksKey(const FinalReward& reward) {
+  if (reward.firstRank == reward.lastRank) return "第{0}名";
+  return reward.firstRank < reward.lastRank ? "第{0}名至第{1}名" : "{0}名以后";
 }
 
 Ptr<SnowBallRulePanel> SnowBallRulePanel::Popup(int32_t celId) {
@@ -201,13 +225,9 @@ Ptr<SnowBallRulePanel> SnowBallRulePanel::Popup(int32_t celId) {
   panel->InitText(SnowBallManager::myRule);
   List<Prize> prizes;
   for (auto& entry : CelebrationManager::GetInfo(celId)->Config<SnowBallConfig>().FinalRewards) {
-    int32_t from = entry[0], to = entry[1];
-    std::string_view key = "{0}名以后";
-    if (from == to)
-      key = "第{0}名";
-    else if (from < to)
-      key = "第{0}名至第{1}名";
-    prizes.push_back({LanguageManager::GetText(key, from + 1, to + 1), entry[2]});
+    auto reward = FinalRewardOf(entry);
+    Text ranks = LanguageManager::GetText(RanksKey(reward), reward.firstRank + 1, reward.lastRank + 1);
+    prizes.push_back({ranks, reward.rewardId});
   }
   panel->InitPrizes(prizes);
   return panel;

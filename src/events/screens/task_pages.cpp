@@ -16,7 +16,8 @@ using namespace event_page;
 class CelebrationTaskItem : public CelebrationItem {
  public:
   Ref<TaskData> myTaskData;
-  int32_t mySortScore = 0;  // what can be claimed comes first, what is claimed last
+  int32_t mySortScore =
+      0;  // its place in the list, the lowest first: what can be claimed, then the rest, then what is claimed
 
   void Created() override;
   virtual void Init(const Ref<TaskData>& task);
@@ -37,7 +38,8 @@ class CelebrationTaskItem : public CelebrationItem {
   Weak<Label> myName, myDesc, myProgress;
   Weak<Button> myGetRewardBtn, myShareBtn;
   Weak<Node> myCannotGetRewardGo, myFinishGo;
-  Weak<Node> myRewarParent, myRewardParentEx;  // of small cells, or of slots for whole views
+  Weak<Node> myRewarParent;     // A template shows the rewards in small cells (this one),
+  Weak<Node> myRewardParentEx;  // or as large pictures (this one).
   Weak<Picture> myBg;
   Color myNormalBgColor, myFinishBgColor;
   List<Weak<Label>> myAmounts;
@@ -52,7 +54,7 @@ void CelebrationTaskItem::Created() {
 
 void CelebrationTaskItem::Init(const Ref<TaskData>& task) {
   myTaskData = task;
-  // A task may stand in for another one, with rewards of its own.
+  // The task can stand for another one, which it names: what is to be done comes from there, the reward from this task.
   auto wrappedId = ToNumber<int32_t>(task->AdditionParams.Get(TaskManager::WrapTaskClassIdKey));
   if (auto wrapped = wrappedId ? TaskManager::GetTaskInfo(*wrappedId) : nullptr) {
     TaskInfo info = wrapped->Clone();
@@ -113,7 +115,7 @@ void CelebrationTaskItem::OnButtonShare() {
     CharacterDetailPanel::Open(Info().CharacterIds[0]);
 }
 
-// A riddle, whose answer is the hero to play it with.
+// A riddle about a hero. The player solves it by playing a match as that hero, and then reads the answer.
 class CelebrationTaskItem850 : public CelebrationTaskItem {
   void Init(const Ref<TaskData>& task) override;
   Weak<Label> myAnswer;
@@ -131,10 +133,10 @@ void CelebrationTaskItem850::Init(const Ref<TaskData>& task) {
   else if (heroes.empty())
     myAnswer->text = LanguageManager::GetText("答案：全部英雄");
   else
-    myAnswer->text = Text(LanguageManager::GetText("答案：") + ItemParts::Name(heroes[0]));
+    myAnswer->text = LanguageManager::GetText("答案：") + ItemParts::Name(heroes[0]);
 }
 
-// A saying, whose words light up as the player collects them.
+// A saying, each word of which is an item. The words that the player owns are lit.
 class CelebrationTaskItemCollectItem : public CelebrationTaskItem {
   struct WordInfo {
     int32_t collectionId = 0;
@@ -158,9 +160,10 @@ void CelebrationTaskItemCollectItem::RefreshProgress(int32_t p, bool rewardGot, 
 }
 
 void CelebrationTaskItemCollectItem::RefreshWords(bool rewardGot) {
-  Map<int32_t, int32_t> used;
+  Map<int32_t, int32_t> shown;  // by item: in how many places of the saying it has stood so far
   for (auto& slot : myWordInfos) {
-    bool lit = rewardGot || ++used[slot.collectionId] <= Me().GetCollectionAmount(slot.collectionId);
+    ++shown[slot.collectionId];
+    bool lit = rewardGot || shown[slot.collectionId] <= Me().GetCollectionAmount(slot.collectionId);
     slot.bg->color = lit ? myEnableBgColor : myDisableBgColor;
     slot.word->color = lit ? myEnableWordColor : myDisableWordColor;
   }
@@ -174,7 +177,7 @@ class CelebrationTaskItemDesc2 : public CelebrationTaskItem {
 };
 REGISTER_COMPONENT(CelebrationTaskItemDesc2)
 
-// Which heroes a task has counted so far.
+// A small window that lists all heroes, and marks those with whom the player has done the task already.
 class CelebrationTaskXQPanel : public Component {
  public:
   void Set(int32_t taskId, const Node& alignTarget);
@@ -188,17 +191,19 @@ REGISTER_COMPONENT(CelebrationTaskXQPanel)
 
 void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
   List<int32_t> counted, allList;
-  Text ids = Me().GetTaskExtraInfo(taskId);
+  Text ids = Me().GetTaskExtraInfo(taskId);  // "101,103"
   for (auto part : std::views::split(std::string_view(ids), ','))
     if (auto id = ToNumber<int32_t>({part.begin(), part.end()})) counted.push_back(*id);
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) allList.push_back(hero->Id);
   std::ranges::sort(allList);
+
   myProgressText->text = OutOf(counted.Count(), allList.Count());
   UIUtils::FillList(ChildAt(myParent, 0), allList, [&](Node& entry, int32_t id) {
-    for (bool counts : {false, true}) {
-      Node* name = entry.Child(counts ? "Name1" : "Name0").get();
+    // Each entry has the name twice, in two colours.
+    for (bool isDone : {false, true}) {
+      Node* name = entry.Child(isDone ? "Name1" : "Name0").get();
       LabelOf(name).text = ItemParts::Name(id);
-      name->SetActive(counts == counted.contains(id));
+      name->SetActive(isDone == counted.contains(id));
     }
   });
   UIUtils::Align(*node, alignTarget, UIUtils::PosType::Above, 14);
@@ -235,10 +240,10 @@ class CelebrationTaskPanel : public CelebrationPanelBase {
   COMPONENT(CelebrationTaskPanel, CelebrationPanelBase, myTaskParent, myTaskItemPrefab, myOrderType)
 
  private:
-  virtual bool Lists(const TaskData& task);
+  virtual bool Lists(const TaskData& task);  // whether the task belongs on the page
   void RefreshImpl() override;
   Weak<Node> myTaskParent, myTaskItemPrefab;
-  Text myOrderType;
+  Text myOrderType;  // "order_by_task_class_id"; with any other text, what can be claimed comes first
 };
 REGISTER_COMPONENT(CelebrationTaskPanel)
 

@@ -1,4 +1,6 @@
-// The card duel: cards are dragged onto the monster, and the server's answer is played back step by step.
+// The page of the card duel. The player drags a card onto the monster. The server plays it, and replies with a list of
+// steps, which are then shown one after the other: PlayReplies. Until they have been shown, the page draws the state
+// from before the reply.
 
 #include <deque>
 
@@ -22,8 +24,8 @@ class YearMonsterRulePanel : public CelebrationRulePanel {
  private:
   void InitReward(int32_t celId);
   Weak<Node> myContent;
-  List<float> myContentPosList;  // each row's rewards show once the content is scrolled so far
-  List<Weak<Node>> rewardGos;
+  List<float> myContentPosList;  // by row: how far the content must be scrolled until the row's rewards are shown
+  List<Weak<Node>> rewardGos;    // by row: the node with its rewards
 };
 REGISTER_COMPONENT(YearMonsterRulePanel)
 
@@ -48,9 +50,11 @@ void YearMonsterRulePanel::InitReward(int32_t celId) {
 
 class CelebrationYearMonsterPanel;
 
+// A card in the player's hand, or the monster's only one.
 class CelebrationYearMonsterPanelCard : public Component, public IDragHandler {
  public:
-  void Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c, int32_t index);
+  void Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c,
+            int32_t index);  // its place in the hand
   bool CanPlay() const;
   void Created() override;
   void Disabled() override;
@@ -65,15 +69,16 @@ class CelebrationYearMonsterPanelCard : public Component, public IDragHandler {
   void Play();
   void GoHome();
 
-  Weak<Node> myBgParent, myIconParent;  // a child for each quality, and for each picture
+  Weak<Node> myBgParent, myIconParent;  // Of their children one is shown: by the card's Quality, and by its Icon.
   Weak<Label> myDesc, myTaskDesc, myTaskProgress;
   Weak<Button> myDiamondBtn;
   List<Weak<Node>> myActiveGos, myDeactiveGos;
   Weak<CelebrationYearMonsterPanel> myPanel;
   Ref<YearMonsterCharacter> myChar;
   int32_t myIndex = 0;
-  bool myAva = false, draging = false;
-  std::optional<Vector3> oldPos;
+  bool myAva = false;  // The player has earned or bought the right to play it.
+  bool draging = false;
+  std::optional<Vector3> oldPos;  // where it lies in the hand
 };
 
 class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
@@ -91,12 +96,12 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   friend class CelebrationYearMonsterPanelCard;
   using Reply = Ref<YearMonsterCardPlayResponse>;
   const YearMonsterConfig& Duel() const;
-  void AskForGame(int32_t type);
+  void AskForGame(int32_t type);  // an OperPlayerYearMonsterInit::Type
   void RefreshImpl() override;
   void ShowMonster(const Ref<YearMonsterCharacter>& monster);
   void SetHp(bool isMonster, int32_t hp, int32_t def);
-  void SetActionCount(int32_t c);
-  void SetRoundIcons(float mine, float monsters);
+  void SetActionCount(int32_t c);                  // cards that the player can still play in this round
+  void SetRoundIcons(float mine, float monsters);  // How far each side's sign is unfolded, 0 to 1.
   void CardPlaySuccess(const Reply& rep);
   Routine PlayReplies();
   Routine PlayStep(List<int32_t> step);
@@ -114,21 +119,22 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   Weak<ModelView> myMonsterView;
   Weak<Animator> myMonsterAnimator;
   Weak<Renderer> myMonsterRenderer;
-  List<Ref<Material>> myMonsterMaterials1, myMonsterMaterials2;  // of a common one, and of a rare one
+  List<Ref<Material>> myMonsterMaterials1, myMonsterMaterials2;  // how a common monster looks, and a rare one
   Weak<Node> myDefGo, myDefEffect, myCardParent, myRoundIcon, myActions, myMask;
   Weak<Button> myRestartBtn, myQBtn;
 
-  Ref<PlayerYearMonsterInfo> myYMInfo;  // as far as it has been shown
+  Ref<PlayerYearMonsterInfo> myYMInfo;  // the duel as far as the page has shown it
   int32_t myActionCount = 0;
-  bool myPlayPending = false, myPlaying = false;
-  std::deque<Reply> waitingReps;
+  bool myPlayPending = false;     // A card was played, and the server hasn't replied yet.
+  bool myPlaying = false;         // The steps of replies are being shown.
+  std::deque<Reply> waitingReps;  // replies whose steps are yet to be shown
 };
 REGISTER_COMPONENT(CelebrationYearMonsterPanelCard)
 REGISTER_COMPONENT(CelebrationYearMonsterPanel)
 
 // ---- a card
 
-static void ShowOnlyChild(Node& parent, int32_t index) {
+static void ShowOnlyChild(Node& parent, int32_t index) {  // With -1 it shows none.
   for (auto* child : parent.Children()) child->SetActive(child->SiblingIndex() == index);
 }
 
@@ -185,22 +191,26 @@ void CelebrationYearMonsterPanelCard::OnDrag(PointerEvent& event) {
 }
 
 void CelebrationYearMonsterPanelCard::OnEndDrag(PointerEvent& event) {
-  if (!std::exchange(draging, false)) return;
+  if (!draging) return;
+  draging = false;
   auto& area = *myPanel->myMonsterDropArea;
   area.color = {};
-  area.node->rect->ContainsPixel(event.position) ? Play() : GoHome();
+  if (area.node->rect->ContainsPixel(event.position))
+    Play();
+  else
+    GoHome();
 }
 
 void CelebrationYearMonsterPanelCard::Play() {
   auto& page = *myPanel;
-  node->SetLocalScale(0);
+  node->SetLocalScale(0);  // The card is gone at once. If the server refuses it, it comes back.
   page.myPlayPending = true;
   page.SetActionCount(page.myActionCount - 1);
   auto refused = [this] {
     myPanel->myPlayPending = false;
     myPanel->SetActionCount(myPanel->myActionCount + 1);
     GoHome();
-    if (!myPanel->myPlaying) myPanel->Refresh();  // a replay that ended meanwhile has left that to this answer
+    if (!myPanel->myPlaying) myPanel->Refresh();  // PlayReplies doesn't do that while a card waits for its reply.
   };
   OperPlayerYearMonsterPlay::DoOperation(page.myCelebrationId, myIndex, {this, [this] { return !myPanel->myPlaying; }},
                                          {&page, &CelebrationYearMonsterPanel::CardPlaySuccess}, {this, refused});
@@ -209,8 +219,10 @@ void CelebrationYearMonsterPanelCard::Play() {
 void CelebrationYearMonsterPanelCard::OnDiamondClick() {
   if (myPanel->myPlaying) return LogUtils::Debug("myPanel.myPlaying");
   auto& cfg = *YearMonsterManager::GetCardCfg(myChar->Cards[myIndex]->Id);
-  // Who has enough cards for this round is told so.
-  int32_t plays = myPanel->Duel().Me.ActionCount, cards = myChar->EmptyCardCount();
+  // A player who has enough cards for this round already is told so before he pays. An empty slot counts twice here, so
+  // he can be told a little early.
+  int32_t plays = myPanel->Duel().Me.ActionCount;
+  int32_t cards = myChar->EmptyCardCount();
   for (auto& card : myChar->Cards) cards += card->IsEmpty() || Celebration_YearMonster::CanPlay(Me(), *card);
   Text question = cards < plays ? LanguageManager::GetText("year_monster_diamond_confirm", cfg.Diamond)
                                 : LanguageManager::GetText("year_monster_diamond_confirm2", plays, cfg.Diamond);
@@ -226,7 +238,7 @@ void CelebrationYearMonsterPanelCard::OnDiamondClick() {
 void CelebrationYearMonsterPanel::Created() {
   myRestartBtn->OnClick.Add(this, [this] { AskForGame(OperPlayerYearMonsterInit::Restart); });
   myQBtn->OnClick.Add(this, [this] { YearMonsterRulePanel::Popup(myCelebrationId); });
-  myMonsterAnimator->node->SetParent(&myMonsterView->Slot(), false);
+  myMonsterAnimator->node->SetParent(&myMonsterView->Slot(), /*keepWorld=*/false);
 }
 
 void CelebrationYearMonsterPanel::Enabled() {
@@ -235,6 +247,7 @@ void CelebrationYearMonsterPanel::Enabled() {
 }
 
 void CelebrationYearMonsterPanel::Disabled() {
+  // Replies that haven't been shown won't be any more. If one of them has rewards, these are shown by the base class.
   for (auto& rep : std::exchange(waitingReps, {}))
     if (!rep->CollectionList.empty()) waitCollectionList = rep->CollectionList;
   myPlaying = false;
@@ -256,7 +269,7 @@ void CelebrationYearMonsterPanel::RefreshImpl() {
   if (!info) return;
   myYMInfo = info;
   ShowMonster(info->Monster);
-  SetHp(false, info->Me->Hp, info->Me->Def);
+  SetHp(/*isMonster=*/false, info->Me->Hp, info->Me->Def);
   myCardParent->SetActive(!info->IsOver());
   for (auto* view : myCardParent->Children())
     view->Get<CelebrationYearMonsterPanelCard>()->Init(*this, info->Me, view->SiblingIndex());
@@ -268,7 +281,7 @@ void CelebrationYearMonsterPanel::RefreshImpl() {
 
 void CelebrationYearMonsterPanel::ShowMonster(const Ref<YearMonsterCharacter>& monster) {
   bool rare = Duel().GetCharCfg(monster->Id)->Rare;
-  SetHp(true, monster->Hp, monster->Def);
+  SetHp(/*isMonster=*/true, monster->Hp, monster->Def);
   ChildAt(myMonsterCardParent, 0).Get<CelebrationYearMonsterPanelCard>()->Init(*this, monster, 0);
   auto next = monster->Dead || monster->Cards.empty() ? nullptr : YearMonsterManager::GetCardCfg(monster->Cards[0]->Id);
   myMonsterHintGo->SetActive(bool(next));
@@ -281,6 +294,7 @@ void CelebrationYearMonsterPanel::ShowMonster(const Ref<YearMonsterCharacter>& m
 
 void CelebrationYearMonsterPanel::SetHp(bool isMonster, int32_t hp, int32_t def) {
   int32_t full = isMonster ? Duel().GetCharCfg(myYMInfo->Monster->Id)->Hp : Duel().Me.Hp;
+  // Behind the bar of the hit points a second one shows how far the defence reaches.
   float life = static_cast<float>(hp) / static_cast<float>(std::max(full, 1));
   float guarded = life + static_cast<float>(def) / static_cast<float>(std::max(full, 1));
   (isMonster ? myMonsterHp : myHp)->text = OutOf(hp, full);
@@ -328,9 +342,11 @@ Routine CelebrationYearMonsterPanel::PlayReplies() {
   }
   myPlaying = false;
   TryPopupReward();
-  if (!myPlayPending) Refresh();  // else the card that is on its way would come back
+  if (!myPlayPending) Refresh();  // A card that waits for its reply would come back into the hand. Its reply refreshes.
 }
 
+// A step is a YMStep and its values: whose step it is (0 the player's, 1 the monster's), then by kind the card's id, or
+// the change and the new hit points and defence.
 Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
   auto kind = static_cast<YMStep>(step[0]);
   bool isMonster = step.HasIndex(1) && step[1] > 0;
@@ -348,12 +364,16 @@ Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
   }
 }
 
-// The one folds up, then the other opens.
+// Each side has a sign that tells whose turn it is. One folds up, then the other unfolds.
 Routine CelebrationYearMonsterPanel::PlayChangeRoundIcon(bool isMyRound) {
   LogUtils::Debug("round icon {}, {}", isMyRound, false);
   return Tween::ZeroToOne(0.4f, Easing::Linear, [this, isMyRound](float part) {
-    float ending = std::max(1 - 2 * part, 0.f), beginning = std::max(2 * part - 1, 0.f);
-    isMyRound ? SetRoundIcons(beginning, ending) : SetRoundIcons(ending, beginning);
+    float ending = std::max(1 - 2 * part, 0.f);
+    float beginning = std::max(2 * part - 1, 0.f);
+    if (isMyRound)
+      SetRoundIcons(beginning, ending);
+    else
+      SetRoundIcons(ending, beginning);
   });
 }
 

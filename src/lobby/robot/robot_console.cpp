@@ -318,9 +318,12 @@ void RobotInputNameText::OnBtnClick(RobotKey key) {
 void RobotInputNameText::DrawName() {
   // The server refuses a name that is too long or has a forbidden word, and the player would then read an error for a
   // name that the game itself has proposed. So it draws until one fits; after 60 tries it takes what comes.
+  // Nor does it propose the same word twice, as "FistFist".
   constexpr int kDraws = 60;
   auto isUsable = [](const Text& name) {
-    return !TextUtils::CheckLength(name) && IllegalWordManager::IsValidName(name);
+    std::string_view firstHalf = std::string_view(name).substr(0, name.size() / 2);
+    bool isOneWordTwice = name == std::string(firstHalf) + std::string(firstHalf);
+    return !isOneWordTwice && !TextUtils::CheckLength(name) && IllegalWordManager::IsValidName(name);
   };
   Text name = NicknameManager::GetRandomName();
   for (int drawn = 1; drawn < kDraws && !isUsable(name); ++drawn) name = NicknameManager::GetRandomName();

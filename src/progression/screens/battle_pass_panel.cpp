@@ -214,8 +214,18 @@ void BattlePassPanel::OnGetBattleTaskExp(int32_t exp, Vector3 pos) {
 
 int32_t BattlePassPanel::LevelAt(int index) const { return index + 1 + (myCrossSplitLevel ? FirstPageLength() : 0); }
 
+// Sets as much room between the levels as it takes for the view to end with a whole one.
+void BattlePassPanel::FitLevelsIntoView() {
+  constexpr float kLeastSpace = 6;
+  float width = myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
+  float level = myScrollGrid->cellSize.x;
+  float count = std::floor((width + kLeastSpace) / (level + kLeastSpace));
+  if (count > 1) myScrollGrid->spacing.x = (width - count * level) / (count - 1);
+}
+
 void BattlePassPanel::ShowPage(bool second, float position) {
   myCrossSplitLevel = second;
+  FitLevelsIntoView();
   myScrollGrid->Init(*myItemPrefab, second ? TrackLength() - FirstPageLength() : FirstPageLength());
   Layout::RebuildNow(myScrollGrid->node);
   myScrollGrid->MyScrollRect()->SetNormalizedPosition(0, position);

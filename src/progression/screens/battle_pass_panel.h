@@ -84,6 +84,7 @@ class BattlePassPanel : public PlayerUIBase {
   void OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate source, int32_t delta);
   void ShowExp(int32_t exp);
   Routine AddBattleExp();
+  void FitLevelsIntoView();
   void ShowPage(bool second, float position);
   int32_t LevelAt(int index) const;
   void Connect(BattleRewardItem& row);

@@ -86,12 +86,15 @@ class PlayerRankBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(PlayerRankBtn)
 
-// The window that tells with how many stars each rank begins.
+// The window that tells with how many stars each grade begins.
 class RankScorePanel : public Component {
  public:
   void Started() override {
-    UIUtils::FillList(*myRankScoreItemPrefab, Ranks::RankInfoList,
-                      [](RankScoreItem& row, auto& info) { row.Init(info.Rank, Ranks::GetRankStartScore(info.Rank)); });
+    List<int32_t> firstRanks;  // of each grade
+    for (auto& info : Ranks::RankInfoList)
+      if (info.Rank == 1 || Ranks::CalcGradeByRank(info.Rank - 1) != info.Grade) firstRanks.push_back(info.Rank);
+    UIUtils::FillList(*myRankScoreItemPrefab, firstRanks,
+                      [](RankScoreItem& row, int32_t rank) { row.Init(rank, Ranks::GetRankStartScore(rank)); });
   }
   COMPONENT(RankScorePanel, Component, myRankScoreItemPrefab)
 

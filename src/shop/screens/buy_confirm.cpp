@@ -76,7 +76,7 @@ void CouponItem::Init(int32_t index) {
   ItemParts::ShowIcon(myImage, entry->Id);
   myDiscountText->text = ItemParts::Name(entry->Id);
   myMinPriceText->text = LanguageManager::GetText("CouponItem.MinPrice", CouponInfo->MinPrice,
-                                                  ItemParts::Name(CouponInfo->PlayerItemType));
+                                                  ItemParts::NameInSentence(CouponInfo->PlayerItemType));
   myTimeText->text = "";
   if (auto expiry = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)) {
     DateTime local = expiry->ExpireTime.AddMilliseconds(expiry->ExpireTime.LocalOffset());
@@ -154,9 +154,9 @@ void SelectCouponPanel::UpdateBuyInfo() {
   myCurItemType = coupon ? coupon->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
   int32_t full = myPriceDict.at(myCurItemType);
   int32_t price = mySelectedItem ? std::max(0, mySelectedItem->CouponInfo->Discount(full)) : full;
-  myBuyInfoText->text =
-      LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price, ItemParts::Name(myCurItemType));
-  myBuyBtnText->text = LanguageManager::GetText("SelectCouponPanel.BuyBtn", ItemParts::Name(myCurItemType));
+  myBuyInfoText->text = LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price,
+                                                 ItemParts::NameInSentence(myCurItemType));
+  myBuyBtnText->text = LanguageManager::GetText("SelectCouponPanel.BuyBtn", ItemParts::NameInSentence(myCurItemType));
 }
 
 // This window closes first, since the purchase may open a question, which must then be the window on top. The window of
@@ -266,8 +266,8 @@ void BuyConfirmPanel::UpdateCouponUI() {
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
   int32_t price = myPriceDict.at(coupon->PlayerItemType), after = PriceIn(coupon->PlayerItemType);
-  myCouponText->text =
-      LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after, ItemParts::Name(coupon->PlayerItemType));
+  myCouponText->text = LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after,
+                                                ItemParts::NameInSentence(coupon->PlayerItemType));
 }
 
 void BuyConfirmPanel::HandleCouponClicked() {
@@ -350,8 +350,8 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
     return LanguageManager::HasText(own) ? own : Format("buy_chest_voucher_confirm_text_{0}", line);
   };
   int64_t price = int64_t{ActivityManager::Instance()->GetPrice(voucherId, myUseCurrency)} * myBuyCount;
-  myText1->text =
-      LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price, ItemParts::Name(myUseCurrency), myBuyCount);
+  myText1->text = LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price,
+                                           ItemParts::NameInSentence(myUseCurrency), myBuyCount);
   myText2->text = LanguageManager::GetText(keyOf(2), ItemParts::Name(voucherId), owned);
   ItemParts::ShowIcon(myIcon, voucherId);
   if (myFreeSize) After(0, [this] { myFreeSize->ResizeTree(); });  // when the texts have their sizes

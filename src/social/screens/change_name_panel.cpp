@@ -28,7 +28,7 @@ void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::functio
                                             [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
   };
   Prompts::Ask([=] { run(buy); }, "buy_change_name_card", ItemParts::Name(cardId), ItemState::Price(cardId, currency),
-               LanguageManager::GetText(NameOf(currency)));
+               ItemParts::NameInSentence(currency));
 }
 
 int32_t ChangeNamePanel::CardId() const {

@@ -37,8 +37,9 @@ REGISTER_COMPONENT(MessageDialogObserve)
 static MeManager& Session() { return *MeManager::Instance(); }
 static int32_t WatchedPlayerId() { return Session().ObservePlayerId; }
 static int32_t OwnedAmount(int32_t id) { return Me().GetCollectionAmount(id); }
-// Staff who come straight into a match can leave nothing there.
+// Whether the viewer can like players and give them vouchers. Members of the staff who watch without the hall can't.
 static bool IsAudience() { return Session().IsWatchingLive || Session().IsWatchingVideo; }
+// Under which this device remembers whether the player wants to see comments.
 static Text BulletKey() { return Format("bulletenable_{0}", Me().Id); }
 
 void GameObserveUI::Created() {
@@ -50,8 +51,8 @@ void GameObserveUI::Created() {
   myRewardBtn->OnClick.Add(this, &GameObserveUI::OnAwardClick);
   mySelectVoucherBtn->OnClick.Add(this, &GameObserveUI::OnSelectVoucherClick);
   mySendMsgBtn->OnClick.Add(this, &GameObserveUI::OnSendMsgBtnClick);
-  myBulletEnableBtn->OnClick.Add(this, [this] { SwitchBullets(false); });
-  myBulletDisableBtn->OnClick.Add(this, [this] { SwitchBullets(true); });
+  myBulletEnableBtn->OnClick.Add(this, [this] { SwitchBullets(/*on=*/false); });
+  myBulletDisableBtn->OnClick.Add(this, [this] { SwitchBullets(/*on=*/true); });
   myLikeBtn->node->GetOrAdd<GrayUI>()->SetGray(true);
   MyEventManager::OnExitAfterGameEnd.Add(this, &GameObserveUI::OnExitClick);
 
@@ -68,9 +69,12 @@ void GameObserveUI::Init() {
   auto& me = Session();
   InitShowCharacters();
   FindWatchedCharacter();
+
+  // The button begins with the first kind of voucher that the viewer has, or with the first kind of all.
   auto& vouchers = ChestManager::myVouchers;
   auto owned = std::ranges::find_if(vouchers, [](auto& voucher) { return OwnedAmount(voucher->Id) > 0; });
   if (!vouchers.empty()) myVoucherId = (owned == vouchers.end() ? vouchers[0] : *owned)->Id;
+
   RefreshRewardBtn();
   RefreshFollowBtn();
   RefreshLikeBtnAndCount();
@@ -85,10 +89,13 @@ void GameObserveUI::Init() {
 }
 
 void GameObserveUI::EachFrame() {
-  constexpr double kGroupTime = 1;
-  size_t place = 0;
-  while (auto* sender = awardDict.NextKey(place))
-    if (FrameTime::realNow >= awardDict.at(*sender).Time + kGroupTime) Show1AwardMsg(*sender);
+  // Show1AwardMsg removes the entry, which NextKey allows for.
+  constexpr double kGroupTime = 1;  // seconds in which further vouchers join the same banner
+  size_t position = 0;
+  while (auto* giver = awardDict.NextKey(position)) {
+    if (FrameTime::realNow >= awardDict.at(*giver).Time + kGroupTime) Show1AwardMsg(*giver);
+  }
+
   if (IsSendMsgInCD()) {
     mySendMsgCDSeconds = std::max(0.f, mySendMsgCDSeconds - FrameTime::delta);
     RefreshBulletRel();
@@ -100,6 +107,7 @@ void GameObserveUI::OnExitClick() { OnExitClickImpl(); }
 
 // ---- the watched player
 
+// The hero may not be on the map yet, or be gone for a while. EachFrame looks for him again then.
 void GameObserveUI::FindWatchedCharacter() {
   auto player = Session().FindGamePlayer(WatchedPlayerId());
   if (auto object = player ? GameObjectManager::Find<MyCharacter>(player->CharacterId) : nullptr)
@@ -180,7 +188,8 @@ void GameObserveUI::RefreshRewardBtn() {
 
 void GameObserveUI::OnAwardClick() {
   if (myVoucherId == 0 || OwnedAmount(myVoucherId) < 1) return Prompts::Tell("observe_award_no_voucher");
-  // For whom the question names, also when the camera has moved on meanwhile.
+  // The camera may follow somebody else by the time the viewer answers the question below. The voucher still goes to
+  // the player whom it names.
   Callback<void()> award{
       this, [this, voucher = myVoucherId, target = WatchedPlayerId()] { DoAwardImpl(voucher, 1, target); }};
   if (Me().ObserveAwardQuiet) return award();
@@ -206,6 +215,7 @@ void GameObserveUI::OnSelectVoucher(int32_t collectionId) {
 void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId) {
   if (!Session().lvGameInfo->GetPlayerById(targetPlayerId))
     return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
+  // Vouchers of another kind, or for another player, begin a new banner.
   auto* waiting = awardDict.Find(playerId);
   if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId))
     Show1AwardMsg(playerId);
@@ -213,7 +223,7 @@ void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targ
   group = {voucherId, targetPlayerId, group.Count + 1, FrameTime::realNow};
 }
 
-// Takes that sender's group off those that wait.
+// Shows the banner that tells what this viewer has given, and removes his entry.
 void GameObserveUI::Show1AwardMsg(int32_t playerId) {
   AwardMsgInfo group = awardDict.at(playerId);
   awardDict.erase(playerId);
@@ -267,19 +277,19 @@ void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
   PlayerInfoManager::GetInfo(playerId, {this, show});
 }
 
-// ---- the variants
+// ---- the requests for live and for recorded matches
 
 void GameObserveUI_Live::Init(GameObserveUI& common) {
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
   Callback<void()> awarded{&common, &GameObserveUI::RefreshRewardBtn};
-  common.OnLickClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), true, liked); };
-  common.OnUnLikeClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), false, liked); };
+  common.OnLickClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), /*isLike=*/true, liked); };
+  common.OnUnLikeClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), /*isLike=*/false, liked); };
   common.DoAwardImpl = [=](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
     OperLiveGameAward::DoOperation(targetPlayerId, {{voucherId, count}}, awarded);
   };
   common.OnExitClickImpl = [] {
     OperLiveGameExitObserve::DoOperation([] {
-      if (MeManager::MainPlayer()) MySceneManager::Instance()->EnterLobbyScene();  // unless the session has ended
+      if (MeManager::MainPlayer()) MySceneManager::Instance()->EnterLobbyScene();  // He may have been logged out.
     });
   };
   common.OnSend = OperLiveGameBullectMsg::DoOperation;
@@ -290,9 +300,12 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
   myCommon = &common;
   auto row = [] { return Session().lvGameInfo->RowId; };
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
-  common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), true, liked); };
-  common.OnUnLikeClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), false, liked); };
+  common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), /*isLike=*/true, liked); };
+  common.OnUnLikeClickImpl = [=] {
+    OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), /*isLike=*/false, liked);
+  };
   common.DoAwardImpl = [=, this](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
+    // For a live match the server tells all viewers of the voucher. Here the only viewer is told directly.
     auto awarded = [=, this] {
       if (auto game = MeManager::MainGame()) game->OnObserveAward(Me().Id, voucherId, targetPlayerId);
       myCommon->RefreshRewardBtn();
@@ -316,7 +329,7 @@ void GameObserveUI_Video::StopPlayback() {
 
 void GameObserveUI_Video::Destroyed() { StopPlayback(); }
 
-// ---- on the way in
+// ---- while a match is being entered
 
 void MessageDialogObserve::Popup() {
   WindowManager::Open<MessageDialogObserve>()->Init(LanguageManager::GetText("EnteringObserve"));
@@ -329,6 +342,7 @@ void MessageDialogObserve::Close() {
 void MessageDialogObserve::Init(const Text& msg) {
   SetInstance();
   myText->text = msg;
+  // The scene of the match takes a moment after the player has entered. If he never does, the window closes by itself.
   MyEventManager::OnEnterGame.Add(this, [this] { CloseAfter(2); });
   CloseAfter(10);
 }

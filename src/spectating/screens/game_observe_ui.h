@@ -1,6 +1,7 @@
 #pragma once
-// What a spectator has in place of stick and buttons. It is the same for live and recorded matches: a variant beside
-// it fills the hooks by which it reaches the servers.
+// What a spectator has on his screen in place of the stick and the buttons. It is the same for live and recorded
+// matches. Only the requests differ: GameObserveUI_Live or GameObserveUI_Video, on the same node, fills the callbacks
+// that send them.
 
 #include "core/callback.h"
 #include "core/containers.h"
@@ -22,12 +23,12 @@ class GameObserveUI : public Component {
  public:
   Callback<void()> OnLickClickImpl, OnUnLikeClickImpl, OnExitClickImpl;
   Callback<void(int32_t voucherId, int32_t count, int32_t targetPlayerId)> DoAwardImpl;
-  Callback<void(const Text& text, Callback<void()> done)> OnSend;
+  Callback<void(const Text& text, Callback<void()> done)> OnSend;  // sends a comment
 
-  void Init();  // once the hooks are filled
+  void Init();  // The callbacks above are filled, and the match is in place.
   void RefreshLikeBtnAndCount();
   void RefreshRewardBtn();
-  bool IsSendMsgInCD() const { return mySendMsgCDSeconds > 0; }
+  bool IsSendMsgInCD() const { return mySendMsgCDSeconds > 0; }  // The viewer must wait before his next comment.
 
   void Created() override;
   void EachFrame() override;
@@ -50,10 +51,12 @@ class GameObserveUI : public Component {
   void OnUnFollowClick();
   void OnExitClick();
 
-  // ---- gifts. Those of one sender that follow each other closely make one banner
+  // ---- vouchers that viewers give the players
+
+  // If a viewer gives several in quick succession, one banner tells of them all.
   struct AwardMsgInfo {
     int32_t VoucherId = 0, TargetPlayerId = 0, Count = 0;
-    double Time = 0;  // of the last one
+    double Time = 0;  // when the last one came, as FrameTime::realNow
   };
   void OnAwardClick();
   void OnSelectVoucherClick();
@@ -87,11 +90,13 @@ class GameObserveUI : public Component {
   Weak<ScrollGrid> myLeftScrollGrid, myRightScrollGrid;
   List<Weak<Node>> myLiveNodes, myVideoNodes;
 
-  bool myBulletEnabledClient = true, myShowCharacters = false, needReselectObserve = false;
+  bool myBulletEnabledClient = true;  // The viewer wants to see comments.
+  bool myShowCharacters = false;      // He can choose whom to watch.
+  bool needReselectObserve = false;   // The watched hero has fallen: the camera goes to one of his side.
   List<Row> leftCharacters, rightCharacters;
-  int32_t myVoucherId = 0;
-  Map<int32_t, Ref<PlayerGetRelationResponse>> myRelations;
-  Map<int32_t, AwardMsgInfo> awardDict;  // by sender
+  int32_t myVoucherId = 0;                                   // the kind of voucher that the button gives
+  Map<int32_t, Ref<PlayerGetRelationResponse>> myRelations;  // by player: whether the viewer follows him
+  Map<int32_t, AwardMsgInfo> awardDict;                      // by giver: the vouchers that no banner has told of yet
   float mySendMsgCDSeconds = 0;
 };
 
@@ -112,7 +117,7 @@ class GameObserveUI_Video : public Component {
   Weak<GameObserveUI> myCommon;
 };
 
-// Stands while a match is being entered.
+// A waiting window, shown while a match is being entered or its file comes.
 class MessageDialogObserve : public SceneInstance<MessageDialogObserve> {
  public:
   static void Popup();

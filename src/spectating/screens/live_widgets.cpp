@@ -27,10 +27,12 @@ void LiveGameItem::Init(const Ref<LVGameInfo>& info) {
   myPopular->text = LanguageManager::GetText("人气:{0}", "OBSERVE COUNT");
 }
 
+// Gives up entering the match after 10 seconds.
 Routine LiveGameItem::DelayClose() {
   co_await Seconds(10);
   if (!myBlock) co_return;
-  std::exchange(myBlock, nullptr)->Close();
+  myBlock->Close();
+  myBlock = nullptr;
   Prompts::Tell("进入直播间失败");
 }
 

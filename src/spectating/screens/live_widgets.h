@@ -1,6 +1,6 @@
 #pragma once
-// Parts for a wall of live matches (NewUI/LiveGameWallPanel) and for starting one's own (NewUI/MyLiveGamePanel). No
-// button of the lobby leads to them.
+// Parts of two windows: a wall of live matches (NewUI/LiveGameWallPanel), and one to start a match that others can
+// watch (NewUI/MyLiveGamePanel). No button of the lobby opens them; scripts can.
 
 #include "core/event.h"
 #include "engine/ui/buttons.h"
@@ -29,7 +29,7 @@ class LiveGameWallPanel : public Component {
  public:
   int32_t CurrentPage = 0, TotalPage = 0;
   List<Ref<LVGameInfo>> LiveList;
-  void Refresh();  // shows them
+  void Refresh();  // Shows LiveList.
   void Created() override;
   COMPONENT(LiveGameWallPanel, Component, myItemPrefab, myScrollGrid, myEmptyObject)
 

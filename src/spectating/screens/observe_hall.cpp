@@ -49,8 +49,8 @@ void ObserveHallPanel::ShowPage(Node* toggle) {
 // ---- what all tabs do
 
 void ObserveHallPanel_Base::Created() {
-  auto& body = *UIUtils::Instantiate(*myCommon, *node, true);
-  body.SetSiblingIndex(0);  // below what the tab adds
+  auto& body = *UIUtils::Instantiate(*myCommon, *node, /*resize=*/true);
+  body.SetSiblingIndex(0);  // so that what the tab itself has lies over it
   ScrollRectFrameAdjuster::AddBelow(body);
   auto& parts = *body.Get<ScriptData>();
   myItemPrefab = parts.Get("prefab");
@@ -88,21 +88,24 @@ void ObserveHallPanel_Base::Refresh() {
 
 void ObserveHallPanel_Base::ShowEmpty(bool empty) { Parts::Show(myEmptyObject, empty); }
 
-// Between the two replies of a tab the grid may ask for what the lists no longer hold.
+// The live matches come first, then the recorded ones.
 void ObserveHallPanel_Base::FillItem(int index, Node& row) {
   auto& item = *row.Get<ObserveListPanelItem>();
-  if (int video = index - myLiveList.Count(); video >= 0) {
-    if (myVideoList.HasIndex(video)) FillVideo(item, myVideoList[video]);
+  int videoIndex = index - myLiveList.Count();
+  if (videoIndex >= 0) {
+    // The live list may already be the new one while the grid still counts the old one. Then there is no such entry.
+    if (myVideoList.HasIndex(videoIndex)) FillVideo(item, myVideoList[videoIndex]);
     return;
   }
   auto& match = myLiveList[index];
   bool named = (ListsByPlayer() || Tab() == ObserveTab::GM) && myLiveFriendList.HasIndex(index);
-  item.Init(*this, Tab(), match, true, myLiveObserveCountList.HasIndex(index) ? myLiveObserveCountList[index] : 0,
+  item.Init(*this, Tab(), match, /*isLive=*/true,
+            myLiveObserveCountList.HasIndex(index) ? myLiveObserveCountList[index] : 0,
             named ? myLiveFriendList[index] : match->GetDefaultObservePlayerId());
 }
 
 void ObserveHallPanel_Base::FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) {
-  item.Init(*this, Tab(), video, false, -1, -1);
+  item.Init(*this, Tab(), video, /*isLive=*/false, /*liveObserveCount=*/-1, /*liveObservePlayerId=*/-1);
 }
 
 // ---- the lists
@@ -199,6 +202,7 @@ void ObserveHallPanel_Competition::Request() {
   OperPlayerVideoGetList::GetCompetitionVideoList({this, &ObserveHallPanel_Competition::Take});
 }
 
+// Shows the finals first, then the games before them.
 void ObserveHallPanel_Competition::Take(const LVGameInfoListResponse& rep) {
   auto* tournament = dynamic_cast<const Competition_LVGameInfoListResponse*>(&rep);
   myCompInfos = tournament ? tournament->CompInfos : Empty;
@@ -212,14 +216,14 @@ void ObserveHallPanel_Competition::Take(const LVGameInfoListResponse& rep) {
 
 void ObserveHallPanel_Competition::FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) {
   ObserveHallPanel_Base::FillVideo(item, video);
-  if (auto place = myCompInfos.Get(video->RowId)) item.InitCompetition(*place);
+  if (auto compInfo = myCompInfos.Get(video->RowId)) item.InitCompetition(*compInfo);
 }
 
 void ObserveHallPanel_Me::UpdateItems() {
   OperPlayerVideoGetSelf::DoOperation({this, &ObserveHallPanel_Me::SetVideosAndShow});
 }
 
-// ---- the searches of the staff. The fields of each are children of its button
+// ---- the searches of the staff. The fields for what is searched are children of the button that searches.
 
 ENUM(ObserveSearch, SearchVideoByGameId, SearchVideoByTime, SearchLiveByPlayerId, SearchLiveByGameId,
      ListAllLivesByPlayerId, ListAllLivesByGameId)
@@ -251,8 +255,8 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
   Weak<Node> mySearchNode, myPageNode;
   Weak<Label> myCountText, myPage;
   int32_t pageIndex = 0, totalPage = 0;
-  Op myOp{};
-  CallbackOwner mySearch;
+  Op myOp{};               // the last search
+  CallbackOwner mySearch;  // owns its callbacks: a new search drops the replies to the one before
 };
 REGISTER_COMPONENT(ObserveHallPanel_GM)
 
@@ -260,14 +264,17 @@ static const Text& Typed(const Button& button, std::string_view field) {
   return button.node->Child(field)->Get<InputField>()->GetText();
 }
 
-// "yyyyMMddHH" of the device's zone, in the servers' milliseconds.
+// Reads an hour like "2031020304" in the device's zone. Returns its UTC time in ms, or nothing if there is no such
+// hour.
 static std::optional<int64_t> ReadHour(std::string_view text) {
   if (text.size() != 10 || text.find_first_not_of("0123456789") != text.npos) return {};
-  auto number = [&](size_t at, size_t length) { return *ToNumber<int>(text.substr(at, length)); };
+  auto number = [&](size_t begin, size_t length) { return *ToNumber<int>(text.substr(begin, length)); };
   try {
-    DateTime time = DateTime::Of(number(0, 4), number(4, 2), number(6, 2), number(8, 2));
+    int year = number(0, 4), month = number(4, 2), day = number(6, 2), hour = number(8, 2);
+    DateTime time = DateTime::Of(year, month, day, hour);
     if (time.ToString("yyyyMMddHH") == text) return time.TotalMilliseconds() - time.LocalOffset();
-  } catch (const std::exception&) {  // no such day
+  } catch (const std::exception&) {
+    // There is no such day.
   }
   return {};
 }
@@ -351,5 +358,6 @@ OnGameList ObserveHallPanel_GM::LiveMatchesCallback() {
 void ObserveHallPanel_GM::ShowFound(int count) {
   myCountText->text = ToText(count);
   Refresh();
-  count == 0 ? Prompts::Tell("没有数据") : mySearchNode->SetActive(false);
+  if (count == 0) return Prompts::Tell("没有数据");
+  mySearchNode->SetActive(false);
 }

@@ -26,11 +26,11 @@
 
 namespace fs = std::filesystem;
 
-// ---- who plays
+// ---- who plays: one player, a guild, or all players of a side
 
 class ObserveListPanelItemPlayer : public Component {
  public:
-  void Init(const Ref<LVPlayerInfo>& playerInfo);  // may be none
+  void Init(const Ref<LVPlayerInfo>& playerInfo);  // With null it shows an empty place.
   COMPONENT(ObserveListPanelItemPlayer, Component, myIcon, Optional, myRankSetter, myFemale, myMale, myName)
 
  private:
@@ -61,9 +61,10 @@ class ObserveListPanelItemPlayerList : public Component {
   COMPONENT(ObserveListPanelItemPlayerList, Component, myParent)
 
  private:
-  Weak<Node> myParent;  // its first child is the hidden row
+  Weak<Node> myParent;  // Its first child is hidden, and is copied for each player.
 };
 
+// Deletes one of the player's own recordings.
 class DeleteRecordBtn : public Component {
  public:
   void Created() override;
@@ -135,6 +136,7 @@ void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab t
   myLikeCount->text = ToText(info->LikedCount);
   ShowTime(isLive ? TimeManager::GetDateTime() : info->GameEndTime);
 
+  // Who plays is shown in one of three ways, which depends on the kind of match.
   Parts::Show(myPlayers, false);
   Parts::Show(myGuilds, false);
   Parts::Show(myPlayerLists, false);
@@ -142,9 +144,10 @@ void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab t
   Parts::Show(myRowId, tab == ObserveTab::GM);
   if (tab == ObserveTab::GM) ShowStaffText(byPlayer);
   myRecommendNode->SetActive(!byPlayer && info->LiveType == LiveType::Recommend);
-  if (byPlayer) return ShowPlayer(1, liveObservePlayerId);
+  constexpr size_t kOnlyPlayer = 1;  // where a single player is shown
+  if (byPlayer) return ShowPlayer(kOnlyPlayer, liveObservePlayerId);
   if (info->LiveType == LiveType::Recommend) {
-    ShowPlayer(1, info->MainPlayerId);
+    ShowPlayer(kOnlyPlayer, info->MainPlayerId);
     ShowTags();
   }
   if (info->LiveType == LiveType::Match) ShowOpponents();
@@ -165,11 +168,13 @@ void ObserveListPanelItem::EachFrame() {
   if (myIsLive) ShowTime(TimeManager::GetDateTime());
 }
 
+// Shows how long the match has lasted until `end`.
 void ObserveListPanelItem::ShowTime(DateTime end) {
   int64_t seconds =
       std::max<int64_t>(0, (end.TotalMilliseconds() - myGameInfo->GameStartTime.TotalMilliseconds()) / 1000);
-  if (std::exchange(myShownSeconds, seconds) != seconds)
-    myTime->text = fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
+  if (seconds == myShownSeconds) return;
+  myShownSeconds = seconds;
+  myTime->text = fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
 
 void ObserveListPanelItem::ShowStaffText(bool byPlayer) {
@@ -205,6 +210,7 @@ void ObserveListPanelItem::ShowTags() {
   }
 }
 
+// Shows the two players of a duel, or the two guilds of a guild match.
 void ObserveListPanelItem::ShowOpponents() {
   size_t place = 0;
   List<int32_t> guilds;
@@ -251,7 +257,8 @@ void ObserveListPanelItem::DownloadAndPlay(const Ref<LVGameInfo>& lvGameInfo) {
 
 void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const std::string& data) {
   auto& me = *MeManager::Instance();
-  if (me.Game() || !me.IsWatchingVideo || me.lvGameInfo->RowId != lvGameInfo->RowId) return;  // he has gone elsewhere
+  // The player may have given up waiting, and be in another match or watch another recording by now.
+  if (me.Game() || !me.IsWatchingVideo || me.lvGameInfo->RowId != lvGameInfo->RowId) return;
   std::error_code ignored;
   auto path = GamePlaybackManager::PathOf(*lvGameInfo);
   if (fs::exists(path, ignored)) {
@@ -282,7 +289,7 @@ void DeleteRecordBtn::Click() {
   if (!item) return;
   auto deleted = [page = Weak(node->GetAbove<ObserveHallPanel_Me>())] {
     if (page) page->UpdateItems();
-    Prompts::Tell("删除成功");
+    Prompts::Toast("删除成功");
   };
   Prompts::Ask([=, video = item->GameInfo()] { OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted); },
                "确定要删除这个录像?");

@@ -1,5 +1,5 @@
 #pragma once
-// One match in a list of the hall, live or recorded, and the road from there to watching it.
+// A match in one of the hall's lists, live or recorded, with the button that plays it.
 
 #include "core/callback.h"
 #include "core/containers.h"
@@ -19,12 +19,14 @@ ENUM(ObserveTab, Recommend, Friend, Match, Best, Competition, GM, Me)
 
 class ObserveListPanelItem : public Component {
  public:
-  // The last two are -1 for a recorded match.
+  // `liveObserveCount` is the number of spectators, `liveObservePlayerId` the player whom the camera will follow. Both
+  // are -1 for a recorded match.
   void Init(const ObserveHallPanel_Base& panel, ObserveTab tab, const Ref<LVGameInfo>& info, bool isLive,
             int32_t liveObserveCount, int32_t liveObservePlayerId);
-  void InitCompetition(const CompVideoInfo& compVideoInfo);
+  void InitCompetition(const CompVideoInfo& compVideoInfo);  // Names the round of the cup in which it was played.
   const Ref<LVGameInfo>& GameInfo() const { return myGameInfo; }
-  // Of one that the session has entered; its file is fetched unless the device has it.
+  // Plays a recorded match that the session has entered by OperPlayerEnterVideo. Fetches its file if the device hasn't
+  // it.
   static void DownloadAndPlay(const Ref<LVGameInfo>& lvGameInfo);
 
   void Created() override;

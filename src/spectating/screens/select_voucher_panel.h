@@ -1,5 +1,5 @@
 #pragma once
-// Which kind of voucher a spectator gives.
+// The window in which a spectator chooses the kind of voucher that he gives to players.
 
 #include "core/callback.h"
 #include "engine/node.h"

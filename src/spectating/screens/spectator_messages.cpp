@@ -16,7 +16,7 @@ REGISTER_COMPONENT(BulletScreen)
 REGISTER_COMPONENT(ObserveAwardMsg)
 REGISTER_COMPONENT(ObserveAwardScreen)
 
-// The one that has rested longest, or a new one.
+// An item to be shown: one that was used before if there is any, or a new copy of `shape`.
 template <class T>
 static T& Take(std::deque<Weak<T>>& cache, const Node& shape) {
   if (cache.empty()) return *shape.Copy(shape.Parent())->Get<T>();
@@ -32,7 +32,8 @@ void IBullet::Init(int32_t line) {
   Line = line;
   MsgLength = myAdditionalLength + static_cast<int32_t>(node->rect->Width());
   TotalLength = MsgLength + myScreen->ScreenWidth;
-  Speed = myScreen->ScreenWidth / std::max(1, myScreen->BulletTime);  // the same for all, so none overtakes another
+  // All items have the same speed, however long they are, so that none overtakes another.
+  Speed = myScreen->ScreenWidth / std::max(1, myScreen->BulletTime);
   Place();
 }
 
@@ -89,13 +90,15 @@ void BulletScreen::FireMsg(const std::function<void(int32_t, IBullet&)>& initFun
 
 IBullet& BulletScreen::GetBulletMsg() { return Take(myCache, *myItemPrefab); }
 
+// A lane that has room for another item. If there is none, any lane: items then cover each other.
 int32_t BulletScreen::GetLine() const {
-  List<int32_t> free;
-  for (int32_t step = 0; step < MaxLine; ++step)
-    if (int32_t line = (StartLine + step) % MaxLine; !myLastMsgs[line] || myLastMsgs[line]->IsShowAll())
-      free.push_back(line);
-  if (free.empty()) return RandomUtils::Range(0, MaxLine);
-  return free[RandomLine ? RandomUtils::Range(0, free.Count()) : 0];
+  List<int32_t> freeLanes;
+  for (int32_t step = 0; step < MaxLine; ++step) {
+    int32_t lane = (StartLine + step) % MaxLine;
+    if (!myLastMsgs[lane] || myLastMsgs[lane]->IsShowAll()) freeLanes.push_back(lane);
+  }
+  if (freeLanes.empty()) return RandomUtils::Range(0, MaxLine);
+  return freeLanes[RandomLine ? RandomUtils::Range(0, freeLanes.Count()) : 0];
 }
 
 void BulletScreen::OnMsgComplete(IBullet& item, int32_t line) {

@@ -1,5 +1,8 @@
 #pragma once
-// What crosses the spectators' screen from right to left, in lanes: their comments, and the gifts that they make.
+// The spectators' comments and vouchers, which cross the screen from right to left. They run in lanes, so that none
+// covers another:
+//
+//   myBulletScreen->FireMsg([&](int32_t lane, IBullet& item) { … item.Init(…, lane); });
 
 #include <deque>
 
@@ -13,12 +16,12 @@ class Picture;
 class RemoteIcon;
 class UGUITweener;
 
-// Its anchor lies on the right edge of its screen.
+// One that crosses the screen. Its template must be anchored at the right edge.
 class IBullet : public Component {
  public:
   Callback<void(IBullet&, int32_t line)> OnComplete;
-  void Init(int32_t line);
-  bool IsShowAll() const { return Offset > static_cast<float>(MsgLength); }  // its lane can take the next one
+  void Init(int32_t line);                                                   // Starts it in that lane.
+  bool IsShowAll() const { return Offset > static_cast<float>(MsgLength); }  // The next one can follow in its lane.
   virtual void ClearIcon() {}
   void EachFrame() override;
   COMPONENT(IBullet, Component, myScreen, myAdditionalLength)
@@ -27,8 +30,11 @@ class IBullet : public Component {
   void Place();
   Weak<BulletScreen> myScreen;
   int32_t myAdditionalLength = 0;  // the gap behind it
-  int32_t TotalLength = 0, MsgLength = 0, Speed = 0, Line = 0;
-  float Offset = 0;
+  int32_t TotalLength = 0;         // how far it runs until it has left the screen
+  int32_t MsgLength = 0;           // its own width with the gap
+  int32_t Speed = 0;               // per second
+  int32_t Line = 0;                // its lane
+  float Offset = 0;                // how far it has run
 };
 
 class BulletMsg : public IBullet {
@@ -57,12 +63,15 @@ class AwardMsg : public IBullet {
 
 class BulletScreen : public Component {
  public:
-  int32_t myLineHeight = 100, BulletTime = 10;  // seconds for its width
-  int32_t StartLine = 0;
-  bool RandomLine = false;
-  int32_t ScreenWidth = 0, MaxLine = 0;  // measured for the first item
+  int32_t myLineHeight = 100;
+  int32_t BulletTime = 10;  // seconds in which an item crosses the screen
+  int32_t StartLine = 0;    // the lane that is filled first
+  bool RandomLine = false;  // Takes any free lane in place of the first one.
+  int32_t ScreenWidth = 0;  // This and the number of lanes are measured when the first item comes.
+  int32_t MaxLine = 0;
 
-  void FireMsg(const std::function<void(int32_t line, IBullet& item)>& initFun);  // which calls the item's Init
+  void FireMsg(
+      const std::function<void(int32_t line, IBullet& item)>& initFun);  // `initFun` must call the item's Init.
   COMPONENT(BulletScreen, Component, myItemPrefab, myLineHeight, BulletTime, StartLine, RandomLine)
 
  private:
@@ -70,8 +79,8 @@ class BulletScreen : public Component {
   int32_t GetLine() const;
   void OnMsgComplete(IBullet& item, int32_t line);
   Weak<Node> myItemPrefab;
-  std::deque<Weak<IBullet>> myCache;
-  List<Weak<IBullet>> myLastMsgs;  // by lane
+  std::deque<Weak<IBullet>> myCache;  // items that have left the screen and can be used again
+  List<Weak<IBullet>> myLastMsgs;     // by lane: the item that has entered last
 };
 
 // ---- banners that fade in and out where they stand

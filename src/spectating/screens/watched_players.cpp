@@ -1,4 +1,5 @@
-// The players of a watched match, left and right; a touch on one lets the camera follow him.
+// The heads of all players of a watched match, one side at the left and the other at the right. A touch on one lets the
+// camera follow that player.
 
 #include "account/me.h"
 #include "battle/objects/game_object_manager.h"
@@ -47,13 +48,16 @@ void GameObserveUICharacter::SetSelected(bool selected) {
 }
 
 void GameObserveUICharacter::OnButtonClick() {
-  auto onClick = myOnClick;  // it fills this slot anew
-  onClick(Ref(myC), false);
+  // The callback fills this slot anew, and so replaces both members while it runs. Copies keep them alive.
+  auto onClick = myOnClick;
+  Ref character = myC;
+  onClick(character, /*force=*/false);
 }
 
 // ---- the lists
 
 void GameObserveUI::InitShowCharacters() {
+  // In other matches a viewer watches only the player for whom he has come.
   using enum GameListType;
   auto& match = *MeManager::Instance()->lvGameInfo;
   myShowCharacters = match.LiveType == LiveType::PrivateLive || match.GameListType == Solo ||
@@ -77,12 +81,16 @@ void GameObserveUI::Game_OnCharacterDie(MyCharacter* character) {
 }
 
 void GameObserveUI::UpdatePlayerItems() {
-  constexpr int32_t kRoyaleAlone = 32, kRoyaleInSquads = 35;
+  constexpr int32_t kRoyaleAlone = 32;  // class ids of the battle royale's two games
+  constexpr int32_t kRoyaleInSquads = 35;
   auto& me = *MeManager::Instance();
   auto& info = *me.Game()->Info();
+  // Where players fight one after the other, the fallen don't come back, and aren't listed any more.
   bool inTurn = info.GameType == GameType::SoloInTurn || info.GameType == GameType::GuildInTurn;
+  // The battle royale has many factions: the first half of them is listed at the left. A squad shares a row.
   bool squads = info.GameType == GameType::Chiji && info.ClassId == kRoyaleInSquads;
   bool halves = squads || (info.GameType == GameType::Chiji && info.ClassId == kRoyaleAlone);
+  // The watched player, if his hero has just fallen. The camera then goes on to another one of his side (`choice`).
   auto fallen = needReselectObserve ? me.FindGamePlayer(me.ObservePlayerId) : nullptr;
 
   Ref<CharacterEntity> choice;
@@ -98,11 +106,13 @@ void GameObserveUI::UpdatePlayerItems() {
     bool left = halves ? faction < info.FactionPlayerCount.Count() / 2 : faction == MeManager::Faction();
     auto& rows = left ? leftCharacters : rightCharacters;
     auto squad = std::ranges::find_if(rows, [&](Row& row) { return squads && row[0]->Faction == faction; });
-    (squad == rows.end() ? rows.emplace_back() : *squad).push_back(character);
+    auto& row = squad == rows.end() ? rows.emplace_back() : *squad;
+    row.push_back(character);
   }
+
   myLeftScrollGrid->Init(*myLeftItemPrefab, leftCharacters.Count());
   myRightScrollGrid->Init(*myRightItemPrefab, rightCharacters.Count());
-  if (choice) OnClickCharacter(choice, true);
+  if (choice) OnClickCharacter(choice, /*force=*/true);
 }
 
 void GameObserveUI::FillRow(const Row& characters, Node& row) {
@@ -116,6 +126,7 @@ void GameObserveUI::FillRow(const Row& characters, Node& row) {
   }
 }
 
+// With `force` also if the camera follows that player already: his hero is another one now.
 void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool force) {
   auto& me = *MeManager::Instance();
   if (character->PlayerID == me.ObservePlayerId && !force) return;
@@ -123,7 +134,7 @@ void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool
   me.ObservePlayerId = character->PlayerID;
   auto object = GameObjectManager::Find<MyCharacter>(character->Id);
   if (!object) LogUtils::Error("GameObserveUI.OnClickCharacter, obj==null, id:{}", character->Id);
-  me.SetMyObCharacter(object);  // without one it is looked for in each frame
+  me.SetMyObCharacter(object);  // If it is null, EachFrame goes on looking for it.
   FollowCameraController::Instance()->StopObserve();
   RefreshFollowBtn();
   RefreshLikeBtnAndCount();

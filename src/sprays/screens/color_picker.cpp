@@ -52,17 +52,18 @@ int HSVColorSelector::GetH() const { return static_cast<int>(myHSlider->Value() 
 
 Color HSVColorSelector::GetColor() const {
   Color color = TextureUtils::Convert2RGB(GetH(), mySSlider->Value(), myVSlider->Value());
-  color = TextureUtils::Int2Color(TextureUtils::Color2Int(color));
+  color = TextureUtils::Int2Color(TextureUtils::Color2Int(color));  // rounded, as the picture will store it
   color.a = myAlphaSlier->Value();
   return color;
 }
 
+// The strips behind two of the sliders show which colours the player would get there.
 void HSVColorSelector::CalTapeColor() {
   constexpr float kStops = 7;
   List<Color> saturations, values;
-  for (float k = 0; k < kStops; ++k) {
-    saturations.push_back(TextureUtils::Convert2RGB(GetH(), k / kStops, myVSlider->Value()));
-    values.push_back(TextureUtils::Convert2RGB(GetH(), mySSlider->Value(), k / kStops));
+  for (float stop = 0; stop < kStops; ++stop) {
+    saturations.push_back(TextureUtils::Convert2RGB(GetH(), stop / kStops, myVSlider->Value()));
+    values.push_back(TextureUtils::Convert2RGB(GetH(), mySSlider->Value(), stop / kStops));
   }
   mySTape->SetColors(saturations);
   myVTape->SetColors(values);
@@ -79,16 +80,16 @@ void ColorPicker::Created() {
   for (auto& unit : myColorUnits)
     unit->node->GetOrAdd<Button>()->OnClick.Add(this, [=, this] { UnitClickHandler(unit); });
   mySelector->OnColorChanged.Add(this, &ColorPicker::SelectorColorChangedHandler);
-  mySelector->OnConfirm.Add(this, [this](Color) { EndEdit(true); });
-  mySelector->OnCancel.Add(this, [this] { EndEdit(false); });
+  mySelector->OnConfirm.Add(this, [this](Color) { EndEdit(/*confirm=*/true); });
+  mySelector->OnCancel.Add(this, [this] { EndEdit(/*confirm=*/false); });
   myOpenSelectorBtn->OnClick.Add(this, &ColorPicker::OpenSelectorBtnClickHandler);
 }
 
 void ColorPicker::LoadColors(const List<int32_t>& colors) {
   mySelector->node->SetActive(false);
-  for (int k = 0; k < myColorUnits.Count(); ++k) {
-    if (colors.HasIndex(k)) myColorUnits[k]->color = TextureUtils::Int2Color(colors[k]);
-    if (colors.empty() && myColors.HasIndex(k)) myColorUnits[k]->color = myColors[k];
+  for (int i = 0; i < myColorUnits.Count(); ++i) {
+    if (colors.HasIndex(i)) myColorUnits[i]->color = TextureUtils::Int2Color(colors[i]);
+    if (colors.empty() && myColors.HasIndex(i)) myColorUnits[i]->color = myColors[i];
   }
   SelectObj(myColorUnits[0]);
 }
@@ -100,9 +101,12 @@ List<int32_t> ColorPicker::GetColors() const {
 }
 
 void ColorPicker::SetCurrentColor(Color color) {
-  if (!TextureUtils::IsEqual(color, myCurrentColor)) OnColorChanged(myCurrentColor = color);
+  if (TextureUtils::IsEqual(color, myCurrentColor)) return;
+  myCurrentColor = color;
+  OnColorChanged(color);
 }
 
+// Chooses a swatch, and shows it larger than the others.
 void ColorPicker::SelectObj(const Weak<Picture>& unit) {
   if (mySelectedUnit) mySelectedUnit->node->SetLocalScale(1);
   mySelectedUnit = unit;
@@ -111,7 +115,7 @@ void ColorPicker::SelectObj(const Weak<Picture>& unit) {
   SetCurrentColor(unit->color);
 }
 
-// Open sliders go on with the new swatch, unless it is transparent.
+// If the sliders are open, the player goes on with them at the new swatch, unless that is transparent.
 void ColorPicker::UnitClickHandler(const Weak<Picture>& unit) {
   bool editing = mySelector->IsActive();
   FinishEdit();
@@ -126,19 +130,24 @@ void ColorPicker::OpenSelectorBtnClickHandler() {
 }
 
 void ColorPicker::SelectorColorChangedHandler(Color color) {
-  if (!TextureUtils::IsEqual(color, mySelectedUnit->color))
-    OnColorReplace(std::exchange(mySelectedUnit->color, color), color);
+  Color oldColor = mySelectedUnit->color;
+  if (TextureUtils::IsEqual(color, oldColor)) return;
+  mySelectedUnit->color = color;
+  OnColorReplace(oldColor, color);
 }
 
 void ColorPicker::FinishEdit() {
   if (mySelector->IsActive()) {
     mySelector->node->SetActive(false);
-    EndEdit(true);
+    EndEdit(/*confirm=*/true);
   }
 }
 
-// The swatch already has the colour that the picture has got.
+// While the sliders moved, only the swatch and the picture have got the new colour, not the pen.
 void ColorPicker::EndEdit(bool confirm) {
-  confirm ? SetCurrentColor(mySelectedUnit->color) : void(mySelectedUnit->color = myCurrentColor);
+  if (confirm)
+    SetCurrentColor(mySelectedUnit->color);
+  else
+    mySelectedUnit->color = myCurrentColor;
   OnColorReplaceEnd(confirm);
 }

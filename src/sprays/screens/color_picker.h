@@ -1,11 +1,12 @@
 #pragma once
-// The palette of a drawing. Its chosen swatch is the pen's colour, and can be changed with sliders.
+// The palette of a drawing. The player picks the pen's colour in it. He can change that colour with sliders, and with
+// it all pixels of the drawing that have it.
 
 #include "core/event.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/slider.h"
 
-// Its colours from left to right, blending into each other.
+// A strip that runs from left to right through its colours, behind a slider.
 class ColorTape : public Graphic {
  public:
   void SetColors(List<Color> colors) { myColors = std::move(colors); }
@@ -16,11 +17,12 @@ class ColorTape : public Graphic {
   List<Color> myColors;
 };
 
+// The sliders for hue, saturation, brightness and alpha.
 class HSVColorSelector : public Component {
  public:
   Event<Color> OnColorChanged, OnConfirm;
   Event<> OnCancel;
-  void Show(Color color);  // tells nobody
+  void Show(Color color);  // Opens with this colour, without raising OnColorChanged.
   Color GetColor() const;
   void Created() override;
   COMPONENT(HSVColorSelector, Component, myHTape, mySTape, myVTape, myHSlider, mySSlider, myVSlider, myAlphaSlier,
@@ -33,20 +35,24 @@ class HSVColorSelector : public Component {
   Weak<ColorTape> myHTape, mySTape, myVTape;
   Weak<Slider> myHSlider, mySSlider, myVSlider, myAlphaSlier;
   Weak<Button> myConfirmBtn, myCancelBtn;
-  bool myStartReplaceColor = false;
+  bool myStartReplaceColor = false;  // The player moves the sliders, not Show.
 };
 
 class ColorPicker : public Component {
  public:
-  Event<Color> OnColorChanged;
+  Event<Color> OnColorChanged;  // the pen's new colour
+
+  // The player changes the colour with the sliders: it begins, goes from an old colour to a new one again and again,
+  // and ends with whether he keeps the new one.
   Event<> OnColorReplaceStart;
-  Event<Color, Color> OnColorReplace;  // the old one, the new one
-  Event<bool> OnColorReplaceEnd;       // whether it stays
+  Event<Color, Color> OnColorReplace;
+  Event<bool> OnColorReplaceEnd;
 
   Color CurrentColor() const { return myCurrentColor; }
-  void LoadColors(const List<int32_t>& colors);  // none: the usual ones
+  // Colours are packed by TextureUtils::Color2Int. With an absent or empty list the palette has its usual ones.
+  void LoadColors(const List<int32_t>& colors);
   List<int32_t> GetColors() const;
-  void FinishEdit();  // what the sliders show stays
+  void FinishEdit();  // If the sliders are open, closes them and keeps their colour.
   void Created() override;
   COMPONENT(ColorPicker, Component, myColors, myColorUnits, mySelector, myOpenSelectorBtn)
 
@@ -57,8 +63,8 @@ class ColorPicker : public Component {
   void OpenSelectorBtnClickHandler();
   void SelectorColorChangedHandler(Color color);
   void EndEdit(bool confirm);
-  List<Color> myColors;
-  List<Weak<Picture>> myColorUnits;
+  List<Color> myColors;              // the usual palette
+  List<Weak<Picture>> myColorUnits;  // its swatches
   Weak<HSVColorSelector> mySelector;
   Weak<Button> myOpenSelectorBtn;
   Weak<Picture> mySelectedUnit;

@@ -3,6 +3,7 @@
 #include "engine/register_component.h"
 #include "protocol/const.h"
 
+// Gives a checkerboard the size that its template names.
 class TransparentBGWrap : public Component {
  public:
   void Started() override;
@@ -28,6 +29,7 @@ void TransparentBG::Init(int gridWidth, int gridHeight) {
     checkers.At(0, 0) = checkers.At(1, 1) = WHITE;
     image.texture = New<Texture>(checkers, Sampling::PixelatedRepeat);
   }
+  // The texture has two squares in each direction, and is repeated.
   image.uv.width = static_cast<float>(gridWidth / 2);
   image.uv.height = static_cast<float>(gridHeight / 2);
 }
@@ -35,6 +37,7 @@ void TransparentBG::Init(int gridWidth, int gridHeight) {
 void TransparentBGWrap::Started() { myBG->Init(myWidth, myHeight); }
 
 void DrawGrid::Init(int gridCountX, int gridCountY) {
+  // The border lies around the pad, so the grid is larger than that.
   auto withBorder = [&](int inner, int pad) {
     return static_cast<float>((inner + 2 * myBorderSize) * pad) / static_cast<float>(inner);
   };
@@ -47,13 +50,16 @@ void DrawGrid::Redraw(int gridCountX, int gridCountY) {
   if (gridCountX < 1 || gridCountY < 1) return;
   int border = myBorderSize, width = myTextureWidth + 2 * border, height = myTextureHeight + 2 * border;
   Bitmap grid(width, height);
-  auto from = [&](int line, int inner, int count) { return border + line * inner / count - (myLineSize - 1) / 2; };
+  // Where a line begins, so that its middle lies between two pixels of the picture.
+  auto beginOfLine = [&](int line, int inner, int count) {
+    return border + line * inner / count - (myLineSize - 1) / 2;
+  };
   for (int i = 0; i < gridCountY; ++i) {
-    int y = from(i, myTextureHeight, gridCountY);
+    int y = beginOfLine(i, myTextureHeight, gridCountY);
     TextureUtils::DrawRect(grid, 0, y, width, y + myLineSize - 1, myLineColor);
   }
   for (int i = 0; i < gridCountX; ++i) {
-    int x = from(i, myTextureWidth, gridCountX);
+    int x = beginOfLine(i, myTextureWidth, gridCountX);
     TextureUtils::DrawRect(grid, x, 0, x + myLineSize - 1, height, myLineColor);
   }
   for (int y : {0, height - border}) TextureUtils::DrawRect(grid, 0, y, width, y + border, myBorderColor);
@@ -109,9 +115,12 @@ void DrawPad::EndReplaceColor(bool isConfirm) {
 }
 
 void DrawPad::Scale(int scale, Vector3 scaleCenter) {
-  int seen = mySide / scale, half = seen / 2;
-  myDrawGrid->Redraw(seen, seen);
-  myTransparentBG->Init(seen, seen);
+  int visiblePixels = mySide / scale;  // in each direction
+  myDrawGrid->Redraw(visiblePixels, visiblePixels);
+  myTransparentBG->Init(visiblePixels, visiblePixels);
+
+  // The pad shows the part around that place, but nothing beyond the picture's edges.
+  int half = visiblePixels / 2;
   auto [x, y] = World2ImagePos(scaleCenter);
   PixelPos middle{std::clamp(x, half, mySide - half), std::clamp(y, half, mySide - half)};
   myRawImage->node->SetLocalPosition(Image2PadPos(middle) * static_cast<float>(-scale));
@@ -124,8 +133,8 @@ Vector3 DrawPad::World2PadPos(Vector3 pos) const { return myRawImage->node->ToLo
 Vector3 DrawPad::Pad2WorldPos(Vector3 pos) const { return myRawImage->node->ToWorld(pos); }
 
 PixelPos DrawPad::Pad2ImagePos(Vector3 pos) const {
-  auto pixel = [&](float at, int pad, float spacing) {
-    return std::clamp(static_cast<int>((at + static_cast<float>(pad / 2)) / spacing), 0, mySide - 1);
+  auto pixel = [&](float padPos, int padSize, float spacing) {
+    return std::clamp(static_cast<int>((padPos + static_cast<float>(padSize / 2)) / spacing), 0, mySide - 1);
   };
   return {pixel(pos.x, PadWidth(), mySpacing.x), pixel(pos.y, PadHeight(), mySpacing.y)};
 }

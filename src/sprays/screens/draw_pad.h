@@ -1,6 +1,8 @@
 #pragma once
-// Shows the picture that is drawn, zooms into it, and makes one step of the history out of each thing done to it.
-// Places are those of the world; the pad's own count from its middle, whatever the zoom.
+// Shows the picture that the player draws, zooms into it, and makes a step that can be undone of each change.
+//
+// There are three kinds of places: the pen's in the world ("World"), those on the pad, counted from its middle in the
+// units of the window without zoom ("Pad"), and pixels of the picture ("Image").
 
 #include "engine/node.h"
 #include "sprays/draw_image.h"
@@ -8,13 +10,14 @@
 class DrawPad;
 class RawImage;
 
-// A checker for each pixel, to be seen where the picture is transparent.
+// A checkerboard with a square for each pixel. It shows where the picture is transparent.
 class TransparentBG : public Component {
  public:
   void Init(int gridWidth, int gridHeight);
   COMPONENT(TransparentBG, Component)
 };
 
+// The lines between the pixels.
 class DrawGrid : public Component {
  public:
   void Init(int gridCountX, int gridCountY);
@@ -31,25 +34,28 @@ class DrawGrid : public Component {
 
 class DrawPad : public Component {
  public:
-  static bool CheckSize(int width, int height);
-  bool Init(const Bitmap& picture, DrawHistroy& history);  // false, and logged, for a size that it doesn't take
+  static bool CheckSize(int width, int height);            // whether sprays can have this size
+  bool Init(const Bitmap& picture, DrawHistroy& history);  // False, and logged, for a picture of another size.
   DrawImage& Image() const { return *myDrawImage; }
 
+  // DoPaint and Move are to be called between StartRecord and EndRecord: all that happens there is one step. Fill and
+  // Clear are steps of their own.
   void StartRecord();
   void EndRecord();
-  void DoPaint(Color color, Vector3 penPos, Vector3 lastPos);  // these two within a record
+  void DoPaint(Color color, Vector3 penPos, Vector3 lastPos);
   void Move(Vector2 dir);
   void Fill(Color color, Vector3 penPos);
   void Clear();
-  void EndReplaceColor(bool isConfirm);  // ends its record; what isn't confirmed is taken back
-  void Scale(int scale, Vector3 scaleCenter);
+  void EndReplaceColor(bool isConfirm);  // like EndRecord; if `isConfirm` is false, takes the changes back
+  void Scale(int scale,
+             Vector3 scaleCenter);  // Shows a part of the picture, `scale` times as large, around that place.
 
   int PadWidth() const;
   int PadHeight() const;
   Vector3 World2PadPos(Vector3 pos) const;
   Vector3 Pad2WorldPos(Vector3 pos) const;
-  PixelPos Pad2ImagePos(Vector3 pos) const;  // the nearest one
-  Vector3 Image2PadPos(PixelPos pos) const;  // its lower left corner
+  PixelPos Pad2ImagePos(Vector3 pos) const;  // For a place beside the picture, the nearest pixel.
+  Vector3 Image2PadPos(PixelPos pos) const;  // the pixel's lower left corner
   PixelPos World2ImagePos(Vector3 pos) const { return Pad2ImagePos(World2PadPos(pos)); }
   COMPONENT(DrawPad, Component, myRawImage, myTransparentBG, myDrawGrid)
 
@@ -59,6 +65,6 @@ class DrawPad : public Component {
   Weak<DrawGrid> myDrawGrid;
   Ref<DrawImage> myDrawImage;
   Ptr<DrawHistroy> myHistory;
-  int mySide = 0;  // in pixels
-  Vector2 mySpacing;
+  int mySide = 0;     // width and height of the picture, in pixels
+  Vector2 mySpacing;  // size of a pixel on the pad
 };

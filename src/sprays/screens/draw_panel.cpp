@@ -18,7 +18,7 @@ IDrawSaver DrawSaver(const Text& fileName) {
   };
 }
 
-// ---- the pen: it moves as the finger does, not to where the finger is
+// ---- the pen. It moves as far as the finger moves, but doesn't jump to the finger, which would cover it.
 
 class DrawPen : public Component, public IDragHandler {
  public:
@@ -45,13 +45,14 @@ void DrawPen::Change2Eraser(bool value) {
 void DrawPen::OnDrag(PointerEvent& event) {
   Vector3 pos =
       myPad->World2PadPos(PenPos() + Vector3{event.delta.x, event.delta.y, 0} * (1 / Canvas::PixelsPerUnit()));
-  auto within = [](float at, int size) {
-    float half = static_cast<float>(size) / 2;
-    return std::clamp(at, -half, half);
+  auto within = [](float padPos, int padSize) {
+    float half = static_cast<float>(padSize) / 2;
+    return std::clamp(padPos, -half, half);
   };
   myPen->SetPosition(myPad->Pad2WorldPos({within(pos.x, myPad->PadWidth()), within(pos.y, myPad->PadHeight()), 0}));
 }
 
+// One of the four arrows that move the picture by a pixel.
 class MoveImageBtn : public WindowBtn {
  public:
   COMPONENT(MoveImageBtn, WindowBtn, myPad, myDir)
@@ -63,14 +64,14 @@ class MoveImageBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(MoveImageBtn)
 
-// ---- the tools. While the picture is moved, only grid and saving work
+// ---- the tools. While the player moves the picture, only the buttons for the grid and for saving work.
 
 class DrawToolBar : public Component {
  public:
-  Event<bool> OnPen, OnEraser, OnMove;  // true when it begins
+  Event<bool> OnPen, OnEraser, OnMove;  // with true when the player begins, with false when he ends
   Event<> OnUndo, OnRedo, OnFill, OnToggleGrid, OnSave, OnCancel, OnClear;
   Event<int> OnScale;
-  int ScaleRate() const { return 1 << myScaleIndex; }
+  int ScaleRate() const { return 1 << myScaleIndex; }  // 1, 2, 4 or 8
 
   void Cancel() {
     if (!myIsMoveMode) OnCancel();
@@ -116,6 +117,7 @@ void DrawToolBar::Created() {
 }
 
 void DrawToolBar::EachFrame() {
+  // Keys count only while no other window lies over this one. A key may come up at any time.
   auto* top = WindowManager::Instance()->GetTopWindow();
   bool listens = top && node->IsBelow(*top->node);
   for (auto [key, event] : {std::pair(KeyCode::Space, &OnPen), std::pair(KeyCode::X, &OnEraser)}) {
@@ -146,8 +148,8 @@ REGISTER_COMPONENT(DrawPanel)
 
 void DrawPanel::Created() {
   auto& tools = *myToolBar;
-  tools.OnPen.Add(this, [this](bool down) { SetPenDown(false, down); });
-  tools.OnEraser.Add(this, [this](bool down) { SetPenDown(true, down); });
+  tools.OnPen.Add(this, [this](bool down) { SetPenDown(/*eraser=*/false, down); });
+  tools.OnEraser.Add(this, [this](bool down) { SetPenDown(/*eraser=*/true, down); });
   tools.OnUndo.Add(this, [this] {
     EndOpenRecord();
     myHistory.Undo();
@@ -171,7 +173,7 @@ void DrawPanel::Created() {
   auto& picker = *myColorPicker;
   picker.OnColorChanged.Add(myPen.get(), &DrawPen::SetPenColor);
   picker.OnColorReplaceStart.Add(this, [this] {
-    SetPenDown(false, false);
+    SetPenDown(/*eraser=*/false, /*down=*/false);
     myDrawPad->StartRecord();
   });
   picker.OnColorReplace.Add(this, [this](Color old, Color color) { myDrawPad->Image().ReplaceColor(old, color); });
@@ -186,9 +188,9 @@ void DrawPanel::Init(int width, int height, IDrawSaver saver) { Init(Bitmap(widt
 
 void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver) {
   myHistory.Clear();
-  // It would go on with the last picture.
+  // If the pad doesn't take the picture, the last one is still there, and would be saved under the new name.
   if (!myDrawPad->Init(picture, myHistory)) return Prompts::CloseWindowOf(*this);
-  myDrawPad->Scale(myToolBar->ScaleRate(), myPen->PenPos());  // the zoom stays, and the grid is to fit it
+  myDrawPad->Scale(myToolBar->ScaleRate(), myPen->PenPos());  // The zoom is that of the last picture.
   myPreview->texture = myDrawPad->Image().GetTexture();
   myPreivewBG->Init(picture.Width(), picture.Height());
   myColorPicker->LoadColors(colors);
@@ -196,7 +198,7 @@ void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSa
 }
 
 void DrawPanel::EndOpenRecord() {
-  SetPenDown(false, false);
+  SetPenDown(/*eraser=*/false, /*down=*/false);
   myColorPicker->FinishEdit();
 }
 
@@ -212,6 +214,7 @@ void DrawPanel::SetPenDown(bool eraser, bool down) {
   Run(myStroke, DrawPenPath(eraser));
 }
 
+// Draws a line from where the pen was in the last frame, for as long as the pen is down.
 Routine DrawPanel::DrawPenPath(bool eraser) {
   for (Vector3 lastPos = myPen->PenPos();;) {
     myDrawPad->DoPaint(eraser ? DrawImage::kTransparent : myColorPicker->CurrentColor(), myPen->PenPos(), lastPos);
@@ -223,7 +226,10 @@ Routine DrawPanel::DrawPenPath(bool eraser) {
 void DrawPanel::MoveHandler(bool starts) {
   EndOpenRecord();
   myPen->Show(!starts);
-  starts ? myDrawPad->StartRecord() : myDrawPad->EndRecord();
+  if (starts)
+    myDrawPad->StartRecord();
+  else
+    myDrawPad->EndRecord();
 }
 
 void DrawPanel::ToggleGridHandler() {
@@ -269,7 +275,9 @@ void ImageResulutionDialog::Created() {
   };
   myCancelBtn->OnClick.Add(this, close);
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
+    constexpr int32_t kPixelsPerSquare = 4;  // Each pixel would be too small to be seen.
     button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);
+    button.node->GetBelow<TransparentBG>(true)->Init(side / kPixelsPerSquare, side / kPixelsPerSquare);
     button.OnClick.Add(this, [=] { close()(side); });
   });
 }

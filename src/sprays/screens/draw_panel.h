@@ -1,6 +1,6 @@
 #pragma once
-// Where a spray is drawn. One finger pushes the pen about, and it paints while another holds its button; with a
-// mouse, the space bar and the X key hold pen and eraser.
+// The window in which the player draws a spray. One finger pushes the pen about. The pen paints while another finger
+// holds the pen's button; with a mouse the space bar does that, and the X key holds the eraser.
 
 #include "core/callback.h"
 #include "core/event.h"
@@ -16,21 +16,21 @@ class DrawToolBar;
 class RawImage;
 class TransparentBG;
 
-// Keeps a picture with its palette; false when it couldn't.
+// Saves a picture with its palette. Returns false if that fails.
 using IDrawSaver = std::function<bool(const Bitmap& picture, const List<int32_t>& colors)>;
-IDrawSaver DrawSaver(const Text& fileName);  // as that local spray
+IDrawSaver DrawSaver(const Text& fileName);  // saves it on the device, as the drawing of that name
 
 class DrawPanel : public Component {
  public:
   void Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver);
-  void Init(int width, int height, IDrawSaver saver);
+  void Init(int width, int height, IDrawSaver saver);  // begins with an empty picture
   void OnOpen();
   void Created() override;
   MESSAGES(OnOpen)
   COMPONENT(DrawPanel, Component, myToolBar, myDrawPad, myPen, myPreview, myPreivewBG, myColorPicker, myBG)
 
  private:
-  void EndOpenRecord();  // ends what still has a record open
+  void EndOpenRecord();  // Ends a stroke or a change of colour that is under way, so that another step can begin.
   void SetPenDown(bool eraser, bool down);
   Routine DrawPenPath(bool eraser);
   void MoveHandler(bool starts);
@@ -45,16 +45,17 @@ class DrawPanel : public Component {
   Weak<RawImage> myPreview;
   Weak<TransparentBG> myPreivewBG;
   Weak<ColorPicker> myColorPicker;
-  List<Weak<Node>> myBG;  // overlays, of which one or none is shown
-  size_t myBGIndex = 0;
+  List<Weak<Node>> myBG;  // grids over the picture; the player's button shows one after the other, and then none
+  size_t myBGIndex = 0;   // the one that is shown; myBG.size(): none
   DrawHistroy myHistory{Const::DRAW_HISTORY_SIZE};
   RoutineSlot myStroke;
   IDrawSaver mySaver;
 };
 
+// Asks how large a new spray shall be.
 class ImageResulutionDialog : public Component {
  public:
-  static void Open(Callback<void(int32_t side)> callback);
+  static void Open(Callback<void(int32_t side)> callback);  // `side` in pixels
   void Created() override;
   COMPONENT(ImageResulutionDialog, Component, myCancelBtn, myButtonPrefab)
 

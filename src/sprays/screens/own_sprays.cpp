@@ -1,4 +1,5 @@
-// The player's own sprays: those that are stored, of which he chooses one, and below them his drawings.
+// The window with the player's own sprays: the uploaded ones, of which he chooses one for his matches, and below them
+// his drawings on this device.
 
 #include "account/me.h"
 #include "account/screens/player_icon.h"
@@ -15,7 +16,7 @@
 
 static LocalImageManager& Drawings() { return *LocalImageManager::Instance(); }
 
-// What a button lies on.
+// The item of the list on which a button lies.
 template <class Item>
 static Item& ItemOf(const Component& button) {
   return *button.node->GetAbove<Item>();
@@ -47,7 +48,7 @@ void DrawImageListPanel::Created() {
   myAddBtn->SetAsLastSibling();
 }
 
-// Meanwhile they may have been liked and sold.
+// The sprays may have been liked and sold while the window was hidden.
 void DrawImageListPanel::Enabled() {
   if (MeManager::MainPlayer()) RefreshRemote();
 }
@@ -59,11 +60,12 @@ void DrawImageListPanel::HandlePlayerUpdate() {
   RefreshLocal();
 }
 
-// His own first, and of each the newest.
+// Shows the sprays that the player has made, and then those that he has bought, both the newest first.
 void DrawImageListPanel::RefreshRemote() {
   auto images = Me().GetImageList(ImageType::Spray);
   std::ranges::sort(images, {}, [](auto& image) {
-    return std::tuple(image->PlayerId != Me().Id, ~image->Time, std::string(image->FileName));
+    bool isBought = image->PlayerId != Me().Id;
+    return std::tuple(isBought, -image->Time, std::string(image->FileName));
   });
   myEmptyObj->SetActive(images.empty());
   UIUtils::FillList(*myRemotePrefab, images, [](RemoteImageItem& item, auto& image) { item.Init(image); });
@@ -78,7 +80,7 @@ void DrawImageListPanel::RefreshLocal() {
   myAddBtn->SetActive(names.Count() < Const::MAX_LOCAL_SPRAY);
 }
 
-// ---- the one that he sprays
+// ---- the spray that the player uses in matches
 
 class MainPlayerSprayIcon : public PlayerUIBase {
  public:
@@ -88,7 +90,7 @@ class MainPlayerSprayIcon : public PlayerUIBase {
   void Init() override;
   void HandlePlayerUpdate() override;
   Weak<RemoteIcon> myImage;
-  bool myEditable = false;  // a tap lets him choose another
+  bool myEditable = false;  // A tap opens the window in which the player chooses another.
 };
 REGISTER_COMPONENT(MainPlayerSprayIcon)
 
@@ -104,6 +106,7 @@ void MainPlayerSprayIcon::HandlePlayerUpdate() {
   myImage->Init(Me().SprayFileName);
 }
 
+// Marks the chosen spray in the list, and chooses another one by a tap.
 class SpraySelectObj : public PlayerUIBase {
  public:
   void Created() override;
@@ -139,9 +142,9 @@ void SpraySelectObj::Click() {
   Me().ChangeSpray(image.FileName);
 }
 
-// ---- the menus
+// ---- the windows with the buttons for one spray
 
-class SprayMenuPanel : public Component {
+class SprayMenuPanel : public Component {  // for a drawing
  public:
   void Init(const Text& fileName) { myImage->Init(fileName); }
   COMPONENT(SprayMenuPanel, Component, myImage)
@@ -229,11 +232,11 @@ void SprayUploadBtn::Click() {
   auto waits = [](auto& image) { return image->PlayerId == Me().Id && image->State == ImageState::Wait; };
   if (std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits)) return Prompts::Tell("请等待上一个喷涂审核完毕");
   WindowManager::Instance()->CloseLast();
-  if (Me().GetImageCount(ImageType::Spray, true) >= Const::MAX_IMAGE.at(ImageType::Spray))
+  if (Me().GetImageCount(ImageType::Spray, /*isSelfDraw=*/true) >= Const::MAX_IMAGE.at(ImageType::Spray))
     return Prompts::Tell("喷涂数量超上限，请删除一些");
   auto upload = [picture = Drawings().GetBytes(ItemOf<LocalImageItem>(*this).FileName())] {
     OSSManager::Instance()->UploadImage(picture, ImageType::Spray, {}, [](const Text& name) {
-      OperPlayerUploadImage::DoOperation(name, ImageType::Spray, {}, false);
+      OperPlayerUploadImage::DoOperation(name, ImageType::Spray, {}, /*retryOnce=*/false);
     });
   };
   auto dialog = WindowManager::Open<ConfirmDialog>(WindowName::UPLOAD_SPRAY_CONFIRM_PANEL);
@@ -261,7 +264,7 @@ class RemoteSprayDeleteBtn : public PhotoDeleteBtn {
 REGISTER_COMPONENT(PhotoDeleteBtn)
 REGISTER_COMPONENT(RemoteSprayDeleteBtn)
 
-// One of the collection stays with him.
+// A spray that comes with the game has no author, and can't be deleted.
 void RemoteSprayDeleteBtn::Created() {
   PhotoDeleteBtn::Created();
   auto& item = ItemOf<RemoteImageItem>(*this);

@@ -16,6 +16,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
+// Shows the player's own code, and can hand it to another app as a picture. The classes below show other codes.
 class QRCodeIcon : public Component {
  public:
   void Created() override;
@@ -41,7 +42,7 @@ class TeamQRCodePanel : public QRCodeIcon {
   void Enabled() override;
   COMPONENT(TeamQRCodePanel, QRCodeIcon)
 };
-// Where the game is to be had, for another device.
+// A code with the address where the game can be had, to be scanned by another device.
 class QRCodeDialog : public QRCodeIcon {
  public:
   void Enabled() override { Show(0, myAddress); }
@@ -59,7 +60,7 @@ void QRCodeIcon::Created() {
   if (mySaveBtn) mySaveBtn->OnClick.Add(this, &QRCodeIcon::Save);
 }
 
-// Straight to the device: it is none of the shares that are reported and rewarded.
+// This goes straight to the device, not through the ShareManager, as it isn't to be reported and rewarded.
 void QRCodeIcon::Save() {
   auto png = QRCodeUtils::Encode(myContent, QRCodeUtils::kSide, QRCodeUtils::kSide).Png();
   WindowManager::Open<SharePanel>()->Init(
@@ -80,7 +81,7 @@ void TeamQRCodePanel::Enabled() {
   if (auto team = MeManager::MainTeam()) Show(team->Id, QRCodeUtils::ToTeamQRCode(team->Id));
 }
 
-// ---- scanning. The worker reads a copy of each frame, so nothing is shared with it
+// ---- scanning. A worker thread looks for the code in a copy of the camera's picture.
 
 class QRCodeScanPanel : public Component {
  public:
@@ -104,13 +105,15 @@ class QRCodeScanPanel : public Component {
   Weak<RawImage> myImage;
   Weak<Label> myText;
   Weak<Button> myAlbumBtn;
-  int32_t myScanFramesDelay = 3;
-  float myDecodeInterval = 0.1f;
+  int32_t myScanFramesDelay = 3;  // frames until the camera gives usable pictures
+  float myDecodeInterval = 0.1f;  // seconds between two looks for a code
   bool myDecodeInThread = true;
-  Bitmap camData;
-  DeviceManager::Orientation lastDeviceOrientation{};  // of those on a long side
-  bool myHadCamera = false;
-  bool myHasNewFrame = false, scanPause = false;  // the second while the album is open
+  Bitmap camData;  // the camera's last picture
+  DeviceManager::Orientation
+      lastDeviceOrientation{};  // how the device was last held, if that was on one of its long sides
+  bool myHadCamera = false;     // The camera was used before by this window.
+  bool myHasNewFrame = false;   // camData hasn't been searched yet.
+  bool scanPause = false;       // The album is open.
   CallbackOwner myAsked;
 };
 REGISTER_COMPONENT(QRCodeScanPanel)
@@ -155,19 +158,21 @@ void QRCodeScanPanel::OnApplicationPause(bool pause) {
   if (!scanPause) StartScan();
 }
 
-// The camera runs as long as this does.
+// The camera runs for as long as this routine holds `film`.
 Routine QRCodeScanPanel::ShowCamera() {
   constexpr int kFramesASecond = 30;
-  if (myHadCamera) co_await Seconds(0.2);  // for the device to let go of the last one
+  if (myHadCamera) co_await Seconds(0.2);  // The device needs a moment until the camera can be used again.
   auto& device = DeviceManager::Instance();
   auto cameras = device.Cameras();
   if (cameras.empty()) co_return Prompts::Tell("当前设备没有可用的摄像头，无法扫描二维码");
   Text name = cameras[0].name;
   for (auto& camera : cameras)
     if (!camera.facesUser) name = camera.name;
-  int part = CPULevelManager::GetCPULevel() == CPULevel::High ? 2 : 3;
-  auto film = device.OpenCamera(name, std::max(Screen::Width(), Screen::Height()) / part,
-                                std::min(Screen::Width(), Screen::Height()) / part, kFramesASecond);
+
+  // The picture is a half or a third as wide as the screen, so that slower devices keep up.
+  int divisor = CPULevelManager::GetCPULevel() == CPULevel::High ? 2 : 3;
+  auto film = device.OpenCamera(name, std::max(Screen::Width(), Screen::Height()) / divisor,
+                                std::min(Screen::Width(), Screen::Height()) / divisor, kFramesASecond);
   myHadCamera = true;
   for (int frame = 0; frame < myScanFramesDelay; ++frame) co_await NextFrame();
   Run(Decode());
@@ -178,8 +183,10 @@ Routine QRCodeScanPanel::ShowCamera() {
   }
 }
 
+// Shows the camera's picture upright, however the device is held and the camera is built in, and in its own
+// proportions.
 void QRCodeScanPanel::ShowFrame(DeviceManager::FrameOrientation filmed) {
-  auto flip = [](bool over) { return Quaternion::Euler(over ? 180 : 0, 0, 0); };
+  auto flip = [](bool isUpsideDown) { return Quaternion::Euler(isUpsideDown ? 180 : 0, 0, 0); };
   myImage->node->SetLocalRotation(flip(lastDeviceOrientation == DeviceManager::Orientation::LandscapeRight) *
                                   flip(filmed.verticallyMirrored) * Quaternion::Euler(0, filmed.rotationAngle, 0));
   auto& texture = myImage->texture;
@@ -196,7 +203,8 @@ void QRCodeScanPanel::ShowFrame(DeviceManager::FrameOrientation filmed) {
 Routine QRCodeScanPanel::Decode() {
   for (;;) {
     co_await RealSeconds(myDecodeInterval);
-    if (!std::exchange(myHasNewFrame, false)) continue;
+    if (!myHasNewFrame) continue;
+    myHasNewFrame = false;
     auto decode = [frame = camData] { return QRCodeUtils::Decode(frame); };
     std::string text = myDecodeInThread ? co_await OnWorker(decode) : decode();
     if (auto code = QRCodeUtils::TryGetQRCodeContent(text)) co_return OnScanOut(*code);
@@ -208,7 +216,7 @@ void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   Prompts::CloseWindowOf(*this);
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
   if (code.type == QRCodeType::Team)
-    OperPlayerTeamJoin::DoOperation(code.id, -1, nullptr,
+    OperPlayerTeamJoin::DoOperation(code.id, /*faction=*/-1, /*condition=*/nullptr,
                                     {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
 }
 
@@ -227,7 +235,8 @@ void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
   std::string text;
   try {
     text = QRCodeUtils::Decode(Bitmap::Decode(bytes));
-  } catch (const std::exception&) {  // no picture holds no code
+  } catch (const std::exception&) {
+    // The file is no picture. That is told below, like a picture without a code.
   }
   if (auto code = QRCodeUtils::TryGetQRCodeContent(text)) return OnScanOut(*code);
   myText->text = text;

@@ -42,12 +42,14 @@ void SharePanel::Share(std::string image, std::string thumb, ShareType shareType
   });
 }
 
+// With a small picture for the app's preview.
 static void ShareJpeg(const Bitmap& picture, ShareType shareType, const Text& data) {
   SharePanel::Share(picture.Jpeg(), picture.Scaled(188, 324).Jpeg(), shareType, data);
 }
 
 // ---- the layouts of pictures
 
+// A hero or a skin with what the player has reached as that hero.
 class RenderCharacterObj : public ShareRenderObj {
  public:
   void Init(const Ref<Texture>& tex, int32_t skinId, ShareType shareType);
@@ -95,6 +97,7 @@ void RenderCharacterObj::Init(const Ref<Texture>& tex, int32_t skinId, ShareType
   auto& hero = dynamic_cast<const CharacterInfo&>(*GameEntityManager::GetEntityInfo(heroId));
   myCharacterName->text = LanguageManager::GetText(hero.Name);
   mySkillName->text = LanguageManager::GetText(Format("{0}_name", hero.AngerSkillId));
+  // The results are counted by look: those of the hero and of all his skins are added up.
   int64_t wins = 0, plays = 0;
   for (auto& [id, record] : Me().DataCharacterRecord) {
     auto skin = CollectionManager::GetCollectionInfo(id);
@@ -121,7 +124,8 @@ void SharePreview::Created() {
 }
 
 void SharePreview::OnClose() {
-  if (myObj) std::exchange(myObj, nullptr)->Destroy();
+  if (myObj) myObj->Destroy();
+  myObj = nullptr;
   myRawImage->texture = nullptr;
 }
 
@@ -159,9 +163,8 @@ void ShareHeroPanel::InitSpysies() {
 void ShareHeroPanel::InitCelebration(const Text& data, const Ref<Texture>& texture2D) {
   myShareType = ShareType::Celebration;
   myShareData = data;
-  RenderPicture(*myRenderObj, kHeroWidth, 1334)
-      .Get<RenderPlayerIdObj>()
-      ->Init(texture2D, myShareType);  // which has no code
+  constexpr int kPostcardHeight = 1334;
+  RenderPicture(*myRenderObj, kHeroWidth, kPostcardHeight).Get<RenderPlayerIdObj>()->Init(texture2D, myShareType);
 }
 
 void ShareHeroPanel::Send(const Bitmap& picture) {
@@ -178,6 +181,7 @@ void ShareSprayPanel::Send(const Bitmap& picture) {
   SharePanel::Share(square.Png(), square.Scaled(128, 128).Png(), ShareType::Spray, mySprayName);
 }
 
+// Shares one of several ready pictures, drawn by chance.
 class ShareImagePanel : public SharePreview {
  public:
   void Enabled() override;
@@ -186,7 +190,7 @@ class ShareImagePanel : public SharePreview {
  private:
   void Send(const Bitmap& picture) override { ShareJpeg(picture.Scaled(395, 870), ShareType::Football, "0"); }
   List<Text> myTextures;
-  bool myProcessQRCode = true;
+  bool myProcessQRCode = true;  // Each picture also comes without a QR code, for editions of other publishers.
 };
 REGISTER_COMPONENT(ShareImagePanel)
 

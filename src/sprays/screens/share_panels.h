@@ -9,9 +9,10 @@ enum class ShareType : int32_t;
 
 class SharePanel : public Component {
  public:
-  // Asks for the channel, and then shares the encoded pictures there.
+  // Lets the player choose an app, and shares the encoded picture there. `data` tells what it shows, such as a hero's
+  // id.
   static void Share(std::string image, std::string thumb, ShareType shareType, const Text& data);
-  static void ShareGame();  // one of its posters
+  static void ShareGame();  // The same with one of the game's posters.
   void Init(Callback<void(const Text& channel)> callback) { myChooseCallback = std::move(callback); }
   void OnClose() { myChooseCallback = {}; }
   void Created() override;
@@ -23,10 +24,10 @@ class SharePanel : public Component {
   Callback<void(const Text&)> myChooseCallback;
 };
 
-// The layout of a picture. It lies on no canvas, and draws itself into a texture.
+// The layout of a picture to be shared. It isn't on the screen, but draws itself into a texture.
 class ShareRenderObj : public Component {
  public:
-  Ref<Texture> target;
+  Ref<Texture> target;  // the texture; nothing is drawn while it is null
   static constexpr LateStep kLateStep = LateStep::Layout;
   void LateFrame() override;
   COMPONENT(ShareRenderObj, Component, myImage, myQRCode, myQRCodeObj)
@@ -39,7 +40,7 @@ class ShareRenderObj : public Component {
   Weak<Node> myQRCodeObj;
 };
 
-// With the player's head, name and id.
+// The same with the player's head, name and id.
 class RenderPlayerIdObj : public ShareRenderObj {
  public:
   void Init(const Ref<Texture>& tex, ShareType shareType);
@@ -50,7 +51,7 @@ class RenderPlayerIdObj : public ShareRenderObj {
   Weak<RemoteIcon> myIcon;
 };
 
-// Shows what a render object draws, which lasts until the window closes.
+// A window that shows the picture before it is shared. The layout that draws it goes with the window.
 class SharePreview : public Component {
  public:
   void OnClose();
@@ -59,8 +60,9 @@ class SharePreview : public Component {
   COMPONENT(SharePreview, Component, myRawImage, myShareBtn, Optional, myRenderObj)
 
  protected:
+  // Makes a copy of a layout, which draws a picture of this size (pixels), and shows that picture. Returns the copy.
   Node& RenderPicture(const Node& shape, int width, int height);
-  virtual void Send(const Bitmap&) {}
+  virtual void Send(const Bitmap&) {}  // The player has pressed "Share".
   Weak<RawImage> myRawImage;
   Weak<Button> myShareBtn;
   Weak<Node> myRenderObj, myObj;

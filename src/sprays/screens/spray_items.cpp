@@ -46,6 +46,7 @@ void RemoteImageItem::Init(const Ref<ImageInfo>& info) {
 
 // ---- selling
 
+// The window in which an author offers his spray for sale and sets its price.
 class ModifySprayPricePanel : public Component {
  public:
   void Init(const Text& spray);
@@ -53,11 +54,11 @@ class ModifySprayPricePanel : public Component {
   COMPONENT(ModifySprayPricePanel, Component, mySlider, mySaleToggle, myPriceText, myAddBtn, myMinusBtn, myConfirmBtn)
 
  private:
-  static constexpr int32_t kStep = Const::SPRAY_MIN_PRICE;
+  static constexpr int32_t kStep = Const::SPRAY_MIN_PRICE;  // All prices are multiples of the lowest one.
   int32_t Price() const { return static_cast<int32_t>(mySlider->Value() * kStep); }
   void SetOnSale(bool onSale);
   void Confirm();
-  Weak<Slider> mySlider;  // counts steps
+  Weak<Slider> mySlider;  // Its value is the price in steps.
   Weak<Toggle> mySaleToggle;
   Weak<Label> myPriceText;
   Weak<Button> myAddBtn, myMinusBtn, myConfirmBtn;
@@ -93,7 +94,10 @@ void ModifySprayPricePanel::SetOnSale(bool onSale) {
 void ModifySprayPricePanel::Confirm() {
   bool onSale = mySaleToggle->IsOn();
   if (onSale && Price() < 1) return Prompts::Tell("SellSprayPriceError");
-  auto answered = [this](int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : Prompts::CloseWindowOf(*this); };
+  auto answered = [this](int32_t errCode) {
+    if (errCode != 0) return MessageDialog::Popup(errCode);
+    Prompts::CloseWindowOf(*this);
+  };
   OperPlayerModifySprayPrice::DoOperation(mySprayName, onSale ? Price() : 0, onSale, {this, answered});
 }
 
@@ -114,14 +118,14 @@ void SpraySellUI::Init(const Ref<ImageInfo>& image, int32_t ownerId) {
 }
 
 void SpraySellUI::Refresh() {
-  bool own = myOwnerId == myImage->PlayerId;
+  bool own = myOwnerId == myImage->PlayerId;  // The spray is in its author's list.
   Parts::Show(myModifyPriceBtn, false);
   Parts::Show(myPriceText, own && myImage->ForSale);
   Parts::SetText(myPriceText, ToText(myImage->Price));
   Parts::Show(myPrivateObj, own && !myImage->ForSale);
   Parts::Show(mySellCountText, own);
   Parts::SetText(mySellCountText, ToText(myImage->SellCount));
-  bool hasAuthor = myImage->PlayerId > 0;  // but for those of the collection
+  bool hasAuthor = myImage->PlayerId > 0;  // Sprays that come with the game have none.
   Parts::Show(myAuthorText, !own && hasAuthor);
   Parts::Show(myModifyPriceBtn2, hasAuthor);
   auto* request = myShown.NewOwner();
@@ -165,7 +169,10 @@ void BuySprayUI::Init(const Ref<ImageInfo>& image) {
   Parts::SetText(myPriceText, ToText(image->Price));
 }
 
-void BuySprayUI::Answered(int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : Init(myImage); }
+void BuySprayUI::Answered(int32_t errCode) {
+  if (errCode != 0) return MessageDialog::Popup(errCode);
+  Init(myImage);
+}
 
 void LikeSprayBtn::Created() { myButton->OnClick.Add(this, &LikeSprayBtn::Click); }
 
@@ -178,6 +185,7 @@ void LikeSprayBtn::Init(const Ref<ImageInfo>& info) {
 void LikeSprayBtn::Refresh() { myLikeText->text = ToText(myImageInfo->Like); }
 
 void LikeSprayBtn::Click() {
+  // The button may show another spray by the time the reply comes.
   auto done = [liked = myImageInfo] {
     ++liked->Like;
     liked->OnLikeUpdate();

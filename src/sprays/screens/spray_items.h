@@ -1,5 +1,6 @@
 #pragma once
-// One spray in a list, drawn or stored, and the parts of the market on it. A template may leave out any of those.
+// A spray in a list: a drawing on this device (LocalImageItem), or an uploaded one (RemoteImageItem). On an uploaded
+// one there can be buttons to sell, buy and like it.
 
 #include "core/callback.h"
 #include "engine/draw/bitmap.h"
@@ -13,7 +14,7 @@ class LocalImageItem : public Component {
  public:
   void Init(const Text& fileName);
   const Text& FileName() const { return myFileName; }
-  const Bitmap& Pixels() const { return myPixels; }  // none where its file holds no picture
+  const Bitmap& Pixels() const { return myPixels; }  // empty if the file holds no picture
   COMPONENT(LocalImageItem, Component, myRawImage)
 
  private:
@@ -22,10 +23,10 @@ class LocalImageItem : public Component {
   Bitmap myPixels;
 };
 
-// To its author what it costs and how often it was sold, to others who drew it.
+// Shows the spray's price and sales if it is in its author's own list, and else who drew it.
 class SpraySellUI : public Component {
  public:
-  void Init(const Ref<ImageInfo>& image, int32_t ownerId);  // of the list; -1 is the player
+  void Init(const Ref<ImageInfo>& image, int32_t ownerId);  // whose list it is; -1: the player's own
   void Created() override;
   COMPONENT(SpraySellUI, Component, myPriceText, myAuthorText, mySellCountText, myPrivateObj, myModifyPriceBtn2,
             myInfoBtn, Optional, myModifyPriceBtn)
@@ -82,7 +83,7 @@ class LikeSprayBtn : public Component {
 
 class RemoteImageItem : public Component {
  public:
-  Event<> OnInit;
+  Event<> OnInit;  // The item shows another image.
   void Init(const Ref<ImageInfo>& info);
   const Ref<ImageInfo>& Info() const { return myImageInfo; }
   COMPONENT(RemoteImageItem, Component, myRemoteIcon, Optional, myReviewObj, myReviewText, myLikeText, mySellUI,
@@ -98,7 +99,7 @@ class RemoteImageItem : public Component {
   Ref<ImageInfo> myImageInfo;
 };
 
-// A stored spray in large.
+// The window with one of the player's uploaded sprays in large, and the buttons for it.
 class RemoteSprayMenuPanel : public Component {
  public:
   void Init(const ImageInfo& imageInfo);

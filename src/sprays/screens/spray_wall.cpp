@@ -25,7 +25,8 @@ static bool IsShown(const Ref<ImageInfo>& image) {
          !Const::DEF_SPRAY.contains(image->FileName);
 }
 
-// The sprays show at once; their authors when the cards have come, unless an item shows another by then.
+// Shows the sprays in copies of `unit`. Their authors' names must be fetched first, so they are shown a little later.
+// By then an item may show another spray: that is why it is asked again.
 static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
   List<int32_t> authors = Empty;
   List<std::pair<Weak<RemoteImageItem>, Weak<FriendsUnit>>> waiting;
@@ -43,7 +44,7 @@ static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
       for (auto& info : infos) {
         if (author && item->Info()->PlayerId == info->Id) {
           author->node->SetActive(true);
-          author->Fill(info, false);
+          author->Fill(info, /*isFans=*/false);
         }
       }
     }
@@ -63,9 +64,10 @@ void SprayListPanel::Init(int32_t playerId, const Sprays& info) {
 
 // ---- the wall
 
-class SprayWallIconWrap : public Component {  // one row
+// One row of the wall.
+class SprayWallIconWrap : public Component {
  public:
-  int32_t myInitCount = 4;
+  int32_t myInitCount = 4;  // sprays in a row
   void Init(const Sprays& showList) { Fill(*myUnitPrefab, showList); }
   COMPONENT(SprayWallIconWrap, Component, myInitCount, myUnitPrefab)
 
@@ -82,16 +84,18 @@ class SprayScrollRect : public Component {
  private:
   Weak<FreeSizeScrollRect> myScrollRect;
   Weak<Node> myEmptyObj;
-  List<Sprays> myData;
+  List<Sprays> myData;  // by row
 };
 REGISTER_COMPONENT(SprayScrollRect)
 
 void SprayScrollRect::Init(const Sprays& info) {
-  int32_t length = node->GetBelow<SprayWallIconWrap>(true)->myInitCount;
+  int32_t spraysPerRow = node->GetBelow<SprayWallIconWrap>(true)->myInitCount;
   myData.clear();
-  for (auto& image : info)
-    if (IsShown(image))
-      (myData.empty() || myData.back().Count() >= length ? myData.emplace_back() : myData.back()).push_back(image);
+  for (auto& image : info) {
+    if (!IsShown(image)) continue;
+    if (myData.empty() || myData.back().Count() >= spraysPerRow) myData.emplace_back();
+    myData.back().push_back(image);
+  }
   myEmptyObj->SetActive(myData.empty());
   myScrollRect->OnFillData = [this](Node& row, int index) { row.Get<SprayWallIconWrap>()->Init(myData[index]); };
   myScrollRect->Init(myData.Count());
@@ -142,10 +146,12 @@ void SprayAccusationPanel::Submit() {
   mySubmitBtn->interactable = false;
   auto answered = [this](int32_t errCode) {
     Prompts::CloseWindowOf(*this);
-    errCode ? MessageDialog::Popup(errCode) : Prompts::Tell("accusation_success");
+    if (errCode != 0) return MessageDialog::Popup(errCode);
+    Prompts::Tell("accusation_success");
   };
-  OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, reason->Get<AccusationReasonItem>()->myReason,
-                                          mySprayFileName, {this, answered});
+  OperPlayerSubmitAccusation::DoOperation(myPlayerId, /*isRobot=*/false, /*gameId=*/0, /*gameClassId=*/0,
+                                          reason->Get<AccusationReasonItem>()->myReason, mySprayFileName,
+                                          {this, answered});
 }
 
 class SprayAccusationBtn : public WindowBtn {
@@ -182,7 +188,7 @@ REGISTER_COMPONENT(SprayInfoPanel)
 void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBriefInfo>& playerInfo) {
   mySpray->ClearIconTexture();
   mySpray->Init(imageInfo->FileName);
-  myFriendUnit->Fill(playerInfo, false);
+  myFriendUnit->Fill(playerInfo, /*isFans=*/false);
   myLikeBtn->Init(imageInfo);
   if (myAccusationBtn) myAccusationBtn->Init(playerInfo->Id, imageInfo->FileName);
   bool offered = imageInfo->ForSale && imageInfo->PlayerId != Me().Id;

@@ -1,5 +1,6 @@
 #pragma once
-// Other players' sprays. Only those that have passed the review are shown, and not the ones that everybody has.
+// Other players' sprays: the wall with the best of all, and the list on a player's card. Only those that have passed
+// the review are shown, and not the ones that everybody has.
 
 #include "core/containers.h"
 #include "engine/node.h"
@@ -16,6 +17,6 @@ class SprayListPanel : public Component {
  private:
   Weak<RemoteImageItem> myItemPrefab;
   Weak<Node> myEmptyObj;
-  bool myIsOwn = true;  // those that he has drawn, else those that he has bought
-  int32_t myInitCount = 8;
+  bool myIsOwn = true;      // shows those that the player has drawn; if false, those that he has bought
+  int32_t myInitCount = 8;  // It shows no more than that.
 };

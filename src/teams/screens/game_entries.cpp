@@ -201,7 +201,8 @@ void GameEntryItem2::UpdateRanking() {
   float left;
   myGameType = GameEntryManager2::GetCurrentGameListType(myEntryId, left);
   Parts::Show(myRankingObjs, myGameType == GameListType::Ranking);
-  if (left < 0) return Parts::SetText(myRemainTimeText, "");
+  Parts::Show(myRemainTimeText, left >= 0);
+  if (left < 0) return;
   auto span = UIUtils::SecondToSpan(left);
   Parts::SetText(myRemainTimeText, TimeLeft(span, "小时", "分钟"));
   StopRoutines();

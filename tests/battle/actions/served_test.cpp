@@ -393,6 +393,7 @@ TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
   Strikes(1);
   Watch(1);
   SavePicture("fuse");
+  EXPECT_TRUE(Own().weapon->Doing(Status) && !Own().Doing(Status)) << "the fuse burns on it, not on him";
   PressKey(KeyCode::J);
   Watch(1);
   float before = dummy.self.HpPercent();

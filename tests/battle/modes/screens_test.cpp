@@ -252,6 +252,20 @@ TEST_P(LostWhileDead, SeesHowLongItIsUntilHeIsBack) {
 INSTANTIATE_TEST_SUITE_P(, LostWhileDead, testing::Values(std::pair(4, "DieCountdown"), std::pair(12, "MeRelivePanel")),
                          [](auto& info) { return info.param.second; });
 
+// The heart appears for the win moves 6002 and 6003, in this order. A robot mate joins in.
+TEST_F(ModeScreens, TwoWinMovesMakeAHeart) {
+  constexpr int32_t kLeftHalf = 6002;
+  ASSERT_TRUE(EnterLobby());
+  MeOnServer().WinActionId = kLeftHalf;
+  ASSERT_TRUE(EnterMatch(OrderOf(15)));
+  Mine().Finish(MyFighter().Faction());
+  Click("GameEndPanel/Btn");
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("FitObj"); }, 4));
+  Wait(0.7);
+  SavePicture("heart");
+}
+
 TEST_F(ModeScreens, TheLawnHasAHammerNowAndThenAndTheMapShowsIt) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(11)));
   StopRobots();
