@@ -8,6 +8,7 @@
 #include "collection/item_tables.h"
 #include "collection/time_limit_manager.h"
 #include "collection/weapon_kit_manager.h"
+#include "collection/weapon_skins.h"
 #include "model/formula.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
@@ -93,8 +94,10 @@ class CollectionService : public Service {
   // Takes away what has run out, and gives back its indexes.
   static List<int32_t> ClearExpired(Player& player) {
     List<int32_t> expired = Empty;
-    for (auto& [index, entry] : player.CollectionDict)
-      if (entry->IsExpired()) expired.push_back(index);
+    for (auto& [index, entry] : player.CollectionDict) {
+      auto expiry = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime);
+      if (expiry && expiry->CanExpire() && DateTime::Now() > expiry->ExpireTime) expired.push_back(index);
+    }
     for (int32_t index : expired)
       player.RemoveCollectionByIndex(index, RequireEntry(player, index)->Count, Source::Expire);
     return expired;

@@ -1,5 +1,6 @@
 #include "server/rewards.h"
 
+#include "collection/item_tables.h"
 #include "progression/award_manager.h"
 
 // ---- giving
@@ -17,6 +18,21 @@ static void SetExpiry(ChestRewardData& row, const CollectionInfo& info, DateTime
   row.ExprieDayDelta = info.ExpireDay;
 }
 
+// An item that offers a choice can have rules by which it gets options of its own. They are drawn when the player gets
+// it.
+static void DrawOptions(Player& player, ChestRewardData& row) {
+  constexpr int kTries = 10;  // until a rule gives an option that isn't there yet
+  auto item = SelectableItemManager::GetInfo(row.Id);
+  if (!item || item->RuleList.empty()) return;
+  auto options = New<SelectableItemParam>();
+  for (int32_t rule : item->RuleList) {
+    int before = options->IdCountDict.Count();
+    for (int i = 0; i < kTries && options->IdCountDict.Count() == before; ++i)
+      for (auto& [id, count] : DrawReward(player, rule)) options->IdCountDict[id] = count;
+  }
+  row.ParamDict[CollectionParamType::SelectableItem] = options;
+}
+
 // How the client books so many of an item, by what the player has already.
 static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, int32_t count) {
   auto row = New<ChestRewardData>();
@@ -29,6 +45,7 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   if (needsOwnEntry) {
     row->Index = ++player.CollectionIndex;
     if (info.ExpireDay > 0 || info.CanExpire()) SetExpiry(*row, info, DateTime::Now());
+    DrawOptions(player, *row);
     return row;
   }
   row->Index = owned[0];

@@ -130,6 +130,15 @@ const ActivityUtil::Activities& ShopService::Activities() {
       cheaper.StartTime = event->StartTime;
       cheaper.EndTime = event->EndTime;
     }
+    // Around each New Year all that costs gold is cheaper, except the bosses' tickets.
+    constexpr int32_t kFirstYear = 2026;
+    constexpr int32_t kLastYear = 2046;
+    for (int32_t year = kFirstYear; year <= kLastYear; ++year) {
+      auto& sale = AddActivity(all, ActivityType::AllDiscount, "",
+                               R"({"DiscountDict": {"Money": 0.9}, "BlackList": [6300, 6301, 6302, 35001]})");
+      sale.StartTime = DateTime::Of(year, 12, 27);
+      sale.EndTime = DateTime::Of(year + 1, 1, 3);
+    }
     AddActivity(all, ActivityType::Banner, "PayBanner", "");
     AddActivity(all, ActivityType::CollectionPackage, "StarterPackage", "[1]");
     AddActivity(all, ActivityType::CollectionPackage, "", "[1]").WindowName = "StarterPackagePanel";
@@ -262,7 +271,9 @@ static void BuyMoney(ShopService& shop, Player& player, const IntRequest& req) {
   auto offer = ShopManager::GetMoneyProduct(req.Val);
   Require(bool(offer));
   TakeDiamonds(shop, player, offer->DiamondCost);
-  shop.GiveAndShow(player, offer->Product, Source::Buy);
+  // The player sees the gold fly into its counter, so no window tells him of it.
+  player.AwardPlayerItem(offer->Product, Source::Buy);
+  shop.server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, ShopService::ItemAmountsMsg(offer->Product, Source::Buy));
 }
 ANSWER(PLAYER_BUY_MONEY, BuyMoney)
 

@@ -26,6 +26,7 @@ class ShopService : public Service {
   static Ref<PlayerAwardItemMsg> ItemAmountsMsg(const Map<PlayerItemType, int32_t>& items, DCSourceOperate source,
                                                 bool notify = false);
   void SendCost(const Player& player, PlayerItemType currency, int32_t amount, DCSourceOperate source);
+  // Gives the player items and tells his client, which shows them in a window.
   void GiveAndShow(Player& player, const Map<PlayerItemType, int32_t>& items, DCSourceOperate source);
 
   void PlayerCreated(Player& player) override;

@@ -13,24 +13,27 @@
 CONFIG_STEP(CollectionManager)
 
 namespace {
-// What there is between two moments at which something comes or goes.
+// The items that exist in one period. A period lasts from one moment at which an item comes or goes to the next one.
 struct TimeLimitConfig {
   DateTime end;
   Map<CollectionType, Collections> typed;
-  Map<CollectionQuality, Map<CollectionType, Collections>> droppable;
+  Map<CollectionQuality, Map<CollectionType, Collections>> droppable;  // None stands for all qualities, and all types
 };
 
 Table<int32_t, CollectionInfo> sInfos;
-std::vector<TimeLimitConfig> sWindows;
+std::vector<TimeLimitConfig> sWindows;  // the periods, in their order
 
+// The present period. After the last one has ended it stays the last one.
 const TimeLimitConfig& GetConfig() {
   static const TimeLimitConfig none;
   if (sWindows.empty()) return none;
-  auto after = [](DateTime now, const TimeLimitConfig& window) { return now < window.end; };
-  DateTime now = TimeManager::TimeSynced ? TimeManager::GetDateTime() : DateTime::Now();  // tables ask before the login
-  return *std::upper_bound(sWindows.begin(), sWindows.end() - 1, now, after);
+  // Other tables ask while they are read, before a login has told the servers' time.
+  DateTime now = TimeManager::TimeSynced ? TimeManager::GetDateTime() : DateTime::Now();
+  auto endsLater = [](DateTime time, const TimeLimitConfig& window) { return time < window.end; };
+  return *std::upper_bound(sWindows.begin(), sWindows.end() - 1, now, endsLater);
 }
 
+// Items are listed by this, the lowest first: by quality, then by price in gold, then by id.
 int64_t SortValue(const CollectionInfo& info) {
   return static_cast<int64_t>(info.Quality) * 10'000'000 + int64_t{info.GetPrice(PlayerItemType::Money)} * 100 +
          info.Id;
@@ -38,13 +41,14 @@ int64_t SortValue(const CollectionInfo& info) {
 
 TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
   TimeLimitConfig window{end};
-  DateTime middle{begin.ticks + (end.ticks - begin.ticks) / 2};
+  DateTime middle{begin.ticks + (end.ticks - begin.ticks) / 2};  // What exists then exists in the whole period.
   for (auto& [id, info] : sInfos) {
     if (TimeLimitManager::IsCollectionLimit(id, middle)) continue;
     window.typed[info.CollectionType].push_back(&info);
     if (!info.CanDrop) continue;
-    for (auto quality : {info.Quality, CollectionQuality::None})
+    for (auto quality : {info.Quality, CollectionQuality::None}) {
       for (auto type : {info.CollectionType, CollectionType::None}) window.droppable[quality][type].push_back(&info);
+    }
   }
   for (auto& [type, infos] : window.typed) Sort(infos, [](auto& a, auto& b) { return SortValue(*a) < SortValue(*b); });
   return window;
@@ -54,6 +58,7 @@ TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
 void CollectionManager::Init() {
   sInfos.Load("AssetBundles/Config/collection_config.csv", "id");
 
+  // The periods lie between these moments, each of which counts once.
   std::vector<DateTime> times = TimeLimitManager::Boundaries();
   times.insert(times.end(), {DateTime::Of(2019, 1, 1), DateTime::Now(), DateTime::Of(2050, 1, 1)});
   std::sort(times.begin(), times.end());
@@ -120,5 +125,6 @@ PlayerItemType CollectionInfo::PreferBuyItemType() const {
 }
 CollectionQuality CollectionInfo::GetCountQuality(int32_t count) const {
   auto larger = std::find_if(CountQuality.begin(), CountQuality.end(), [&](int32_t size) { return size > count; });
-  return static_cast<CollectionQuality>(static_cast<int32_t>(Quality) + (larger - CountQuality.begin()));
+  auto reachedSizes = larger - CountQuality.begin();
+  return static_cast<CollectionQuality>(static_cast<int32_t>(Quality) + reachedSizes);
 }

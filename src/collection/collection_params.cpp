@@ -1,3 +1,5 @@
+// Writes and reads what one owned entry has of its own, as declared in collection_manager.h.
+
 #include "collection/collection_manager.h"
 #include "core/codec.h"
 #include "core/enum_names.h"
@@ -12,7 +14,7 @@ Text SerializeCollectionParamDict(const CollectionParamDict& params) {
 CollectionParamDict DeserializeCollectionParamDict(std::string_view text) {
   if (text.empty() || text == "{}") return {};
   static const std::pair<std::string_view, const ClassInfo*> kClasses[] = {
-      {"CollectionParam", nullptr},  // only the base
+      {"CollectionParam", nullptr},  // the base class, of which no entry can have one
       {"ExpireTime", &ClassOf<CollectionParamExpireTime>()},
       {"SelectableItem", &ClassOf<SelectableItemParam>()}};
   CollectionParamDict params = Empty;

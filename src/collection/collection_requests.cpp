@@ -6,13 +6,14 @@
 #include "collection/hero_level_manager.h"
 #include "collection/item_state.h"
 #include "collection/weapon_kit_manager.h"
+#include "collection/weapon_skins.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
 #include "shop/coupon_manager.h"
 
 using Source = DCSourceOperate;
 
-// A success that brings no rewards has none.
+// The server may answer a success without a record when it gives nothing. Callers get an empty one then.
 static Ref<PlayerRewardResponse> OrNothing(const Ref<PlayerRewardResponse>& rep) {
   return rep ? rep : New<PlayerRewardResponse>();
 }
@@ -33,6 +34,8 @@ void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_ACTIVE, req, refused, [=](const Ref<PlayerRewardResponse>& reply) {
     auto rep = OrNothing(reply);
     Me().Award(rep->CollectionList, Source::Buy);
+
+    // The reply doesn't tell what the server has charged. It is reckoned here in the same way.
     auto price = ClampTo<int32_t>(int64_t{ItemState::Price(id, itemType)} * count);
     if (auto entry = couponIndex >= 1 ? Me().GetCollectionData(couponIndex) : nullptr) {
       if (auto coupon = CouponManager::GetInfo(entry->Id)) price = coupon->Discount(price);
@@ -52,18 +55,22 @@ void OperPlayerCollectionEquip::DoOperation(int32_t id, Callback<void()> callbac
 
 static void ChangeLock(int32_t reqType, int32_t index, bool locked, OnErrCode cb) {
   GameNetUtils::PlayerRPC(reqType, index, cb, [=] {
-    locked ? Me().LockCollection(index) : void(Me().UnlockCollection(index));
-    if (auto kit = WeaponKitManager::KitAt(Me(), index))
-      if (int32_t slot = Me().GetWearedKitsByWeapon(kit->FitWeapon).IndexOf(index); slot >= 0)
-        Me().OnWearedKitLock(Me(), kit->FitWeapon, slot, locked);
+    if (locked)
+      Me().LockCollection(index);
+    else
+      Me().UnlockCollection(index);
+    auto kit = WeaponKitManager::KitAt(Me(), index);
+    int32_t slot = kit ? Me().GetWearedKitsByWeapon(kit->FitWeapon).IndexOf(index) : -1;
+    bool isWorn = slot >= 0;
+    if (isWorn) Me().OnWearedKitLock(Me(), kit->FitWeapon, slot, locked);
     cb(0);
   });
 }
 void OperPlayerCollectionLock::DoOperation(int32_t index, OnErrCode cb) {
-  ChangeLock(ReqType::PLAYER_LOCK_COLLECTION, index, true, cb);
+  ChangeLock(ReqType::PLAYER_LOCK_COLLECTION, index, /*locked=*/true, cb);
 }
 void OperPlayerCollectionUnlock::DoOperation(int32_t index, OnErrCode cb) {
-  ChangeLock(ReqType::PLAYER_UNLOCK_COLLECTION, index, false, cb);
+  ChangeLock(ReqType::PLAYER_UNLOCK_COLLECTION, index, /*locked=*/false, cb);
 }
 
 void OperPlayerCollectionSell::DoOperation(const Ref<PlayerCollectionSellRequest>& req, Callback<void()> callback) {
@@ -111,19 +118,21 @@ void OperPlayerUseAffectPropItem::DoOperation(int32_t affectPropItemId, Callback
   });
 }
 
-constexpr int32_t kDecorateOne = 1, kClearDecorations = 2;
+// The first value of a request tells what it asks for.
+constexpr int32_t kDecorateOne = 1;
+constexpr int32_t kClearDecorations = 2;
 
 void OperPlayerDecorations::Decorate(int32_t index, bool isDec, Callback<void(bool, bool)> onSuc) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_DECORATION_OP, List{kDecorateOne, index, int32_t{isDec}},
-                          [=](const Ref<IntArrayResponse>& rep, int32_t errCode) {
-                            if (errCode != 0) ShowError(errCode);
-                            if (rep) {
-                              Me().ClearDecorationsInUse();
-                              for (int32_t id : rep->Val) Me().AddDecorationsInUse(id);
-                            }
-                            onSuc(errCode == 0, bool(rep));
-                            if (errCode == 0) MyEventManager::OnDecorationChanged();
-                          });
+  auto answered = [=](const Ref<IntArrayResponse>& rep, int32_t errCode) {
+    if (errCode != 0) ShowError(errCode);
+    if (rep) {
+      Me().ClearDecorationsInUse();
+      for (int32_t id : rep->Val) Me().AddDecorationsInUse(id);
+    }
+    onSuc(/*success=*/errCode == 0, /*updated=*/bool(rep));
+    if (errCode == 0) MyEventManager::OnDecorationChanged();
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_DECORATION_OP, List{kDecorateOne, index, int32_t{isDec}}, answered);
 }
 
 void OperPlayerDecorations::Clear(Callback<void()> onSuc) {
@@ -170,14 +179,17 @@ void OperPlayerSellMultiKit::DoOperation(const Map<int32_t, int32_t>& indexCount
 
 void OperPlayerEquipWeaponSkin::DoOperation(int32_t weaponSkinId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_SELECT_WEAPON_SKIN, weaponSkinId, ShowError, [=] {
-    if (CollectionManager::GetCollectionInfo(weaponSkinId))
+    constexpr int32_t kNoSkin = 0;
+    bool isSkin = bool(CollectionManager::GetCollectionInfo(weaponSkinId));
+    if (isSkin)
       Me().SelectWeaponSkin(WeaponSkinManager::GetWeaponId(weaponSkinId), weaponSkinId);
     else
-      Me().SelectWeaponSkin(weaponSkinId, 0);
+      Me().SelectWeaponSkin(weaponSkinId, kNoSkin);  // It is the id of a weapon.
     callback();
   });
 }
 
+// Changes the player's record as the server has: the materials go, and the new kit comes.
 static void BookCompose(const List<int32_t>& mats, const Ref<PlayerComposeKitResponse>& rep) {
   if (auto formula = WeaponKitComposeManager::FindFormula(Me(), mats)) Me().ActiveComposeFormula(formula->Id);
   for (int32_t index : mats) Me().RemoveCollectionByIndex(index, 1, Source::WeaponKitComposeCost);
@@ -208,8 +220,9 @@ PLAYER_PUSH(PLAYER_UNLOCK_WEAPONKIT_BOOK, MsgPlayerUnlockWeaponKitBook)
 
 void OperPlayerHeroLevelUp::DoOperation(int32_t classId, int32_t exp, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_HERO_LEVEL_UP, List{classId, exp}, callback, [=](const IntResponse& rep) {
-    Me().SetHeroExp(classId, ClampTo<int32_t>(Me().GetHeroExp(classId) + int64_t{rep.Val}));
-    Me().PlayerItemMinus(PlayerItemType::Essences, rep.Val, Source::HeroLevelUpCost);
+    int32_t spent = rep.Val;
+    Me().SetHeroExp(classId, ClampTo<int32_t>(Me().GetHeroExp(classId) + int64_t{spent}));
+    Me().PlayerItemMinus(PlayerItemType::Essences, spent, Source::HeroLevelUpCost);
     callback(0);
   });
 }
@@ -236,18 +249,20 @@ PLAYER_PUSH(PLAYER_USE_EXPERIENCE_CARD, MsgPlayerUseExperienceCard)
 
 void OperPlayerPickEssences::DoOperation(OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_PICK_ESSENCES, {}, callback, [=](const IntResponse& rep) {
-    Me().SetEssencesPool(Me().EssencesPool() - static_cast<float>(rep.Val));
-    Me().AwardPlayerItem(PlayerItemType::Essences, rep.Val, Source::PickEssences);
+    int32_t collected = rep.Val;
+    Me().SetEssencesPool(Me().EssencesPool() - static_cast<float>(collected));
+    Me().AwardPlayerItem(PlayerItemType::Essences, collected, Source::PickEssences);
     callback(0);
   });
 }
 
-// What has gathered so far counts by the old level.
+// Raises the pool's speed or size. `level` is the member of the player's record that holds the level, and `find` gives
+// a level's row in its table.
 template <class Info>
 static void UpgradePool(int32_t reqType, int32_t Player::* level, Ptr<const Info> (*find)(int32_t),
                         OnErrCode callback) {
   GameNetUtils::PlayerRPC(reqType, nullptr, callback, [=] {
-    float content = Me().EssencesPool();
+    float content = Me().EssencesPool();  // What has gathered so far was made at the old level.
     if (auto before = find(Me().*level))
       Me().PlayerItemMinus(before->CostType, before->Cost, Source::EssPoolUpgradeCost);
     ++(Me().*level);
@@ -266,17 +281,22 @@ void OperPlayerUpgradeEssPoolMax::DoOperation(OnErrCode callback) {
 
 void OperPlayerDrawingMake::DoOperation(int32_t drawingId, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DRAWING_MAKE, drawingId, callback, [=](const LongResponse& rep) {
+    int64_t startTime = rep.Val;
     auto& drawing = *DrawingManager::GetDrawingInfo(drawingId);
     Me().CostPlayerItem(drawing.Cost, Source::MakeDrawingCost);
-    drawing.Time <= 0 ? Me().CompleteDrawing(drawing) : Me().SetDrawingTime(drawingId, rep.Val);
+    if (drawing.Time <= 0)
+      Me().CompleteDrawing(drawing);
+    else
+      Me().SetDrawingTime(drawingId, startTime);
     callback(0);
   });
 }
 
 void OperPlayerDrawingComplete::DoOperation(int32_t drawingId, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DRAWING_COMPLETE, drawingId, callback, [=](const IntResponse& rep) {
+    int32_t paidDiamonds = rep.Val;
     Me().CompleteDrawing(*DrawingManager::GetDrawingInfo(drawingId));
-    if (rep.Val > 0) Me().CostPlayerItem({{PlayerItemType::Diamond, rep.Val}}, Source::CompleteDrawingCost);
+    if (paidDiamonds > 0) Me().CostPlayerItem({{PlayerItemType::Diamond, paidDiamonds}}, Source::CompleteDrawingCost);
     callback(0);
   });
 }

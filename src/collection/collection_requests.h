@@ -1,7 +1,9 @@
 #pragma once
-// What the player asks to have done with the things that he owns. An `id` is that of an item, an `index` that of one of
-// his entries. The record is changed before the callback is called. One that takes an error code is always called, and
-// shows the error itself; the others are called on success only, and a refusal is shown.
+// Requests about what the player owns. An `id` is that of a kind of item, an `index` that of one of his entries.
+//
+// The player's record is changed before the callback is called. A callback that takes an error code is always called,
+// with 0 for success, and must tell the player of an error by itself. The other callbacks are called only on success; a
+// refusal is then shown in a message, unless a comment says that it is silent.
 
 #include "core/callback.h"
 #include "core/containers.h"
@@ -16,13 +18,17 @@ using OnRewards = Callback<void(const PlayerRewardResponse& rep)>;
 
 // ---- all kinds of items
 
-struct OperPlayerCollectionActive {  // buys it; a coupon's index of 0 is none
+// Buys so many of an item. `couponIndex` is the entry of the coupon that is used up; 0 for none. `popupFail` tells
+// whether a refusal is shown; `onFail` is called in either case.
+struct OperPlayerCollectionActive {
   static void DoOperation(int32_t id, PlayerItemType itemType, int32_t count, int32_t couponIndex, OnRewards onSuc,
                           bool popupFail = true, OnErrCode onFail = {});
 };
-struct OperPlayerCollectionEquip {  // a refusal is silent
+// Puts on a skin, a pose and the like, or chooses a hero. A refusal is silent.
+struct OperPlayerCollectionEquip {
   static void DoOperation(int32_t id, Callback<void()> callback = {});
 };
+// A locked kit can't be sold or composed by mistake.
 struct OperPlayerCollectionLock {
   static void DoOperation(int32_t index, OnErrCode cb = {});
 };
@@ -35,18 +41,23 @@ struct OperPlayerCollectionSell {
 
 // ---- what is used
 
-struct OperPlayerUseSelectableItem {  // an id of -1 takes the compensation
+// Takes the option `id` of an item that offers a choice. -1 takes the money that it gives who has all of them.
+struct OperPlayerUseSelectableItem {
   static void DoOperation(int32_t itemIndex, int32_t id, OnRewards callback = {});
 };
-struct OperPlayerUseUsableItem {  // the caller books the rewards
+// Uses up the item. The callback must add the rewards to the player's record, by Player::Award.
+struct OperPlayerUseUsableItem {
   static void DoOperation(int32_t itemIndex, OnRewards callback = {});
 };
+// Uses up an item that raises a currency or the key pool. The gain comes by a push.
 struct OperPlayerUseAffectPropItem {
   static void DoOperation(int32_t affectPropItemId, Callback<void()> callback = {});
 };
 struct OperPlayerDecorations {
+  // Puts a decoration up in the lobby, or away. `updated` is false when the reply hasn't told which are up now. A
+  // refusal is shown, and the callback is called then, too.
   static void Decorate(int32_t index, bool isDec, Callback<void(bool success, bool updated)> onSuc = {});
-  static void Clear(Callback<void()> onSuc = {});  // a refusal is silent
+  static void Clear(Callback<void()> onSuc = {});  // puts all away; a refusal is silent
 };
 
 // ---- weapons
@@ -63,22 +74,26 @@ struct OperPlayerSellKit {
 struct OperPlayerSellMultiKit {
   static void DoOperation(const Map<int32_t, int32_t>& indexCountDict, Callback<void()> callback = {});
 };
-struct OperPlayerEquipWeaponSkin {  // the weapon's own id gives it its plain look
+// Gives a weapon the look of a skin. The weapon's own id gives it back its plain look.
+struct OperPlayerEquipWeaponSkin {
   static void DoOperation(int32_t weaponSkinId, Callback<void()> callback = {});
 };
-struct OperPlayerKitCompose {  // the reply may be none
+// Makes a new kit of those with the indexes `mats`. `rep` is null after an error.
+struct OperPlayerKitCompose {
   static void DoOperation(const List<int32_t>& mats,
                           Callback<void(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep)> callback = {});
 };
 
 // ---- heroes and the institute
 
-struct OperPlayerHeroLevelUp {  // offers so many essences
+// Spends up to `exp` essences on the hero's experience; the server takes only as many as he can still use.
+struct OperPlayerHeroLevelUp {
   static void DoOperation(int32_t classId, int32_t exp, OnErrCode callback = {});
 };
 struct OperPlayerHeroSkillUpgrade {
   static void DoOperation(int32_t skillId, OnErrCode callback = {});
 };
+// Collects what the essences pool holds. The two after it raise the pool's speed and size by a level.
 struct OperPlayerPickEssences {
   static void DoOperation(OnErrCode callback = {});
 };
@@ -88,9 +103,11 @@ struct OperPlayerUpgradeEssPoolSpd {
 struct OperPlayerUpgradeEssPoolMax {
   static void DoOperation(OnErrCode callback = {});
 };
+// Begins to make what a drawing is the plan for. One that takes no time is complete at once.
 struct OperPlayerDrawingMake {
   static void DoOperation(int32_t drawingId, OnErrCode callback = {});
 };
+// Takes the finished product. For time that is still left the player pays diamonds.
 struct OperPlayerDrawingComplete {
   static void DoOperation(int32_t drawingId, OnErrCode callback = {});
 };

@@ -37,8 +37,8 @@ void DrawingMakeManager::MainPlayer_OnRemoveDrawingTime(Player&, int32_t id) {
 }
 
 Routine DrawingMakeManager::WaitFor(int32_t id) {
-  do co_await NextFrame();
-  while (CalcRemainTime(id) > 0);
+  co_await NextFrame();  // Listeners are told outside of the call that has begun this.
+  while (CalcRemainTime(id) > 0) co_await NextFrame();
   myCoroDict.erase(id);
   myReadyList.push_back(id);
   OnDrawingReady(id);

@@ -17,19 +17,27 @@ void DrawingManager::Init() {
 Ptr<const DrawingInfo> DrawingManager::GetDrawingInfo(int32_t id) { return std::as_const(sDrawings).Find(id); }
 const Map<int32_t, DrawingInfo>& DrawingManager::All() { return sDrawings; }
 
+// A line such as "Health+50,Speed+3", or an empty text when there are no values. `shown` turns a value of the table
+// into the one that the player sees.
+template <class Props, class Shown>
+static Text LineOf(const Props& props, Shown shown) {
+  Text line = Empty;
+  for (auto& [type, amount] : props)
+    line += Format("{0}{1}+{2}", line.empty() ? "" : ",", LanguageManager::GetEnumName(type), shown(type, amount));
+  return line;
+}
+
 Text DrawingInfo::GetDesc() const {
   Text gives = Empty;
-  auto addLine = [&](const auto& props, auto shown) {
-    std::string_view between = gives.empty() ? "" : "\n";
-    for (auto& [type, amount] : props)
-      gives +=
-          Format("{0}{1}+{2}", std::exchange(between, ","), LanguageManager::GetEnumName(type), shown(type, amount));
+  auto addLine = [&](const Text& line) {
+    if (!line.empty()) gives += (gives.empty() ? "" : "\n") + line;
   };
-  addLine(CharacterProp, [](PropType type, int32_t amount) { return type == PropType::MaxHp ? amount : amount / 100; });
-  addLine(PlayerProp, [](PlayerPropType, int32_t amount) { return amount; });
+  addLine(LineOf(CharacterProp,
+                 [](PropType type, int32_t amount) { return type == PropType::MaxHp ? amount : amount / 100; }));
+  addLine(LineOf(PlayerProp, [](PlayerPropType, int32_t amount) { return amount; }));
   if (ProductId > 0) {
-    gives += (gives.empty() ? "" : "\n") + LanguageManager::GetText("drawing_product") + ItemParts::Name(ProductId);
-    if (ProductCount > 1) gives += Format("x{0}", ProductCount);
+    Text count = ProductCount > 1 ? Format("x{0}", ProductCount) : Text("");
+    addLine(LanguageManager::GetText("drawing_product") + ItemParts::Name(ProductId) + count);
   }
   return LanguageManager::GetText(CollectionInfo->Desc, gives);
 }

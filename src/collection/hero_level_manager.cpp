@@ -9,7 +9,7 @@
 CONFIG_STEP(HeroLevelManager)
 CONFIG_STEP(HeroSkillLevelManager)
 
-static Map<int32_t, Map<int32_t, HeroLevelInfo>> sLevels;
+static Map<int32_t, Map<int32_t, HeroLevelInfo>> sLevels;  // by hero and level
 
 void HeroLevelManager::Init() {
   sLevels.clear();
@@ -36,9 +36,9 @@ int32_t HeroLevelManager::CalcLevel(int32_t classId, int32_t exp) {
 
 // ---- skills
 
-static Map<int32_t, Map<int32_t, HeroSkillLevelInfo>> sSkillLevels;
-static Map<int32_t, List<int32_t>> sHeroSkills;
-static Map<int32_t, int32_t> sMaxSkillLevels;
+static Map<int32_t, Map<int32_t, HeroSkillLevelInfo>> sSkillLevels;  // by skill and level
+static Map<int32_t, List<int32_t>> sHeroSkills;                      // by hero
+static Map<int32_t, int32_t> sMaxSkillLevels;                        // by skill
 
 void HeroSkillLevelManager::Init() {
   sSkillLevels.clear();
@@ -64,7 +64,7 @@ int32_t HeroSkillLevelManager::GetCharacterIdBySkillId(int32_t skillId) {
 }
 
 bool HeroSkillLevelManager::CanUpgrade(const Player& player, int32_t skillId) {
-  auto now = GetInfo(skillId, player.GetSkillLevel(skillId));
-  return now && now->Level < GetMaxLevel(skillId) &&
-         player.GetCollectionAmount(now->CostId, CollectionType::SkillBook) >= now->CostCount;
+  auto levelInfo = GetInfo(skillId, player.GetSkillLevel(skillId));
+  if (!levelInfo || levelInfo->Level >= GetMaxLevel(skillId)) return false;
+  return player.GetCollectionAmount(levelInfo->CostId, CollectionType::SkillBook) >= levelInfo->CostCount;
 }

@@ -37,14 +37,18 @@ void ItemState::Wear(Player& player, const CollectionInfo& info) {
 }
 
 void ItemState::TakeOffWhatHasGone(Player& player) {
-  for (auto [hero, look] : Map<int32_t, int32_t>(player.SelectedCharacterSkinId))
+  // Putting on a hero himself gives him his own look. The loop needs a copy, as that changes the map.
+  for (auto [hero, look] : Map<int32_t, int32_t>(player.SelectedCharacterSkinId)) {
     if (look != hero && !player.ExistCollection(look))
       player.EquipCollection(*CollectionManager::GetCollectionInfo(hero));
+  }
+
   for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction}) {
-    auto& poses = player.FindCollectionsByType(type);
-    auto worn = [&](auto& pose) { return player.IsCollectionEquip(pose.first, type); };
-    if (!poses.empty() && std::ranges::none_of(poses, worn))
-      player.EquipCollection(*CollectionManager::GetCollectionInfo(poses.begin()->first));
+    auto& ownedPoses = player.FindCollectionsByType(type);
+    auto isWorn = [&](auto& pose) { return player.IsCollectionEquip(pose.first, type); };
+    if (ownedPoses.empty() || std::ranges::any_of(ownedPoses, isWorn)) continue;
+    int32_t firstPose = ownedPoses.begin()->first;
+    player.EquipCollection(*CollectionManager::GetCollectionInfo(firstPose));
   }
 }
 

@@ -1,19 +1,24 @@
 #pragma once
-// What an item is to a player, so that all screens tell the same.
+// What an item is to a player: his own, new, for sale. All screens and the local server ask here, so that they agree.
 
 #include "collection/collection_manager.h"
 
 struct Player;
 
 struct ItemState {
-  static int32_t HeroOf(int32_t look);  // who wears it, a costume or his own; 0 for none
-  static bool IsOwned(const Player& player, const CollectionInfo& info);     // by any entry that hasn't expired
-  static bool CanReceive(const Player& player, const CollectionInfo& info);  // he lacks it, or may have several
-  static bool IsNew(const Player& player, int32_t id, CollectionType type);  // its first entry has the mark
-  static bool CanBuyNow(const CollectionInfo& info);
-  // Puts it on, as which he is then seen: a look makes its hero the one in the lobby.
+  static int32_t HeroOf(int32_t look);  // the hero who is seen in this look, a skin or his own id; 0 for none
+  // Whether the player has it, and not only entries that have expired.
+  static bool IsOwned(const Player& player, const CollectionInfo& info);
+  // Whether the player could be given one: he lacks it, or may have several.
+  static bool CanReceive(const Player& player, const CollectionInfo& info);
+  // Whether the player has got it lately and hasn't looked at it yet.
+  static bool IsNew(const Player& player, int32_t id, CollectionType type);
+  static bool CanBuyNow(const CollectionInfo& info);  // whether it is for sale at this time
+  // Changes the player's record so that he wears the item. With a hero or a skin he also chooses that hero.
   static void Wear(Player& player, const CollectionInfo& info);
-  // What he no longer has makes room for the plain look, or for another pose of its kind.
+  // Changes the player's record where he wears what he no longer has, such as a lent skin. The hero gets his own look
+  // back, and a pose is replaced by another one that the player has.
   static void TakeOffWhatHasGone(Player& player);
-  static int32_t Price(int32_t id, PlayerItemType currency);  // what is charged now; -1 when it has none
+  // What one costs now, with discounts; -1 when it isn't sold for this currency.
+  static int32_t Price(int32_t id, PlayerItemType currency);
 };

@@ -9,7 +9,8 @@ struct PlayerCollectionData;
 struct CollectionPackageInfo {
   int32_t Id = 0;
   Text Name;
-  Map<int32_t, int32_t> Collections, Price;  // by item: how many, and what they cost within the package
+  Map<int32_t, int32_t> Collections;  // by item: how many the package has
+  Map<int32_t, int32_t> Price;        // by item: what all of these cost within the package
   PlayerItemType PriceType{};
   bool InActivity = false;
   DESCRIBE(CollectionPackageInfo, Id, Name, Collections, Price, PriceType, InActivity)
@@ -23,17 +24,19 @@ struct CollectionPackageManager {
 // An item that is exchanged for one of several others.
 struct SelectableItemInfo : CollectionPartInfo {
   int32_t ID = 0;
-  Map<int32_t, int32_t> SelectDict;  // how many of each
+  Map<int32_t, int32_t> SelectDict;  // by item that can be chosen: how many one gets of it
   List<int32_t> RuleList;
   bool AllowDuplicate = false;
   Map<int32_t, int32_t> CollectionDict;
-  PlayerItemType AgiotageType{};  // what he gets who can take none of them
-  int32_t AgiotageAmount = 0;
+  PlayerItemType AgiotageType{};  // the currency for a player who has all of them already
+  int32_t AgiotageAmount = 0;     // and how much of it he gets
   DESCRIBE(SelectableItemInfo, ID, SelectDict, RuleList, AllowDuplicate, CollectionDict, AgiotageType, AgiotageAmount)
   OPTIONAL_COLUMNS(SelectDict, RuleList, CollectionDict)
   COLUMN_NAMES(ID = id)
 
-  Map<int32_t, int32_t> OptionsOf(const PlayerCollectionData& entry) const;  // its own first
+  // What this entry offers, in the form of SelectDict. A server can give an entry options of its own; they count before
+  // those of the table.
+  Map<int32_t, int32_t> OptionsOf(const PlayerCollectionData& entry) const;
 };
 struct SelectableItemManager {
   static void Init();
@@ -41,6 +44,8 @@ struct SelectableItemManager {
   static List<int32_t> GetIDList();
 };
 
+// An item that does something when it is used up. So far there is one effect: it lends the player the item `ToId` for
+// `AddDay` days, or for so many more.
 ENUM(UsableItemType, AddExpireTime)
 struct UsableItemInfo_AddExpireTime {
   int32_t ToId = 0, AddDay = 0;
@@ -61,8 +66,9 @@ struct UsableItemManager {
 // An item that raises a currency or the key pool.
 ENUM(AffectPropType, PlayerItem, KeyPool)
 struct AffectPropItemInfo {
-  int32_t ID = 0, AffectValue = 0;
-  Text ResponseMsg, TypeIcon;
+  int32_t ID = 0;
+  int32_t AffectValue = 0;     // by how much it raises that
+  Text ResponseMsg, TypeIcon;  // what the player then sees: the key of a text, and a picture
   ::AffectPropType AffectPropType{};
   PlayerItemType AffectPlayerItemType{};
   DESCRIBE(AffectPropItemInfo, ID, AffectValue, ResponseMsg, TypeIcon, AffectPropType)
@@ -74,7 +80,7 @@ struct AffectPropItemManager {
   static List<int32_t> GetIDList();
 };
 
-// What stands in the lobby for an item on display.
+// A decoration that the player owns and can put up in the lobby: `decorationId` is the thing that then stands there.
 struct DecorationInfo {
   int32_t collectionId = 0, decorationId = 0;
   DESCRIBE(DecorationInfo, collectionId, decorationId)

@@ -1,4 +1,4 @@
-// What the small widgets of `ui` show of collection items and skills.
+// Fills the hooks by which the layer `ui` asks for the names, pictures and prices of items; see ui/ui_hooks.h.
 
 #include "collection/weapon_kit_manager.h"
 #include "engine/app.h"
@@ -7,6 +7,7 @@
 #include "shop/activity_manager.h"
 #include "ui/ui_hooks.h"
 
+// The key of a hero's or weapon's name; empty for an unknown one.
 static Text EntityName(int32_t classId) {
   auto info = GameEntityManager::GetEntityInfo(classId);
   return info ? info->Name : Text();
@@ -16,6 +17,7 @@ static std::optional<CollectionLook> FindCollection(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   if (!info) return std::nullopt;
   CollectionLook look{info->Name, info->GetDesc(), info->Icon, static_cast<int32_t>(info->Quality)};
+  // Below the name stands whom or what the item is for.
   if (info->CollectionType == CollectionType::SkillBook) look.underName = EntityName(info->CharacterId);
   if (auto kit = info->CollectionType == CollectionType::WeaponKit ? WeaponKitManager::GetInfo(id) : nullptr) {
     look.underName = EntityName(kit->FitWeapon);

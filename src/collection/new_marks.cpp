@@ -14,6 +14,7 @@ static const bool sStarts = App::OnStart(App::FirstScene, [] {
   };
 });
 
+// The kind of item that the player has under this index; null for none.
 static Ptr<const CollectionInfo> RowAt(int32_t index) {
   auto& me = MeManager::MainPlayer();
   auto entry = me ? me->GetCollectionData(index) : nullptr;
@@ -23,7 +24,8 @@ static Ptr<const CollectionInfo> RowAt(int32_t index) {
 static Weak<Component> AsComponent(ICollectionNewMark& mark) { return &dynamic_cast<Component&>(mark); }
 
 void CollectionNewMarkManager::Created() {
-  auto followSession = [this](auto&&...) {  // which it may outlast
+  // This component outlasts scenes, and each may bring another MeManager.
+  auto followSession = [this](auto&&...) {
     if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CollectionNewMarkManager::PlayerUpdateHandler);
   };
   World::OnSceneLoaded.Add(this, followSession);
@@ -90,7 +92,7 @@ List<int32_t> CollectionNewMarkManager::GetNewCollectionList(const List<Collecti
   return MarkedEntries([&](auto& info) { return types.contains(info.CollectionType); });
 }
 
-// ---- who shows them
+// ---- the components that show them
 
 void CollectionNewMarkManager::Register(ICollectionNewMark& newMark) {
   if (CheckUpdating()) return;
@@ -112,22 +114,25 @@ void CollectionNewMarkManager::LateFrame() {
   if (!NeedUpdate && AdditionNewMarks.empty()) return;
   auto& all = RegisteredNewMarks;
   all.erase(std::remove_if(all.begin(), all.end(), [](auto& mark) { return !mark; }), all.end());
-  Observers told = std::exchange(NeedUpdate, false) ? all : Observers();
-  for (auto& mark : std::exchange(AdditionNewMarks, {}))
+  Observers told;
+  if (NeedUpdate) told = all;
+  for (auto& mark : AdditionNewMarks)
     if (!told.contains(mark)) told.push_back(mark);
+  NeedUpdate = false;
+  AdditionNewMarks.clear();
   UpdateNewMarks(told);
 }
 
 void CollectionNewMarkManager::UpdateNewMarks(const Observers& observers) {
-  auto tell = [&](auto step) {
+  auto tellAll = [&](auto step) {
     for (auto& mark : observers)
       if (mark) Guard([&] { step(dynamic_cast<ICollectionNewMark&>(*mark)); });
   };
   Updating = true;
-  tell([](auto& mark) { mark.BeforeNewCollectionUpdate(); });
+  tellAll([](auto& mark) { mark.BeforeNewCollectionUpdate(); });
   for (int32_t index : NewCollections)
-    if (auto info = RowAt(index)) tell([&](auto& mark) { mark.OnNewCollectionUpdate(index, *info); });
-  tell([](auto& mark) { mark.AfterNewCollectionUpdate(); });
+    if (auto info = RowAt(index)) tellAll([&](auto& mark) { mark.OnNewCollectionUpdate(index, *info); });
+  tellAll([](auto& mark) { mark.AfterNewCollectionUpdate(); });
   Updating = false;
 }
 

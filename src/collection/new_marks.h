@@ -1,15 +1,17 @@
 #pragma once
-// Which of the player's entries have come in this session and haven't been looked at. A button of the lobby gets its
-// flag by a child with {"CollectionTypesNewMark": {"myRewardTypes": ["Spray"], "myContent": …}}.
+// The "new" marks: they stand for entries that the player has got in this session and hasn't looked at yet. A button of
+// the lobby gets such a mark by a child with {"CollectionTypesNewMark": {"myRewardTypes": ["Spray"], "myContent": …}}.
+// A screen takes the marks away when the player looks at the items: NewMarks().RemoveNewCollectionsById(id).
 
 #include "collection/collection_manager.h"
 #include "lobby/red_points.h"
 
-// A component that shows marks. It is told at the end of a frame, at most once, and may change no mark meanwhile.
+// A component that shows whether there are marks. When marks have come or gone, the manager calls these three in this
+// order at the end of the frame. Meanwhile no mark may be changed.
 struct ICollectionNewMark {
   virtual ~ICollectionNewMark() = default;
   virtual void BeforeNewCollectionUpdate() = 0;
-  virtual void OnNewCollectionUpdate(int32_t index, const CollectionInfo& info) = 0;  // for each marked entry
+  virtual void OnNewCollectionUpdate(int32_t index, const CollectionInfo& info) = 0;  // once for each marked entry
   virtual void AfterNewCollectionUpdate() = 0;
 };
 
@@ -17,9 +19,9 @@ class CollectionNewMarkManager : public MonoSingleton<CollectionNewMarkManager> 
  public:
   using Condition = std::function<bool(const CollectionInfo&)>;
 
-  void AddNewCollections(int32_t index);
+  void AddNewCollections(int32_t index);  // An index is that of one of the player's entries.
   void RemoveNewCollections(int32_t index);
-  void RemoveNewCollectionsById(int32_t collectionId);  // of one entry only
+  void RemoveNewCollectionsById(int32_t collectionId);  // takes one mark away, also when several entries have that id
   void RemoveNewCollections(const Condition& condition);
   void RemoveNewCollectionType(CollectionType type) { RemoveNewCollectionTypes({type}); }
   void RemoveNewCollectionTypes(const List<CollectionType>& types);
@@ -27,10 +29,10 @@ class CollectionNewMarkManager : public MonoSingleton<CollectionNewMarkManager> 
   List<int32_t> GetNewCollectionList(const List<CollectionType>& types) const;
   bool IsNewCollection(int32_t index) const { return NewCollections.contains(index); }
 
-  void Register(ICollectionNewMark& newMark);  // until it is destroyed
+  void Register(ICollectionNewMark& newMark);  // ends by itself when the component is destroyed
   void UnRegister(ICollectionNewMark& newMark);
-  void TriggerUpdate() { NeedUpdate = true; }
-  void TriggerUpdateAddition(ICollectionNewMark& newMark);  // of this one alone
+  void TriggerUpdate() { NeedUpdate = true; }               // All components are told at the end of this frame.
+  void TriggerUpdateAddition(ICollectionNewMark& newMark);  // Only this component is told then.
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void Created() override;
@@ -46,15 +48,17 @@ class CollectionNewMarkManager : public MonoSingleton<CollectionNewMarkManager> 
   void OnCollectionEquip(Player& player, CollectionType collectionType, int32_t id);
   void OnCollectionRemove(Player& player, int32_t index, const CollectionInfo& info, int32_t count);
 
-  Set<int32_t> NewCollections;
-  Observers RegisteredNewMarks, AdditionNewMarks;
+  Set<int32_t> NewCollections;   // indexes of the marked entries
+  Observers RegisteredNewMarks;  // who is told of each change
+  Observers AdditionNewMarks;    // who is also told at the end of this frame
   int32_t PlayerId = 0;
   bool NeedUpdate = false, Updating = false;
 };
 
 inline CollectionNewMarkManager& NewMarks() { return *CollectionNewMarkManager::Instance(); }
 
-// A flag that shows while any marked entry is one of its own.
+// Shows its content while at least one marked entry is of those that it watches: here any, in the classes below those
+// with certain ids or types.
 class CollectionNewMark : public RedPoint, public ICollectionNewMark {
  public:
   void BeforeNewCollectionUpdate() override { myFound = false; }

@@ -1,41 +1,19 @@
 #pragma once
-// The player's entries as lists show them, and which of his kits would be better than those that he wears.
+// The player's entries in the form in which lists show them.
 
 #include "collection/collection_manager.h"
-#include "engine/world.h"
-#include "ui/player_ui_base.h"
 
 struct Player;
 struct PlayerCollectionData;
-struct WeaponKitInfo;
 
 struct OwnedEntry {
   Ref<PlayerCollectionData> Data;
-  bool IsNew = false, IsLock = false;
-  bool IsMark = false;  // a decoration on display
-  int32_t Id() const;
+  bool IsNew = false;   // The player hasn't looked at it yet.
+  bool IsLock = false;  // The player has locked it, so that it isn't sold by mistake.
+  bool IsMark = false;  // It is a decoration that stands in the lobby.
+  int32_t Id() const;   // the item's; 0 without Data
 
-  // All of a type but for the kits that are worn: the new ones, those that are locked or on display, then the others;
-  // within each group the best first.
+  // All entries of a type, except kits that a weapon wears. The new ones come first, then those that are locked or
+  // stand in the lobby, then the others. Within each of these groups the best quality comes first.
   static List<OwnedEntry> ListOf(const Player& player, CollectionType type);
-};
-
-ENUM(KitRating, None, Up, Equal, Down)
-KitRating RateKit(const Player& player, const WeaponKitInfo& kit);  // against what its weapon wears
-
-// Counts for each weapon the copies of kits that would be better than one that it wears.
-class KitBluePointManager : public SceneInstance<KitBluePointManager, PlayerUIBase> {
- public:
-  Event<> OnBlueCountUpdated;
-  Map<int32_t, int32_t> myBlueCountDict;  // by weapon
-  static Map<int32_t, int32_t> CountBetterKits(const Player& player);
-
-  void Created() override;
-  void EachFrame() override;
-  COMPONENT(KitBluePointManager, PlayerUIBase)
-
- private:
-  void HandlePlayerUpdate() override;
-  void InitBlueCount();
-  bool myNeedUpdate = false;
 };

@@ -1,4 +1,6 @@
 #pragma once
+// Records of this feature's requests and pushes, and what an owned entry can have of its own. Their names and members
+// are the servers'.
 
 #include "model/records.h"
 #include "protocol/enums.h"
@@ -6,9 +8,9 @@
 
 void RegisterCollectionRecords();
 
-// ---- what belongs to one owned entry; each kind at most once
+// ---- what an owned entry can have of its own, each kind at most once
 
-inline const DateTime NO_EXPIRE_TIME = DateTime::Of(2099, 1, 1);
+inline const DateTime NO_EXPIRE_TIME = DateTime::Of(2099, 1, 1);  // stands for "never"
 
 struct CollectionParamExpireTime : CollectionParam {
   DateTime ExpireTime = NO_EXPIRE_TIME;
@@ -17,7 +19,7 @@ struct CollectionParamExpireTime : CollectionParam {
   RECORD(CollectionParamExpireTime, CollectionParam, ExpireTime)
 };
 struct SelectableItemParam : CollectionParam {
-  Map<int32_t, int32_t> IdCountDict = Empty;  // what an item offers to choose from
+  Map<int32_t, int32_t> IdCountDict = Empty;  // what the entry offers to choose from: items and their counts
   CollectionParamType GetParamType() const override { return CollectionParamType::SelectableItem; }
   RECORD(SelectableItemParam, CollectionParam, IdCountDict)
 };

@@ -7,7 +7,9 @@ CONFIG_STEP(TimeLimitManager)
 CONFIG_STEP(CollectionLimitManager)
 
 namespace {
-constexpr DateTime kAlways{std::numeric_limits<int64_t>::min()}, kForever{std::numeric_limits<int64_t>::max()};
+// What a row has in place of a time that it doesn't name.
+constexpr DateTime kAlways{std::numeric_limits<int64_t>::min()};
+constexpr DateTime kForever{std::numeric_limits<int64_t>::max()};
 
 ENUM(TimeLimitType, Collection)
 

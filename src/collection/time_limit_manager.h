@@ -1,5 +1,6 @@
 #pragma once
-// Items that exist for some time only, and what can be bought when. Times are the servers', to the moment itself.
+// Two tables of times: when an item exists at all, and when it is for sale. Both times of a row still belong to its
+// period, and are those of the servers.
 
 #include <vector>
 
@@ -7,13 +8,13 @@
 
 struct TimeLimitManager {
   static void Init();
-  static bool IsCollectionLimit(int32_t id, DateTime time);  // doesn't exist then
-  static std::vector<DateTime> Boundaries();                 // all times at which an item comes or goes
+  static bool IsCollectionLimit(int32_t id, DateTime time);  // whether the item doesn't exist at that time
+  static std::vector<DateTime> Boundaries();                 // all times at which an item comes or goes, in no order
 };
 
 struct CollectionLimitManager {
   static void Init();
-  static bool OnlyShowWhileGet(int32_t id);  // is listed for its owners only
-  static bool IsSellTimeLimit(int32_t id, DateTime time);
+  static bool OnlyShowWhileGet(int32_t id);                // whether lists show the item only to players who have it
+  static bool IsSellTimeLimit(int32_t id, DateTime time);  // whether that time is outside of the item's time of sale
   static bool CanBuy(const CollectionInfo& info, DateTime time);
 };

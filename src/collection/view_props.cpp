@@ -30,10 +30,12 @@ Text ViewPropCfgManager::GetText(ViewPropType propType, int32_t val) {
   if (info->Percent) return GetPercentText(val);
   if (!info->Float) return ToText(val) + info->Unit;
   float number = Formula::Int2Float(val);
-  return ToText(number, std::abs(number) >= 0.1f ? "#0.##" : "#0.###") + info->Unit;
+  std::string_view decimals = std::abs(number) >= 0.1f ? "#0.##" : "#0.###";
+  return ToText(number, decimals) + info->Unit;
 }
 
 void ViewPropsManager::Init() {
+  // The table has a column for each type of value.
   sValues.Load("AssetBundles/Config/view_props.csv", "id", [](ViewPropsInfo& info, const CsvRow& cells) {
     for (auto column : cells.FilledColumns()) {
       if (column == "id" || column == "memo") continue;

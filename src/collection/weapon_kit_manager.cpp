@@ -12,12 +12,10 @@
 
 CONFIG_STEP(WeaponKitManager)
 CONFIG_STEP(WeaponKitComposeManager)
-CONFIG_STEP(WeaponSkinManager)
 
 static Table<int32_t, WeaponKitInfo> sKits;
 static Map<int32_t, List<Ptr<const WeaponKitInfo>>> sKitsByWeapon;
 static Table<int32_t, KitComposeFormula> sFormulas;
-static Table<int32_t, CharacterKitInfo> sCharacterKits;
 
 // ---- the table
 
@@ -41,6 +39,7 @@ static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column,
   return params;
 }
 
+// Reads a parameter in the form that belongs to its type.
 static WeaponKitParam ConvertParam(WeaponKitParamType type, const Json& value) {
   switch (type) {
     using enum WeaponKitParamType;
@@ -106,9 +105,12 @@ void WeaponKitManager::Init() {
     kit.Params = ReadParams(cells, "param", ConvertParam);
     kit.SkillParams = ReadParams(cells, "skill_param", ConvertSkillParam);
     kit.PropDesc = Format("{0},{1}", cells.Get<Text>("prop"), cells.Get<Text>("param"));
-    if (!cells.Has("view_props") && cells.Has("view_prop_key"))
-      kit.ViewProps = {{kit.Props.empty() ? PropType::Attack : kit.Props.begin()->first,
-                        cells.At<ViewPropType>("view_prop_key"), cells.At<float>("view_prop_factor")}};
+    // Most kits have only one shown value, which then has columns of its own. It follows the kit's first property.
+    if (!cells.Has("view_props") && cells.Has("view_prop_key")) {
+      kit.ViewProps = {{.PropType = kit.Props.empty() ? PropType::Attack : kit.Props.begin()->first,
+                        .Type = cells.At<ViewPropType>("view_prop_key"),
+                        .Factor = cells.At<float>("view_prop_factor")}};
+    }
   });
   sKitsByWeapon.clear();
   for (auto& [id, kit] : sKits) {
@@ -169,11 +171,18 @@ bool WeaponKitManager::CanWear(const Player& player, int32_t weaponId, int32_t k
 }
 
 int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
-  if (x == -1 || y == -1) return x == -1 ? -1 : 1;
-  auto a = CollectionManager::GetCollectionInfo(x), b = CollectionManager::GetCollectionInfo(y);
-  if (!a || !b) return a ? 1 : -1;
-  if (a->Quality != b->Quality) return a->Quality > b->Quality ? -1 : 1;
-  return (x > y) - (x < y);
+  constexpr int32_t kXFirst = -1;
+  constexpr int32_t kYFirst = 1;
+  constexpr int32_t kEmptyPlace = -1;
+  if (x == kEmptyPlace) return kXFirst;
+  if (y == kEmptyPlace) return kYFirst;
+  auto infoX = CollectionManager::GetCollectionInfo(x);
+  auto infoY = CollectionManager::GetCollectionInfo(y);
+  if (!infoX) return kXFirst;
+  if (!infoY) return kYFirst;
+  if (infoX->Quality != infoY->Quality) return infoX->Quality > infoY->Quality ? kXFirst : kYFirst;
+  if (x == y) return 0;
+  return x < y ? kXFirst : kYFirst;
 }
 
 List<int32_t> WeaponKitManager::BreakKits(const Map<int32_t, int32_t>& counts) {
@@ -183,7 +192,7 @@ List<int32_t> WeaponKitManager::BreakKits(const Map<int32_t, int32_t>& counts) {
   return ids;
 }
 
-// ---- what is shown of a weapon with kits
+// ---- the shown values of a weapon with kits
 
 Ptr<const ViewPropMap> WeaponKitInfo::GetReplaceViewProps() const {
   auto row = ViewPropReplaceId > 0 ? ViewPropsManager::GetInfo(ViewPropReplaceId) : nullptr;
@@ -195,7 +204,8 @@ float WeaponKitInfo::CalcViewPropValue(const ViewPropMap& baseProps, PropType pr
   if (factor == 0) return 0;
   float value = static_cast<float>(Props.Get(propType)) * factor;
   auto shown = ViewPropCfgManager::GetInfo(viewType);
-  if (!Formula::IsScaleProp(propType) || (shown && shown->IsScale)) return value;
+  bool isShareOfBase = Formula::IsScaleProp(propType) && !(shown && shown->IsScale);
+  if (!isShareOfBase) return value;
   if (auto* base = baseProps.Find(viewType))
     return static_cast<float>(*base) * Formula::Int2Float(ClampTo<int32_t>(value));
   LogUtils::Error("ViewPropKey {} not exist in weapon propDict, weaponId:{}", NameOf(viewType), FitWeapon);
@@ -210,12 +220,15 @@ Map<ViewPropType, float> WeaponKitInfo::CalcAdditionViewProps(const ViewPropMap&
         additions[shown.Type] += value;
       continue;
     }
-    for (auto type : ViewPropCfgManager::AttackPropTypes)
+    // "Attack" stands for all values of the weapon that tell how hard it strikes.
+    for (auto type : ViewPropCfgManager::AttackPropTypes) {
       if (baseProps.Get(type) != 0) additions[type] += CalcViewPropValue(baseProps, shown.PropType, type, shown.Factor);
+    }
   }
   return additions;
 }
 
+// The kits that the player has under these indexes, without the empty slots.
 static List<Ptr<const WeaponKitInfo>> KitsOf(const List<int32_t>& indexes) {
   List<Ptr<const WeaponKitInfo>> kits;
   for (int32_t index : indexes)
@@ -225,13 +238,14 @@ static List<Ptr<const WeaponKitInfo>> KitsOf(const List<int32_t>& indexes) {
 
 ViewPropMap WeaponKitManager::CalcWeaponFinalProps(int32_t weaponId, const List<int32_t>& kitList) {
   auto kits = KitsOf(kitList);
-  auto replacing = std::ranges::find_if(kits, [](auto& kit) { return bool(kit->GetReplaceViewProps()); });
-  auto own = ViewPropsManager::GetInfo(weaponId);
+
+  // The weapon's own values, or those by which its first such kit replaces them.
   ViewPropMap props = Empty;
-  if (replacing != kits.end())
-    props = *(*replacing)->GetReplaceViewProps();
-  else if (own)
-    props = own->PropDict;
+  if (auto own = ViewPropsManager::GetInfo(weaponId)) props = own->PropDict;
+  auto replacing = std::ranges::find_if(kits, [](auto& kit) { return bool(kit->GetReplaceViewProps()); });
+  if (replacing != kits.end()) props = *(*replacing)->GetReplaceViewProps();
+
+  // All kits add to these, and not to what other kits have added.
   Map<ViewPropType, float> sums;
   for (auto& kit : kits)
     for (auto& [type, value] : kit->CalcAdditionViewProps(props)) sums[type] += value;
@@ -270,34 +284,3 @@ Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const Player& 
   Sort(ids);
   return FindFormula(ids);
 }
-
-// ---- skins
-
-void WeaponSkinManager::Init() {
-  SkinWeaponDict.clear();
-  WeaponSkinsDIct.clear();
-  for (int32_t id : GameEntityManager::WeaponSkinIdList) {
-    if (auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(id)) {
-      SkinWeaponDict[id] = skin->WeaponClassId;
-      WeaponSkinsDIct[skin->WeaponClassId].push_back(id);
-    }
-  }
-}
-
-List<int32_t> WeaponSkinManager::GetOwnSkins(const Player& player, int32_t weaponId) {
-  List<int32_t> skins = Empty;
-  for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponSkin))
-    if (GetWeaponId(id) == weaponId) skins.push_back(id);
-  return skins;
-}
-
-// ---- kits of characters
-
-void CharacterKitManager::Init() {
-  sCharacterKits.Load("AssetBundles/Config/character_upgrade.csv", "id", [](auto& kit, const CsvRow& cells) {
-    for (auto& [type, none] : ReadParams(cells, "param", +[](WeaponKitParamType, const Json&) { return false; }))
-      kit.Params.Add(static_cast<CharacterKitParamType>(type));
-  });
-}
-
-Ptr<const CharacterKitInfo> CharacterKitManager::GetInfo(int32_t id) { return sCharacterKits.Find(id); }

@@ -1,6 +1,6 @@
 #pragma once
-// Kits that change the weapon which wears them; each is a collection item of the same id. With them, how they are
-// composed, and the skins of weapons.
+// Kits: parts that change a weapon, which wears up to four. Each is also an item of the same id. With them stands how
+// players compose four kits into a new one.
 
 #include "collection/collection_manager.h"
 #include "collection/view_props.h"
@@ -8,7 +8,7 @@
 
 struct Player;
 
-// One shown value that follows a property of the kit.
+// A value on the screen that follows a property of the kit: the shown value is `Factor` times the property.
 struct ViewPropInfo {
   ::PropType PropType{};
   ViewPropType Type{};
@@ -18,19 +18,21 @@ struct ViewPropInfo {
 
 struct WeaponKitInfo : CollectionPartInfo, WeaponKit {
   int32_t EffectTrigger = 0;
-  Text Desc, ViewPropStr;         // keys: of a written description, and of a line among the weapon's values
-  int32_t ViewPropReplaceId = 0;  // the shown values that take the place of the weapon's own
+  Text Desc;                      // the key of a written description; without one, the values are listed
+  Text ViewPropStr;               // the key of a sentence among the weapon's values; may be absent
+  int32_t ViewPropReplaceId = 0;  // the row of view_props.csv that replaces the weapon's own values; 0 for none
   List<ViewPropInfo> ViewProps;
   DESCRIBE(WeaponKitInfo, ClassId, FitWeapon, Unique, Props, EffectTrigger, Desc, ViewPropStr, ViewPropReplaceId,
            ViewProps)
   OPTIONAL_COLUMNS(Props, EffectTrigger, Desc, ViewPropStr, ViewPropReplaceId, ViewProps)
   COLUMN_NAMES(ClassId = id, FitWeapon = weapon, Props = prop, EffectTrigger = effect)
 
-  Text PropDesc;  // the cells of its properties and parameters as they are written
+  Text PropDesc;  // its properties and parameters as the table has them, for the staff
 
   Text GetDesc() const override;
   CollectionQuality Quality() const { return CollectionInfo ? CollectionInfo->Quality : CollectionQuality::None; }
-  Ptr<const ViewPropMap> GetReplaceViewProps() const;
+  Ptr<const ViewPropMap> GetReplaceViewProps() const;  // values that replace the weapon's own; null for none
+  // What the kit adds to the shown values `baseProps` of its weapon.
   Map<ViewPropType, float> CalcAdditionViewProps(const ViewPropMap& baseProps) const;
 
  private:
@@ -39,75 +41,50 @@ struct WeaponKitInfo : CollectionPartInfo, WeaponKit {
 
 struct WeaponKitManager {
   static void Init();
-  static Ptr<const WeaponKitInfo> GetInfo(int32_t id);
-  static Ptr<const WeaponKitInfo> KitAt(const Player& player, int32_t index);  // of an entry; may be none
+  static Ptr<const WeaponKitInfo> GetInfo(int32_t id);  // null when the item is no kit
+  // The kit that the player has under this index; null when there is none.
+  static Ptr<const WeaponKitInfo> KitAt(const Player& player, int32_t index);
   static const List<Ptr<const WeaponKitInfo>>& GetKitsByWeapon(int32_t weaponId);
   static const Map<int32_t, List<Ptr<const WeaponKitInfo>>>& KitsByWeapon();
-  static Text GetFitWeapons(int32_t kitId);  // the weapon's name
+  static Text GetFitWeapons(int32_t kitId);  // the name of the weapon that can wear it
   static Text GetPropDesc(int32_t kitId) { return GetInfo(kitId)->PropDesc; }
 
-  static int32_t CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit);  // an error code or 0
+  // 0 when the player's weapon can wear the kit, else the code of the reason: it is made for another weapon, or there
+  // can be only one of its sort.
+  static int32_t CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit);
   static int32_t CanWear2(const Player& player, int32_t weaponId, int32_t kitId);
   static bool CanWear(const Player& player, int32_t weaponId, int32_t kitId);
 
-  // Below 0 when x comes first: the better kit, then the lower id. -1 is an empty place before all others. Of two
-  // empty places or unknown ids each comes first, so sort by IsBefore.
+  // The order in which lists show kits, given their ids: the better quality comes first, then the lower id. The result
+  // is below 0 when x comes first. The id -1 stands for an empty place, which comes before all kits. Of two empty
+  // places, or of two unknown ids, each claims to come first, so sort by IsBefore.
   static int32_t Compare(int32_t x, int32_t y);
   static bool IsBefore(int32_t x, int32_t y) { return Compare(x, y) < 0 && Compare(y, x) >= 0; }
-  static List<int32_t> BreakKits(const Map<int32_t, int32_t>& counts);  // each id as often as it counts, in order
+  // From counts by id, a list that has each id so many times, in that order.
+  static List<int32_t> BreakKits(const Map<int32_t, int32_t>& counts);
 
-  // What is shown of a weapon that wears these entries of the player; 0 is an empty slot.
+  // The shown values of a weapon with kits. `kitList` has the indexes of the player's kits, and 0 for an empty slot.
   static ViewPropMap CalcWeaponFinalProps(int32_t weaponId, const List<int32_t>& kitList);
-  static Text CalcViewPropStr(const List<int32_t>& kitList);  // may be absent
+  // The sentence that stands among these values, from the first kit that has one; absent for none.
+  static Text CalcViewPropStr(const List<int32_t>& kitList);
 
  private:
   static bool HasUniqueKitAlready(const Player& player, int32_t weaponId);
 };
 
-// Four kits that always give the same one.
+// Four kits that always give the same new one. What other four give is drawn by chance.
 struct KitComposeFormula {
   static constexpr int kMaterialCount = 4;
   int32_t Id = 0, ProductId = 0;
-  List<int32_t> Materials;  // in ascending order
+  List<int32_t> Materials;  // ids of the four, lowest first
   DESCRIBE(KitComposeFormula, Id, ProductId)
   COLUMN_NAMES(ProductId = product)
 };
 
 struct WeaponKitComposeManager {
   static void Init();
-  static Ptr<const KitComposeFormula> GetFormula(int32_t id);
-  static Ptr<const KitComposeFormula> FindFormula(const List<int32_t>& mats);  // ids in ascending order
+  static Ptr<const KitComposeFormula> GetFormula(int32_t id);  // All three give null when there is none.
+  static Ptr<const KitComposeFormula> FindFormula(const List<int32_t>& mats);  // ids of kits, lowest first
+  // By the player's entries, in any order.
   static Ptr<const KitComposeFormula> FindFormula(const Player& player, const List<int32_t>& indexes);
-};
-
-struct WeaponSkinManager {
-  static void Init();
-  static int32_t GetWeaponId(int32_t skinId) { return SkinWeaponDict.Get(skinId); }  // 0 for what is no skin
-  static List<int32_t> GetOwnSkins(const Player& player, int32_t weaponId);
-  static inline Map<int32_t, int32_t> SkinWeaponDict;
-  static inline Map<int32_t, List<int32_t>> WeaponSkinsDIct;
-};
-
-// Upgrades of a character. Their table is not among those that are loaded at the start.
-ENUM(CharacterKitType, Prop, Basic, Weapon, Skill)
-ENUM(CharacterKitApplyType, None, Basic, WeaponProp, Weapon, DefSkill, Skill)
-enum class CharacterKitParamType : int32_t {};
-
-struct CharacterKitInfo {
-  int32_t ClassId = 0, CharacterId = 0;
-  Text Name, Memo;
-  CharacterKitType Type{};
-  CharacterKitApplyType ApplyType{};
-  List<int32_t> ApplyWeapons;
-  PropMap Props;
-  int32_t SkillMask = 0;
-  Set<CharacterKitParamType> Params;  // no kind of them has a value
-  DESCRIBE(CharacterKitInfo, ClassId, CharacterId, Name, Memo, Type, ApplyType, ApplyWeapons, Props, SkillMask)
-  OPTIONAL_COLUMNS(ApplyWeapons, Props)
-  COLUMN_NAMES(ClassId = id, ApplyWeapons = weapons, Props = prop)
-};
-
-struct CharacterKitManager {
-  static void Init();
-  static Ptr<const CharacterKitInfo> GetInfo(int32_t id);
 };

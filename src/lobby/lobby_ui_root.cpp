@@ -298,7 +298,7 @@ void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
   else if (KindOf(*rewardList[0]) == CollectionType::Title)
     WindowManager::Open<TitleRewardDialog>()->Init(rewardList[0]->Id);
   else if (KindOf(*rewardList[0]) == CollectionType::Chest)
-    WindowManager::Open<ChestRewardDialog>()->Init(rewardList[0]->Id);
+    WindowManager::Open<ChestRewardDialog>()->Init(rewardList[0]->Id, rewardList[0]->Amount);
   else
     WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);
 }

@@ -7,8 +7,9 @@
 
 REGISTER_COMPONENT(ActivityManager)
 
-static void Wake(bool) { ActivityManager::Instance(); }
-static const bool sStarts = App::OnStart(App::FirstScene, [] { MyEventManager::OnPlayerConnect.Add(Wake); });
+// The first call of Instance() makes the manager, which then lives on. That is done at the first login.
+static void MakeManager(bool) { ActivityManager::Instance(); }
+static const bool sStarts = App::OnStart(App::FirstScene, [] { MyEventManager::OnPlayerConnect.Add(MakeManager); });
 
 // ---- one activity
 
@@ -26,7 +27,8 @@ bool ActivityData::TryGetDiscount(int32_t id, PlayerItemType currency, float& di
 }
 
 void ActivityGetResponse::OnAfterDeserialize() {
-  for (auto& activity : std::exchange(Activities, Empty)) {
+  auto received = std::exchange(Activities, Empty);
+  for (auto& activity : received) {
     Guard([&] {
       activity->Init();
       Activities.push_back(activity);
@@ -37,8 +39,10 @@ void ActivityGetResponse::OnAfterDeserialize() {
 // ---- prices
 
 static float FindDiscount(int32_t id, PlayerItemType currency, const ActivityUtil::Activities& list, DateTime now) {
-  for (auto& activity : list)
-    if (float factor = 1; activity->IsRunning(now) && activity->TryGetDiscount(id, currency, factor)) return factor;
+  for (auto& activity : list) {
+    float factor = 1;
+    if (activity->IsRunning(now) && activity->TryGetDiscount(id, currency, factor)) return factor;
+  }
   for (auto& activity : list) {
     auto& [factors, blackList] = activity->AllDiscountData;
     if (activity->IsRunning(now) && !blackList.contains(id) && factors.contains(currency)) return factors.at(currency);
@@ -61,12 +65,12 @@ int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activi
 
 bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player, DateTime now) {
   if (!activity.IsRunning(now)) return false;
-  for (int32_t packageId : activity.PackageData) {
-    if (auto package = CollectionPackageManager::GetInfo(packageId))
-      for (auto& [id, count] : package->Collections)
-        if (!player.ExistCollection(id)) return true;
-  }
-  return activity.ActivityType != ActivityType::CollectionPackage;
+  if (activity.ActivityType != ActivityType::CollectionPackage) return true;
+  auto lacks = [&](auto& item) { return !player.ExistCollection(item.first); };
+  return std::ranges::any_of(activity.PackageData, [&](int32_t packageId) {
+    auto package = CollectionPackageManager::GetInfo(packageId);
+    return package && std::ranges::any_of(package->Collections, lacks);
+  });
 }
 
 void OperPlayerGetActivitys::DoOperation(Callback<void(const ActivityGetResponse&)> callback) {
@@ -85,6 +89,15 @@ void ActivityManager::PlayerChangedUpdateHandler() {
 float ActivityManager::GetDiscount(int32_t id, PlayerItemType currency) const {
   if (myCurrentActivity.empty()) return 1;
   return ActivityUtil::GetDiscount(id, currency, myCurrentActivity, TimeManager::GetDateTime());
+}
+
+DateTime ActivityManager::NextChange() const {
+  DateTime now = TimeManager::GetDateTime();
+  DateTime next;
+  for (auto& activity : myCurrentActivity)
+    for (DateTime time : {activity->StartTime, activity->EndTime})
+      if (time > now && (next < now || time < next)) next = time;
+  return next;
 }
 
 int32_t ActivityManager::GetPrice(int32_t id, PlayerItemType currency) const {

@@ -2,21 +2,16 @@
 
 #include "account/me.h"
 #include "core/resouce_utils.h"
-#include "engine/template.h"
-#include "lobby/lobby_ui_root.h"
 #include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
-#include "ui/controls/press_buttons.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/dialogs/watch_ad_dialogs.h"
-#include "ui/parts.h"
-#include "ui/windows/global_ui_manager.h"
 
 CONFIG_STEP(AdManager)
 REGISTER_COMPONENT(AdManager)
 REGISTER_COMPONENT(AdRewardManager)
 
-static Ref<AdRewardItem> ItemOf(AdPlacement placement) {
+Ref<AdRewardItem> AdRewardManager::ItemOf(AdPlacement placement) {
   return MeManager::MainPlayer() ? Me().AdRewardDict.Get(placement) : nullptr;
 }
 
@@ -37,7 +32,8 @@ void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation o
     if (rep) Me().Award(rep->RewardList, DCSourceOperate::RewardAd);
     callback(rep, 0);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_AD_OPERATION, req, errCallback, accepted, true);
+  constexpr bool kSendAgainAfterReconnect = true;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_AD_OPERATION, req, errCallback, accepted, kSendAgainAfterReconnect);
 }
 
 void OperPlayerInitAdAbTest::DoOperation(const Map<AdPlacement, Text>& config, Callback<void(int32_t)> callback,
@@ -54,7 +50,7 @@ PLAYER_PUSH(PLAYER_UPDATE_AD_REWARD, MsgPlayerUpdateAdReward)
 
 // ---- towards a provider
 
-static Set<Text> sSupportChannel;  // absent until it is read
+static Set<Text> sSupportChannel;  // the channels in which there are ads; absent until the file is read
 
 void AdManager::Init() {
   sSupportChannel = Empty;
@@ -102,8 +98,12 @@ void AdRewardManager::Started() {
 }
 
 void AdRewardManager::PlayerChanged() {
+  constexpr int32_t kGuidedMatches = 3;
   auto& player = MeManager::MainPlayer();
-  if ((IsPlayerInited = bool(player))) OnPlayerInit({player->Id, player->DataEndCount > 3, player->HasPay});
+  IsPlayerInited = bool(player);
+  if (!player) return;
+  OnPlayerInit(
+      {.PlayerId = player->Id, .HasPassGuide = player->DataEndCount > kGuidedMatches, .HasPay = player->HasPay});
 }
 
 AdErrCode AdRewardManager::IsAdRewardEnable(AdPlacement placement) const {
@@ -119,16 +119,15 @@ void AdRewardManager::DoShowAd(AdPlacement placement) {
 
 void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation operation) {
   if (operation == AdUserOperation::GivenReward) {
-    return OperPlayerAdOperation::DoOperation(placement, operation,
-                                              {this,
-                                               [this] {
-                                                 RewardDidCallback = true;
-                                                 DoAdReward();
-                                               }},
-                                              {this, [this] {
-                                                 RewardDidCallback = true;
-                                                 CurrentAdItem.reset();
-                                               }});
+    auto accepted = [this] {
+      RewardDidCallback = true;
+      DoAdReward();
+    };
+    auto refused = [this] {
+      RewardDidCallback = true;
+      CurrentAdItem.reset();
+    };
+    return OperPlayerAdOperation::DoOperation(placement, operation, {this, accepted}, {this, refused});
   }
   OperPlayerAdOperation::DoOperation(placement, operation);
   if (operation == AdUserOperation::CloseRewrad) {
@@ -139,15 +138,13 @@ void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation ope
 
 void AdRewardManager::DoAdReward() {
   if (!RewardDidCallback || !AdDidClosed || !CurrentAdItem) return;
-  auto item = *std::exchange(CurrentAdItem, std::nullopt);
+  auto item = *CurrentAdItem;
+  CurrentAdItem.reset();
   WatchAdRewardDialog::Popup(item.Type, item.Amount, [item, player = MeManager::MainPlayer()] {
-    using enum AdRewardItemType;
-    if (item.Type == BlackCoin) return;
     auto type = PlayerItemType::Diamond;
-    if (item.Type == KeyPool)
-      type = PlayerItemType::KeyPool;
-    else if (item.Type == Money)
-      type = PlayerItemType::Money;
+    if (item.Type == AdRewardItemType::BlackCoin) return;
+    if (item.Type == AdRewardItemType::KeyPool) type = PlayerItemType::KeyPool;
+    if (item.Type == AdRewardItemType::Money) type = PlayerItemType::Money;
     player->AwardPlayerItem(type, item.Amount, DCSourceOperate::RewardAd);
   });
 }
@@ -165,109 +162,4 @@ void AdRewardManager::PopupConfirm(AdRewardItemType type, int32_t count, Callbac
 
 void AdRewardManager::InitAbTestConfig(const Map<AdPlacement, Text>& configDict) {
   OperPlayerInitAdAbTest::DoOperation(configDict);
-}
-
-// ---- buttons
-
-// Shows what a placement's ad gives, while one can be watched.
-class AdButtonBase : public PlayerUIBase {
- public:
-  void ConfirmCallback() { AdManager::Instance()->ShowRewardAd(myAdId); }
-  void Created() override { myBtn->OnClick.Add(this, &AdButtonBase::OnClick); }
-  COMPONENT(AdButtonBase, PlayerUIBase, myAdId, myBtn, Content)
-
- protected:
-  virtual bool Show(AdErrCode, const AdRewardItem&) { return false; }
-  Weak<Node> Content;
-
- private:
-  void HandlePlayerUpdate() override;
-  void RefreshUI();
-  void OnClick();
-
-  AdPlacement myAdId{};
-  Weak<Button> myBtn;
-  int64_t myClickTime = 0;
-};
-REGISTER_COMPONENT(AdButtonBase)
-
-void AdButtonBase::HandlePlayerUpdate() {
-  Me().OnPlayerAdRewardUpdate.Add(this, [this](Player&) { RefreshUI(); });
-  AdManager::Instance()->OnAdClose.Add(this, [this](AdPlacement) { RefreshUI(); });
-  RefreshUI();
-}
-
-void AdButtonBase::RefreshUI() {
-  auto item = ItemOf(myAdId);
-  Content->SetActive(item && Show(AdManager::Instance()->IsRewardAdEnable(myAdId), *item));
-}
-
-void AdButtonBase::OnClick() {
-  constexpr int64_t kLeastPause = 1500;
-  int64_t now = TimeManager::GetTime();
-  if (now - std::exchange(myClickTime, now) >= kLeastPause) ConfirmCallback();
-}
-
-class AdBtn : public AdButtonBase {
- public:
-  COMPONENT(AdBtn, AdButtonBase, AlwaysShow, myAmountText, myAmountStr)
-
- private:
-  bool Show(AdErrCode code, const AdRewardItem& item) override;
-
-  bool AlwaysShow = false;  // grey while no ad is ready
-  Weak<Label> myAmountText;
-  Text myAmountStr = "AdBtn.amount";
-};
-REGISTER_COMPONENT(AdBtn)
-
-bool AdBtn::Show(AdErrCode code, const AdRewardItem& item) {
-  myAmountText->text = LanguageManager::GetText(myAmountStr, item.Amount);
-  GlobalUIManager::Instance()->SetUIGray(*Content, code != AdErrCode::Success);
-  return code == AdErrCode::Success || (AlwaysShow && code != AdErrCode::NoSupport);
-}
-
-class LobbyFlyerBtn : public AdButtonBase {
- public:
-  COMPONENT(LobbyFlyerBtn, AdButtonBase, myText, myTextStr)
-
- private:
-  bool Show(AdErrCode code, const AdRewardItem& item) override;
-
-  Weak<Label> myText;
-  Text myTextStr = "AdBtn.free";
-};
-REGISTER_COMPONENT(LobbyFlyerBtn)
-
-bool LobbyFlyerBtn::Show(AdErrCode code, const AdRewardItem& item) {
-  myText->text = LanguageManager::GetText(myTextStr, LanguageManager::GetEnumName(item.Type));
-  return code == AdErrCode::Success;
-}
-
-// The same as a thing that flies through the lobby.
-class AdFlyerBtn : public LobbyUIBase {
- public:
-  void ConfirmCallback() { AdManager::Instance()->ShowRewardAd(AdPlacement::LobbyFlyer); }
-  void Created() override { myButton->OnClick.Add(this, &AdFlyerBtn::ConfirmCallback); }
-  COMPONENT(AdFlyerBtn, LobbyUIBase, myButton, myMoneyFlyer, myDiamondFlyer)
-
- private:
-  void HandlePlayerUpdate() override;
-  void OnRootUIReady() override;
-
-  Weak<ModelButton> myButton;
-  Weak<Node> myMoneyFlyer, myDiamondFlyer;
-};
-REGISTER_COMPONENT(AdFlyerBtn)
-
-void AdFlyerBtn::HandlePlayerUpdate() {
-  Me().OnPlayerAdRewardUpdate.Add(this, [this](Player&) { OnRootUIReady(); });
-}
-
-void AdFlyerBtn::OnRootUIReady() {
-  auto item = ItemOf(AdPlacement::LobbyFlyer);
-  bool offered = item && AdManager::Instance()->IsRewardAdEnable(AdPlacement::LobbyFlyer) == AdErrCode::Success;
-  myMoneyFlyer->SetActive(offered && item->Type == AdRewardItemType::Money);
-  myDiamondFlyer->SetActive(offered && item->Type == AdRewardItemType::Diamond);
-  myButton->SetEnableButton(offered);
 }

@@ -1,6 +1,7 @@
 #pragma once
-// Rewards for watching ads. There is no provider of ads, so none is ever available; one that is added reports to
-// AdManager, and calls AdRewardManager::DoShowAd before each ad.
+// Rewards for watching ads. So far the client has no provider of ads, so that no ad is ever available. Whoever adds one
+// lets it report to AdManager, and calls AdRewardManager::DoShowAd before each ad. A placement is the reason for which
+// an ad is offered, such as the key pool.
 
 #include "core/callback.h"
 #include "engine/world.h"
@@ -14,7 +15,9 @@ struct PlayerInfo {
   bool HasPassGuide = false, HasPay = false;
 };
 
-struct OperPlayerAdOperation {  // goes out again after a reconnect; the reply may be none
+// Tells the server what the player has done with an ad. It is sent again if the link breaks before the reply.
+// `response` may be null.
+struct OperPlayerAdOperation {
   using Answer = Callback<void(const Ref<PlayerAdOperationResponse>& response, int32_t errCode)>;
   static void DoOperation(AdPlacement placement, AdUserOperation operation, Answer callback = {},
                           Answer errCallback = {});
@@ -33,11 +36,11 @@ class AdManager : public MonoSingleton<AdManager> {
 
   static void Init();
   static bool EnableInCurrentChannel();
-  AdErrCode IsPlayerRewardEnable(AdPlacement placement) const;
-  AdErrCode IsRewardAdEnable(AdPlacement placement) const;
+  AdErrCode IsPlayerRewardEnable(AdPlacement placement) const;  // without asking whether an ad has been loaded
+  AdErrCode IsRewardAdEnable(AdPlacement placement) const;      // whether an ad can be shown now
   void CheckRewardAdEnable(AdPlacement placement, Callback<void(AdErrCode)> callback) const;
-  void ShowRewardAd(AdPlacement placement);
-  bool TryShowRewardAd(AdPlacement placement);
+  void ShowRewardAd(AdPlacement placement);     // tells the player when there is none
+  bool TryShowRewardAd(AdPlacement placement);  // false when there is none
 
   // What a provider reports.
   void RewardAdLoadSuccess(const Text&, const Text&) { IsAdReady = true; }
@@ -57,12 +60,14 @@ class AdManager : public MonoSingleton<AdManager> {
   bool IsAdReady = false;
 };
 
-// Credits an ad's reward once the server has accepted it and the ad has closed, whichever comes first.
+// Gives the player the reward for an ad as soon as both have happened: the server has accepted it, and the ad has
+// closed.
 class AdRewardManager : public MonoSingleton<AdRewardManager> {
  public:
   MulAction<const PlayerInfo&> OnPlayerInit;
   bool IsPlayerInited = false;
 
+  static Ref<AdRewardItem> ItemOf(AdPlacement placement);  // what the placement's ads give; null for nothing
   AdErrCode IsAdRewardEnable(AdPlacement placement) const;
   void DoShowAd(AdPlacement placement);
   void PlayerOperateAd(AdPlacement placement, AdUserOperation operation);
@@ -77,6 +82,7 @@ class AdRewardManager : public MonoSingleton<AdRewardManager> {
   void PlayerChanged();
   void DoAdReward();
 
-  std::optional<AdRewardItem> CurrentAdItem;
-  bool RewardDidCallback = false, AdDidClosed = false;
+  std::optional<AdRewardItem> CurrentAdItem;  // the reward for the ad that is shown
+  bool RewardDidCallback = false;             // The server has replied.
+  bool AdDidClosed = false;
 };

@@ -24,10 +24,11 @@ bool ChestManager::PaysForCapsules(int32_t voucherId) {
 Ptr<const RewardRule> ChestInfo::PityRule() const {
   if (RewardRules.size() != 1) return nullptr;
   auto* rule = dynamic_cast<const RewardRule*>(RewardRuleManager::GetRewardRule(RewardRules[0]).get());
-  return rule && rule->MinTimes.size() == 1 ? rule : nullptr;
+  bool hasOneSurePrize = rule && rule->MinTimes.size() == 1;
+  return hasOneSurePrize ? rule : nullptr;
 }
 
-// ---- rates
+// ---- chances
 
 template <class K>
 static int64_t Total(const Map<K, int32_t>& weights) {
@@ -36,12 +37,17 @@ static int64_t Total(const Map<K, int32_t>& weights) {
   return total;
 }
 
+// Notes the chances of things that are drawn by their weights. `total` is the sum of all weights, and `percent` the
+// chance that there is a draw at all, from 0 to 1. A better chance that is noted already stays.
 static void AddRates(const Map<Text, int32_t>& weights, int64_t total, float percent, ChestManager::Rates& rates) {
   if (total <= 0) return;
-  for (auto& [name, weight] : weights)
-    rates[name] = std::clamp(percent * static_cast<float>(weight) / static_cast<float>(total), rates.Get(name), 1.f);
+  for (auto& [name, weight] : weights) {
+    float chance = percent * static_cast<float>(weight) / static_cast<float>(total);
+    rates[name] = std::clamp(chance, rates.Get(name), 1.f);
+  }
 }
 
+// The keys of the names of all items in a fixed reward.
 static List<Text> NamesIn(int32_t config) {
   List<Text> names;
   if (auto reward = RewardConfigManager::GetReward(config))
@@ -56,8 +62,10 @@ void ChestManager::CalcRewardRuleRate(const RewardRule& rule, Rates& rates) {
 
 void ChestManager::CalcRewardRuleConfigRate(const RewardRuleConfig& rule, Rates& rates) {
   Map<Text, int32_t> weights;
-  for (auto& [config, weight] : rule.ConfigDict)
-    if (auto names = NamesIn(config); !names.empty()) weights[names[0]] += weight;
+  for (auto& [config, weight] : rule.ConfigDict) {
+    auto names = NamesIn(config);
+    if (!names.empty()) weights[names[0]] += weight;  // A reward is listed under the name of its first item.
+  }
   AddRates(weights, Total(rule.ConfigDict), rule.Percent, rates);
 }
 

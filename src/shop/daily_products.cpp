@@ -9,10 +9,11 @@
 CONFIG_STEP(DailyProductManager)
 
 namespace {
+// The rules of one type of products.
 struct Rules {
   Map<int32_t, SlotRule> ordinary;  // by slot
-  List<SlotRule> timed;
-  int32_t slots = 0;
+  List<SlotRule> timed;             // those that hold only for a time
+  int32_t slots = 0;                // how many there are
 };
 }  // namespace
 
@@ -49,13 +50,14 @@ void DailyProductManager::Init() {
 int32_t DailyProductManager::GetMaxSlot(const Text& dailyProductType) { return RulesOf(dailyProductType).slots; }
 
 int32_t DailyProductManager::GetMaxSlotsByLevel(const Text& dailyProductType, int32_t level, DateTime time) {
-  int32_t highest = 0;
-  auto count = [&](const SlotRule& rule) {
-    if (rule.LimitLevel <= level && !rule.IsTimeLimit(time)) highest = std::max(highest, rule.SlotId);
+  int32_t highestSlot = 0;
+  auto note = [&](const SlotRule& rule) {
+    bool isOpen = rule.LimitLevel <= level && !rule.IsTimeLimit(time);
+    if (isOpen) highestSlot = std::max(highestSlot, rule.SlotId);
   };
-  for (auto& [slot, rule] : RulesOf(dailyProductType).ordinary) count(rule);
-  for (auto& rule : RulesOf(dailyProductType).timed) count(rule);
-  return highest + 1;
+  for (auto& [slot, rule] : RulesOf(dailyProductType).ordinary) note(rule);
+  for (auto& rule : RulesOf(dailyProductType).timed) note(rule);
+  return highestSlot + 1;
 }
 
 Ptr<const SlotRule> DailyProductManager::GetSlotConfig(const Text& dailyProductType, int32_t id, DateTime time) {
@@ -66,7 +68,8 @@ Ptr<const SlotRule> DailyProductManager::GetSlotConfig(const Text& dailyProductT
 
 int32_t DailyProductManager::GetUnlockLevel(const Text& dailyProductType, int32_t index) {
   auto* rule = RulesOf(dailyProductType).ordinary.Find(index);
-  return rule ? rule->LimitLevel : 9'999'999;
+  constexpr int32_t kOutOfReach = 9'999'999;
+  return rule ? rule->LimitLevel : kOutOfReach;
 }
 
 int32_t DailyProductManager::GetSlotRule(const Text& dailyProductType, int32_t id) {
@@ -92,7 +95,7 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
     for (auto& entry : rule->Reward) std::tie(id, count) = entry;
     return 0;
   }
-  auto drawn = player.DailyProduct.Get(dailyProductType).Get(slot);
+  auto drawn = player.DailyProduct.Get(dailyProductType).Get(slot);  // an id and a count
   if (!rule || drawn.size() < 2) return ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST;
   id = drawn[0];
   count = drawn[1];
@@ -103,6 +106,7 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
 
 static void LogRefusal(int32_t errCode) { LogUtils::Warn("daily products: {}", LanguageManager::GetErrText(errCode)); }
 
+// Writes the products of a reply into the player's record, and gives that back.
 static Player& TakeOver(const PlayerDailyProductResponse& rep) {
   auto& player = Me();
   player.DailyProduct = rep.DailyProduct;

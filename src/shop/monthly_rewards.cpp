@@ -7,8 +7,10 @@
 #include "protocol/req_type.h"
 
 int32_t MonthlyRewardUtils::CalcMissedMonthlyRewardNum(const MonthlyRewardInfo& info, int64_t now) {
-  constexpr int64_t kDay = 86'400'000, kRewardTime = 79'200'000;  // 22:00 UTC
-  auto rewardsUpTo = [](int64_t time) { return (time + kDay - kRewardTime) / kDay; };
+  constexpr int64_t kHour = 3'600'000;  // in ms
+  constexpr int64_t kDay = 24 * kHour;
+  constexpr int64_t kRewardTime = 22 * kHour;  // A reward comes at this time of each UTC day.
+  auto rewardsUpTo = [](int64_t time) { return (time + kDay - kRewardTime) / kDay; };  // since the year 1
   int64_t due = rewardsUpTo(std::min(info.ExpireTime, now)) - rewardsUpTo(info.LastReceiveTime - 1);
   return info.FirstRewardNum + static_cast<int32_t>(std::max<int64_t>(due, 0));
 }

@@ -8,21 +8,23 @@ CONFIG_STEP(PromotionGiftManager)
 
 // ---- the tables
 
-static Map<int32_t, Ptr<const PromotionGiftInfoBase>> sGiftsByProduct;
+static Map<int32_t, Ptr<const PromotionGiftInfoBase>> sGiftsByProduct;  // of all kinds
 static List<DailyPromotionGiftBlackWhite> sBlackWhite;
 
 static Text PathOf(std::string_view kind) { return Format("AssetBundles/Config/promotion_gift_{0}.csv", kind); }
 
+// Reads the table of one kind of gifts. Each product can belong to one gift only, whatever its kind.
 template <class Gift>
 static void LoadGifts(Table<int32_t, Gift>& gifts, std::string_view kind, PayRewardType type) {
   gifts.Load(PathOf(kind), "id", [&](Gift& gift, const CsvRow& cells) {
     if (sGiftsByProduct.contains(gift.ProductId)) cells.Fail("product_id", "is sold by another gift");
     PromotionGiftManager::CheckProductId(gift.ProductId, type);
-    sGiftsByProduct.Add(gift.ProductId);
+    sGiftsByProduct.Add(gift.ProductId);  // A row has its lasting place only when the whole table is read.
   });
   for (auto& [id, gift] : gifts) sGiftsByProduct[gift.ProductId] = &gift;
 }
 
+// Prepares a rule for drawing, and logs what is wrong with it. `seen` has the gifts of the rules before.
 static void FinishRule(DailyPromotionGiftRule& rule, Set<int32_t>& seen) {
   auto report = [](std::string_view what) { LogUtils::Error("promotion_gift_daily_rule.csv: {}", what); };
   rule.MinDay = std::max(rule.MinDay, 1);
@@ -80,28 +82,26 @@ void PromotionGiftManager::IsBlackOrWhite(int32_t ruleId, DateTime timeUtc, bool
   white = found != sBlackWhite.end() && !black;
 }
 
-// ---- purchases that are counted
+// ---- gifts of which one can buy only so many in a day, a week or a month
 
+// Whether another period has begun since `lastTime`, so that the player can buy the gift again.
 static bool IsNewPeriod(const LimitTimePromotionGiftInfo& info, int64_t lastTime, int64_t timeNow) {
   auto periodOf = [&](int64_t time) {
     DateTime date = TimeManager::ToServerLocalDateTime(time);
-    int64_t within = 0;  // of the year
-    if (info.IsDaily())
-      within = date.TotalDays();
-    else if (info.IsWeekly())
-      within = TimeUtil::GetWeekOfYear(date);
-    else if (info.IsMonthly())
-      within = date.Month();
-    return std::pair(date.Year(), within);
+    int64_t period = 0;
+    if (info.IsDaily()) period = date.TotalDays();
+    if (info.IsWeekly()) period = TimeUtil::GetWeekOfYear(date);
+    if (info.IsMonthly()) period = date.Month();
+    return std::pair(date.Year(), period);
   };
   return periodOf(timeNow) > periodOf(lastTime);
 }
 
 bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow,
                                         int32_t& canBuyCount) const {
-  bool fresh = !BuyTimes.contains(info.Id) || IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
-  canBuyCount = fresh ? info.MaxCount : std::max(0, info.MaxCount - GetBuyCount(info.Id));
-  return fresh || canBuyCount > 0;
+  bool hasBoughtNoneYet = !BuyTimes.contains(info.Id) || IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
+  canBuyCount = hasBoughtNoneYet ? info.MaxCount : std::max(0, info.MaxCount - GetBuyCount(info.Id));
+  return hasBoughtNoneYet || canBuyCount > 0;
 }
 
 bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow) const {
@@ -110,10 +110,10 @@ bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, 
 }
 
 void PromotionGiftLimitTimeData::OnBuySuccess(const LimitTimePromotionGiftInfo& info, int64_t timeNow) {
-  bool counts = (info.IsDaily() || info.IsWeekly() || info.IsMonthly()) && BuyTimes.contains(info.Id) &&
-                !IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
+  bool hasPeriods = info.IsDaily() || info.IsWeekly() || info.IsMonthly();
+  bool isSamePeriod = hasPeriods && BuyTimes.contains(info.Id) && !IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
   BuyTimes[info.Id] = timeNow;
-  BuyCounts[info.Id] = counts ? GetBuyCount(info.Id) + 1 : 1;
+  BuyCounts[info.Id] = isSamePeriod ? GetBuyCount(info.Id) + 1 : 1;
 }
 
 // ---- requests and pushes
@@ -129,6 +129,7 @@ void OperPlayerDailyPromotionGiftRefresh::DoOperation(int32_t hour) {
   GameNetUtils::PlayerRPC(ReqType::DAILYPROMOTIONGIFT_REFRESH, hour, ShowError, [] {});
 }
 
+// Takes over what a push tells of one kind of offers. Without data there are none.
 template <class Data>
 static void Replace(Ref<Data>& state, const Ref<Data>& pushed) {
   state = pushed ? pushed : New<Data>();

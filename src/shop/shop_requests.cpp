@@ -47,9 +47,9 @@ void ShowBuyError(int32_t errCode) {
 // ---- chests and bundles
 
 void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback) {
-  List<int32_t> what{index};
-  if (count > 0) what.push_back(count);
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_OPEN_CHEST, what, errCallback, [=](const Ref<PlayerOpenChestResponse>& rep) {
+  List<int32_t> request{index};
+  if (count > 0) request.push_back(count);
+  auto opened = [=](const Ref<PlayerOpenChestResponse>& rep) {
     for (auto& [id, amount] : rep->CostDict) Me().RemoveCollection(id, amount, Source::OpenChest);
     AwardManager::ChangeMedals(Me(), -int64_t{rep->CostDict.Get(static_cast<int32_t>(PlayerItemType::Medal))},
                                Source::OpenChest);
@@ -57,7 +57,8 @@ void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callb
     Me().Award(rep->RewardList, Source::ChestAward);
     callback(rep, 0);
     MyEventManager::OnOpenChestSuccess();
-  });
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_OPEN_CHEST, request, errCallback, opened);
 }
 
 void OperBuyChest::DoOperation(int32_t productId, Callback<void(int32_t, PlayerItemType, int32_t)> successCallback) {
@@ -66,8 +67,8 @@ void OperBuyChest::DoOperation(int32_t productId, Callback<void(int32_t, PlayerI
     for (auto& [id, count] : offer.Cost) Me().RemoveCollection(id, count, Source::BuyChest);
     Me().AwardPlayerItem(offer.Bonus(), Source::BuyChest);
     Me().Award(rep.CollectionList, Source::BuyChest);
-    auto told = offer.Essences >= 1 ? PlayerItemType::Essences : PlayerItemType::Money;
-    successCallback(offer.ChestId, told, offer.Bonus().Get(told));
+    auto bonusType = offer.Essences >= 1 ? PlayerItemType::Essences : PlayerItemType::Money;
+    successCallback(offer.ChestId, bonusType, offer.Bonus().Get(bonusType));
   });
 }
 
@@ -98,9 +99,11 @@ void OperPlayerRedeemGiftCode::DoOperation(const Text& giftCode, Answer callback
 
 // ---- real money
 
+// Tells why an order was refused. Where the player lacks something that he can get, a button leads there.
 static void ShowOrderError(int32_t errCode) {
-  auto offer = [&](std::string_view button, Dialog::Action way) {
-    ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), way)->SetConfirmText(LanguageManager::GetText(button));
+  auto offer = [&](std::string_view buttonText, Dialog::Action action) {
+    ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), action)
+        ->SetConfirmText(LanguageManager::GetText(buttonText));
   };
   auto verify = [] {
     WindowManager::Instance()->CloseLast();
@@ -139,15 +142,18 @@ void OperPlayerCreatePayOrder::DoOperation(int32_t productId, PayType payType, c
   });
 }
 
-// The publisher's service has its own screens; the stand-in for it has none, and what it says is shown here.
+// Hands an order to the publisher's payment service, which has its own screens. The stand-in that takes its place on
+// Linux has none, so its message is shown here.
 static void StartPayment(const Text& order) {
   auto& sdk = OrvellSdk::Instance();
-  sdk.Pay(order, [standIn = dynamic_cast<OrvellSdkDefault*>(&sdk) != nullptr](const Text& result) {
-    if (standIn) MessageDialog::Popup(Json::Parse(result).at("resultMsg").AsString());
+  bool isStandIn = dynamic_cast<OrvellSdkDefault*>(&sdk) != nullptr;
+  sdk.Pay(order, [=](const Text& result) {
+    if (isStandIn) MessageDialog::Popup(Json::Parse(result).at("resultMsg").AsString());
   });
 }
 
 void PayUtils::PayOrvell(int32_t productId) {
+  // Only who has an account of the publisher can pay.
   auto& account = MeManager::Instance()->AccountData;
   if (!account || LoginType::IsNewLoginType(account->ThirdpartyType))
     return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), StartPayment);

@@ -1,11 +1,12 @@
 // The numbers of kits and levels, new marks, and what replies and pushes do to the record.
 
+#include "collection/better_kits.h"
+#include "collection/character_kits.h"
 #include "collection/collection_requests.h"
 #include "collection/drawing_manager.h"
 #include "collection/hero_level_manager.h"
 #include "collection/item_state.h"
 #include "collection/new_marks.h"
-#include "collection/owned_entries.h"
 #include "collection/records.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/item_views.h"

@@ -1,5 +1,6 @@
 // The collection's screens, by clicks from the lobby.
 
+#include "collection/better_kits.h"
 #include "collection/collection_requests.h"
 #include "collection/drawing_make_manager.h"
 #include "collection/new_marks.h"
@@ -7,6 +8,7 @@
 #include "collection/screens/character_detail.h"
 #include "collection/screens/character_unit.h"
 #include "collection/screens/model_panels.h"
+#include "collection/screens/selectable_item_panel.h"
 #include "collection/screens/weapon_cards.h"
 #include "collection/weapon_kit_manager.h"
 #include "collection_fixture.h"
@@ -132,13 +134,15 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
                   ->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)
                   ->ExpireTime;
   EXPECT_EQ((left.ticks - DateTime::Now().ticks + 5'000'000'000) / 864'000'000'000, 7) << "days";
-  clock.Set(left.AddMilliseconds(-1000));
+  clock.Set(left.AddMilliseconds(-20'000));
   Restart();
   ASSERT_TRUE(EnterLobby());
   CloseWindowsAbove();
-  EXPECT_TRUE(WaitUntil([&] { return inLobby() == 100; }, 5));
-  EXPECT_FALSE(Me().ExistCollection(kLook));
   opens();
+  EXPECT_TRUE(WaitFor("StateText"));
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("SkinUnlockBtn"); }, 25));  // it runs out while he looks at it
+  EXPECT_EQ(inLobby(), 100);
+  EXPECT_FALSE(Me().ExistCollection(kLook));
   Click("SkinUnlockBtn");
   Click("BuyConfirmPanel/Diamond");
   TakeRewards();
@@ -414,6 +418,26 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   EXPECT_FALSE(Me().ExistCollection(4004));
   EXPECT_GT(Me().Money(), before);
   ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, ACaseOffersThreeKitsThatWereDrawnForIt) {
+  constexpr int32_t kCase = 5401;
+  Gets({{kCase, 1}});
+  auto options = Me().GetCollectionData(IndexOf(kCase))
+                     ->GetParam<SelectableItemParam>(CollectionParamType::SelectableItem)
+                     ->IdCountDict;
+  ASSERT_EQ(options.size(), 3);
+  int32_t chosen = std::next(options.begin())->first;
+  int32_t before = Me().GetCollectionAmount(chosen);
+  WindowManager::Open<SelectableItemPanel>()->Init(IndexOf(kCase));
+  Wait(0.3);
+  FindVisible("Options/ToggleGroup")->Children()[1]->Get<Toggle>()->SetOn(true);
+  Look("kit_case");
+  Click("SelectableItemPanel/ConfirmBtn");
+  TakeRewards();
+  EXPECT_EQ(Me().GetCollectionAmount(chosen), before + 1);
+  EXPECT_FALSE(Me().ExistCollection(kCase));
+  ExpectSameAsOnServer();
 }
 
 TEST_F(Collecting, ASecondPressBeforeTheReplyAsksNothing) {

@@ -66,6 +66,19 @@ TEST_F(Paying, GiftsGoWhenTheyAreBoughtAndBringTheNext) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Paying, TheNextDailyDealComesWhileHeIsInTheLobby) {
+  constexpr int32_t kDailyDeal = 32;
+  DateTime nextDraw = DateTime::Now().Date().AddMilliseconds(20 * int64_t{3'600'000});
+  clock.Set(nextDraw.AddMilliseconds(-30'000));
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(WaitFor("PG_daily_1"));
+  Pays(kDailyDeal);
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("PG_daily_1"); }, 2));
+  ASSERT_LT(DateTime::Now(), nextDraw);
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("PG_daily_1"); }, 40));
+}
+
 TEST_F(Paying, AMonthlyCardFeedsTheCat) {
   Opens("Activity");
   Pays(1000);

@@ -2,7 +2,9 @@
 
 #include "server/shop.h"
 
+#include "collection/screens/item_parts.h"
 #include "engine/template.h"
+#include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
@@ -92,6 +94,32 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
     Wait(0.3);
   }
   ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, AroundNewYearGoldBuysMoreButNoCheaperTickets) {
+  constexpr int32_t kTrumpet = 5900, kTicket = 6300;
+  auto priceOf = [](int32_t id, DateTime time) {
+    return ActivityUtil::GetPrice(id, PlayerItemType::Money, ShopService::Activities(), time);
+  };
+  EXPECT_EQ(priceOf(kTrumpet, DateTime::Of(2026, 12, 26)), 300);
+  EXPECT_EQ(priceOf(kTrumpet, DateTime::Of(2026, 12, 30)), 270);
+  EXPECT_EQ(priceOf(kTicket, DateTime::Of(2026, 12, 30)), 600);
+}
+
+TEST_F(Shopping, APackTellsHowManyOfEachItHas) {
+  BuyPackageConfirmPanel::Popup(34001);
+  ASSERT_TRUE(WaitFor("BuyPackageConfirmPanel/CountText"));
+  EXPECT_EQ(TextOf("BuyPackageConfirmPanel/CountText"), "x3");
+}
+
+TEST_F(Shopping, VouchersThatComeTogetherAreCountedAndOnlyNoted) {
+  constexpr int32_t kVoucherChest = 5002;
+  LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(kVoucherChest, 3));
+  ASSERT_TRUE(WaitFor("ChestRewardDialog/OpenBtn"));
+  EXPECT_EQ(TextOf("ChestRewardDialog/CountText"), "x3");
+  EXPECT_FALSE(FindVisible("ChestRewardDialog/ConfirmBtn"));
+  Click("ChestRewardDialog/OpenBtn");
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ChestRewardDialog"); }, 2));
 }
 
 TEST_F(Shopping, TheBlackMarketHasACostumeForVouchers) {

@@ -48,6 +48,9 @@ TEST_F(Snap, SettlesOnTheElementNearestToItsGlide) {
   Input::Release();
   Frames(100);
   EXPECT_EQ(centered, "3 2 0 ");
+  snap->CenterOn(2, false);  // also from the edge, where the spring has stopped
+  Frames(100);
+  EXPECT_NEAR(At(), 0, 1);
 }
 
 TEST_F(Snap, CentresByIndexWithoutAWord) {

@@ -2,6 +2,7 @@
 #include "collection/item_tables.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/reward_dialogs.h"
+#include "collection/screens/selectable_item_panel.h"
 #include "collection/screens/weapon_detail.h"
 #include "model/records.h"
 #include "pictures.h"

@@ -42,16 +42,20 @@ void PlayerBagItem::Init(int index, const OwnedEntry& info) {
   auto row = CollectionManager::GetCollectionInfo(Id());
   Parts::Show(myItemUI, bool(row));
   if (!row) return LogUtils::Error("CollectionInfo is null,id:{}", Id());
+  constexpr bool kShowRedPoint = true;
   if (myItemUI)
-    myItemUI->Init(*row, info.Data->Count, true);
+    myItemUI->Init(*row, info.Data->Count, kShowRedPoint);
   else
-    myItemUI = CollectionItemManager::Instance()->Instantiate(*row, *mySlot, info.Data->Count, true).get();
+    myItemUI = CollectionItemManager::Instance()->Instantiate(*row, *mySlot, info.Data->Count, kShowRedPoint).get();
   Parts::Show(mySelected, info.IsMark);
   Parts::Show(myRedPoint, info.IsNew);
   ShowLock(info.IsLock);
 }
 
-void PlayerBagItem::ShowLock(bool locked) { Parts::Show(myLock, myInfo.IsLock = locked); }
+void PlayerBagItem::ShowLock(bool locked) {
+  myInfo.IsLock = locked;
+  Parts::Show(myLock, locked);
+}
 void PlayerBagItem::Active() { myActive->SetActive(true); }
 void PlayerBagItem::DeActive() { myActive->SetActive(false); }
 void PlayerBagItem::Enable() {
@@ -76,9 +80,16 @@ void PlayerBagPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &PlayerBagPanel::OnToggleChanged);
   myScrollGrid->OnGetItem = {this, &PlayerBagPanel::OnGetItem};
   myScrollGrid->OnCacheItem.Add(this, &PlayerBagPanel::OnCacheItem);
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) RefrashList();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &PlayerBagPanel::FollowPlayer);
+  if (MeManager::MainPlayer()) FollowPlayer();
+}
+
+void PlayerBagPanel::FollowPlayer() {
+  // An item can run out while the bag is open.
+  Me().OnCollectionRemove.Add(this, [this](Player& player, int32_t index, const CollectionInfo&, int32_t) {
+    if (IsActive() && !player.HasCollectionData(index)) RefrashList();
   });
+  if (IsActive()) RefrashList();
 }
 
 void PlayerBagPanel::Enabled() { RefrashList(); }
@@ -102,7 +113,7 @@ void PlayerBagPanel::RefrashList() {
   myScrollGrid->Clear();
   if (currentBagGroup) currentBagGroup->RefreshIdList();
   int count = currentBagGroup ? currentBagGroup->Count() : 0;
-  currentItemIndex = std::max(0, std::min(currentItemIndex, count - 1));
+  currentItemIndex = std::max(0, std::min(currentItemIndex, count - 1));  // The list may have become shorter.
   myEmptyObj->SetActive(count == 0);
   myScrollGrid->SetMyCount(count);
   RefrashDetailItem();
@@ -116,8 +127,11 @@ const PlayerBagPanel::ItemConfig& PlayerBagPanel::ConfigOf(CollectionType type) 
 ScrollItemPool& PlayerBagPanel::PoolOf(int index) {
   auto type = currentBagGroup->GetCollectionType(index);
   auto& pool = myPools[type];
-  auto& own = ConfigOf(type).itemPrefab;
-  if (!pool) pool = std::make_shared<ScrollItemPool>(own ? *own : *myItemConfigs[0].itemPrefab, *myScrollGrid->node);
+  if (!pool) {
+    auto& ownTemplate = ConfigOf(type).itemPrefab;
+    auto& cellTemplate = ownTemplate ? *ownTemplate : *myItemConfigs[0].itemPrefab;
+    pool = std::make_shared<ScrollItemPool>(cellTemplate, *myScrollGrid->node);
+  }
   return *pool;
 }
 
@@ -130,7 +144,10 @@ Node* PlayerBagPanel::OnGetItem(int index) {
   auto& cell = *PoolOf(index).GetItem().Get<PlayerBagItem>();
   cell.Init(index, *currentBagGroup->GetInfo(index));
   cell.OnClick.Add(this, &PlayerBagPanel::OnItemClick);
-  index == currentItemIndex ? cell.Active() : cell.DeActive();
+  if (index == currentItemIndex)
+    cell.Active();
+  else
+    cell.DeActive();
   return cell.node;
 }
 
@@ -138,14 +155,16 @@ void PlayerBagPanel::OnCacheItem(int index, Node& item) { PoolOf(index).CacheIte
 
 void PlayerBagPanel::OnItemClick(PlayerBagItem& item) {
   auto& entry = *currentBagGroup->GetInfo(item.Index());
-  if (std::exchange(entry.IsNew, false)) NewMarks().RemoveNewCollections(entry.Data->Index);
+  if (entry.IsNew) NewMarks().RemoveNewCollections(entry.Data->Index);
+  entry.IsNew = false;
   if (item.Index() != currentItemIndex) Select(item.Index());
 }
 
 void PlayerBagPanel::SelectFirstItem() { Select(0); }
 
 void PlayerBagPanel::Select(int index) {
-  if (auto* before = CellAt(std::exchange(currentItemIndex, index))) before->DeActive();
+  if (auto* before = CellAt(currentItemIndex)) before->DeActive();
+  currentItemIndex = index;
   if (auto* cell = CellAt(index)) cell->Active();
   RefrashDetailItem();
 }
@@ -154,7 +173,8 @@ void PlayerBagPanel::RefrashDetailItem() {
   auto entry = currentBagGroup ? currentBagGroup->GetInfo(currentItemIndex) : nullptr;
   auto info = entry ? CollectionManager::GetCollectionInfo(entry->Id()) : nullptr;
   auto pane = info ? ConfigOf(info->CollectionType).detailItem : nullptr;
-  if (pane != currentDetailItem) Parts::Show(std::exchange(currentDetailItem, pane), false);
+  if (pane != currentDetailItem) Parts::Show(currentDetailItem, false);
+  currentDetailItem = pane;
   if (!pane) return;
   Parts::Show(pane, true);
   pane->Init(*this, *entry);
@@ -163,10 +183,10 @@ void PlayerBagPanel::RefrashDetailItem() {
 
 void PlayerBagPanel::ShowLock(int32_t entryIndex, bool locked) {
   for (int i = 0; currentBagGroup && i < currentBagGroup->Count(); ++i) {
-    if (auto& entry = currentBagGroup->InfoList[i]; entry.Data->Index == entryIndex) {
-      entry.IsLock = locked;
-      if (auto* cell = CellAt(i)) cell->ShowLock(locked);
-    }
+    auto& entry = currentBagGroup->InfoList[i];
+    if (entry.Data->Index != entryIndex) continue;
+    entry.IsLock = locked;
+    if (auto* cell = CellAt(i)) cell->ShowLock(locked);
   }
   RefrashDetailItem();
 }
@@ -197,6 +217,7 @@ void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   Parts::Show(mySellMoneyObj, collectionInfo->CanSell);
 }
 
+// The entry's own end counts before the one that all items of its kind have.
 void PlayerBagDetailItem::InitExpireTime() {
   auto& entry = *myInfo.Data;
   Parts::Show(myExpireObjs, collectionInfo->CanExpire() || entry.CanExpire());
@@ -211,9 +232,10 @@ void PlayerBagDetailItem::InitExpireTime() {
 }
 
 void PlayerBagDetailItem::SellBtnClickHandler() {
-  if (CanSell())
-    Prompts::Ask({this, [this, index = EntryIndex()] { myRequest.Run([=, this] { Sell(index); }, mySellBtn); }},
-                 "msg_sell_kit", collectionInfo->SellPrice);
+  if (!CanSell()) return;
+  // The pane may show another entry by the time the player has agreed.
+  auto agreed = [this, index = EntryIndex()] { myRequest.Run([=, this] { Sell(index); }, mySellBtn); };
+  Prompts::Ask({this, agreed}, "msg_sell_kit", collectionInfo->SellPrice);
 }
 
 void PlayerBagDetailItem::Sell(int32_t index) {

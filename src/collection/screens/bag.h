@@ -3,6 +3,8 @@
 
 #include "collection/owned_entries.h"
 #include "core/callback.h"
+#include "core/event.h"
+#include "engine/node.h"
 #include "ui/controls/single_request.h"
 #include "ui/lists/item_pool.h"
 
@@ -13,33 +15,34 @@ class PlayerBagPanel;
 class ScrollGrid;
 class ToggleGroupDispatcher;
 
-// One tab.
+// One tab, which shows items of certain types.
 struct PlayerBagGroup {
   using CollectionBagInfo = OwnedEntry;
   Weak<Node> toggleObject;
   List<CollectionType> collectionTypes;
   DESCRIBE(PlayerBagGroup, toggleObject, collectionTypes)
 
-  List<CollectionBagInfo> InfoList;  // all that are new, then type by type
+  List<CollectionBagInfo> InfoList;  // the entries that are listed: first the new ones, then type by type
   int Count() const { return InfoList.Count(); }
+  // An index is here a place in InfoList. Null when there is none.
   Ptr<CollectionBagInfo> GetInfo(int index) { return InfoList.HasIndex(index) ? &InfoList[index] : nullptr; }
   CollectionType GetCollectionType(int index) const;
-  void RefreshIdList();
-  void NotifyClickCollection() const;
+  void RefreshIdList();                // fills InfoList from the player's record
+  void NotifyClickCollection() const;  // takes the "new" marks from all items of this tab
 };
 
-// A cell: "Bundles/Prefabs/UI/Collection/BagItem".
+// A cell of the list: "Bundles/Prefabs/UI/Collection/BagItem".
 class PlayerBagItem : public Component {
  public:
   Event<PlayerBagItem&> OnClick;
   OwnedEntry myInfo;
-  virtual void Init(int index, const OwnedEntry& info);
+  virtual void Init(int index, const OwnedEntry& info);  // `index` is the entry's place in the list
   int Index() const { return myIndex; }
   int32_t Id() const { return myInfo.Id(); }
-  void Active();
-  void DeActive();
-  void Enable();
-  void Disable();
+  void Active();    // shows the cell as the chosen one
+  void DeActive();  // and no longer
+  void Enable();    // lets it be pressed
+  void Disable();   // makes it dark, and deaf to presses
   void ShowLock(bool locked);
   void Created() override;
   COMPONENT(PlayerBagItem, Component, mySlot, myActive, myRedPoint, myDisable, mySelected, myLock, myBtn)
@@ -52,22 +55,23 @@ class PlayerBagItem : public Component {
   int myIndex = 0;
 };
 
-// What the panes of all types show and do.
+// The pane beside the list, which shows the chosen entry and sells it. Classes below it, in bag_panes.cpp, add what can
+// be done with each type of item.
 class PlayerBagDetailItem : public Component {
  public:
-  Event<> OnRefresh;  // it has changed the bag
+  Event<> OnRefresh;  // The pane has changed what the player owns.
   virtual void Init(PlayerBagPanel& panel, const OwnedEntry& info);
   void InitExpireTime();
-  virtual bool CanSell() { return true; }
+  virtual bool CanSell() { return true; }  // asked when "Sell" is pressed; on false it tells the player why
   void SellBtnClickHandler();
   void Created() override;
   COMPONENT(PlayerBagDetailItem, Component, mySlot, myItemName, myDesc, myExpireObjs, myExpireDesc, mySellMoneyObj,
             myKitSellMoney, mySellBtn)
 
  protected:
-  virtual void Sell(int32_t index);
-  Callback<void()> RefreshCallback();
-  int32_t EntryIndex() const;
+  virtual void Sell(int32_t index);    // Sends the request; the player has agreed. `index` is that of the entry.
+  Callback<void()> RefreshCallback();  // for requests: raises OnRefresh, if the pane still exists
+  int32_t EntryIndex() const;          // the index that the shown entry has in the player's record
 
   Ptr<const CollectionInfo> collectionInfo;
   OwnedEntry myInfo;
@@ -84,12 +88,12 @@ class PlayerBagDetailItem : public Component {
 
 class PlayerBagPanel : public Component {
  public:
-  Ptr<PlayerBagGroup> currentBagGroup;
-  Weak<PlayerBagDetailItem> currentDetailItem;
+  Ptr<PlayerBagGroup> currentBagGroup;          // the open tab
+  Weak<PlayerBagDetailItem> currentDetailItem;  // the pane that is shown
   void RefrashList();
   void RefrashDetailItem();
   void SelectFirstItem();
-  void ShowLock(int32_t entryIndex, bool locked);  // in place
+  void ShowLock(int32_t entryIndex, bool locked);  // without a new list, so that the entry keeps its place
 
   void OnOpen();
   void OnClose();
@@ -99,7 +103,7 @@ class PlayerBagPanel : public Component {
   COMPONENT(PlayerBagPanel, Component, myToggleGroup, myScrollGrid, myEmptyObj, myItemConfigs, myBagGroups)
 
  private:
-  // For a type; the first one also serves those that have none.
+  // The cell and the pane for one type of item. The first of them also serves all types that have none.
   struct ItemConfig {
     CollectionType collectionType{};
     Weak<Node> itemPrefab;
@@ -107,10 +111,11 @@ class PlayerBagPanel : public Component {
     DESCRIBE(ItemConfig, collectionType, itemPrefab, detailItem)
   };
   const ItemConfig& ConfigOf(CollectionType type) const;
-  ScrollItemPool& PoolOf(int index);
-  PlayerBagItem* CellAt(int index) const;
+  ScrollItemPool& PoolOf(int index);       // the cells for the type of the entry at this place
+  PlayerBagItem* CellAt(int index) const;  // null when the place isn't in sight
   void Select(int index);
   void OnToggleChanged(Node* toggle);
+  void FollowPlayer();
   Node* OnGetItem(int index);
   void OnCacheItem(int index, Node& item);
   void OnItemClick(PlayerBagItem& item);

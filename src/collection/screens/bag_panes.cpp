@@ -1,4 +1,5 @@
-// What can be done with each type of item in the bag.
+// The panes of the bag, one for each type of item. Each adds to the base in bag.h what the player can do with that
+// type.
 
 #include "account/me.h"
 #include "battle/modes/screens/boss_panels.h"
@@ -7,6 +8,7 @@
 #include "collection/new_marks.h"
 #include "collection/screens/bag.h"
 #include "collection/screens/reward_dialogs.h"
+#include "collection/screens/selectable_item_panel.h"
 #include "collection/screens/weapon_detail.h"
 #include "collection/weapon_kit_manager.h"
 #include "lobby/lobby_ui_root.h"
@@ -20,7 +22,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
-// What can be given to a friend.
+// For items that can be given to a friend.
 class CelebrationBagDetailItem : public PlayerBagDetailItem {
  public:
   void Init(PlayerBagPanel& panel, const OwnedEntry& info) override;
@@ -80,7 +82,7 @@ class DecorationBagDetailItem : public PlayerBagDetailItem {
   COMPONENT(DecorationBagDetailItem, PlayerBagDetailItem, myDecBtn, myCancelDecBtn)
 
  private:
-  void BtnClickHandler(bool isDec);
+  void BtnClickHandler(bool isDec);  // puts the decoration up in the lobby, or away
   Weak<Button> myDecBtn, myCancelDecBtn;
 };
 
@@ -94,7 +96,8 @@ class SelectableBagDetailItem : public PlayerBagDetailItem {
   Weak<Button> myOpenBtn;
 };
 
-class ProtectScoreCardBagDetailItem : public PlayerBagDetailItem {  // a lost match uses it
+// There is nothing to press: a lost ranked match uses the card by itself.
+class ProtectScoreCardBagDetailItem : public PlayerBagDetailItem {
  public:
   COMPONENT(ProtectScoreCardBagDetailItem, PlayerBagDetailItem)
 };
@@ -152,23 +155,24 @@ void ChestBagDetailItem::Created() {
 
 void ChestBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   CelebrationBagDetailItem::Init(panel, info);
-  myOpenBtnText->text = ChestRewardDialog::GetChestOpenBtnText(info.Id(), true);
+  myOpenBtnText->text = ChestRewardDialog::GetChestOpenBtnText(info.Id(), /*isBag=*/true);
 }
 
 void ChestBagDetailItem::OpenBtnClickHandler() {
-  if (std::exchange(isOpening, true)) return;
-  // What was in it is shown also when the pane has gone.
+  if (isOpening) return;
+  isOpening = true;
+  // This callback doesn't end with the pane, so that the player sees what was in the chest in any case.
   auto opened = [pane = Weak<ChestBagDetailItem>(this), id = myInfo.Id(), refresh = RefreshCallback()](
                     const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     if (pane) pane->isOpening = false;
-    ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, 1);
+    ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, /*count=*/1);
     refresh();
   };
   auto refused = [this](auto&, int32_t errCode) {
     isOpening = false;
     MessageDialog::Popup(errCode);
   };
-  OperPlayerOpenChest::DoOperation(myInfo.Id(), 0, opened, {this, refused});
+  OperPlayerOpenChest::DoOperation(myInfo.Id(), /*count=*/0, opened, {this, refused});
 }
 
 // ---- what is used
@@ -184,16 +188,18 @@ void UsableBagDetailItem::UseBtnClickHandler() {
 
 void UsableBagDetailItem::Use() {
   if (collectionInfo->CollectionType == CollectionType::AffectPropItem) {
-    return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), [id = myInfo.Id(), refresh = RefreshCallback()] {
+    auto used = [id = myInfo.Id(), refresh = RefreshCallback()] {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
       refresh();
-    });
+    };
+    return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), used);
   }
-  OperPlayerUseUsableItem::DoOperation(EntryIndex(), [refresh = RefreshCallback()](const PlayerRewardResponse& rep) {
+  auto used = [refresh = RefreshCallback()](const PlayerRewardResponse& rep) {
     Me().Award(rep.CollectionList, DCSourceOperate::SelectableItemUseAward);
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
     refresh();
-  });
+  };
+  OperPlayerUseUsableItem::DoOperation(EntryIndex(), used);
 }
 
 void ChestVoucherBagDetailItem::UseBtnClickHandler() {
@@ -218,8 +224,8 @@ void SelectableBagDetailItem::OpenBtnClickHandler() {
 
 void DecorationBagDetailItem::Created() {
   PlayerBagDetailItem::Created();
-  myDecBtn->OnClick.Add(this, [this] { BtnClickHandler(true); });
-  myCancelDecBtn->OnClick.Add(this, [this] { BtnClickHandler(false); });
+  myDecBtn->OnClick.Add(this, [this] { BtnClickHandler(/*isDec=*/true); });
+  myCancelDecBtn->OnClick.Add(this, [this] { BtnClickHandler(/*isDec=*/false); });
 }
 
 void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
@@ -264,6 +270,8 @@ void WeaponKitBagDetailItem::SetLock(bool locked) {
   auto answered = [this, locked, index = EntryIndex()](int32_t errCode) {
     if (!Prompts::ToastError(errCode)) myPanel->ShowLock(index, locked);
   };
-  (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(EntryIndex(),
-                                                                                             {this, answered});
+  if (locked)
+    OperPlayerCollectionLock::DoOperation(EntryIndex(), {this, answered});
+  else
+    OperPlayerCollectionUnlock::DoOperation(EntryIndex(), {this, answered});
 }

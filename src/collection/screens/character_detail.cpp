@@ -23,11 +23,12 @@
 #include "ui/texts/value_texts.h"
 #include "ui/widgets/item_widgets.h"
 
-// A hero's own background, which comes out as he is turned round.
+// A background of the hero's own, which lies over the usual one. The further the player turns the hero away, the more
+// one sees of it.
 class CharacterBg : public Component {
  public:
   void SetNormalBg(Graphic& normal) { myNormalBgRenderer = &normal; }
-  void SetRotate(Vector3 rotate);
+  void SetRotate(Vector3 rotate);  // by these angles the hero is turned
   void SetBgAlpha(float alpha);
   void EndAndDestroy();
   COMPONENT(CharacterBg, Component, myRenderer, myAlphaByRotate, myMaxBgAlpha)
@@ -38,9 +39,10 @@ class CharacterBg : public Component {
   float myMaxBgAlpha = 0.8f;
 };
 
+// What one skill does.
 class CharacterSkillInfo : public Component {
  public:
-  void Init(int32_t skillId, int32_t valuation);
+  void Init(int32_t skillId, int32_t valuation);  // `valuation` as for SkillDetailText::Init
   COMPONENT(CharacterSkillInfo, Component, myName, myDesc)
 
  private:
@@ -48,6 +50,7 @@ class CharacterSkillInfo : public Component {
   Weak<SkillDetailText> myDesc;
 };
 
+// What one of the hero's drawings gives him.
 class CharacterDrawingInfo : public Component {
  public:
   void Init(const DrawingInfo& info);
@@ -61,7 +64,7 @@ class CharacterDrawingInfo : public Component {
 // What a hero's skills do.
 class CharacterDescPanel : public Component {
  public:
-  static inline const List<int32_t> ExcludeSkillList = {12005};
+  static inline const List<int32_t> ExcludeSkillList = {12005};  // skills that aren't described
   void Init(int32_t characterId);
   COMPONENT(CharacterDescPanel, Component, mySkillListUI, Optional, myDrawListUI)
 
@@ -84,13 +87,15 @@ void UnlockRewardBtn::Buy(int32_t rewardId, Callback<void()> onSuc) { BuyConfirm
 
 // ---- the window
 
+// Whether a hero can be seen in it: it is a skin, or the hero himself.
 static bool IsLook(const CollectionInfo& info) {
   return info.CollectionType == CollectionType::Character || info.CollectionType == CollectionType::CharacterSkin;
 }
 
 void CharacterDetailPanel::Open(int32_t characterOrSkinId) {
-  bool hero = ItemParts::InfoOf(characterOrSkinId).CharacterId == characterOrSkinId;
-  WindowManager::Open<CharacterDetailPanel>()->Init(hero ? Me().GetSelectedSkin(characterOrSkinId) : characterOrSkinId);
+  bool isHero = ItemParts::InfoOf(characterOrSkinId).CharacterId == characterOrSkinId;
+  int32_t look = isHero ? Me().GetSelectedSkin(characterOrSkinId) : characterOrSkinId;
+  WindowManager::Open<CharacterDetailPanel>()->Init(look);
 }
 
 void CharacterDetailPanel::Created() {
@@ -114,6 +119,9 @@ void CharacterDetailPanel::HandlePlayerUpdate() {
   Me().OnCollectionEquip.Add(this, [this](auto&&...) {
     if (IsActive() && myCharacterId != 0) UpdateStatus();
   });
+  Me().OnCollectionRemove.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
+    if (IsLook(info)) UpdateStatus();  // A lent skin has run out.
+  });
   if (!IsActive() || myLevelUpPanel->myClassId == 0) return;
   UpdateStatus();
   myLevelUpPanel->Init(myLevelUpPanel->myClassId);
@@ -126,7 +134,7 @@ void CharacterDetailPanel::OnClose() {
 }
 
 void CharacterDetailPanel::Init(int32_t characterOrSkinId) {
-  Run(myRefresh, DoRefresh(characterOrSkinId, true));
+  Run(myRefresh, DoRefresh(characterOrSkinId, /*init=*/true));
   Run(mySkinListRefresh, DoRefreshSkinList(characterOrSkinId));
   if (myUnlockEffect) myUnlockEffect->SetVisible(false);
 }
@@ -139,12 +147,16 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
 
   auto& info = ItemParts::InfoOf(characterId);
   RefreshButton();
-  IsLook(info) ? myRewardNameText->Init(characterId) : LogUtils::Error("Init not character:{}", characterId);
+  if (IsLook(info))
+    myRewardNameText->Init(characterId);
+  else
+    LogUtils::Error("Init not character:{}", characterId);
   bool hasPicture = info.CollectionType == CollectionType::Character ||
                     ShareManager::ShareSkins.contains(characterId) || ShareManager::ShareSkins2.contains(characterId);
   Parts::Show(myShareHeroBtn, hasPicture && Me().ExistCollection(characterId));
   co_await NextFrame();
 
+  // Another skin of the same hero changes nothing of his level and skills.
   int32_t hero = info.CharacterId;
   if (init || hero != myLevelUpPanel->myClassId) myLevelUpPanel->Init(hero);
   if (!init && hero == mySkillLevelUpPanel->myClassId) co_return;
@@ -158,12 +170,13 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   mySkinScroll->SetNormalizedPosition(1, 1);
   co_await NextFrame();
 
-  List<int32_t> ids = {ItemParts::InfoOf(characterId).CharacterId};
+  int32_t hero = ItemParts::InfoOf(characterId).CharacterId;
+  List<int32_t> ids = {hero};  // His own look comes first.
   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin)) {
-    if (skin->CharacterId == ids[0] &&
-        (!CollectionLimitManager::OnlyShowWhileGet(skin->Id) || Me().ExistCollection(skin->Id)))
-      ids.push_back(skin->Id);
+    bool isShown = !CollectionLimitManager::OnlyShowWhileGet(skin->Id) || Me().ExistCollection(skin->Id);
+    if (skin->CharacterId == hero && isShown) ids.push_back(skin->Id);
   }
+
   for (int i = 0; i < ids.Count(); ++i) {
     if (!mySkinUnitList.HasIndex(i))
       mySkinUnitList.push_back(UIUtils::Instantiate(*mySkinUnit, *myGrid)->Get<SkinUnit>());
@@ -173,26 +186,27 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
     unit.OnClick.Add(this, &CharacterDetailPanel::SkinUnit_OnClick);
     co_await NextFrame();
   }
+
   int selected = std::max(0, ids.IndexOf(myCharacterId));
   Select(*mySkinUnitList[selected]);
   mySkinScroll->SetNormalizedPosition(1, ScrollPositionOf(selected, ids.Count()));
 }
 
 float CharacterDetailPanel::ScrollPositionOf(int32_t selected, int32_t count) {
-  constexpr int32_t kInSight = 3;
+  constexpr int32_t kInSight = 3;  // how many skins one sees at a time
   if (selected < kInSight || count <= kInSight) return 1;
   if (selected >= count - kInSight) return 0;
   return 1 - static_cast<float>(selected - 1) / static_cast<float>(count - kInSight);
 }
 
 void CharacterDetailPanel::Select(SkinUnit& unit) {
-  if (mySelectedSkin) mySelectedSkin->UpdateSelected(false);
+  if (mySelectedSkin) mySelectedSkin->UpdateSelected(/*selected=*/false);
   mySelectedSkin = &unit;
-  unit.UpdateSelected(true);
+  unit.UpdateSelected(/*selected=*/true);
 }
 
 void CharacterDetailPanel::SkinUnit_OnClick(SkinUnit& unit) {
-  if (unit.myClassId != myCharacterId) Run(myRefresh, DoRefresh(unit.myClassId, false));
+  if (unit.myClassId != myCharacterId) Run(myRefresh, DoRefresh(unit.myClassId, /*init=*/false));
   Select(unit);
   try {
     NewMarks().RemoveNewCollectionsById(unit.myClassId);
@@ -206,21 +220,26 @@ void CharacterDetailPanel::RefreshButton() {
        {mySkinUnlockBtn->node, myUnlockBtn->node, myUnlockCostText->node, myStateText->node, myEquipSkinBtn->node})
     part->SetActive(false);
   auto& info = ItemParts::InfoOf(myCharacterId);
-  bool ownItem = Me().ExistCollection(info.Id);
-  Parts::Show(myOwnNotice, ownItem);
+  bool isOwned = Me().ExistCollection(info.Id);
+  Parts::Show(myOwnNotice, isOwned);  // A template that has this notice shows nothing else.
   if (Parts::IsShown(myOwnNotice) || !IsLook(info)) return;
+
   auto tell = [this](const Text& state) {
     myStateText->text = state;
     Parts::Show(myStateText, true);
   };
-  bool hero = info.CollectionType == CollectionType::Character;
-  if (!ownItem && !ItemState::CanBuyNow(info)) return tell(NotForSaleText(info.Id));
-  if (!hero && !Me().ExistCollection(info.CharacterId))
+  bool isHero = info.CollectionType == CollectionType::Character;
+  if (!isOwned && !ItemState::CanBuyNow(info)) return tell(NotForSaleText(info.Id));
+  if (!isHero && !Me().ExistCollection(info.CharacterId))
     return tell(LanguageManager::GetText("CharacterDetailPanel.needCharacter"));
-  if (ownItem && Me().IsCollectionEquip(info.Id, info.CollectionType) && Me().CharacterClassId == info.CharacterId)
-    return tell(LanguageManager::GetText("collection_equiped"));
-  if (ownItem) return Parts::Show(myEquipSkinBtn, true);
-  auto& buy = hero ? myUnlockBtn : mySkinUnlockBtn;
+  if (isOwned) {
+    bool isWorn = Me().IsCollectionEquip(info.Id, info.CollectionType);
+    bool isChosenHero = Me().CharacterClassId == info.CharacterId;
+    if (isWorn && isChosenHero) return tell(LanguageManager::GetText("collection_equiped"));
+    return Parts::Show(myEquipSkinBtn, true);
+  }
+
+  auto& buy = isHero ? myUnlockBtn : mySkinUnlockBtn;
   Parts::Show(buy, true);
   Parts::Show(myUnlockCostText, true);
   buy->Init(info.Id);
@@ -239,15 +258,20 @@ void CharacterDetailPanel::MainPlayer_OnCollectionActive(Player&, int32_t, const
     mySkillLevelUpPanel->Init(info.Id);
   }
   if (myUnlockEffect) {
-    myUnlockEffect->SetVisible(false);
+    myUnlockEffect->SetVisible(false);  // An effect begins anew when it is shown.
     myUnlockEffect->SetVisible(true);
   }
 }
 
+// Starts the match in which one can try out a hero or a skin that one doesn't have.
 void CharacterDetailPanel::Try() {
   constexpr int32_t kTryOutGame = 24;
-  myRequest.Run([&] { OperStartGame::DoOperation(kTryOutGame, GameListType::Private, -1, myCharacterId, 0); },
-                myTryBtn);
+  constexpr int32_t kNoEntry = -1;
+  constexpr int32_t kNoWeapon = 0;
+  auto start = [&] {
+    OperStartGame::DoOperation(kTryOutGame, GameListType::Private, kNoEntry, myCharacterId, kNoWeapon);
+  };
+  myRequest.Run(start, myTryBtn);
 }
 
 // ---- its background
@@ -255,7 +279,8 @@ void CharacterDetailPanel::Try() {
 void CharacterDetailPanel::LoadCharacterBg() {
   Text name = Format("bg_{0}", myCharacterId);
   if (myCurrentCharacterBg && myCurrentCharacterBg->node->name == name) return;
-  if (auto before = std::exchange(myCurrentCharacterBg, {})) before->EndAndDestroy();
+  if (myCurrentCharacterBg) myCurrentCharacterBg->EndAndDestroy();
+  myCurrentCharacterBg = nullptr;
   if (!myBgCharacterIds.contains(myCharacterId)) return;
   auto* background = UIUtils::Instantiate(*ResourceManager::LoadPrefab("CharacterBg/" + name)->Root(), *myBgSlot);
   background->name = name;
@@ -266,7 +291,8 @@ void CharacterDetailPanel::LoadCharacterBg() {
 
 void CharacterBg::SetRotate(Vector3 rotate) {
   float turn = std::abs(rotate.y);
-  SetBgAlpha((myAlphaByRotate ? std::min(turn, 360 - turn) / 180 : 1) * myMaxBgAlpha);
+  float degreesFromFront = std::min(turn, 360 - turn);
+  SetBgAlpha((myAlphaByRotate ? degreesFromFront / 180 : 1) * myMaxBgAlpha);
 }
 
 void CharacterBg::SetBgAlpha(float alpha) {
@@ -285,9 +311,13 @@ void CharacterDescPanel::Init(int32_t characterId) {
   mySkillListUI->Clear();
   if (myDrawListUI) myDrawListUI->Clear();
   auto& hero = *GameEntityManager::GetInfo<CharacterInfo>(characterId);
-  for (auto [skill, valuation] : {std::pair(hero.AngerSkillId, hero.SkillValuation), {hero.NormalSkillId, -1}})
+  auto add = [this](int32_t skill, int32_t valuation) {
     if (!ExcludeSkillList.contains(skill))
       mySkillListUI->Instantiate()->Get<CharacterSkillInfo>()->Init(skill, valuation);
+  };
+  constexpr int32_t kNoValuation = -1;
+  add(hero.AngerSkillId, hero.SkillValuation);
+  add(hero.NormalSkillId, kNoValuation);
 }
 
 void CharacterSkillInfo::Init(int32_t skillId, int32_t valuation) {

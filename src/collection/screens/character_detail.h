@@ -1,5 +1,5 @@
 #pragma once
-// The window of one hero and his skins:
+// The window of one hero, with his skins, his level and his skills:
 //
 //   CharacterDetailPanel::Open(characterOrSkinId);
 
@@ -27,11 +27,11 @@ class UnlockRewardCost;
 struct CollectionInfo;
 struct Player;
 
-// Buys one item, after the usual confirmation.
+// A button that buys an item, once the player has agreed to the price.
 class UnlockRewardBtn : public Component {
  public:
-  void Init(int32_t rewardId) { myRewardId = rewardId; }
-  static void Buy(int32_t rewardId, Callback<void()> onSuc = {});
+  void Init(int32_t rewardId) { myRewardId = rewardId; }           // the item's id
+  static void Buy(int32_t rewardId, Callback<void()> onSuc = {});  // `onSuc` is called when it is bought
   void Created() override;
   COMPONENT(UnlockRewardBtn, Component, myButton, myRewardId)
 
@@ -42,9 +42,10 @@ class UnlockRewardBtn : public Component {
 
 class CharacterDetailPanel : public PlayerUIBase {
  public:
-  static void Open(int32_t characterOrSkinId);  // a hero in the skin that he wears
-  void Init(int32_t characterOrSkinId);
-  void RefreshButton();
+  static void Open(int32_t characterOrSkinId);  // Given a hero, it shows the skin that he wears.
+  void Init(int32_t characterOrSkinId);         // Given a hero, it shows his own look.
+  void RefreshButton();  // shows below the look what can be done with it: buy it, wear it, or only a text
+  // How far the list of skins is scrolled, from 1 (its begin) to 0, so that the chosen one is in sight.
   static float ScrollPositionOf(int32_t selected, int32_t count);
 
   void OnClose();
@@ -59,6 +60,7 @@ class CharacterDetailPanel : public PlayerUIBase {
  private:
   using PlayerUIBase::Init;
   void HandlePlayerUpdate() override;
+  // Shows a hero or skin, spread over some frames. `init` tells that the window has just been opened for it.
   Routine DoRefresh(int32_t characterId, bool init);
   Routine DoRefreshSkinList(int32_t characterId);
   void LoadCharacterBg();
@@ -82,7 +84,7 @@ class CharacterDetailPanel : public PlayerUIBase {
   Weak<CharacterDescPanel> myDescPanel;
   Weak<ScrollView> mySkinScroll;
   Weak<Graphic> myNormalBgRenderer;
-  List<int32_t> myBgCharacterIds;  // those that have a background of their own
+  List<int32_t> myBgCharacterIds;  // heroes and skins that have a background of their own
   Weak<Animator> myAnim;
   Text myFadeinAnim, mySkillFadeinAnim;
   SingleRequest myRequest;

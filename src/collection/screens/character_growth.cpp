@@ -13,7 +13,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
-// For all the heroes that the player has.
+// A point for all the heroes that the player has.
 class CharacterSkillRedPointAll : public CharacterSkillRedPoint {
  public:
   COMPONENT(CharacterSkillRedPointAll, CharacterSkillRedPoint)
@@ -30,7 +30,7 @@ REGISTER_COMPONENT(CharacterSkillLevelUpPanel)
 
 static bool OwnsHero(int32_t classId) { return Me().ExistCollection(classId, CollectionType::Character); }
 
-// ---- the dots
+// ---- the red points
 
 static bool CanUpgradeOneOf(const List<int32_t>& skills) {
   return std::ranges::any_of(skills, [](int32_t skill) { return HeroSkillLevelManager::CanUpgrade(Me(), skill); });
@@ -53,7 +53,9 @@ void CharacterSkillRedPoint::HandlePlayerUpdate() {
 }
 
 void CharacterSkillRedPoint::EachFrame() {
-  if (std::exchange(myUpdate, false) && MeManager::MainPlayer()) Refresh();
+  if (!myUpdate) return;
+  myUpdate = false;
+  if (MeManager::MainPlayer()) Refresh();
 }
 
 void CharacterSkillRedPoint::Refresh() {
@@ -86,10 +88,10 @@ void CharacterLevelUpPanel::Init(int32_t classId) {
   myClassId = classId;
   myLevel = Me().CalcHeroLevel(classId);
   myAddLevel = 0;
-  UpdateProp(true);
+  UpdateProp(/*init=*/true);
   myLevelUpParent->SetActive(OwnsHero(classId));
   myExp = static_cast<float>(Me().GetHeroExp(classId));
-  myBaseExp = myLevel > 1 ? HeroLevelManager::GetLevelExp(classId, myLevel) : 0;
+  myBaseExp = myLevel > 1 ? HeroLevelManager::GetLevelExp(classId, myLevel) : 0;  // The first level begins at 0.
   myNextExp = HeroLevelManager::GetLevelExp(classId, myLevel + 1);
   myEssences = Me().GetPlayerItem(PlayerItemType::Essences);
   RefreshUI();
@@ -102,7 +104,9 @@ void CharacterLevelUpPanel::UpdateProp(bool init) {
            (level ? level->Props.Get(type) : 0);
   };
   int32_t hp = valueOf(PropType::MaxHp);
-  if (std::exchange(myHp, hp) != hp && !init) {
+  bool hasGrown = hp != myHp;
+  myHp = hp;
+  if (hasGrown && !init) {
     Parts::Play(myAnim, myLevelUpAnim);
     if (myLvUpSound) myLvUpSound->Play();
   }
@@ -126,43 +130,51 @@ void CharacterLevelUpPanel::RefreshUI() {
 }
 
 Routine CharacterLevelUpPanel::PourEssences() {
-  constexpr float kBeyond = 0.1f;  // so that no rounding keeps a step short of its goal
-  auto ofLevel = [this](const List<float>& seconds) { return seconds[std::min(myAddLevel, seconds.Count() - 1)]; };
+  constexpr float kBeyond = 0.1f;  // A step may go so far beyond its goal, so that no rounding keeps it short of that.
+  auto forThisLevel = [this](const List<float>& seconds) { return seconds[std::min(myAddLevel, seconds.Count() - 1)]; };
   Init(myClassId);
   myIsHeld = true;
   Parts::Play(myLoopAnim, myLevelUpLoopAnim);
   if (myExpUpSound) myExpUpSound->Play();
+
+  // One essence is one point of experience. `speed` is how many flow in a second.
   auto essences = static_cast<float>(myEssences);
-  for (float speed = static_cast<float>(myNextExp - myBaseExp) / ofLevel(myLevelUpTimes);;) {
+  float speed = static_cast<float>(myNextExp - myBaseExp) / forThisLevel(myLevelUpTimes);
+  for (;;) {
     auto goal = static_cast<float>(myNextExp);
     float step = std::min({FrameTime::delta * speed, essences - myUsedEss + kBeyond, goal - myExp + kBeyond});
     myUsedEss += step;
     myExp += step;
     if (myUsedEss >= essences) break;
-    bool gained = myExp >= goal;
-    if (gained) {
+
+    bool hasGainedLevel = myExp >= goal;
+    if (hasGainedLevel) {
       ++myAddLevel;
       myBaseExp = myNextExp;
-      UpdateProp(false);
+      UpdateProp(/*init=*/false);
       if (ShownLevel() >= Const::HERO_MAX_LEVEL) break;
       myNextExp = HeroLevelManager::GetLevelExp(myClassId, ShownLevel() + 1);
-      speed = (static_cast<float>(myNextExp) - myExp) / ofLevel(myLevelUpTimes);
+      speed = (static_cast<float>(myNextExp) - myExp) / forThisLevel(myLevelUpTimes);
     }
     RefreshUI();
-    co_await (gained ? Seconds(ofLevel(myLevelUpDelays)) : NextFrame());
+    co_await (hasGainedLevel ? Seconds(forThisLevel(myLevelUpDelays)) : NextFrame());
   }
   LevelUpEnd();
 }
 
 void CharacterLevelUpPanel::LevelUpEnd() {
-  if (!std::exchange(myIsHeld, false)) return;
+  if (!myIsHeld) return;
+  myIsHeld = false;
   myFill.Stop();
   Parts::Play(myLoopAnim, myLevelUpLoopEndAnim);
   if (myExpUpSound) myExpUpSound->Stop();
-  auto used = static_cast<int32_t>(std::exchange(myUsedEss, 0.f));
+  auto used = static_cast<int32_t>(myUsedEss);
+  myUsedEss = 0;
   myAwaitsReply = used >= 1;
   if (myAwaitsReply)
     return OperPlayerHeroLevelUp::DoOperation(myClassId, used, {this, &CharacterLevelUpPanel::HandleReply});
+
+  // Nothing was used, perhaps because the player has no essences at all.
   if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences)) counter->TempChangeEnd();
   if (myEssences < 1) Prompts::Toast("Essences_not_enough");
 }
@@ -201,7 +213,7 @@ void CharacterSkillLevelUpPanel::Created() {
 
 void CharacterSkillLevelUpPanel::Init(int32_t classId) {
   myClassId = classId;
-  myIcon = nullptr;
+  myIcon = nullptr;  // The icons now stand for other skills.
   auto& skills = HeroSkillLevelManager::GetSkillByHero(classId);
   for (int i = 0; i < myIconList.Count(); ++i) {
     Parts::Show(myIconList[i], skills.HasIndex(i));
@@ -221,19 +233,22 @@ void CharacterSkillLevelUpPanel::Select(CharacterSkillIconLevel& icon) {
 
 void CharacterSkillLevelUpPanel::ShowSkill() {
   int32_t level = Me().GetSkillLevel(myIcon->SkillId);
-  auto& now = *HeroSkillLevelManager::GetInfo(myIcon->SkillId, level);
-  mySkillDescText->text = LanguageManager::GetText(now.Desc);
+  auto& levelInfo = *HeroSkillLevelManager::GetInfo(myIcon->SkillId, level);
+  mySkillDescText->text = LanguageManager::GetText(levelInfo.Desc);
   bool full = level >= HeroSkillLevelManager::GetMaxLevel(myIcon->SkillId);
   myFullLevelObj->SetActive(full);
   myLevelUpObj->SetActive(!full);
   if (full) return;
-  int32_t have = Me().GetCollectionAmount(now.CostId);
-  bool lacking = have < now.CostCount;
-  Parts::SetSprite(myCostIcon, ItemParts::InfoOf(now.CostId).Icon);
-  UIUtils::EnableButton(*myLevelUpButton, !lacking);
-  Parts::Show(myCostCountText, !lacking);
-  Parts::Show(myCostLessCountText, lacking);
-  (lacking ? myCostLessCountText : myCostCountText)->text = Format("{0}/{1}", have, now.CostCount);
+
+  // The number of books has two labels: one for a player who has enough, and a red one.
+  int32_t ownedBooks = Me().GetCollectionAmount(levelInfo.CostId);
+  bool hasTooFew = ownedBooks < levelInfo.CostCount;
+  Parts::SetSprite(myCostIcon, ItemParts::InfoOf(levelInfo.CostId).Icon);
+  UIUtils::EnableButton(*myLevelUpButton, !hasTooFew);
+  Parts::Show(myCostCountText, !hasTooFew);
+  Parts::Show(myCostLessCountText, hasTooFew);
+  auto& countText = hasTooFew ? myCostLessCountText : myCostCountText;
+  countText->text = Format("{0}/{1}", ownedBooks, levelInfo.CostCount);
 }
 
 void CharacterSkillLevelUpPanel::Upgrade() {
@@ -244,15 +259,15 @@ void CharacterSkillLevelUpPanel::Upgrade() {
 }
 
 void CharacterSkillLevelUpPanel::HandleReply(int32_t skillId, int32_t errCode) {
-  bool raised = !Prompts::ToastError(errCode);
+  bool isRaised = !Prompts::ToastError(errCode);
   for (int i = 0; i < myIconList.Count(); ++i) {
     if (myIconList[i]->SkillId != skillId) continue;
     myIconList[i]->Init(myClassId, skillId);
-    if (!raised || !myLvUpEffects.HasIndex(i)) continue;
+    if (!isRaised || !myLvUpEffects.HasIndex(i)) continue;
     auto& effect = myLvUpEffects[i];
     Parts::Play(myAnim, effect.Anim);
     for (size_t k = 0; k < effect.Prefabs.size(); ++k) UIUtils::Instantiate(*effect.Prefabs[k], *effect.Slots[k]);
     if (myLvUpSound) myLvUpSound->Play();
   }
-  if (myIcon) Select(*myIcon);
+  if (myIcon) Select(*myIcon);  // draws the present skill anew
 }

@@ -1,5 +1,6 @@
 #pragma once
-// How a hero grows: his level, the levels of his skills, and the dots that tell of a skill that can be raised.
+// How a hero grows: his level, which essences raise, the levels of his skills, which books raise, and the red points
+// that tell of a skill that can be raised.
 
 #include "lobby/red_points.h"
 #include "ui/controls/single_request.h"
@@ -13,27 +14,28 @@ class UISound;
 
 class CharacterSkillRedPoint : public RedPoint {
  public:
-  void Init(int32_t characterId, const List<int32_t>& ids = Absent);  // without ids, all his skills
+  void Init(int32_t characterId, const List<int32_t>& ids = Absent);  // `ids` of skills; absent: all that the hero has
   void EachFrame() override;
   COMPONENT(CharacterSkillRedPoint, RedPoint, Optional, myContent)
 
  protected:
   using RedPoint::Init;
-  virtual bool CanUpgradeAny() const;
+  virtual bool CanUpgradeAny() const;  // whether the player can raise one of the skills now
   void HandlePlayerUpdate() override;
   void Refresh();
 
  private:
   Weak<Node> myContent;
   int32_t myCharacterId = 0;
-  List<int32_t> myIds;
-  bool myUpdate = false;
+  List<int32_t> myIds;    // of skills
+  bool myUpdate = false;  // Something has changed, so that the next frame asks anew.
 };
 
-// While its button is held, essences flow into his experience; one request spends them at the end.
+// While the player holds the button, essences turn into experience of the hero. That is only shown at first: when he
+// lets go, one request spends all that have been used.
 class CharacterLevelUpPanel : public Component {
  public:
-  int32_t myClassId = 0;  // for reading
+  int32_t myClassId = 0;  // the hero, or 0 for none; only to be read
   void Init(int32_t classId);
   void Created() override;
   void Disabled() override;
@@ -43,14 +45,16 @@ class CharacterLevelUpPanel : public Component {
             myLoopAnim)
 
  private:
-  void UpdateProp(bool init);
+  void UpdateProp(bool init);  // shows health and damage; without `init` it celebrates when they have grown
   void RefreshUI();
-  Routine PourEssences();
-  void LevelUpEnd();
+  Routine PourEssences();  // runs as long as the button is held
+  void LevelUpEnd();       // The button has been let go, or the panel is hidden. Does nothing if it wasn't held.
   void HandleReply(int32_t errCode);
   int32_t ShownLevel() const { return myLevel + myAddLevel; }
 
-  List<float> myLevelUpTimes{1}, myLevelUpDelays{0};  // seconds, by the levels that this hold has gained
+  // Seconds that a whole level takes, and the pause after it. The first value is for the first level that is gained
+  // while the button is held, and so on; the last one counts for all further ones.
+  List<float> myLevelUpTimes{1}, myLevelUpDelays{0};
   Weak<Animator> myAnim, myLoopAnim;
   Text myLevelUpAnim, myLevelUpLoopAnim, myLevelUpLoopEndAnim;
   Weak<UISound> myExpUpSound, myLvUpSound;
@@ -59,12 +63,18 @@ class CharacterLevelUpPanel : public Component {
   Weak<Slider> myExpSlider;
   Weak<Picture> myCostIcon;
   Weak<UGUIEventListener> myLevelUpBtn;
-  int32_t myLevel = 1, myAddLevel = 0, myBaseExp = 0, myNextExp = 0, myEssences = 0, myHp = 0;
-  float myExp = 0, myUsedEss = 0;
-  bool myIsHeld = false, myAwaitsReply = false;  // for the reply
+  int32_t myLevel = 1;                   // the hero's level on the server
+  int32_t myAddLevel = 0;                // levels gained since the button is held
+  int32_t myBaseExp = 0, myNextExp = 0;  // the experience with which the shown level and the next one begin
+  float myExp = 0;                       // the experience that is shown
+  int32_t myEssences = 0;                // what the player has
+  float myUsedEss = 0;                   // what he has used since the button is held
+  int32_t myHp = 0;
+  bool myIsHeld = false, myAwaitsReply = false;
   RoutineSlot myFill;
 };
 
+// One skill, with its level.
 class CharacterSkillIconLevel : public Component {
  public:
   Event<CharacterSkillIconLevel&> OnClick;
@@ -83,9 +93,10 @@ class CharacterSkillIconLevel : public Component {
   Weak<CharacterSkillRedPoint> myRedPoint;
 };
 
+// The hero's skills, and a button that raises the chosen one.
 class CharacterSkillLevelUpPanel : public Component {
  public:
-  int32_t myClassId = 0;  // for reading
+  int32_t myClassId = 0;  // the hero; only to be read
   void Init(int32_t classId);
   void Created() override;
   COMPONENT(CharacterSkillLevelUpPanel, Component, myIconList, mySkillDescText, myCostIcon, myCostCountText,
@@ -93,6 +104,7 @@ class CharacterSkillLevelUpPanel : public Component {
             myLvUpEffects)
 
  private:
+  // What plays when a skill has been raised: an animation of the panel, and effects, each in its slot.
   struct LvUpEffect {
     Text Anim;
     List<Weak<Node>> Slots, Prefabs;
@@ -110,7 +122,7 @@ class CharacterSkillLevelUpPanel : public Component {
   Weak<Node> myFullLevelObj, myLevelUpObj, myLevelUpParent;
   Weak<Animator> myAnim;
   Weak<UISound> myLvUpSound;
-  List<LvUpEffect> myLvUpEffects;  // by the icon's place
-  Weak<CharacterSkillIconLevel> myIcon;
+  List<LvUpEffect> myLvUpEffects;        // one for each of myIconList
+  Weak<CharacterSkillIconLevel> myIcon;  // the chosen one
   SingleRequest myRequest;
 };

@@ -1,4 +1,4 @@
-// All heroes side by side: as cards, or standing on a ring.
+// All heroes side by side: as cards in a list, or standing on a ring (character_selector.h).
 
 #include "account/me.h"
 #include "battle/actions/action_agent.h"
@@ -20,7 +20,7 @@
 
 class CharacterList : public Component {
  public:
-  void Refresh(bool showActive);  // only those that he has
+  void Refresh(bool showActive);  // `showActive`: lists only the heroes that the player has
   void Enabled() override;
   COMPONENT(CharacterList, Component, myPrefab, myGrid, InitWhenEnable, myShowActive)
 
@@ -30,6 +30,7 @@ class CharacterList : public Component {
   List<Weak<CharacterUnit>> myObjList;
 };
 
+// The window with that list, and a switch to show only the player's own heroes.
 class CharacterListPanel : public Component {
  public:
   void OnOpen();
@@ -46,11 +47,14 @@ REGISTER_COMPONENT(CharacterList)
 REGISTER_COMPONENT(CharacterListPanel)
 REGISTER_COMPONENT(CharacterSelector)
 
-// His own first, then the cheap ones.
+// Heroes are listed by this, the lowest first: the player's own ones, then the cheap ones, and last those that aren't
+// for sale.
 static int32_t SortValueOf(const CollectionInfo& hero) {
-  constexpr int32_t kOwned = -1'000'000, kNotForSale = 100'000;
-  return (Me().ExistCollection(hero.Id) ? kOwned : 0) + hero.CharacterId +
-         (ItemState::CanBuyNow(hero) ? hero.GetPrice(PlayerItemType::Money) : kNotForSale);
+  constexpr int32_t kBeforeAllOthers = -1'000'000;
+  constexpr int32_t kBehindAllPrices = 100'000;
+  int32_t price = ItemState::CanBuyNow(hero) ? hero.GetPrice(PlayerItemType::Money) : kBehindAllPrices;
+  int32_t group = Me().ExistCollection(hero.Id) ? kBeforeAllOthers : 0;
+  return group + price + hero.CharacterId;
 }
 
 void CharacterList::Enabled() {
@@ -60,9 +64,12 @@ void CharacterList::Enabled() {
 void CharacterList::Refresh(bool showActive) {
   myShowActive = showActive;
   Collections heroes;
-  if (!showActive) heroes = CollectionManager::GetCollectionsByType(CollectionType::Character);
-  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Character))
-    if (auto hero = CollectionManager::GetCollectionInfo(id); hero && showActive) heroes.push_back(hero);
+  if (showActive) {
+    for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Character))
+      if (auto hero = CollectionManager::GetCollectionInfo(id)) heroes.push_back(hero);
+  } else {
+    heroes = CollectionManager::GetCollectionsByType(CollectionType::Character);
+  }
   Sort(heroes, [](auto& a, auto& b) { return SortValueOf(*a) < SortValueOf(*b); });
   while (myObjList.size() < heroes.size())
     myObjList.push_back(UIUtils::Instantiate(*myPrefab, *myGrid)->Get<CharacterUnit>());
@@ -86,11 +93,18 @@ void CharacterSelector::Started() {
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character))
     if (hero->Id != Me().CharacterClassId) others.push_back(hero->Id);
   myCharacterPos.resize(mySlotList.size());
-  for (int slot = 0, next = 0; slot < mySlotList.Count(); ++slot)
-    if (slot == myMainSlotIndex || others.HasIndex(next))
-      myCharacterPos[slot].character = Create(slot == myMainSlotIndex ? Me().CharacterClassId : others[next++], slot);
+  int nextOther = 0;
+  for (int slot = 0; slot < mySlotList.Count(); ++slot) {
+    if (slot == myMainSlotIndex) {
+      myCharacterPos[slot].character = Create(Me().CharacterClassId, slot);
+    } else if (others.HasIndex(nextOther)) {
+      myCharacterPos[slot].character = Create(others[nextOther], slot);
+      ++nextOther;
+    }
+  }
 }
 
+// Makes a hero as he is in a match, though there is none: so he can walk.
 MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto entity = GameEntityManager::CreateGameEntity(classId).As<CharacterEntity>();
   entity->Id = slot + 1;
@@ -113,9 +127,14 @@ int32_t CharacterSelector::GetCurrentCharacterId() const {
 
 void CharacterSelector::OnClickCharacter(MyCharacter* character) {
   auto standsOn = [&](int32_t slot) { return myCharacterPos[slot].character.get() == character; };
-  if (!standsOn(myMainSlotIndex)) standsOn(NextSlotIndex(myMainSlotIndex)) ? Next() : Prev();
+  if (standsOn(myMainSlotIndex)) return;
+  if (standsOn(NextSlotIndex(myMainSlotIndex)))
+    Next();
+  else
+    Prev();
 }
 
+// After Next() each hero stands a slot further on, so that the one from the last slot comes to the first.
 void CharacterSelector::Next() { Turn(PreSlotIndex(0)); }
 void CharacterSelector::Prev() { Turn(NextSlotIndex(0)); }
 
@@ -136,6 +155,6 @@ Routine CharacterSelector::MoveTo(Weak<MyCharacter> character, Weak<Node> slot) 
   move->RelativeStartTime = MeManager::MainGame() ? MeManager::MainGame()->GetRelativeTime() : 0;
   character->myActionAgent->DoAction(move);
   co_await Seconds(toSlot.Length() / Formula::Int2Float(move->Speed));
-  character->myActionAgent->EndActionByType(MyActionType::Move, true);
+  character->myActionAgent->EndActionByType(MyActionType::Move, /*isBreak=*/true);
   character->myMoveAgent->Turn(slot->Forward(), static_cast<float>(move->TurnSpeed));
 }

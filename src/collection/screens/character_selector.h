@@ -1,14 +1,15 @@
 #pragma once
+// Heroes who stand on a ring of slots in a scene. A tap on one of them makes all walk on by a slot, so that another
+// hero comes to the main slot. That one is chosen; at the start it is the player's own hero.
+
 #include "core/containers.h"
 #include "engine/node.h"
 
 class MyCharacter;
 
-// Heroes on a ring of slots in a scene; a tap on one makes all walk a slot further. The player's own begins on the
-// main slot.
 class CharacterSelector : public Component {
  public:
-  int32_t GetCurrentCharacterId() const;
+  int32_t GetCurrentCharacterId() const;  // the chosen hero
   void Next();
   void Prev();
   int32_t NextSlotIndex(int32_t i) const { return (i + 1) % mySlotList.Count(); }
@@ -18,15 +19,15 @@ class CharacterSelector : public Component {
 
  private:
   struct Place {
-    Weak<MyCharacter> character;  // none where the heroes are too few
+    Weak<MyCharacter> character;  // empty when there are fewer heroes than slots
     RoutineSlot walk;
   };
   MyCharacter* Create(int32_t classId, int32_t slot);
   void OnClickCharacter(MyCharacter* character);
-  void Turn(int32_t comesFirst);
+  void Turn(int32_t comesFirst);  // the slot whose hero walks to the first slot
   Routine MoveTo(Weak<MyCharacter> character, Weak<Node> slot);
 
   List<Weak<Node>> mySlotList;
   int32_t myMainSlotIndex = 1;
-  List<Place> myCharacterPos;  // by slot
+  List<Place> myCharacterPos;  // one for each slot
 };

@@ -26,11 +26,13 @@ void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::C
   CharacterInfo = characterInfo;
   CollectionInfo = collectionInfo;
   ExperienceCardInfo = experienceCardInfo;
+
   auto card = ExperienceCardInfo ? ExperienceCardInfo->CollectionType : CollectionType::None;
   Parts::Show(myExperienceGo, card == CollectionType::HeroExperienceCard);
   Parts::Show(myExperienceCount, card == CollectionType::HeroExperienceCard);
   Parts::SetText(myExperienceCount, LanguageManager::GetText("how_many_times", experienceCount));
   Parts::Show(myCarnivalCardObj, card == CollectionType::CarnivalHeroCard);
+
   Parts::SetText(myNameText, LanguageManager::GetText(CharacterInfo->Name));
   RefreshIcon();
   UpdateLevel();
@@ -42,6 +44,7 @@ void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::C
   InitImpl();
 }
 
+// The mark is for the hero and for all his skins.
 void CharacterUnit::InitNewMark() {
   myNewObj->myIdList = {CharacterInfo->ClassId};
   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
@@ -57,8 +60,10 @@ void CharacterUnit::FollowPlayer() {
 
 void CharacterUnit::RefreshIcon() {
   if (!myIcon) return;
-  if (!myUseEquippedSkin || myIsExperience())
-    return void(myIcon->sprite = ResourceManager::LoadSprite(CharacterInfo->Icon));
+  if (!myUseEquippedSkin || myIsExperience()) {
+    myIcon->sprite = ResourceManager::LoadSprite(CharacterInfo->Icon);
+    return;
+  }
   int32_t skinId = Me().GetSelectedSkin(CharacterInfo->ClassId);
   auto skin = CollectionManager::GetCollectionInfo(skinId);
   if (!skin) return LogUtils::Error("characterId:{} equippedSkin:{}", CharacterInfo->ClassId, skinId);
@@ -70,13 +75,14 @@ void CharacterUnit::Enabled() { UpdateLevel(); }
 void CharacterUnit::UpdateLevel() {
   auto& me = MeManager::MainPlayer();
   if (!CharacterInfo || !me) return;
+  // A hero who is lent by a card has the highest level.
   int32_t level = myIsExperience() ? Const::HERO_MAX_LEVEL : me->CalcHeroLevel(CharacterInfo->ClassId);
   for (auto& text : myLevelTexts) text->text = Format("Lv{0}", level);
   Parts::Show(myLevelFullObjs, level >= Const::HERO_MAX_LEVEL);
   Parts::Show(myLevelNotFullObjs, level < Const::HERO_MAX_LEVEL);
   if (!myFreeSize) return;
   myFreeSize->ResizeTree();
-  if (IsActive()) After(0, [this] { myFreeSize->ResizeTree(); });
+  if (IsActive()) After(0, [this] { myFreeSize->ResizeTree(); });  // once more, when the new texts have their sizes
 }
 
 void CharacterUnit::RefreshGray() {
@@ -97,7 +103,8 @@ void CharacterActiveUnit::InitImpl() {
   auto& game = MeManager::MainGame();
   bool training = game && game->Info()->GameType == GameType::TrainingNovice;
   bool owned = Me().ExistCollection(CharacterInfo->ClassId, CollectionType::Character);
-  myButton->Enable(myIsExperience() || owned || training, true);
+  bool canPlay = myIsExperience() || owned || training;  // In the training match one may try all heroes.
+  myButton->Enable(canPlay, /*setGray=*/true);
 }
 
 void CharacterDetailBtn::Started() {

@@ -1,5 +1,6 @@
 #pragma once
-// The card of a hero in a list: his own, one that he lacks, or one that a trial card lends him.
+// The card of a hero in a list. The player has the hero, lacks him, or can play him by a card: an "experience card" is
+// for one match, a carnival card for as long as the carnival lasts.
 
 #include "core/containers.h"
 #include "engine/component.h"
@@ -18,21 +19,22 @@ struct CollectionInfo;
 class CharacterUnit : public Component {
  public:
   Ptr<const ::CharacterInfo> CharacterInfo;
-  Ptr<const ::CollectionInfo> CollectionInfo, ExperienceCardInfo;  // the latter may be none
+  Ptr<const ::CollectionInfo> CollectionInfo;      // the hero as an item
+  Ptr<const ::CollectionInfo> ExperienceCardInfo;  // the card that lends him; null when none does
   bool myIsExperience() const { return bool(ExperienceCardInfo); }
   int32_t myExperienceCardId() const;  // 0 for none
 
   void Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::CollectionInfo> collectionInfo,
             Ptr<const ::CollectionInfo> experienceCardInfo = {}, int32_t experienceCount = 0);
   void UpdateLevel();
-  void RefreshGray();
+  void RefreshGray();  // shows a hero whom the player lacks in grey, with his price
   void Enabled() override;
   COMPONENT(CharacterUnit, Component, myNameText, myIcon, myUpdateGray, myUseEquippedSkin, myPriceObj, myGrayUI,
             myLevelTexts, myLevelObj, Optional, myCanBuyObj, myCannotBuyText, myLevelFullObjs, myLevelNotFullObjs,
             myFreeSize, myExperienceGo, myExperienceCount, myCarnivalCardObj, myNewObj, mySkillRedPoint)
 
  protected:
-  virtual void InitImpl() {}
+  virtual void InitImpl() {}  // at the end of Init
 
  private:
   void RefreshIcon();
@@ -50,7 +52,7 @@ class CharacterUnit : public Component {
   Weak<FreeSizeBase> myFreeSize;
 };
 
-// Can be pressed only where the player may play that hero.
+// A card that can be pressed only if the player may play the hero.
 class CharacterActiveUnit : public CharacterUnit {
  public:
   COMPONENT(CharacterActiveUnit, CharacterUnit, myButton)
@@ -60,7 +62,7 @@ class CharacterActiveUnit : public CharacterUnit {
   Weak<SelectableUIExt> myButton;
 };
 
-// Opens the window of the card's hero.
+// Opens the hero's window when the card is pressed.
 class CharacterDetailBtn : public Component {
  public:
   void Started() override;
@@ -68,9 +70,9 @@ class CharacterDetailBtn : public Component {
 
  private:
   void Open();
-  Weak<Button> myBtn;  // without one, its own node is clicked
+  Weak<Button> myBtn;  // without it, a click on this component's own node counts
   Weak<CharacterUnit> myCharacterUnit;
 };
 
-// How else an item is got, where a text tells that.
+// What stands in place of the price of an item that isn't for sale: how else one gets it, if there is a text for that.
 Text NotForSaleText(int32_t collectionId);

@@ -15,7 +15,7 @@
 #include "social/emotions.h"
 #include "ui/parts.h"
 
-// ---- kinds of cells
+// ---- cells of the list for certain types of items
 
 class CollectionItemImage : public CollectionItem {
  public:
@@ -46,7 +46,7 @@ class CollectionItemEmotion : public CollectionItem {
   Ref<Sprite> GetSprite() const override;
 };
 
-// ---- kinds of previews
+// ---- previews for certain types of items
 
 class CollectionShowPanel : public Component {
  public:
@@ -54,6 +54,7 @@ class CollectionShowPanel : public Component {
   COMPONENT(CollectionShowPanel, Component, myNameText, myDescText)
 
  protected:
+  // The window's one stage for models. It is hidden when another type is chosen, so who uses it must show it again.
   static CollectionModelPanel& Models() { return *CollectionPanel::Instance()->myModelPanel; }
   Ptr<const CollectionInfo> myInfo;
 
@@ -61,7 +62,7 @@ class CollectionShowPanel : public Component {
   Weak<Label> myNameText, myDescText;
 };
 
-// What a model acts out.
+// For what a hero does, such as a pose: a plain figure acts it out.
 class CollectionShowPanelActor : public CollectionShowPanel {
  public:
   void Show(const CollectionInfo& info) override;
@@ -69,7 +70,7 @@ class CollectionShowPanelActor : public CollectionShowPanel {
 
  private:
   virtual void Act(Node& /*model*/) {}
-  void ActOnceThere();
+  void ActIfFigureIsThere();
   int32_t myCharacterId = Const::BLACK_MAN_ID;
 };
 
@@ -125,6 +126,7 @@ REGISTER_COMPONENT(CollectionShowPanelEmotion)
 REGISTER_COMPONENT(CollectionShowPanelGameToy)
 REGISTER_COMPONENT(CollectionPanel)
 
+// The price in the currency that the item's row names first; 0 for none.
 static int32_t PriceOf(const CollectionInfo& info) {
   return std::max(0, ItemState::Price(info.Id, info.PreferBuyItemType()));
 }
@@ -133,9 +135,11 @@ static int32_t PriceOf(const CollectionInfo& info) {
 
 void CollectionPanel::Created() {
   SetInstance();
-  for (size_t i = 0; i < myTypeList.size(); ++i)
-    myBtnList.emplace_back(UIUtils::Instantiate(*myTypeBtnTemplates[i], *myTypeBtnSlot)->Get<CollectionTypeBtn>())
-        ->Init(myTypeList[i], {this, &CollectionPanel::Select});
+  for (size_t i = 0; i < myTypeList.size(); ++i) {
+    auto tab = UIUtils::Instantiate(*myTypeBtnTemplates[i], *myTypeBtnSlot)->Get<CollectionTypeBtn>();
+    tab->Init(myTypeList[i], {this, &CollectionPanel::Select});
+    myBtnList.push_back(tab);
+  }
   myEditEmotionBtn->OnClick.Add(this, &CollectionPanel::EditSlots);
   myEditToyBtn->OnClick.Add(this, &CollectionPanel::EditSlots);
 }
@@ -145,18 +149,23 @@ void CollectionPanel::Enabled() { Select(myTypeList[0]); }
 void CollectionPanel::Select(CollectionType type) {
   int typeIndex = myTypeList.IndexOf(type);
   for (int i = 0; i < myBtnList.Count(); ++i) myBtnList[i]->DoSelect(i == typeIndex);
-  Parts::Show(std::exchange(myShowPanel, {}), false);
+
+  // Nothing is chosen yet of the new type.
+  Parts::Show(myShowPanel, false);
+  myShowPanel = nullptr;
   myModelPanel->Hide();
   Parts::Show(myDefaultShowPanel, true);
   Parts::Show(myBuyPanel, false);
   Parts::Show(myActiveEffect, false);
   myType = type;
   if (typeIndex < 0) return;
-  auto& panel = myShowPanelDict[type];
-  if (!panel)
-    panel = UIUtils::Instantiate(*myPanelTemplates[typeIndex], *myPanelSlot, true)->Get<CollectionShowPanel>();
-  myShowPanel = panel;
-  myItemListPanel->Init(type);
+
+  auto& preview = myShowPanelDict[type];
+  if (!preview)
+    preview =
+        UIUtils::Instantiate(*myPanelTemplates[typeIndex], *myPanelSlot, /*resize=*/true)->Get<CollectionShowPanel>();
+  myShowPanel = preview;
+  myItemListPanel->Init(type);  // This chooses an item, which the preview then shows.
   if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);
   Parts::Show(myEditEmotionBtn, type == CollectionType::Emotion);
   Parts::Show(myEditToyBtn, type == CollectionType::GameToy);
@@ -170,7 +179,7 @@ void CollectionPanel::SelectItem(const CollectionItem& item) {
 }
 
 void CollectionPanel::ShowActiveEffect() {
-  Parts::Show(myActiveEffect, false);
+  Parts::Show(myActiveEffect, false);  // An effect begins anew when it is shown.
   Parts::Show(myActiveEffect, true);
 }
 
@@ -192,8 +201,8 @@ void CollectionTypeBtn::DoSelect(bool b) {
 }
 
 void CollectionTypeBtn::OnNewCollectionUpdate(int32_t, const CollectionInfo& info) {
-  showNew |= info.CollectionType == myType ||
-             (myType == CollectionType::Character && info.CollectionType == CollectionType::CharacterSkin);
+  bool isHeroesSkin = myType == CollectionType::Character && info.CollectionType == CollectionType::CharacterSkin;
+  if (info.CollectionType == myType || isHeroesSkin) showNew = true;
 }
 
 void CollectionTypeBtn::AfterNewCollectionUpdate() { Parts::Show(myNewObj, showNew); }
@@ -207,11 +216,13 @@ void CollectionItemListPanel::Init(CollectionType type) {
   auto& shape = *myItemTemplates[myTypeList.IndexOf(type)];
   auto items = CollectionManager::GetCollectionsByType(type);
   Sort(items, [](auto& a, auto& b) { return a->Id < b->Id; });
-  for (auto& info : items)
-    myItemList.emplace_back(UIUtils::Instantiate(shape, *mySlot)->Get<CollectionItem>())
-        ->Init(*info, {this, &CollectionItemListPanel::Select});
-  auto owned = std::ranges::find_if(myItemList, [](auto& item) { return item->myOwned; });
-  if (owned != myItemList.end()) Select(**owned);
+  for (auto& info : items) {
+    auto item = UIUtils::Instantiate(shape, *mySlot)->Get<CollectionItem>();
+    item->Init(*info, {this, &CollectionItemListPanel::Select});
+    myItemList.push_back(item);
+  }
+  auto firstOwned = std::ranges::find_if(myItemList, [](auto& item) { return item->myOwned; });
+  if (firstOwned != myItemList.end()) Select(**firstOwned);
 }
 
 void CollectionItemListPanel::UpdateContent() {
@@ -219,9 +230,9 @@ void CollectionItemListPanel::UpdateContent() {
 }
 
 void CollectionItemListPanel::Select(CollectionItem& item) {
-  if (myItem) myItem->DoSelect(false);
+  if (myItem) myItem->DoSelect(/*b=*/false);
   myItem = &item;
-  if (item.DoSelect(true)) CollectionPanel::Instance()->SelectItem(item);
+  if (item.DoSelect(/*b=*/true)) CollectionPanel::Instance()->SelectItem(item);
 }
 
 void CollectionItem::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {
@@ -235,17 +246,21 @@ void CollectionItem::Init(const CollectionInfo& info, Callback<void(CollectionIt
 }
 
 void CollectionItem::HandlePlayerUpdate() {
-  Me().OnCollectionActive.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
+  auto cameOrWent = [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
     if (info.Id == myInfo->Id) UpdateContent();
-  });
+  };
+  Me().OnCollectionActive.Add(this, cameOrWent);
+  Me().OnCollectionRemove.Add(this, cameOrWent);
   Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t id) {
-    if (id == myInfo->Id || (!myEquipObj.empty() && Parts::IsShown(myEquipObj[0]))) UpdateContent();
+    bool wasWorn = !myEquipObj.empty() && Parts::IsShown(myEquipObj[0]);
+    if (id == myInfo->Id || wasWorn) UpdateContent();
   });
   UpdateContent();
 }
 
 void CollectionItem::UpdateContent() {
-  myOwned = myBtn->interactable = ItemState::IsOwned(Me(), *myInfo);
+  myOwned = ItemState::IsOwned(Me(), *myInfo);
+  myBtn->interactable = myOwned;
   Parts::Show(myOwnObj, myOwned);
   Parts::Show(myNoOwnObj, !myOwned);
   Parts::Show(myNewObj, IsNewCollection());
@@ -277,6 +292,7 @@ bool CollectionItem::IsNewCollection() const {
   return myOwned && ItemState::IsNew(Me(), myInfo->Id, myInfo->CollectionType);
 }
 
+// A skin is also new as long as its hero is.
 bool CollectionItemCharacter::IsNewCollection() const {
   return CollectionItem::IsNewCollection() || ItemState::IsNew(Me(), myInfo->CharacterId, CollectionType::Character);
 }
@@ -301,8 +317,13 @@ void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
   myInfo = &info;
   Parts::SetSprite(myPlayerItemImage, UIUtils::GetPlayerItemSpriteName(info.PreferBuyItemType()));
   Parts::SetText(myPriceText, ToText(PriceOf(info)));
-  if (MeManager::MainPlayer()) Redraw();
-  MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionBuyEquipPanel::Redraw);
+  if (MeManager::MainPlayer()) FollowPlayer();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionBuyEquipPanel::FollowPlayer);
+}
+
+void CollectionBuyEquipPanel::FollowPlayer() {
+  Me().OnCollectionRemove.Add(this, [this](auto&&...) { Redraw(); });  // A lent item has run out.
+  Redraw();
 }
 
 bool CollectionBuyEquipPanel::CanBuy() const { return ItemState::CanBuyNow(*myInfo); }
@@ -335,7 +356,7 @@ void CollectionBuyEquipPanel::Buy() {
     CollectionPanel::Instance()->ShowActiveEffect();
     Redraw();
   };
-  OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, 1, 0, {this, bought});
+  OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, /*count=*/1, /*couponIndex=*/0, {this, bought});
 }
 
 // ---- the previews
@@ -349,14 +370,15 @@ void CollectionShowPanel::Show(const CollectionInfo& info) {
 
 void CollectionShowPanelActor::Show(const CollectionInfo& info) {
   CollectionShowPanel::Show(info);
-  if (Models().ClassId() != myCharacterId)
-    Models().Show(myCharacterId, {this, &CollectionShowPanelActor::ActOnceThere});
-  ActOnceThere();
+  bool isFigureThere = Models().ClassId() == myCharacterId;
+  if (!isFigureThere) Models().Show(myCharacterId, {this, &CollectionShowPanelActor::ActIfFigureIsThere});
+  ActIfFigureIsThere();
 }
 
-void CollectionShowPanelActor::ActOnceThere() {
+// Called at once, and again when the figure has been loaded.
+void CollectionShowPanelActor::ActIfFigureIsThere() {
   if (!IsActive()) return;
-  Models().Show();
+  Models().Show();  // The stage is hidden, if another type was chosen before.
   if (Models().myCurrentObj) Act(*Models().myCurrentObj);
 }
 
@@ -368,20 +390,23 @@ void CollectionShowPanelCompleteAction::Act(Node& model) {
 void CollectionShowPanelCompleteAction::Disabled() { myTriggerObj.End(); }
 
 void CollectionShowPanelExtraAnimation::Act(Node& model) {
-  constexpr float kFade = 0.15f;
+  constexpr float kFade = 0.15f;  // seconds
   model.Get<UIModel>()->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), kFade);
 }
 
 void CollectionShowPanelEmotion::Show(const CollectionInfo& info) {
   CollectionShowPanel::Show(info);
   Models().Hide();
-  bool moves = EmotionInfoManager::IsGif(info.Id);
-  moves ? myGif->Init(info.Id) : void(myImage->sprite = EmotionManager::GetSprite(info.Id));
-  myGif->SetEnabled(moves);
+  bool isAnimated = EmotionInfoManager::IsGif(info.Id);
+  if (isAnimated)
+    myGif->Init(info.Id);
+  else
+    myImage->sprite = EmotionManager::GetSprite(info.Id);
+  myGif->SetEnabled(isAnimated);
 }
 
 void CollectionShowPanelGameToy::Show(const CollectionInfo& info) {
   CollectionShowPanel::Show(info);
   Models().Show(info.Id);
-  Models().Show();
+  Models().Show();  // The stage is hidden, if another type was chosen before.
 }

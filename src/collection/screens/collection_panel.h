@@ -1,5 +1,6 @@
 #pragma once
-// The window of all that can be collected, a type at a time: tabs, a list, a preview, and a bar to buy or to wear.
+// The window of all that can be collected, a type at a time. It has a tab for each type, a list of all items of the
+// type, a preview of the chosen one, and a bar below it to buy or to wear that.
 
 #include "collection/new_marks.h"
 #include "core/callback.h"
@@ -10,6 +11,7 @@ class CollectionModelPanel;
 class CollectionShowPanel;
 class Label;
 
+// A tab.
 class CollectionTypeBtn : public Component, public ICollectionNewMark {
  public:
   void Init(CollectionType type, Callback<void(CollectionType)> onClick);
@@ -28,15 +30,17 @@ class CollectionTypeBtn : public Component, public ICollectionNewMark {
   bool showNew = false;
 };
 
-// One item of the list, owned or not.
+// One item of the list, whether the player has it or not.
 class CollectionItem : public Component {
  public:
-  Ptr<const CollectionInfo> myInfo;  // both for reading
+  Ptr<const CollectionInfo> myInfo;  // only to be read, as the next one
   bool myOwned = false;
   virtual void Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick);
-  virtual bool IsNewCollection() const;
+  virtual bool IsNewCollection() const;  // whether it has the "new" mark
   void UpdateContent();
-  bool DoSelect(bool b);  // false for one that he lacks
+  // Shows whether it is the chosen one. An item that the player lacks can't be chosen: nothing happens then, and the
+  // result is false.
+  bool DoSelect(bool b);
   COMPONENT(CollectionItem, Component, myBtn, myNewObj, myImage, Optional, mySelectedObjs, myUnSelectedObjs, myNameText,
             myNoOwnObj, myOwnObj, myEquipObj, myCanBuyObj, myCannotBuyObj, myPlayerItemTypeImage, myPriceText)
 
@@ -56,7 +60,7 @@ class CollectionItem : public Component {
 
 class CollectionItemListPanel : public Component {
  public:
-  virtual void Init(CollectionType type);  // selects the first that he has
+  virtual void Init(CollectionType type);  // lists all items of the type, and chooses the first that the player has
   virtual void UpdateContent();
   virtual void Select(CollectionItem& item);
   COMPONENT(CollectionItemListPanel, Component, myTypeList, myItemTemplates, mySlot)
@@ -69,16 +73,18 @@ class CollectionItemListPanel : public Component {
   Weak<CollectionItem> myItem;
 };
 
+// The bar below the preview.
 class CollectionBuyEquipPanel : public Component {
  public:
   virtual void Init(const CollectionInfo& info);
   virtual bool CanBuy() const;
-  Text GetExpireTimeString() const;
+  Text GetExpireTimeString() const;  // until when the player has the item, in brackets; empty when he has it for good
   void Created() override;
   COMPONENT(CollectionBuyEquipPanel, Component, myPriceObj, myPlayerItemImage, myPriceText, myBuyObj, myBuyBtn,
             myCannotBuyObj, myOwnObj, myEquipObj, myEquipBtn, myEquipedObj, myAnimator, myMoneyNotEnoughAnim)
 
  private:
+  void FollowPlayer();
   void Redraw();
   void Buy();
   Weak<Node> myPriceObj, myBuyObj, myCannotBuyObj, myEquipObj, myEquipedObj;
@@ -86,16 +92,16 @@ class CollectionBuyEquipPanel : public Component {
   Weak<Label> myPriceText, myOwnObj;
   Weak<Button> myBuyBtn, myEquipBtn;
   Weak<Animator> myAnimator;
-  Text myMoneyNotEnoughAnim = "money";
+  Text myMoneyNotEnoughAnim = "money";  // plays in place of the purchase when the player can't pay the price
   Ptr<const CollectionInfo> myInfo;
 };
 
 class CollectionPanel : public SceneInstance<CollectionPanel> {
  public:
   Weak<CollectionModelPanel> myModelPanel;
-  void Select(CollectionType type);
-  void SelectItem(const CollectionItem& item);
-  void ShowActiveEffect();
+  void Select(CollectionType type);             // opens the tab of this type
+  void SelectItem(const CollectionItem& item);  // shows an item in the preview and the bar
+  void ShowActiveEffect();                      // plays the effect of an item that has just been bought
   void OnClose();
   MESSAGES(OnClose)
   void Created() override;
@@ -105,9 +111,10 @@ class CollectionPanel : public SceneInstance<CollectionPanel> {
             myEditToyBtn)
 
  private:
-  void EditSlots();
-  List<CollectionType> myTypeList, myHasClickBtns;
-  List<Weak<Node>> myTypeBtnTemplates, myPanelTemplates;  // by type
+  void EditSlots();  // opens the window that puts emotions or toys into the slots of a match
+  List<CollectionType> myTypeList;
+  List<CollectionType> myHasClickBtns;  // types whose tabs have been open, so that their "new" marks go at the end
+  List<Weak<Node>> myTypeBtnTemplates, myPanelTemplates;  // one for each type of myTypeList: its tab, and its preview
   Weak<Node> myTypeBtnSlot, myPanelSlot, myDefaultShowPanel, myActiveEffect;
   Weak<CollectionItemListPanel> myItemListPanel;
   Weak<CollectionBuyEquipPanel> myBuyPanel;

@@ -7,7 +7,6 @@
 #include "collection/screens/item_views.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
-#include "model/records.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
@@ -15,7 +14,8 @@
 
 using enum DrawingBaseUI::DrawingUIStatus;
 
-// Asks for the blueprint to be made once its bar is full; closed before, it does nothing.
+// The window after a press on "Make". Its bar fills, and only when it is full the server is asked. A player who closes
+// the window before that makes nothing.
 class DrawingMakeDialog : public Component {
  public:
   void Init(const DrawingInfo& info);
@@ -36,29 +36,29 @@ REGISTER_COMPONENT(DrawingItem)
 REGISTER_COMPONENT(DrawingDetailPanel)
 REGISTER_COMPONENT(DrawingMakeDialog)
 
+// Shows what the player has made. Some drawings have no product, but raise the heroes' values.
 static void ShowProduct(const DrawingInfo& info) {
-  if (info.ProductId < 1) return;
-  auto product = New<ChestRewardData>();
-  product->Id = info.ProductId;
-  product->Amount = info.ProductCount;
-  LobbyUIRoot::PopupRewardInQueue({product});
+  if (info.ProductId > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(info.ProductId, info.ProductCount));
 }
 
 void TimeSpanUI::Init(float seconds) {
+  constexpr int64_t kMinute = 60;
+  constexpr int64_t kHour = 60 * kMinute;
+  constexpr int64_t kDay = 24 * kHour;
   auto whole = ClampTo<int64_t>(seconds);
-  Text unit;
-  if (whole >= 86400)
-    unit = LanguageManager::GetText(myDayStr, whole / 86400);
-  else if (whole >= 3600)
-    unit = LanguageManager::GetText(myHourStr, whole / 3600);
-  else if (whole >= 60)
-    unit = LanguageManager::GetText(myMinuteStr, whole / 60);
+  Text time;
+  if (whole >= kDay)
+    time = LanguageManager::GetText(myDayStr, whole / kDay);
+  else if (whole >= kHour)
+    time = LanguageManager::GetText(myHourStr, whole / kHour);
+  else if (whole >= kMinute)
+    time = LanguageManager::GetText(myMinuteStr, whole / kMinute);
   else if (whole >= 0)
-    unit = LanguageManager::GetText(mySecondStr, whole + 1);
-  myTimeText->text = LanguageManager::GetText(myStr, unit);
+    time = LanguageManager::GetText(mySecondStr, whole + 1);  // The last second isn't shown as 0.
+  myTimeText->text = LanguageManager::GetText(myStr, time);
 }
 
-// ---- what all views share
+// ---- what the cell and the card have in common
 
 void DrawingBaseUI::Created() {
   if (myMakeBtn) myMakeBtn->OnClick.Add(this, [this] { WindowManager::Open<DrawingMakeDialog>()->Init(*myInfo); });
@@ -78,8 +78,9 @@ void DrawingBaseUI::FollowPlayer() {
     if (id == myInfo->Id || id == myInfo->PreDrawing) UpdateStatus();
   };
   DrawingMakeManager::Instance()->OnDrawingReady.Add(this, changed);
-  for (auto* event : {&Me().OnAddDrawingTime, &Me().OnCompleteDrawingUpdate})
-    event->Add(this, [=](Player&, int32_t id) { changed(id); });
+  auto changedOfPlayer = [=](Player&, int32_t id) { changed(id); };
+  Me().OnAddDrawingTime.Add(this, changedOfPlayer);
+  Me().OnCompleteDrawingUpdate.Add(this, changedOfPlayer);
   Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
     if (AsksForCost() && myInfo->Cost.contains(type)) UpdateStatus();
   });
@@ -110,15 +111,20 @@ int32_t DrawingBaseUI::CompleteCost() const {
 }
 
 void DrawingBaseUI::OnUpdateStatus() {
+  bool isReady = myStatus == Ready;
+  bool isBeingMade = myStatus == Making;
+  bool canPayToFinish = bool(myFastCompleteObj);
+
   Parts::Show(myMakeBtn, AsksForCost());
   if (myMakeBtn && myMakeGray) {
     myMakeGray->SetGray(myStatus == CostNotFit);
     myMakeBtn->interactable = myStatus == Normal;
   }
-  Parts::Show(myCompleteBtn, myStatus == Ready || (myStatus == Making && myFastCompleteObj));
-  if (!myFastCompleteObj) return;
-  Parts::Show(myFastCompleteObj, myStatus == Making);
-  Parts::Show(myCompleteObj, myStatus == Ready);
+
+  Parts::Show(myCompleteBtn, isReady || (isBeingMade && canPayToFinish));
+  if (!canPayToFinish) return;
+  Parts::Show(myFastCompleteObj, isBeingMade);
+  Parts::Show(myCompleteObj, isReady);
   int32_t cost = CompleteCost();
   for (auto& text : myCompleteCostText) text->text = ToText(cost);
   Parts::Show(myCostEnableObj, Me().Diamond() >= cost);
@@ -133,8 +139,10 @@ void DrawingBaseUI::HandleCompleteClick() {
   };
   int32_t cost = CompleteCost();
   if (cost < 1) return myRequest.Run(complete, myCompleteBtn);
+
+  // The player wants to pay for the time that is still left.
   if (cost > Me().Diamond())
-    Prompts::Ask([] { ShopPanel::SwitchToPanel("Diamond"); }, "Diamond_not_enough");
+    Prompts::Ask([] { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); }, "Diamond_not_enough");
   else
     WindowManager::Open<ConfirmDialog>(WindowName::DRAWING_FAST_COMPLETE_DIALOG)->Init(ToText(cost), complete, {});
 }
@@ -193,12 +201,14 @@ void DrawingDetailPanel::Init(const DrawingInfo& info) {
 
 void DrawingDetailPanel::OnUpdateStatus() {
   DrawingBaseUI::OnUpdateStatus();
-  bool level = myLevelText && LacksLevel(), before = myPreDrawingText && LacksPreDrawing();
-  Parts::Show(myLevelText, level);
-  Parts::Show(myPreDrawingText, before);
-  if (level) myLevelText->text = LanguageManager::GetText(myLevelStr, myInfo->Level);
-  if (before) myPreDrawingText->text = LanguageManager::GetText(myPreDrawingStr, ItemParts::Name(myInfo->PreDrawing));
-  myConditionObj->SetActive(level || before);
+  bool namesLevel = myLevelText && LacksLevel();
+  bool namesPreDrawing = myPreDrawingText && LacksPreDrawing();
+  Parts::Show(myLevelText, namesLevel);
+  Parts::Show(myPreDrawingText, namesPreDrawing);
+  if (namesLevel) myLevelText->text = LanguageManager::GetText(myLevelStr, myInfo->Level);
+  if (namesPreDrawing)
+    myPreDrawingText->text = LanguageManager::GetText(myPreDrawingStr, ItemParts::Name(myInfo->PreDrawing));
+  myConditionObj->SetActive(namesLevel || namesPreDrawing);
 }
 
 // ---- making
@@ -214,10 +224,10 @@ Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
   OperPlayerDrawingMake::DoOperation(info.Id, {this, [this, &info](int32_t errCode) { HandleReply(info, errCode); }});
 }
 
-// One that takes its time gives nothing yet.
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
   Prompts::CloseWindowOf(*this);
-  if (Prompts::ToastError(errCode) || info.Time > 0) return;
+  bool takesTime = info.Time > 0;
+  if (Prompts::ToastError(errCode) || takesTime) return;
   if (info.ProductId > 0) return ShowProduct(info);
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,
                        LanguageManager::GetText(myCompleteText, ItemParts::Name(info.Id)));

@@ -1,5 +1,6 @@
 #pragma once
-// A blueprint as the institute shows it: a cell of the list, and the card of the chosen one.
+// How the institute shows drawings, the plans by which the player makes things: each has a cell in the list, and the
+// chosen one a card beside it.
 
 #include "collection/drawing_manager.h"
 #include "core/event.h"
@@ -13,7 +14,7 @@ class Picture;
 class Slider;
 struct Player;
 
-// A time in its largest unit.
+// Shows a time in its largest unit, such as "3 h".
 class TimeSpanUI : public Component {
  public:
   void Init(float seconds);
@@ -25,10 +26,18 @@ class TimeSpanUI : public Component {
        myMinuteStr = "TimeSpanUI.minute", mySecondStr = "TimeSpanUI.second";
 };
 
+// What the cell and the card have in common.
 class DrawingBaseUI : public Component {
  public:
-  enum class DrawingUIStatus { Complete, Ready, Making, ConditionNotFit, CostNotFit, Normal };
-  Ptr<const DrawingInfo> myInfo;  // both for reading
+  enum class DrawingUIStatus {
+    Complete,  // It could be made only once, and has been.
+    Ready,     // The time is over, and the player can take the product.
+    Making,
+    ConditionNotFit,  // The player's level is too low, or another drawing must be complete before.
+    CostNotFit,       // He can't pay for it.
+    Normal            // He can begin to make it.
+  };
+  Ptr<const DrawingInfo> myInfo;  // only to be read, as the next one
   DrawingUIStatus myStatus{};
 
   virtual void Init(const DrawingInfo& info);
@@ -38,22 +47,26 @@ class DrawingBaseUI : public Component {
             myFastCompleteObj, myCompleteObj, myCompleteCostText, myCostEnableObj, myCostDisableObj)
 
  protected:
-  virtual void OnUpdateStatus();
+  virtual void OnUpdateStatus();  // draws what myStatus has become
   bool AsksForCost() const { return myStatus == DrawingUIStatus::CostNotFit || myStatus == DrawingUIStatus::Normal; }
   bool LacksLevel() const;
   bool LacksPreDrawing() const;
 
  private:
   DrawingUIStatus CalcStatus() const;
-  int32_t CompleteCost() const;
+  int32_t CompleteCost() const;  // diamonds for the time that is still left; 0 once it is ready
   void FollowPlayer();
   void HandleCompleteClick();
 
   Weak<Picture> myImage;
   Weak<Label> myNameText;
-  Weak<Button> myMakeBtn, myCompleteBtn;
+  Weak<Button> myMakeBtn;  // begins to make it
   Weak<GrayUI> myMakeGray;
-  Weak<Node> myFastCompleteObj, myCompleteObj, myCostEnableObj, myCostDisableObj;
+  Weak<Button> myCompleteBtn;  // takes the product, on the card also before it is ready
+  // Only the card has the following, which tell on that button that it is ready, or how many diamonds the player pays
+  // to have it now.
+  Weak<Node> myCompleteObj, myFastCompleteObj;
+  Weak<Node> myCostEnableObj, myCostDisableObj;  // the price for a player who has so many diamonds, or too few
   List<Weak<Label>> myCompleteCostText;
   SingleRequest myRequest;
 };

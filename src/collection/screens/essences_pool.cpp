@@ -1,4 +1,5 @@
-// The pool that fills with essences by itself, and its upgrades.
+// The screens of the essences pool, which fills by itself: how much it holds, and the upgrades of its speed and size.
+// The levels stand in essences_pool_manager.h.
 
 #include "account/me.h"
 #include "collection/collection_requests.h"
@@ -12,6 +13,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
+// The pool with its content. A press collects that.
 class EssencesPoolUI : public PlayerUIBase {
  public:
   void UpdateContent();
@@ -30,7 +32,7 @@ class EssencesPoolUI : public PlayerUIBase {
   SingleRequest myRequest;
 };
 
-// The card of its speed or of its size.
+// One half of the window for upgrades: that of the speed, or that of the size.
 struct EssencesPoolSide {
   Weak<Label> myLevelText, myValueText, myCostText;
   Weak<Picture> myCostImage;
@@ -42,6 +44,8 @@ struct EssencesPoolSide {
   DESCRIBE(EssencesPoolSide, myLevelText, myValueText, myCostText, myCostImage, myLevelUpBtn, myDelayColor, myFullObj,
            myNotFullObj, myUpgradeEffects, myUpgradeAnim)
 
+  // `value` is the speed or size at this level. `full` means that there is no higher level; otherwise `row` tells what
+  // the next one costs.
   void Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const;
 };
 
@@ -62,7 +66,7 @@ class EssencesPoolInfoPanel : public Component {
   Weak<UISound> myLvUpSound;
 };
 
-// Shows when it is more than half full.
+// A red point that shows when the pool is more than half full.
 class EssencesFullMark : public RedPoint {
  public:
   void Enabled() override;
@@ -82,20 +86,24 @@ void EssencesPoolUI::Enabled() { Run(EachSecond()); }
 void EssencesPoolUI::HandlePlayerUpdate() { UpdateContent(); }
 
 Routine EssencesPoolUI::EachSecond() {
-  for (Parts::Show(myClickEffect, false);; co_await Seconds(1))
+  Parts::Show(myClickEffect, false);
+  for (;;) {
     if (MeManager::MainPlayer()) UpdateContent();
+    co_await Seconds(1);
+  }
 }
 
 void EssencesPoolUI::UpdateContent() {
   int32_t size = Me().CalcEssencesPoolMaxValue();
-  float content = Me().EssencesPool(), share = size > 0 ? content / static_cast<float>(size) : 0;
+  float content = Me().EssencesPool();
+  float share = size > 0 ? content / static_cast<float>(size) : 0;
   Parts::ShowOnly(myEffectList, static_cast<int>(share * static_cast<float>(myEffectList.Count() - 1)));
   Parts::SetText(myContentText, Format("{0}/{1}", static_cast<int32_t>(content), size));
 }
 
 void EssencesPoolUI::Pick() {
   if (Me().EssencesPool() <= 1) return;
-  Parts::Show(myClickEffect, false);
+  Parts::Show(myClickEffect, false);  // An effect begins anew when it is shown.
   Parts::Show(myClickEffect, true);
   auto answered = [this](int32_t errCode) {
     Prompts::ToastError(errCode);
@@ -107,7 +115,7 @@ void EssencesPoolUI::Pick() {
 // ---- upgrades
 
 void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
-  full |= !row;
+  if (!row) full = true;
   myLevelText->text = ToText(level);
   myValueText->text = ToText(value);
   Parts::Show(myFullObj, full);
@@ -147,7 +155,8 @@ void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const Essences
                                     void (*request)(OnErrCode)) {
   if (Me().GetPlayerItem(row.CostType) < row.Cost) return Prompts::Toast("EssencesPoolInfoPanel.cost");
   OnErrCode answered{this, [this, &side](int32_t errCode) { HandleReply(side, errCode); }};
-  DelayDialog::Show([=] { request(answered); }, {}, side.myDelayColor);
+  auto onceBarIsFull = [=] { request(answered); };
+  DelayDialog::Show(onceBarIsFull, {}, side.myDelayColor);
 }
 
 void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t errCode) {
@@ -160,7 +169,7 @@ void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t er
   if (myPoolUI) myPoolUI->UpdateContent();
 }
 
-// ---- the mark
+// ---- the red point
 
 void EssencesFullMark::Enabled() {
   if (MeManager::MainPlayer()) HandlePlayerUpdate();

@@ -1,4 +1,5 @@
-// The institute: its button in the lobby, the list of blueprints, and the marks for those that are ready.
+// The institute, where the player makes things by drawings: its button in the lobby, the window with all drawings, and
+// the red points that tell of those which are ready.
 
 #include "account/me.h"
 #include "collection/drawing_make_manager.h"
@@ -20,19 +21,21 @@ class InstituteBtn : public PlayerUIBase {
   Weak<Node> myDisableGo;
 };
 
+// A red point that shows while a drawing is ready.
 class DrawingReadyMark : public RedPoint {
  public:
   void Started() override;
   COMPONENT(DrawingReadyMark, RedPoint, Optional, myObj)
 
  protected:
-  virtual bool Watches(int32_t /*drawingId*/) const { return true; }
+  virtual bool Watches(int32_t /*drawingId*/) const { return true; }  // whether this drawing counts
   void Refresh();
 
  private:
   Weak<Node> myObj;
 };
 
+// The same for drawings of one type.
 class DrawingReadyMarkType : public DrawingReadyMark {
  public:
   void Init(DrawingType type);
@@ -78,12 +81,13 @@ class InstitutePanel : public Component {
   Weak<Toggle> myShowCompleteToggle;
   DrawingType myType = DrawingType::Intensive;
   Ptr<const DrawingInfo> myInfo;
-  Map<int32_t, Weak<Node>> myTitleDict;        // by hero
-  Map<int32_t, Weak<DrawingItem>> myItemDict;  // by blueprint, as they are listed
+  Map<int32_t, Weak<Node>> myTitleDict;        // by hero: the heading above his drawings
+  Map<int32_t, Weak<DrawingItem>> myItemDict;  // by drawing, in the order in which they are listed
   Map<DrawingType, Weak<DrawingTypeTab>> myTabDict;
 };
 
-// The pages for composing kits and of the essences pool.
+// The window with the pages for composing kits and of the essences pool. Others open it by sending one of these
+// messages.
 class InstituteNewPanel : public Component {
  public:
   void ShowCompose();
@@ -115,7 +119,7 @@ void InstituteBtn::HandlePlayerUpdate() {
 void InstituteNewPanel::ShowCompose() { myComposeToggle->SetOn(true); }
 void InstituteNewPanel::ShowEssencePool() { myEssencePoolToggle->SetOn(true); }
 
-// ---- marks and tabs
+// ---- red points and tabs
 
 void DrawingReadyMark::Started() {
   auto& maker = *DrawingMakeManager::Instance();
@@ -171,12 +175,14 @@ void InstitutePanel::FollowPlayer() {
 }
 
 void InstitutePanel::Ui_OnClick(DrawingType type) {
-  if (std::exchange(myType, type) != type) UpdateContent();
+  if (type == myType) return;
+  myType = type;
+  UpdateContent();
 }
 
 bool InstitutePanel::CanShowItem(const DrawingInfo& info) const {
-  bool done = info.Unique && Me().CompleteDrawingDict.contains(info.Id);
-  return info.Type == myType && (!done || myShowCompleteToggle->IsOn());
+  bool isDoneForGood = info.Unique && Me().CompleteDrawingDict.contains(info.Id);
+  return info.Type == myType && (!isDoneForGood || myShowCompleteToggle->IsOn());
 }
 
 void InstitutePanel::UpdateContent() {
@@ -190,7 +196,10 @@ void InstitutePanel::UpdateContent() {
   myEmptyObj->SetActive(infos.empty());
   Parts::Show(myDetailPanel, !infos.empty());
   if (infos.empty()) return;
-  Sort(infos, [](auto* a, auto* b) { return (a->CharacterId - b->CharacterId) * 10000 + (a->Id - b->Id) < 0; });
+
+  // The drawings of a hero stand together, below a heading with his name.
+  auto sortValue = [](auto* info) { return info->CharacterId * 10000 + info->Id; };
+  Sort(infos, [&](auto* a, auto* b) { return sortValue(a) < sortValue(b); });
   for (auto* info : infos) {
     if (info->CharacterId > 0 && !myTitleDict.contains(info->CharacterId)) {
       auto& title = myTitleDict[info->CharacterId] = UIUtils::Instantiate(*myTitlePrefab, *myItemSlot);
@@ -201,7 +210,9 @@ void InstitutePanel::UpdateContent() {
     item->Init(*info);
     item->OnClick.Add(this, &InstitutePanel::Select);
   }
-  Select(myInfo && myItemDict.contains(myInfo->Id) ? *myInfo : *infos[0]);
+
+  bool isChosenOneListed = myInfo && myItemDict.contains(myInfo->Id);
+  Select(isChosenOneListed ? *myInfo : *infos[0]);
 }
 
 void InstitutePanel::Select(const DrawingInfo& info) {
@@ -211,16 +222,17 @@ void InstitutePanel::Select(const DrawingInfo& info) {
   NewMarks().RemoveNewCollectionsById(info.Id);
 }
 
-// Its card stays, to show what has been achieved.
+// Takes a completed drawing off the list, if it isn't to be shown there any more, and with the hero's last one the
+// heading, too. The card beside the list stays, so that the player sees what he has achieved.
 void InstitutePanel::MainPlayer_OnCompleteDrawingUpdate(Player&, int32_t id) {
   auto item = myItemDict.Get(id);
   if (!item || CanShowItem(*item->myInfo)) return;
   int32_t hero = item->myInfo->CharacterId;
   item->node->Destroy();
   myItemDict.erase(id);
-  if (hero > 0 &&
-      std::ranges::none_of(myItemDict, [=](auto& other) { return other.second->myInfo->CharacterId == hero; })) {
-    myTitleDict.at(hero)->Destroy();
-    myTitleDict.erase(hero);
-  }
+
+  auto isHeroes = [=](auto& other) { return other.second->myInfo->CharacterId == hero; };
+  if (hero < 1 || std::ranges::any_of(myItemDict, isHeroes)) return;
+  myTitleDict.at(hero)->Destroy();
+  myTitleDict.erase(hero);
 }

@@ -1,4 +1,4 @@
-// The views of items that show more than a picture.
+// The views of items (item_views.h) for types that show more than a picture, and the small picture of an item's type.
 
 #include "battle/triggers/effect_handle.h"
 #include "collection/screens/item_views.h"
@@ -8,7 +8,7 @@
 #include "social/emotions.h"
 #include "ui/parts.h"
 
-// A pose, struck by the plain model.
+// A pose, which a plain figure strikes.
 class CollectionItemActionModelUI : public CollectionItemUI {
  public:
   COMPONENT(CollectionItemActionModelUI, CollectionItemUI, myCharacterSlot)
@@ -19,6 +19,7 @@ class CollectionItemActionModelUI : public CollectionItemUI {
   EffectHandle myTrigger;
 };
 
+// A hero or a skin as a model.
 class CollectionItemCharacterModelUI : public CollectionItemUI {
  public:
   COMPONENT(CollectionItemCharacterModelUI, CollectionItemUI, myCharacterSlot)
@@ -28,6 +29,7 @@ class CollectionItemCharacterModelUI : public CollectionItemUI {
   Weak<ModelView> myCharacterSlot;
 };
 
+// An emotion, which may be animated.
 class CollectionItemEmotionUI : public CollectionItemUI {
  public:
   COMPONENT(CollectionItemEmotionUI, CollectionItemUI, myGifItem)
@@ -37,6 +39,7 @@ class CollectionItemEmotionUI : public CollectionItemUI {
   Weak<GifEmotionItem> myGifItem;
 };
 
+// A kit, with an arrow that tells whether it is better than what its weapon wears.
 class CollectionItemWeaponKitUI : public CollectionItemUI {
  public:
   COMPONENT(CollectionItemWeaponKitUI, CollectionItemUI, myKitRedPoint)
@@ -66,9 +69,9 @@ void CollectionItemCharacterModelUI::Init(const CollectionInfo& info, int32_t co
 
 void CollectionItemEmotionUI::Init(const CollectionInfo& info, int32_t count, bool showRedPoint) {
   CollectionItemUI::Init(info, count, showRedPoint);
-  bool moves = EmotionInfoManager::IsGif(info.Id);
-  if (moves) myGifItem->Init(info.Id);
-  myGifItem->SetEnabled(moves);
+  bool isAnimated = EmotionInfoManager::IsGif(info.Id);
+  if (isAnimated) myGifItem->Init(info.Id);
+  myGifItem->SetEnabled(isAnimated);
 }
 
 void CollectionItemWeaponKitUI::InitRedPoint(bool active) {

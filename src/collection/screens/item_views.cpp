@@ -16,6 +16,7 @@ static const bool sStarts = App::OnStart(App::FirstScene, [] {
   };
 });
 
+// Null, and an error line, for an unknown id.
 static Ptr<const CollectionInfo> FindOrLog(int32_t classId) {
   auto info = CollectionManager::GetCollectionInfo(classId);
   if (!info) LogUtils::Error("info == null, id: {}", classId);
@@ -24,8 +25,8 @@ static Ptr<const CollectionInfo> FindOrLog(int32_t classId) {
 
 Node& TypedTemplates::Choose(CollectionType type, const List<CollectionType>& types, const List<Weak<Node>>& templates,
                              Node& other) {
-  int at = types.IndexOf(type);
-  return templates.HasIndex(at) ? *templates[at] : other;
+  int typeIndex = types.IndexOf(type);
+  return templates.HasIndex(typeIndex) ? *templates[typeIndex] : other;
 }
 
 // ---- the view
@@ -59,15 +60,21 @@ void CollectionItemUI::ShowIcon() {
       myDefPos.push_back(image->node->LocalPosition());
     }
   }
+
+  // The pictures of poses have a wide margin, and those of some chests don't stand in the middle.
   auto type = myInfo->CollectionType;
-  bool pose = type == WinAction || type == LoseAction || type == MVPAction, kept = type == Chest && !myInfo->CanGive;
-  float scale = pose ? 1.05f : 1;
-  if (kept) scale = 0.95f;
+  bool isPose = type == WinAction || type == LoseAction || type == MVPAction;
+  bool isChestToKeep = type == Chest && !myInfo->CanGive;
+  float scale = 1;
+  if (isPose) scale = 1.05f;
+  if (isChestToKeep) scale = 0.95f;
+  Vector3 shift{isChestToKeep ? 6.f : 0, 0, 0};
+
   auto sprite = ResourceManager::LoadSprite(GetIcon(*myInfo, myCount));
   for (size_t i = 0; i < myImage.size(); ++i) {
     auto& image = *myImage[i];
     image.node->SetLocalScale(myDefScales[i] * scale);
-    image.node->SetLocalPosition(myDefPos[i] + Vector3{kept ? 6.f : 0, 0, 0});
+    image.node->SetLocalPosition(myDefPos[i] + shift);
     image.color = {};
     image.sprite = sprite;
   }
@@ -75,13 +82,15 @@ void CollectionItemUI::ShowIcon() {
   if (sprite && !myInfo->IconEffect.empty()) ShowIconEffect();
 }
 
+// The effect is as large as the sprite itself, and is scaled as the picture scales that.
 void CollectionItemUI::ShowIconEffect() {
   auto& image = *myImage[0];
-  Vector2 size = image.node->rect->Size(), own = image.sprite->rect.Size();
-  Vector3 scale{size.x / own.x, size.y / own.y, 1};
+  Vector2 size = image.node->rect->Size();
+  Vector2 spriteSize = image.sprite->rect.Size();
+  Vector3 scale{size.x / spriteSize.x, size.y / spriteSize.y, 1};
   if (image.keepAspect) scale.x = scale.y = std::min(scale.x, scale.y);
   auto arrived = [=, shown = Weak<Object>(myShown.NewOwner()), this](Node& effect) {
-    if (!shown) return effect.Destroy();
+    if (!shown) return effect.Destroy();  // By now the view shows another item.
     myIconEffect = &effect;
     effect.SetLocalScale(scale);
   };
@@ -94,10 +103,10 @@ void CollectionItemUI::AfterImageConfig() {
 }
 
 Text CollectionItemUI::GetIcon(const CollectionInfo& info, int32_t count) {
-  Text heap;
+  Text heapIcon;  // Much gold looks like more than a little.
   if (info.CollectionType == CollectionType::PlayerItem)
-    heap = UIUtils::GetPlayerItemSpriteName(static_cast<PlayerItemType>(info.Id), count);
-  return heap.empty() ? info.GetIcon() : heap;
+    heapIcon = UIUtils::GetPlayerItemSpriteName(static_cast<PlayerItemType>(info.Id), count);
+  return heapIcon.empty() ? info.GetIcon() : heapIcon;
 }
 
 void CollectionItemUI::SetClickShowDesc(std::optional<UIUtils::PosType> posType) {
@@ -133,8 +142,9 @@ void CollectionItemUI::HideMask() {
   if (auto graphic = myMask->node->Get<Graphic>()) graphic->SetEnabled(false);
 }
 
-// ---- the factory
+// ---- the manager
 
+// Makes an empty view as high as the slot.
 static Ptr<CollectionItemUI> Place(const Node& shape, Node& slot) {
   auto* view = UIUtils::Instantiate(shape, slot);
   if (slot.rect && slot.rect->Height() > 0) view->SetLocalScale(slot.rect->Height() / view->rect->Height());
@@ -157,9 +167,9 @@ Ptr<CollectionItemUI> CollectionItemManager::Instantiate(int32_t classId, Node& 
 
 Ptr<CollectionItemUI> CollectionItemManager::Instantiate(const CollectionInfo& info, Node& slot, int32_t count,
                                                          bool showRedPoint) {
-  int own = myIdList.IndexOf(info.Id);
-  auto& shape = own >= 0 ? *myIdPrefabList[own]
-                         : TypedTemplates::Choose(info.CollectionType, myTypeList, myPrefabList, *myDefPrefab);
+  int idIndex = myIdList.IndexOf(info.Id);  // A few items have a template of their very own.
+  auto& shape = idIndex >= 0 ? *myIdPrefabList[idIndex]
+                             : TypedTemplates::Choose(info.CollectionType, myTypeList, myPrefabList, *myDefPrefab);
   return Show(shape, info, slot, count, showRedPoint);
 }
 

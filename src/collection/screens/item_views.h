@@ -1,10 +1,10 @@
 #pragma once
-// Every screen shows an item of the collection by the same view:
+// Every screen shows an item by the same view, a small picture with a frame in the colour of its quality:
 //
-//   CollectionItemManager::Instance()->Instantiate(id, *mySlot, count)->SetClickShowDesc();
-//   CollectionItemManager::Instance()->ShowIn(*mySlot, id, count);   // in place of what the slot has shown
+//   CollectionItemManager::Instance()->ShowIn(*mySlot, id, count);
 //
-// A scene gets the factory by "Bundles/Prefabs/UI/Collection/Items".
+// It looks the same everywhere, but some types of items have a template of their own. The manager comes into a scene by
+// "Bundles/Prefabs/UI/Collection/Items".
 
 #include "collection/collection_manager.h"
 #include "core/callback.h"
@@ -15,7 +15,7 @@ class Label;
 class Mask;
 class QualityColor;
 
-// One template a type of item, and one for the others.
+// Chooses the template for a type of item. `types` and `templates` belong together; `other` is for all other types.
 struct TypedTemplates {
   static Node& Choose(CollectionType type, const List<CollectionType>& types, const List<Weak<Node>>& templates,
                       Node& other);
@@ -23,24 +23,27 @@ struct TypedTemplates {
 
 class CollectionItemUI : public Component {
  public:
+  // `classId` is the item's id, and a count of 1 isn't written. `showRedPoint` lets kits tell whether they are better
+  // than what their weapon wears.
   virtual void Init(int32_t classId, int32_t count, bool showRedPoint = false);
   virtual void Init(const CollectionInfo& info, int32_t count, bool showRedPoint = false);
-  Ptr<const CollectionInfo> Info() const { return myInfo; }
-  static Text GetIcon(const CollectionInfo& info, int32_t count);
+  Ptr<const CollectionInfo> Info() const { return myInfo; }        // null before Init
+  static Text GetIcon(const CollectionInfo& info, int32_t count);  // of currencies it depends on the count
 
+  // A click opens a tip that explains the item, at the given side of the view or where there is room.
   void SetClickShowDesc(std::optional<UIUtils::PosType> posType = {});
-  Button& GetOrAddBtn();
+  Button& GetOrAddBtn();  // the button that covers the view
   void SetNameVisible(bool b);
   void HideBg();
   void HideBgAndBorder();
-  void HideCount();  // until the next Init
+  void HideCount();  // The next Init shows it again.
   void HideMask();
   COMPONENT(CollectionItemUI, Component, myUseRawSize, myAlwaysShowCount, Optional, myTypeText, myNameText, myImage,
             myCountGo, myCountText, myQualityColor, myBorder, myMask)
 
  protected:
   virtual void InitRedPoint(bool /*active*/) {}
-  virtual void AfterImageConfig();
+  virtual void AfterImageConfig();  // once the pictures are set
 
   Ptr<const CollectionInfo> myInfo;
   List<Weak<Picture>> myImage;
@@ -55,20 +58,22 @@ class CollectionItemUI : public Component {
   Weak<Mask> myMask;
   bool myUseRawSize = false, myAlwaysShowCount = false;
   int32_t myCount = 0;
-  List<Vector3> myDefScales, myDefPos;  // of the pictures, as they were authored
-  CallbackOwner myShown;
+  List<Vector3> myDefScales, myDefPos;  // the size and the place that each picture has in the template
+  CallbackOwner myShown;                // drops an effect that arrives when another item is shown already
 };
 
 class CollectionItemManager : public SceneInstance<CollectionItemManager> {
  public:
-  // The view fills its slot's height. An id without a row is logged and gets an empty view.
+  // Both make a view as high as the slot, beside what is in there already. An unknown id is logged and gets an empty
+  // view. InstantiateModel prefers templates that show the item as a model.
   Ptr<CollectionItemUI> Instantiate(int32_t classId, Node& slot, int32_t count = 1, bool showRedPoint = false);
   Ptr<CollectionItemUI> Instantiate(const CollectionInfo& info, Node& slot, int32_t count = 1,
                                     bool showRedPoint = false);
   Ptr<CollectionItemUI> InstantiateModel(int32_t classId, Node& slot, int32_t count = 1, bool showRedPoint = false);
   Ptr<CollectionItemUI> InstantiateModel(const CollectionInfo& info, Node& slot, int32_t count = 1,
                                          bool showRedPoint = false);
-  Ptr<CollectionItemUI> ShowIn(Node& slot, int32_t classId, int32_t count = 1);  // a click explains it
+  // Replaces the view that the slot has shown. A click on the new one explains the item.
+  Ptr<CollectionItemUI> ShowIn(Node& slot, int32_t classId, int32_t count = 1);
 
   void Created() override;
   COMPONENT(CollectionItemManager, Component, myIdList, myTypeList, myPrefabList, myDefPrefab, myTypeModelList,
@@ -81,7 +86,7 @@ class CollectionItemManager : public SceneInstance<CollectionItemManager> {
   Weak<Node> myDefPrefab;
 };
 
-// A small sign of an item's type.
+// A small picture that tells an item's type.
 class CollectionTypeIcon : public Component {
  public:
   void Init(int32_t collectionId);
@@ -92,7 +97,7 @@ class CollectionTypeIcon : public Component {
 
  private:
   List<CollectionType> myCollectionTypes;
-  List<Weak<Node>> myObjs;  // one a type
+  List<Weak<Node>> myObjs;  // one for each type
 };
 
 // An amount of a currency.

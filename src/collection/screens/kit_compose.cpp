@@ -1,4 +1,5 @@
-// Four kits become a new one; and the book of all kits that there are.
+// The page on which the player makes a new kit out of four others, with the formulas that he has found; and the window
+// of all kits that there are.
 
 #include "account/me.h"
 #include "collection/collection_requests.h"
@@ -16,6 +17,8 @@
 #include "ui/parts.h"
 #include "ui/widgets/item_widgets.h"
 
+// The player's luck. It grows each time that he gets no better kit than those he has put in, until it makes a better
+// one sure.
 class KitComposeLuckyUI : public Component {
  public:
   void Refresh();
@@ -23,12 +26,12 @@ class KitComposeLuckyUI : public Component {
   COMPONENT(KitComposeLuckyUI, Component, myLuckyProgress, myLuckyText, myAnimator, myShowAnim, myHideAnim)
 
  private:
-  static constexpr float myMaxLuckyValue = 20;
+  static constexpr float myMaxLuckyValue = 20;  // with which a better kit is sure
   Weak<ImageProgressUI> myLuckyProgress;
   Weak<Label> myLuckyText;
   Weak<Animator> myAnimator;
   Text myShowAnim, myHideAnim;
-  bool myShow = false;
+  bool myShow = false;  // It is shown only while the player has some luck.
 };
 
 // The formulas that the player has found.
@@ -43,6 +46,8 @@ class KitComposeInfoPanel : public Component {
   Weak<Node> mySlot, myLinePrefab, myEmptyObj;
 };
 
+// Above stand the four places for materials, below the list of the player's kits. A press moves a kit from one to the
+// other.
 class KitComposePanel : public Component {
  public:
   void Created() override;
@@ -54,17 +59,17 @@ class KitComposePanel : public Component {
 
  private:
   void OnFillItem(int index, Node& item);
-  void Insert(const Ref<PlayerCollectionData>& entry, bool isNew);
+  void Insert(const Ref<PlayerCollectionData>& entry, bool isNew);  // into the list, where its quality belongs
   void Item_OnClick(WeaponKitItem& cell);
-  void AddMaterial(int32_t index);
-  WeaponKitItem* FreeMaterialCell();
+  void AddMaterial(int32_t index);    // moves the player's kit with this index from the list to the materials
+  WeaponKitItem* FreeMaterialCell();  // null when there are four already; an animation then tells the player
   void Item_OnUp(WeaponKitItem& cell);
-  Routine ShowSnapshot(Weak<WeaponKitItem> cell);
+  Routine ShowSnapshot(Weak<WeaponKitItem> cell);  // A long press on a kit shows what its weapon wears.
 
   void HandleComposeClick();
   void HandleReply(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep);
-  Routine Merge();
-  void HandleFastforwardClick();
+  Routine Merge();                // plays how the materials become the new kit
+  void HandleFastforwardClick();  // skips that
   void ComposeEnd();
   void RewardDialog_OnClose(PopupWindow& window);
 
@@ -75,18 +80,21 @@ class KitComposePanel : public Component {
   Weak<Animator> myAnim;
   Text myIdleAnim, myFullAnim, myComposeAnim, myComposeEndAnim, myProductFadeoutAnim;
   float myComposeAnimTime = 0, myMatDisappearTime = 0, mySnapshotMinPosY = 0;
-  List<CollectionQuality> myQualitys;  // of the effects
+  List<CollectionQuality> myQualitys;  // the qualities of myComposeEffects
   Weak<KitComposeLuckyUI> myLuckyUI;
   Weak<WeaponSnapshotPanel> mySnapshotPanel;
 
   List<OwnedEntry> myKitInfoList;
-  List<Weak<WeaponKitItem>> myMatItems;  // a hidden one is a free slot
-  Weak<WeaponKitItem> myProductItem, myDownItem;
-  List<Ref<ChestRewardData>> myRewards;
+  List<Weak<WeaponKitItem>> myMatItems;  // the four places for materials; a hidden one is free
+  Weak<WeaponKitItem> myProductItem;
+  Weak<WeaponKitItem> myDownItem;        // the kit on which the player's finger lies
+  List<Ref<ChestRewardData>> myRewards;  // what the last composing has given
   RoutineSlot myMerge, mySnapshotCoro;
-  bool myCancelItemClick = false, myWaits = false;  // for the reply
+  bool myCancelItemClick = false;  // The press was a long one, so its end doesn't count as a click.
+  bool myAwaitsReply = false;
 };
 
+// The window of all kits. It has a tab for each weapon. Kits that the player has never had are hidden.
 class WeaponKitBookPanel : public Component {
  public:
   void OnClose();
@@ -96,6 +104,7 @@ class WeaponKitBookPanel : public Component {
   COMPONENT(WeaponKitBookPanel, Component, myScrollGrid, myKitPrefab, myTabPrefab, myTabParent, myToggleGroup)
 
  private:
+  // `key` is that of the tab's text. The tab of all kits has no icon.
   Node& AddTab(const Text& name, const Text& key, const Text& icon);
   void ToggleChangedHandler(Node* tab);
   void OnFillItem(int index, Node& item);
@@ -119,7 +128,9 @@ void KitComposeLuckyUI::Enabled() {
 
 void KitComposeLuckyUI::Refresh() {
   int32_t value = MeManager::MainPlayer() ? Me().ComposeKitLuckyValue : 0;
-  if (std::exchange(myShow, value >= 1) != (value >= 1)) Parts::Play(myAnimator, myShow ? myShowAnim : myHideAnim);
+  bool hasLuck = value >= 1;
+  if (hasLuck != myShow) Parts::Play(myAnimator, hasLuck ? myShowAnim : myHideAnim);
+  myShow = hasLuck;
   myLuckyProgress->SetValue(static_cast<float>(value) / myMaxLuckyValue);
   myLuckyText->text = ToText(value);
 }
@@ -143,10 +154,12 @@ void KitComposeInfoPanel::Enabled() {
 
 // ---- the materials
 
-// The worst come first, and of one quality the higher id.
+// The order in which kits are offered as materials: the worst quality comes first, and within it the higher id. The
+// result is below 0 when x comes first.
 static int32_t CompareForCompose(const OwnedEntry& x, const OwnedEntry& y) {
+  constexpr int32_t kMoreThanAnyId = 100'000;
   auto quality = [](auto& row) { return static_cast<int32_t>(ItemParts::InfoOf(row.Id()).Quality); };
-  return (quality(x) - quality(y)) * 100000 + (y.Id() - x.Id());
+  return (quality(x) - quality(y)) * kMoreThanAnyId + (y.Id() - x.Id());
 }
 
 void KitComposePanel::Created() {
@@ -154,12 +167,14 @@ void KitComposePanel::Created() {
   myFastForwardBtn->OnClick.Add(this, &KitComposePanel::HandleFastforwardClick);
   myScrollGrid->OnFillItem.Add(this, &KitComposePanel::OnFillItem);
   myScrollGrid->OnAfterCacheItem.Add(this, [this](int, Node& item) { Item_OnUp(*item.Get<WeaponKitItem>()); });
+  auto takeBack = [this](WeaponKitItem& cell) {
+    cell.node->SetActive(false);
+    Insert(cell.myData, /*isNew=*/false);
+  };
   for (auto& slot : myMatSlots) {
-    myMatItems.emplace_back(UIUtils::Instantiate(*myMatPrefab, *slot)->Get<WeaponKitItem>())
-        ->OnClick.Add(this, [this](WeaponKitItem& cell) {
-          cell.node->SetActive(false);
-          Insert(cell.myData, false);
-        });
+    auto cell = UIUtils::Instantiate(*myMatPrefab, *slot)->Get<WeaponKitItem>();
+    cell->OnClick.Add(this, takeBack);
+    myMatItems.push_back(cell);
   }
   myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
   myProductItem->myBtn->SetEnabled(false);
@@ -175,20 +190,23 @@ void KitComposePanel::Enabled() {
   Parts::Play(myAnim, myIdleAnim);
   myKitInfoList = OwnedEntry::ListOf(Me(), CollectionType::WeaponKit);
   for (auto& row : myKitInfoList) row.IsNew = false;
-  Sort(myKitInfoList, [](auto& x, auto& y) { return x.IsLock != y.IsLock ? y.IsLock : CompareForCompose(x, y) < 0; });
+  Sort(myKitInfoList, [](auto& x, auto& y) {
+    if (x.IsLock != y.IsLock) return y.IsLock;  // Locked kits come last.
+    return CompareForCompose(x, y) < 0;
+  });
   myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
   myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
   Parts::Show(myMatItems, false);
   Parts::Show(myProductItem, false);
   Parts::Show(myComposeEffects, false);
-  Parts::Show(myComposeBlocker, myWaits);
+  Parts::Show(myComposeBlocker, myAwaitsReply);
   Parts::Show(mySnapshotPanel, false);
 }
 
 void KitComposePanel::OnFillItem(int index, Node& item) {
   auto& cell = *item.Get<WeaponKitItem>();
   cell.myIndex = index;
-  cell.Init(myKitInfoList[index].Data, true, myKitInfoList[index].IsLock);
+  cell.Init(myKitInfoList[index].Data, /*freeRedPointEnable=*/true, myKitInfoList[index].IsLock);
   cell.myNewObj->SetActive(myKitInfoList[index].IsNew);
   cell.PlayIdleAnim();
   cell.OnClick.Add(this, &KitComposePanel::Item_OnClick);
@@ -200,10 +218,10 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
   OwnedEntry row{entry, isNew};
   auto insertBefore =
       std::ranges::find_if(myKitInfoList, [&](auto& other) { return CompareForCompose(row, other) <= 0; });
-  auto at = static_cast<int>(insertBefore - myKitInfoList.begin());
+  auto newRow = static_cast<int>(insertBefore - myKitInfoList.begin());
   myKitInfoList.insert(insertBefore, row);
   myScrollGrid->SetMyCount(myKitInfoList.Count());
-  if (auto* cell = myScrollGrid->GetVisibleItem(at)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
+  if (auto* cell = myScrollGrid->GetVisibleItem(newRow)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
 }
 
 WeaponKitItem* KitComposePanel::FreeMaterialCell() {
@@ -214,9 +232,13 @@ WeaponKitItem* KitComposePanel::FreeMaterialCell() {
 }
 
 void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
-  if (std::exchange(myCancelItemClick, false) || !FreeMaterialCell()) return;
+  bool wasLongPress = myCancelItemClick;
+  myCancelItemClick = false;
+  if (wasLongPress || !FreeMaterialCell()) return;
   int32_t index = cell.myData->Index;
   if (!Me().IsCollectionLocked(index)) return AddMaterial(index);
+
+  // A locked kit must be unlocked before.
   OnErrCode unlocked{this, [this, index](int32_t errCode) {
                        if (!Prompts::ToastError(errCode)) AddMaterial(index);
                      }};
@@ -227,9 +249,9 @@ void KitComposePanel::AddMaterial(int32_t index) {
   auto row = std::ranges::find(myKitInfoList, index, [](auto& row) { return row.Data->Index; });
   if (row == myKitInfoList.end()) return;
   row->IsLock = false;
-  if (auto* cell = myWaits ? nullptr : FreeMaterialCell()) {
+  if (auto* cell = myAwaitsReply ? nullptr : FreeMaterialCell()) {
     cell->node->SetActive(true);
-    cell->Init(row->Data, false, false);
+    cell->Init(row->Data, /*freeRedPointEnable=*/false, /*locked=*/false);
     cell->PlayFadeinAnim();
     myKitInfoList.erase(row);
   }
@@ -237,16 +259,18 @@ void KitComposePanel::AddMaterial(int32_t index) {
 }
 
 Routine KitComposePanel::ShowSnapshot(Weak<WeaponKitItem> cell) {
-  constexpr float kLongPress = 0.5f;
+  constexpr float kLongPress = 0.5f;  // seconds
   myDownItem = cell;
   myCancelItemClick = false;
   co_await Seconds(kLongPress);
   auto& snapshot = *mySnapshotPanel->node;
   snapshot.SetActive(true);
   mySnapshotPanel->Init(cell->myInfo->FitWeapon);
+
+  // It stands beside the kit, but not below the edge of the screen.
   snapshot.SetPosition(cell->node->Position());
-  Vector3 place = snapshot.LocalPosition();
-  snapshot.SetLocalPosition({place.x, std::max(place.y, mySnapshotMinPosY), place.z});
+  Vector3 position = snapshot.LocalPosition();
+  snapshot.SetLocalPosition({position.x, std::max(position.y, mySnapshotMinPosY), position.z});
   myCancelItemClick = true;
 }
 
@@ -260,7 +284,7 @@ void KitComposePanel::Item_OnUp(WeaponKitItem& cell) {
 // ---- composing
 
 void KitComposePanel::HandleComposeClick() {
-  if (myWaits || myMerge.IsRunning()) return;
+  if (myAwaitsReply || myMerge.IsRunning()) return;
   List<int32_t> mats;
   for (auto& cell : myMatItems) {
     if (!cell->node->IsActiveSelf()) return Prompts::Toast("KitComposePanel.mat_count");
@@ -269,19 +293,22 @@ void KitComposePanel::HandleComposeClick() {
     mats.push_back(cell->myData->Index);
   }
   Sort(mats);
-  myComposeBlocker->SetActive(myWaits = true);
+  myAwaitsReply = true;
+  myComposeBlocker->SetActive(true);
   OperPlayerKitCompose::DoOperation(mats, {this, &KitComposePanel::HandleReply});
 }
 
 void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep) {
-  myComposeBlocker->SetActive(myWaits = false);
+  myAwaitsReply = false;
+  myComposeBlocker->SetActive(false);
   if (Prompts::ToastError(errCode) || !IsActive()) return;
   if (!rep || rep->CollectionList.empty()) return Enabled();
   myRewards = rep->CollectionList;
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);
   myProductItem->myData = Me().GetCollectionData(product.Index);
-  myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), true, false, false);
+  myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), /*freeRedPointEnable=*/true, /*locked=*/false,
+                            /*hide=*/false);
   Parts::ShowOnly(myComposeEffects, myQualitys.IndexOf(ItemParts::InfoOf(product.Id).Quality));
   Run(myMerge, Merge());
 }
@@ -315,9 +342,11 @@ void KitComposePanel::RewardDialog_OnClose(PopupWindow& window) {
   window.OnCloseEvent.Remove(this, &KitComposePanel::RewardDialog_OnClose);
   Parts::Play(myAnim, myProductFadeoutAnim);
   Parts::Show(myComposeEffects, false);
+
+  // The new kit comes into the list, unless the player got money in its place.
   auto& product = myProductItem->myData;
-  bool listed = std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data == product; });
-  if (myRewards[0]->Agiotage == 0 && product && !listed) Insert(product, true);
+  bool isListed = std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data == product; });
+  if (myRewards[0]->Agiotage == 0 && product && !isListed) Insert(product, /*isNew=*/true);
 }
 
 // ---- the book
@@ -331,6 +360,8 @@ void WeaponKitBookPanel::Created() {
     else
       LogUtils::Error("WeaponKit in Collection but not in WeaponKit:{}", info->Id);
   }
+
+  // The tabs stand in the order of the best kits.
   Sort(kits, [](auto& a, auto& b) { return WeaponKitManager::IsBefore(a->ClassId, b->ClassId); });
   myDefaultTab = &AddTab("all", "all", {});
   myKitDict["all"] = kits;
@@ -368,5 +399,6 @@ void WeaponKitBookPanel::OnFillItem(int index, Node& item) {
   auto& kit = myKitDict.at(myCurrentTab)[index];
   auto& cell = *item.Get<WeaponKitItem>();
   cell.myIndex = index;
-  cell.InitByInfo(kit, false, false, !Me().WeaponKitBook.contains(kit->ClassId));
+  bool hasEverHad = Me().WeaponKitBook.contains(kit->ClassId);
+  cell.InitByInfo(kit, /*freeRedPointEnable=*/false, /*locked=*/false, /*hide=*/!hasEverHad);
 }

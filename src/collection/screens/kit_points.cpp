@@ -1,18 +1,20 @@
 #include "collection/screens/kit_points.h"
 
 #include "account/me.h"
+#include "collection/better_kits.h"
 #include "collection/new_marks.h"
-#include "collection/owned_entries.h"
 #include "collection/weapon_kit_manager.h"
+#include "collection/weapon_skins.h"
 #include "ui/parts.h"
 
+// For the kits and skins of all weapons.
 class AllWeaponKitAndSkinRedPoint : public KitAndSkinPoints {
  public:
   COMPONENT(AllWeaponKitAndSkinRedPoint, KitAndSkinPoints)
 
  private:
   bool IsCounted(const CollectionInfo& info) const override;
-  int32_t RedCount() const override { return 0; }
+  int32_t RedCount() const override { return 0; }  // Its red point has no number.
   int32_t BlueCount() const override;
 };
 
@@ -29,15 +31,16 @@ void KitAndSkinPoints::Started() {
 }
 
 void KitAndSkinPoints::Refresh() {
-  constexpr int32_t kMost = 99;
-  int32_t blue = myFitKitCount < 1 && KitBluePointManager::Instance() ? BlueCount() : 0;
-  Parts::Show(myRedPoint, myFitKitCount >= 1);
-  Parts::Show(myBluePoint, blue >= 1);
-  Parts::SetText(myRedCount, RedCount() > kMost ? "..." : ToText(RedCount()));
-  Parts::SetText(myBlueCount, ToText(blue));
-  if (myBlueCount) myBlueCount->SetEnabled(blue <= kMost);
-  Parts::Show(myMaxText, blue > kMost);
-  Show(myFitKitCount >= 1);
+  constexpr int32_t kHighestShown = 99;
+  bool isRed = myFitKitCount >= 1;
+  int32_t blueCount = !isRed && KitBluePointManager::Instance() ? BlueCount() : 0;
+  Parts::Show(myRedPoint, isRed);
+  Parts::Show(myBluePoint, blueCount >= 1);
+  Parts::SetText(myRedCount, RedCount() > kHighestShown ? "..." : ToText(RedCount()));
+  Parts::SetText(myBlueCount, ToText(blueCount));
+  if (myBlueCount) myBlueCount->SetEnabled(blueCount <= kHighestShown);
+  Parts::Show(myMaxText, blueCount > kHighestShown);
+  Show(isRed);
 }
 
 bool AllWeaponKitAndSkinRedPoint::IsCounted(const CollectionInfo& info) const {

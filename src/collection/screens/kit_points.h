@@ -1,5 +1,6 @@
 #pragma once
-// Where kits and skins of weapons want attention: red for what is new, else blue for better kits that wait.
+// Points on weapons that have something for the player. Red: he has got new kits or skins for the weapon. Blue: there
+// are no new ones, but he has better kits than the weapon wears.
 
 #include "collection/new_marks.h"
 
@@ -15,17 +16,18 @@ class KitAndSkinPoints : public RedPoint, public ICollectionNewMark {
   COMPONENT(KitAndSkinPoints, RedPoint, myRedPoint, myRedCount, myBluePoint, myBlueCount, myMaxText)
 
  protected:
-  virtual bool IsCounted(const CollectionInfo&) const { return false; }  // when it is new
-  virtual int32_t RedCount() const { return myFitKitCount; }
-  virtual int32_t BlueCount() const { return 0; }
+  virtual bool IsCounted(const CollectionInfo&) const { return false; }  // whether a new item makes the point red
+  virtual int32_t RedCount() const { return myFitKitCount; }             // the number on the red point
+  virtual int32_t BlueCount() const { return 0; }                        // how many better kits there are
   void Refresh();
-  int32_t myFitKitCount = 0;
+  int32_t myFitKitCount = 0;  // the new items for which IsCounted is true
 
  private:
   Weak<Node> myRedPoint, myBluePoint, myMaxText;
   Weak<Label> myRedCount, myBlueCount;
 };
 
+// For the skins of one weapon.
 class WeaponSkinRedPoint : public KitAndSkinPoints {
  public:
   void Init(int32_t weaponId);
@@ -37,6 +39,7 @@ class WeaponSkinRedPoint : public KitAndSkinPoints {
   int32_t myWeaponId = 0;
 };
 
+// For the skins and the kits of one weapon.
 class WeaponKitAndSkinRedPoint : public WeaponSkinRedPoint {
  public:
   COMPONENT(WeaponKitAndSkinRedPoint, WeaponSkinRedPoint)
@@ -46,7 +49,7 @@ class WeaponKitAndSkinRedPoint : public WeaponSkinRedPoint {
   int32_t BlueCount() const override;
 };
 
-// An arrow: how a kit compares with those that its weapon wears.
+// An arrow that tells how a kit compares with those that its weapon wears; see RateKit.
 class FreeWeaponKitRedPoint : public Component {
  public:
   void Init(Ptr<const WeaponKitInfo> info);

@@ -6,16 +6,17 @@
 REGISTER_COMPONENT(CollectionModelPanel)
 REGISTER_COMPONENT(CollectionModels)
 
+// Destroys a model, if there is one, and forgets its template.
 static void Unload(int32_t classId, Node* model) {
   if (model) model->Destroy();
   if (auto manager = UIModelManager::Instance()) manager->RemovePrefab(classId);
 }
 
-// ---- one
+// ---- one model at a time
 
 void CollectionModelPanel::Created() { myViewer->DragEvent.Add(this, &CollectionModelPanel::MyViewer_DragEvent); }
 
-void CollectionModelPanel::Disabled() { TryUnloadModel(1); }
+void CollectionModelPanel::Disabled() { TryUnloadModel(/*cacheCount=*/1); }
 
 Node& CollectionModelPanel::Slot() {
   if (!mySlot) mySlot = &node->Get<ModelView>()->Slot();
@@ -29,14 +30,17 @@ void CollectionModelPanel::MyViewer_DragEvent(Vector3) {
 
 void CollectionModelPanel::Show(int32_t classID, Callback<void()> loaded, const Text& postfix) {
   Slot().SetLocalRotation(*mySlotDefRotation);
-  if (auto before = std::exchange(myCurrentObj, {})) before->SetActive(false);
-  auto* request = myRequest.NewOwner();
+  if (myCurrentObj) myCurrentObj->SetActive(false);
+  myCurrentObj = nullptr;
+  auto* request = myRequest.NewOwner();  // A model that was asked for before and comes now is ignored.
+
   for (int i = 0; i < myKeptModels.Count(); ++i) {
-    if (KeptModel kept = myKeptModels[i]; kept.classId == classID && kept.postfix == postfix && kept.model) {
-      myKeptModels.RemoveAt(i);
-      return MakeCurrent(kept);
-    }
+    KeptModel kept = myKeptModels[i];
+    if (kept.classId != classID || kept.postfix != postfix || !kept.model) continue;
+    myKeptModels.RemoveAt(i);
+    return MakeCurrent(kept);
   }
+
   auto arrived = [=, this](const Weak<UIModel>& model) {
     if (!model) return;
     model->AttachIgnoreLight(Slot());
@@ -67,10 +71,11 @@ void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
   LuaHotFixer::Instance().GC();
 }
 
-// ---- several
+// ---- several models side by side
 
 void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded) {
-  if (myIdList.empty()) {
+  bool isFirstCall = myIdList.empty();
+  if (isFirstCall) {
     for (auto& viewer : myModelViewers)
       if (mySlots.size() < myModelViewers.size()) mySlots.push_back(&viewer->node->Get<ModelView>()->Slot());
     for (auto& slot : mySlots) mySlotDefRotations.push_back(slot->LocalRotation());
@@ -79,14 +84,15 @@ void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()>
   }
   if (!mySlots.HasIndex(slotIndex)) return LogUtils::Error("SlotIndex out of range :{}", slotIndex);
   mySlots[slotIndex]->SetLocalRotation(mySlotDefRotations[slotIndex]);
-  if (auto before = myModelDict.Get(std::exchange(myIdList[slotIndex], 0))) before->node->SetActive(false);
-  int32_t request = ++myRequests[slotIndex];
+  if (auto shownBefore = myModelDict.Get(myIdList[slotIndex])) shownBefore->node->SetActive(false);
+  myIdList[slotIndex] = 0;
+  ++myRequests[slotIndex];
   if (classID < 1) return loaded();
   if (auto kept = myModelDict.Get(classID)) {
     Place(*kept, classID, slotIndex);
     return loaded();
   }
-  auto arrived = [=, this](const Weak<UIModel>& model) {
+  auto arrived = [=, request = myRequests[slotIndex], this](const Weak<UIModel>& model) {
     if (!model || request != myRequests[slotIndex]) return;
     auto kept = myModelDict.Get(classID);
     Place(kept ? *kept : *model, classID, slotIndex);
@@ -97,7 +103,7 @@ void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()>
 }
 
 void CollectionModels::Place(UIModel& model, int32_t classID, int32_t slotIndex) {
-  std::ranges::replace(myIdList, classID, 0);
+  std::ranges::replace(myIdList, classID, 0);  // It leaves the slot where it stood.
   myIdList[slotIndex] = classID;
   myModelDict[classID] = &model;
   model.Attach(*mySlots[slotIndex]);

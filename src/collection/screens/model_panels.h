@@ -1,6 +1,6 @@
 #pragma once
-// Previews that keep the models which were shown last, so that going back and forth costs nothing. Beside a ModelView
-// they find its stage by themselves: "Bundles/Prefabs/UI/Collection/ModelPanel".
+// Previews of heroes, weapons and other things as models, which the player can turn by a finger. They keep the models
+// that were shown last, so that going back and forth between items loads nothing.
 
 #include "core/callback.h"
 #include "core/containers.h"
@@ -10,17 +10,20 @@
 class ModelViewer;
 class UIModel;
 
+// Shows one model at a time. A template gets it by "Bundles/Prefabs/UI/Collection/ModelPanel".
 class CollectionModelPanel : public Component {
  public:
-  Event<Vector3> OnModelRotate;  // the angles by which the player has turned it
-  Weak<Node> myCurrentObj;       // for reading
+  Event<Vector3> OnModelRotate;  // The player has turned the model by these angles.
+  Weak<Node> myCurrentObj;       // the model that is shown, or null while it is being loaded; only to be read
 
-  // `loaded` is called only for a model that wasn't kept, and not when another one was asked for meanwhile.
+  // Replaces the model. One that was kept is there at once, and `loaded` isn't called. Any other is loaded first, and
+  // `loaded` is called when it is there, unless yet another one has been asked for meanwhile. `postfix` names a variant
+  // of the model, such as "complete". This doesn't undo Hide.
   void Show(int32_t classID, Callback<void()> loaded = {}, const Text& postfix = {});
-  void Show();
-  void Hide();
-  void TryUnloadModel(int32_t cacheCount);
-  int32_t ClassId() const { return myCurrentObj ? myKeptModels.back().classId : 0; }
+  void Show();                              // undoes Hide
+  void Hide();                              // hides the model, whichever it is or will be
+  void TryUnloadModel(int32_t cacheCount);  // keeps only so many of the models, the latest ones
+  int32_t ClassId() const { return myCurrentObj ? myKeptModels.back().classId : 0; }  // the shown model's; 0 for none
 
   void Created() override;
   void Disabled() override;
@@ -32,22 +35,26 @@ class CollectionModelPanel : public Component {
     Text postfix;
     Weak<Node> model;
   };
-  Node& Slot();
-  void MakeCurrent(KeptModel kept);
+  Node& Slot();                      // the node that holds the models
+  void MakeCurrent(KeptModel kept);  // shows it, and notes it as the latest
   void MyViewer_DragEvent(Vector3);
 
   Weak<ModelViewer> myViewer;
   Weak<Node> mySlot;
-  int32_t myCacheCount = 3, myUnloadBatchCount = 5;
-  List<KeptModel> myKeptModels;  // the latest last
+  int32_t myCacheCount = 3;        // how many models stay when others are unloaded
+  int32_t myUnloadBatchCount = 5;  // how many more there may be before that happens
+  List<KeptModel> myKeptModels;    // in the order in which they were shown, the latest last
   std::optional<Quaternion> mySlotDefRotation;
   CallbackOwner myRequest;
 };
 
-// Several side by side. A class has one model, which moves to the slot that shows it last.
+// Shows several models side by side, each in its slot. There is only one model for each class: when a second slot shows
+// the same class, the model moves there, and the first slot is empty.
 class CollectionModels : public Component {
  public:
-  void Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded = {});  // a class below 1 empties the slot
+  // `loaded` is called when the model is there, also if it was kept, but not if the slot has been given another class
+  // meanwhile. A class below 1 empties the slot.
+  void Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded = {});
   void Disabled() override;
   COMPONENT(CollectionModels, Component, myModelViewers, myUnloadBatchCount, Optional, mySlots)
 
@@ -58,7 +65,9 @@ class CollectionModels : public Component {
   List<Weak<ModelViewer>> myModelViewers;
   List<Weak<Node>> mySlots;
   int32_t myUnloadBatchCount = 8;
-  Map<int32_t, Weak<UIModel>> myModelDict;
-  List<int32_t> myIdList, myRequests;  // by slot
+  Map<int32_t, Weak<UIModel>> myModelDict;  // by class: all models that are kept
+  // The following lists have one entry for each slot.
+  List<int32_t> myIdList;    // the class that it shows; 0 for none
+  List<int32_t> myRequests;  // how many models it has been asked to show, so that late ones are recognised
   List<Quaternion> mySlotDefRotations;
 };

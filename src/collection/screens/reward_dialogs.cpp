@@ -1,16 +1,14 @@
 #include "collection/screens/reward_dialogs.h"
 
-#include "account/me.h"
-#include "collection/collection_requests.h"
-#include "collection/item_state.h"
 #include "collection/item_tables.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
+#include "collection/screens/reward_model.h"
+#include "collection/screens/selectable_item_panel.h"
 #include "collection/screens/weapon_detail.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/records.h"
 #include "progression/records.h"
-#include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/lists/scroll_grid.h"
@@ -22,7 +20,6 @@ REGISTER_COMPONENT(CollectionRewardDialog)
 REGISTER_COMPONENT(MuchCollectionRewardDialog)
 REGISTER_COMPONENT(CollectionPackageItem)
 REGISTER_COMPONENT(AffectPropItemRewardPanel)
-REGISTER_COMPONENT(SelectableItemPanel)
 
 List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards) {
   List<Ref<ChestRewardData>> known;
@@ -35,24 +32,28 @@ List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& reward
   return known;
 }
 
+// How long the player has the item, or how much longer than before; absent when he has it for good.
 static Text UsagePeriod(const ChestRewardData& data) {
+  constexpr int32_t kNowForGood = -1;
   int32_t days = data.ExprieDayDelta;
   if (days == 0) return {};
-  if (!data.OnlyParamChange) return days > 0 ? LanguageManager::GetText("使用期限：{0}天", days) : Text();
-  if (days == -1) return LanguageManager::GetText("使用期限：变更为无限时间");
+  bool hadItBefore = data.OnlyParamChange;
+  if (!hadItBefore) return days > 0 ? LanguageManager::GetText("使用期限：{0}天", days) : Text();
+  if (days == kNowForGood) return LanguageManager::GetText("使用期限：变更为无限时间");
   return LanguageManager::GetText("使用期限：增加{0}天", days);
 }
 
 void CollectionRewardItemUI::Init(const ChestRewardData& data) {
+  constexpr bool kShowRedPoint = true;
   auto& info = ItemParts::InfoOf(data.Id);
   if (myCollectionUI)
-    myCollectionUI->Init(info, data.Amount, true);
+    myCollectionUI->Init(info, data.Amount, kShowRedPoint);
   else
-    myCollectionUI = CollectionItemManager::Instance()->Instantiate(info, *mySlot, data.Amount, true).get();
+    myCollectionUI = CollectionItemManager::Instance()->Instantiate(info, *mySlot, data.Amount, kShowRedPoint).get();
   SetClickShowDesc();
-  bool stands = myModel && myModel->Init(info);
-  mySlot->SetActive(!stands);
-  if (stands) myModel->Play();
+  bool isShownAsModel = myModel && myModel->Init(info);
+  mySlot->SetActive(!isShownAsModel);
+  if (isShownAsModel) myModel->Play();
   if (myNameText) myNameText->text = LanguageManager::GetText(info.Name);
   if (myAgiotageObj) myAgiotageObj->SetActive(data.Agiotage > 0);
   if (myAgiotageObj && data.Agiotage > 0) {
@@ -87,16 +88,21 @@ void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) 
 
 void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
   auto type = ItemParts::InfoOf(reward.Id).CollectionType;
-  bool choice = type == CollectionType::SelectableItem;
-  Parts::Show(myCannotOpenObj, !choice);
-  Parts::Show(myOpenBtn, choice || (type == CollectionType::WeaponKit && reward.Agiotage == 0));
-  myOpenBtn->OnClick.Add(this, [this, choice, index = reward.Index, id = reward.Id] {
+  bool isChoice = type == CollectionType::SelectableItem;
+  bool isNewKit = type == CollectionType::WeaponKit && reward.Agiotage == 0;
+  Parts::Show(myCannotOpenObj, !isChoice);
+  Parts::Show(myOpenBtn, isChoice || isNewKit);
+  myOpenBtn->OnClick.Add(this, [this, isChoice, index = reward.Index, id = reward.Id] {
     Prompts::CloseWindowOf(*this);
-    choice ? WindowManager::Open<SelectableItemPanel>()->Init(index) : WeaponDetailPanel::OpenAtKit(id);
+    if (isChoice)
+      WindowManager::Open<SelectableItemPanel>()->Init(index);
+    else
+      WeaponDetailPanel::OpenAtKit(id);
   });
 }
 
 void CollectionRewardDialog::LayOut(int32_t count) {
+  // The last layout that begins with no more rewards than there are.
   int layout = myRewardCount.Count() - 1;
   while (layout >= 0 && myRewardCount[layout] > count) --layout;
   if (layout < 0) return;
@@ -129,8 +135,10 @@ Node* MuchCollectionRewardDialog::MyScrollGrid_OnGetItem(int index) {
 
 void MuchCollectionRewardDialog::MyScrollGrid_OnCacheItem(int index, Node& item) { PoolOf(index).CacheItem(item); }
 
-void CollectionPackageItem::Init(const CollectionInfo& info, bool have) {
+void CollectionPackageItem::Init(const CollectionInfo& info, int32_t count, bool have) {
   Parts::SetText(myNameText, LanguageManager::GetText(info.Name));
+  Parts::Show(myCountText, count > 1);
+  Parts::SetText(myCountText, Format("x{0}", count));
   Parts::SetSprite(myIcon, info.GetIcon());
   if (myProductQuality) myProductQuality->Init(static_cast<int32_t>(info.Quality));
   Parts::Show(myHaveObj, have);
@@ -152,73 +160,3 @@ void AffectPropItemRewardPanel::OnOpen() {
 }
 
 void AffectPropItemRewardPanel::OnFinish() { Prompts::CloseWindowOf(*this); }
-
-// ---- a choice
-
-void SelectableItemPanel::Created() {
-  myConfirmBtn->OnClick.Add(this, &SelectableItemPanel::HandleOnConfirmClick);
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has chosen may have been lost
-    if (IsActive() && !Me().GetCollectionData(myIndex)) Prompts::CloseWindowOf(*this);
-  });
-}
-
-void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
-  myIndex = index;
-  myCallback = std::move(callback);
-  myCanSelect = false;
-  myToggleGroup->SetCurrentSelect(nullptr);
-  myToggleGroup->node->DestroyChildren();
-  myIdList.clear();
-  myToggleList.clear();
-  auto entry = Me().GetCollectionData(index);
-  auto item = entry ? SelectableItemManager::GetInfo(entry->Id) : nullptr;
-  if (!item) {
-    LogUtils::Error("selectable item not exist:{}", index);
-    return Prompts::CloseWindowOf(*this);
-  }
-  Set<CollectionType> types;
-  for (auto& [id, count] : item->OptionsOf(*entry)) {
-    if (auto info = CollectionManager::GetCollectionInfo(id)) {
-      AddOption(*info, count);
-      types.Add(info->CollectionType);
-    } else {
-      LogUtils::Error("info == null, id: {}", id);
-    }
-  }
-  myCannotSelectObj->SetActive(!myCanSelect);
-  if (myCanSelect) return;
-  Text kind = types.size() == 1 ? LanguageManager::GetEnumName(*types.begin()) : LanguageManager::GetText("道具");
-  myPlayerItemText->text = LanguageManager::GetText(myStr, kind, item->AgiotageAmount, item->AgiotageType);
-}
-
-void SelectableItemPanel::AddOption(const CollectionInfo& info, int32_t count) {
-  bool open = ItemState::CanReceive(Me(), info);
-  myCanSelect |= open;
-  auto& option = *UIUtils::Instantiate(open ? *myTogglePrefab : *myExistPrefab, *myToggleGroup->node);
-  myIdList.push_back(info.Id);
-  myToggleList.push_back(&option);
-  auto& shape = TypedTemplates::Choose(info.CollectionType, myTypeList, myPrefabList, *myDefPrefab);
-  auto& cell = *UIUtils::Instantiate(shape, option)->Get<CollectionRewardItemUI>();
-  auto reward = New<ChestRewardData>();
-  reward->Id = info.Id;
-  reward->Amount = count;
-  cell.Init(*reward);
-  if (info.CollectionType == CollectionType::Character)
-    cell.LetClicksThrough();
-  else if (auto toggle = option.Get<Toggle>())  // a click on the picture explains it, and chooses it, too
-    cell.node->GetBelow<Button>()->OnClick.Add(toggle.get(), [toggle] { toggle->SetOn(true); });
-}
-
-void SelectableItemPanel::HandleOnConfirmClick() {
-  if (int at = myToggleList.IndexOf(myToggleGroup->CurrentSelect()); at >= 0) return DoSelect(myIdList[at]);
-  myCanSelect ? Prompts::Tell("SelectableItemPanel.select") : DoSelect(-1);
-}
-
-void SelectableItemPanel::DoSelect(int32_t id) {
-  auto chosen = [window = Weak<Node>(node), done = myCallback](const PlayerRewardResponse& rep) {
-    if (window) WindowManager::Instance()->Close(*window);
-    LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
-    done();
-  };
-  myRequest.Run([&] { OperPlayerUseSelectableItem::DoOperation(myIndex, id, chosen); }, myConfirmBtn);
-}

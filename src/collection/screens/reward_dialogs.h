@@ -1,10 +1,10 @@
 #pragma once
-// The windows that show what the player has been given; LobbyUIRoot chooses among them.
+// The windows that show what the player has been given. Others don't open them, but hand the rewards to
+// LobbyUIRoot::PopupRewardInQueue, which chooses the window and waits for its turn.
 
 #include "collection/collection_manager.h"
 #include "core/callback.h"
 #include "engine/component.h"
-#include "ui/controls/single_request.h"
 #include "ui/lists/item_pool.h"
 
 class Button;
@@ -15,29 +15,28 @@ class Picture;
 class QualityColor;
 class RewardModel;
 class ScrollGrid;
-class ToggleGroupDispatcher;
 class UGUITweener;
 struct AffectPropItemInfo;
 struct ChestRewardData;
 
-// One reward: the item, what was paid in its place, and how long it lasts.
+// One reward: the item, how long it lasts, and the money that the player got if he had it already.
 class CollectionRewardItemUI : public Component {
  public:
   virtual void Init(const ChestRewardData& data);
-  void SetClickShowDesc();
-  void LetClicksThrough();  // to what it lies on
+  void SetClickShowDesc();  // A click explains the item. That is so from Init on.
+  void LetClicksThrough();  // Clicks go to what lies below it, such as a button.
   COMPONENT(CollectionRewardItemUI, Component, mySlot, myAgiotageObj, myPlayerItemImage, myMoneyText, myNameText,
             myExpireObj, myExpireText, Optional, myModel)
 
  private:
   Weak<Node> mySlot, myAgiotageObj, myExpireObj;
-  Weak<RewardModel> myModel;  // in place of the slot for what it can show
+  Weak<RewardModel> myModel;  // takes the place of the slot for items that it can show
   Weak<Picture> myPlayerItemImage;
   Weak<Label> myMoneyText, myNameText, myExpireText;
   Weak<CollectionItemUI> myCollectionUI;
 };
 
-// Up to twelve, all in sight.
+// Shows up to twelve rewards, all in sight.
 class CollectionRewardDialog : public Component {
  public:
   void Init(const List<Ref<ChestRewardData>>& rewardList);
@@ -46,18 +45,19 @@ class CollectionRewardDialog : public Component {
 
  private:
   void LayOut(int32_t count);
-  void OfferToOpen(const ChestRewardData& reward);
+  void OfferToOpen(const ChestRewardData& reward);  // adds a button that leads on, if the reward is a kit or a choice
 
   List<CollectionType> myTypeList;
   List<Weak<Node>> myItemPrefabs;
   Weak<Node> myDefItemPrefab, mySlot, myCannotOpenObj;
-  List<int32_t> myRewardCount, myGridColCount;  // from so many rewards on, so many columns
+  // Layouts: from so many rewards on, there are so many columns, and the cells have this size.
+  List<int32_t> myRewardCount, myGridColCount;
   List<float> mySlotScale;
   Weak<GridGroup> myGrid;
   Weak<Button> myOpenBtn;
 };
 
-// Any number, in a list that scrolls.
+// Shows any number of rewards, in a list that scrolls.
 class MuchCollectionRewardDialog : public Component {
  public:
   void Init(const List<Ref<ChestRewardData>>& rewardList);
@@ -72,23 +72,25 @@ class MuchCollectionRewardDialog : public Component {
   Weak<Node> myItemPrefab;
   Weak<ScrollGrid> myScrollGrid;
   List<Ref<ChestRewardData>> myRewardList;
-  Map<CollectionType, std::shared_ptr<ScrollItemPool>> myItemPoolDict;  // a cell keeps the view of its first type
+  // By type, since a cell that is used again can only show another item of the same type.
+  Map<CollectionType, std::shared_ptr<ScrollItemPool>> myItemPoolDict;
 };
 
-// One item of a package that is about to be bought.
+// One item of a package that the player is about to buy. `count` is how many of it he gets; `have` tells that he has
+// the item already.
 class CollectionPackageItem : public Component {
  public:
-  void Init(const CollectionInfo& info, bool have);
-  COMPONENT(CollectionPackageItem, Component, myNameText, myIcon, myHaveObj, myProductQuality)
+  void Init(const CollectionInfo& info, int32_t count, bool have);
+  COMPONENT(CollectionPackageItem, Component, myNameText, myCountText, myIcon, myHaveObj, myProductQuality)
 
  private:
-  Weak<Label> myNameText;
+  Weak<Label> myNameText, myCountText;
   Weak<Picture> myIcon;
   Weak<Node> myHaveObj;
   Weak<QualityColor> myProductQuality;
 };
 
-// What a used item has raised; it fades and closes by itself.
+// Tells by how much an item has raised something when it was used. It fades and closes by itself.
 class AffectPropItemRewardPanel : public Component {
  public:
   void Init(const AffectPropItemInfo& info);
@@ -104,31 +106,5 @@ class AffectPropItemRewardPanel : public Component {
   Weak<UGUITweener> myTween;
 };
 
-// The choice that one of the player's entries offers.
-class SelectableItemPanel : public Component {
- public:
-  void Init(int32_t index, Callback<void()> callback = {});  // which is called once he has chosen
-  void Created() override;
-  COMPONENT(SelectableItemPanel, Component, myDefPrefab, myTypeList, myToggleGroup, myTogglePrefab, myExistPrefab,
-            myCannotSelectObj, myPlayerItemText, myStr, myConfirmBtn, Optional, myPrefabList)
-
- private:
-  void AddOption(const CollectionInfo& info, int32_t count);
-  void HandleOnConfirmClick();
-  void DoSelect(int32_t id);
-
-  Weak<Node> myDefPrefab, myTogglePrefab, myExistPrefab, myCannotSelectObj;
-  List<CollectionType> myTypeList;
-  List<Weak<Node>> myPrefabList, myToggleList;
-  Weak<ToggleGroupDispatcher> myToggleGroup;
-  Weak<Label> myPlayerItemText;
-  Text myStr;
-  Weak<Button> myConfirmBtn;
-  int32_t myIndex = 0;
-  List<int32_t> myIdList;
-  Callback<void()> myCallback;
-  SingleRequest myRequest;
-  bool myCanSelect = false;
-};
-
-List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards);  // the others are logged
+// Leaves out rewards whose items the client doesn't know, and logs them.
+List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards);

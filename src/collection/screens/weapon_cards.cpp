@@ -7,6 +7,7 @@
 #include "collection/screens/kit_points.h"
 #include "collection/screens/weapon_detail.h"
 #include "collection/weapon_kit_manager.h"
+#include "collection/weapon_skins.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/scroll_view.h"
 #include "model/entity_limits.h"
@@ -24,6 +25,7 @@ REGISTER_COMPONENT(WeaponSnapshotPanel)
 REGISTER_COMPONENT(WeaponSkinItem)
 REGISTER_COMPONENT(WeaponSkinList)
 
+// The weapon's own description; its id must exist.
 static const WeaponInfo& WeaponOf(int32_t classId) { return *GameEntityManager::GetInfo<WeaponInfo>(classId); }
 
 Text WeaponIconOf(int32_t classId) {
@@ -45,7 +47,7 @@ void WeaponItem::Created() {
 }
 
 void WeaponItem::Disabled() {
-  if (myCanvas) myCanvas->alpha = 1;  // it may have been fading in
+  if (myCanvas) myCanvas->alpha = 1;  // The card may have been hidden while it was fading in.
 }
 
 void WeaponItem::Init(int32_t classId) {
@@ -79,8 +81,10 @@ List<int32_t> WeaponListPanel::GenerateWeaponIdList() {
     if (!info) LogUtils::Error("WeaponManualPanel --- weapon {} info is null", id);
     if (info && info->ShowInLobby) ids.push_back(id);
   }
-  std::ranges::stable_sort(
-      ids, {}, [](int32_t id) { return EntityLimitManager::GetUnLimitLevel(id) * 1000 + WeaponOf(id).Price; });
+  constexpr int32_t kMoreThanAnyPrice = 1000;
+  std::ranges::stable_sort(ids, {}, [](int32_t id) {
+    return EntityLimitManager::GetUnLimitLevel(id) * kMoreThanAnyPrice + WeaponOf(id).Price;
+  });
   return ids;
 }
 
@@ -101,7 +105,7 @@ void WeaponListPanel::OnFillItem(int index, Node& cell) {
 }
 
 void WeaponListPanel::Item_OnClick(WeaponItem& item) {
-  WindowManager::Open<WeaponDetailPanel>()->Init(item.myClassId, myWeaponIdList, false);
+  WindowManager::Open<WeaponDetailPanel>()->Init(item.myClassId, myWeaponIdList, /*showAll=*/false);
 }
 
 // ---- kits
@@ -116,10 +120,14 @@ void WeaponKitItem::Created() {
 }
 
 void WeaponKitItem::Click() {
-  bool again =
-      myPreClickTime && FrameTime::realNow - *myPreClickTime < DOUBLE_CLICK_INTERVAL && OnDoubleClick.Count() > 0;
-  myPreClickTime = again ? std::nullopt : std::optional(FrameTime::realNow);
-  (again ? OnDoubleClick : OnClick)(*this);
+  bool isSecondClick = myPreClickTime && FrameTime::realNow - *myPreClickTime < DOUBLE_CLICK_INTERVAL;
+  if (isSecondClick && OnDoubleClick.Count() > 0) {
+    myPreClickTime.reset();
+    OnDoubleClick(*this);
+  } else {
+    myPreClickTime = FrameTime::realNow;
+    OnClick(*this);
+  }
 }
 
 void WeaponKitItem::Init(int32_t index, bool freeRedPointEnable, bool locked) {
@@ -127,7 +135,7 @@ void WeaponKitItem::Init(int32_t index, bool freeRedPointEnable, bool locked) {
 }
 
 void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool freeRedPointEnable, bool locked, bool hide) {
-  if (data != myData) myPreClickTime.reset();
+  if (data != myData) myPreClickTime.reset();  // Two clicks on different kits are no double click.
   myData = data;
   InitByInfo(data ? WeaponKitManager::GetInfo(data->Id) : nullptr, freeRedPointEnable, locked, hide);
 }
@@ -137,7 +145,7 @@ void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointE
   Text name = "";
   if (info) name = hide ? Text("???") : ItemParts::Name(info->ClassId);
   Parts::SetText(myKitName, name);
-  Parts::SetText(myKitDes, !info || hide ? Text("") : info->GetDesc());
+  Parts::SetText(myKitDes, info && !hide ? info->GetDesc() : Text(""));
   myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
   Parts::Show(myKitIcon, info && !hide);
   Parts::Show(myUniqueObj, info && info->Unique);
@@ -151,14 +159,14 @@ void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointE
 
 WeaponKitItem& WeaponKitItem::InstantiateWeared(const Node& shape, Node& slot, int32_t index) {
   auto& card = *UIUtils::Instantiate(shape, slot)->Get<WeaponKitItem>();
-  card.Init(index, false, Me().IsCollectionLocked(index));
+  card.Init(index, /*freeRedPointEnable=*/false, Me().IsCollectionLocked(index));
   Parts::Show(card.myNewObj, false);
   return card;
 }
 
 void WeaponKitItem::Animate(const Text& state) {
   Parts::Play(myAnim, state);
-  if (myAnim) myAnim->Step(0);
+  if (myAnim) myAnim->Step(0);  // The card must look right in this very frame.
 }
 
 void WeaponKitItem::PlayFadeinAnim() { Animate(myFadeinAnim); }

@@ -1,5 +1,6 @@
 #pragma once
-// Weapons, their kits and their skins as cards. "Bundles/Prefabs/UI/Collection/WeaponCard" and "…/KitCard".
+// Cards of weapons, of kits and of weapons' skins. Ready ones are "Bundles/Prefabs/UI/Collection/WeaponCard" and
+// "…/KitCard".
 
 #include "collection/collection_manager.h"
 #include "core/event.h"
@@ -18,12 +19,12 @@ class WeaponKitAndSkinRedPoint;
 struct PlayerCollectionData;
 struct WeaponKitInfo;
 
-Text WeaponIconOf(int32_t classId);
+Text WeaponIconOf(int32_t classId);  // the name of the weapon's picture
 
-// The quality of the kit in one slot.
+// A spot in the colour of the quality that the kit in one of a weapon's slots has.
 class WeaponKitColorIcon : public Component {
  public:
-  void Init(int32_t colIndex);  // 0 for an empty slot
+  void Init(int32_t colIndex);  // the kit's index in the player's record; 0 for an empty slot
   COMPONENT(WeaponKitColorIcon, Component, myQualitys, myImage, myColors, Optional, myColorObjs)
 
  private:
@@ -33,11 +34,12 @@ class WeaponKitColorIcon : public Component {
   List<Color> myColors;
 };
 
+// The card of a weapon, with a spot for each kit that it wears.
 class WeaponItem : public PlayerUIBase {
  public:
   Event<WeaponItem&> OnClick;
   Event<> OnInit;
-  int32_t myClassId = 0;  // both for reading
+  int32_t myClassId = 0;  // the weapon; only to be read, as the next one
   bool myInit = false;
   void Init(int32_t classId);
   void Created() override;
@@ -57,34 +59,43 @@ class WeaponItem : public PlayerUIBase {
   Weak<WeaponKitAndSkinRedPoint> myRedPoint;
 };
 
+// The list of all weapons. A press on one opens its window.
 class WeaponListPanel : public Component {
  public:
-  static List<int32_t> GenerateWeaponIdList();  // those that the lobby shows, in the order in which they open
+  // The weapons that the lobby shows, in the order in which they open to a player as he rises.
+  static List<int32_t> GenerateWeaponIdList();
   void Started() override;
   COMPONENT(WeaponListPanel, Component, myWeaponManualItemPrefab, myScrollGrid, Optional, mySlot)
 
  private:
   void OnFillItem(int index, Node& cell);
   void Item_OnClick(WeaponItem& item);
-  Weak<Node> myWeaponManualItemPrefab, mySlot;  // a plain list where there is no grid
-  Weak<ScrollGrid> myScrollGrid;
+  Weak<Node> myWeaponManualItemPrefab;
+  Weak<ScrollGrid> myScrollGrid;  // holds the list; or else mySlot, which doesn't scroll
+  Weak<Node> mySlot;
   List<int32_t> myWeaponIdList;
 };
 
+// The card of a kit.
 class WeaponKitItem : public Component {
  public:
-  static constexpr float DOUBLE_CLICK_INTERVAL = 0.5f;
-  Event<WeaponKitItem&> OnClick, OnDoubleClick, OnDown, OnUp;
-  int myIndex = 0;  // its user's
-  Ref<PlayerCollectionData> myData;
-  Ptr<const WeaponKitInfo> myInfo;
+  static constexpr float DOUBLE_CLICK_INTERVAL = 0.5f;  // seconds
+  Event<WeaponKitItem&> OnClick, OnDoubleClick;
+  Event<WeaponKitItem&> OnDown, OnUp;  // A press has begun or ended, if the card's button is a DownUpButton.
+  int myIndex = 0;                     // free for whoever shows the card: the kit's place in his list
+  Ref<PlayerCollectionData> myData;    // the player's entry; null for a kit that he hasn't got
+  Ptr<const WeaponKitInfo> myInfo;     // null for an empty card
   Weak<Node> myNewObj, mySelectObj, myLockObj;
   Weak<Button> myBtn;
-  float myFadeinTime = 0.5f;
+  float myFadeinTime = 0.5f;  // seconds
 
-  void Init(int32_t index, bool freeRedPointEnable, bool locked);  // of an entry; an empty card for 0
+  // By one of these the card shows a kit: by its index in the player's record, by his entry, or by its kind. With
+  // `freeRedPointEnable` an arrow tells whether the kit is better than what its weapon wears. `locked` shows a lock.
+  // `hide` shows a question mark, for a kit that the player has never had. Index 0 or null give an empty card.
+  void Init(int32_t index, bool freeRedPointEnable, bool locked);
   void Init(const Ref<PlayerCollectionData>& data, bool freeRedPointEnable, bool locked, bool hide = false);
   void InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointEnable, bool locked, bool hide);
+  // Makes the card of a kit that a weapon wears. `index` is that in the player's record.
   static WeaponKitItem& InstantiateWeared(const Node& shape, Node& slot, int32_t index);
   void PlayFadeinAnim();
   void PlayWearFadeinAnim();
@@ -106,10 +117,10 @@ class WeaponKitItem : public Component {
   Weak<Animator> myAnim;
   Text myFadeinAnim = "kitFadein", myWearFadeinAnim = "kitWearFadein", myFadeoutAnim = "kitFadeout",
        myIdleAnim = "kitIdle";
-  std::optional<double> myPreClickTime;
+  std::optional<double> myPreClickTime;  // when a click came that may be the first of a double click
 };
 
-// A weapon with the kits that it wears.
+// A small picture of a weapon with the kits that it wears.
 class WeaponSnapshotPanel : public Component {
  public:
   void Init(int32_t classId);
@@ -122,10 +133,10 @@ class WeaponSnapshotPanel : public Component {
   List<Weak<Node>> myWearedKitSlots;
 };
 
-// One look of a weapon: a skin, or for the plain one the weapon's own id.
+// One look of a weapon. The weapon's own id stands for its plain look.
 class WeaponSkinItem : public Component {
  public:
-  Event<int32_t> OnItemClick;
+  Event<int32_t> OnItemClick;  // with the skin's id
   void Init(int32_t skinId);
   COMPONENT(WeaponSkinItem, Component, myIcon, myName, myBtn, myNewObj, myQuality)
 
@@ -138,6 +149,7 @@ class WeaponSkinItem : public Component {
 };
 using WeaponSkinItemPool = ItemPool<WeaponSkinItem>;
 
+// The looks that the player has for a weapon.
 class WeaponSkinList : public Component {
  public:
   Event<int32_t> OnItemClick;

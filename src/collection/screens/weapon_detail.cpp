@@ -8,6 +8,7 @@
 #include "collection/screens/weapon_cards.h"
 #include "collection/screens/weapon_props.h"
 #include "collection/weapon_kit_manager.h"
+#include "collection/weapon_skins.h"
 #include "engine/ui/scroll_view.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
@@ -17,8 +18,11 @@
 
 REGISTER_COMPONENT(WeaponDetailPanel)
 
+constexpr int32_t kNone = -1;  // in place of a row or a slot
+
 void WeaponDetailPanel::OpenAtKit(int32_t kitId) {
-  WindowManager::Open<WeaponDetailPanel>()->Init(WeaponKitManager::GetInfo(kitId)->FitWeapon, Absent, false, kitId);
+  int32_t weapon = WeaponKitManager::GetInfo(kitId)->FitWeapon;
+  WindowManager::Open<WeaponDetailPanel>()->Init(weapon, /*idList=*/Absent, /*showAll=*/false, kitId);
 }
 
 void WeaponDetailPanel::Created() {
@@ -26,9 +30,9 @@ void WeaponDetailPanel::Created() {
   myRightArrawBtn->OnClick.Add(this, [this] { ShowNeighbour(1); });
   myWearBtn->OnClick.Add(this, &WeaponDetailPanel::HandleWearClicked);
   myTakeOffBtn->OnClick.Add(this, &WeaponDetailPanel::HandleTakeOffClicked);
-  myEmptyBtn->OnClick.Add(this, [this] { Select(-1, -1); });
-  myLockBtn->OnClick.Add(this, [this] { SetLock(true); });
-  myUnlockBtn->OnClick.Add(this, [this] { SetLock(false); });
+  myEmptyBtn->OnClick.Add(this, [this] { Select(kNone, kNone); });
+  myLockBtn->OnClick.Add(this, [this] { SetLock(/*locked=*/true); });
+  myUnlockBtn->OnClick.Add(this, [this] { SetLock(/*locked=*/false); });
   mySkinBtn->OnClick.Add(this, [this] {
     Parts::Show(mySkinList, true);
     mySkinList->Init(myClassId);
@@ -53,14 +57,18 @@ void WeaponDetailPanel::Init(int32_t classId, const List<int32_t>& idList, std::
 Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, int32_t kitId) {
   myInit = true;
   Parts::Play(myAnimator, myInitAnim);
-  Select(-1, -1);
+  Select(kNone, kNone);
   myKitInfoList.clear();
   myFreeKitGrid->Init(*myKitPrefab, 0);
   Parts::Show(mySkinList, false);
   Parts::Show(myNoKitsObj, false);
   co_await DoInitWeapon(classId);
 
-  showAll && *showAll != myShowAllToggle->IsOn() ? myShowAllToggle->SetOn(*showAll) : InitFreeKits();
+  if (showAll && *showAll != myShowAllToggle->IsOn())
+    myShowAllToggle->SetOn(*showAll);  // It calls InitFreeKits.
+  else
+    InitFreeKits();
+
   if (auto wanted = std::ranges::find(myKitInfoList, kitId, &KitInfo::Id); wanted != myKitInfoList.end()) {
     auto row = static_cast<int>(wanted - myKitInfoList.begin());
     myFreeKitGrid->CenterItem(row);
@@ -71,7 +79,7 @@ Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, 
 
 Routine WeaponDetailPanel::DoInitWeapon(int32_t classId) {
   myClassId = classId;
-  for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) SetKitBySlot(0, slot);
+  for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) SetKitBySlot(/*index=*/0, slot);
   co_await NextFrame();
 
   Parts::Show(mySkinBtn, !WeaponSkinManager::GetOwnSkins(Me(), classId).empty());
@@ -81,6 +89,8 @@ Routine WeaponDetailPanel::DoInitWeapon(int32_t classId) {
 
   myProps->InitProps(classId);
   myProps->UpdatePropChange(SelectedWornIndex(), SelectedFreeIndex());
+
+  // The worn kits appear one after the other.
   for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) {
     if (Me().GetWearedKitByWeapon(classId, slot) < 1) continue;
     co_await NextFrame();
@@ -96,8 +106,11 @@ void WeaponDetailPanel::ShowWeapon() {
 }
 
 void WeaponDetailPanel::ShowNeighbour(int by) {
-  int weaponIndex = myIdList.IndexOf(myClassId), count = myIdList.Count();
-  Init(myIdList[weaponIndex < 0 && by < 0 ? count - 1 : (weaponIndex + by + count) % count], myIdList, false);
+  int count = myIdList.Count();
+  int weaponIndex = myIdList.IndexOf(myClassId);
+  int neighbour = (weaponIndex + by + count) % count;
+  if (weaponIndex < 0 && by < 0) neighbour = count - 1;  // The shown weapon isn't in the list.
+  Init(myIdList[neighbour], myIdList, /*showAll=*/false);
 }
 
 void WeaponDetailPanel::OnSkinItemClick(int32_t skinId) {
@@ -108,13 +121,13 @@ void WeaponDetailPanel::OnSkinItemClick(int32_t skinId) {
 // ---- its kits
 
 void WeaponDetailPanel::InitFreeKits() {
-  Select(-1, myCurWearedSlot);
+  Select(kNone, myCurWearedSlot);
   myKitInfoList.clear();
   for (auto& row : OwnedEntry::ListOf(Me(), CollectionType::WeaponKit)) {
     auto kit = WeaponKitManager::GetInfo(row.Id());
     if (!kit) LogUtils::Error("kit not exist:{}", row.Id());
     if (!kit || (kit->FitWeapon != myClassId && !myShowAllToggle->IsOn())) continue;
-    if (row.IsNew) NewMarks().RemoveNewCollections(row.Data->Index);
+    if (row.IsNew) NewMarks().RemoveNewCollections(row.Data->Index);  // The list still shows it as new.
     myKitInfoList.push_back(std::move(row));
   }
   myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
@@ -129,13 +142,16 @@ void WeaponDetailPanel::ShowFreeKits() {
 void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
   auto& cell = *item.Get<WeaponKitItem>();
   auto& row = myKitInfoList[index];
-  cell.Init(row.Data, true, row.IsLock);
+  cell.Init(row.Data, /*freeRedPointEnable=*/true, row.IsLock);
   cell.myIndex = index;
   cell.myNewObj->SetActive(row.IsNew);
   cell.mySelectObj->SetActive(index == myCurFreeKitIndex);
   cell.OnClick.Add(this, &WeaponDetailPanel::FreeKit_OnClick);
   cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleWearClicked(); });
-  myInit ? cell.PlayFadeinAnim() : cell.PlayIdleAnim();
+  if (myInit)
+    cell.PlayFadeinAnim();
+  else
+    cell.PlayIdleAnim();
 }
 
 WeaponKitItem* WeaponDetailPanel::CellOfFreeKit(int row) const {
@@ -151,9 +167,11 @@ int WeaponDetailPanel::RowOfEntry(int32_t index) const {
 
 void WeaponDetailPanel::InsertFreeWeaponKit(int32_t index) {
   KitInfo kit{.Data = Me().GetCollectionData(index), .IsLock = Me().IsCollectionLocked(index)};
+  // The list shows new kits first, then locked ones, then the others.
   auto insertBefore = std::ranges::find_if(myKitInfoList, [&](auto& other) {
-    return !other.IsNew &&
-           (other.IsLock == kit.IsLock ? WeaponKitManager::Compare(kit.Id(), other.Id()) < 1 : kit.IsLock);
+    if (other.IsNew) return false;
+    if (other.IsLock != kit.IsLock) return kit.IsLock;
+    return WeaponKitManager::Compare(kit.Id(), other.Id()) <= 0;
   });
   myKitInfoList.insert(insertBefore, kit);
   ShowFreeKits();
@@ -162,13 +180,14 @@ void WeaponDetailPanel::InsertFreeWeaponKit(int32_t index) {
 }
 
 WeaponKitItem* WeaponDetailPanel::SetKitBySlot(int32_t index, int32_t slot) {
-  if (auto before = std::exchange(myWearedKitItems[slot], {})) before->node->Destroy();
+  if (auto& cardBefore = myWearedKitItems[slot]) cardBefore->node->Destroy();
+  myWearedKitItems[slot] = nullptr;
   myHideBgCoroDict[slot].Stop();
   myWearedKitBgs[slot]->SetActive(true);
   if (index < 1) return nullptr;
   auto& cell = WeaponKitItem::InstantiateWeared(*myKitPrefab, *myWearedKitSlots[slot], index);
   myWearedKitItems[slot] = &cell;
-  cell.OnClick.Add(this, [this, slot](WeaponKitItem&) { Select(-1, slot); });
+  cell.OnClick.Add(this, [this, slot](WeaponKitItem&) { Select(kNone, slot); });
   cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleTakeOffClicked(); });
   if (IsActive()) Run(myHideBgCoroDict[slot], HideBg(slot, cell.myFadeinTime));
   return &cell;
@@ -182,13 +201,17 @@ Routine WeaponDetailPanel::HideBg(int32_t slot, float seconds) {
 // ---- the choice
 
 void WeaponDetailPanel::FreeKit_OnClick(WeaponKitItem& cell) {
-  cell.myNewObj->SetActive(myKitInfoList[cell.myIndex].IsNew = false);
-  Select(cell.myIndex, -1);
+  myKitInfoList[cell.myIndex].IsNew = false;
+  cell.myNewObj->SetActive(false);
+  Select(cell.myIndex, kNone);
+
+  // If the list shows the kits of all weapons, a press on one also leads to its weapon.
   if (cell.myInfo->FitWeapon != myClassId) Run(myWeaponRoutine, DoInitWeapon(cell.myInfo->FitWeapon));
 }
 
 void WeaponDetailPanel::Select(int freeRow, int32_t wornSlot) {
-  if (auto* before = CellOfFreeKit(std::exchange(myCurFreeKitIndex, freeRow))) before->mySelectObj->SetActive(false);
+  if (auto* cellBefore = CellOfFreeKit(myCurFreeKitIndex)) cellBefore->mySelectObj->SetActive(false);
+  myCurFreeKitIndex = freeRow;
   if (auto* cell = CellOfFreeKit(freeRow)) cell->mySelectObj->SetActive(true);
   myCurWearedSlot = wornSlot;
   for (int32_t slot = 0; slot < myWearedKitItems.Count(); ++slot)
@@ -204,17 +227,21 @@ int32_t WeaponDetailPanel::SelectedFreeIndex() const {
 }
 
 void WeaponDetailPanel::UpdateBtnActive() {
-  int32_t chosen = std::max(SelectedFreeIndex(), SelectedWornIndex());
+  int32_t chosen = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0.
   Parts::Show(myWearBtn, SelectedFreeIndex() > 0);
   Parts::Show(myTakeOffBtn, SelectedWornIndex() > 0);
   Parts::Show(myLockBtn, chosen > 0 && !Me().IsCollectionLocked(chosen));
   Parts::Show(myUnlockBtn, chosen > 0 && Me().IsCollectionLocked(chosen));
 }
 
-// ---- requests; by the time of a reply, another kit or another weapon may be chosen
+// ---- requests
+// By the time of a reply, another kit or another weapon may be chosen. The callbacks therefore remember for which ones
+// the player has asked.
 
 void WeaponDetailPanel::HandleWearClicked() {
-  int32_t index = SelectedFreeIndex(), weapon = myClassId, slot = 0;
+  int32_t index = SelectedFreeIndex();
+  int32_t weapon = myClassId;
+  int32_t slot = 0;
   if (index < 1) return;
   while (Me().GetWearedKitByWeapon(weapon, slot) > 0) ++slot;
   if (slot >= Formula::MAX_KIT_SLOT) return Prompts::Toast("WeaponDetailPanel.full");
@@ -229,7 +256,7 @@ void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
     SetKitBySlot(index, slot)->PlayWearFadeinAnim();
     myProps->UpdateProps();
   }
-  Select(-1, -1);
+  Select(kNone, kNone);
   if (int row = RowOfEntry(index); row >= 0) {
     myKitInfoList.RemoveAt(row);
     ShowFreeKits();
@@ -237,7 +264,9 @@ void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
 }
 
 void WeaponDetailPanel::HandleTakeOffClicked() {
-  int32_t index = SelectedWornIndex(), weapon = myClassId, slot = myCurWearedSlot;
+  int32_t index = SelectedWornIndex();
+  int32_t weapon = myClassId;
+  int32_t slot = myCurWearedSlot;
   if (index < 1) return;
   auto takenOff = [=, this] { DoTakeOff(weapon, slot, index); };
   myRequest.Run([&] { OperPlayerTakeoffWeaponKit::DoOperation(slot, weapon, {this, takenOff}); });
@@ -245,11 +274,12 @@ void WeaponDetailPanel::HandleTakeOffClicked() {
 
 void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
   if (weapon == myClassId) {
-    SetKitBySlot(0, slot);
+    SetKitBySlot(/*index=*/0, slot);
     myProps->UpdateProps();
   }
-  Select(-1, -1);
-  if (RowOfEntry(index) < 0 && (weapon == myClassId || myShowAllToggle->IsOn())) InsertFreeWeaponKit(index);
+  Select(kNone, kNone);
+  bool belongsInList = weapon == myClassId || myShowAllToggle->IsOn();
+  if (belongsInList && RowOfEntry(index) < 0) InsertFreeWeaponKit(index);
 }
 
 void WeaponDetailPanel::SetLock(bool locked) {
@@ -258,7 +288,10 @@ void WeaponDetailPanel::SetLock(bool locked) {
   auto answered = [=, this](int32_t errCode) {
     if (!Prompts::ToastError(errCode)) ShowLock(index, locked);
   };
-  (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(index, {this, answered});
+  if (locked)
+    OperPlayerCollectionLock::DoOperation(index, {this, answered});
+  else
+    OperPlayerCollectionUnlock::DoOperation(index, {this, answered});
 }
 
 void WeaponDetailPanel::ShowLock(int32_t index, bool locked) {

@@ -1,5 +1,6 @@
 #pragma once
-// The window of one weapon, in which the player puts its kits on and takes them off.
+// The window of one weapon. It shows the kits that the weapon wears, here called worn, and a list of those that the
+// player has besides, here called free. He puts kits on, takes them off and locks them, and chooses the weapon's skin.
 
 #include "collection/owned_entries.h"
 #include "ui/controls/single_request.h"
@@ -18,8 +19,11 @@ class WeaponSkinRedPoint;
 class WeaponDetailPanel : public Component {
  public:
   using KitInfo = OwnedEntry;
-  static void OpenAtKit(int32_t kitId);  // at its weapon, with that kit chosen
-  // The arrows go through `idList`, without one through all weapons.
+  static void OpenAtKit(int32_t kitId);  // opens the window of the kit's weapon, with that kit chosen
+
+  // Shows a weapon. The arrows lead through the weapons of `idList`; absent: through all. `showAll` sets the switch
+  // that lists the kits of all weapons; without a value the switch stays as it is. `kitId` is the free kit that is
+  // chosen; -1 for none.
   void Init(int32_t classId, const List<int32_t>& idList = Absent, std::optional<bool> showAll = {},
             int32_t kitId = -1);
 
@@ -30,29 +34,33 @@ class WeaponDetailPanel : public Component {
             mySkinList)
 
  private:
+  // Here a row is a place in the list of free kits, a slot one of the four on the weapon, and an index that of an entry
+  // in the player's record.
+
   Routine DoInit(int32_t classId, std::optional<bool> showAll, int32_t kitId);
-  Routine DoInitWeapon(int32_t classId);
+  Routine DoInitWeapon(int32_t classId);  // shows all that belongs to the weapon itself, and no free kits
   void ShowWeapon();
-  void ShowNeighbour(int by);
+  void ShowNeighbour(int by);  // 1 for the next weapon of the list, -1 for the one before
   void OnSkinItemClick(int32_t skinId);
 
-  void InitFreeKits();
-  void ShowFreeKits();
+  void InitFreeKits();  // fills the list of free kits from the player's record
+  void ShowFreeKits();  // draws the list as it is
   void MyFreeKitGrid_OnFillItem(int index, Node& item);
-  WeaponKitItem* CellOfFreeKit(int row) const;
-  int RowOfEntry(int32_t index) const;
-  void InsertFreeWeaponKit(int32_t index);
+  WeaponKitItem* CellOfFreeKit(int row) const;  // null when the row isn't in sight
+  int RowOfEntry(int32_t index) const;          // -1 when the kit isn't in the list
+  void InsertFreeWeaponKit(int32_t index);      // a kit that has just been taken off
+  // Shows a kit on the weapon, and gives back its card. An index of 0 empties the slot and gives null.
   WeaponKitItem* SetKitBySlot(int32_t index, int32_t slot);
-  Routine HideBg(int32_t slot, float seconds);
+  Routine HideBg(int32_t slot, float seconds);  // hides the picture of an empty slot after so long
 
   void FreeKit_OnClick(WeaponKitItem& cell);
-  void Select(int freeRow, int32_t wornSlot);  // -1 for none; at most one of them
-  int32_t SelectedWornIndex() const;           // each the entry's index, or 0
-  int32_t SelectedFreeIndex() const;
+  void Select(int freeRow, int32_t wornSlot);  // Only one kit can be chosen: the other argument is -1, or both are.
+  int32_t SelectedWornIndex() const;           // the chosen kit if it is worn, else 0
+  int32_t SelectedFreeIndex() const;           // the chosen kit if it is free, else 0
   void UpdateBtnActive();
 
   void HandleWearClicked();
-  void DoWear(int32_t weapon, int32_t slot, int32_t index);
+  void DoWear(int32_t weapon, int32_t slot, int32_t index);  // The server has accepted it.
   void HandleTakeOffClicked();
   void DoTakeOff(int32_t weapon, int32_t slot, int32_t index);
   void SetLock(bool locked);
@@ -71,13 +79,14 @@ class WeaponDetailPanel : public Component {
   Weak<WeaponSkinRedPoint> mySkinRedPoint;
   Weak<WeaponSkinList> mySkinList;
 
-  int32_t myClassId = 0;
-  List<int32_t> myIdList;
-  List<KitInfo> myKitInfoList;
-  int myCurFreeKitIndex = -1, myCurWearedSlot = -1;
+  int32_t myClassId = 0;                       // the weapon
+  List<int32_t> myIdList;                      // the weapons to which the arrows lead
+  List<KitInfo> myKitInfoList;                 // the free kits, by row
+  int myCurFreeKitIndex = -1;                  // the row of the chosen free kit; -1 for none
+  int myCurWearedSlot = -1;                    // the slot of the chosen worn kit; -1 for none
   List<Weak<WeaponKitItem>> myWearedKitItems;  // by slot
   Map<int32_t, RoutineSlot> myHideBgCoroDict;
   RoutineSlot myWeaponRoutine;
   SingleRequest myRequest;
-  bool myInit = false;
+  bool myInit = false;  // The window is being filled, so that the cards fade in.
 };

@@ -8,7 +8,7 @@ REGISTER_COMPONENT(WeaponPropItem)
 REGISTER_COMPONENT(WeaponPropStrText)
 REGISTER_COMPONENT(WeaponPropList)
 
-// ---- a row
+// ---- one value
 
 void WeaponPropItem::Init(ViewPropType propType, int32_t value) {
   myPropType = propType;
@@ -21,7 +21,9 @@ void WeaponPropItem::Init(ViewPropType propType, int32_t value) {
 
 void WeaponPropItem::ChangeValue(int32_t value) {
   if (value == myValue) return;
-  Run(myCounting, AnimateValue(std::exchange(myValue, value)));
+  int32_t valueBefore = myValue;
+  myValue = value;
+  Run(myCounting, AnimateValue(valueBefore));
   PlayChangeAnim();
 }
 
@@ -56,10 +58,11 @@ void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
 
 Label& WeaponPropItem::ActiveTextField(int32_t value) {
   auto info = ViewPropCfgManager::GetInfo(myPropType);
-  bool gain = info && info->Inverse ? value < 0 : value > 0;
-  Parts::Show(myAddText, gain);
-  Parts::Show(myMinusText, !gain);
-  return gain ? *myAddText : *myMinusText;
+  bool lessIsBetter = info && info->Inverse;
+  bool isBetter = lessIsBetter ? value < 0 : value > 0;
+  Parts::Show(myAddText, isBetter);
+  Parts::Show(myMinusText, !isBetter);
+  return isBetter ? *myAddText : *myMinusText;
 }
 
 void WeaponPropItem::HidePart() {
@@ -76,6 +79,7 @@ Routine WeaponPropItem::FadePart() {
 
 // ---- the sentence
 
+// The three labels stand at the same place, so only one of them is shown.
 void WeaponPropStrText::ShowIn(Label& target, const Text& str, bool playAnim) {
   if (target.node->IsActiveSelf() && target.text == str) return;
   target.text = str;
@@ -87,8 +91,13 @@ void WeaponPropStrText::Show(const Text& str, bool playAnim) {
   myVisible = true;
   ShowIn(*myText, str, playAnim);
 }
-void WeaponPropStrText::Hide() { Parts::Show(myText, myVisible = false); }
-void WeaponPropStrText::ShowAdd(const Text& str, bool add) { ShowIn(add ? *myAddText : *myMinusText, str, true); }
+void WeaponPropStrText::Hide() {
+  myVisible = false;
+  Parts::Show(myText, false);
+}
+void WeaponPropStrText::ShowAdd(const Text& str, bool add) {
+  ShowIn(add ? *myAddText : *myMinusText, str, /*playAnim=*/true);
+}
 
 void WeaponPropStrText::HideAdd() {
   Parts::Show(myAddText, false);
@@ -96,7 +105,7 @@ void WeaponPropStrText::HideAdd() {
   Parts::Show(myText, myVisible);
 }
 
-// ---- all rows
+// ---- all values
 
 const List<int32_t>& WeaponPropList::WornKits() const { return Me().GetWearedKitsByWeapon(myClassId); }
 
@@ -118,7 +127,7 @@ void WeaponPropList::InitProps(int32_t classId) {
   for (auto& [type, row] : Map(myPropItemDict)) Remove(type);
   for (auto& [type, value] : WeaponKitManager::CalcWeaponFinalProps(classId, WornKits()))
     if (value != 0) InstantiatePropItem(type, value);
-  ShowPropStr(false);
+  ShowPropStr(/*playAnim=*/false);
   SortPropItem();
 }
 
@@ -127,40 +136,54 @@ void WeaponPropList::UpdateProps() {
   for (auto& [type, value] : values) {
     if (value == 0) continue;
     myTempPropItems.erase(type);
-    myPropItemDict.contains(type) ? myPropItemDict.at(type)->ChangeValue(value)
-                                  : InstantiatePropItem(type, value).PlayFadeinAnim();
+    if (myPropItemDict.contains(type))
+      myPropItemDict.at(type)->ChangeValue(value);
+    else
+      InstantiatePropItem(type, value).PlayFadeinAnim();
   }
   for (auto& [type, row] : Map(myPropItemDict))
     if (values.Get(type) == 0 && !myTempPropItems.contains(type)) Remove(type);
-  ShowPropStr(true);
+  ShowPropStr(/*playAnim=*/true);
   SortPropItem();
 }
 
 void WeaponPropList::ShowPropStr(bool playAnim) {
   Text line = WeaponKitManager::CalcViewPropStr(WornKits());
-  line.empty() ? myPropStrText->Hide() : myPropStrText->Show(line, playAnim);
+  if (line.empty())
+    myPropStrText->Hide();
+  else
+    myPropStrText->Show(line, playAnim);
 }
 
 void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   myPropStrText->HideAdd();
   auto kit = WeaponKitManager::KitAt(Me(), freeKit > 0 ? freeKit : wornKit);
   if (!kit || kit->FitWeapon != myClassId) return HideParts({});
+  bool isPreview = freeKit > 0;
   if (!kit->ViewPropStr.empty()) {
     Text line = LanguageManager::GetText(kit->ViewPropStr);
-    if (freeKit < 1 || line != WeaponKitManager::CalcViewPropStr(WornKits())) myPropStrText->ShowAdd(line, true);
+    bool isNewLine = !isPreview || line != WeaponKitManager::CalcViewPropStr(WornKits());
+    if (isNewLine) myPropStrText->ShowAdd(line, /*add=*/true);
   }
-  auto before = WornKits(), after = WornKits();
-  if (wornKit > 0) (freeKit > 0 ? after : before).Remove(wornKit);
-  if (freeKit > 0) after.push_back(freeKit);
-  auto diff = CalcPropDiff(WeaponKitManager::CalcWeaponFinalProps(myClassId, before),
-                           WeaponKitManager::CalcWeaponFinalProps(myClassId, after));
+
+  // The weapon without the chosen kit, and with it. A free kit would take the place of a worn one that is chosen, too.
+  auto without = WornKits();
+  auto with = WornKits();
+  if (wornKit > 0) (isPreview ? with : without).Remove(wornKit);
+  if (isPreview) with.push_back(freeKit);
+  auto diff = CalcPropDiff(WeaponKitManager::CalcWeaponFinalProps(myClassId, without),
+                           WeaponKitManager::CalcWeaponFinalProps(myClassId, with));
+
   for (auto& [type, change] : diff) {
     if (!myPropItemDict.contains(type)) {
-      InstantiatePropItem(type, freeKit > 0 ? 0 : -change).PlayFadeinAnim();
+      InstantiatePropItem(type, isPreview ? 0 : -change).PlayFadeinAnim();
       myTempPropItems.Add(type);
     }
     auto& row = *myPropItemDict.at(type);
-    freeKit > 0 ? row.ShowPartAdd(change) : row.ShowPartContain(change);
+    if (isPreview)
+      row.ShowPartAdd(change);
+    else
+      row.ShowPartContain(change);
   }
   HideParts(diff);
   SortPropItem();
@@ -185,7 +208,11 @@ void WeaponPropList::HideParts(const ViewPropMap& diffDict) {
 }
 
 void WeaponPropList::SortPropItem() {
-  int place = 0;
-  for (auto type : ViewPropCfgManager::PropTypeList)
-    if (auto row = myPropItemDict.Get(type)) row->node->SetSiblingIndex(place++);
+  int next = 0;
+  for (auto type : ViewPropCfgManager::PropTypeList) {
+    auto row = myPropItemDict.Get(type);
+    if (!row) continue;
+    row->node->SetSiblingIndex(next);
+    ++next;
+  }
 }

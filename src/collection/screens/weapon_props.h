@@ -1,5 +1,6 @@
 #pragma once
-// A weapon's values with the kits that it wears, and what the chosen kit changes of them.
+// The list of a weapon's values, such as damage and range, with the kits that it wears. While a kit is chosen, each
+// value also shows what that kit adds to it.
 
 #include "collection/view_props.h"
 #include "engine/node.h"
@@ -7,18 +8,19 @@
 class Animator;
 class Label;
 
+// One value.
 class WeaponPropItem : public Component {
  public:
-  ViewPropType myPropType{};  // both for reading
-  bool PartVisible = false;
+  ViewPropType myPropType{};  // only to be read, as the next one
+  bool PartVisible = false;   // It shows what the chosen kit adds.
   void Init(ViewPropType propType, int32_t value);
-  void ChangeValue(int32_t value);  // counts there
+  void ChangeValue(int32_t value);  // lets the number run to its new value
   void PlayChangeAnim();
   void PlayFadeinAnim();
-  float FadeOut();  // seconds until it is gone
+  float FadeOut();  // fades and then destroys the row; gives back how many seconds that takes
   void DestroySelf() { node->Destroy(); }
-  void ShowPartAdd(int32_t value);      // what a kit would add
-  void ShowPartContain(int32_t value);  // what a worn one has added
+  void ShowPartAdd(int32_t value);      // "+5": what the chosen kit would add if the weapon wore it
+  void ShowPartContain(int32_t value);  // "(5)": how much of the value comes from the chosen kit, which it wears
   void HidePart();
   COMPONENT(WeaponPropItem, Component, myNameText, myValueText, myAddText, myMinusText, myAnim, myChangeAnim,
             myFadeoutAnim, myFadeinAnim, myChangeTime, myFadeoutTime, myPartAnim, myPartFadeoutAnim, myPartChangeAnim,
@@ -27,7 +29,7 @@ class WeaponPropItem : public Component {
  private:
   Text TextOf(int32_t value) const { return ViewPropCfgManager::GetText(myPropType, value); }
   void ShowPart(int32_t value, const Text& str);
-  Label& ActiveTextField(int32_t value);
+  Label& ActiveTextField(int32_t value);  // the green label for a change for the better, or the red one
   Routine AnimateValue(int32_t from);
   Routine FadePart();
 
@@ -39,12 +41,12 @@ class WeaponPropItem : public Component {
   RoutineSlot myCounting, myHidePartCoro;
 };
 
-// The sentence that a kit may add.
+// The sentence about what a kit does that some kits add to the values.
 class WeaponPropStrText : public Component {
  public:
   void Show(const Text& str, bool playAnim);
   void Hide();
-  void ShowAdd(const Text& str, bool add);
+  void ShowAdd(const Text& str, bool add);  // the sentence that the chosen kit would add, or take away
   void HideAdd();
   COMPONENT(WeaponPropStrText, Component, myText, myAddText, myMinusText, myChangeAnim, Optional, myAnim)
 
@@ -58,16 +60,18 @@ class WeaponPropStrText : public Component {
 
 class WeaponPropList : public Component {
  public:
-  void InitProps(int32_t classId);
-  void UpdateProps();                                       // after another kit was worn
-  void UpdatePropChange(int32_t wornKit, int32_t freeKit);  // the entry that is chosen; 0 for none
+  void InitProps(int32_t classId);  // a weapon
+  void UpdateProps();               // The weapon wears other kits than before.
+  // Another kit is chosen: one that the weapon wears, or a free one. Each is an index in the player's record, or 0.
+  void UpdatePropChange(int32_t wornKit, int32_t freeKit);
+  // Only the values that differ, each as the later one minus the earlier one.
   static ViewPropMap CalcPropDiff(const ViewPropMap& preDict, const ViewPropMap& postDict);
   COMPONENT(WeaponPropList, Component, myPropSlot, myPropPrefab, myPropStrText)
 
  private:
   WeaponPropItem& InstantiatePropItem(ViewPropType type, int32_t value);
   void Remove(ViewPropType type);
-  void HideParts(const ViewPropMap& diffDict);
+  void HideParts(const ViewPropMap& diffDict);  // on all rows that aren't in here
   void ShowPropStr(bool playAnim);
   void SortPropItem();
   const List<int32_t>& WornKits() const;
@@ -76,5 +80,5 @@ class WeaponPropList : public Component {
   Weak<WeaponPropStrText> myPropStrText;
   int32_t myClassId = 0;
   Map<ViewPropType, Weak<WeaponPropItem>> myPropItemDict;
-  Set<ViewPropType> myTempPropItems;  // only there for the preview
+  Set<ViewPropType> myTempPropItems;  // rows that are there only because the chosen kit would add their value
 };

@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
+#include "collection/screens/reward_model.h"
 #include "engine/ui/scroll_view.h"
 #include "lobby/red_points.h"
 #include "progression/battle_pass.h"

@@ -29,29 +29,30 @@ static const List<PlayerItemType> kUsualCurrencies{PlayerItemType::Money, Player
 
 // ---- coupons
 
+// The coupon that the player has under this index; null when there is none, or when it has expired.
 static Ptr<const CouponInfo> CouponAt(int32_t index) {
   auto entry = Me().GetCollectionData(index);
   return entry && !entry->IsExpired() ? CouponManager::GetInfo(entry->Id) : nullptr;
 }
 
-// The indexes of those that he can use for one of the prices.
+// The indexes of the player's coupons that he can use to buy the product at one of these prices.
 static List<int32_t> FittingCoupons(const CollectionInfo& product, const Prices& prices) {
+  auto fits = [&](int32_t index) {
+    auto coupon = CouponAt(index);
+    if (!coupon || !prices.contains(coupon->PlayerItemType)) return false;
+    return coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0;
+  };
   List<int32_t> fitting;
-  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon)) {
-    for (int32_t index : indexes) {
-      if (auto coupon = CouponAt(index);
-          coupon && prices.contains(coupon->PlayerItemType) &&
-          coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0)
-        fitting.push_back(index);
-    }
-  }
+  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon))
+    std::ranges::copy_if(indexes, std::back_inserter(fitting), fits);
   return fitting;
 }
 
+// A coupon in the list of the window below.
 class CouponItem : public Component {
  public:
   Event<CouponItem*> OnClick;
-  int32_t Index = 0;
+  int32_t Index = 0;  // the player's entry
   Ptr<const ::CouponInfo> CouponInfo;
 
   void Init(int32_t index);
@@ -69,7 +70,8 @@ class CouponItem : public Component {
 REGISTER_COMPONENT(CouponItem)
 
 void CouponItem::Init(int32_t index) {
-  auto entry = Me().GetCollectionData(Index = index);
+  Index = index;
+  auto entry = Me().GetCollectionData(index);
   CouponInfo = CouponManager::GetInfo(entry->Id);
   ItemParts::ShowIcon(myImage, entry->Id);
   myDiscountText->text = ItemParts::Name(entry->Id);
@@ -83,12 +85,13 @@ void CouponItem::Init(int32_t index) {
   Select(false);
 }
 
-// Each choice is told to the confirmation at once.
+// The window in which the player chooses a coupon. The window of the purchase below it hears of each choice at once.
 class SelectCouponPanel : public Component {
  public:
+  // `defIndex` is the coupon that is chosen at first. `callback` gets the index of each choice; 0 for no coupon.
   void Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex, BuyConfirmPanel& panel,
             Callback<void(int32_t index)> callback);
-  void Item_OnClick(CouponItem* item);
+  void Item_OnClick(CouponItem* item);  // null: no coupon
   void HandleNotUseClicked() { Item_OnClick(nullptr); }
   void HandleBuyClicked();
   void UpdateBuyInfo();
@@ -108,7 +111,7 @@ class SelectCouponPanel : public Component {
   Weak<CouponItem> mySelectedItem;
   Weak<BuyConfirmPanel> myParentPanel;
   Prices myPriceDict;
-  PlayerItemType myCurItemType{};
+  PlayerItemType myCurItemType{};  // the currency in which the button below pays
 };
 REGISTER_COMPONENT(SelectCouponPanel)
 
@@ -122,7 +125,8 @@ void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& pr
   myParentPanel = &panel;
   myPriceDict = prices;
   myCallback = std::move(callback);
-  for (auto& item : std::exchange(myItemList, {})) ItemParts::Remove(item->node);
+  for (auto& item : myItemList) ItemParts::Remove(item->node);
+  myItemList.clear();
   CouponItem* chosen = nullptr;
   for (int32_t index : FittingCoupons(productInfo, prices)) {
     auto* item = &*ItemParts::ShowCopy(myItemPrefab, mySlot)->Get<CouponItem>();
@@ -144,8 +148,10 @@ void SelectCouponPanel::Item_OnClick(CouponItem* item) {
 
 void SelectCouponPanel::UpdateBuyInfo() {
   myCallback(mySelectedItem ? mySelectedItem->Index : 0);
-  auto leading = mySelectedItem ? mySelectedItem : ItemParts::ValueAt(myItemList, 0);
-  myCurItemType = leading ? leading->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
+
+  // The price is shown in the currency of the chosen coupon, else of the first one.
+  auto coupon = mySelectedItem ? mySelectedItem : ItemParts::ValueAt(myItemList, 0);
+  myCurItemType = coupon ? coupon->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
   int32_t full = myPriceDict.at(myCurItemType);
   int32_t price = mySelectedItem ? std::max(0, mySelectedItem->CouponInfo->Discount(full)) : full;
   myBuyInfoText->text = LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price,
@@ -153,10 +159,11 @@ void SelectCouponPanel::UpdateBuyInfo() {
   myBuyBtnText->text = LanguageManager::GetText("SelectCouponPanel.BuyBtn", ItemParts::NameInSentence(myCurItemType));
 }
 
-// It closes first: the confirmation goes either way, and may leave a question of its own on top.
+// This window closes first, since the purchase may open a question, which must then be the window on top. The window of
+// the purchase may have been closed meanwhile, because the shop has got new products.
 void SelectCouponPanel::HandleBuyClicked() {
   Prompts::CloseWindowOf(*this);
-  if (myParentPanel && myParentPanel->IsActive()) myParentPanel->Buy(myCurItemType);  // new products close it
+  if (myParentPanel && myParentPanel->IsActive()) myParentPanel->Buy(myCurItemType);
 }
 
 // ---- one item
@@ -172,12 +179,14 @@ void BuyConfirmPanel::Close() {
 }
 
 void BuyConfirmPanel::AskToBuy(int32_t id, Callback<void()> bought) {
-  Show(id, 1, [=](PlayerItemType currency, int32_t couponIndex) {
-    OperPlayerCollectionActive::DoOperation(id, currency, 1, couponIndex, [=](const PlayerRewardResponse& rep) {
-      LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
-      Close();
-      bought();
-    });
+  constexpr int32_t kCount = 1;
+  auto showReward = [=](const PlayerRewardResponse& rep) {
+    LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
+    Close();
+    bought();
+  };
+  Show(id, kCount, [=](PlayerItemType currency, int32_t couponIndex) {
+    OperPlayerCollectionActive::DoOperation(id, currency, kCount, couponIndex, showReward);
   });
 }
 
@@ -188,25 +197,25 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
   myColInfo = &ItemParts::InfoOf(id);
   myCount = count;
   mySlot->DestroyChildren();
-  CollectionItemManager::Instance()->Instantiate(*myColInfo, *mySlot, count, true);
+  CollectionItemManager::Instance()->Instantiate(*myColInfo, *mySlot, count, /*showRedPoint=*/true);
   Parts::SetText(myName, ItemParts::Name(id));
 
   myPriceDict.clear();
   myBtnGrid->DestroyChildren();
   auto& offered = currency.empty() ? kUsualCurrencies : currency;
   for (size_t i = 0; i < offered.size(); ++i) {
-    if (int32_t price = FullPrice(offered[i]); price >= 1) {
-      myPriceDict[offered[i]] = price;
-      AddButton(*myBtnList[i % myBtnList.size()], offered[i]);
-    }
+    int32_t price = FullPrice(offered[i]);
+    if (price < 1) continue;
+    myPriceDict[offered[i]] = price;
+    AddButton(*myBtnList[i % myBtnList.size()], offered[i]);
   }
   myCouponIndex = BestCoupon();
   UpdateCouponUI();
 
-  bool described = myShowDescTypes.contains(myColInfo->CollectionType) || myShowDescIds.contains(id);
-  Parts::Show(myDesc, described);
-  if (described) myDesc->text = LanguageManager::TextOrItself(myColInfo->GetDesc());
-  if (described && myColInfo->CollectionType == CollectionType::WeaponKit)
+  bool hasDesc = myShowDescTypes.contains(myColInfo->CollectionType) || myShowDescIds.contains(id);
+  Parts::Show(myDesc, hasDesc);
+  if (hasDesc) myDesc->text = LanguageManager::TextOrItself(myColInfo->GetDesc());
+  if (hasDesc && myColInfo->CollectionType == CollectionType::WeaponKit)
     Parts::SetText(myFitWeaponText, WeaponKitManager::GetFitWeapons(id));
   if (myGrid) myGrid->Resize();
 }
@@ -219,17 +228,17 @@ void BuyConfirmPanel::AddButton(const Node& shape, PlayerItemType currency) {
   ItemParts::ShowIcon(button.Child("icon")->Get<Picture>(), currency);
 }
 
-// The one that leaves the least share of its price.
+// The best coupon is the one with which the smallest part of the price is left.
 int32_t BuyConfirmPanel::BestCoupon() const {
-  int32_t bestCoupon = -1;
+  constexpr int32_t kNone = -1;
+  int32_t bestCoupon = kNone;
   float lowestShare = 1;
   for (auto& [currency, price] : myPriceDict) {
     for (int32_t index : FittingCoupons(*myColInfo, {{currency, price}})) {
-      if (float left = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price);
-          left < lowestShare) {
-        bestCoupon = index;
-        lowestShare = left;
-      }
+      float share = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price);
+      if (share >= lowestShare) continue;
+      bestCoupon = index;
+      lowestShare = share;
     }
   }
   return bestCoupon;
@@ -271,18 +280,20 @@ void BuyConfirmPanel::HandleCouponClicked() {
 
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
-  bool isOld = myCouponIndex >= 1 && !CouponAt(myCouponIndex);
+
+  // The coupon or a sale may have ended since the window was opened. The player must see the new price before he pays
+  // it.
+  bool hasChanged = myCouponIndex >= 1 && !CouponAt(myCouponIndex);
   for (auto& [type, price] : myPriceDict) {
-    if (int32_t now = FullPrice(type); price != now) {
-      price = now;
-      isOld = true;
-    }
+    if (price != FullPrice(type)) hasChanged = true;
+    price = FullPrice(type);
   }
-  if (isOld) {  // a coupon or a sale is over by now: he sees the full price before he pays it
+  if (hasChanged) {
     myCouponIndex = BestCoupon();
     UpdateCouponUI();
     return false;
   }
+
   int32_t couponIndex = UsesCoupon(currency) ? myCouponIndex : 0;
   if (Me().GetPlayerItem(currency) < PriceIn(currency)) {
     Prompts::CloseWindowOf(*this);
@@ -296,7 +307,10 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
 // ---- chests and their vouchers
 
 void BuyChestConfirmPanel::Created() { myBuyBtn->OnClick.Add(this, &BuyChestConfirmPanel::Buy); }
-void BuyChestConfirmPanel::Init(int32_t productId) { myUnit->Init(myProductId = productId); }
+void BuyChestConfirmPanel::Init(int32_t productId) {
+  myProductId = productId;
+  myUnit->Init(productId);
+}
 
 void BuyChestConfirmPanel::Buy() {
   for (auto& [id, amount] : ShopManager::GetChestProduct(myProductId)->Cost)
@@ -310,6 +324,7 @@ void BuyChestConfirmPanel::Bought(int32_t chestId, PlayerItemType itemType, int3
   if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(static_cast<int32_t>(itemType), amount));
 }
 
+// The currency in which an item is sold: gold before diamonds; none when it isn't for sale.
 static std::optional<PlayerItemType> CurrencyFor(int32_t id) {
   for (auto currency : kUsualCurrencies)
     if (ActivityManager::Instance()->GetPrice(id, currency) > 0) return currency;
@@ -329,6 +344,7 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
   myBuyCount = needCount - owned;
   mySuccessCallback = std::move(successCallback);
   myUseCurrency = CurrencyFor(voucherId).value();
+  // Some vouchers have texts of their own.
   auto keyOf = [&](int line) {
     Text own = Format("buy_chest_voucher_confirm_text_{0}_{1}", voucherId, line);
     return LanguageManager::HasText(own) ? own : Format("buy_chest_voucher_confirm_text_{0}", line);
@@ -338,15 +354,17 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
                                            ItemParts::NameInSentence(myUseCurrency), myBuyCount);
   myText2->text = LanguageManager::GetText(keyOf(2), ItemParts::Name(voucherId), owned);
   ItemParts::ShowIcon(myIcon, voucherId);
-  if (myFreeSize) After(0, [this] { myFreeSize->ResizeTree(); });
+  if (myFreeSize) After(0, [this] { myFreeSize->ResizeTree(); });  // when the texts have their sizes
 }
 
 void BuyChestVoucherConfirmPanel::Confirm() {
-  int32_t count = std::exchange(myBuyCount, 0);
+  constexpr int32_t kNoCoupon = 0;
+  int32_t count = std::exchange(myBuyCount, 0);  // A second press buys nothing.
   if (count < 1) return;
   Prompts::CloseWindowOf(*this);
-  OperPlayerCollectionActive::DoOperation(
-      myVoucherId, myUseCurrency, count, 0, [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
+  auto bought = [goOn = mySuccessCallback](auto&) { goOn(); };
+  OperPlayerCollectionActive::DoOperation(myVoucherId, myUseCurrency, count, kNoCoupon, bought, /*popupFail=*/false,
+                                          ShowBuyError);
 }
 
 // ---- packages
@@ -357,17 +375,17 @@ void BuyPackageConfirmPanel::Popup(int32_t packageId) {
 void BuyPackageConfirmPanel::Created() { myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy); }
 
 void BuyPackageConfirmPanel::Init(int32_t packageId) {
-  for (auto& made : std::exchange(objs, {})) ItemParts::Remove(made);
+  for (auto& shownBefore : objs) ItemParts::Remove(shownBefore);
+  objs.clear();
   myPackage = CollectionPackageManager::GetInfo(packageId);
   myPrice = 0;
   bool hasAll = true;
   for (auto& [id, count] : myPackage->Collections) {
-    bool have = !ItemState::CanReceive(Me(), ItemParts::InfoOf(id));
-    AddCollectionItem(ItemParts::InfoOf(id), have);
-    if (!have) {
-      myPrice += myPackage->Price.Get(id);
-      hasAll = false;
-    }
+    bool isOwned = !ItemState::CanReceive(Me(), ItemParts::InfoOf(id));
+    AddCollectionItem(ItemParts::InfoOf(id), count, isOwned);
+    if (isOwned) continue;
+    myPrice += myPackage->Price.Get(id);
+    hasAll = false;
   }
   myAllHaveObj->SetActive(hasAll);
   Parts::Show(myBuyBtn, !hasAll);
@@ -375,15 +393,16 @@ void BuyPackageConfirmPanel::Init(int32_t packageId) {
   ItemParts::ShowIcon(myPriceIcon, myPackage->PriceType);
 }
 
-void BuyPackageConfirmPanel::AddCollectionItem(const CollectionInfo& collection, bool have) {
+void BuyPackageConfirmPanel::AddCollectionItem(const CollectionInfo& collection, int32_t count, bool have) {
   if (!objs.empty()) objs.push_back(ItemParts::ShowCopy(myPlusPrefab, myPlusPrefab->Parent()));
   objs.push_back(ItemParts::ShowCopy(myItemPrefab, myItemPrefab->Parent()));
-  objs.back()->Get<CollectionPackageItem>()->Init(collection, have);
+  objs.back()->Get<CollectionPackageItem>()->Init(collection, count, have);
 }
 
 void BuyPackageConfirmPanel::Buy() {
   if (Me().GetPlayerItem(myPackage->PriceType) < myPrice)
     return ShowShortage(myPackage->PriceType, Prompts::WindowCloser(*this));
+  // The callback doesn't end with this window, so that the price goes off the player's record in any case.
   auto bought = [currency = myPackage->PriceType, price = myPrice,
                  close = Prompts::WindowCloser(*this)](auto& rewards) {
     if (price > 0) Me().CostPlayerItem({{currency, price}}, DCSourceOperate::BuyCollectionPackage);

@@ -1,8 +1,8 @@
 #pragma once
 // The windows in which the player agrees to a price:
 //
-//   BuyConfirmPanel::AskToBuy(id);          // one item at its own prices
-//   BuyConfirmPanel::Show(id, 1, buy);  // tells `buy` the currency and the coupon; who then calls Close
+//   BuyConfirmPanel::AskToBuy(id);      // buys one of an item
+//   BuyConfirmPanel::Show(id, 1, buy);  // only asks; `buy` then buys it, and calls BuyConfirmPanel::Close
 
 #include "engine/component.h"
 #include "ui/controls/single_request.h"
@@ -18,16 +18,20 @@ struct CollectionPackageInfo;
 
 class BuyConfirmPanel : public Component {
  public:
-  using Confirm = Callback<void(PlayerItemType currency, int32_t couponIndex)>;  // 0 is no coupon
+  // The player has agreed to pay in this currency. `couponIndex` is his entry of the coupon that he uses; 0 for none.
+  using Confirm = Callback<void(PlayerItemType currency, int32_t couponIndex)>;
   using Prices = Map<PlayerItemType, int32_t>;
 
-  // Without a list of currencies it offers gold and diamonds.
+  // Asks for so many of an item, with a button for each of the currencies in which it is sold. An empty list stands for
+  // gold and diamonds.
   static void Show(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency = {});
   static void Close();
+  // Asks, buys and shows the item. `bought` is called at the end.
   static void AskToBuy(int32_t id, Callback<void()> bought = {});
 
   void Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency);
-  bool Buy(PlayerItemType currency);  // whether the caller was told
+  // A button was pressed. False when the callback isn't called: the price has changed, or the player can't pay.
+  bool Buy(PlayerItemType currency);
   void UpdateCouponUI();
   void HandleCouponClicked();
 
@@ -37,8 +41,8 @@ class BuyConfirmPanel : public Component {
 
  private:
   void AddButton(const Node& shape, PlayerItemType currency);
-  int32_t BestCoupon() const;
-  int32_t FullPrice(PlayerItemType currency) const;
+  int32_t BestCoupon() const;                        // a value for myCouponIndex
+  int32_t FullPrice(PlayerItemType currency) const;  // without a coupon; below 1 when it isn't sold for this currency
   bool UsesCoupon(PlayerItemType currency) const;
   int32_t PriceIn(PlayerItemType currency) const;  // with the coupon
 
@@ -47,21 +51,21 @@ class BuyConfirmPanel : public Component {
   Weak<FreeSizeBase> myGrid;
   List<Weak<Node>> myBtnList;
   Weak<Button> myCouponBtn;
-  List<CollectionType> myShowDescTypes;
+  List<CollectionType> myShowDescTypes;  // Items of these types, and those with the ids below, show their description.
   List<int32_t> myShowDescIds;
 
   Confirm myConfirmCallback;
   Ptr<const CollectionInfo> myColInfo;
-  Prices myPriceDict;
+  Prices myPriceDict;  // the full prices that the player sees
   int32_t myCount = 0;
-  int32_t myCouponIndex = -1;  // -1: none fits; 0: he wants none
+  int32_t myCouponIndex = -1;  // the player's entry; 0: he wants to use none; -1: he has none that fits
   SingleRequest myRequest;
 };
 
-// A chest with what comes with it.
+// For a chest, with all that one gets besides.
 class BuyChestConfirmPanel : public Component {
  public:
-  void Init(int32_t productId);
+  void Init(int32_t productId);  // a row of buy_chest.csv
 
   void Created() override;
   COMPONENT(BuyChestConfirmPanel, Component, myUnit, myBuyBtn)
@@ -76,12 +80,14 @@ class BuyChestConfirmPanel : public Component {
   SingleRequest myRequest;
 };
 
-// The vouchers that he lacks.
+// For vouchers that the player lacks to open a chest.
 class BuyChestVoucherConfirmPanel : public Component {
  public:
   using SuccessCallback = Callback<void()>;
 
-  static void Popup(int32_t voucherId, int32_t needCount, SuccessCallback successCallback);  // if they are for sale
+  // `needCount` is how many he must have in the end. The callback is called when he has bought them. When they aren't
+  // for sale, he only reads that he has too few.
+  static void Popup(int32_t voucherId, int32_t needCount, SuccessCallback successCallback);
   void Init(int32_t voucherId, int32_t needCount, SuccessCallback successCallback);
 
   void Created() override;
@@ -99,12 +105,12 @@ class BuyChestVoucherConfirmPanel : public Component {
   SuccessCallback mySuccessCallback;
 };
 
-// Items that are sold together; he pays for those that he lacks.
+// For items that are sold together. The player pays only for those that he lacks.
 class BuyPackageConfirmPanel : public Component {
  public:
   static void Popup(int32_t packageId);
   void Init(int32_t packageId);
-  void AddCollectionItem(const CollectionInfo& collection, bool have);
+  void AddCollectionItem(const CollectionInfo& collection, int32_t count, bool have);
 
   void Created() override;
   COMPONENT(BuyPackageConfirmPanel, Component, myItemPrefab, myPlusPrefab, myBuyBtn, myPriceText, myPriceIcon,
@@ -119,6 +125,6 @@ class BuyPackageConfirmPanel : public Component {
   Weak<Picture> myPriceIcon;
   Ptr<const CollectionPackageInfo> myPackage;
   int32_t myPrice = 0;
-  List<Weak<Node>> objs;
+  List<Weak<Node>> objs;  // the cells, and the plus signs between them
   SingleRequest myRequest;
 };

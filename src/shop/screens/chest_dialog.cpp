@@ -7,25 +7,34 @@
 #include "shop/screens/chest_panels.h"
 #include "shop/shop_requests.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/parts.h"
 
 REGISTER_COMPONENT(ChestRewardDialog)
 
+// Null, and an error line with the name of the function that asks, for an unknown chest.
 static Ptr<const ChestInfo> FindOrLog(int32_t chestId, std::string_view asker) {
   auto chest = ChestManager::GetChestInfo(chestId);
   if (!chest) LogUtils::Error("{} chestInfo == null, id={}", asker, chestId);
   return chest;
 }
 
+static bool IsVoucher(int32_t chestId) {
+  auto chest = ChestManager::GetChestInfo(chestId);
+  return chest && chest->SubType == ChestSubType::Voucher;
+}
+
 void ChestRewardDialog::ShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count) {
   auto chest = FindOrLog(chestId, "ShowChestOpenResult");
   auto lobby = LobbyUIRoot::Instance();
   if (!chest || !lobby) return;
-  chest->Model.empty() ? LobbyUIRoot::PopupRewardInQueue(rewardList)
-                       : lobby->PopupOpenChestResultInQueue({chestId, rewardList, count});
+  if (chest->Model.empty())
+    LobbyUIRoot::PopupRewardInQueue(rewardList);
+  else
+    lobby->PopupOpenChestResultInQueue({.ChestId = chestId, .RewardList = rewardList, .Count = count});
 }
 
 void ChestRewardDialog::DoShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count) {
-  constexpr size_t kMostOneByOne = 9;
+  constexpr size_t kMostOneByOne = 9;  // rewards for each of which the player would tap once
   auto chest = FindOrLog(chestId, "ShowChestOpenResult");
   if (!chest) return;
   if (chest->SubType == ChestSubType::NiuDan)
@@ -39,15 +48,13 @@ void ChestRewardDialog::DoShowChestOpenResult(int32_t chestId, const Rewards& re
 }
 
 Text ChestRewardDialog::GetChestOpenBtnText(int32_t chestId, bool isBag) {
-  auto chest = FindOrLog(chestId, "GetChestOpenBtnText");
-  bool isVoucher = chest && chest->SubType == ChestSubType::Voucher;
-  if (!isVoucher) return LanguageManager::GetText("open_chest");
+  if (!FindOrLog(chestId, "GetChestOpenBtnText") || !IsVoucher(chestId)) return LanguageManager::GetText("open_chest");
   return LanguageManager::GetText(isBag ? "use_chest" : "confirm");
 }
 
 void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> opened) {
   auto show = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
-    ShowChestOpenResult(chestId, rep->RewardList, 1);
+    ShowChestOpenResult(chestId, rep->RewardList, /*count=*/1);
     opened();
   };
   OperPlayerOpenChest::DoOperation(chestId, count, show, [](auto&, int32_t errCode) { ShowError(errCode); });
@@ -55,19 +62,23 @@ void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> op
 
 void ChestRewardDialog::Created() {
   myOpenBtn->OnClick.Add(this, &ChestRewardDialog::HandleOpen);
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that it is open may have been lost
+  // The link may have been lost after the server had opened the chest. The new record then no longer has it.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && !Me().ExistCollection(myChest)) Prompts::CloseWindowOf(*this);
   });
 }
 
-void ChestRewardDialog::Init(int32_t chest) {
-  myChestUI->Init(myChest = chest, 1, true);
-  myOpenBtnText->text = GetChestOpenBtnText(chest, false);
+void ChestRewardDialog::Init(int32_t chest, int32_t count) {
+  myChest = chest;
+  myChestUI->Init(chest, 1, /*showRedPoint=*/true);
+  Parts::Show(myCountText, count > 1);
+  Parts::SetText(myCountText, Format("x{0}", count));
+  myOpenBtnText->text = GetChestOpenBtnText(chest, /*isBag=*/false);
+  Parts::Show(myLaterBtn, !IsVoucher(chest));  // A voucher can't be opened here: its one button only closes the window.
 }
 
 void ChestRewardDialog::HandleOpen() {
-  auto chest = ChestManager::GetChestInfo(myChest);
-  if (!chest) return;
-  Callback<void()> close(this, [this] { Prompts::CloseWindowOf(*this); });
-  chest->SubType == ChestSubType::Voucher ? close() : myRequest.Run([&] { Open(myChest, 0, close); });
+  if (!ChestManager::GetChestInfo(myChest)) return;
+  if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);
+  myRequest.Run([&] { Open(myChest, /*count=*/0, Prompts::WindowCloser(*this)); });
 }

@@ -1,9 +1,9 @@
 #pragma once
-// Whoever opens a chest hands what came out to ShowChestOpenResult, which chooses how it is shown:
+// The window that shows a chest which the player has just been given, with a button that opens it. Its static functions
+// serve all who open chests:
 //
-//   ChestRewardDialog::ShowChestOpenResult(chestId, rep->RewardList, 1);
-//
-// The dialog itself shows a chest that the player has just been given.
+//   ChestRewardDialog::Open(chestId);                                     // asks the server, and shows what was in it
+//   ChestRewardDialog::ShowChestOpenResult(chestId, rep->RewardList, 1);  // only shows it
 
 #include "engine/component.h"
 #include "ui/controls/single_request.h"
@@ -16,23 +16,25 @@ class ChestRewardDialog : public Component {
  public:
   using Rewards = List<Ref<ChestRewardData>>;
 
-  static void ShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count);    // in its turn
-  static void DoShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count);  // at once
-  static Text GetChestOpenBtnText(int32_t chestId, bool isBag);
-  // Asks for it, and shows the result or the refusal. A count of 0 is one chest.
+  // Shows what was in so many chests, as soon as the lobby shows no other news.
+  static void ShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count);
+  // The same at once. Only the lobby calls it, when it is the chest's turn.
+  static void DoShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count);
+  static Text GetChestOpenBtnText(int32_t chestId, bool isBag);  // what the button says, in the bag or in this window
+  // Opens chests, and shows what was in them or why that was refused. `count` as for OperPlayerOpenChest.
   static void Open(int32_t chestId, int32_t count = 0, Callback<void()> opened = {});
 
-  void Init(int32_t chest);
+  void Init(int32_t chest, int32_t count = 1);  // `count`: how many of this chest the player has been given
 
   void Created() override;
-  COMPONENT(ChestRewardDialog, Component, myChestUI, myOpenBtn, myOpenBtnText)
+  COMPONENT(ChestRewardDialog, Component, myChestUI, myCountText, myLaterBtn, myOpenBtn, myOpenBtnText)
 
  private:
   void HandleOpen();
 
   int32_t myChest = 0;
   Weak<CollectionItemUI> myChestUI;
-  Weak<Button> myOpenBtn;
-  Weak<Label> myOpenBtnText;
+  Weak<Label> myCountText, myOpenBtnText;
+  Weak<Button> myLaterBtn, myOpenBtn;
   SingleRequest myRequest;
 };

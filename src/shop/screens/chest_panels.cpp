@@ -4,6 +4,7 @@
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "collection/screens/reward_dialogs.h"
+#include "collection/screens/reward_model.h"
 #include "core/random_utils.h"
 #include "engine/animator.h"
 #include "lobby/ui_models.h"
@@ -17,11 +18,12 @@
 
 using Rewards = RewardCardsPanel::Rewards;
 
+// The quality that the player sees: much of a currency looks better than a little.
 static CollectionQuality QualityOf(const ChestRewardData& reward) {
   return ItemParts::InfoOf(reward.Id).GetCountQuality(reward.Amount);
 }
 
-// The place of its quality in a list, else that of white; -1 when neither is there.
+// The index of the reward's quality in a list, or else that of white; -1, and an error line, when neither is there.
 static int QualityIndexOf(const List<CollectionQuality>& qualities, const ChestRewardData& reward) {
   for (auto quality : {QualityOf(reward), CollectionQuality::White})
     if (qualities.contains(quality)) return qualities.IndexOf(quality);
@@ -35,10 +37,11 @@ static void Play(const Weak<UISound>& sound) {
 
 // ---- the chest
 
+// Stands on the models of chests that have effects of their own.
 class ChestRewardModel : public Component {
  public:
   void Show() { myIdleEffect = ItemParts::ShowCopy(myIdleEffectPrefab, myEffectSlot); }
-  void Open(bool multi);
+  void Open(bool multi);  // `multi`: several chests open as one, and faster
   COMPONENT(ChestRewardModel, Component, myIdleEffectPrefab, myOpenEffectPrefab, myEffectSlot, myAnimator, myMultiSpeed,
             Optional, myOpenEffectQuickPrefab)
 
@@ -56,7 +59,7 @@ void ChestRewardModel::Open(bool multi) {
   myAnimator->Play("open");
 }
 
-// For animations that move the view of a chest.
+// Moves the view of a chest nearer and further away. Animations call it.
 class ChestRewardCamera : public Component {
  public:
   void CloseUp() { node->Get<Animator>()->Play(myCloseAnim); }
@@ -71,13 +74,13 @@ REGISTER_COMPONENT(ChestRewardCamera)
 
 // ---- the cards
 
-// Shows a reward of any type: as a model where its template has one for the type, else by its picture.
+// Shows one reward: as a model if the card's template can show its type so, else by its picture.
 class RewardCard : public Component {
  public:
   Weak<RewardModel> myModel;
 
   virtual void Init(const ChestRewardData& reward);
-  virtual void Show();
+  virtual void Show();  // plays how it appears
   COMPONENT(RewardCard, Component, myImage, Optional, myModel)
 
  private:
@@ -95,6 +98,7 @@ void RewardCard::Show() {
   if (myModel) myModel->Play();
 }
 
+// The large card of the window that shows one reward at a time.
 class ChestRewardItem : public RewardCard {
  public:
   void Init(const ChestRewardData& reward) override;
@@ -116,7 +120,7 @@ void ChestRewardItem::Init(const ChestRewardData& reward) {
   myProductQuality->Init(reward.Id);
 }
 
-// What was paid in place of an item that he has.
+// The money that the player got in place of an item that he had already.
 class ChestRewardMoney : public Component {
  public:
   void Init(const ChestRewardData& data);
@@ -135,15 +139,16 @@ void ChestRewardMoney::Init(const ChestRewardData& data) {
   myAmountText->text = ToText(data.Agiotage);
 }
 
-// The frame of a small card, which comes closed. Its lists go by the qualities of myQuality.
+// The frame of a small card, which lies face down at first. Each of its lists of effects has one for each of myQuality.
 class ChestMultiRewardItemBase : public Component {
  public:
   Weak<Node> myContentSlot;
-  float myOpenAnimStartTime = 0, myOpenAnimSpeed = 1, myOpenEffectDelay = 0.3f, myLoopEffectDelay = 0.2f;
+  float myOpenAnimStartTime = 0, myOpenAnimSpeed = 1;
+  float myOpenEffectDelay = 0.3f, myLoopEffectDelay = 0.2f;  // seconds
 
   void Init(const ChestRewardData& reward);
-  void Open();
-  void Show();
+  void Open();  // turns the card over
+  void Show();  // plays the effects of the reward on it
   COMPONENT(ChestMultiRewardItemBase, Component, myNameText, myCountText, myCountObjs, myAgiotageObj, myPlayerItemImage,
             myMoneyText, myQuality, myOpenQualityEffect, myLoopQualityEffect, myCornerEffectOffset, myOpenEffectSlot,
             myLoopEffectSlot, myContentSlot, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay, myLoopEffectDelay,
@@ -151,6 +156,7 @@ class ChestMultiRewardItemBase : public Component {
             myIdleEffectSlot, myEffectTween)
 
  private:
+  // Shows the effect for the reward's quality; null when there is none.
   Node* Effect(const List<Weak<Node>>& shapes, const Weak<Node>& slot) const {
     return ItemParts::ShowCopy(ItemParts::ValueAt(shapes, myQualityIndex), slot);
   }
@@ -165,7 +171,7 @@ class ChestMultiRewardItemBase : public Component {
   List<Vector3> myCornerEffectOffset;
   Weak<UGUITweener> myEffectTween;
   Weak<Animator> myFrameAnimator;
-  int myQualityIndex = -1;
+  int myQualityIndex = -1;  // of the reward, in myQuality
 };
 REGISTER_COMPONENT(ChestMultiRewardItemBase)
 
@@ -202,6 +208,7 @@ void ChestMultiRewardItemBase::Show() {
   After(myLoopEffectDelay, [this] { Effect(myLoopQualityEffect, myLoopEffectSlot); });
 }
 
+// A small card: its content lies in a frame, which has a template of its own.
 class ChestMultiRewardItem : public RewardCard {
  public:
   Weak<ChestMultiRewardItemBase> myItemBase;
@@ -244,14 +251,15 @@ Node* RewardCardsPanel::MakeCard(const ChestRewardData& reward, Node& slot) {
 }
 
 void RewardCardsPanel::RemoveCards() {
-  for (auto& shown : std::exchange(myObjs, {})) ItemParts::Remove(shown);
+  for (auto& shown : myObjs) ItemParts::Remove(shown);
+  myObjs.clear();
 }
 
 void RewardCardsPanel::Disabled() { RemoveCards(); }
 
 void ChestOpeningPanel::Created() { myBtn->OnClick.Add(this, &ChestOpeningPanel::Tapped); }
 
-// Whatever has hidden it, a tap leads on when it is shown again.
+// The window may have been hidden while the button was off. A tap must lead on when it is shown again.
 void ChestOpeningPanel::Disabled() {
   RewardCardsPanel::Disabled();
   ItemParts::Remove(myChest);
@@ -266,22 +274,30 @@ void ChestOpeningPanel::Begin(int32_t chestIndex) {
 }
 
 Routine ChestOpeningPanel::BringChest(Text model) {
-  co_await Seconds(0.2);
+  constexpr float kUntilItComes = 0.2f;
+  constexpr float kUntilItStands = 0.7f;
+  co_await Seconds(kUntilItComes);
   if (auto shape = ResourceManager::LoadPrefab(model)) {
     myChest = UIUtils::Instantiate(*shape->Root(), myChestSlot->Slot());
     if (auto chest = myChest->Get<ChestRewardModel>()) chest->Show();
   }
-  co_await Seconds(0.7);
+  co_await Seconds(kUntilItStands);
   myBtn->interactable = true;
   OnChestReady();
 }
 
-void ChestOpeningPanel::Tapped() { myIndex < myRewardList.Count() ? Run(Advance()) : Prompts::CloseWindowOf(*this); }
+void ChestOpeningPanel::Tapped() {
+  if (myIndex < myRewardList.Count())
+    Run(Advance());
+  else
+    Prompts::CloseWindowOf(*this);
+}
 
+// What a tap does: it shows the next rewards. The first one also opens the chest.
 Routine ChestOpeningPanel::Advance() {
   myBtn->interactable = false;
   if (myIndex == 0) {
-    OpenChest(false);
+    OpenChest(/*multi=*/false);
     co_await Seconds(myOpenTime);
   }
   RemoveCards();
@@ -294,6 +310,8 @@ void ChestOpeningPanel::OpenChest(bool multi) {
   Play(myOpenSound);
   if (!myChest) return;
   if (auto chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
+
+  // A simple chest only has an animator.
   if (auto animator = myChest->GetBelow<Animator>())
     for (int i = 0; i < myChestOpenAnims.Count(); ++i)
       animator->CrossFade(myChestOpenAnims[i], 0, ItemParts::ValueAt(myChestOpenAnimLayers, i));
@@ -303,6 +321,7 @@ void ChestOpeningPanel::OpenChest(bool multi) {
 
 REGISTER_COMPONENT(ChestRewardPanel)
 
+// Inserts a reward by chance anywhere from index `first` on, but not at the very end.
 static void InsertAtRandom(int first, Rewards& list, const Ref<ChestRewardData>& reward) {
   list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
 }
@@ -320,12 +339,13 @@ void ChestRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList) {
 }
 
 Routine ChestRewardPanel::ShowNext() {
-  float delay = ItemParts::ValueAtOrLast(myShowItemDelay, myIndex),
-        time = ItemParts::ValueAtOrLast(myShowTime, myIndex);
+  float delay = ItemParts::ValueAtOrLast(myShowItemDelay, myIndex);
+  float time = ItemParts::ValueAtOrLast(myShowTime, myIndex);
   Parts::Show(myMoney, false);
   if (myIndex == 0)
     After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::ShowCopy(myShowItemEffect, node)); });
-  After(delay, [this, reward = myRewardList[myIndex++]] { ShowCard(*reward); });
+  After(delay, [this, reward = myRewardList[myIndex]] { ShowCard(*reward); });
+  ++myIndex;
   co_await Seconds(std::max(delay, time));
 }
 
@@ -348,7 +368,7 @@ REGISTER_COMPONENT(ChestMultiRewardPanel)
 
 Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
-  int bound = 0;
+  int bound = 0;  // what stands before this index keeps its place
   for (auto& reward : rewardList) {
     if (ItemParts::InfoOf(reward->Id).CollectionType == CollectionType::PlayerItem) {
       shuffled.push_back(reward);
@@ -372,31 +392,36 @@ void ChestMultiRewardPanel::OnChestReady() { Parts::Show(myChestCountObj, myChes
 
 void ChestMultiRewardPanel::OpenChest(bool) {
   Parts::Show(myChestCountObj, false);
-  ChestOpeningPanel::OpenChest(true);
+  ChestOpeningPanel::OpenChest(/*multi=*/true);
 }
 
+// Shows a wave of cards: they fly to their places face down, and are then turned over one by one.
 Routine ChestMultiRewardPanel::ShowNext() {
   int count = std::min(myShowCountOnce, myRewardList.Count() - myIndex);
   for (int place = 0; place < count; ++place) {
     auto& reward = *myRewardList[myIndex + place];
-    if (auto* card = Fly(reward, place) ? MakeCard(reward, *mySlot) : nullptr) card->SetActive(false);
+    if (!Fly(reward, place)) continue;
+    if (auto* card = MakeCard(reward, *mySlot)) card->SetActive(false);  // until it has arrived
   }
   myIndex += count;
   co_await Seconds(myShowItemDelay);
+
+  constexpr float kPauseAfterWave = 0.5f;
   float delay = 0;
   for (auto& card : myObjs) {
     card->SetActive(true);
     Run(Reveal(card->Get<ChestMultiRewardItem>(), delay));
     delay += myShowItemInterval;
   }
-  co_await Seconds(delay + 0.5);
+  co_await Seconds(delay + kPauseAfterWave);
 }
 
 bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
   int quality = QualityIndexOf(myQuality, reward);
   if (quality < 0) return false;
-  Text track = ItemParts::ValueAt(myItemTrackName,
-                                  myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place);
+  // A track is the path on which the reward flies.
+  int trackIndex = myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place;
+  Text track = ItemParts::ValueAt(myItemTrackName, trackIndex);
   auto* carrier =
       TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource, myPosSlot->Children().at(place),
                                      {}, TriggerParams::Of({{"track", track}}))
@@ -408,15 +433,17 @@ bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
 }
 
 Routine ChestMultiRewardPanel::Reveal(Weak<ChestMultiRewardItem> card, float delay) {
+  constexpr float kTurnTime = 0.3f;
   co_await Seconds(delay);
   card->Open();
-  co_await Seconds(0.3);
+  co_await Seconds(kTurnTime);
   card->Show();
   Play(myItemSound);
 }
 
 // ---- as balls
 
+// A ball that rolls out of the machine, in the colour of its reward's quality.
 class NiuDanRewardPanelBallExit : public Component {
  public:
   void Init(const Ref<Sprite>& sprite) { myBallImage->sprite = sprite; }
@@ -447,7 +474,10 @@ Routine NiuDanRewardPanel::Show() {
     Run(RollBallAndShowItem(myRewardList[i], slots[i]));
     co_await Seconds(myBallInterval);
   }
-  co_await Seconds(std::max(0.f, myBallDestroyTime - myBallInterval) + 0.5);
+
+  // The player can close the window when the last ball is gone.
+  constexpr float kPause = 0.5f;
+  co_await Seconds(std::max(0.f, myBallDestroyTime - myBallInterval) + kPause);
   Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, true);
 }
 
@@ -464,6 +494,7 @@ Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> d, Weak<Node
 void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) {
   auto* made = QualityIndexOf(myQuality, data) >= 0 ? MakeCard(data, itemParent) : nullptr;
   if (!made) return;
+  // The ball has opened already, so the card comes open, too.
   auto& card = *made->Get<ChestMultiRewardItem>();
   auto& frame = *card.myItemBase;
   frame.myOpenAnimStartTime = 0.2f;

@@ -1,5 +1,7 @@
 #pragma once
-// The windows in which chests open: with one reward a tap, with waves of cards, or as the balls of a gacha.
+// The windows in which the player sees what was in a chest. ChestRewardPanel shows one reward at each tap,
+// ChestMultiRewardPanel waves of cards, and NiuDanRewardPanel the balls that roll out of the machine. Others don't open
+// them, but call ChestRewardDialog::ShowChestOpenResult.
 
 #include "collection/collection_manager.h"
 #include "engine/component.h"
@@ -17,7 +19,7 @@ class UISound;
 struct ChestRewardData;
 struct Sprite;
 
-// What they share: the rewards, and a card for each by its type.
+// What they share: the rewards, and a card for each.
 class RewardCardsPanel : public Component {
  public:
   using Rewards = List<Ref<ChestRewardData>>;
@@ -26,11 +28,11 @@ class RewardCardsPanel : public Component {
   COMPONENT(RewardCardsPanel, Component, myTypeList, myDefItemPrefab, myOpenSound, Optional, myItemPrefabs)
 
  protected:
-  Node* MakeCard(const ChestRewardData& reward, Node& slot);  // none without a template
+  Node* MakeCard(const ChestRewardData& reward, Node& slot);  // null, and logged, when its type has no template
   void RemoveCards();
 
   Rewards myRewardList;
-  List<Weak<Node>> myObjs;  // on the screen
+  List<Weak<Node>> myObjs;  // the cards and effects that are on the screen
   Weak<UISound> myOpenSound;
 
  private:
@@ -48,12 +50,12 @@ class ChestOpeningPanel : public RewardCardsPanel {
             myChestSlot, mySlot)
 
  protected:
-  void Begin(int32_t chestIndex);
-  virtual void OnChestReady() {}
-  virtual void OpenChest(bool multi);
-  virtual Routine ShowNext() { co_return; }  // ends when the next tap may come
+  void Begin(int32_t chestIndex);            // brings the chest with this id; myRewardList must be filled
+  virtual void OnChestReady() {}             // The chest stands there and waits for the first tap.
+  virtual void OpenChest(bool multi);        // `multi`: there are several chests, and they open faster
+  virtual Routine ShowNext() { co_return; }  // shows the next rewards; ends when the player may tap again
 
-  int32_t myIndex = 0;  // of the next reward
+  int32_t myIndex = 0;  // the next reward of myRewardList
   Weak<Node> mySlot;
   Weak<Button> myBtn;
 
@@ -63,8 +65,8 @@ class ChestOpeningPanel : public RewardCardsPanel {
   void Tapped();
 
   Text myOpenAnim;
-  float myOpenTime = 0;
-  List<Text> myChestOpenAnims;  // for a model without a ChestRewardModel
+  float myOpenTime = 0;         // seconds until the first reward comes out
+  List<Text> myChestOpenAnims;  // animations, and their layers, for a chest without a ChestRewardModel
   List<int32_t> myChestOpenAnimLayers;
   Weak<ModelView> myChestSlot;
   Weak<Node> myChest;
@@ -73,7 +75,8 @@ class ChestOpeningPanel : public RewardCardsPanel {
 class ChestRewardPanel : public ChestOpeningPanel {
  public:
   void Init(int32_t chestIndex, const Rewards& rewardList);
-  static Rewards Shuffled(const Rewards& rewardList);  // the first stays first, the second comes last
+  // The order in which they are shown: by chance, but the first stays first and the second comes last.
+  static Rewards Shuffled(const Rewards& rewardList);
   COMPONENT(ChestRewardPanel, ChestOpeningPanel, myShowItemDelay, myShowTime, myShowItemEffect, myShowItemEffectDelay,
             myShowItemSound, myQualityList, myEffectPrefabs, myEffectSlot, myMoney, Optional, myViewer)
 
@@ -81,7 +84,9 @@ class ChestRewardPanel : public ChestOpeningPanel {
   Routine ShowNext() override;
   void ShowCard(const ChestRewardData& reward);
 
-  List<float> myShowItemDelay, myShowTime;  // by the reward's place; the last ones count for those behind
+  // Seconds from the tap until a reward is seen, and until the next tap counts. The first value is for the first reward
+  // and so on; the last one is for all further ones.
+  List<float> myShowItemDelay, myShowTime;
   Weak<Node> myShowItemEffect, myEffectSlot;
   float myShowItemEffectDelay = 0.5f;
   Weak<UISound> myShowItemSound;
@@ -94,7 +99,8 @@ class ChestRewardPanel : public ChestOpeningPanel {
 class ChestMultiRewardPanel : public ChestOpeningPanel {
  public:
   void Init(int32_t chestIndex, const Rewards& rewardList, int32_t chestCount);
-  static Rewards Shuffled(const Rewards& rewardList);  // currencies keep their places among the rest
+  // The order in which they are shown: by chance, but currencies keep their places.
+  static Rewards Shuffled(const Rewards& rewardList);
   COMPONENT(ChestMultiRewardPanel, ChestOpeningPanel, myChestCountText, myChestCountObj, myItemSource, myPosSlot,
             myItemTrackName, myRandom, myQuality, myQualityItemEffectTrigger, myItemSound, myShowCountOnce,
             myShowItemDelay, myShowItemInterval, Optional, myQualityFlyTrigger)
@@ -103,8 +109,9 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
   void OnChestReady() override;
   void OpenChest(bool) override;
   Routine ShowNext() override;
+  // Lets a reward fly out of the chest to a place of this wave. False when its quality has no effect for that.
   bool Fly(const ChestRewardData& reward, int place);
-  Routine Reveal(Weak<ChestMultiRewardItem> card, float delay);
+  Routine Reveal(Weak<ChestMultiRewardItem> card, float delay);  // turns a card over after so many seconds
 
   Weak<Label> myChestCountText;
   Weak<Node> myChestCountObj, myItemSource, myPosSlot;
@@ -133,7 +140,8 @@ class NiuDanRewardPanel : public RewardCardsPanel {
 
   Weak<Node> myOkBtn, myClickToCloseText, myClickToCloseBtn, myRewardParent, myEffectParent, myBallExit;
   float myStartAnimationDuration = 0, myBallInterval = 0, myBallShowItemTime = 0, myBallDestroyTime = 0;
-  List<CollectionQuality> myQualities, myQuality;  // those that have a ball, and those that have a card
+  List<CollectionQuality> myQualities;  // the qualities of myBallSprites
+  List<CollectionQuality> myQuality;    // the qualities for which there is a card
   List<Ref<Sprite>> myBallSprites;
   Weak<UISound> myItemSound;
 };

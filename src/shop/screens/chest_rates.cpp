@@ -12,6 +12,7 @@ REGISTER_COMPONENT(NiuDanRewardRatePanel)
 
 // ---- rows
 
+// A name and its chance.
 class ChestRewardRateItem : public Component {
  public:
   void Init(const Text& name, float rate, Color color);
@@ -28,6 +29,7 @@ void ChestRewardRateItem::Init(const Text& name, float rate, Color color) {
   myNameText->color = myRateText->color = color;
 }
 
+// An item with its picture and its chance.
 class ChestRewardRateItem2 : public Component {
  public:
   void Init(int32_t collectionId, float rate, Color color);
@@ -48,11 +50,16 @@ void ChestRewardRateItem2::Init(int32_t collectionId, float rate, Color color) {
 
 // ---- the windows
 
-Text RewardRatePanel::PercentText(float rate) { return ToText(std::nearbyint(rate * 100 * 100) / 100) + "%"; }
+Text RewardRatePanel::PercentText(float rate) {
+  float percent = rate * 100;
+  return ToText(std::nearbyint(percent * 100) / 100) + "%";  // two decimals
+}
 
 CollectionQuality RewardRatePanel::GetPackQuality(const Text& name) const {
   using enum CollectionQuality;
   if (auto pack = RewardRuleManager::GetRewardPack(name)) return pack->PackQuality;
+
+  // Many names end in their quality, as "WeaponKit_Gold".
   for (auto quality : {White, Blue, Purple, Gold, None})
     if (name.substr(name.rfind('_') + 1) == NameOf(quality)) return quality;
   return ItemParts::ValueAt(myRewardTypeQualityList, myRewardTypeList, name, White);
@@ -73,7 +80,7 @@ List<Text> RewardRatePanel::Sorted(const ChestManager::Rates& rates) const {
 }
 
 void ChestRewardRatePanel::Init(int32_t chestId) {
-  myItemUI->Init(chestId, 1, true);
+  myItemUI->Init(chestId, /*count=*/1, /*showRedPoint=*/true);
   auto rates = ChestManager::CalcChestRewardRate(chestId);
   UIUtils::FillList(*myListUI, Sorted(rates), [&](Node& row, auto& name) {
     row.Get<ChestRewardRateItem>()->Init(name, rates.at(name), ColorOf(name));
@@ -92,7 +99,7 @@ void NiuDanRewardRatePanel::Init(int32_t chestId, const List<Text>& goldPackName
 
 void NiuDanRewardRatePanel::InitGoldOrPurpleGrid(const ChestManager::Rates& rateDict, const List<Text>& packNames,
                                                  Node& spliter, Node& grid) {
-  Map<Text, Ptr<const CollectionInfo>> prizes;
+  Map<Text, Ptr<const CollectionInfo>> prizes;  // by pack; each of these packs has one item
   for (auto& name : packNames) {
     if (!rateDict.contains(name)) {
       LogUtils::Error("NiuDanRewardRatePanel.Init {} 不存在", name);

@@ -1,5 +1,6 @@
 #pragma once
-// The windows that tell how likely each reward of a chest is.
+// The windows that tell how likely each reward of a chest is. A "pack" is a group of rewards that are drawn together,
+// such as all blue kits.
 
 #include "collection/collection_manager.h"
 #include "engine/component.h"
@@ -11,7 +12,8 @@ class CollectionItemUI;
 class RewardRatePanel : public Component {
  public:
   CollectionQuality GetPackQuality(const Text& name) const;
-  List<Text> Sorted(const ChestManager::Rates& rates) const;  // the best quality first, and of each the rarest
+  // The names in `rates` in the order in which they are listed: the best quality first, and within it the rarest.
+  List<Text> Sorted(const ChestManager::Rates& rates) const;
   static Text PercentText(float rate);
   COMPONENT(RewardRatePanel, Component, myRewardTypeList, myRewardTypeQualityList, myRewardQualityList,
             myRewardQualityColorList)
@@ -20,8 +22,9 @@ class RewardRatePanel : public Component {
   Color ColorOf(const Text& name) const;
 
  private:
-  List<Text> myRewardTypeList;  // names that don't tell their quality
-  List<CollectionQuality> myRewardTypeQualityList, myRewardQualityList;
+  List<Text> myRewardTypeList;  // names that don't tell their quality, and beside them what it is
+  List<CollectionQuality> myRewardTypeQualityList;
+  List<CollectionQuality> myRewardQualityList;  // the colour of each quality
   List<Color> myRewardQualityColorList;
 };
 
@@ -35,7 +38,7 @@ class ChestRewardRatePanel : public RewardRatePanel {
   Weak<ChildListUI> myListUI;
 };
 
-// With a gacha's main prizes in sections of their own.
+// For the machine that gives prizes for vouchers. Its golden and its purple prizes have sections of their own.
 class NiuDanRewardRatePanel : public RewardRatePanel {
  public:
   void Init(int32_t chestId, const List<Text>& goldPackNames, const List<Text>& purplePackNames);

@@ -4,6 +4,7 @@
 #include "collection/item_state.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
+#include "collection/screens/reward_model.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
 #include "shop/daily_products.h"
@@ -15,7 +16,8 @@
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/quality_color.h"
 
-// Its id and count; 0 for a slot without a product that the client knows.
+// What a slot sells: an item's id, and how many of it. The id is 0 when the slot is empty, or when the client doesn't
+// know the item.
 static std::pair<int32_t, int32_t> ProductIn(const Text& type, int32_t slot) {
   int32_t id = 0, count = 0;
   DailyProductManager::GetProductIdAndCount(Me(), type, slot, TimeManager::GetDateTime(), id, count);
@@ -24,6 +26,7 @@ static std::pair<int32_t, int32_t> ProductIn(const Text& type, int32_t slot) {
 
 // ---- the cells
 
+// The button of a product. It asks for the price, and buys.
 class BuyDailyProductBtn : public Component {
  public:
   void Init(const Text& dailyProductType, int32_t slot, PlayerItemType currency);
@@ -57,6 +60,7 @@ void BuyDailyProductBtn::Click() {
   BuyConfirmPanel::Show(id, count, confirmed, {myCurrency});
 }
 
+// A slot that the player gets at a higher level.
 class DailyProductLockUI : public Component {
  public:
   void Init(const Text& dailyProductType, int32_t slot);
@@ -72,7 +76,7 @@ void DailyProductLockUI::Init(const Text& dailyProductType, int32_t slot) {
       LanguageManager::GetText("daily_product_lock", DailyProductManager::GetUnlockLevel(dailyProductType, slot));
 }
 
-// Sold out, or his own already.
+// A product that is sold out, or that the player has already.
 class DailyProductSelloutUI : public Component {
  public:
   void Init(int32_t id);
@@ -89,10 +93,10 @@ void DailyProductSelloutUI::Init(int32_t id) {
   myText->text = ItemParts::Name(id);
 }
 
-// A large one, with a model where there is one.
+// A product of the showcase: larger than the others, and as a model if there is one.
 class DisplayProductUnit : public ProductUnit {
  public:
-  void Init(int32_t id, PlayerItemType currency, const Text& timeStr, bool recommend, int32_t count);
+  void Init(int32_t id, PlayerItemType currency, const Text& timeStr, bool recommend, int32_t count);  // no time: empty
   COMPONENT(DisplayProductUnit, ProductUnit, myModel, myTimeObj, myTimeText, myHaveObj, Optional, myNameColor,
             myCollectionTypeIcon)
 
@@ -121,9 +125,9 @@ void DisplayProductUnit::InitItem(const CollectionInfo& info, int32_t count) {
   if (myNameColor) myNameColor->Init(static_cast<int32_t>(info.Quality));
   if (myCollectionTypeIcon) myCollectionTypeIcon->Init(info);
   ProductUnit::InitItem(info, count);
-  bool asModel = myModel && myModel->Init(info);
-  mySlot->SetActive(!asModel);
-  if (asModel) myModel->Play();
+  bool isShownAsModel = myModel && myModel->Init(info);
+  mySlot->SetActive(!isShownAsModel);
+  if (isShownAsModel) myModel->Play();
 }
 
 // ---- the page
@@ -155,7 +159,7 @@ void DailyProductPanel::Disabled() {
 void DailyProductPanel::FollowPlayer() {
   if (!MeManager::MainPlayer()) return;
   Me().OnDailyProductRebuild.Add(this, &DailyProductPanel::Rebuild);
-  Rebuild();  // After a broken link the new record tells what has been bought.
+  Rebuild();  // After a lost link the new record tells what the player has bought.
 }
 
 void DailyProductPanel::SwitchToTab(const Text& tab) {
@@ -168,7 +172,12 @@ void DailyProductPanel::SwitchToTab(const Text& tab) {
 Text DailyProductPanel::GetCurSelect() { return myGroup->CurrentSelect() ? myGroup->CurrentSelect()->name : ""; }
 
 void DailyProductPanel::TabChanged(Node* tab) {
-  if (tab) TimeManager::GetTime() > Me().DailyProductRefreshTime ? Fetch() : Rebuild();
+  if (!tab) return;
+  bool hasOldProducts = TimeManager::GetTime() > Me().DailyProductRefreshTime;
+  if (hasOldProducts)
+    Fetch();
+  else
+    Rebuild();
 }
 
 void DailyProductPanel::Fetch() { OperPlayerGetDailyProduct::DoOperation({this, &DailyProductPanel::Rebuild}); }
@@ -178,7 +187,7 @@ void DailyProductPanel::Rebuild() {
 }
 
 Routine DailyProductPanel::FetchWhenDue() {
-  constexpr float kLeastWait = 5;  // for a server that names a time which is past
+  constexpr float kLeastWait = 5;  // seconds, so that a server which names a past time isn't asked without end
   co_await Seconds(std::max(kLeastWait, TimeManager::CalTimeRemain(Me().DailyProductRefreshTime)));
   Fetch();
 }
@@ -188,14 +197,18 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
   MyEventManager::OnChestVoucherShow(dailyProductType == ITEM);
   MyEventManager::OnChestVoucherShow_Coin(dailyProductType == ITEM);
   Run(myRefreshCorotine, FetchWhenDue());
-  BuyConfirmPanel::Close();
+  BuyConfirmPanel::Close();  // It may ask for a product that isn't here any more.
 
-  bool showcase = dailyProductType == TOY;
-  myProductObj->SetActive(!showcase);
-  myDisplayObj->SetActive(showcase);
+  bool isShowcase = dailyProductType == TOY;
+  myProductObj->SetActive(!isShowcase);
+  myDisplayObj->SetActive(isShowcase);
   myGrid->DestroyChildren();
-  if (showcase) FillShowcase();
-  myRefreshObj->SetActive(showcase || FillGrid(dailyProductType));
+  bool willChange = true;
+  if (isShowcase)
+    FillShowcase();
+  else
+    willChange = FillGrid(dailyProductType);
+  myRefreshObj->SetActive(willChange);
   Parts::Show(myRefreshBtn, !DailyProductManager::IsAlwaysSell(dailyProductType));
   if (myRefreshObj->IsActiveSelf())
     myCountdownUI->StartCountdown(ClampTo<int32_t>(TimeManager::CalTimeRemain(Me().DailyProductRefreshTime)));
@@ -203,18 +216,20 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
 
 bool DailyProductPanel::FillGrid(const Text& type) {
   DateTime now = TimeManager::GetDateTime();
-  int32_t unlocked = DailyProductManager::GetMaxSlotsByLevel(type, Me().Level, now);
-  bool changes = true;
-  for (int32_t slot = 0; slot < std::min(DailyProductManager::GetMaxSlot(type), unlocked + 1); ++slot) {
+  // Behind the player's own slots one sees the next one that a higher level will open.
+  int32_t ownSlots = DailyProductManager::GetMaxSlotsByLevel(type, Me().Level, now);
+  int32_t shownSlots = std::min(DailyProductManager::GetMaxSlot(type), ownSlots + 1);
+  bool willChange = true;
+  for (int32_t slot = 0; slot < shownSlots; ++slot) {
     auto rule = DailyProductManager::GetSlotConfig(type, slot, now);
     if (!rule) continue;
-    changes = rule->SellLimit;
-    if (slot < unlocked)
+    willChange = rule->SellLimit;
+    if (slot < ownSlots)
       AddCell(type, *rule);
     else
       ItemParts::ShowCopy(myLockPrefab, myGrid)->Get<DailyProductLockUI>()->Init(type, slot);
   }
-  return changes;
+  return willChange;
 }
 
 void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
@@ -223,12 +238,11 @@ void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
   auto& info = ItemParts::InfoOf(id);
   bool isSold = rule.SellLimit && Me().DailyProductSellState.Get(type).contains(rule.SlotId);
   if (isSold || !DailyProductManager::IsOnSaleTo(Me(), info)) {
-    return ItemParts::ShowCopy(isSold ? mySelloutPrefab : myExistPrefab, myGrid)
-        ->Get<DailyProductSelloutUI>()
-        ->Init(id);
+    auto& shape = isSold ? mySelloutPrefab : myExistPrefab;
+    return ItemParts::ShowCopy(shape, myGrid)->Get<DailyProductSelloutUI>()->Init(id);
   }
   auto& cell = *ItemParts::ShowCopy(myPrefab, myGrid);
-  cell.Get<ProductUnit>()->Init(id, rule.CurrencyOf(id), false, count);
+  cell.Get<ProductUnit>()->Init(id, rule.CurrencyOf(id), /*recommend=*/false, count);
   cell.Get<BuyDailyProductBtn>()->Init(type, rule.SlotId, rule.CurrencyOf(id));
 }
 
@@ -240,14 +254,16 @@ void DailyProductPanel::FillShowcase() {
     int32_t id = ProductIn(TOY, slot).first;
     unit.node->SetActive(rule && id != 0);
     if (!unit.node->IsActiveSelf()) continue;
-    Text time = rule->HasTime ? day(rule->StartTime) + "-" + day(rule->EndTime) + LanguageManager::GetText("常驻") : "";
-    unit.Init(id, rule->CurrencyOf(id), time, false, 1);
+    Text time = "";
+    if (rule->HasTime) time = day(rule->StartTime) + "-" + day(rule->EndTime) + LanguageManager::GetText("常驻");
+    unit.Init(id, rule->CurrencyOf(id), time, /*recommend=*/false, /*count=*/1);
     unit.node->Get<BuyDailyProductBtn>()->Init(TOY, slot, rule->CurrencyOf(id));
   }
 }
 
 void DailyProductPanel::AskToRefresh() {
-  constexpr int32_t kCost = Const::REFRESH_DAILY_PRODUCT_COST, kTimes = Const::REFRESH_DAILY_PRODUCT_TIMES;
+  constexpr int32_t kCost = Const::REFRESH_DAILY_PRODUCT_COST;
+  constexpr int32_t kTimes = Const::REFRESH_DAILY_PRODUCT_TIMES;
   Text type = GetCurSelect();
   int32_t left = kTimes - Me().GetDailyProductManualRefreshCountToday(type);
   auto confirmed = [=, this] {

@@ -1,5 +1,5 @@
 #pragma once
-// The shop's page of daily products, with a tab for each of their types.
+// The shop's page of products that change each day, with a tab for each of their types; see shop/daily_products.h.
 
 #include "core/containers.h"
 #include "engine/component.h"
@@ -14,8 +14,8 @@ class DailyProductPanel : public Component {
  public:
   static constexpr auto BLACK_MARKET = "BlackMarket", ITEM = "Item", TOY = "Toy";
 
-  void SwitchToTab(const Text& tab);  // also to a hidden one
-  Text GetCurSelect();
+  void SwitchToTab(const Text& tab);  // by the type's name; a hidden tab is shown then
+  Text GetCurSelect();                // the type of the open tab; empty for none
   void RefreshProduct(const Text& dailyProductType);
 
   void Created() override;
@@ -27,10 +27,10 @@ class DailyProductPanel : public Component {
  private:
   void FollowPlayer();
   void TabChanged(Node* tab);
-  void Rebuild();
-  void Fetch();
-  Routine FetchWhenDue();
-  bool FillGrid(const Text& type);  // whether its products change
+  void Rebuild();                   // draws the open tab by the player's record
+  void Fetch();                     // asks the server for the products, and draws them
+  Routine FetchWhenDue();           // does so when the server has drawn new ones
+  bool FillGrid(const Text& type);  // false when these products never change
   void AddCell(const Text& type, const SlotRule& rule);
   void FillShowcase();
   void AskToRefresh();

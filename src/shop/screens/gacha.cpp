@@ -18,12 +18,14 @@ static const NiuDanConfig& ConfigOf(int32_t celId) {
   return CelebrationManager::GetInfo(celId)->Config<NiuDanConfig>();
 }
 
+// The golden prize, after which the others are chosen.
 static const CollectionInfo& MainPrizeOf(const NiuDanConfig& config) {
   return *RewardRuleManager::GetCollectionListByPackage(config.GoldPacks[0])[0];
 }
 
 // ---- the kits
 
+// One kit, with the weapon that can wear it. A click explains the kit.
 class NiuDanWKDisplayItem : public Component {
  public:
   void Init(const CollectionInfo& col, std::optional<UIUtils::PosType> descPosType = {});
@@ -54,7 +56,8 @@ void NiuDanWKDisplay::Init(int32_t celId) {
   auto& gold = MainPrizeOf(config);
   if (gold.CollectionType != CollectionType::WeaponKit)
     LogUtils::Error("colGold.CollectionType != CollectionType.WeaponKit");
-  myGoldKit->Init(gold, static_cast<UIUtils::PosType>(myGoldDescPosType & 3));
+  constexpr int32_t kBitsOfPosType = 3;
+  myGoldKit->Init(gold, static_cast<UIUtils::PosType>(myGoldDescPosType & kBitsOfPosType));
   Collections purple;
   for (auto& name : config.PurplePacks) {
     if (auto items = RewardRuleManager::GetCollectionListByPackage(name); items.size() == 1)
@@ -72,7 +75,7 @@ bool NiuDanWKDisplay::InitBaoDi(const ChestInfo& chestInfo) {
   return bool(rule);
 }
 
-// ---- an event's page
+// ---- the page of one event
 
 class BuyNiuDanSubPanel : public Component {
  public:
@@ -121,19 +124,22 @@ bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   auto rule = chest.PityRule();
   if (!rule) return false;
   auto& player = Me();
-  auto& [pack, latest] = *rule->MinTimes.begin();
-  Parts::SetText(myBaoDiTotalTime, ToText(latest));
-  if (auto times = player.GetRewardTimes(rule->Id); !times.IsAbsent() && times.Get(pack) >= rule->MinTimesCount)
-    return true;
+  auto& [pack, sureWithDraw] = *rule->MinTimes.begin();
+  Parts::SetText(myBaoDiTotalTime, ToText(sureWithDraw));
+
+  // The prize is sure only the first so many times. After that nothing is said of it.
+  auto wins = player.GetRewardTimes(rule->Id);
+  if (!wins.IsAbsent() && wins.Get(pack) >= rule->MinTimesCount) return true;
   auto prizes = RewardRuleManager::GetCollectionListByPackage(pack);
   if (prizes.size() != 1) return false;
   myBaoDiGo->SetActive(true);
-  Parts::SetText(myBaoDiLeftTime, ToText(int64_t{latest} - player.GetRewardAtTimes(rule->Id).Get(pack)));
+  int32_t drawsSinceLastWin = player.GetRewardAtTimes(rule->Id).Get(pack);
+  Parts::SetText(myBaoDiLeftTime, ToText(int64_t{sureWithDraw} - drawsSinceLastWin));
   for (auto& label : myBaoDiNames) label->text = ItemParts::Name(prizes[0]->Id);
   return true;
 }
 
-// ---- all of them, side by side
+// ---- all pages, side by side
 
 REGISTER_COMPONENT(BuyNiuDanPanel)
 
@@ -142,12 +148,15 @@ void BuyNiuDanPanel::Created() { mySnapCenterSR->OnCenter = {this, &BuyNiuDanPan
 void BuyNiuDanPanel::Enabled() {
   auto events = CelebrationTotalController::Instance()->FindAllNiuDanCeles();
   mySlot->Get<GridGroup>()->cellSize = node->rect->Size();
+
+  // The pages of events that have ended go.
   for (auto& page : List(mySubPanelList)) {
-    if (std::ranges::none_of(events, [&](auto& event) { return event->ID == page->myCelId; })) {
-      mySubPanelList.Remove(page);
-      ItemParts::Remove(page->node);
-    }
+    bool isRunning = std::ranges::any_of(events, [&](auto& event) { return event->ID == page->myCelId; });
+    if (isRunning) continue;
+    mySubPanelList.Remove(page);
+    ItemParts::Remove(page->node);
   }
+
   for (auto& event : events) {
     auto& name = ConfigOf(event->ID).ShopSubPanel;
     if (IndexOf(event->ID) < 0) {
@@ -156,8 +165,9 @@ void BuyNiuDanPanel::Enabled() {
         LogUtils::Error("{}...load failed!", name);
         continue;
       }
-      mySubPanelList.emplace_back(ItemParts::ShowCopy(shape->Root(), mySlot)->Get<BuyNiuDanSubPanel>())->myCelId =
-          event->ID;
+      auto page = ItemParts::ShowCopy(shape->Root(), mySlot)->Get<BuyNiuDanSubPanel>();
+      page->myCelId = event->ID;
+      mySubPanelList.push_back(page);
     }
     mySubPanelList[IndexOf(event->ID)]->Init(event->ID);
   }
@@ -167,11 +177,16 @@ void BuyNiuDanPanel::Enabled() {
   myBtns->SetActive(events.size() > 1);
   UIUtils::FillList(*myBtns->Children().at(0), events, [this](Node& button, auto& event) {
     button.GetBelow<Label>()->text = ToText(event->ID);
-    (cel2Btn[event->ID] = button.Get<Button>())->OnClick.Add(this, [this, id = event->ID] { CenterOnSub(id); });
+    button.Get<Button>()->OnClick.Add(this, [this, id = event->ID] { CenterOnSub(id); });
+    cel2Btn[event->ID] = button.Get<Button>();
   });
-  After(0, [this] {  // once the pages are laid out
-    int target = IndexOf(std::exchange(sTargetCelId, 0)), index = target >= 0 ? target : lastIndex;
-    if (!mySubPanelList.empty()) CenterOnSub(mySubPanelList[mySubPanelList.HasIndex(index) ? index : 0]->myCelId);
+
+  // The pages have their places only in the next frame.
+  After(0, [this] {
+    int index = IndexOf(sTargetCelId);
+    sTargetCelId = 0;
+    if (index < 0) index = mySubPanelList.HasIndex(lastIndex) ? lastIndex : 0;
+    if (!mySubPanelList.empty()) CenterOnSub(mySubPanelList[index]->myCelId);
   });
 }
 
@@ -182,10 +197,10 @@ int BuyNiuDanPanel::IndexOf(int32_t celId) const {
 }
 
 void BuyNiuDanPanel::CenterOnSub(int32_t celId) {
-  if (int index = IndexOf(celId); index >= 0) {
-    mySnapCenterSR->CenterOn(index, false);
-    OnCenter(*mySubPanelList[index]->node);
-  }
+  int index = IndexOf(celId);
+  if (index < 0) return;
+  mySnapCenterSR->CenterOn(index, /*force=*/false);
+  OnCenter(*mySubPanelList[index]->node);
 }
 
 void BuyNiuDanPanel::OnCenter(Node& page) {

@@ -13,12 +13,12 @@ REGISTER_COMPONENT(PromotionGiftClientManager)
 REGISTER_COMPONENT(PromotionGiftBannerBase)
 REGISTER_COMPONENT(PromotionGiftBannerNewHero)
 
-// ---- a button
+// ---- a button in the lobby
 
 class PromotionGiftBtn : public Component {
  public:
-  void SetLeftSeconds(DateTime expireTime);
-  void SetCount(int32_t c);
+  void SetLeftSeconds(DateTime expireTime);  // counts down to this time, and then hides the button
+  void SetCount(int32_t c);                  // how many gifts the button stands for; 1 isn't written
   void UpdateEffectVisible();
 
   void Enabled() override { Run(myCountdown, CountDownLeftTime()); }
@@ -46,17 +46,22 @@ void PromotionGiftBtn::SetCount(int32_t c) {
   Parts::SetText(myCountText, ToText(c));
 }
 
+// "3 h", "5 min" or "20 s".
+static Text LargestUnit(int64_t seconds) {
+  constexpr int64_t kMinute = 60;
+  constexpr int64_t kHour = 60 * kMinute;
+  if (seconds >= kHour) return LanguageManager::GetText("TimeSpanUI.hour", seconds / kHour);
+  if (seconds >= kMinute) return LanguageManager::GetText("TimeSpanUI.minute", seconds / kMinute);
+  return LanguageManager::GetText("TimeSpanUI.second", seconds);
+}
+
 Routine PromotionGiftBtn::CountDownLeftTime() {
   for (;;) {
-    int64_t left = std::max<int64_t>(0, TimeSpan{myExpireTime.ticks - TimeManager::GetDateTime().ticks}.TotalSeconds());
-    if (left >= 3600)
-      myMiniteText->text = LanguageManager::GetText("TimeSpanUI.hour", left / 3600);
-    else if (left >= 60)
-      myMiniteText->text = LanguageManager::GetText("TimeSpanUI.minute", left / 60);
-    else
-      myMiniteText->text = LanguageManager::GetText("TimeSpanUI.second", left);
-    co_await Seconds(left > 0 ? 1 : 0);
-    if (left == 0) co_return node->SetActive(false);
+    TimeSpan untilEnd{myExpireTime.ticks - TimeManager::GetDateTime().ticks};
+    int64_t secondsLeft = std::max<int64_t>(0, untilEnd.TotalSeconds());
+    myMiniteText->text = LargestUnit(secondsLeft);
+    co_await Seconds(secondsLeft > 0 ? 1 : 0);
+    if (secondsLeft == 0) co_return node->SetActive(false);
   }
 }
 
@@ -71,7 +76,7 @@ void PromotionGiftBtn::UpdateEffectVisible() {
               own[0].x <= list[0].x && own[2].x >= list[2].x && own[0].y >= list[0].y && own[2].y <= list[2].y);
 }
 
-// ---- all on offer
+// ---- all gifts on offer
 
 void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handlers, int firstSiblingIndex) {
   auto& player = MeManager::MainPlayer();
@@ -79,29 +84,37 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
   using Gifts = PromotionGiftManager;
   enum Group { Timed, Normal, Counted, SoldOut };
   struct Entry {
-    std::pair<Group, int64_t> order;
+    std::pair<Group, int64_t> order;  // The nodes are ordered by their groups, and then by this number.
     Node* child;
   };
   List<Entry> entries;
   int64_t now = TimeManager::GetTime();
 
-  List<std::pair<int32_t, int64_t>> heroes;
-  for (auto& gift : player->PromotionGiftNewHero->Actives)
-    if (gift.second > now && Gifts::GetNewHeroProGift(gift.first)) heroes.push_back(gift);
-  auto earliest = std::ranges::min_element(heroes, {}, [](auto& gift) { return gift.second; });
-  for (auto& [id, end] : heroes)
-    entries.push_back(
-        {{Timed, end}, handlers.newHero(*Gifts::GetNewHeroProGift(id), end, earliest->first, heroes.Count())});
+  struct HeroGift {
+    int32_t id;
+    int64_t end;
+  };
+  List<HeroGift> heroGifts;
+  for (auto& [id, end] : player->PromotionGiftNewHero->Actives)
+    if (end > now && Gifts::GetNewHeroProGift(id)) heroGifts.push_back({id, end});
+  auto endsFirst = std::ranges::min_element(heroGifts, {}, &HeroGift::end);
+  for (auto& [id, end] : heroGifts) {
+    auto* child = handlers.newHero(*Gifts::GetNewHeroProGift(id), end, endsFirst->id, heroGifts.Count());
+    entries.push_back({{Timed, end}, child});
+  }
+
   for (auto& [id, end] : player->PromotionGiftOnce->Actives)
     if (auto gift = Gifts::GetOnceProGift(id); gift && end > now)
       entries.push_back({{Timed, end}, handlers.once(*gift, end)});
+
   for (auto& [id, since] : Instance() ? Instance()->myActiveIds : Map<int32_t, DateTime>()) {
     auto gift = Gifts::GetDailyProGift(id);
     if (!gift || player->Level < gift->LevelMin || player->Level > gift->LevelMax) continue;
     int64_t start = since.TotalMilliseconds(), end = start + gift->Minutes * int64_t{60'000};
-    if (now < end && player->PromotionGiftDaily->Buys.Get(id) < start)
-      entries.push_back({{Timed, end}, handlers.daily(*gift, end)});
+    bool isBought = player->PromotionGiftDaily->Buys.Get(id) >= start;
+    if (now < end && !isBought) entries.push_back({{Timed, end}, handlers.daily(*gift, end)});
   }
+
   if (auto gift = Gifts::GetNormalProGift(player->PromotionGiftNormal->CurrentId); gift && gift->Id >= 1)
     entries.push_back({{Normal, 0}, handlers.normal(*gift)});
   for (auto& [id, gift] : Gifts::LimitTimeProGifts) {
@@ -141,11 +154,26 @@ void PromotionGiftClientManager::RequestDailyData() {
   auto arrived = [this](auto& activeIds) {
     myActiveIds = activeIds;
     MyEventManager::OnPromotionGiftUpdate();
+    AwaitNextDraw();
   };
   OperPlayerGetPromotionGiftDailyList::DoOperation({this, arrived});
 }
 
-// The gifts of new heroes share the button of the one that ends first.
+// Asks again when the server has drawn new daily gifts, which each rule does at its own hour.
+void PromotionGiftClientManager::AwaitNextDraw() {
+  constexpr int64_t kTimeForTheServer = 3000;  // ms
+  DateTime now = TimeManager::GetDateTime();
+  DateTime next = now.AddDays(1);
+  for (auto& [id, rule] : PromotionGiftManager::DailyProRules) {
+    DateTime draw = now.Date().AddMilliseconds(rule.RefreshHourUtc * int64_t{3'600'000} + kTimeForTheServer);
+    if (draw <= now) draw = draw.AddDays(1);
+    next = std::min(next, draw);
+  }
+  myNextDraw.Set(*this, next, [this] { RequestDailyData(); });
+}
+
+// The gifts of all new heroes share one button, that of the gift which ends first. The normal and the counted gifts
+// have none.
 void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
   auto add = [this](std::string_view kind, const PromotionGiftInfoBase& gift, int64_t end) {
     return AddBtn(Format("{0}{1}_{2}", BTN_PREFIX, kind, gift.Id), gift.Banner, TimeManager::ToDateTime(end));
@@ -158,7 +186,7 @@ void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
   HideAll(*myPromotionGiftBtnParent);
   auto once = [&](auto& gift, int64_t end) { return add("once", gift, end); };
   auto daily = [&](auto& gift, int64_t end) { return add("daily", gift, end); };
-  LoopActivePromotionGifts({newHero, once, daily, {}, {}}, myBtnFirstSiblingIndex);
+  LoopActivePromotionGifts({.newHero = newHero, .once = once, .daily = daily}, myBtnFirstSiblingIndex);
 }
 
 Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerName, DateTime expireTime) {
@@ -178,7 +206,7 @@ Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerN
   return button.get();
 }
 
-// ---- a banner
+// ---- a banner in the shop
 
 void PromotionGiftBannerBase::Created() { myBuyButton->OnClick.Add(this, &PromotionGiftBannerBase::OnBuyButton); }
 void PromotionGiftBannerBase::OnBuyButton() {
@@ -188,13 +216,15 @@ void PromotionGiftBannerBase::OnBuyButton() {
 void PromotionGiftBannerBase::SetTitle(const Text& text) { Parts::SetText(myTitle, text); }
 
 void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
+  // Some banners have cells of their own for the items, others make the usual views.
   auto reward = RewardConfigManager::GetReward(rewardId);
   auto fill = [this](Node& item, auto& entry) {
     if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(entry.first, entry.second);
     auto* view =
         item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
     view->SetLocalScale(myRewardCollectionItemUIScale);
-    view->Get<CollectionItemUI>()->Init(entry.first, entry.second, true);
+    auto& [id, count] = entry;
+    view->Get<CollectionItemUI>()->Init(id, count, /*showRedPoint=*/true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();
   };
   UIUtils::FillList(*myRewardParent->Children().at(0), reward ? *reward : Reward(), fill);
@@ -208,7 +238,10 @@ void PromotionGiftBannerBase::SetLeftSeconds(bool hasLeftTime, int32_t leftSecon
 Routine PromotionGiftBannerBase::CountDownLeftTime(int32_t leftSeconds) {
   for (SecondsPassed passed;; co_await passed.Next()) {
     int32_t left = std::max(0, leftSeconds - passed);
-    myLeftTime->text = Format("{0:D2}:{1:D2}:{2:D2}", left / 3600, left / 60 % 60, left % 60);
+    int32_t hours = left / 3600;
+    int32_t minutes = left / 60 % 60;
+    int32_t seconds = left % 60;
+    myLeftTime->text = Format("{0:D2}:{1:D2}:{2:D2}", hours, minutes, seconds);
     if (left == 0) co_return node->SetActive(false);
   }
 }

@@ -1,4 +1,5 @@
-// The key pool, which fills by the hour: fast up to one mark, then slowly up to a second one.
+// The screens of the key pool. It fills with keys by itself: fast up to a first mark, then slowly up to a second one.
+// Matches pay the keys out.
 
 #include "account/console_info_recorder.h"
 #include "account/me.h"
@@ -17,6 +18,7 @@ static int32_t FirstMark() { return Me().GetProp(PlayerPropType::KeyPoolMax); }
 static int32_t SecondMark() { return Me().GetProp(PlayerPropType::KeyPoolMax2); }
 static void OpenWindow() { WindowManager::Instance()->Popup(WindowName::KEY_POOL_INFO_PANEL); }
 
+// One bar goes up to the first mark, and another one from there to the second.
 static void ShowOnSliders(int32_t value, Slider& first, Slider& second) {
   first.SetRange(0, static_cast<float>(std::max(1, FirstMark())));
   first.SetValue(static_cast<float>(value));
@@ -24,11 +26,14 @@ static void ShowOnSliders(int32_t value, Slider& first, Slider& second) {
   second.SetValue(static_cast<float>(value - FirstMark()));
 }
 
-// A gain is shown once, by whoever asks first.
-static void PlayGain(AttractEffect& effect, float perPiece, Node& at) {
+// If the pool has gained something that nobody has shown yet, lets keys fly to `target`: one for each `perPiece` of the
+// gain.
+static void PlayGain(AttractEffect& effect, float perPiece, Node& target) {
   auto& recorder = *ConsoleInfoRecorder::Instance();
-  if (std::exchange(recorder.myKeyPoolUpdated, false))
-    effect.Play(std::max(1, ClampTo<int>(recorder.myKeyPoolAdd / perPiece)), &at, at);
+  if (!recorder.myKeyPoolUpdated) return;
+  recorder.myKeyPoolUpdated = false;
+  int pieces = std::max(1, ClampTo<int>(recorder.myKeyPoolAdd / perPiece));
+  effect.Play(pieces, &target, target);
 }
 
 // ---- its window
@@ -53,16 +58,19 @@ class KeyPoolInfoPanel : public PlayerUIBase {
   Weak<Slider> mySlider, mySlider2;
   Color myNormalColor, myOverflowColor, myFullColor, myPowerOverflowColor;
   Weak<Node> myValueChangeEffect, myEffectSlot;
-  int32_t myPreKeyPoolValue = 0;
+  int32_t myPreKeyPoolValue = 0;  // what the servers have told last; the pool fills by itself since then
 };
 REGISTER_COMPONENT(KeyPoolInfoPanel)
 
 void KeyPoolInfoPanel::HandlePlayerUpdate() {
   myPreKeyPoolValue = ClampTo<int32_t>(Me().KeyPoolUpdateValue);
   Me().OnKeyPoolUpdate.Add(this, [this](Player& player, float, float) {
-    auto stored = ClampTo<int32_t>(player.KeyPoolUpdateValue);
-    if (std::exchange(myPreKeyPoolValue, stored) != stored && IsActive())
-      if (auto* effect = ItemParts::ShowCopy(myValueChangeEffect, myEffectSlot)) effect->Destroy(2);
+    constexpr float kEffectTime = 2;
+    auto value = ClampTo<int32_t>(player.KeyPoolUpdateValue);
+    bool hasChanged = value != myPreKeyPoolValue;
+    myPreKeyPoolValue = value;
+    auto* effect = hasChanged && IsActive() ? ItemParts::ShowCopy(myValueChangeEffect, myEffectSlot) : nullptr;
+    if (effect) effect->Destroy(kEffectTime);
     RefreshUI();
   });
   RefreshUI();
@@ -71,19 +79,18 @@ void KeyPoolInfoPanel::HandlePlayerUpdate() {
 void KeyPoolInfoPanel::RefreshUI() {
   if (!MeManager::MainPlayer()) return;
   auto value = ClampTo<int32_t>(Me().KeyPool());
-  bool fast = value < FirstMark(), full = value >= SecondMark() && !fast;
+  bool isFillingFast = value < FirstMark();
+  bool isFull = !isFillingFast && value >= SecondMark();
   ShowOnSliders(value, *mySlider, *mySlider2);
   myAwardCountText->text = ToText(value);
-  myAwardCountText->color = fast ? myNormalColor : myPowerOverflowColor;
+  myAwardCountText->color = isFillingFast ? myNormalColor : myPowerOverflowColor;
   Parts::SetText(myAwardLimitText, ToText(FirstMark()));
-  myRecoverText->text =
-      ToText(full ? 0 : Me().GetProp(fast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2));
-  if (fast)
-    myRecoverText->color = myNormalColor;
-  else if (full)
-    myRecoverText->color = myFullColor;
-  else
-    myRecoverText->color = myOverflowColor;
+
+  int32_t keysPerHour = Me().GetProp(isFillingFast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2);
+  myRecoverText->text = ToText(isFull ? 0 : keysPerHour);
+  myRecoverText->color = isFillingFast ? myNormalColor : myOverflowColor;
+  if (isFull) myRecoverText->color = myFullColor;
+
   myBuyKeyPoolAmountText->text = LanguageManager::GetText("KeyPoolInfoPanel.buy_amount", Formula::BUY_KEY_POOL_AMOUNT);
   myBuyKeyPoolCostText->text = ToText(Formula::BUY_KEY_POOL_COST);
 }
@@ -91,12 +98,13 @@ void KeyPoolInfoPanel::RefreshUI() {
 void KeyPoolInfoPanel::BuyKeyPoolHandler() {
   if (Me().KeyPoolBuyTimesToday() >= Formula::BUY_KEY_POOL_TIMES)
     return Prompts::Tell("KeyPoolInfoPanel.buy_times_limit", Formula::BUY_KEY_POOL_TIMES);
-  Prompts::Ask({this, [this] { myRequest.Run([] { OperBuyKeyPool::DoOperation(); }, myBuyKeyPoolBtn); }},
-               "buy_key_pool", Formula::BUY_KEY_POOL_COST, Formula::BUY_KEY_POOL_AMOUNT);
+  auto agreed = [this] { myRequest.Run([] { OperBuyKeyPool::DoOperation(); }, myBuyKeyPoolBtn); };
+  Prompts::Ask({this, agreed}, "buy_key_pool", Formula::BUY_KEY_POOL_COST, Formula::BUY_KEY_POOL_AMOUNT);
 }
 
-// ---- on the screen
+// ---- its counter in the lobby
 
+// A press opens the window.
 class KeyPoolItem : public PlayerUIBase {
  public:
   void HandleOnClick() { OpenWindow(); }
@@ -108,6 +116,7 @@ class KeyPoolItem : public PlayerUIBase {
 };
 REGISTER_COMPONENT(KeyPoolItem)
 
+// What the pool holds, as bars and a number. Keys fly there when it has gained some.
 class KeyPoolItemProgressUI : public PlayerUIBase {
  public:
   void UpdateProgress();
@@ -131,7 +140,7 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
   Weak<Slider> mySlider, mySlider2;
   Weak<AttractEffect> myAttractEffect;
   Weak<Node> myAtractTarget;
-  float myFactor = 5;
+  float myFactor = 5;  // One key flies for so many.
   int32_t myTestAmount = 50;
 };
 REGISTER_COMPONENT(KeyPoolItemProgressUI)
@@ -167,7 +176,7 @@ void KeyPoolItemProgressUI::HandleOnTestClick() {
   PlayAnim();
 }
 
-// Shows a gain once no window is open.
+// Lets the keys of a gain fly as soon as no window covers the lobby.
 class KeyPoolAttractUI : public Component {
  public:
   void TryPlay();
@@ -192,7 +201,7 @@ void KeyPoolAttractUI::TryPlay() {
   if (IsActive() && WindowManager::Instance()->myWindowList.empty()) PlayGain(*myAttract, myFactor, *node);
 }
 
-// Its place in a screen.
+// Puts the counter into another screen.
 class PanelKeyPoolItem : public Component {
  public:
   void Created() override { UIUtils::Instantiate(*myKeyPoolPrefab, *node); }
@@ -203,8 +212,9 @@ class PanelKeyPoolItem : public Component {
 };
 REGISTER_COMPONENT(PanelKeyPoolItem)
 
-// ---- as a thing of the lobby
+// ---- the pool as a thing that stands in the lobby
 
+// A press on it opens the window.
 class KeyPoolInfoBtn : public SceneInstance<KeyPoolInfoBtn, LobbyUIBase> {
  public:
   void Created() override {
@@ -222,10 +232,11 @@ class KeyPoolInfoBtn : public SceneInstance<KeyPoolInfoBtn, LobbyUIBase> {
 };
 REGISTER_COMPONENT(KeyPoolInfoBtn)
 
-// Two gauges, each filled by moving its texture.
+// Its two gauges. Each is filled by moving its texture.
 class KeyPoolSlider : public PlayerUIBase {
  public:
-  float Value = 0, Value2 = 0;  // of the first mark, and of the way from there to the second
+  float Value = 0;   // how full the pool is up to the first mark, from 0 to 1; above 1 when it holds more
+  float Value2 = 0;  // how full it is between the two marks, from 0 to 1
 
   void SetValue(float val, float val2);
   void Enabled() override { Run(myUpdate, Follow()); }
@@ -261,8 +272,9 @@ void KeyPoolSlider::SetValue(float val, float val2) {
                                           myStartOffset + (myEndOffset - myStartOffset) * std::clamp(share, 0.f, 1.f));
     gauge.OwnMaterial()->SetColor("_Color", color);
   };
-  fill(*myRenderer, val,
-       val <= 0.5f ? Color::Lerp(myStartColor, myMiddleColor, 2 * val)
-                   : Color::Lerp(myMiddleColor, myEndColor, std::min(2 * val - 1, 1.f)));
+  bool isInFirstHalf = val <= 0.5f;
+  Color color = isInFirstHalf ? Color::Lerp(myStartColor, myMiddleColor, 2 * val)
+                              : Color::Lerp(myMiddleColor, myEndColor, std::min(2 * val - 1, 1.f));
+  fill(*myRenderer, val, color);
   fill(*myRenderer2, val <= 1 ? 0 : val2, myOverflowColor);
 }

@@ -15,25 +15,28 @@
 #include "ui/effects/show_effects.h"
 #include "ui/windows/tooltips.h"
 
+// How many keys or medals it costs to open the chest; 0 when it doesn't cost any of these.
 static int32_t CostOf(int32_t chestId, PlayerItemType type) {
   return ChestManager::GetChestInfo(chestId)->Cost.Get(static_cast<int32_t>(type));
 }
 
-// What he had of it before the match that he comes from; what he has now when he comes from none.
+// How much the player had of it before the match from which he comes into the lobby. If he comes from no match, it is
+// what he has now.
 static int32_t AmountBeforeMatch(PlayerItemType type) {
   auto& awards = *AwardManager::Instance();
-  return awards.AwardDictOnGameComplete.IsAbsent() || Me().Name.empty() ? Me().GetPlayerItem(type)
-                                                                        : awards.GetPreValue(type);
+  bool comesFromMatch = !awards.AwardDictOnGameComplete.IsAbsent() && !Me().Name.empty();
+  return comesFromMatch ? awards.GetPreValue(type) : Me().GetPlayerItem(type);
 }
 
 static bool IsLobbyInSight() {
   return LobbyUIRoot::Instance()->IsStarted() && !WindowManager::Instance()->HasWindowPopup();
 }
 
+// Fills a text with the hours and minutes until the player gets his next medal chest.
 static Text NextChestText(std::string_view key) {
   int64_t minutes = INT64_MAX;
-  for (auto& time : Const::DAILY_REWARD_SCHEDULE)
-    minutes = std::min(minutes, ScheduleManager::CalcNextScheduleMinutes({ScheduleRule::InDay, time}));
+  for (auto& timeOfDay : Const::DAILY_REWARD_SCHEDULE)
+    minutes = std::min(minutes, ScheduleManager::CalcNextScheduleMinutes({ScheduleRule::InDay, timeOfDay}));
   return LanguageManager::GetText(key, minutes / 60, minutes % 60);
 }
 
@@ -52,6 +55,7 @@ void ChestWidget::HandlePlayerUpdate() {
 
 // ---- buttons
 
+// Opens a chest, or tells what is missing for it.
 class ChestBtn : public ChestWidget {
  public:
   void Created() override { myBtn->OnClick.Add(this, &ChestBtn::Click); }
@@ -66,41 +70,48 @@ class ChestBtn : public ChestWidget {
   void Click();
 
   Weak<Button> myBtn;
-  int32_t myIndex = 0;
+  int32_t myIndex = 0;  // the chest's id
   List<Weak<Node>> myNormalObj, myDisableObj;
-  Weak<MemoObj> myNormalMemo;
-  bool myHasDisable = false, myCanPay = false;
+  Weak<MemoObj> myNormalMemo;  // tells what is missing
+  bool myCanPay = false;
+  // With myHasDisable, the button looks switched off while the player has too little of myDisableType.
+  bool myHasDisable = false;
   PlayerItemType myDisableType = PlayerItemType::Chest;
   SingleRequest myRequest;
 };
 REGISTER_COMPONENT(ChestBtn)
 
 void ChestBtn::UpdateStatus() {
-  myCanPay = std::ranges::none_of(ChestManager::GetChestInfo(myIndex)->Cost, [](auto& cost) {
-    return ItemParts::InfoOf(cost.first).CollectionType == CollectionType::PlayerItem &&
-           Me().GetPlayerItem(static_cast<PlayerItemType>(cost.first)) < cost.second;
-  });
+  auto isLacking = [](auto& cost) {
+    auto& [id, amount] = cost;
+    return ItemParts::InfoOf(id).CollectionType == CollectionType::PlayerItem &&
+           Me().GetPlayerItem(static_cast<PlayerItemType>(id)) < amount;
+  };
+  myCanPay = std::ranges::none_of(ChestManager::GetChestInfo(myIndex)->Cost, isLacking);
   bool disabled = myHasDisable && Me().GetPlayerItem(myDisableType) < CostOf(myIndex, myDisableType);
   Parts::Show(myDisableObj, disabled);
   Parts::Show(myNormalObj, !disabled);
 }
 
-// The server opens as many as he can pay for; what it has taken tells how many.
+// The server opens as many chests as the player can pay for. How many these were follows from what it has taken for
+// them.
 void ChestBtn::Click() {
   if (!myCanPay) return myNormalMemo->Show();
   auto opened = [id = myIndex](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     int32_t count = 1;
-    for (auto& [item, paid] : rep->CostDict)
-      if (int32_t each = ChestManager::GetChestInfo(id)->Cost.Get(item))
-        count = ClampTo<int32_t>(std::abs(int64_t{paid} / each));
+    for (auto& [item, paid] : rep->CostDict) {
+      int32_t costOfOne = ChestManager::GetChestInfo(id)->Cost.Get(item);
+      if (costOfOne != 0) count = ClampTo<int32_t>(std::abs(int64_t{paid} / costOfOne));
+    }
     ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, count);
   };
   myRequest.Run([&] {
-    OperPlayerOpenChest::DoOperation(myIndex, 0, opened, [](auto&, int32_t errCode) { ShowError(errCode); });
+    auto refused = [](auto&, int32_t errCode) { ShowError(errCode); };
+    OperPlayerOpenChest::DoOperation(myIndex, /*count=*/0, opened, refused);
   });
 }
 
-// Warns when no more keys can be gained.
+// Warns the player when he has so many keys that he gets no more.
 class ChestBtnKey : public ChestBtn {
  public:
   void Created() override {
@@ -125,7 +136,8 @@ void ChestBtnKey::UpdateStatus() {
   progressBgImage->color = full ? progressColorFull : progressOriColor;
 }
 
-// How much of a chest's cost he has. What a match has brought flies in, once nothing covers the lobby.
+// Shows how much the player has of what a chest costs, as "70/100". What the last match has earned him flies in, as
+// soon as nothing covers the lobby.
 class ChestCostProgressUI : public ChestWidget {
  public:
   void Created() override;
@@ -142,14 +154,16 @@ class ChestCostProgressUI : public ChestWidget {
   void Show(int32_t value);
   Routine Play(int32_t pre, int32_t post);
 
-  int32_t myChestIndex = 0, myTestPre = 20, myTestPost = 70;
+  int32_t myChestIndex = 0;                 // the chest's id
+  int32_t myTestPre = 20, myTestPost = 70;  // the amounts that the test button shows
   PlayerItemType myItemType{};
   Weak<Label> myText;
   Weak<Slider> mySlider;
   Weak<Node> myActiveEffect, myAtractTarget, myIconEffect, myIconEffectSlot;
   Weak<AttractEffect> myAttractEffect;
   Text myAttractSourceTag = "robot_screen";
-  float myAttractCountPerValue = 1, myCurValue = 0;
+  float myAttractCountPerValue = 1;  // icons that fly in for each unit
+  float myCurValue = 0;              // the shown amount while they fly
   Weak<Button> myTestBtn;
   RoutineSlot myPlay;
 };
@@ -160,7 +174,8 @@ void ChestCostProgressUI::Created() {
 }
 
 void ChestCostProgressUI::Init() {
-  int32_t pre = AmountBeforeMatch(myItemType), post = Me().GetPlayerItem(myItemType);
+  int32_t pre = AmountBeforeMatch(myItemType);
+  int32_t post = Me().GetPlayerItem(myItemType);
   if (myAttractEffect && pre < post) Run(myPlay, Play(pre, post));
 }
 
@@ -190,16 +205,19 @@ Routine ChestCostProgressUI::Play(int32_t pre, int32_t post) {
   co_await Until(IsLobbyInSight);
   myCurValue = static_cast<float>(pre);
   myAttractEffect->OnArrived.Add(this, [this, post] {
+    constexpr float kEffectTime = 2;
     myCurValue += 1 / myAttractCountPerValue;
-    Show(myAttractEffect->myRemainCount() == 0 ? post : std::min(ClampTo<int32_t>(myCurValue), post));
-    if (auto* effect = ItemParts::ShowCopy(myIconEffect, myIconEffectSlot)) effect->Destroy(2);
+    bool isLastIcon = myAttractEffect->myRemainCount() == 0;
+    Show(isLastIcon ? post : std::min(ClampTo<int32_t>(myCurValue), post));
+    if (auto* effect = ItemParts::ShowCopy(myIconEffect, myIconEffectSlot)) effect->Destroy(kEffectTime);
   });
-  myAttractEffect->Play(ClampTo<int>(std::ceil(myAttractCountPerValue * static_cast<float>(post - pre))),
-                        World::FindWithTag(myAttractSourceTag).get(), *myAtractTarget);
+  auto icons = ClampTo<int>(std::ceil(myAttractCountPerValue * static_cast<float>(post - pre)));
+  myAttractEffect->Play(icons, World::FindWithTag(myAttractSourceTag).get(), *myAtractTarget);
 }
 
-// ---- texts, written when they are shown
+// ---- texts that are written when they are shown
 
+// Tells how many keys a chest costs.
 class ChestKeyInfoText : public Component {
  public:
   void Enabled() override { myText->text = LanguageManager::GetText(myStr, CostOf(myChestIndex, myItemType)); }
@@ -213,6 +231,7 @@ class ChestKeyInfoText : public Component {
 };
 REGISTER_COMPONENT(ChestKeyInfoText)
 
+// Tells how many medals the medal chest costs, what earns them, and how many chests the player has.
 class ChestMedalInfoText : public Component {
  public:
   void Enabled() override;
@@ -227,13 +246,14 @@ REGISTER_COMPONENT(ChestMedalInfoText)
 
 void ChestMedalInfoText::Enabled() {
   int32_t chests = Me().Chest();
-  bool full = chests == Const::PlayerItemMaxValue.at(PlayerItemType::Chest);
-  Text stock = chests == 0 ? NextChestText(myCountEmptyStr)
-                           : LanguageManager::GetText(full ? myCountFullStr : myCountStr, chests);
+  bool hasMostPossible = chests == Const::PlayerItemMaxValue.at(PlayerItemType::Chest);
+  Text stock = LanguageManager::GetText(hasMostPossible ? myCountFullStr : myCountStr, chests);
+  if (chests == 0) stock = NextChestText(myCountEmptyStr);
   myText->text = LanguageManager::GetText(myStr, Const::CHEST_NEED_MEDAL, Const::WIN_MEDAL, Const::LOSE_MEDAL,
                                           Const::MVP_MEDAL, stock);
 }
 
+// Tells when the next medal chest comes.
 class ChestMedalLeftTimeText : public Component {
  public:
   void Enabled() override { myText->text = NextChestText(myStr); }
@@ -247,7 +267,7 @@ REGISTER_COMPONENT(ChestMedalLeftTimeText)
 
 // ---- the medal chest
 
-// Marks that he has none, and tells when the next one comes.
+// Shows that the player has no chest, and counts down until he gets the next one.
 class PlayerChest : public ChestWidget {
  public:
   void ShowMemo() { myMemoObj->Show(); }
@@ -278,12 +298,12 @@ REGISTER_COMPONENT(PlayerChestModel)
 void PlayerChestModel::Created() {
   SetInstance();
   myOpenBtn->OnClick.Add(this, &PlayerChestModel::HandleOnOpenClick);
-  for (auto& button : {myDisableBtn, myProgressBtn}) {
-    button->OnClick.Add(this, [this] {
-      PlayAnimation(myClickAnim);
-      myMemoObj->Show();
-    });
-  }
+  auto explain = [this] {
+    PlayAnimation(myClickAnim);
+    myMemoObj->Show();
+  };
+  myDisableBtn->OnClick.Add(this, explain);
+  myProgressBtn->OnClick.Add(this, explain);
 }
 
 void PlayerChestModel::Started() {
@@ -295,31 +315,37 @@ void PlayerChestModel::Started() {
 void PlayerChestModel::UpdateStatus() { Refresh(Me().Medal()); }
 
 void PlayerChestModel::Refresh(int32_t medal) {
-  bool hasChest = Me().Chest() > 0, ready = hasChest && medal >= Const::CHEST_NEED_MEDAL;
-  int stage =
-      hasChest ? static_cast<int>(std::ranges::lower_bound(myMedalProgress, medal) - myMedalProgress.begin()) - 1 : -1;
-  if (std::exchange(myStage, stage) != stage) {
+  bool hasChest = Me().Chest() > 0;
+  bool isReady = hasChest && medal >= Const::CHEST_NEED_MEDAL;
+
+  auto passedStages = std::ranges::lower_bound(myMedalProgress, medal) - myMedalProgress.begin();
+  int stage = hasChest ? static_cast<int>(passedStages) - 1 : -1;
+  if (stage != myStage) {
     ItemParts::Remove(myCurrentMedalProgressEffect);
     myCurrentMedalProgressEffect = ItemParts::ShowCopy(ItemParts::ValueAt(myMedalProgressEffect, stage), myEffectSlot);
   }
-  myShowOpen->SetActive(ready);
-  myShowProgress->SetActive(hasChest && !ready);
+  myStage = stage;
+
+  myShowOpen->SetActive(isReady);
+  myShowProgress->SetActive(hasChest && !isReady);
   myShowDisable->SetActive(!hasChest);
-  myAnimator->Play(ready ? myIdleFullAnim : myIdleAnim);
-  myAnimator->SetParameter(myOpenParam, ready);
+  myAnimator->Play(isReady ? myIdleFullAnim : myIdleAnim);
+  myAnimator->SetParameter(myOpenParam, isReady);
   myProgress->SetProgress(medal);
 }
 
 void PlayerChestModel::PlayAnimation(const Text& animName, int layer) {
-  auto now = myAnimator->CurrentState(layer);
-  if (now.Is(animName) && now.loop) return;
-  myAnimator->Play(now.Is(animName) ? Text(animName + REPEAT_ANIM_POSTFIX) : animName, layer);
+  auto current = myAnimator->CurrentState(layer);
+  bool isPlaying = current.Is(animName);
+  if (isPlaying && current.loop) return;
+  myAnimator->Play(isPlaying ? Text(animName + REPEAT_ANIM_POSTFIX) : animName, layer);
 }
 
 void PlayerChestModel::HandleOnOpenClick() {
   constexpr int32_t kMedalChest = 2;
   PlayAnimation(myClickAnim);
-  myRequest.Run([&] { ChestRewardDialog::Open(kMedalChest, 0, {this, &PlayerChestModel::HandleOnChestRewrad}); });
+  myRequest.Run(
+      [&] { ChestRewardDialog::Open(kMedalChest, /*count=*/0, {this, &PlayerChestModel::HandleOnChestRewrad}); });
 }
 
 Routine PlayerChestModel::DoPlay(int32_t preMedal, int32_t medal) {
@@ -336,7 +362,8 @@ Routine PlayerChestModel::DelayRefreshUI(int32_t medal, int index) {
                                                    myMedalSource, myMedalTarget));
   co_await Seconds(myChestMedalEffectDelay);
   Refresh(medal);
-  if (auto* effect = ItemParts::ShowCopy(myMedalChangeEffect, myEffectSlot)) effect->Destroy(2);
+  constexpr float kEffectTime = 2;
+  if (auto* effect = ItemParts::ShowCopy(myMedalChangeEffect, myEffectSlot)) effect->Destroy(kEffectTime);
   PlayAnimation(myMedalChangeAnim);
 }
 

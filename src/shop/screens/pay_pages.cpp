@@ -16,9 +16,11 @@
 #include "startup/channel_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
+#include "ui/refresh_time.h"
 
 // ---- pages with a cell for each offer
 
+// A cell with one offer. If nothing else is said, the id is a row of pay.csv, and the button pays real money.
 class OfferUnit : public Component {
  public:
   virtual void Init(int32_t id) { myId = id; }
@@ -38,13 +40,14 @@ void OfferUnit::BuyBtnClickHandler() {
   myRequest.Run([&] { PayUtils::PayOrvell(myId); }, myBuyBtn);
 }
 
+// A page of such cells.
 class OfferPanel : public Component {
  public:
   COMPONENT(OfferPanel, Component, myGrid, myPrefab)
 
  protected:
   void Add(int32_t id) { ItemParts::ShowCopy(myPrefab, myGrid)->Get<OfferUnit>()->Init(id); }
-  void AddProducts(PayRewardType type);
+  void AddProducts(PayRewardType type);  // all of this type that the player may buy
 
  private:
   Weak<Node> myGrid, myPrefab;
@@ -90,12 +93,17 @@ class DiamondProductUnit : public OfferUnit {
 REGISTER_COMPONENT(DiamondProductUnit)
 
 void DiamondProductUnit::Init(int32_t id) {
-  auto& product = *ShopManager::GetProduct(myId = id);
+  myId = id;
+  auto& product = *ShopManager::GetProduct(id);
   int32_t diamonds = product.Product.Get(PlayerItemType::Diamond);
-  auto base = ClampTo<int32_t>(std::round(product.Amount.ToDouble() * 10));  // that store demands ten for one
   mySubjectText->text = LanguageManager::TextOrItself(product.Subject);
-  myDiamondText->text =
-      SDKUtils::IsYYB() ? LanguageManager::GetText("{0}（赠送{1}）", base, diamonds - base) : ToText(diamonds);
+  myDiamondText->text = ToText(diamonds);
+  if (SDKUtils::IsYYB()) {
+    // This store demands ten diamonds for one unit of money. What one gets beyond that is shown as a present.
+    constexpr int32_t kStoresRate = 10;
+    auto paid = ClampTo<int32_t>(std::round(product.Amount.ToDouble() * kStoresRate));
+    myDiamondText->text = LanguageManager::GetText("{0}（赠送{1}）", paid, diamonds - paid);
+  }
   myAmountText->text = product.Amount.ToString();
   ItemParts::ShowIcon(myIcon, product.Icon);
 }
@@ -103,23 +111,27 @@ void DiamondProductUnit::Init(int32_t id) {
 class VoucherProductUnit : public OfferUnit {
  public:
   void Init(int32_t id) override;
-  COMPONENT(VoucherProductUnit, OfferUnit, myTitle, myRMBText)
+  COMPONENT(VoucherProductUnit, OfferUnit, myTitle, myCount, myRMBText)
 
  private:
-  Weak<Label> myTitle, myRMBText;
+  Weak<Label> myTitle, myCount, myRMBText;
 };
 REGISTER_COMPONENT(VoucherProductUnit)
 
 void VoucherProductUnit::Init(int32_t id) {
-  auto& product = *ShopManager::GetProduct(myId = id);
+  myId = id;
+  auto& product = *ShopManager::GetProduct(id);
   myRMBText->text = product.Amount.ToString();
   auto reward = RewardConfigManager::GetReward(product.RewardId);
   if (!reward || reward->size() != 1) LogUtils::Error("VoucherProductUnit.Init reward.Count != 1");
   if (!reward || reward->empty()) return;
-  myTitle->text = ItemParts::Name(reward->begin()->first);
-  ItemParts::ShowIcon(myIcon, reward->begin()->first);
+  auto& [voucherId, count] = *reward->begin();
+  myTitle->text = ItemParts::Name(voucherId);
+  Parts::SetText(myCount, ToText(count));
+  ItemParts::ShowIcon(myIcon, voucherId);
 }
 
+// Gold for diamonds. The id is a row of buy_money.csv.
 class MoneyProductUnit : public OfferUnit {
  public:
   void Init(int32_t id) override;
@@ -132,7 +144,8 @@ class MoneyProductUnit : public OfferUnit {
 REGISTER_COMPONENT(MoneyProductUnit)
 
 void MoneyProductUnit::Init(int32_t id) {
-  auto& offer = *ShopManager::GetMoneyProduct(myId = id);
+  myId = id;
+  auto& offer = *ShopManager::GetMoneyProduct(id);
   mySubjectText->text = LanguageManager::TextOrItself(offer.Subject);
   myMoneyText->text = ToText(offer.Product.Get(PlayerItemType::Money));
   myAmountText->text = ToText(offer.DiamondCost);
@@ -142,16 +155,20 @@ void MoneyProductUnit::Init(int32_t id) {
 void MoneyProductUnit::BuyBtnClickHandler() {
   auto& offer = *ShopManager::GetMoneyProduct(myId);
   if (Me().Diamond() < offer.DiamondCost) return ShowShortage(PlayerItemType::Diamond);
-  Prompts::Ask({this, [this] { myRequest.Run([id = myId] { OperPlayerBuyMoney::DoOperation(id); }, myBuyBtn); }},
-               "buy_money_confim", offer.DiamondCost, offer.Product.Get(PlayerItemType::Money));
+  auto agreed = [this] { myRequest.Run([id = myId] { OperPlayerBuyMoney::DoOperation(id); }, myBuyBtn); };
+  Prompts::Ask({this, agreed}, "buy_money_confim", offer.DiamondCost, offer.Product.Get(PlayerItemType::Money));
 }
 
 // ---- offers that follow the player's record
 
-// Once on each of the servers' days.
+static void ShowPriceOn(Button& button, int32_t productId) {
+  button.node->Get<Label>()->text = "¥ " + ShopManager::GetProduct(productId)->Amount.ToString();
+}
+
+// An offer that a player can buy once on each of the servers' days.
 class DailyPromotionUnit : public PlayerUIBase {
  public:
-  void Created() override { myBuyBtn->OnClick.Add(this, &DailyPromotionUnit::Buy); }
+  void Created() override;
   void Enabled() override { UpdateState(); }
   COMPONENT(DailyPromotionUnit, PlayerUIBase, myBuyBtn, myProductId, myBuyTime, myGrayUI, mySellOffObj)
 
@@ -163,16 +180,22 @@ class DailyPromotionUnit : public PlayerUIBase {
 
   Weak<Button> myBuyBtn;
   int32_t myProductId = 10;
-  Weak<Label> myBuyTime;
+  Weak<Label> myBuyTime;  // "0/1", or "1/1" when it is bought
   Weak<GrayUI> myGrayUI;
   Weak<Node> mySellOffObj;
   SingleRequest myRequest;
+  RefreshTime myNextDay;
 };
 REGISTER_COMPONENT(DailyPromotionUnit)
 
+void DailyPromotionUnit::Created() {
+  myBuyBtn->OnClick.Add(this, &DailyPromotionUnit::Buy);
+  ShowPriceOn(*myBuyBtn, myProductId);
+}
+
 bool DailyPromotionUnit::CanBuy() {
-  return TimeManager::CalcDaysUtc(TimeManager::ToDateTime(Me().DailyPromotionLastBuyTime),
-                                  TimeManager::GetDateTime()) != 0;
+  DateTime lastPurchase = TimeManager::ToDateTime(Me().DailyPromotionLastBuyTime);
+  return TimeManager::CalcDaysUtc(lastPurchase, TimeManager::GetDateTime()) != 0;
 }
 
 void DailyPromotionUnit::HandlePlayerUpdate() {
@@ -184,6 +207,7 @@ void DailyPromotionUnit::UpdateState() {
   myBuyTime->text = CanBuy() ? "0/1" : "1/1";
   myGrayUI->SetGray(!CanBuy());
   mySellOffObj->SetActive(!CanBuy());
+  myNextDay.Set(*this, RefreshTime::NextDay(), [this] { UpdateState(); });
 }
 
 void DailyPromotionUnit::Buy() {
@@ -191,6 +215,7 @@ void DailyPromotionUnit::Buy() {
   myRequest.Run([&] { PayUtils::PayOrvell(myProductId); }, myBuyBtn);
 }
 
+// The monthly card, with the days for which the player still has it.
 class MonthlyProductUnit : public PlayerUIBase {
  public:
   static constexpr int64_t MillisecondPerDay = 86'400'000;
@@ -216,8 +241,10 @@ class MonthlyProductUnit : public PlayerUIBase {
 REGISTER_COMPONENT(MonthlyProductUnit)
 
 void MonthlyProductUnit::Started() {
+  // The servers on which stores review the client don't have the daily rewards, so these aren't mentioned there.
   bool review = ChannelManager::CurrentServer().forReview;
   myBuyBtn->OnClick.Add(this, &MonthlyProductUnit::BuyBtnClickHandler);
+  ShowPriceOn(*myBuyBtn, myProductId);
   myDiamondText->text = LanguageManager::GetText(review ? myReviewDiamondTextKey : myDiamondTextKey);
   Parts::Show(image, !review);
   PlayerUIBase::Started();
@@ -232,14 +259,16 @@ void MonthlyProductUnit::HandlePlayerUpdate() {
   UpdateState();
 }
 
-// A card lasts up to the first change of the reward day, at 22:00 UTC, that isn't before its end.
+// The last reward of a card comes with the first change of the reward day, at 22:00 UTC, which isn't before the card's
+// end. The days are counted up to that.
 void MonthlyProductUnit::UpdateState() {
-  constexpr int64_t kChange = 22 * 3'600'000;
+  constexpr int64_t kChange = 22 * 3'600'000;  // in ms
   auto card = Me().MonthlyRewardInfos.Get(myProductId);
   int64_t now = TimeManager::GetTime();
   myRemainingTime->text = "";
   if (!card || now >= card->ExpireTime || ChannelManager::CurrentServer().forReview) return;
-  int64_t end = ((card->ExpireTime - kChange - 1) / MillisecondPerDay + 1) * MillisecondPerDay + kChange;
+  int64_t changesBeforeEnd = (card->ExpireTime - kChange - 1) / MillisecondPerDay;
+  int64_t end = (changesBeforeEnd + 1) * MillisecondPerDay + kChange;
   myRemainingTime->text = LanguageManager::GetText("cat_food_left_time", (end - now) / MillisecondPerDay);
 }
 
@@ -252,7 +281,7 @@ Routine MonthlyProductUnit::AutoUpdate() {
 
 REGISTER_COMPONENT(PayBanner)
 
-static constexpr int32_t kFirstPayment = 6;
+static constexpr int32_t kFirstPayment = 6;  // in yuan: for so much one gets the gift
 
 bool PayBanner::CanShow() { return !Me().HasPay && Me().PayAmount.ToDouble() < kFirstPayment; }
 
@@ -260,9 +289,11 @@ void PayBanner::Created() {
   myBtn->OnClick.Add(this, [] { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); });
 }
 
+// Refresh may hide the banner. That can't be done inside of the call that shows it.
 void PayBanner::Enabled() {
   After(0, [this] { Refresh(); });
-}  // not inside of the call that shows it
+}
+
 void PayBanner::HandlePlayerUpdate() { Me().OnPayAmountUpdate.Add(this, &PayBanner::Refresh); }
 
 void PayBanner::Refresh() {
@@ -304,9 +335,10 @@ void SelectPayPanel::OrvellClickHandler() {
   Prompts::Tell("请先登录账号");
 }
 
+// A product of the phone's own store.
 class IAPStoreItem : public Component {
  public:
-  Event<const Text&> OnPurchase;
+  Event<const Text&> OnPurchase;  // with the name that the store has for the product
 
   void Init(const Text& identifier, int32_t quantity);
   void HandleOnClick() { OnPurchase(myProductIdentifier); }
@@ -329,17 +361,19 @@ void IAPStoreItem::Init(const Text& identifier, int32_t quantity) {
 }
 
 void IAPStorePanel::Init() {
-  size_t place = 0;
+  size_t cellIndex = 0;  // The template has a cell for each product.
   for (auto& [identifier, quantity] : Const::IAP_PRODUCT_INFO()) {
-    auto& cell = *mySlot->Children().at(place++)->Get<IAPStoreItem>();
+    auto& cell = *mySlot->Children().at(cellIndex)->Get<IAPStoreItem>();
     cell.Init(identifier, quantity);
     cell.OnPurchase.Add(this, &IAPStorePanel::HandleOnPurchase);
+    ++cellIndex;
   }
 }
 
 void IAPStorePanel::HandleOnPurchase(const Text&) { Prompts::Tell("msg_iap_store_deactive"); }
 
-// Offers, once the lobby is ready, what the player has redeemed in the store.
+// A player can redeem a code in his phone's store. When the lobby is ready, this orders the product that he has got by
+// it.
 class IOSRedeemPanel : public LobbyUIBase {
  public:
   COMPONENT(IOSRedeemPanel, LobbyUIBase)

@@ -1,5 +1,5 @@
 #pragma once
-// What is sold for real money, and gold for diamonds.
+// The shop's pages of what costs real money, and of gold, which costs diamonds. The windows here are other ways to pay.
 
 #include "device/device_manager.h"
 #include "engine/component.h"
@@ -7,9 +7,10 @@
 
 class Button;
 
+// Lets the player choose a payment service.
 class SelectPayPanel : public Component {
  public:
-  static void Popup(int32_t productId);
+  static void Popup(int32_t productId);  // a row of pay.csv
   void Init(int32_t productId) { myProductId = productId; }
 
   void Created() override;
@@ -27,6 +28,7 @@ class SelectPayPanel : public Component {
   int32_t myProductId = 0;
 };
 
+// The products of a phone's own store. It is closed, and says so when one of them is pressed.
 class IAPStorePanel : public Component {
  public:
   void Init();

@@ -11,7 +11,6 @@
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/chest_rates.h"
 #include "shop/shop_manager.h"
-#include "ui/lists/child_list_ui.h"
 
 REGISTER_COMPONENT(ProductUnit)
 REGISTER_COMPONENT(PriceText)
@@ -39,6 +38,9 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
   InitItem(info, count);
   int64_t full = int64_t{info.GetPrice(currency)} * count;
   int64_t price = int64_t{std::max(0, ActivityManager::Instance()->GetPrice(id, currency))} * count;
+
+  // A template has three places for a price: one without a discount, and two that stand side by side with one.
+  bool hasDiscount = full > price;
   auto show = [&](auto& group, bool shown, auto& label, auto& icon, int64_t amount) {
     Parts::Show(group, shown);
     ShowCurrency(group, currency);
@@ -47,16 +49,16 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
     ItemParts::ShowIcon(icon, currency);
   };
   auto& cut = myDiscountInfo;
-  show(myPriceGo, full <= price, myPriceText, myPriceIcon, price);
-  show(cut.myPriceGo1, full > price, cut.myPriceText1, cut.myPriceIcon1, full);
-  show(cut.myPriceGo2, full > price, cut.myPriceText2, cut.myPriceIcon2, price);
+  show(myPriceGo, !hasDiscount, myPriceText, myPriceIcon, price);
+  show(cut.myPriceGo1, hasDiscount, cut.myPriceText1, cut.myPriceIcon1, full);
+  show(cut.myPriceGo2, hasDiscount, cut.myPriceText2, cut.myPriceIcon2, price);
   Parts::SetText(myName, ItemParts::Name(id));
   Parts::Show(myRecommendIcon, recommend);
 }
 
 void ProductUnit::InitItem(const CollectionInfo& info, int32_t count) {
   mySlot->DestroyChildren();
-  CollectionItemManager::Instance()->Instantiate(info, *mySlot, count, true);
+  CollectionItemManager::Instance()->Instantiate(info, *mySlot, count, /*showRedPoint=*/true);
   if (auto frame = node->Get<ProductQuality>()) frame->Init(info);
 }
 
@@ -90,66 +92,6 @@ void ProductQuality::Init(CollectionQuality q) {
   for (int i = 0; i < myEffects.Count(); ++i) Parts::Show(myEffects[i], i == qualityIndex);
 }
 
-class BuyProductBtn : public Component {
- public:
-  void Init(int32_t id) { myProductId = id; }
-  void ButtonClickHandler();
-  void Created() override { myButton->OnClick.Add(this, &BuyProductBtn::ButtonClickHandler); }
-  COMPONENT(BuyProductBtn, Component, myButton, myProductId)
-
- private:
-  Weak<Button> myButton;
-  int32_t myProductId = 0;
-};
-REGISTER_COMPONENT(BuyProductBtn)
-
-void BuyProductBtn::ButtonClickHandler() { BuyConfirmPanel::AskToBuy(myProductId); }
-
-// The page of heroes and their skins: all that are for sale, those that he has at the end.
-class BuyHeroPanel : public PlayerUIBase {
- public:
-  void Enabled() override;
-  COMPONENT(BuyHeroPanel, PlayerUIBase, myTypes, myGrid, myPrefab)
-
- private:
-  void HandlePlayerUpdate() override;
-  void Refresh();
-
-  List<CollectionType> myTypes;
-  Weak<Node> myGrid, myPrefab;
-};
-REGISTER_COMPONENT(BuyHeroPanel)
-
-void BuyHeroPanel::Enabled() {
-  if (MeManager::MainPlayer()) HandlePlayerUpdate();
-}
-
-void BuyHeroPanel::HandlePlayerUpdate() {
-  auto refresh = [this](auto&&...) { Refresh(); };
-  Me().OnPlayerItemUpdate.Add(this, refresh);
-  Me().OnCollectionActive.Add(this, refresh);
-  Refresh();
-}
-
-void BuyHeroPanel::Refresh() {
-  if (!IsActive()) return;
-  auto isOwned = [](auto& info) { return ItemState::IsOwned(Me(), *info); };
-  Collections offers;
-  for (auto type : myTypes)
-    for (auto& info : CollectionManager::GetCollectionsByType(type))
-      if (!info->Price.empty() && ItemState::CanBuyNow(*info)) offers.push_back(info);
-  Sort(offers, [&](auto& a, auto& b) { return isOwned(a) < isOwned(b); });
-  UIUtils::InitListItems(offers, *myGrid, *myPrefab, false, [&](Node& cell, int, auto& info) {
-    auto currency = info->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : info->PreferBuyItemType();
-    cell.Get<ProductUnit>()->Init(info->Id, currency, ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1,
-                                  1);
-    cell.Get<BuyProductBtn>()->Init(info->Id);
-    cell.Get<Button>()->interactable = !isOwned(info);
-    cell.Child("Prices")->SetActive(!isOwned(info));
-    cell.Child("HaveObj")->SetActive(isOwned(info));
-  });
-}
-
 // ---- chests
 
 void ProductChestUnit::Created() {
@@ -161,6 +103,7 @@ void ProductChestUnit::Created() {
 void ProductChestUnit::Init(int32_t productId) {
   myProductId = productId;
   auto& offer = *ShopManager::GetChestProduct(productId);
+  // What one gets besides. There is room for one kind only.
   if (auto bonus = offer.Bonus(); !bonus.empty()) {
     Parts::SetText(myItemText, Format("X{0}", bonus.begin()->second));
     ItemParts::ShowIcon(myItemIcon, offer.Money >= 1 ? "productIcon/money1" : "productIcon/essences1");
@@ -171,8 +114,8 @@ void ProductChestUnit::Init(int32_t productId) {
   }
   Parts::SetText(myChestName, ItemParts::Name(offer.ChestId));
   if (myEffectSlot) myEffectSlot->DestroyChildren();
-  ItemParts::ShowCopy(ItemParts::ValueAt(myEffect, static_cast<int>(ItemParts::InfoOf(offer.ChestId).Quality)),
-                      myEffectSlot);
+  auto quality = static_cast<int>(ItemParts::InfoOf(offer.ChestId).Quality);
+  ItemParts::ShowCopy(ItemParts::ValueAt(myEffect, quality), myEffectSlot);
   ItemParts::ShowIcon(myChestIcon, offer.ChestId);
   if (myChestIcon && myResizeChestIcon) myChestIcon->SetNativeSize();
   auto& chest = *ChestManager::GetChestInfo(offer.ChestId);
@@ -180,20 +123,24 @@ void ProductChestUnit::Init(int32_t productId) {
   if (myRewardPrefab) ShowFixedRewards(chest);
 }
 
+// Lists what is in the chest for certain.
 void ProductChestUnit::ShowFixedRewards(const ChestInfo& chest) {
+  auto fillLine = [&](Node& line, int, auto& entry) {
+    auto& [id, count] = entry;
+    auto& name = *line.Child("Name")->Get<Label>();
+    name.text = ItemParts::Name(id);
+    name.color = ItemParts::ValueAt(myColors, static_cast<int>(ItemParts::InfoOf(id).Quality));
+    line.Child("Name/Count")->Get<Label>()->text = Format("x{0}", count);
+    ItemParts::ShowIcon(line.Get<Picture>(), id);
+  };
   auto rewards = RewardConfigManager::GetReward(chest.RewardConfig);
-  UIUtils::InitListItems(
-      rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab, true, [&](Node& line, int, auto& entry) {
-        auto& name = *line.Child("Name")->Get<Label>();
-        name.text = ItemParts::Name(entry.first);
-        name.color = ItemParts::ValueAt(myColors, static_cast<int>(ItemParts::InfoOf(entry.first).Quality));
-        line.Child("Name/Count")->Get<Label>()->text = Format("x{0}", entry.second);
-        ItemParts::ShowIcon(line.Get<Picture>(), entry.first);
-      });
+  UIUtils::InitListItems(rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab,
+                         /*deleteRedundantChildren=*/true, fillLine);
 }
 
 void ProductChestUnit::BuyHandler() { WindowManager::Open<BuyChestConfirmPanel>()->Init(myProductId); }
 
+// Opens the same window in a larger form, which lists what is in the chest.
 void ProductChestUnit::ChestInfoBtnClickHandler() {
   WindowManager::Instance()->Close(WindowName::BUY_CHEST_CONFIRM_PANEL);
   WindowManager::Open<BuyChestConfirmPanel>(WindowName::BUY_CHEST_CONFIRM_PANEL2)->Init(myProductId);
@@ -212,62 +159,14 @@ void ProductChestBtn::Init(const ChestInfo& info, int32_t count) {
 
 void ProductChestBtn::HandleOnButtonClick() {
   if (myRequest.IsBusy()) return;
-  for (auto& [voucherId, amount] : myInfo->Cost)
-    if (amount * myCount > Me().GetCollectionAmount(voucherId))
-      return BuyChestVoucherConfirmPanel::Popup(voucherId, amount * myCount, {this, &ProductChestBtn::OpenChest});
+  for (auto& [voucherId, amount] : myInfo->Cost) {
+    int32_t needed = amount * myCount;
+    if (needed > Me().GetCollectionAmount(voucherId))
+      return BuyChestVoucherConfirmPanel::Popup(voucherId, needed, {this, &ProductChestBtn::OpenChest});
+  }
   OpenChest();
 }
 
 void ProductChestBtn::OpenChest() {
   myRequest.Run([&] { ChestRewardDialog::Open(myInfo->Id, myCount); });
-}
-
-// A chest with a button for each number of it that can be opened.
-class ProductVoucherChestUnit : public Component {
- public:
-  void Init(int32_t productId);
-  void HandleOnTipClick();
-  void Created() override { myTipBtn->OnClick.Add(this, &ProductVoucherChestUnit::HandleOnTipClick); }
-  COMPONENT(ProductVoucherChestUnit, Component, myItemUI, myListUI, myDescText, myTipBtn)
-
- private:
-  Weak<CollectionItemUI> myItemUI;
-  Weak<ChildListUI> myListUI;
-  Weak<Label> myDescText;
-  Weak<Button> myTipBtn;
-  int32_t myChestId = 0;
-};
-REGISTER_COMPONENT(ProductVoucherChestUnit)
-
-void ProductVoucherChestUnit::Init(int32_t productId) {
-  myChestId = ShopManager::GetChestProduct(productId)->ChestId;
-  Parts::SetText(myDescText, LanguageManager::GetText(ItemParts::InfoOf(myChestId).Desc));
-  myItemUI->Init(myChestId, 1, true);
-  auto& chest = *ChestManager::GetChestInfo(myChestId);
-  UIUtils::FillList(*myListUI, chest.OpenCounts.empty() ? List<int32_t>{1} : chest.OpenCounts,
-                    [&](Node& button, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
-  if (auto offer = node->Get<ProductChestUnit>()) offer->Init(productId);
-  if (auto frame = node->Get<ProductQuality>()) frame->Init(myChestId);
-}
-
-void ProductVoucherChestUnit::HandleOnTipClick() { WindowManager::Open<ChestRewardRatePanel>()->Init(myChestId); }
-
-class BuyChestPanel : public Component {
- public:
-  void Started() override;
-  COMPONENT(BuyChestPanel, Component, myGrid, myPrefab, Optional, myChildListUI)
-
- private:
-  Weak<Node> myGrid, myPrefab;
-  Weak<ChildListUI> myChildListUI;  // in place of those two
-};
-REGISTER_COMPONENT(BuyChestPanel)
-
-void BuyChestPanel::Started() {
-  if (myChildListUI) myChildListUI->Clear();
-  for (auto& [id, offer] : ShopManager::ChestDict) {
-    (myPrefab ? ItemParts::ShowCopy(myPrefab, myGrid) : myChildListUI->Instantiate())
-        ->Get<ProductVoucherChestUnit>()
-        ->Init(id);
-  }
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The cells in which the shop shows an offer, and the buttons that buy it.
+// The cells in which the shop shows what it sells, and the buttons that buy it. The pages which consist of them stand
+// in product_pages.cpp.
 
 #include "collection/collection_manager.h"
 #include "ui/controls/single_request.h"
@@ -12,7 +13,7 @@ class Label;
 class Picture;
 struct ChestInfo;
 
-// An item at its price in one currency; under a discount with the full price beside it.
+// An item with its price in one currency. While there is a discount, the full price stands beside it.
 class ProductUnit : public Component {
  public:
   struct DiscountInfo {
@@ -33,10 +34,10 @@ class ProductUnit : public Component {
   Weak<Label> myPriceText, myName;
   Weak<Picture> myPriceIcon;
   DiscountInfo myDiscountInfo;
-  Color myEnableColor, myDisableColor;  // of a price that he can pay, and can't
+  Color myEnableColor, myDisableColor;  // the price's colour if the player can pay it, and if he can't
 };
 
-// An item's price in gold, else in diamonds.
+// An item's price in gold; in diamonds if it isn't sold for gold.
 class PriceText : public Component {
  public:
   Weak<Picture> Icon;
@@ -47,7 +48,7 @@ class PriceText : public Component {
   COMPONENT(PriceText, Component, Icon, ContentText)
 };
 
-// Paints a frame by quality. Each list of colours has one for each.
+// Paints a frame in the colours of a quality. Each list has one colour for each quality.
 class ProductQuality : public Component {
  public:
   void Init(int32_t id);
@@ -68,10 +69,10 @@ class ProductQuality : public Component {
   List<Weak<Node>> myEffects;
 };
 
-// A chest that is sold with a bonus.
+// A chest, with the gold or essences that one gets besides.
 class ProductChestUnit : public Component {
  public:
-  void Init(int32_t productId);
+  void Init(int32_t productId);  // a row of buy_chest.csv
   void BuyHandler();
   void ChestInfoBtnClickHandler();
 
@@ -87,13 +88,13 @@ class ProductChestUnit : public Component {
   Weak<Picture> myChestIcon, myItemIcon, myCostIcon;
   bool myResizeChestIcon = true;
   Weak<Node> myEffectSlot, myRewardPrefab, myRewardGrid;
-  List<Weak<Node>> myEffect;  // these two by quality
+  List<Weak<Node>> myEffect;  // one for each quality, as the next list
   List<Color> myColors;
   Weak<Button> myBuyBtn, myChestInfoBtn;
   int32_t myProductId = 0;
 };
 
-// Opens so many of a chest, after offering the vouchers that he lacks for it.
+// A button that opens so many of a chest. If the player has too few vouchers for that, it first offers to buy them.
 class ProductChestBtn : public Component {
  public:
   void Init(const ChestInfo& info, int32_t count);
@@ -114,7 +115,7 @@ class ProductChestBtn : public Component {
   SingleRequest myRequest;
 };
 
-// Counts what the player has paid towards the gift for his first payment.
+// A banner for the gift that the player gets with his first payment. It counts what he has paid so far.
 class PayBanner : public PlayerUIBase {
  public:
   static bool CanShow();

@@ -18,15 +18,18 @@
 #include "shop/screens/product_units.h"
 #include "startup/template_asset.h"
 #include "ui/controls/toggles.h"
+#include "ui/refresh_time.h"
 #include "ui/windows/popup_window.h"
 #include "ui/windows/window_buttons.h"
 
 // ---- the page of banners
 
+// Its banners are those of activities (shop/activity_manager.h) and of promotion gifts (shop/promotion_gifts.h). The
+// prefixes begin the names of their nodes.
 class ShopRecommendPanel : public Component {
  public:
   static constexpr auto ACTIVITY_PREFIX = "Activity_", PROMOTION_GIFT_PREFIX = "PG_";
-  static inline bool ShowMeTheCat = false;  // the next showing goes to the monthly card
+  static inline bool ShowMeTheCat = false;  // When the page is shown next, it scrolls to the monthly card.
 
   static bool IsAnyBannerVisible() { return IsAnyActivityActive() || IsAnyPromotionGiftActive(); }
   static bool IsAnyActivityActive();
@@ -37,10 +40,12 @@ class ShopRecommendPanel : public Component {
   COMPONENT(ShopRecommendPanel, Component, myScroll, myBannerSlot, myCatBtnEffect)
 
  private:
-  static List<Text> ActivityBanners();
+  static List<Text> ActivityBanners();  // the names of the banners' templates
   void Follow();
-  Node* ShowBanner(const Text& goName, const Text& banner);  // none without its template
+  // Shows the banner `goName`, which is made from the template `banner`. Null without that template.
+  Node* ShowBanner(const Text& goName, const Text& banner);
   void AddPromotionGifts();
+  // `kind` is a part of the node's name. Without `expireTime` (in ms) the offer has no end.
   Node* AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info,
                                std::optional<int64_t> expireTime, const Text& title);
   Routine ScrollToStart();
@@ -48,6 +53,7 @@ class ShopRecommendPanel : public Component {
   Weak<ScrollView> myScroll;
   Weak<Node> myBannerSlot;
   List<Weak<Node>> myCatBtnEffect;
+  RefreshTime myNextChange;
 };
 REGISTER_COMPONENT(ShopRecommendPanel)
 
@@ -64,13 +70,14 @@ bool ShopRecommendPanel::IsAnyActivityActive() {
 }
 
 bool ShopRecommendPanel::IsAnyPromotionGiftActive() {
-  bool any = false;
+  bool isAnyActive = false;
   auto note = [&](auto&&...) -> Node* {
-    any = true;
-    return nullptr;
+    isAnyActive = true;
+    return nullptr;  // There is nothing to be ordered.
   };
-  PromotionGiftClientManager::LoopActivePromotionGifts({note, note, note, note, note}, 0);
-  return any;
+  PromotionGiftClientManager::LoopActivePromotionGifts(
+      {.newHero = note, .once = note, .daily = note, .normal = note, .limit = note}, /*firstSiblingIndex=*/0);
+  return isAnyActive;
 }
 
 void ShopRecommendPanel::Enabled() {
@@ -86,10 +93,12 @@ void ShopRecommendPanel::Follow() {
 }
 
 Routine ShopRecommendPanel::ScrollToStart() {
+  constexpr float kTop = 1;
+  constexpr float kBottom = 0;  // where the monthly card stands
   co_await NextFrame();
-  bool toCat = std::exchange(ShowMeTheCat, false);
-  Parts::Show(myCatBtnEffect, toCat);
-  myScroll->SetNormalizedPosition({0, toCat ? 0.f : 1.f});
+  Parts::Show(myCatBtnEffect, ShowMeTheCat);
+  myScroll->SetNormalizedPosition({0, ShowMeTheCat ? kBottom : kTop});
+  ShowMeTheCat = false;
 }
 
 void ShopRecommendPanel::RefreshList() {
@@ -99,12 +108,14 @@ void ShopRecommendPanel::RefreshList() {
   for (auto& name : ActivityBanners())
     if (auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name)) banner->SetSiblingIndex(0);
   AddPromotionGifts();
+  myNextChange.Set(*this, ActivityManager::Instance()->NextChange(), [this] { RefreshList(); });
 }
 
 Node* ShopRecommendPanel::ShowBanner(const Text& goName, const Text& banner) {
   auto shown = myBannerSlot->Child(goName);
   if (!shown) {
-    auto shape = banner.find_first_of("./\\") == Text::npos ? ResourceManager::LoadPrefab("Banner/" + banner) : nullptr;
+    bool isPath = banner.find_first_of("./\\") != Text::npos;  // The name comes from the servers.
+    auto shape = isPath ? nullptr : ResourceManager::LoadPrefab("Banner/" + banner);
     if (!shape) return nullptr;
     shown = UIUtils::Instantiate(*shape->Root(), *myBannerSlot);
     shown->name = goName;
@@ -131,7 +142,8 @@ void ShopRecommendPanel::AddPromotionGifts() {
     if (banner) banner->Get<PromotionGiftBannerBase>()->SetBuyCount(canBuyCount, info.MaxCount);
     return banner;
   };
-  PromotionGiftClientManager::LoopActivePromotionGifts({newHero, once, daily, normal, limit}, 0);
+  PromotionGiftClientManager::LoopActivePromotionGifts(
+      {.newHero = newHero, .once = once, .daily = daily, .normal = normal, .limit = limit}, /*firstSiblingIndex=*/0);
 }
 
 Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info,
@@ -149,7 +161,7 @@ Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const Pr
   return shown;
 }
 
-// Dresses the monthly card for the event that runs.
+// While an event for the monthly card runs, shows the decoration that belongs to it.
 class ShopPanel_Cat : public Component {
  public:
   void Enabled() override { Run(Follow()); }
@@ -158,7 +170,7 @@ class ShopPanel_Cat : public Component {
  private:
   Routine Follow();
 
-  List<Text> CelebrationKeys;
+  List<Text> CelebrationKeys;  // the names that events have for the decorations
   List<Weak<Node>> CelebrationGos;
 };
 REGISTER_COMPONENT(ShopPanel_Cat)
@@ -172,7 +184,7 @@ Routine ShopPanel_Cat::Follow() {
   }
 }
 
-// A banner that lasts as long as its event.
+// A banner with skins that are cheaper as long as an event runs. It goes when that ends.
 class ShopPanel_SkinDiscount : public Component {
  public:
   void Created() override;
@@ -198,6 +210,7 @@ Routine ShopPanel_SkinDiscount::CheckDestroySelf() {
   node->Destroy();
 }
 
+// A banner with items that are sold together.
 class CollectionPackageUnit : public Component {
  public:
   void BuyBtnClickHandler() { BuyPackageConfirmPanel::Popup(myPackageId); }
@@ -223,6 +236,7 @@ void CollectionPackageUnit::Enabled() {
 
 REGISTER_COMPONENT(ShopPanel)
 
+// The shop, if it is the window on top; else null.
 static ShopPanel* ShopOnTop() {
   auto* top = WindowManager::Instance()->GetTopWindow();
   return top ? top->node->Get<ShopPanel>().get() : nullptr;
@@ -258,6 +272,7 @@ bool ShopPanel::ShowTab(std::string_view name, bool shown) {
   return shown;
 }
 
+// Tabs have the names of their pages. Some pages also want to see how many vouchers the player has.
 void ShopPanel::ToggleChangedHandler(Node* obj) {
   if (!obj) return;
   MyEventManager::OnChestVoucherShow(obj->name == CHEST);
@@ -292,7 +307,7 @@ class ShopBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(ShopBtn)
 
-// To the card that feeds the lobby's cat.
+// Leads to the monthly card, which in the lobby is a lucky cat.
 class MonthlyCardBtn : public WindowBtn {
  public:
   COMPONENT(MonthlyCardBtn, WindowBtn)
@@ -353,6 +368,7 @@ class GoBlackMarketBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(GoBlackMarketBtn)
 
+// Opens the store of a match, in which the player stands.
 class ManualShopBtn : public WindowBtn {
  public:
   COMPONENT(ManualShopBtn, WindowBtn)

@@ -1,5 +1,5 @@
 #pragma once
-// The shop's window. All ways into it are these two:
+// The shop's window, which has a page for each tab. All ways into it are these two:
 //
 //   ShopPanel::SwitchToPanel(ShopPanel::DIAMOND);
 //   ShopPanel::SwitchToDailyRecommendation("BlackMarket");
@@ -14,9 +14,10 @@ class ShopPanel : public Component {
   static constexpr auto ACTIVITY = "Activity", DAILY_RECOMMENDATION = "DailyRecommendation", HERO = "Hero",
                         DIAMOND = "Diamond", MONEY = "Money", CHEST = "Chest", NIUDAN = "NiuDan";
 
-  static void SwitchToPanel(Text panelName);  // to another page when that one has nothing to show
-  static void SwitchToDailyRecommendation(const Text& tab);
+  static void SwitchToPanel(Text panelName);                 // opens another page when this one has nothing to show
+  static void SwitchToDailyRecommendation(const Text& tab);  // `tab` is a type of daily products
 
+  // Each shows the tab if its page has something to show, and tells whether that is so.
   bool UpdateActivityTabButtonVisible();
   bool UpdateNiuDanTabButtonVisible();
   void ToggleChangedHandler(Node* obj);
@@ -27,7 +28,7 @@ class ShopPanel : public Component {
   COMPONENT(ShopPanel, Component, myToggleGroup, myAllPanelKeys, myAllPanel)
 
  private:
-  bool ShowTab(std::string_view name, bool shown);
+  bool ShowTab(std::string_view name, bool shown);  // gives back `shown`
 
   Weak<ToggleGroupDispatcher> myToggleGroup;
   List<Text> myAllPanelKeys;

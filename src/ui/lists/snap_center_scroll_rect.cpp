@@ -127,7 +127,9 @@ void SnapCenterScrollRect::EachFrame() {
     myVelocity = ScrollPhysics::VelocityAfterMove(myVelocity, now - myPrevPos, seconds);
   } else {
     float beyond = CalculateOffset(0);
-    float goal = beyond == 0 || myClick ? myTargetPos : now + beyond;
+    // The spring comes to rest a little short of the edge. That still counts as inside, or the list would never go on.
+    constexpr float kNearEnough = 1;
+    float goal = std::abs(beyond) < kNearEnough || myClick ? myTargetPos : now + beyond;
     float next = ScrollPhysics::SmoothDamp(now, goal, myVelocity, myElasticity, seconds);
     if (std::abs(myVelocity) < 10 && myListener) {
       myListener = myClick = false;
