@@ -1,4 +1,6 @@
 #pragma once
+// Records of the shop's requests and pushes, and what the player's record holds about offers. Their names and members
+// are the servers'. Times are in ms, as TimeManager::GetTime tells them.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
@@ -14,14 +16,16 @@ struct PlayerAwardItemMsg;
 
 ENUM(ActivityType, Banner, Discount, CollectionPackage, AllDiscount)
 
-using Discounts = Map<PlayerItemType, float>;  // what a price is multiplied by, in each currency
+using Discounts = Map<PlayerItemType, float>;  // by currency: the part of the price that is to be paid
 
+// A discount on all items.
 struct AllDiscountData {
   Discounts DiscountDict;
-  List<int32_t> BlackList;
+  List<int32_t> BlackList;  // items that keep their price
   DESCRIBE(AllDiscountData, DiscountDict, BlackList)
 };
 
+// An activity: what the servers put on offer for a time.
 struct ActivityData : MySerializable {
   int32_t Id = 0;
   DateTime StartTime, EndTime;
@@ -29,21 +33,23 @@ struct ActivityData : MySerializable {
   int32_t ActivityTypeCode = 0;
   RECORD(ActivityData, MySerializable, Id, StartTime, EndTime, BannerName, WindowName, Data, ActivityTypeCode)
 
-  // What Init reads from Data, by the type. It throws for a text that doesn't fit.
-  ::ActivityType ActivityType{};
-  Map<int32_t, Discounts> DiscountData;
-  List<int32_t> PackageData;
-  ::AllDiscountData AllDiscountData;
+  // Reads Data, which is JSON, into the member below that belongs to the activity's type. It throws for a text that
+  // doesn't fit.
   void Init();
+  ::ActivityType ActivityType{};
+  Map<int32_t, Discounts> DiscountData;  // by item
+  List<int32_t> PackageData;             // ids of the packages that are for sale
+  ::AllDiscountData AllDiscountData;
 
   bool IsRunning(DateTime now) const { return StartTime <= now && now <= EndTime; }
+  // Whether it has a discount for this very item. Without one `discount` becomes 1.
   bool TryGetDiscount(int32_t id, PlayerItemType currency, float& discount) const;
 };
 struct ActivityGetResponse : ResponseData {
   List<Ref<ActivityData>> Activities = Empty;
   RECORD(ActivityGetResponse, ResponseData, Activities)
 
-  void OnAfterDeserialize() override;  // an activity that can't be read is logged and left out
+  void OnAfterDeserialize() override;  // calls Init of each; an activity that can't be read is logged and left out
 };
 
 // ---- pay orders
@@ -120,11 +126,14 @@ struct PlayerCheckAdRewardRequest : PlayerRequestData {
   List<AdPlacement> PlacementList = Empty;
   RECORD(PlayerCheckAdRewardRequest, PlayerRequestData, PlacementList)
 };
+// What the ads of one placement give the player.
 struct AdRewardItem : MySerializable {
   AdRewardItemType Type{};
-  int32_t Amount = 0, LimitTimes = 0;
-  Map<AdRewardItemType, int32_t> TimesDict = Empty;
-  bool Enable = false, Reward = false;
+  int32_t Amount = 0;
+  int32_t LimitTimes = 0;                            // how many ads count in a day
+  Map<AdRewardItemType, int32_t> TimesDict = Empty;  // how many he has watched today
+  bool Enable = false;                               // He can watch another one.
+  bool Reward = false;                               // He has watched one, but hasn't got the reward yet.
   RECORD(AdRewardItem, MySerializable, Type, Amount, LimitTimes, TimesDict, Enable, Reward)
 
   float Cd = 0;
@@ -191,32 +200,36 @@ struct PlayerKeyPoolUpdateMsg : MessageData {
 
 // ---- promotion gifts
 
+// These records tell for each kind of gift what is on offer to the player, or what he has bought; see
+// promotion_gifts.h.
 struct PromotionGiftDailyData : MySerializable {
-  Map<int32_t, int64_t> Buys = Empty;
+  Map<int32_t, int64_t> Buys = Empty;  // by gift: when he has bought it last
   RECORD(PromotionGiftDailyData, MySerializable, Buys)
 };
 struct PromotionGiftLimitTimeData : MySerializable {
-  Map<int32_t, int64_t> BuyTimes = Empty;
-  Map<int32_t, int32_t> BuyCounts = Empty;
+  Map<int32_t, int64_t> BuyTimes = Empty;   // by gift: when he has bought it last
+  Map<int32_t, int32_t> BuyCounts = Empty;  // by gift: how many he has bought in the period of that time
   RECORD(PromotionGiftLimitTimeData, MySerializable, BuyTimes, BuyCounts)
 
   int32_t GetBuyCount(int32_t id) const { return BuyCounts.Get(id); }
+  // `canBuyCount` becomes how many he can still buy in this period.
   bool CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow, int32_t& canBuyCount) const;
   bool CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow) const;
   void OnBuySuccess(const LimitTimePromotionGiftInfo& info, int64_t timeNow);
 };
 struct PromotionGiftNewHeroData : MySerializable {
-  Map<int32_t, int64_t> Actives = Empty;
+  Map<int32_t, int64_t> Actives = Empty;  // by gift on offer: when it ends
   RECORD(PromotionGiftNewHeroData, MySerializable, Actives)
 
   bool CanBuy(int32_t id, int64_t timeNow) const { return timeNow < Actives.Get(id, timeNow); }
 };
 struct PromotionGiftNormalData : MySerializable {
-  int32_t LastBuyId = 0, GameCount = 0, CurrentId = 0;
+  int32_t LastBuyId = 0, GameCount = 0;
+  int32_t CurrentId = 0;  // the gift on offer; 0 for none
   RECORD(PromotionGiftNormalData, MySerializable, LastBuyId, GameCount, CurrentId)
 };
 struct PromotionGiftOnceData : MySerializable {
-  Map<int32_t, int64_t> Actives = Empty;
+  Map<int32_t, int64_t> Actives = Empty;  // by gift on offer: when it ends
   RECORD(PromotionGiftOnceData, MySerializable, Actives)
 
   bool CanBuy(int32_t id, int64_t timeNow) const { return timeNow < Actives.Get(id, timeNow); }
@@ -242,16 +255,17 @@ struct PlayerPromotionGiftLimitTimeMsg : MessageData {
   RECORD(PlayerPromotionGiftLimitTimeMsg, MessageData, Data)
 };
 struct DailyPromotionGiftListResponse : ResponseData {
-  Map<int32_t, DateTime> ActiveIds;
+  Map<int32_t, DateTime> ActiveIds;  // by daily gift: since when it is on offer
   RECORD(DailyPromotionGiftListResponse, ResponseData, ActiveIds)
 };
 
 // ---- daily products
 
+// See daily_products.h. The keys of all these maps are the types of products.
 struct PlayerDailyProductResponse : ResponseData {
-  Map<Text, Map<int32_t, List<int32_t>>> DailyProduct;
-  int64_t DailyProductRefreshTime = 0;
-  Map<Text, Set<int32_t>> DailyProductSellState;
+  Map<Text, Map<int32_t, List<int32_t>>> DailyProduct;  // by slot: an item's id, and how many of it
+  int64_t DailyProductRefreshTime = 0;                  // when the server draws anew
+  Map<Text, Set<int32_t>> DailyProductSellState;        // slots that are sold out
   Map<Text, int64_t> LastManualRefreshTime;
   Map<Text, int32_t> ManualRefreshCount;
   RECORD(PlayerDailyProductResponse, ResponseData, DailyProduct, DailyProductRefreshTime, DailyProductSellState,
@@ -272,9 +286,9 @@ struct PlayerBuyDailyProductRequest : RequestData {
 // ---- monthly cards
 
 struct MonthlyRewardInfo : MySerializable {
-  int32_t ProductId = 0;
-  int64_t ExpireTime = 0, LastReceiveTime = 0;
-  int32_t FirstRewardNum = 0;
+  int32_t ProductId = 0;                        // the card's row of pay.csv
+  int64_t ExpireTime = 0, LastReceiveTime = 0;  // when it ends, and when the player has collected last
+  int32_t FirstRewardNum = 0;                   // rewards that wait besides those of the days since then
   RECORD(MonthlyRewardInfo, MySerializable, ProductId, ExpireTime, LastReceiveTime, FirstRewardNum)
 };
 struct MonthlyRewardInfoGetResponse : ResponseData {
