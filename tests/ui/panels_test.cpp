@@ -108,6 +108,32 @@ TEST_F(Panels, TouchesWaitForTheServers) {
   EXPECT_FALSE(second->Child("Blocker")->IsActive());
 }
 
+TEST_F(Panels, ATapWhileTheGameWaitsIsHeardAfterwards) {
+  auto* panel = Make(R"({"rect": {"fill": 0}, "children": [
+    {"name": "Buy", "rect": {"size": [100, 100], "position": [-200, 0]}, "Graphic": {}, "Button": {}},
+    {"name": "Bag", "rect": {"size": [100, 100], "position": [200, 0]}, "Graphic": {}, "Button": {}}]})");
+  panel->SetParent(*scene->Child("LayerNormal"));
+  for (auto* name : {"Buy", "Bag"})
+    panel->Child(name)->Get<Button>()->OnClick.Add(this, [name] { sHeard += std::string(name) + " "; });
+  auto waitAfterTapOn = [&](const char* name, double seconds) {
+    Tap(*panel->Child("Buy"));
+    EXPECT_EQ(Heard(), "Buy ");
+    UserOperateBlockManager::Instance()->AddBlock();
+    World::RunFrame(0.1);
+    Tap(*panel->Child(name));
+    EXPECT_EQ(Heard(), "");
+    Frames(seconds);
+    UserOperateBlockManager::Instance()->RemoveBlock();
+  };
+  World::RunFrame(0.1);
+  waitAfterTapOn("Bag", 0.3);
+  EXPECT_EQ(Heard(), "Bag ");
+  waitAfterTapOn("Buy", 0.3);  // A second tap on the same place means the first one.
+  EXPECT_EQ(Heard(), "");
+  waitAfterTapOn("Bag", 3);  // Nobody remembers that tap.
+  EXPECT_EQ(Heard(), "");
+}
+
 TEST_F(Panels, ChromeIsMadeWhenItIsNeeded) {
   auto* panel = Make(R"({"active": false, "Canvas": {"order": 200}, "children": [
     {"name": "Title", "rect": {}, "PanelTitleItem": {"myTitlePrefab": "@Bundles/Prefabs/UI/Common/PanelTitle"}},

@@ -2,11 +2,14 @@
 // Hears of every click, and keeps the rows of lists that a finger is about to click.
 
 #include "core/event.h"
+#include "core/vector.h"
 
 class Node;
 
 struct Clicks {
   static inline MulAction<Node&> OnAnyClick;  // raised just before the clicked node hears of it
+
+  static inline Vector2 lastPlace;  // of the last click, in pixels of the screen
 
   // For lists that are filled anew and no longer need a row. False when no finger is on it: the list does with it what
   // it likes. A row on which a finger has just come down isn't the list's any more. It stays as it is and where it is,

@@ -161,6 +161,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
     Node* clicked = FindHandler<IClickHandler>(isTap && event.pressed ? event.pressed.get() : under);
     bool isClick = event.pressed && event.pressed == clicked && event.pressed->IsActive();
     if (isClick) {
+      Clicks::lastPlace = event.position;
       Clicks::OnAnyClick(*event.pressed);
       CallHandlers(event.pressed, &IClickHandler::OnPointerClick, event);
     } else if (event.dragging) {

@@ -76,6 +76,7 @@ struct Pointers {
 
  private:
   friend struct Input;
+  friend class TouchCover;
   friend class Canvas;
   static void Press(int finger, PointerEvent::Button button, Vector2 place);
   static void Move(int finger, Vector2 place);

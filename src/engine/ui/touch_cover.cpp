@@ -1,0 +1,37 @@
+#include "engine/ui/touch_cover.h"
+
+#include "engine/frame_time.h"
+#include "engine/node.h"
+#include "engine/register_component.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/clicks.h"
+#include "engine/ui/graphic.h"
+
+REGISTER_COMPONENT(TouchCover)
+
+// A finger of its own, so that it doesn't get in the way of real ones.
+static constexpr int kHeldFinger = -1;
+
+void TouchCover::OnPointerDown(PointerEvent& event) {
+  // Who taps the same place twice means it once. Else "Buy" would buy a second time, or what lay behind its window.
+  constexpr float kSamePlace = 60;  // pixels
+  bool isRepeated = (event.position - Clicks::lastPlace).Length() < kSamePlace;
+  if (isRepeated || !event.IsPrimary()) return;
+
+  auto& cover = *node->Get<Graphic>();
+  cover.touchable = false;
+  Node* below = Pointers::NodeUnder(event.position);
+  while (below && !below->Get<Button>()) below = below->Parent();
+  if (below) {
+    Pointers::Release(kHeldFinger, PointerEvent::Left, /*isCancelled=*/true);  // The last tap counts.
+    Pointers::Press(kHeldFinger, PointerEvent::Left, event.position);
+    myPressTime = FrameTime::realNow;
+  }
+  cover.touchable = true;
+}
+
+void TouchCover::Disabled() {
+  constexpr double kLongestWait = 1.5;  // seconds, after which a click would surprise
+  bool isLate = FrameTime::realNow - myPressTime > kLongestWait;
+  Pointers::Release(kHeldFinger, PointerEvent::Left, isLate);
+}

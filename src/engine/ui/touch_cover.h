@@ -1,0 +1,18 @@
+#pragma once
+// Lies over the screen while the player waits. A tap on it isn't lost: it presses the button below, as a finger would
+// that stays there, and the button is clicked when the cover goes.
+//
+//   {"name": "Blocker", "rect": {"fill": 0}, "Graphic": {}, "TouchCover": {}}
+
+#include "engine/ui/pointer.h"
+#include "engine/world.h"
+
+class TouchCover : public Component, public IPressHandler {
+ public:
+  void OnPointerDown(PointerEvent& event) override;
+  void Disabled() override;
+  COMPONENT(TouchCover, Component)
+
+ private:
+  double myPressTime = 0;  // of FrameTime::realNow
+};
