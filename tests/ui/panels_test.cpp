@@ -112,7 +112,7 @@ TEST_F(Panels, ATapWhileTheGameWaitsIsHeardAfterwards) {
   auto* panel = Make(R"({"rect": {"fill": 0}, "children": [
     {"name": "Buy", "rect": {"size": [100, 100], "position": [-200, 0]}, "Graphic": {}, "Button": {}},
     {"name": "Bag", "rect": {"size": [100, 100], "position": [200, 0]}, "Graphic": {}, "Button": {}}]})");
-  panel->SetParent(*scene->Child("LayerNormal"));
+  panel->SetParent(scene->Child("LayerNormal").get());
   for (auto* name : {"Buy", "Bag"})
     panel->Child(name)->Get<Button>()->OnClick.Add(this, [name] { sHeard += std::string(name) + " "; });
   auto waitAfterTapOn = [&](const char* name, double seconds) {

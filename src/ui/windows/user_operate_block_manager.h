@@ -20,8 +20,8 @@ class UserOperateBlockManager : public SceneInstance<UserOperateBlockManager> {
   int32_t myBlockCount = 0;
 };
 
-// Keeps touches from a screen while there is a reason to, but never for longer than `myOverTime`. The node that it shows
-// meanwhile is a TouchCover.
+// Keeps touches from a screen while there is a reason to, but never for longer than `myOverTime`. The node that it
+// shows meanwhile is a TouchCover.
 class UserOperateBlocker : public Component {
  public:
   float myOverTime = 5;  // seconds
