@@ -27,6 +27,7 @@ CameraSetting CameraSetting::Lerp(const CameraSetting& start, const CameraSettin
 void FollowCameraController::Created() {
   SetInstance();
   myCamera = node->Get<::Camera>();
+  // A tablet's screen is at least two thirds as high as it is wide.
   myIsPad = static_cast<float>(Screen::Height()) / static_cast<float>(Screen::Width()) >= 0.66f;
 }
 
@@ -92,7 +93,7 @@ float FollowCameraController::CalCameraDist() {
 }
 
 static float Glided(double start, float seconds) {
-  return seconds > 0 ? MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, 1) : 1;
+  return seconds > 0 ? MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, /*smooth=*/1) : 1;
 }
 
 // The point to follow. When it leaps, as at a return, the camera glides there within mySmoothMoveTime seconds.

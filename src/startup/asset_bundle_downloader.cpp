@@ -76,7 +76,7 @@ Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
   for (size_t i = 0; i < nodes.size(); ++i) {
     auto& node = nodes[i];
     ProgressEvent(static_cast<float>(i) / static_cast<float>(nodes.size()));
-    if (node.tempTag > ABMetaNode::Unchanged) {
+    if (node.tempTag > ABMetaNode::Unchanged) {  // changed or new; all others are no longer needed
       co_await DownloadMetaNode(node);
     } else {
       ABUtil::SafeDelete(ABUtil::ABFileName2CachePath(node.name));

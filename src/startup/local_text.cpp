@@ -23,9 +23,9 @@ void LocalText::SetKey(const Text& value) {
 
 void LocalText::RewriteAll() {
   for (auto* root : World::Roots()) {
-    for (auto* one : root->GetAll<LocalText>(true))
+    for (auto* one : root->GetAll<LocalText>(/*includeInactive=*/true))
       if (one->LabelText() == one->myWritten) one->Created();
-    for (auto* one : root->GetAll<LocalPicture>(true)) one->Created();
+    for (auto* one : root->GetAll<LocalPicture>(/*includeInactive=*/true)) one->Created();
   }
 }
 

@@ -60,6 +60,7 @@ Node* Template::FindForReference(std::string_view path) {
   auto found = Find(path);
   if (!found) return nullptr;
   static std::vector<Ref<Template>> kept;
+  // Nobody else holds a template that is asked for while none is being read, so it is kept for good.
   auto& uses = TemplateReading::all.empty() || sKeeping ? kept : TemplateReading::all.back()->uses;
   if (std::find(uses.begin(), uses.end(), found) == uses.end()) uses.push_back(found);
   return found->Root();

@@ -40,7 +40,7 @@ void MoveProphet::EachFrame() {
   if (!myRestrictingActions.empty()) return GoBack();
   if (!myMoving) return;
   float step = std::min(myMoveDist, FrameTime::delta * mySpeed);
-  DoMove(myMoveDir * step, true);
+  DoMove(myMoveDir * step, /*onGround=*/true);
   myMoveDist -= step;
   if (myMoveDist <= 0.01f) Stop();
 }

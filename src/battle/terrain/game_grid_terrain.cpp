@@ -66,7 +66,7 @@ void GameGridTerrain::UpdateGrid(const Map<int32_t, int32_t>& cells) {
 }
 
 void GameGridTerrain::UpdateGrid(int32_t grid, int32_t classId) {
-  if (!myApplied) return void(myGridTerrainDict[grid] = classId);
+  if (!myApplied) return void(myGridTerrainDict[grid] = classId);  // Apply will make the cell.
   ClearGrid(grid);
   if (!CreateGridTerrainEntity(grid, classId)) return;
   OnGridTerrainUpdated(grid);
@@ -209,7 +209,7 @@ using Burning = GridTerrainGrass::GridGrassState;
 
 void GridTerrainGrassFireEntity::Start() {
   GridTerrainEntity::Start();
-  if (auto grass = GrassObject()) grass->Fire(0);
+  if (auto grass = GrassObject()) grass->Fire(/*fastForward=*/0);
 }
 
 void GridTerrainGrassFireEntity::Refresh() {
