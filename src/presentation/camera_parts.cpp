@@ -53,6 +53,7 @@ void SmartCamera::EachFrame() {
 
 void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }
 
+// Lays the material over all that the camera has drawn.
 void DrawQua::Draw() {
   static SceneDrawer stage;
   CameraView flat;

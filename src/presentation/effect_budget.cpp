@@ -28,6 +28,7 @@ void LodLimited::Enabled() {
   auto state = static_cast<size_t>(ERenderLimiter::Instance().GetAllowState());
   myLastRefCount = myRefCounts[state];
   ERenderLimiter::Instance().OnAdd(myLastRefCount);
+  // The first of the three objects is always shown, and the last one only while few effects run.
   for (size_t i = 0; i < 3; ++i)
     if (myObjects[i]) myObjects[i]->SetActive(i < 3 - state);
 }

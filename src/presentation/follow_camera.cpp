@@ -49,6 +49,7 @@ void FollowCameraController::UpdateFollow() {
   if (!character) return;
   Weak<Node> old = std::exchange(myFollow, character->node);
   auto entity = character->myCharacterEntity();
+  // Another object may be followed in his place, such as his mount.
   if (int32_t other = entity ? me->GetFollowEntity(entity->PlayerID) : 0; other >= 1)
     if (auto object = GameObjectManager::Find<MyGameObject>(other)) myFollow = object->node;
   if (!(myFollow == old)) myPreFollowPos = (old ? old : myFollow)->Position();

@@ -87,6 +87,7 @@ void MySceneManager::OnPlayerConnect(bool enterLobby) {
   if (enterLobby && !MeSession::MainGame() && scene != myLobbyScene && scene != myLoginScene) EnterLobbyScene();
 }
 
+// The splash scene is on the screen. Behind it the scene that was asked for can load.
 void MySceneManager::OnSplashShow() {
   if (myTargetScene.empty()) return;
   auto scene = std::exchange(myTargetScene, {});

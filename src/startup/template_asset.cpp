@@ -33,6 +33,7 @@ Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::L
   myRoot = ReadTemplate(json, path);
   InUse()[myPath] = this;
   if (reading.uses.empty()) return;
+  // A copy of any node may outlive this template, and needs the templates that this one refers to.
   auto uses = New<Uses>();
   uses->templates = std::move(reading.uses);
   auto keep = [&](auto& self, Node& node) -> void {

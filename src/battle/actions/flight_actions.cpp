@@ -101,7 +101,7 @@ void CatchedByWeaponAction::StartImpl() {
   LateUpdateImpl();
 }
 
-// Puts the flying part back into its slot, after the weapon itself has moved in this frame.
+// Keeps what the weapon has caught in its slot, after the weapon itself has moved in this frame.
 void CatchedByWeaponAction::LateUpdateImpl() {
   if (!myCatchWeapon || IsEnd()) return;
   auto& slot = myCatchWeapon->myCatchSlot ? *myCatchWeapon->myCatchSlot : *myCatchWeapon->node;

@@ -148,6 +148,7 @@ void InBagAction::StartImpl() {
   ObjectNode()->SetLocalPosition({});
   ObjectNode()->SetLocalRotation(Quaternion::Identity());
   SetShown(false);
+  // Otherwise the item would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
 }
 void InBagAction::SetShown(bool shown) {

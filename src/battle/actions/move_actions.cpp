@@ -78,6 +78,7 @@ void NavMoveAction::StartImpl() {
   }
 }
 
+// Walks the present leg of the path from this point on. False if the leg has no length.
 bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
   auto& record = *myNavEntity;
   auto legIndex = static_cast<size_t>(myIndex);
@@ -88,6 +89,7 @@ bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
   return true;
 }
 
+// Once a leg of the path has been walked, the next one begins.
 void NavMoveAction::UpdateImpl() {
   auto& agent = *myCharacter->myMoveAgent;
   if (agent.myMoving) return;

@@ -80,6 +80,7 @@ void RideAction::StartImpl() {
     return EndNow(/*isBreak=*/true);
   }
   TakeSeat();
+  // Otherwise the rider would be destroyed together with his mount.
   myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   if (myRideEntity->Seat == kDriverSeat) {
     HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
@@ -221,6 +222,7 @@ void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
     myPlane->UpdatePos();
     MyPlane_OnPosUpdated();
   }
+  // A jump that doesn't follow the ground keeps the character from walking until its own end.
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
   if (!jump || jump->myActionEntity->NavMove) AllowMovement(myCharacter);
 }

@@ -75,7 +75,7 @@ void PutdownWeaponAction::StartImpl() {
 }
 void ThrowWeaponAction::StartImpl() {
   TimedAction::StartImpl();
-  myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, 0);
+  myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, /*layer=*/0);
   PlayRelease(myThrowEntity->Rot, myThrowEntity->EffectID);
   if (auto weapon = myCharacter->myEquipAgent->myWeapon) weapon->OnThrow(*this);
 }
@@ -103,6 +103,7 @@ void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
 void WeaponHeldAction::BindToOwner(int32_t characterId) {
   myCharacter = FindObject<MyCharacter>(characterId);
   myWeapon->SetOwner(myCharacter.get());
+  // Otherwise the weapon would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
     if (ObjectNode()->Parent()) PutOnBone();

@@ -80,8 +80,9 @@ void JoyStick::Release() {
 
 void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   myButton->SetLocalPosition(AtMost(offset, myRadiusView));
+  constexpr int32_t kBaseFollows = 1;
   auto options = MySettingManager::Instance();
-  if (offset.Length() > Radius() && options && options->JoyStickMode() == 1) MoveBaseToFinger(offset);
+  if (offset.Length() > Radius() && options && options->JoyStickMode() == kBaseFollows) MoveBaseToFinger(offset);
   myDirection->SetActive(true);
   myDirection->SetLocalRotation(
       Quaternion::Euler(0, 0, std::atan2(offset.y, offset.x) * 180 / std::numbers::pi_v<float>));
@@ -189,6 +190,7 @@ void JoystickVibible::UpdateVisible() {
   myVisible = visible;
   myContent->SetActive(visible);
   if (auto control = MyControlManager::Instance()) {
+    // The keys that move the character do nothing while the stick is hidden.
     for (auto key : {KeyCode::A, KeyCode::S, KeyCode::W, KeyCode::D, KeyCode::LeftArrow, KeyCode::DownArrow,
                      KeyCode::UpArrow, KeyCode::RightArrow})
       visible ? control->RemoveInterruptKey(key) : control->AddInterrputKey(key);

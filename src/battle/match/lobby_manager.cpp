@@ -170,7 +170,7 @@ static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
 void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   auto& me = *MeManager::Instance();
   Unblock();
-  if (!me.Game()) {
+  if (!me.Game()) {  // The match itself should have come before.
     ForgetGame();
     sMayResume = false;
     MyEventManager::OnEnterGameFailed();

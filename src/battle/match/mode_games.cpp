@@ -279,7 +279,8 @@ void MyGameChiji::UpdatePosionObj() {
   if (myEnd && myEndObj) myEndObj->SetActive(true);
   if (!myPosionObj) return LogUtils::Error("myPosionObj is null on MyGameChiji UpdatePosionObj");
   myPosionObj->SetActive(circle.shown && !myEnd);
-  myPosionObj->SetLocalScale(Radius + 0.2f);
+  constexpr float kMargin = 0.2f;  // world units by which the ring is wider than the circle
+  myPosionObj->SetLocalScale(Radius + kMargin);
   myPosionObj->SetPosition(Center);
 }
 

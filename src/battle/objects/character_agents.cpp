@@ -131,7 +131,7 @@ void BodyAgent::RemoveTmpBody() {
 // ---- bones
 
 static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
-  Text name = bone.name;
+  Text name = bone.name;  // It counts without the spaces around it.
   name.erase(name.find_last_not_of(" \t") + 1).erase(0, name.find_first_not_of(" \t"));
   map[name] = &bone;
   for (auto* child : bone.Children())
@@ -193,6 +193,7 @@ Weak<MyGameObject> PickAgent::FindNearEntity() const {
 
 void PickAgent::EachFrame() {
   auto nearest = FindNearEntity();
+  // An object that has gone reads as none, too, so WasSet tells whether there has been one.
   if (nearest == myPickableObj && nearest.WasSet() == myPickableObj.WasSet()) return;
   myPickableObj = nearest;
   OnPickableUpdate();

@@ -25,6 +25,7 @@ void SoundAgent::Created() {
 }
 
 const SoundAgent::Clips* SoundAgent::ClipsOf(CharacterSoundType type) const {
+  // in the order of CharacterSoundType
   const Clips* clips[] = {&myDamageSounds, &myAttackSounds,       &myKillSounds,
                           &myDieSounds,    &myMeSkillSounds,      &myEnemySkillSounds,
                           &myIdleSounds,   &myMeSmallSkillSounds, &myEnemySmallSkillSounds};

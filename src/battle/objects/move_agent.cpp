@@ -159,6 +159,7 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
 
 // ---- the move object
 
+// The move object walks on the navigation mesh in the character's place, and his model follows it.
 void MoveAgent::InstanceMoveObj() {
   if (!myMoveEnable || !myMoveObjPrefab) return;
   if (myMoveObj) myMoveObj->Destroy();

@@ -32,6 +32,7 @@ void MoveProphet::Move(const Vector3& dir, float dist, float speed) {
 void MoveProphet::Stop() { myMoving = false; }
 void MoveProphet::SetSpeed(float speed) { mySpeed = speed; }
 
+// Puts the ghost back to its character.
 void MoveProphet::GoBack() {
   if (myCharacter) node->SetPosition(myCharacter->node->Position());
 }

@@ -310,6 +310,8 @@ void WeaponShield::UpdateShieldState() {
   ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);
 }
 
+// `quality` is what the shield still bears. With a BrokenEffect, a broken one is as strong as before once it has cooled
+// down.
 void WeaponShield::OnBreakShield(int32_t quality, float cd) {
   DoCd(cd);
   auto effect = DamageEffect;
@@ -368,6 +370,7 @@ void WeaponBall::HideBallArrow() {
 void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
   auto* flight = AsKickFlight(action);
   if (!flight) return HideBallArrow();
+  // The arrow marks where the ball will land.
   ShowBallArrow(flight->myWeaponFlyEntity->StartPos + flight->myRot * Vector3{0, 0, flight->myWeaponFlyEntity->Dist});
   StopPulls();
   flight->OnLand.Add(this, &WeaponBall::OnLandHandler);

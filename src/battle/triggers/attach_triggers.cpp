@@ -374,6 +374,7 @@ void AttachObjectTrigger::Withdraw() {
     manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
 }
 
+// Starts the effects with which the object goes, once.
 void AttachObjectTrigger::PlayFadeoutEffects() {
   if (run.letGo) return;
   run.letGo = true;

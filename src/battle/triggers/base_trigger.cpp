@@ -206,6 +206,7 @@ void BaseTrigger::ReplaceOnSource(const ClassInfo& kind) {
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   manager->NotifyStartObjectMutexTrigger(*this, mySourceKind = &kind);
+  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }
 

@@ -219,7 +219,7 @@ void CameraStaticTrigger::OnTriggerEnd() {
     mySource()->SetRotation(run.source->rot);
     mySource()->SetLocalScale(run.source->scale);
   }
-  if (MatchCamera()) MatchCamera()->Observe({});
+  if (MatchCamera()) MatchCamera()->Observe({});  // follows the usual one again
 }
 
 // The camera stands still, and glides back while the effect fades out.
