@@ -99,7 +99,7 @@ static float Glided(double start, float seconds) {
 
 // The point to follow. When it leaps, as at a return, the camera glides there within mySmoothMoveTime seconds.
 Vector3 FollowCameraController::GlideTarget(Vector3 target) {
-  constexpr float kLeapSpeed = 20;
+  constexpr float kLeapSpeed = 20;  // world units a second
   if (myMoveStart && FrameTime::now - myMoveStartTime >= mySmoothMoveTime) {
     myMoveStart = false;
   } else if (!myMoveStart && myAllowSmoothMove &&

@@ -21,6 +21,7 @@ void LocalText::SetKey(const Text& value) {
   Created();
 }
 
+// A label whose text was set by code since stays as it is.
 void LocalText::RewriteAll() {
   for (auto* root : World::Roots()) {
     for (auto* one : root->GetAll<LocalText>(/*includeInactive=*/true))

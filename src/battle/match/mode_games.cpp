@@ -69,6 +69,7 @@ void MyGameTeamMine::InitImpl() {
   Game_OnMineCompleteUpdate(game.CompleteFactionId);  // somebody may hold the goal already when the player comes back
 }
 
+// That side has enough gems now, and shines until it loses some. Below 0: none has.
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == myPreCompleteFaction) fixture->StopFactionEffect();

@@ -15,6 +15,7 @@ void AnimationControllerBase::Created() {
   CharacterPart::Created();
   if (!myAnimator) myAnimator = node->GetBelow<Animator>(/*includeInactive=*/true);
   if (!myParamBool.IsAbsent() || !myAnimator || !myAnimator->table) return;
+  // A template that lists no bool parameters means all that it doesn't list as numbers.
   for (auto& [name, value] : myAnimator->table->parameters)
     if (!myParamInt.contains(name) && !myParamFloat.contains(name)) myParamBool.push_back(name);
 }

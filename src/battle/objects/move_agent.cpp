@@ -257,10 +257,12 @@ Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
   myTurning = angle >= 0.01f;
   float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
+  // Half a turn has no nearer side, so it always goes the same way round.
   float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
   // The server tells the turns of other characters only now and then. They turn smoothly, as jumps would look like
   // jerks.
-  if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / 0.15f);
+  constexpr float kShortestTurn = 0.15f;  // seconds
+  if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / kShortestTurn);
   for (float elapsed = 0; myTurning; co_await NextFrame()) {
     elapsed += FrameTime::delta;
     float turned = std::min(elapsed * turnSpeed, angle);

@@ -215,5 +215,6 @@ void BaseTrigger::ReplaceInScene(const ClassInfo& kind, bool immediate) {
   auto before = manager->GetMutexTrigger(&kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   manager->NotifyStartMutexTrigger(*this, mySceneKind = &kind, immediate);
+  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }

@@ -102,6 +102,7 @@ TriggerHelper::Nodes& TriggerHelper::SortByDist(Weak<Node> go, Nodes& list) {
   return list;
 }
 
+// First the nearest to `go`, then the nearest to that one, and so on. Empties `list`.
 TriggerHelper::Nodes TriggerHelper::SortOneByOne(Weak<Node> go, Nodes& list) {
   if (!go) return list;
   Nodes chain = Empty;
