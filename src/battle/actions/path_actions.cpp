@@ -38,6 +38,7 @@ void TrackMoveAction::Release() {
 
 void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
+  // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
   StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
   record.NavMove ? StartFrom(*myCharacter, StartPos, myRestored) : BlockMovement(myCharacter);

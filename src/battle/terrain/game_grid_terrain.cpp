@@ -225,7 +225,7 @@ void GridTerrainGrassAshEntity::Start() {
 void GridTerrainGrassAshEntity::Refresh() {
   auto grass = GrassObject();
   if (!grass || grass->myState == Burning::Ash) return;
-  if (grass->myState != Burning::Fire) grass->Fire(grass->FireTime);
+  if (grass->myState != Burning::Fire) grass->Fire(/*fastForward=*/grass->FireTime);  // burnt down at once
   if (Info->Duration > 0) grass->Grow(TimeManager::CalcTimeElapsed(StartTime));
 }
 
