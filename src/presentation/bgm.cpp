@@ -16,6 +16,7 @@ void BgmManager::Created() {
   myOriginGroup = myAudioSource->group;
 }
 
+// `def`: the clip becomes the screen's own music, to which ResumeDef comes back.
 void BgmManager::Play(const Ref<AudioClip>& clip, float volume, float fadeoutTime, float fadeinTime, bool loop,
                       const Ref<AudioMixerGroup>& group, bool def) {
   myTarget = {clip, volume, fadeoutTime, fadeinTime, loop, group};
@@ -45,7 +46,7 @@ void BgmManager::StartTarget() {
 void BgmManager::Fadeout(float time, Callback<void()> callback) {
   Run(myFade, Fade(myFadeValue, 0, myFadeValue * time, std::move(callback)));
 }
-void BgmManager::Fadein(float time) { Run(myFade, Fade(0, 1, time, {})); }
+void BgmManager::Fadein(float time) { Run(myFade, Fade(/*from=*/0, /*to=*/1, time, /*callback=*/{})); }
 void BgmManager::UpdateVolume() { myAudioSource->volume = myVolume * myFadeValue; }
 
 Routine BgmManager::Fade(float from, float to, float time, Callback<void()> callback) {
@@ -73,7 +74,7 @@ void Bgm::Play() {
   auto player = BgmManager::Instance();
   if (!player) return;
   if (!myClip) return player->Fadeout(myFadeoutTime);
-  player->Play(myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, !myResumeOnEnd);
+  player->Play(myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }
 
 void BgmList::Started() { Play(); }
@@ -90,7 +91,7 @@ void BgmList::Play() {
   float volume = 1;
   GetClip(clip, volume);
   if (auto player = BgmManager::Instance())
-    player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, !myResumeOnEnd);
+    player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }
 
 Routine BgmList::NextBgm() {
@@ -103,7 +104,8 @@ void ButtonBgm::Created() {
 }
 
 void ButtonBgm::HandleOnClick() {
-  if (auto player = BgmManager::Instance()) player->Play(myClip, myVolume, 0, 0, /*loop=*/false, myGroup, myDef);
+  if (auto player = BgmManager::Instance())
+    player->Play(myClip, myVolume, /*fadeoutTime=*/0, /*fadeinTime=*/0, /*loop=*/false, myGroup, myDef);
 }
 
 void UIBgm::Play() {

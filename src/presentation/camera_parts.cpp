@@ -30,6 +30,7 @@ void FitScreenFOV::ApplyFitScreenFOV() {
   if (myPreWidth == Screen::Width() && myPreHeight == Screen::Height()) return;
   myPreWidth = Screen::Width();
   myPreHeight = Screen::Height();
+  // On a screen wider than myBaseRatio the view only gets smaller if myFitLongNarrow is set.
   float factor = std::max(myBaseRatio / Screen::Aspect(), myFitLongNarrow ? 0.f : 1.f);
   (myCamera->orthographic ? myCamera->orthographicSize : myCamera->fieldOfView) = factor * myBaseFOV;
 }
@@ -52,6 +53,7 @@ void SmartCamera::EachFrame() {
 
 void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }
 
+// Lays the material over all that the camera has drawn.
 void DrawQua::Draw() {
   static SceneDrawer stage;
   CameraView flat;

@@ -12,6 +12,7 @@ ERenderLimiter& ERenderLimiter::Instance() {
 void ERenderLimiter::OnAdd(int32_t refCount) { myCount += refCount; }
 void ERenderLimiter::OnRem(int32_t refCount) { myCount -= refCount; }
 
+// How much a new effect may show, by how many run: 0 everything, 1 less, 2 only what matters.
 int32_t ERenderLimiter::GetAllowState() const {
   constexpr int32_t LEVEL_DATA[3][2] = {{12, 17}, {8, 12}, {5, 8}};
   auto& [less, least] = LEVEL_DATA[std::clamp(Level, 0, 2)];
@@ -27,6 +28,7 @@ void LodLimited::Enabled() {
   auto state = static_cast<size_t>(ERenderLimiter::Instance().GetAllowState());
   myLastRefCount = myRefCounts[state];
   ERenderLimiter::Instance().OnAdd(myLastRefCount);
+  // The first of the three objects is always shown, and the last one only while few effects run.
   for (size_t i = 0; i < 3; ++i)
     if (myObjects[i]) myObjects[i]->SetActive(i < 3 - state);
 }

@@ -5,11 +5,11 @@ REGISTER_COMPONENT(SpeedScaledObj)
 REGISTER_COMPONENT(ParticleNumberSetter)
 
 void ParticleUtils::ParticleScalePrepare(Node& node) {
-  for (auto* one : node.GetAll<ParticleSystem>(true)) one->scaling = ParticleScaling::Hierarchy;
+  for (auto* one : node.GetAll<ParticleSystem>(/*includeInactive=*/true)) one->scaling = ParticleScaling::Hierarchy;
 }
 
 void ParticleUtils::ScaleParticleDistance(Node& node, float scale) {
-  for (auto* one : node.GetAll<ParticleSystem>(true)) one->lifetime = one->lifetime * scale;
+  for (auto* one : node.GetAll<ParticleSystem>(/*includeInactive=*/true)) one->lifetime = one->lifetime * scale;
 }
 
 void EffectRangeAdjuster::Created() { myCurRange = myDefRange; }

@@ -27,6 +27,7 @@ CameraSetting CameraSetting::Lerp(const CameraSetting& start, const CameraSettin
 void FollowCameraController::Created() {
   SetInstance();
   myCamera = node->Get<::Camera>();
+  // A tablet's screen is at least two thirds as high as it is wide.
   myIsPad = static_cast<float>(Screen::Height()) / static_cast<float>(Screen::Width()) >= 0.66f;
 }
 
@@ -48,6 +49,7 @@ void FollowCameraController::UpdateFollow() {
   if (!character) return;
   Weak<Node> old = std::exchange(myFollow, character->node);
   auto entity = character->myCharacterEntity();
+  // Another object may be followed in his place, such as his mount.
   if (int32_t other = entity ? me->GetFollowEntity(entity->PlayerID) : 0; other >= 1)
     if (auto object = GameObjectManager::Find<MyGameObject>(other)) myFollow = object->node;
   if (!(myFollow == old)) myPreFollowPos = (old ? old : myFollow)->Position();
@@ -92,12 +94,12 @@ float FollowCameraController::CalCameraDist() {
 }
 
 static float Glided(double start, float seconds) {
-  return seconds > 0 ? MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, 1) : 1;
+  return seconds > 0 ? MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, /*smooth=*/1) : 1;
 }
 
 // The point to follow. When it leaps, as at a return, the camera glides there within mySmoothMoveTime seconds.
 Vector3 FollowCameraController::GlideTarget(Vector3 target) {
-  constexpr float kLeapSpeed = 20;
+  constexpr float kLeapSpeed = 20;  // world units a second
   if (myMoveStart && FrameTime::now - myMoveStartTime >= mySmoothMoveTime) {
     myMoveStart = false;
   } else if (!myMoveStart && myAllowSmoothMove &&

@@ -45,6 +45,7 @@ void LightWeightRoot::UpdateGlossyEnvColor() { Shader::Globals().SetColor("_Glos
 
 void LightWeightRoot::UpdateLightColor() {
   if (!myMainLight) return;
+  // Lights are authored as sRGB.
   auto linear = [](float c) { return c <= 0.04045f ? c / 12.92f : std::pow((c + 0.055f) / 1.055f, 2.4f); };
   auto [r, g, b, a] = myMainLight->color;
   float by = myMainLight->intensity;

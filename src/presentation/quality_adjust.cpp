@@ -21,7 +21,9 @@ REGISTER_COMPONENT(ForceRenderRate)
 
 namespace {
 
+// For each quality level: the share of the resolution, the most detailed shaders, and the limit of effects.
 constexpr std::array<QualityAdjust::LevelConfigData, 4> kQuality{{{1, 100, 2}, {1, 250, 1}, {1, 400, 0}, {1, 400, 0}}};
+// For each shadow level, the members of ShadowConfigData.
 constexpr std::array<QualityAdjust::ShadowConfigData, 3> kShadows{
     {{false, false, false, false}, {true, false, false, true}, {true, true, true, false}}};
 

@@ -66,6 +66,8 @@ ShaderEffect::Materials* ShaderEffectHelper::FindOwnMaterials(const Renderer& re
   return found == myData.end() ? nullptr : &found->mySrcMats;
 }
 
+// Lets the newest effect draw the renderer. `switchShader`: another kind of effect, or none, was there before, so the
+// materials must be made anew.
 void ShaderEffectHelper::Apply(RendererData& data, bool switchShader) {
   auto& shown = data.renderer->materials;
   for (size_t i = 0; i < std::min(shown.size(), data.mySrcMats.size()); ++i) {
@@ -83,6 +85,7 @@ void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
   if (!data) data = &myData.emplace_back(RendererData{se->myRender});
   if (data->mySrcMats.empty()) data->mySrcMats = data->shown = se->myRender->materials;
   bool switchShader = data->ses.empty() || data->ses.back()->Kind() != se->Kind();
+  // Within a group the newest effect of a kind replaces the older ones. Those without a group lie on each other.
   if (se->myGroupID != -1) {
     std::erase_if(data->ses, [&](auto& older) {
       return older->myDestroyed = older->Kind() == se->Kind() && older->myGroupID == se->myGroupID;
@@ -127,7 +130,7 @@ Ref<T> Make(const Weak<Renderer>& renderer, F fill = [](T&) {}) {
   return effect;
 }
 
-// A copy of an effect's material that keeps the colour, the outline and these textures of the model's own.
+// A copy of the effect's material `shape`, with the colour, the outline and these textures of the model's `own` one.
 Ref<Material> Dressed(const Ref<Material>& shape, const Material& own,
                       std::initializer_list<const char*> textures = {}) {
   auto copy = shape->Copy();
@@ -139,6 +142,7 @@ Ref<Material> Dressed(const Ref<Material>& shape, const Material& own,
   return copy;
 }
 
+// The same with the main texture of the model, which its shader may call its albedo map.
 Ref<Material> WithMainTexture(const Ref<Material>& shape, const Material& own) {
   auto copy = Dressed(shape, own);
   if (auto texture = own.GetTexture(own.HasProperty("_MainTex") ? "_MainTex" : "_AlbedoMap"))

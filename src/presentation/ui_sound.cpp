@@ -150,7 +150,7 @@ void EnableSound::Disabled() {
   if (auto player = SoundManager::Instance(); myLoop && player && player->myAudioSource->clip == myClip) player->Stop();
 }
 
-void DisableSound::Disabled() { PlaySound(false); }
+void DisableSound::Disabled() { PlaySound(/*loop=*/false); }
 
 void WindowPopupSound::OnOpen() {
   After(0.1, [this] { PlaySound(myLoop); });

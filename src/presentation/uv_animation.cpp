@@ -32,9 +32,9 @@ void UVAnimation::Apply() {
     myRunning = false;
     return;
   }
-  auto* place = myRenderer->shaderValues.Find("_MainTex_ST");
-  if (!place && !myRenderer->materials.empty()) place = myRenderer->materials[0]->Find("_MainTex_ST");
-  auto at = [](Vector2 range, float part) { return range.x + (range.y - range.x) * part; };
-  myRenderer->shaderValues.SetTextureOffset("_MainTex", {at(myRangeX, myOffset.x), at(myRangeY, myOffset.y)},
-                                            place ? Vector2{place->vector.r, place->vector.g} : Vector2{1, 1});
+  auto* tiling = myRenderer->shaderValues.Find("_MainTex_ST");
+  if (!tiling && !myRenderer->materials.empty()) tiling = myRenderer->materials[0]->Find("_MainTex_ST");
+  auto within = [](Vector2 range, float part) { return range.x + (range.y - range.x) * part; };
+  myRenderer->shaderValues.SetTextureOffset("_MainTex", {within(myRangeX, myOffset.x), within(myRangeY, myOffset.y)},
+                                            tiling ? Vector2{tiling->vector.r, tiling->vector.g} : Vector2{1, 1});
 }

@@ -14,7 +14,11 @@ int32_t KeyOf(VisualFieldManager::Coordinate cell) {
   return static_cast<int32_t>(half(cell.x) << 16 | half(cell.z));
 }
 
-float ViewHeight(float distance, float fieldOfView) { return distance * 2 * std::tan(fieldOfView / 2 * 0.017453292f); }
+// How much a camera sees from bottom to top at that distance. `fieldOfView` is in degrees.
+float ViewHeight(float distance, float fieldOfView) {
+  constexpr float kRadians = 0.017453292f;  // in a degree
+  return distance * 2 * std::tan(fieldOfView / 2 * kRadians);
+}
 
 }  // namespace
 

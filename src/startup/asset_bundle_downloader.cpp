@@ -76,7 +76,7 @@ Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
   for (size_t i = 0; i < nodes.size(); ++i) {
     auto& node = nodes[i];
     ProgressEvent(static_cast<float>(i) / static_cast<float>(nodes.size()));
-    if (node.tempTag > ABMetaNode::Unchanged) {
+    if (node.tempTag > ABMetaNode::Unchanged) {  // changed or new; all others are no longer needed
       co_await DownloadMetaNode(node);
     } else {
       ABUtil::SafeDelete(ABUtil::ABFileName2CachePath(node.name));
@@ -113,6 +113,7 @@ Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
 Routine AssetBundleDownloader::DownloadMetaNode(const ABMetaNode& node) {
   for (int tries = 1;; ++tries) {
     WebAnswer answer = co_await WebRequest::Get(ABUtil::ABFileName2RemotePath(node.name), TIMEOUT_DL_META_NODE);
+    // The server has the file, but nothing is in it. Another try wouldn't help.
     if (!answer.IsError() && answer.body.empty())
       throw UpdateError(LanguageManager::GetText("下载更新错误, 请确保网络连接正常后重试"));
     if (answer.IsError() || !Guard([&] { AssetPackage::Check(answer.body, node.hash); })) {

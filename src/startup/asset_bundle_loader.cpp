@@ -30,6 +30,7 @@ Ref<AssetPackage> AssetBundleLoader::DoLoadAssetBundle(const Text& name) {
   }
 }
 
+// Deletes a damaged package from the cache, so that the next update loads it anew. What came with the app stays.
 void AssetBundleLoader::Discard(const Text& name) {
   auto path = ABUtil::ABFileName2CachePath(name);
   if (myParser->GetBundleMeta(name)->abpath == path) ABUtil::SafeDelete(path);

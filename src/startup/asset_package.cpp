@@ -87,6 +87,7 @@ std::vector<std::string_view> AssetPackage::Names() const {
 }
 
 const AssetPackage::Entry* AssetPackage::Find(std::string_view name) const {
+  // Build has sorted the entries by name.
   auto at = std::lower_bound(myEntries.begin(), myEntries.end(), name,
                              [&](auto& entry, std::string_view wanted) { return Name(entry) < wanted; });
   return at != myEntries.end() && Name(*at) == name ? &*at : nullptr;

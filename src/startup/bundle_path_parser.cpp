@@ -8,6 +8,8 @@ constexpr std::string_view kAssetRoot = "assets/";
 
 Ptr<const BundleMeta> BundlePathParser::GetBundleMeta(std::string_view name) const { return myBundleMetas.Find(name); }
 
+// Finds out where each package lies, and in which one each asset. The first character of a package's name tells its
+// kind (see ab_util.h).
 void BundlePathParser::Init(const PackageManifest& targetManifest, const ABMetaNodes& cachingABs) {
   myBundleMetas = Empty;
   myResourceMetas = Empty;

@@ -20,7 +20,8 @@ Routine ChannelManager::StartLoadServerList() {
     if (source.find("://") == source.npos) {
       text = source.empty() ? Text() : ResouceUtils::LoadAppFile(source);
     } else {
-      MyWWW www(source + "?vs" + std::to_string(RandomUtils::Range(0, 100'000)), 3, 6);
+      // With a new number in its address, no proxy answers with an old list.
+      MyWWW www(source + "?vs" + std::to_string(RandomUtils::Range(0, 100'000)), /*retryTimes=*/3, /*timeout=*/6);
       co_await www.WaitForLoaded();
       error = std::move(www.error);
       text = error.empty() ? std::move(www.text) : Text();  // not the page that tells of an error

@@ -10,6 +10,7 @@ REGISTER_COMPONENT(HotUpdateUI)
 namespace {
 
 Text SizeText(int64_t size) {
+  // The web server may not tell any sizes. The server list then says about how much it is.
   if (size < 1) size = ChannelManager::CurrentServer().updateSize;
   bool large = size > HotUpdateUI::MbSize;
   return std::to_string(size / (large ? HotUpdateUI::MbSize : 1024)) + (large ? "M" : "K");
@@ -54,6 +55,7 @@ void HotUpdateUI::OnSuccess() {
 }
 
 void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, FeedBack feedBack) {
+  // Without hot fixes (disableHotFix) only the built-in assets are loaded, so there is nothing to ask the player.
   if (downloadCount == 0 || ChannelManager::CurrentServer().disableHotFix)
     return feedBack->FeedBack(/*continueDownload=*/true);
   auto* notice = ChannelManager::CurrentServer().showUpdateConfirm ? HotFixNotice() : nullptr;

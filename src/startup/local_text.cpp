@@ -21,11 +21,12 @@ void LocalText::SetKey(const Text& value) {
   Created();
 }
 
+// A label whose text was set by code since stays as it is.
 void LocalText::RewriteAll() {
   for (auto* root : World::Roots()) {
-    for (auto* one : root->GetAll<LocalText>(true))
+    for (auto* one : root->GetAll<LocalText>(/*includeInactive=*/true))
       if (one->LabelText() == one->myWritten) one->Created();
-    for (auto* one : root->GetAll<LocalPicture>(true)) one->Created();
+    for (auto* one : root->GetAll<LocalPicture>(/*includeInactive=*/true)) one->Created();
   }
 }
 

@@ -36,6 +36,7 @@ void MySceneManager::AddPreviousScene(const std::string& scene) {
   if (myPreviousScenes.size() > kMaxPreviousScenes) myPreviousScenes.pop_front();
 }
 
+// Whether the player has come from the login scene since he was last in the lobby.
 bool MySceneManager::IsJustLogin() const {
   for (auto scene = myPreviousScenes.rbegin(); scene != myPreviousScenes.rend(); ++scene)
     if (*scene == myLoginScene || *scene == myLobbyScene) return *scene == myLoginScene;
@@ -59,7 +60,7 @@ void MySceneManager::EnterLoginScene() {
 
 // The result's scene and the match's don't fit into the memory of a small device together.
 void MySceneManager::EnterGameCompleteScene() {
-  constexpr int64_t kSmall = 1024;
+  constexpr int64_t kSmall = 1024;  // megabytes
   if (DeviceMemory < kSmall && EndedGame() == Ended::Other)
     LoadSceneWithSplash(myGameCompleteScene);
   else
@@ -86,6 +87,7 @@ void MySceneManager::OnPlayerConnect(bool enterLobby) {
   if (enterLobby && !MeSession::MainGame() && scene != myLobbyScene && scene != myLoginScene) EnterLobbyScene();
 }
 
+// The splash scene is on the screen. Behind it the scene that was asked for can load.
 void MySceneManager::OnSplashShow() {
   if (myTargetScene.empty()) return;
   auto scene = std::exchange(myTargetScene, {});

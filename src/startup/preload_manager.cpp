@@ -28,6 +28,7 @@ void PreloadManager::NeededTemplates::UnloadExcept(const NeededTemplates& kept) 
 void PreloadManager::Created() { SetInstance(); }
 
 void PreloadManager::Started() {
+  // With each of these pictures its whole atlas is loaded.
   for (auto* sprite : {"item/560", "weaponGame/311"}) ResourceManager::LoadSprite(sprite);
 }
 
@@ -46,6 +47,7 @@ PreloadManager::NeededTemplates PreloadManager::TemplatesOfMatch() const {
   return needs;
 }
 
+// `weaponLimitList` holds the class ids of the weapons that this match is limited to.
 void PreloadManager::StartMatch(int32_t gameClassId, const List<int32_t>& weaponLimitList,
                                 const std::vector<PlayerWeapons>& players) {
   myDependenceInfo = DependenceConfig::GameDependenceDict.Get(gameClassId);

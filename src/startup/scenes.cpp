@@ -12,6 +12,8 @@ namespace {
 
 constexpr auto kSurvivor = "Survivor";
 
+// Puts a scene into the world. Nodes with the tag "Survivor" stay when the next scene is loaded, so those that are
+// there already are left out.
 void Build(const Node& shape) {
   auto scene = shape.CopyAsTemplate();
   for (auto* child : std::vector(scene->Children())) {

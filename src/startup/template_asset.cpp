@@ -33,6 +33,7 @@ Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::L
   myRoot = ReadTemplate(json, path);
   InUse()[myPath] = this;
   if (reading.uses.empty()) return;
+  // A copy of any node may outlive this template, and needs the templates that this one refers to.
   auto uses = New<Uses>();
   uses->templates = std::move(reading.uses);
   auto keep = [&](auto& self, Node& node) -> void {
@@ -60,6 +61,7 @@ Node* Template::FindForReference(std::string_view path) {
   auto found = Find(path);
   if (!found) return nullptr;
   static std::vector<Ref<Template>> kept;
+  // Nobody else holds a template that is asked for while none is being read, so it is kept for good.
   auto& uses = TemplateReading::all.empty() || sKeeping ? kept : TemplateReading::all.back()->uses;
   if (std::find(uses.begin(), uses.end(), found) == uses.end()) uses.push_back(found);
   return found->Root();

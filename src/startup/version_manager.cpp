@@ -91,6 +91,7 @@ List<Text> VersionManager::GetReleaseNotes() {
   return notes;
 }
 
+// The notes with the key "releasenotes_1.2" are for all versions that begin with 1.2.
 bool VersionManager::IsMatchReleaseNotes(std::string_view releaseNotes, std::string_view version) {
   constexpr std::string_view kPrefix = "releasenotes_";
   std::string left(releaseNotes);

@@ -14,6 +14,7 @@ List<Ref<BaseAction>> NewestFirst(const List<Ref<BaseAction>>& actions) {
   return {std::make_reverse_iterator(actions.end()), std::make_reverse_iterator(actions.begin())};
 }
 
+// Whether a running action ends when another one with this behaviour towards it starts.
 bool Ends(ActionBehaviour behaviour) {
   using enum ActionBehaviour;
   return behaviour == Immediate || behaviour == Discard || behaviour == Merge;
@@ -45,7 +46,7 @@ void ActionAgent::DoAction(const Ref<BaseAction>& action) {
     auto byType = StateMutexManager::GetBehaviour(running->myType(), action->myType());
     if (Ends(byType) || Ends(StateMutexManager::GetBehaviour(running->mySubType(), action->mySubType()))) {
       running->myEndInfo = FindEndInfo(*action, running->myCookie());
-      EndAction(*running, bool(running->myEndInfo), action.get());
+      EndAction(*running, /*isBreak=*/bool(running->myEndInfo), action.get());
     } else if (byType == ActionBehaviour::Pause) {
       PauseAction(*action, *running);
     }
@@ -75,10 +76,11 @@ bool ActionAgent::IsDiscard(MyActionType type, MySubActionType subType) const {
 // Ends all that runs, and starts what the handler's records list.
 void ActionAgent::RefreshActions() {
   auto handler = std::exchange(myHandler, nullptr);  // the handler keeps the records of the actions
-  for (auto& action : NewestFirst(myCurrentActionList)) EndAction(*action, false);
+  for (auto& action : NewestFirst(myCurrentActionList)) EndAction(*action, /*isBreak=*/false);
   myHandler = handler;
   if (!handler) return;
   for (auto& entity : List(handler->Actions)) {
+    // An action that has just been started may have ended this one.
     if (!entity || !handler->Actions.contains(entity)) continue;
     auto action = ActionUtils::CreateActionByEntity(entity, *this);
     if (!action) continue;
@@ -102,7 +104,7 @@ void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAc
 }
 
 void ActionAgent::EndActionByCookie(int32_t cookie, bool isbreak) {
-  if (cookie < 0) return;
+  if (cookie < 0) return;  // It would be an action that the client has begun by itself.
   if (auto action = GetActionByCookie(cookie))
     EndAction(*action, isbreak);
   else
@@ -133,34 +135,37 @@ void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
     if (typeList.contains(action->myType())) continue;
     // The actions that it has paused stay paused.
     std::erase_if(myPauses, [&](auto& pause) { return action == pause.by; });
-    EndAction(*action, true);
+    EndAction(*action, /*isBreak=*/true);
   }
 }
 
 void ActionAgent::ClearAction() {
-  while (!IsCurrentIdle()) EndAction(*myCurrentActionList.front(), true);
+  while (!IsCurrentIdle()) EndAction(*myCurrentActionList.front(), /*isBreak=*/true);
   if (!myHandler) return;
   for (auto& record : myHandler->Actions)
     if (record) record->Handler = nullptr;
   myHandler->Actions.clear();
 }
 
+// The object leaves the match. Its actions are dropped without their EndImpl, but listeners hear that they have ended.
 void ActionAgent::OnRemove() {
   myRemoved = true;
   for (auto& action : TakeAll()) {
-    action->Abandon(false);
-    FireActionEnd(*action, true);
+    action->Abandon(/*withScene=*/false);
+    FireActionEnd(*action, /*isBreak=*/true);
   }
 }
 
+// The object goes with its scene. Nobody is told any more.
 void ActionAgent::Destroyed() {
   ClearListener();
   for (auto& action : TakeAll()) {
-    action->Abandon(true);
+    action->Abandon(/*withScene=*/true);
     action->EndWeakReferences();
   }
 }
 
+// Empties the lists, and gives what has been running, the newest first.
 List<Ref<BaseAction>> ActionAgent::TakeAll() {
   myCurrentActionTypeDict.clear();
   myPauses.clear();
@@ -197,6 +202,7 @@ void ActionAgent::CountType(MyActionType type, int32_t change) {
   if ((myCurrentActionTypeDict[type] += change) <= 0) myCurrentActionTypeDict.erase(type);
 }
 
+// `action` pauses `actionPaused` until it ends itself.
 void ActionAgent::PauseAction(BaseAction& action, BaseAction& actionPaused) {
   myPauses.push_back({&action, &actionPaused});
   if (!actionPaused.myPaused) {
@@ -222,11 +228,11 @@ void ActionAgent::CheckEndPauseAction(BaseAction& action) {
 
 void ActionAgent::EachFrame() {
   for (size_t i = myCurrentActionList.size(); i-- > 0;) {
-    if (i >= myCurrentActionList.size()) continue;
+    if (i >= myCurrentActionList.size()) continue;  // One update may end several actions.
     Ref<BaseAction> action = myCurrentActionList[i];
     action->UpdateAction();
     if (action->IsEnd() || !action->ShouldEnd()) continue;
-    EndAction(*action, false);
+    EndAction(*action, /*isBreak=*/false);
     myActionStateChanged = true;
   }
 }

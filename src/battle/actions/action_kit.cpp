@@ -22,7 +22,7 @@ void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak) {
   if (auto* agent = ActionAgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
 }
 void EndPartnerAction(MyGameObject* object, MyActionType type) {
-  if (auto* agent = ActionAgentOf(object)) agent->EndActionByType(type, true);
+  if (auto* agent = ActionAgentOf(object)) agent->EndActionByType(type, /*isBreak=*/true);
 }
 
 void BlockMovement(const Weak<MyCharacter>& character) {

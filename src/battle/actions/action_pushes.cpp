@@ -32,7 +32,7 @@ GAME_PUSH(GAME_ACTION_END, MsgGameActionEnd)
 
 static void MsgGameActionEndList(Game&, const ActionEndListMsg& msg) {
   if (auto* agent = ActionAgentOf(FindObject(msg.EntityId)))
-    for (auto& endInfo : msg.EndInfoList) agent->EndActionByEndInfo(endInfo, true);
+    for (auto& endInfo : msg.EndInfoList) agent->EndActionByEndInfo(endInfo, /*isBreak=*/true);
 }
 GAME_PUSH(GAME_ACTION_END_LIST, MsgGameActionEndList)
 

@@ -62,6 +62,7 @@ void OperEndFall::DoOperation() {
   request->EndPos = me->node->Position();
   request->ActionCookie = fall->myCookie();
   GameNetUtils::GameRPC(ReqType::GAME_END_FALL, request, IgnoreError, [](const ActionEndResponse& rep) {
+    // This ends the fall itself. The character may have left the match by now.
     EndPartnerAction(MeManager::MainCharacter().get(), rep.ActionCookie);
   });
 }

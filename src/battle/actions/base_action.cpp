@@ -15,6 +15,7 @@ void LogExceptions(const BaseAction& action, const char* name, F step) {
   }
 }
 
+// Whether so many seconds have passed. A time below 0 never ends.
 bool IsUp(float time, int64_t startTime) { return time >= 0 && TimeManager::CalcTimeElapsed(startTime) >= time; }
 
 }  // namespace
@@ -93,8 +94,8 @@ void BaseAction::EndNow(bool isBreak) { myActionAgent->EndAction(*this, isBreak)
 Node* BaseAction::ObjectNode() const { return myObject->node; }
 
 TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<TriggerParams> param) const {
-  return TriggerManager::ExecuteTrigger(triggerId, ObjectNode(), ObjectNode(), {}, std::move(param), nullptr,
-                                        fastForward);
+  return TriggerManager::ExecuteTrigger(triggerId, ObjectNode(), ObjectNode(), /*parentObj=*/{}, std::move(param),
+                                        /*parentTrigger=*/nullptr, fastForward);
 }
 
 void BaseAction::RedirectObservers(const MyCharacter& viewer, int32_t entityId) {
@@ -124,7 +125,7 @@ void CharacterTimedAction::UpdateImpl() {
   if (IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
 
-void ImmediateAction::StartImpl() { EndNow(false); }
+void ImmediateAction::StartImpl() { EndNow(/*isBreak=*/false); }
 void SwitchAction::StartImpl() {
   TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();

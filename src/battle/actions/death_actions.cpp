@@ -36,14 +36,14 @@ void DieAction::AwardAnger() {
   auto* killer = FindObject<MyCharacter>(myDieEntity->SourceInfo.Id);
   if (killer && killer->GetFaction() != myCharacter->GetFaction()) {
     auto& entity = *killer->myCharacterEntity();
-    entity.AddAnger(Formula::GetKillAnger(entity.PropDict, myDieEntity->PropDictBeforeDie), true);
+    entity.AddAnger(Formula::GetKillAnger(entity.PropDict, myDieEntity->PropDictBeforeDie), /*fireAddAnger=*/true);
   }
   if (int32_t skillId = myDieEntity->SkillClassId; skillId >= 1) {
     auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
     if (!skill || !skill->AddDieAnger) return;
   }
   auto& victim = *myCharacter->myCharacterEntity();
-  victim.AddAnger(Formula::GetDieAnger(victim.PropDict), true);
+  victim.AddAnger(Formula::GetDieAnger(victim.PropDict), /*fireAddAnger=*/true);
 }
 
 void DieAction::PlayDeath() {
@@ -93,5 +93,5 @@ void ReliveAction::StartImpl() {
     }
     PlayEffect(record.EffectId);
   }
-  EndNow(false);
+  EndNow(/*isBreak=*/false);
 }

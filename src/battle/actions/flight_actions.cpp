@@ -69,7 +69,7 @@ void WeaponDropAction::StartImpl() {
   auto* source = FindObject(myWeaponDropActionEntity->SourceId);
   Vector3 start = source ? source->node->Position() : myWeaponDropActionEntity->SourcePos;
   Place(*myObject, {start.x, myPlace.pos.y, start.z}, myPlace.rot);
-  myEffect = PlayHopTo(*ObjectNode(), myPlace, 2);
+  myEffect = PlayHopTo(*ObjectNode(), myPlace, /*seconds=*/2);
   if (myEffect) return;
   Place(*myObject, myPlace.pos, myPlace.rot);
   myShouldEnd = true;
@@ -101,7 +101,7 @@ void CatchedByWeaponAction::StartImpl() {
   LateUpdateImpl();
 }
 
-// Puts the flying part back into its slot, after the weapon itself has moved in this frame.
+// Keeps what the weapon has caught in its slot, after the weapon itself has moved in this frame.
 void CatchedByWeaponAction::LateUpdateImpl() {
   if (!myCatchWeapon || IsEnd()) return;
   auto& slot = myCatchWeapon->myCatchSlot ? *myCatchWeapon->myCatchSlot : *myCatchWeapon->node;
@@ -109,10 +109,12 @@ void CatchedByWeaponAction::LateUpdateImpl() {
 }
 
 void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
-  if (myCatchWeapon && myCatchWeapon != myWeapon && !IsEnd()) myWeapon->SetScale(myCatchWeapon->GetScale(), false);
+  if (myCatchWeapon && myCatchWeapon != myWeapon && !IsEnd())
+    myWeapon->SetScale(myCatchWeapon->GetScale(), /*smooth=*/false);
 }
 
 void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
+  // Who is thrown stays where he is, and so does an object whose end the server tells without a place.
   bool thrown = myCharacter && IsActionOfType(nextAction, MyActionType::KnockFly);
   if (!thrown && (EndPose() || !myEndInfo))
     PlaceAtEnd(*myObject, EndPose(),
@@ -133,6 +135,7 @@ void CatchedByWeaponAction::Release() {
 
 // ---- a weapon's part
 
+// Takes the part off the weapon, so that it flies by itself, and starts the effect on it.
 void WeaponPartAction::DetachPart(int32_t effectId) {
   myFlyPart = myWeapon->myFlyPart;
   if (!myFlyPart) return;
@@ -225,7 +228,7 @@ void WeaponPartBackAction::UpdateImpl() {
 // ---- whom it catches and pulls
 
 void CatchedByWeaponPartAction::StartImpl() {
-  if (myCharacter) myCharacter->myAnimationController->OnCatched("");
+  if (myCharacter) myCharacter->myAnimationController->OnCatched(/*postfix=*/"");
   BlockMovement(myCharacter);
   myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
@@ -243,7 +246,8 @@ void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
   if (myCatchPreEnd) {
     float part = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
-    myObject->DoSetPosition(Vector3::Lerp(myPreEndFromPos, myWeapon->GetPartPos(), MathUtils::SmoothPercent(part, 1)));
+    myObject->DoSetPosition(
+        Vector3::Lerp(myPreEndFromPos, myWeapon->GetPartPos(), MathUtils::SmoothPercent(part, /*smooth=*/1)));
   } else if (auto slot = myWeapon->myCatchSlot) {
     Place(*myObject, slot->Position(), slot->Rotation());
   }

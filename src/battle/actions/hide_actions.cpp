@@ -15,8 +15,10 @@ void HideAction::StartImpl() {
     SetState(oldWeapon, HideState::Show);
     SetState(newWeapon, HideState::Hide);
   });
-  myActionAgent->OnActionStart.Add(this, [this](Node*, BaseAction& action) { ShowWeaponDuring(action, true); });
-  myActionAgent->OnActionEnd.Add(this, [this](Node*, BaseAction& action, bool) { ShowWeaponDuring(action, false); });
+  myActionAgent->OnActionStart.Add(this,
+                                   [this](Node*, BaseAction& action) { ShowWeaponDuring(action, /*running=*/true); });
+  myActionAgent->OnActionEnd.Add(
+      this, [this](Node*, BaseAction& action, bool) { ShowWeaponDuring(action, /*running=*/false); });
 }
 
 void HideAction::Release() {

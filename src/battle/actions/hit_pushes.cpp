@@ -25,19 +25,22 @@ void Cure(const HitParticipant& target, const HitParticipant& source, int32_t va
   target.battle->HandleOnCure(source.battle, value);
 }
 
+// `angers`: the target gains anger by it.
 void ApplyDamage(const HitParticipant& target, int32_t damage, ChangeHpType type, bool angers) {
   target.battle->SetHp(std::max(0, target.battle->GetHp() - damage), type);
   if (angers && target.character && damage > 0)
     target.character->myCharacterEntity()->AddAnger(Formula::GetDamageAnger(damage, target.battle->GetBattlePropDict()),
-                                                    true);
+                                                    /*fireAddAnger=*/true);
 }
 
 void AngerAttacker(const HitParticipant& target, const HitParticipant& source, int32_t damage) {
   if (!source.character || source.battle->GetFaction() == target.battle->GetFaction()) return;
   auto attacker = source.character->myCharacterEntity();
-  attacker->AddAnger(Formula::GetAttackAnger(damage, target.battle->GetBattlePropDict(), attacker->PropDict), true);
+  attacker->AddAnger(Formula::GetAttackAnger(damage, target.battle->GetBattlePropDict(), attacker->PropDict),
+                     /*fireAddAnger=*/true);
 }
 
+// `animated`: the target shows its animation of being hit.
 void TellDamage(Game& game, const HitParticipant& target, const HitParticipant& source, int32_t damage, bool animated) {
   game.OnDamage(target.object, source.battle ? source.object : nullptr, damage);
   target.battle->HandleOnDamage(source.battle, damage, animated);
@@ -58,7 +61,7 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target
   auto facing = msg.Dir.LengthSquared() > 0.001f ? Quaternion::LookRotation(msg.Dir) : Quaternion::Identity();
   auto param = TriggerParams::Of({{"hit_pos", msg.Pos}, {"hit_rotation", facing}});
   if (target.battle) param->Set("hp", target.battle->GetHp());
-  Node* targetNode = target.battle ? target.node : CreateTemporaryNode("hit tmp object", {msg.Pos}, 3);
+  Node* targetNode = target.battle ? target.node : CreateTemporaryNode("hit tmp object", {msg.Pos}, /*seconds=*/3);
   auto play = [&](auto effect, Node* parent = nullptr) {
     T::ExecuteTrigger(effect, targetNode, source.node, parent, param);
   };
@@ -96,9 +99,11 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
   if (scenario)
     for (auto& name : hit.DestroyTriggerNames) scenario->GetNamedTrigger(name).End();
   ShowHit(msg, hit, target, source, scenario);
-  if (scenario && target.character && target.battle->GetHp() <= 0) scenario->PlayKillEffect(*target.character, {});
+  if (scenario && target.character && target.battle->GetHp() <= 0)
+    scenario->PlayKillEffect(*target.character, /*param=*/{});
   game.OnHit(
       {msg.SourceId, msg.TargetId, msg.SkillId, msg.SkillClassId, msg.HitIndex, msg.Pos, msg.Dir, msg.DamageValue});
+  // The hit may end an effect of the skill, such as the missile that has struck.
   if (auto end = msg.UserObject.As<EndClientTrigger>(); end && scenario) scenario->EndSkillClientTrigger(end->Id);
 }
 GAME_PUSH(GAME_HIT, MsgGameHit)
@@ -110,8 +115,8 @@ static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
   if (msg.HitType != HitType::Damage) {
     Cure(target, source, msg.DamageValue, msg.ChangeHpType);
   } else {
-    ApplyDamage(target, msg.DamageValue, msg.ChangeHpType, true);
-    TellDamage(game, target, source, msg.DamageValue, true);
+    ApplyDamage(target, msg.DamageValue, msg.ChangeHpType, /*angers=*/true);
+    TellDamage(game, target, source, msg.DamageValue, /*animated=*/true);
   }
   TriggerManager::ExecuteTrigger(msg.EffectId, target.node, source.node);
 }

@@ -58,7 +58,7 @@ void AccessoryWearedAction::EndImpl(bool isBreak, BaseAction*) {
   myAccessory->myOwner = nullptr;
   Detach(isBreak);
 }
-void AccessoryWearedAction::ClearOnDestroy() { Detach(true); }
+void AccessoryWearedAction::ClearOnDestroy() { Detach(/*isBreak=*/true); }
 void AccessoryWearedAction::Detach(bool isBreak) {
   myAccessory->SetVisible(true);
   myAccessory->DoTakeOff();
@@ -114,6 +114,7 @@ void ItemTrackAction::ClearOnDestroy() {
   LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
 }
 
+// Hangs the item on the bone that is nearest to where it has hit, and keeps it turned as it was towards that bone.
 void ItemHookAction::StartImpl() {
   auto& record = *myHookAction;
   auto* character = FindObject<MyCharacter>(record.HookObj);
@@ -143,10 +144,11 @@ void InBagAction::StartImpl() {
   // The bag has the item already if both were received with the match.
   bool listed = cell && cell->Entities.contains(myObject->myEntity->Id);
   if (!listed) owner.AddToBag(*myObject->myEntity, myActionEntity->BagIndex);
-  ObjectNode()->SetParent(myCharacter->node, false);
+  ObjectNode()->SetParent(myCharacter->node, /*keepWorld=*/false);
   ObjectNode()->SetLocalPosition({});
   ObjectNode()->SetLocalRotation(Quaternion::Identity());
   SetShown(false);
+  // Otherwise the item would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
 }
 void InBagAction::SetShown(bool shown) {
@@ -158,9 +160,9 @@ void InBagAction::SetShown(bool shown) {
 void InBagAction::EndImpl(bool, BaseAction*) {
   ClearOnDestroy();
   SetShown(true);
-  ObjectNode()->SetParent(nullptr, false);
+  ObjectNode()->SetParent(nullptr, /*keepWorld=*/false);
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
-  if (auto endPose = EndPose()) PutOut(*myObject, *endPose, true);
+  if (auto endPose = EndPose()) PutOut(*myObject, *endPose, /*hop=*/true);
 }
 void InBagAction::ClearOnDestroy() {
   if (!myCharacter) return;
@@ -173,9 +175,10 @@ void UseItemAction::StartImpl() {
   auto& record = *myUseItemEntity;
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(record.TargetPos - ObjectNode()->Position()));
   if (record.EffectId < 1) return;
-  myEffect = TriggerManager::ExecuteTrigger(
-      record.EffectId, ObjectNode(), CreateTemporaryNode("UseItemTarget", {record.TargetPos}, 3), {},
-      TriggerParams::Of({{"random_seed", RecordStartTime()}}), nullptr, SecondsSinceStart());
+  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(),
+                                            CreateTemporaryNode("UseItemTarget", {record.TargetPos}, /*seconds=*/3),
+                                            /*parentObj=*/{}, TriggerParams::Of({{"random_seed", RecordStartTime()}}),
+                                            /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 // Ends the effect only if the use is broken off during its casting time. Otherwise the effect plays on.
 void UseItemAction::EndImpl(bool, BaseAction*) {

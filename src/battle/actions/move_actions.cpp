@@ -24,15 +24,16 @@ void EndTurn(MyCharacter& character, const BaseAction* next) {
 
 // ---- walking
 
-void MoveAction::StartImpl() { Walk(0, 0, 0, 0, {}); }
+void MoveAction::StartImpl() { Walk(/*acc=*/0, /*dec=*/0, /*startSpd=*/0, /*nSpd=*/0, /*nDir=*/{}); }
 void AccMoveAction::StartImpl() {
   auto& record = myEntity.To<AccMoveActionEntity>();
   Walk(record.Acc, record.Dec, record.StartSpd, record.NSpd, record.NDir);
 }
 
 void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, const Vector3& nDir) {
-  constexpr float kEndless = 10000;
+  constexpr float kEndless = 10000;  // world units
   auto& record = myEntity.To<MoveActionEntity>();
+  // The player's own walk has begun when he moved the stick.
   if (record.UserMove && IsSteered(myCharacter)) return;
   myCharacter->myMoveAgent->Move(record.StartPos, record.Dir.Normalized(), kEndless, Formula::Int2Float(record.Speed),
                                  acc, dec, startSpd, nSpd, nDir, RecordStartTime(),
@@ -42,10 +43,11 @@ void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, cons
 void MoveAction::EndImpl(bool, BaseAction* nextAction) {
   auto stop = myEndInfo.As<MoveActionEndInfo>();
   if (WalksOn(nextAction)) return;
+  // The player's own stop has been shown already. A slide goes on from the walk.
   if (stop ? stop->UserStop && IsSteered(myCharacter) : IsActionOfType(nextAction, MyActionType::Slide)) return;
   Stop(*myCharacter);
   auto& agent = *myCharacter->myMoveAgent;
-  if (stop && agent.CanTurn()) agent.Turn(stop->Rot * Vector3{0, 0, 1}, -1);
+  if (stop && agent.CanTurn()) agent.Turn(stop->Rot * Vector3{0, 0, 1}, /*turnSpeed=*/-1);
 }
 
 void SlideAction::StartImpl() {
@@ -76,6 +78,7 @@ void NavMoveAction::StartImpl() {
   }
 }
 
+// Walks the present leg of the path from this point on. False if the leg has no length.
 bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
   auto& record = *myNavEntity;
   auto legIndex = static_cast<size_t>(myIndex);
@@ -86,6 +89,7 @@ bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
   return true;
 }
 
+// Once a leg of the path has been walked, the next one begins.
 void NavMoveAction::UpdateImpl() {
   auto& agent = *myCharacter->myMoveAgent;
   if (agent.myMoving) return;
@@ -101,7 +105,7 @@ void NavMoveAction::EndImpl(bool, BaseAction* nextAction) {
 // ---- turning
 
 void TurnAction::StartImpl() {
-  if (IsMainCharacter(myCharacter)) return;
+  if (IsMainCharacter(myCharacter)) return;  // He has turned when the player asked for it.
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
 void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }

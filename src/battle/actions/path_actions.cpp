@@ -18,7 +18,7 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
 }
 // Moves the character until a wall stops him.
 void Shove(MyCharacter& character, Vector3& from, const Vector3& to) {
-  character.myMoveAgent->DoMove(to - std::exchange(from, to), true, true);
+  character.myMoveAgent->DoMove(to - std::exchange(from, to), /*onGround=*/true, /*allowSplit=*/true);
 }
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
 
@@ -38,6 +38,7 @@ void TrackMoveAction::Release() {
 
 void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
+  // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
   StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
   record.NavMove ? StartFrom(*myCharacter, StartPos, myRestored) : BlockMovement(myCharacter);
@@ -213,11 +214,12 @@ void LinearFlyAction::StartImpl() {
   myObject->SetRotation(PoseAt(record, MissedSeconds()).rot);
   if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
-    myCharacter->myAnimationController->CrossFade("gun", 0.15f, 0, 0);
+    myCharacter->myAnimationController->CrossFade("gun", /*transitionDuration=*/0.15f, /*layer=*/0,
+                                                  /*fastForwardTime=*/0);
     myCharacter->myAnimationController->SetParamBool("gun", true);
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
-  if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, false, true);
+  if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
   if (myRestored) myDist = flown;
 }
 void LinearFlyAction::UpdateImpl() {
@@ -231,13 +233,14 @@ void LinearFlyAction::UpdateImpl() {
   auto& agent = *myCharacter->myMoveAgent;
   agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
   float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
-  agent.DoMove(myDir * step, false, true);
+  agent.DoMove(myDir * step, /*onGround=*/false, /*allowSplit=*/true);
   myDist += step;
   myShouldEnd = step >= left || record.Speed <= 0;
 }
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
   myObject->SetRotation(myLinearFlyEntity->Rot);
-  myCharacter->myMoveAgent->DoMove({0, -2, 0}, false, false);  // draws his model back to his feet
+  // This draws his model back to his feet.
+  myCharacter->myMoveAgent->DoMove({0, -2, 0}, /*onGround=*/false, /*allowSplit=*/false);
   myCharacter->myAnimationController->SetParamBool("gun", false);
 }
 void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
@@ -291,6 +294,7 @@ void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   if (auto endPose = EndPose()) Place(*myObject, endPose->Pos, endPose->Rot);
 }
 
+// Moves that are running go on from the new place, by the records that the server has sent for them.
 void TransferAction::StartImpl() {
   auto& record = myEntity.To<TransferActionEntity>();
   bool moving = false;

@@ -23,6 +23,8 @@ void ReturnControls(const Weak<MyCharacter>& other, bool buttons) {
   if (buttons && me->MyControlCharacter() == other) me->SetMyControlCharacter(nullptr);
 }
 
+constexpr int32_t kDriverSeat = 0;  // seat of the rider who steers the mount
+
 }  // namespace
 
 // ---- control
@@ -32,7 +34,7 @@ void ControlAction::StartImpl() {
   myBeenControlCharacter = FindObject<MyCharacter>(myControlEntity->BeenControlCharacterId);
   if (!myBeenControlCharacter) {
     LogUtils::Error("ControlAction start failed, been control character == null");
-    return EndNow(true);
+    return EndNow(/*isBreak=*/true);
   }
   HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
   RedirectObservers(*myCharacter, myControlEntity->BeenControlCharacterId);
@@ -41,6 +43,8 @@ void ControlAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(info.ControllerEffectId, ObjectNode(), myBeenControlCharacter->node);
 }
 
+// The player gets, or loses, the character who controls another one: stick and buttons then go to that one, or come
+// back.
 void ControlAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, const Weak<MyCharacter>& newChar) {
   if (newChar != myCharacter && oldChar != myCharacter) return;
   auto steered = newChar == myCharacter ? myBeenControlCharacter : nullptr;
@@ -49,19 +53,19 @@ void ControlAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, c
 }
 
 void ControlAction::Release() {
-  myActionAgent->EndActionByCookie(myControlEntity->ControllerStatusCookie, true);
+  myActionAgent->EndActionByCookie(myControlEntity->ControllerStatusCookie, /*isBreak=*/true);
   if (auto* other = RunningAs<BeenControlAction>(myBeenControlCharacter, myControlEntity->BeenControlActionCookie))
     other->TryEnd();
-  ReturnControls(myBeenControlCharacter, true);
+  ReturnControls(myBeenControlCharacter, /*buttons=*/true);
 }
 
 void BeenControlAction::StartImpl() { myController = FindObject<MyCharacter>(myBeenControlEntity->ControllerId); }
 bool BeenControlAction::TryEnd() {
-  EndNow(false);
+  EndNow(/*isBreak=*/false);
   return true;
 }
 void BeenControlAction::Release() {
-  myActionAgent->EndActionByCookie(myBeenControlEntity->BeenControlStatusCookie, true);
+  myActionAgent->EndActionByCookie(myBeenControlEntity->BeenControlStatusCookie, /*isBreak=*/true);
   EndPartnerAction(FindObject(myBeenControlEntity->ControllerId), myBeenControlEntity->ControlActionCookie);
 }
 
@@ -73,18 +77,19 @@ void RideAction::StartImpl() {
   myBeenRideCharacter = FindObject<MyCharacter>(myRideEntity->BeenRideCharacterId);
   if (!myBeenRideCharacter) {
     LogUtils::Error("RideAction start failed, been ride character == null");
-    return EndNow(true);
+    return EndNow(/*isBreak=*/true);
   }
   TakeSeat();
+  // Otherwise the rider would be destroyed together with his mount.
   myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
-  if (myRideEntity->Seat == 0) {
+  if (myRideEntity->Seat == kDriverSeat) {
     HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
     MeManager::Instance()->OnCharacterUpdated.Add(this, &RideAction::HandleMeCharacterUpdated);
   }
   RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
   auto& animation = *myCharacter->myAnimationController;
   animation.UpdateWeaponPostfix();
-  animation.CrossFade(animation.AnimName("idle"), 0, 0, 0);
+  animation.CrossFade(animation.AnimName("idle"), /*transitionDuration=*/0, /*layer=*/0, /*fastForwardTime=*/0);
 
   auto& mount = *myBeenRideCharacter->myCharacterEntity();
   auto& info = mount.CharacterInfo()->RideInfo;
@@ -107,7 +112,7 @@ void RideAction::TakeSeat() {
   auto& info = myBeenRideCharacter->myCharacterEntity()->CharacterInfo()->RideInfo;
   if (info.RideBone.HasIndex(seat)) myRiderSlot = myBeenRideCharacter->myAttachAgent->getBone(info.RideBone[seatIndex]);
   if (!myRiderSlot) myRiderSlot = myBeenRideCharacter->node;
-  ObjectNode()->SetParent(myRiderSlot.get(), false);
+  ObjectNode()->SetParent(myRiderSlot.get(), /*keepWorld=*/false);
   ObjectNode()->SetLocalPosition(info.RidePos.HasIndex(seat) ? info.RidePos[seatIndex] : Vector3());
   ObjectNode()->SetLocalRotation(Quaternion::Euler(info.RideRot.HasIndex(seat) ? info.RideRot[seatIndex] : Vector3()));
 }
@@ -118,6 +123,7 @@ void RideAction::MyBeenRideCharacter_OnPropUpdated(CharacterEntity& mount) {
   if (myRiderSlot) myRiderSlot->SetLocalScale(scale > 0 ? 1 / scale : 1);
 }
 
+// The player gets, or loses, the character who steers the mount.
 void RideAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, const Weak<MyCharacter>& newChar) {
   if (newChar == myCharacter || oldChar == myCharacter)
     MeManager::Instance()->SetMyMoveCharacter(newChar == myCharacter ? myBeenRideCharacter : nullptr);
@@ -128,13 +134,13 @@ void RideAction::Release() {
   ObjectNode()->SetParent(nullptr);
   PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   AllowMovement(myCharacter);
-  myActionAgent->EndActionByCookie(record.RiderStatusCookie, true);
+  myActionAgent->EndActionByCookie(record.RiderStatusCookie, /*isBreak=*/true);
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   if (auto* ridden = RunningAs<BeenRideAction>(myBeenRideCharacter, record.BeenRideActionCookie)) {
     ridden->myBeenRideEntity->RemoveRider(record.Seat, myObject->myEntity->Id);
     ridden->TryEnd();
   }
-  if (record.Seat == 0) ReturnControls(myBeenRideCharacter, false);
+  if (record.Seat == kDriverSeat) ReturnControls(myBeenRideCharacter, /*buttons=*/false);
 }
 
 // ---- the mount
@@ -148,6 +154,7 @@ void BeenRideAction::StartImpl() {
   BeenRideActionEntity_OnSeatUpdated(*myBeenRideEntity);
 }
 
+// The riders show the same steps as their mount.
 void BeenRideAction::HandleSetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float speed) {
   for (int32_t id : myBeenRideEntity->RiderIds)
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider)
@@ -158,6 +165,7 @@ void BeenRideAction::HandleStopRunAnim() {
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider) rider->myMoveAgent->StopRunAnim();
 }
 
+// Another character may steer now: the one in the first seat.
 void BeenRideAction::BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& record) {
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
@@ -176,9 +184,10 @@ void BeenRideAction::CurrentRider_OnPropUpdated(CharacterEntity& rider) {
     mount.AddActionProp(myCookie(), {{PropType::Scale, scale - Formula::FLOAT_SCALE}});
 }
 
+// Ends unless somebody still sits on the mount.
 bool BeenRideAction::TryEnd() {
   if (std::ranges::any_of(myBeenRideEntity->RiderIds, [](int32_t id) { return id >= 1; })) return false;
-  EndNow(false);
+  EndNow(/*isBreak=*/false);
   return true;
 }
 
@@ -187,7 +196,7 @@ void BeenRideAction::Release() {
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
   myCharacter->myAnimationController->UpdateWeaponPostfix();
-  myActionAgent->EndActionByCookie(record.BeenRideStatusCookie, true);
+  myActionAgent->EndActionByCookie(record.BeenRideStatusCookie, /*isBreak=*/true);
   for (size_t seat = 0; seat < std::min(record.RiderIds.size(), record.RideActionCookies.size()); ++seat)
     if (record.RiderIds[seat] > 0) EndPartnerAction(FindObject(record.RiderIds[seat]), record.RideActionCookies[seat]);
 }
@@ -196,7 +205,7 @@ void BeenRideAction::Release() {
 
 void RidePlaneAction::StartImpl() {
   myPlane = FindObject<PlaneObject>(myRideEntity->PlaneId);
-  if (!myPlane) return EndNow(true);
+  if (!myPlane) return EndNow(/*isBreak=*/true);
   auto& aboard = myPlane->myPlaneEntity()->CharacterList;
   if (!aboard.contains(myObject->myEntity->Id)) aboard.push_back(myObject->myEntity->Id);
   myPlane->OnPosUpdated.Add(this, [this](auto&&) { MyPlane_OnPosUpdated(); });
@@ -213,6 +222,7 @@ void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
     myPlane->UpdatePos();
     MyPlane_OnPosUpdated();
   }
+  // A jump that doesn't follow the ground keeps the character from walking until its own end.
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
   if (!jump || jump->myActionEntity->NavMove) AllowMovement(myCharacter);
 }
@@ -246,7 +256,7 @@ void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
 
 void CatchedAction::StartImpl() {
   if (!myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
-    myCharacter->myAnimationController->OnCatched("");
+    myCharacter->myAnimationController->OnCatched(/*postfix=*/"");
   BlockMovement(myCharacter);
   myCatchCharacter = FindObject<MyCharacter>(myCatchedEntity->CatchCharacterId);
   myEffect = PlayEffect(myCatchedEntity->EffectId, SecondsSinceStart());

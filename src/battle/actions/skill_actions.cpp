@@ -79,6 +79,7 @@ void SkillAction::UpdateImpl() {
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
     bool goesOn = !myActionAgent->myHandler;  // the runner is being refreshed, and starts the action again
+    // For the skill of a weapon EndWeaponSkill starts the cool-down.
     if (myWeaponId < 1 && !goesOn) myCharacter->DoCd(GetSkillID());
     if (!goesOn) EndScenario(isBreak);
     if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
@@ -88,12 +89,13 @@ void SkillAction::EndImpl(bool isBreak, BaseAction*) {
 }
 
 void SkillAction::ClearOnDestroy() {
-  EndScenario(true);
-  EndWeaponSkill(true);
+  EndScenario(/*isBreak=*/true);
+  EndWeaponSkill(/*isBreak=*/true);
 }
 
+// Tells the skill in the scene that its action is over.
 void SkillAction::EndScenario(bool isBreak) {
-  if (mySkillScenario && !mySkillScenario->myActionEnd) mySkillScenario->NotifyEnd(0, isBreak);
+  if (mySkillScenario && !mySkillScenario->myActionEnd) mySkillScenario->NotifyEnd(/*delay=*/0, isBreak);
 }
 
 // A strike that is broken off while it winds up costs no cool-down.

@@ -17,8 +17,8 @@ void StatusAction::StartImpl() {
     auto param = TriggerParams::Of();
     AddTriggerParam(*param);
     auto* source = FindObject(record.SourceInfo.Id);
-    myEffect = TriggerManager::ExecuteTrigger(record.EffectID, ObjectNode(), source ? source->node : ObjectNode(), {},
-                                              param, nullptr, SecondsSinceStart());
+    myEffect = TriggerManager::ExecuteTrigger(record.EffectID, ObjectNode(), source ? source->node : ObjectNode(),
+                                              /*parentObj=*/{}, param, /*parentTrigger=*/nullptr, SecondsSinceStart());
   }
   if (!myGlobalEffect && record.UseGlobalEffect)
     myGlobalEffect = PlayEffect(TriggerManager::GetStatusTrigger(myType()), SecondsSinceStart());
@@ -67,9 +67,10 @@ void SyncStatusAction::StartImpl() {
       this, &SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated);
   mySourceCharacter->myActionAgent->OnActionStart.Add(this, &SyncStatusAction::SourceCharacter_OnActionStart);
   myCharacter->myCharacterEntity()->OnAddAnger.Add(this, &SyncStatusAction::MyCharacterEntity_OnAddAnger);
-  myEffect = TriggerManager::ExecuteTrigger(mySyncActionEntity->EffectId, mySourceCharacter->node, ObjectNode(), {},
+  myEffect = TriggerManager::ExecuteTrigger(mySyncActionEntity->EffectId, mySourceCharacter->node, ObjectNode(),
+                                            /*parentObj=*/{},
                                             TriggerParams::Of({{"status_level", mySyncActionEntity->SyncLevel}}),
-                                            nullptr, SecondsSinceStart());
+                                            /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 
 void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
@@ -77,7 +78,7 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
   Share(AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
-    mySourceCharacter->myCharacterEntity()->AddAnger(value, false);
+    mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
   });
 }
@@ -176,7 +177,7 @@ void CoveredByBubbleAction::StartImpl() {
   StartPos = ObjectNode()->Position();
 }
 void CoveredByBubbleAction::UpdateImpl() {
-  constexpr float kGlideTime = 1.f / 6;
+  constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble
   StatusAction::UpdateImpl();
   if (!myBubble) return;
   Vector3 target = myBubble->node->Position();
@@ -302,7 +303,7 @@ void AttachAction::UpdateImpl() {
 void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   LandAtEnd(*myCharacter, EndPose());
-  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, false);
+  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);
   myCharacter->SetVisible(true, VisibleFlag::ATTACH);
   AllowMovement(myCharacter);
   EndPartnerAction(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);

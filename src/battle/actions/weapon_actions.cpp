@@ -27,7 +27,7 @@ void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   if (entity.Weapon == myArmWeaponActionEntity->WeaponId ||
       !myCharacter->myEquipAgent->myWeapon) {  // otherwise the character holds another weapon by now
-    entity.Weapon = -1;
+    entity.Weapon = -1;                        // none
     myCharacter->myEquipAgent->SetWeapon(nullptr);
     myCharacter->myAnimationController->UpdateWeaponPostfix();
     entity.RemoveWeaponProp();
@@ -42,7 +42,7 @@ void SpareWeaponAction::StartImpl() {
   myCharacter->myEquipAgent->SetSpareWeapon(myWeapon.get());
 }
 void SpareWeaponAction::EndImpl(bool, BaseAction*) {
-  myCharacter->myCharacterEntity()->SpareWeapon = -1;
+  myCharacter->myCharacterEntity()->SpareWeapon = -1;  // none
   myCharacter->myEquipAgent->SetSpareWeapon(nullptr);
 }
 void SpareWeaponAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponSpared); }
@@ -51,7 +51,8 @@ void AimAction::StartImpl() {
   myWeapon = FindObject<WeaponAim>(myAimActionEntity->WeaponId);
   auto& animation = *myCharacter->myAnimationController;
   if (!myWeapon->myAnimParameter.empty()) animation.SetParamBool(myWeapon->myAnimParameter, true);
-  if (!myWeapon->myAnimStateName.empty()) animation.CrossFade(myWeapon->myAnimStateName, 0, 0, 0);
+  if (!myWeapon->myAnimStateName.empty())
+    animation.CrossFade(myWeapon->myAnimStateName, /*transitionDuration=*/0, /*layer=*/0, /*fastForwardTime=*/0);
 }
 void AimAction::EndImpl(bool, BaseAction*) {
   if (myWeapon && !myWeapon->myAnimParameter.empty())
@@ -59,6 +60,7 @@ void AimAction::EndImpl(bool, BaseAction*) {
 }
 void AimAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponAim); }
 
+// Turns the character, and plays the record's effect; without one, that of any throw.
 void WeaponReleaseAction::PlayRelease(const Quaternion& rot, int32_t effectId) {
   myCharacter->myMoveAgent->SetRotation(rot);
   if (effectId > 0)
@@ -73,7 +75,7 @@ void PutdownWeaponAction::StartImpl() {
 }
 void ThrowWeaponAction::StartImpl() {
   TimedAction::StartImpl();
-  myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, 0);
+  myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, /*layer=*/0);
   PlayRelease(myThrowEntity->Rot, myThrowEntity->EffectID);
   if (auto weapon = myCharacter->myEquipAgent->myWeapon) weapon->OnThrow(*this);
 }
@@ -101,6 +103,7 @@ void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
 void WeaponHeldAction::BindToOwner(int32_t characterId) {
   myCharacter = FindObject<MyCharacter>(characterId);
   myWeapon->SetOwner(myCharacter.get());
+  // Otherwise the weapon would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
     if (ObjectNode()->Parent()) PutOnBone();
@@ -124,14 +127,15 @@ void WeaponHeldAction::DropWeapon() {
   } else {
     myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }
-  myWeapon->UpdateGameObjectScale(false);
+  myWeapon->UpdateGameObjectScale(/*smooth=*/false);
 }
 
 void WeaponArmedAction::StartImpl() {
   BindToOwner(myArmedActionEntity->CharacterId);
-  myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, [this](CharacterEntity&) { UpdateWeaponScale(false); });
+  myCharacter->myCharacterEntity()->OnPropUpdated.Add(
+      this, [this](CharacterEntity&) { UpdateWeaponScale(/*smooth=*/false); });
   Attach();
-  UpdateWeaponScale(false);
+  UpdateWeaponScale(/*smooth=*/false);
   if (IsMainCharacter(myCharacter))
     TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, ObjectNode(), myCharacter->node);
 }
@@ -198,8 +202,9 @@ void WeaponAimAction::UpdateImpl() {
 }
 void WeaponAimAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetVisible(true, VisibleFlag::AIM);
+  // StartImpl has taken the weapon out of its owner's hand.
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>(); armed && armed->myCharacter) armed->Attach();
-  myWeapon->UpdateGameObjectScale(false);
+  myWeapon->UpdateGameObjectScale(/*smooth=*/false);
 }
 void WeaponAimAction::Release() { EndPartnerAction(myCharacter.get(), MyActionType::Aim); }
 

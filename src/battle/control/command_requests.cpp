@@ -45,7 +45,7 @@ void OperStopTurn::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), IgnoreError,
           [callback](const Ref<GameResponseData>& res, int32_t errCode) {
             if (auto character = MeManager::MainMoveCharacter())
-              character->myActionAgent->EndActionByType(MyActionType::Turn, true);
+              character->myActionAgent->EndActionByType(MyActionType::Turn, /*isBreak=*/true);
             callback(res, errCode);
           });
 }
@@ -149,7 +149,7 @@ void OperBtnThrowUp::DoOperation(const Vector3& pos, const Quaternion& rot, bool
     auto events = LocalEventManager::Instance();
     if (events && errCode == ErrCode::ENEGY_NOT_ENOUGH) events->OnDoCharacterSkillFailed(errCode);
   };
-  GameRPC(ReqType::GAME_BTN_THROW_UP, AttackBtn(pos, rot, {}, drag, canceled), refused, callback);
+  GameRPC(ReqType::GAME_BTN_THROW_UP, AttackBtn(pos, rot, /*inputPos=*/{}, drag, canceled), refused, callback);
 }
 
 void OperBtnActionDown::DoOperation(GameCallback callback) {

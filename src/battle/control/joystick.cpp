@@ -43,12 +43,14 @@ void JoyStick::Started() {
 
 void JoyStick::Disabled() { Release(); }
 
+// How far the finger may go before the base follows it, which only that of a dynamic stick does.
 float JoyStick::Radius() const {
   return SettingManager::Joystick() == JoystickType::DYNAMIC ? myDynamicRadius : std::numeric_limits<float>::max();
 }
 
 void JoyStick::OnPointerDown(PointerEvent& event) {
   myDown = true;
+  // A locked stick stays in its place. The others come to the finger, a fixed one only within its own area.
   int32_t type = SettingManager::Joystick();
   if (type != JoystickType::LOCKED) {
     auto base = Within(*node, event);
@@ -62,7 +64,7 @@ void JoyStick::OnPointerDown(PointerEvent& event) {
 }
 
 void JoyStick::OnDrag(PointerEvent& event) {
-  if (myDown) DragButton(Within(*myBackground, event), true);
+  if (myDown) DragButton(Within(*myBackground, event), /*fireEvent=*/true);
 }
 
 void JoyStick::OnPointerUp(PointerEvent&) { Release(); }
@@ -71,15 +73,16 @@ void JoyStick::Release() {
   if (!myDown) return;
   myDown = false;
   myBackground->SetPosition(myDefaultPos->Position());
-  DragButton({}, false);
+  DragButton({}, /*fireEvent=*/false);
   myDirection->SetActive(false);
   OnJoyStickEnd(node);
 }
 
 void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   myButton->SetLocalPosition(AtMost(offset, myRadiusView));
+  constexpr int32_t kBaseFollows = 1;
   auto options = MySettingManager::Instance();
-  if (offset.Length() > Radius() && options && options->JoyStickMode() == 1) MoveBaseToFinger(offset);
+  if (offset.Length() > Radius() && options && options->JoyStickMode() == kBaseFollows) MoveBaseToFinger(offset);
   myDirection->SetActive(true);
   myDirection->SetLocalRotation(
       Quaternion::Euler(0, 0, std::atan2(offset.y, offset.x) * 180 / std::numbers::pi_v<float>));
@@ -111,7 +114,7 @@ void JoyStickMoveMsg::Created() {
   });
   myJoyStick->OnJoyStick.Add(this, [this](Node*, Vector2 offset) { HandleOffset(offset); });
   myJoyStick->OnJoyStickEnd.Add(this, [this](Node*) {
-    SetSecondaryMove(false);
+    SetSecondaryMove(/*beyond=*/false);
     OnStop();
   });
 }
@@ -187,6 +190,7 @@ void JoystickVibible::UpdateVisible() {
   myVisible = visible;
   myContent->SetActive(visible);
   if (auto control = MyControlManager::Instance()) {
+    // The keys that move the character do nothing while the stick is hidden.
     for (auto key : {KeyCode::A, KeyCode::S, KeyCode::W, KeyCode::D, KeyCode::LeftArrow, KeyCode::DownArrow,
                      KeyCode::UpArrow, KeyCode::RightArrow})
       visible ? control->RemoveInterruptKey(key) : control->AddInterrputKey(key);

@@ -39,6 +39,7 @@ void MeManager::ResetGameContent() {
 
 // ---- the stick
 
+// Sends the request now, or when enough time has passed since the last one. Only the newest of those that wait is sent.
 void MeManager::SendThrottled(Throttle& throttle, std::function<void()> request) {
   double elapsed = FrameTime::now - throttle.sentAt;
   if (elapsed > kOperInterval) {
@@ -60,7 +61,7 @@ void MeManager::TryMove(const Vector3& dir) {
   if (!MyMoveCharacter()) return;
   myCommands.tryMoving = true;
   myCommands.lastMoveDirection = dir;
-  SetListening(MyMoveCharacter(), true);
+  SetListening(MyMoveCharacter(), /*listen=*/true);
   CanMove() ? Move(dir) : TryTurn(dir);
 }
 
@@ -75,7 +76,7 @@ static void EndRefusedMove(int32_t errCode) {
   auto character = MeManager::MainMoveCharacter();
   if (errCode == 0 || !character) return;
   auto move = character->myActionAgent->GetActionByType(MyActionType::Move);
-  if (move && move->myCookie() < 0) character->myActionAgent->EndAction(*move, true);
+  if (move && move->myCookie() < 0) character->myActionAgent->EndAction(*move, /*isBreak=*/true);
 }
 
 void MeManager::Move(const Vector3& dir) {
@@ -109,10 +110,10 @@ void MeManager::Stop() {
   myCommands.move.wait.Stop();
   auto character = MyMoveCharacter();
   if (!character) return;
-  SetListening(character, false);
+  SetListening(character, /*listen=*/false);
   auto& agent = *character->myMoveAgent;
   bool wasMoving = agent.myMoving;
-  agent.Stop(character->node->Position(), true);
+  agent.Stop(character->node->Position(), /*allowSlide=*/true);
   OperStop::DoOperation(character->node->Position(), agent.mySlideDec,
                         wasMoving ? agent.myStartNDir * agent.myStartNSpd : Vector3{});
 }
@@ -124,10 +125,10 @@ void MeManager::Slide() {
   agent.Slide();
   if (agent.mySlideDec < 1 || agent.myStartNSpd < kTiny) return;
   myCommands.move.wait.Stop();
-  OperMove::DoOperation(character->node->Position(), {}, 0, 0, agent.mySlideDec, agent.myStartNSpd, agent.myStartNDir,
-                        [character](int32_t errCode) {
+  OperMove::DoOperation(character->node->Position(), /*dir=*/{}, /*acc=*/0, /*startSpd=*/0, agent.mySlideDec,
+                        agent.myStartNSpd, agent.myStartNDir, [character](int32_t errCode) {
                           if (errCode != 0 && character)
-                            character->myMoveAgent->Stop(character->node->Position(), false);
+                            character->myMoveAgent->Stop(character->node->Position(), /*allowSlide=*/false);
                         });
 }
 
@@ -201,8 +202,8 @@ Routine MeManager::DelayTryMove() {
 
 // The stick steers another character from now on. A stick that is held moves him at once.
 void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& curChar) {
-  SetListening(preChar, false);
-  SetListening(curChar, true);
+  SetListening(preChar, /*listen=*/false);
+  SetListening(curChar, /*listen=*/true);
   if (preChar && curChar && preChar != curChar) {
     auto &from = *preChar->myMoveAgent, &to = *curChar->myMoveAgent;
     to.myMoving = from.myMoving;
@@ -275,7 +276,7 @@ void MeManager::DoAttackBtnAimUp(const Vector3& targetPos, bool canceled, bool i
 
 void MeManager::DoSkillBtnDown(const Quaternion& rot, int32_t skillIndex) {
   if (auto& character = MyControlCharacter())
-    OperBtnSkillDown::DoOperation(character->node->Position(), rot, skillIndex, {}, SkillFailed);
+    OperBtnSkillDown::DoOperation(character->node->Position(), rot, skillIndex, /*callback=*/{}, SkillFailed);
 }
 
 void MeManager::DoSkillBtnUp(const Quaternion& rot, int32_t skillIndex, bool drag, bool canceled) {

@@ -135,22 +135,24 @@ void MyControlManager::ReadMoveKeys() {
 // The same events from the keyboard.
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
-  static const PointerEvent fresh;
+  static const PointerEvent fresh;  // a press that hasn't been dragged
   auto aiming = [] { return Hero() && Hero()->myActionAgent->IsCurrentActionType(MyActionType::Aim); };
   if (IsKeyDown(J)) OnBtnADown(nullptr);
-  if (IsKeyUp(J)) OnBtnAUp(&fresh, false);
+  if (IsKeyUp(J)) OnBtnAUp(&fresh, /*canceled=*/false);
   if (IsKeyDown(K)) aiming() ? OnBtnAimAttackDown(nullptr) : OnBtnBDown(&fresh);
-  if (IsKeyUp(K)) aiming() ? OnBtnAimAttackUp(nullptr) : OnBtnBUp(&fresh, false);
+  if (IsKeyUp(K)) aiming() ? OnBtnAimAttackUp(nullptr) : OnBtnBUp(&fresh, /*canceled=*/false);
+  // Slot 0 is the great skill.
   for (auto [key, slot] : {std::pair{U, 1}, {O, 2}, {H, 0}}) {
     bool up = IsKeyUp(key), tapped = up && IsKeyDown(key) && !IsKeyHeld(key);  // within one frame
-    if (up && !tapped) OnSkillUp(nullptr, slot, false, false);
+    if (up && !tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
     if (IsKeyDown(key)) OnSkillDown(nullptr, slot);
-    if (tapped) OnSkillUp(nullptr, slot, false, false);
+    if (tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
   }
   if (IsKeyDown(I)) OnBtnCDown(nullptr);
   if (IsKeyUp(I)) OnBtnCUp(nullptr);
 }
 
+// From now on the key counts as not pressed. If it is held, it is told once that it has been let go.
 void MyControlManager::AddInterrputKey(KeyCode key) {
   if (IsKeyDown(key) || IsKeyHeld(key)) myInterruptKeyDownSet.Add(key);
   myInterruptKeySet.Add(key);
@@ -204,7 +206,7 @@ void MyControlManager::ControlManager_OnMove(const Vector3& dir) {
 }
 
 void MyControlManager::ControlManager_OnBtnADown(Pointer e) {
-  if (Hero()) Session().DoThrowBtnDown(GetCurRotation(e, false));
+  if (Hero()) Session().DoThrowBtnDown(GetCurRotation(e, /*isDrag=*/false));
 }
 
 void MyControlManager::ControlManager_OnBtnAUp(Pointer e, bool canceled) {
@@ -261,11 +263,11 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {
   auto hero = Hero();
   if (!hero) return;
-  Session().DoSkillBtnDown(GetCurRotation(e, false), skillIndex);
+  Session().DoSkillBtnDown(GetCurRotation(e, /*isDrag=*/false), skillIndex);
   auto skill = FindSkillInfo(hero->GetSkill(skillIndex));
   if (!skill || !skill->NeedAim) return;
   float scale = hero->GetScale() * hero->myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
-  StartAim(ControlAimBtn::BtnSkill, skill, scale, 1);
+  StartAim(ControlAimBtn::BtnSkill, skill, scale, /*maxRangeScale=*/1);
   mySkillUpCoro.Stop();
   if (skill->MaxAimTime > 0) Run(mySkillUpCoro, DelaySkillUp(skill->MaxAimTime, skillIndex));
 }
@@ -274,7 +276,7 @@ Routine MyControlManager::DelaySkillUp(float time, int32_t index) {
   co_await Seconds(time);
   // The button is still held, so it can't take away its mark itself.
   if (auto marks = IndicateManager::Instance()) marks->HideIndicate();
-  MyControlManager_OnSkillUp(nullptr, index, false, false);
+  MyControlManager_OnSkillUp(nullptr, index, /*isDrag=*/false, /*canceled=*/false);
 }
 
 void MyControlManager::MyControlManager_OnSkillDrag(const Vector3& offset, int32_t skillIndex) {
@@ -293,7 +295,8 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
 
 void MyControlManager::OnBtnGameToyDown(Pointer, int32_t skillId) {
   auto skill = FindSkillInfo(skillId);
-  if (myAimBtn == ControlAimBtn::None && skill && Hero()) StartAim(ControlAimBtn::BtnToy, skill, 1, 1);
+  if (myAimBtn == ControlAimBtn::None && skill && Hero())
+    StartAim(ControlAimBtn::BtnToy, skill, /*rangeScale=*/1, /*maxRangeScale=*/1);
 }
 
 void MyControlManager::OnBtnGameToyDrag(Pointer e, int32_t skillId) {

@@ -44,7 +44,7 @@ static void Block() {
 static void ForgetGame() {
   Unblock();
   MeManager::Instance()->ResetGame();
-  ConnectManager::Instance()->UnlinkGame(true);
+  ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
 }
 
 // ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
@@ -130,7 +130,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   WatchLinks();
   // There the login button begins the link.
   if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
-  ConnectManager::Instance()->LinkGame(false);
+  ConnectManager::Instance()->LinkGame(/*isRelink=*/false);
   if (!me.IsObserve) Block();
 }
 
@@ -170,7 +170,7 @@ static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
 void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   auto& me = *MeManager::Instance();
   Unblock();
-  if (!me.Game()) {
+  if (!me.Game()) {  // The match itself should have come before.
     ForgetGame();
     sMayResume = false;
     MyEventManager::OnEnterGameFailed();
@@ -221,7 +221,8 @@ static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
 PLAYER_PUSH(GAME_RE_ENTER, MsgReEnterGame)
 
 static void MsgGameStart(const GameStartMsg& msg) {
-  if (!MeManager::Instance()->IsWatchingVideo && msg.Time != 0) TimeManager::HandleServerTime(msg.Time, true);
+  if (!MeManager::Instance()->IsWatchingVideo && msg.Time != 0)
+    TimeManager::HandleServerTime(msg.Time, /*forceReset=*/true);
   LobbyManager::ApplyStartGame(msg.TargetGame, msg.Handle, msg.Faction, msg.IsObserve);
 }
 GAME_PUSH(GAME_START, MsgGameStart)

@@ -42,7 +42,7 @@ GAME_PUSH(GAME_DEBUG_POS_DICT, MsgPosDict)
 static void MsgSpeek(Game&, const SpeekMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!character) return LogUtils::Error("character not exist while MsgSpeek, id: {}", msg.CharacterId);
-  if (auto events = LocalEventManager::Instance()) events->OnSpeek(character->node, msg.Msg, 2);
+  if (auto events = LocalEventManager::Instance()) events->OnSpeek(character->node, msg.Msg, /*seconds=*/2);
 }
 GAME_PUSH(GAME_SPEEK, MsgSpeek)
 
@@ -70,8 +70,8 @@ static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
   auto& entity = *character.myCharacterEntity();
   PutAt(character, msg.Pos, msg.Rot);
   entity.SetHp(entity.GetProp(PropType::MaxHp));
-  character.myActionAgent->EndActionByType(MyActionType::Die, true);
-  character.myActionAgent->EndActionByType(MyActionType::Fall, true);
+  character.myActionAgent->EndActionByType(MyActionType::Die, /*isBreak=*/true);
+  character.myActionAgent->EndActionByType(MyActionType::Fall, /*isBreak=*/true);
 }
 GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 

@@ -30,7 +30,7 @@ REGISTER_COMPONENT(MyGameBoss)
 
 // ---- arena
 
-void MyGameTeamArena::InitImpl() { ShowPoison(false, false); }
+void MyGameTeamArena::InitImpl() { ShowPoison(/*edges=*/false, /*all=*/false); }
 
 void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionStart->SetActive(edges);
@@ -69,6 +69,7 @@ void MyGameTeamMine::InitImpl() {
   Game_OnMineCompleteUpdate(game.CompleteFactionId);  // somebody may hold the goal already when the player comes back
 }
 
+// That side has enough gems now, and shines until it loses some. Below 0: none has.
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == myPreCompleteFaction) fixture->StopFactionEffect();
@@ -80,6 +81,7 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& character : myCharacters) ShowComplete(character);
 }
 
+// Marks a character whose side has enough gems, and wins unless it loses some before the count-down ends.
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
       object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
@@ -101,7 +103,7 @@ void MyGameBall::Destroyed() {
 
 Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
-  co_await Seconds(4.444);
+  co_await Seconds(4.444);  // The opening is over by then.
   if (opening) opening->Destroy();
   // To choose a hero has its music, too, and ends with that of the match.
   bool chooses = myHasChosen || WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL);
@@ -126,7 +128,8 @@ void MyGameBall::InitImpl() {
     HideEntrance();
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
-  if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = 400;
+  if (auto panel = SkillPanel::Instance())
+    panel->myBtnB->myDragThreshold = 20 * 20;  // squared: a tap that slips a little is no drag
   myUsualShadows = std::exchange(DrawQuality::shadowDistance, 18.f);
 }
 
@@ -183,12 +186,13 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   bool ownGoal = scorer && scorer->GetFaction() != winner;
   auto param = New<TriggerParams>();
   param->Set("source_faction", winner);
-  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node, {}, param);
+  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node, /*parentObj=*/{}, param);
   if (ownGoal) return;
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
-  After(4, [this] { ShowWinScreenAim(); });
+  constexpr double kCelebrationTime = 4;
+  After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }
 
 void MyGameBall::ShowWinScreenAim() {
@@ -225,9 +229,10 @@ void MyGameBall::EachFrame() {
   if (carrierPosition.x > 0 && carrierPosition.z < 0) quarter = 1;
   if (carrierPosition.x < 0 && carrierPosition.z != 0) quarter = carrierPosition.z < 0 ? 2 : 3;
   if (quarter >= myMonsterGroup.size()) return;
+  constexpr float kCheerRange = 8;  // world units
   for (auto* fan : myMonsterGroup[quarter]->Children())
     if (auto animator = fan->Get<Animator>())
-      animator->SetParameter("cheer", Vector3::Distance(fan->Position(), carrierPosition) < 8);
+      animator->SetParameter("cheer", Vector3::Distance(fan->Position(), carrierPosition) < kCheerRange);
 }
 
 // ---- bomb
@@ -275,7 +280,8 @@ void MyGameChiji::UpdatePosionObj() {
   if (myEnd && myEndObj) myEndObj->SetActive(true);
   if (!myPosionObj) return LogUtils::Error("myPosionObj is null on MyGameChiji UpdatePosionObj");
   myPosionObj->SetActive(circle.shown && !myEnd);
-  myPosionObj->SetLocalScale(Radius + 0.2f);
+  constexpr float kMargin = 0.2f;  // world units by which the ring is wider than the circle
+  myPosionObj->SetLocalScale(Radius + kMargin);
   myPosionObj->SetPosition(Center);
 }
 
@@ -301,6 +307,7 @@ void MyGameChijiRelive::InitImpl() {
   // The places are known already when the player comes back into the match.
   RankPlayers();
   auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
+  // Nobody has a place until somebody has a score.
   if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
   OnInit.Add(this, [this] {
     if (myMatch.To<GameChijiRelive>().Mode != ChijiReliveMode::Death) MeRelivePanel::Resume();
@@ -319,6 +326,7 @@ int32_t MyGameChijiRelive::GetRank(const Character& character) const {
 }
 
 bool MyGameChijiRelive::IsBoss(const Character& character) const {
+  // The second and the third place count as bosses, but not the first one, which is 0.
   int32_t rank = GetRank(character);
   return rank == 1 || rank == 2;
 }

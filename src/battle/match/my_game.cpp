@@ -17,7 +17,7 @@ REGISTER_COMPONENT(MyGame)
 
 void MyGame::Created() {
   SetInstance();
-  if (!myMiniMapInfo) myMiniMapInfo = World::FindComponent<MiniMapInfo>(true);
+  if (!myMiniMapInfo) myMiniMapInfo = World::FindComponent<MiniMapInfo>(/*includeInactive=*/true);
   if (myGridTerrainObj) myGridTerrainObj->SetActive(false);
 }
 
@@ -157,6 +157,7 @@ Routine MyGame::NoOperateTickTime() {
   auto limit = static_cast<float>(rule->WarnVal);
   for (;;) {
     co_await Seconds(1);
+    // Only the second in which the limit is passed warns the player.
     if (myNoOperateTime++ <= limit && myNoOperateTime > limit) break;
   }
   bool costsCredit = bool(AccusationManager::RuleFor(MeManager::MainPlayer()->Level, myMatch->GameListType,

@@ -13,8 +13,9 @@ REGISTER_COMPONENT(AnimationControllerBase)
 
 void AnimationControllerBase::Created() {
   CharacterPart::Created();
-  if (!myAnimator) myAnimator = node->GetBelow<Animator>(true);
+  if (!myAnimator) myAnimator = node->GetBelow<Animator>(/*includeInactive=*/true);
   if (!myParamBool.IsAbsent() || !myAnimator || !myAnimator->table) return;
+  // A template that lists no bool parameters means all that it doesn't list as numbers.
   for (auto& [name, value] : myAnimator->table->parameters)
     if (!myParamInt.contains(name) && !myParamFloat.contains(name)) myParamBool.push_back(name);
 }
@@ -36,7 +37,7 @@ void AnimationControllerBase::UpdateAnimatorState(const Text& postfix, int32_t i
   UpdateWeaponPostfix();
 }
 
-void AnimationControllerBase::ResetAnimatorState() { UpdateAnimatorState({}, 0); }
+void AnimationControllerBase::ResetAnimatorState() { UpdateAnimatorState(/*postfix=*/{}, /*index=*/0); }
 
 bool AnimationControllerBase::HasParam(const Text& param, Kind kind) const {
   if (kind == Kind::Bool) return myParamBool.contains(param);
@@ -68,6 +69,7 @@ void AnimationControllerBase::SetParamInteger(const Text& param, int32_t value) 
 void AnimationControllerBase::CrossFade(const Text& animName, float transitionDuration, int32_t layer,
                                         float fastForwardTime) {
   if (!myAnimator || layer < 0 || layer >= myAnimator->LayerCount() || !myAnimator->HasState(animName, layer)) return;
+  // A state that repeats itself goes on.
   auto current = myAnimator->CurrentState(layer), next = myAnimator->NextState(layer);
   if (auto& playing = current.Is(animName) ? current : next; playing.Is(animName) && playing.loop) return;
   myAnimator->CrossFade(animName, transitionDuration < 0 ? DEF_TRANSITION_TIME : transitionDuration, layer,
@@ -239,7 +241,8 @@ Routine AnimationController::StartRunFast(float runBlend) {
   for (co_await NextFrame(); myCurRunBlend < 2; co_await NextFrame()) {
     float late = static_cast<float>(FrameTime::now - myStartRunTime) - myRunFastAfterTime;
     if (late < 0) continue;
-    myCurRunBlend = std::lerp(runBlend, 2.f, MathUtils::SmoothPercent(std::min(1.f, late / myRunFastBlendTime), 0.6f));
+    myCurRunBlend =
+        std::lerp(runBlend, 2.f, MathUtils::SmoothPercent(std::min(1.f, late / myRunFastBlendTime), /*smooth=*/0.6f));
     SetParamFloat("run_blend", myCurRunBlend);
   }
 }
@@ -253,22 +256,25 @@ void AnimationController::PlayAny(const List<Text>& animations, float transition
   if (!animations.empty()) CrossFade(animations[RandomUtils::Below(animations.Count())], transitionDuration, layer);
 }
 
-void AnimationController::OnDamage() { PlayAny(myDamageAnimations, 0, myAdditionLayer); }
+void AnimationController::OnDamage() { PlayAny(myDamageAnimations, /*transitionDuration=*/0, myAdditionLayer); }
 
 void AnimationController::OnDie(const Vector3& dir, bool isExplosive) {
   SetParamBool("die", true);
+  // in the order of what GetDir returns
   const List<Text>* deaths[] = {&myForwardDieAnimations, &myBackDieAnimations, &myRightDieAnimations,
                                 &myLeftDieAnimations};
   bool explosive = isExplosive || RandomUtils::Range(0.f, 1.f) < myExplosiveDieLocalPercent;
   PlayAny(explosive ? myExplosiveDieAnimations : *deaths[GetDir(myCharacter->node->Forward(), dir)],
-          DEF_TRANSITION_TIME, 0);
+          DEF_TRANSITION_TIME, /*layer=*/0);
 }
 
 void AnimationController::OnRelive() { SetParamBool("die", false); }
 void AnimationController::OnThrow(const Text& throwAnim, int32_t layer) {
-  CrossFade(AnimName(throwAnim), 0, layer, 0.1f);
+  CrossFade(AnimName(throwAnim), /*transitionDuration=*/0, layer, /*fastForwardTime=*/0.1f);
 }
-void AnimationController::OnCatch() { CrossFade("catch", 0.05f, 1, 0.05f); }
+void AnimationController::OnCatch() {
+  CrossFade("catch", /*transitionDuration=*/0.05f, /*layer=*/1, /*fastForwardTime=*/0.05f);
+}
 
 void AnimationController::OnSwitch() {
   if (!GetParamBool("run")) CrossFade("switch", 0.05f);

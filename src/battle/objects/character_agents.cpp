@@ -48,9 +48,9 @@ void EquipAgent::RemoveAccessory(Weak<Accessory> accessory) { myAccessoryList.Re
 // ---- bodies
 
 void MyBody::FindMissingParts() {
-  if (!myAnimationController) myAnimationController = node->GetBelow<AnimationControllerBase>(true);
+  if (!myAnimationController) myAnimationController = node->GetBelow<AnimationControllerBase>(/*includeInactive=*/true);
   if (SkinnedRenderers.IsAbsent())
-    for (auto* renderer : node->GetAll<Renderer>(true)) SkinnedRenderers.push_back(renderer);
+    for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) SkinnedRenderers.push_back(renderer);
 }
 
 void MyBody::Switch(bool isOn) {
@@ -75,6 +75,7 @@ Weak<MyBody> BodyAgent::GetBody(const Text& name) const {
 
 const List<Weak<Renderer>>& BodyAgent::GetCurrentRenderers() const { return GetBody()->SkinnedRenderers; }
 
+// Shows one body in place of another, and lets its animator go on with what the other one was doing.
 void BodyAgent::HandOver(MyBody& from, MyBody& to) {
   to.Switch(true);
   myCharacter->myAnimationController->ResetAnimation();
@@ -87,13 +88,13 @@ void BodyAgent::HandOver(MyBody& from, MyBody& to) {
 void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
   if (newBody == myPreBody || !myBodyDict.contains(newBody)) return;
   auto old = GetBody(std::exchange(myPreBody, newBody)), body = GetBody(newBody);
-  if (myTmpBody) return;
+  if (myTmpBody) return;  // The new body is shown when the temporary one goes.
   HandOver(*old, *body);
   FireBodyChanged(myCharacter.get(), body.get());
   old->Switch(false);
 }
 
-void BodyAgent::OnRelive() { SwitchBody("Body", false); }
+void BodyAgent::OnRelive() { SwitchBody("Body", /*resetWeapon=*/false); }
 
 void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
   RemoveTmpBody();
@@ -130,7 +131,7 @@ void BodyAgent::RemoveTmpBody() {
 // ---- bones
 
 static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
-  Text name = bone.name;
+  Text name = bone.name;  // It counts without the spaces around it.
   name.erase(name.find_last_not_of(" \t") + 1).erase(0, name.find_first_not_of(" \t"));
   map[name] = &bone;
   for (auto* child : bone.Children())
@@ -192,6 +193,7 @@ Weak<MyGameObject> PickAgent::FindNearEntity() const {
 
 void PickAgent::EachFrame() {
   auto nearest = FindNearEntity();
+  // An object that has gone reads as none, too, so WasSet tells whether there has been one.
   if (nearest == myPickableObj && nearest.WasSet() == myPickableObj.WasSet()) return;
   myPickableObj = nearest;
   OnPickableUpdate();
@@ -199,7 +201,7 @@ void PickAgent::EachFrame() {
 
 void ItemAgent::Created() {
   CharacterPart::Created();
-  for (int32_t i = 0; i < myMaxItemCount; ++i) myItemList.push_back(-1);
+  for (int32_t i = 0; i < myMaxItemCount; ++i) myItemList.push_back(-1);  // an empty slot
 }
 
 int32_t ItemAgent::GetItem(int32_t index) const { return myItemList[index]; }
@@ -209,7 +211,7 @@ void ItemAgent::TakeItem(int32_t index, int32_t classID) {
   OnItemUpdated(myCharacter.get(), index);
 }
 
-void ItemAgent::ConsumeItem(int32_t index) { TakeItem(index, -1); }
+void ItemAgent::ConsumeItem(int32_t index) { TakeItem(index, /*classID=*/-1); }
 
 void ItemAgent::ResetItem() {
   for (int32_t i = 0; i < myItemList.Count(); ++i)

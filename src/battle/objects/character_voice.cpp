@@ -25,6 +25,7 @@ void SoundAgent::Created() {
 }
 
 const SoundAgent::Clips* SoundAgent::ClipsOf(CharacterSoundType type) const {
+  // in the order of CharacterSoundType
   const Clips* clips[] = {&myDamageSounds, &myAttackSounds,       &myKillSounds,
                           &myDieSounds,    &myMeSkillSounds,      &myEnemySkillSounds,
                           &myIdleSounds,   &myMeSmallSkillSounds, &myEnemySmallSkillSounds};
@@ -46,6 +47,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   if (lastWords) clips = &myDieCvs;
   if (clips->empty()) return;
 
+  // Words aren't cut short by other sounds of the same priority.
   myPreCv = lastWords || (type != Damage && type != Attack && type != Die);
   myPrePlayTime = FrameTime::now;
   myPreSoundType = type;
@@ -107,6 +109,7 @@ void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bo
 Routine MoveSoundAgent::DelayTalk() {
   do co_await Seconds(RandomUtils::Range(myMinTime, myMaxTime));
   while (!IsMoving() || FrameTime::now - myLastSpeekTime <= myMinInterval);
-  myCharacter->mySoundAgent->PlaySound(CharacterSoundType::Idle, -1, false, CharacterSoundPriority::Normal);
+  myCharacter->mySoundAgent->PlaySound(CharacterSoundType::Idle, /*index=*/-1, /*force=*/false,
+                                       CharacterSoundPriority::Normal);
   myLastSpeekTime = FrameTime::now;
 }

@@ -36,12 +36,12 @@ void FixtureObject::DoRemove(bool immediate) {
 
 void FixtureBlockObject::DoStart() {
   FixtureObject::DoStart();
-  SetNavAreaClosed(myEntity.To<FixtureBlockEntity>().NavMask, true);
+  SetNavAreaClosed(myEntity.To<FixtureBlockEntity>().NavMask, /*closed=*/true);
 }
 
 void FixtureBlockObject::DoRemove(bool immediate) {
   FixtureObject::DoRemove(immediate);
-  SetNavAreaClosed(myEntity.To<FixtureBlockEntity>().NavMask, false);
+  SetNavAreaClosed(myEntity.To<FixtureBlockEntity>().NavMask, /*closed=*/false);
 }
 
 void FixtureFactionObject::PlayFactionEffect() {
@@ -57,6 +57,7 @@ void GameToy::SetSource(SceneObject* source) { mySource = dynamic_cast<MyGameObj
 void GameToy::DoAppear() {
   int64_t created = myEntity.To<GameToyEntity>().CreateTime();
   PlayOnSelf(myAppearTriggerPrefab, TriggerParams::Of({{"random_seed", created}}));
+  // Only a toy that has just been made jumps out of its source.
   if (!myDropTriggerPrefab || !mySource || TimeManager::CalcTimeElapsed(created) >= 0.2f) return;
   auto* target = new Node("tmpDropTarget");
   target->SetPosition(node->Position());

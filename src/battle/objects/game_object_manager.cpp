@@ -59,6 +59,7 @@ Text GameObjectManager::GetObjectPath(const EntityInfo& info) {
 }();
 
 void GameObjectManager::Created() {
+  // The template of a scene may name the objects that stand in it.
   for (size_t i = 0; i < myIdList.size() && i < myObjectList.size(); ++i) myObjectDic[myIdList[i]] = myObjectList[i];
   myIdList.clear();
   myObjectList.clear();
@@ -140,7 +141,8 @@ void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   Guard([&] { OnObjectRemoved(object); });
   // An object that stood in the scene and never started has nothing to undo.
   if (!object->HasStart()) return object->MyGameObject::DoRemove(immediate);
-  if (!Guard([&] { object->DoRemove(immediate); }) && !object->myDestroying) object->MyGameObject::DoRemove(true);
+  if (!Guard([&] { object->DoRemove(immediate); }) && !object->myDestroying)
+    object->MyGameObject::DoRemove(/*immediate=*/true);
 }
 
 void GameObjectManager::SetPickable(int32_t entityId, bool pickable) {

@@ -35,6 +35,8 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, in
        turnSpeed);
 }
 
+// `startSpd` is the speed along `dir` at the start, which `acc` brings to `speed`. `nSpd` along `nDir` is what is left
+// of an earlier move to the side, and `dec` slows it down.
 void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, float speed, int32_t acc, int32_t dec,
                      float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed) {
   SetMoveStartPos(startPos);
@@ -66,6 +68,7 @@ float MoveAgent::CalcMoveTime() {
   return static_cast<float>(elapsed + myMoveAdditiveTime);
 }
 
+// The present velocity, in world units a second.
 Vector3 MoveAgent::CalcCurVector() {
   float time = CalcMoveTime();
   float aside = myDeceleration <= 0 ? 0 : std::max(0.f, myStartNSpd - time * myDeceleration);
@@ -95,7 +98,7 @@ void MoveAgent::EachFrame() {
   Vector3 pos;
   float moved = 0;
   bool finished = CalcPos(myMoveDist, pos, moved);
-  DoMove(pos - std::exchange(myPreviousPos, pos), true, true);
+  DoMove(pos - std::exchange(myPreviousPos, pos), /*onGround=*/true, /*allowSplit=*/true);
   if (myMoving && myMoveDist - moved <= 0.01f) Stop(node->Position(), myCharacter == MeManager::MainMoveCharacter());
   if (finished) mySliding = false;
 }
@@ -109,13 +112,14 @@ void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
   OnStop(myCharacter.get());
 }
 
+// The character slides on with the velocity that he has.
 void MoveAgent::Slide() {
   mySlideDec = myCharacter->GetBattleProp(PropType::Deceleration);
   Slide(node->Position(), CalcCurVector(), mySlideDec);
 }
 
 void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) {
-  Stop(startPos, false);
+  Stop(startPos, /*allowSlide=*/false);
   myDeceleration = Formula::Int2Float(Dec);
   mySliding = true;
   myStartNSpd = vec.Length();
@@ -142,7 +146,7 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
   if (length > kLongStep && allowSplit) {
     float piece = mySplitMoveDist > 0 ? mySplitMoveDist : kLongStep;
     for (float left = std::min(length, kLongestStep); left >= 0; left -= piece)
-      DoMove(dir * (std::min(left, piece) / length), onGround, false);
+      DoMove(dir * (std::min(left, piece) / length), onGround, /*allowSplit=*/false);
     return;
   }
   if (onGround) dir.y = 0;
@@ -155,6 +159,7 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
 
 // ---- the move object
 
+// The move object walks on the navigation mesh in the character's place, and his model follows it.
 void MoveAgent::InstanceMoveObj() {
   if (!myMoveEnable || !myMoveObjPrefab) return;
   if (myMoveObj) myMoveObj->Destroy();
@@ -231,6 +236,7 @@ bool MoveAgent::CanTurn() const {
          !actions.IsCurrentActionType(MyActionType::Ride) && !myCharacter->HasFixedRotation();
 }
 
+// With a `turnSpeed` of 0 or less he turns as fast as his properties say.
 void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
   StopTurn();
   myTurnDir = dir;
@@ -238,7 +244,8 @@ void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
   Vector3 flat{dir.x, 0, dir.z};
   if (!flat.IsFinite() || flat.LengthSquared() < 0.001f) return;
   if (turnSpeed <= 0) turnSpeed = GetTurnSpeed();
-  if (turnSpeed > 3000) return SetRotation(Quaternion::LookRotation(flat.Normalized()));
+  constexpr float kAtOnce = 3000;  // degrees a second; a turn of that speed isn't worth showing
+  if (turnSpeed > kAtOnce) return SetRotation(Quaternion::LookRotation(flat.Normalized()));
   Run(myRotateCoro, DoTurn(flat.Normalized(), turnSpeed));
 }
 
@@ -250,10 +257,12 @@ Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
   myTurning = angle >= 0.01f;
   float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
+  // Half a turn has no nearer side, so it always goes the same way round.
   float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
   // The server tells the turns of other characters only now and then. They turn smoothly, as jumps would look like
   // jerks.
-  if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / 0.15f);
+  constexpr float kShortestTurn = 0.15f;  // seconds
+  if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / kShortestTurn);
   for (float elapsed = 0; myTurning; co_await NextFrame()) {
     elapsed += FrameTime::delta;
     float turned = std::min(elapsed * turnSpeed, angle);
@@ -274,7 +283,7 @@ void MoveAgent::SetRotation(const Quaternion& quat) {
 }
 
 void MoveAgent::ResetRotation() {
-  if (myMoving && CanTurn()) Turn(myPreferDir, -1);
+  if (myMoving && CanTurn()) Turn(myPreferDir, /*turnSpeed=*/-1);
 }
 
 void MoveAgent::Rotate(float angle, float turnSpeed, RotateDirection direction) {
@@ -308,10 +317,11 @@ void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection 
 
 // ---- how it is seen to run
 
+// Small changes of the speed are blended, others are shown at once.
 void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   if (myPreRunAnimSpd == 0 || std::abs(myPreRunAnimSpd - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
   if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
-    Run(myRunAnimCoro, DoSetRunAnim(moveDir, faceDir, myPreRunAnimSpd, spd, 0.5f));
+    Run(myRunAnimCoro, DoSetRunAnim(moveDir, faceDir, myPreRunAnimSpd, spd, /*time=*/0.5f));
   OnSetRunAnim(moveDir, faceDir, spd);
 }
 

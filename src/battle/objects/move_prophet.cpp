@@ -32,6 +32,7 @@ void MoveProphet::Move(const Vector3& dir, float dist, float speed) {
 void MoveProphet::Stop() { myMoving = false; }
 void MoveProphet::SetSpeed(float speed) { mySpeed = speed; }
 
+// Puts the ghost back to its character.
 void MoveProphet::GoBack() {
   if (myCharacter) node->SetPosition(myCharacter->node->Position());
 }
@@ -40,7 +41,7 @@ void MoveProphet::EachFrame() {
   if (!myRestrictingActions.empty()) return GoBack();
   if (!myMoving) return;
   float step = std::min(myMoveDist, FrameTime::delta * mySpeed);
-  DoMove(myMoveDir * step, true);
+  DoMove(myMoveDir * step, /*onGround=*/true);
   myMoveDist -= step;
   if (myMoveDist <= 0.01f) Stop();
 }

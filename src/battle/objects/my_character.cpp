@@ -35,7 +35,7 @@ void CharacterPart::Created() {
 void MyCharacter::FindMissingParts() {
   if (auto agent = node->Get<BodyAgent>()) {
     if (agent->myBodys.IsAbsent())
-      for (auto* body : node->GetAll<MyBody>(true)) agent->myBodys.push_back(body);
+      for (auto* body : node->GetAll<MyBody>(/*includeInactive=*/true)) agent->myBodys.push_back(body);
     // The template names none: take the renderers of its bodies, without the marks on the ground.
     bool gather = myRenderers.IsAbsent();
     for (auto& body : agent->myBodys) {
@@ -70,7 +70,7 @@ void MyCharacter::DoApply() {
 void MyCharacter::MyCharacterEntity_OnPropUpdated(CharacterEntity& entity) { UpdateScale(); }
 
 void MyCharacter::DoRemove(bool immediate) {
-  HideAttachUI(this, true);
+  HideAttachUI(this, /*hide=*/true);
   myMoveAgent->EndSlide(node->Position());
   myCharacterEntity()->OnPropUpdated.RemoveAll(this);
   myEquipAgent->OnRemove();
@@ -114,7 +114,7 @@ const PropMap& MyCharacter::GetBattlePropDict() const { return myCharacterEntity
 bool MyCharacter::IsInCamera() const { return !myVisibleJudger || myVisibleJudger->myVisible; }
 
 void MyCharacter::SetHp(int32_t hp, ChangeHpType changeType) {
-  myCharacterEntity()->SetHp(hp, changeType, false);
+  myCharacterEntity()->SetHp(hp, changeType, /*toExp=*/false);
   FireHpUpdated();
 }
 
@@ -190,6 +190,7 @@ void MyCharacter::UpdateVisible() {
 void MyCharacter::HideAttachUI(const void* cookie, bool hide) {
   myHideAttachUISet.Remove(cookie);
   if (hide) myHideAttachUISet.push_back(cookie);
+  // Only the first one who hides the bars changes anything, and the last one who shows them again.
   if (myHideAttachUISet.Count() == (hide ? 1 : 0)) OnHideAttachUI(hide);
 }
 

@@ -52,7 +52,7 @@ void MyGameObject::FindMissingParts() {
     if (!link) link = Weak<Object>(FindFor(member, *node));
   }
   if (myRenderers.IsAbsent())
-    for (auto* renderer : node->GetAll<Renderer>(true)) myRenderers.push_back(renderer);
+    for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) myRenderers.push_back(renderer);
   if (auto holder = node->Get<MyEntityInfo>(); holder && holder->myClassId > 0) holder->UseClassInfo(holder->myClassId);
 }
 
@@ -134,7 +134,7 @@ void MyGameObject::Tint(Renderer& renderer, Color color) {
 }
 
 TriggerRun MyGameObject::PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param) {
-  return TriggerManager::ExecuteTrigger(effect, node, node, {}, param);
+  return TriggerManager::ExecuteTrigger(effect, node, node, /*parentObj=*/{}, param);
 }
 
 void ActionObject::PlayActions(const Ref<ActionHandler>& handler) {

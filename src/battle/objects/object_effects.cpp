@@ -25,6 +25,7 @@ void AnimationEffect::Started() {
   if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);
 }
 
+// Chooses the effect of each step by what the character does. False if this action has none of its own.
 bool AnimationEffect::HandleAction(BaseAction& action) {
   auto triggers = TriggerManager::Instance();
   int index = triggers ? triggers->myMoveStatusList.IndexOf(action.myType()) : -1;

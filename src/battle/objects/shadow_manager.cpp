@@ -29,6 +29,7 @@ class GameObjectShaodwManager : public Component {
 };
 REGISTER_COMPONENT(GameObjectShaodwManager)
 
+// The key of an object in myDefShadowMode.
 static int32_t LookOf(MyGameObject& object) {
   auto* weapon = dynamic_cast<Weapon*>(&object);
   return weapon && weapon->HasStart() ? weapon->CurrentSkinId() : object.myClassId();

@@ -136,7 +136,7 @@ void ManualStore::EnterStore() {
   if (auto events = LocalEventManager::Instance();
       events && mySpeek && RandomUtils::Range(0.f, 1.f) < myRobotSpeekPercent) {
     int32_t line = RandomUtils::Range(myRobotSpeekStartIndex, myRobotSpeekMaxIndex + 1);
-    events->OnSpeek(node, LanguageManager::GetText(myRobotSpeekPrefix + std::to_string(line)), 2);
+    events->OnSpeek(node, LanguageManager::GetText(myRobotSpeekPrefix + std::to_string(line)), /*seconds=*/2);
   }
   PlayOnSelf(myEnterTrigger);
 }

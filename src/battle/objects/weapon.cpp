@@ -18,7 +18,7 @@
 REGISTER_COMPONENT(Weapon)
 
 static void Place(Node& node, Node* parent, Vector3 position = {}, Quaternion rotation = Quaternion::Identity()) {
-  node.SetParent(parent, false);
+  node.SetParent(parent, /*keepWorld=*/false);
   node.SetLocalPosition(position);
   node.SetLocalRotation(rotation);
 }
@@ -47,7 +47,8 @@ void Weapon::DoStart() {
   SetGrassIdle(true);
   DoIdleEffect();
   auto entity = myWeaponEntity();
-  if (entity->NavMask != -1) SetNavAreaClosed(entity->NavMask, true);
+  // Some weapons close a navigation area until somebody takes them.
+  if (entity->NavMask != -1) SetNavAreaClosed(entity->NavMask, /*closed=*/true);
   int32_t own = entity->_ClassID, skin = std::exchange(entity->WeaponSkinId, own);
   mySkinDict[own] = {myDefaultSkinObjs, myRenderers, myAnimator, {}};
   if (skin > 0 && skin != own) ChangeSkin(own, skin);
@@ -112,7 +113,7 @@ const WeaponSkin* Weapon::FindOrBuildSkin(int32_t skinId) {
   if (skin.mySkinObjs.IsAbsent()) skin.mySkinObjs = {model};
   if (!skin.myAnimator) skin.myAnimator = model->GetBelow<Animator>();
   if (skin.myRenderers.IsAbsent())
-    for (auto* renderer : model->GetAll<Renderer>(true)) skin.myRenderers.push_back(renderer);
+    for (auto* renderer : model->GetAll<Renderer>(/*includeInactive=*/true)) skin.myRenderers.push_back(renderer);
   return &skin;
 }
 
@@ -171,7 +172,7 @@ void Weapon::UpdateGameObjectScale(bool smooth) {
 Routine Weapon::DelayUpdateGameObjectScale() {
   float from = node->Scale().x;
   for (float elapsed = FrameTime::delta; elapsed < myScaleTime; elapsed += FrameTime::delta) {
-    SetGameObjectScale(std::lerp(from, GetScale(), MathUtils::SmoothPercent(elapsed / myScaleTime, 1)));
+    SetGameObjectScale(std::lerp(from, GetScale(), MathUtils::SmoothPercent(elapsed / myScaleTime, /*smooth=*/1)));
     co_await NextFrame();
   }
   SetGameObjectScale(GetScale());
@@ -184,6 +185,7 @@ void Weapon::SetGameObjectScale(float scale) {
   node->SetLocalPosition(myPickPosition * share);
 }
 
+// Only shows the weapon in another size; its record keeps the real one. Gives the size that is shown.
 float Weapon::UpdateScaleFake(float scale) {
   float shown = Formula::WEAPON_SCALE(OwnerProps(), myWeaponEntity()->WeaponInfo()->WeaponType) * scale;
   node->SetLocalScale(shown);
@@ -214,6 +216,7 @@ void Weapon::Break(int32_t value) {
   quality = ClampTo<int32_t>(int64_t{quality} - value);
 }
 
+// To the server, a weapon in somebody's hand is where its owner is.
 Vector3 Weapon::GetServerPos() const { return (myOwner ? myOwner->node : node)->Position(); }
 Quaternion Weapon::GetServerRot() const { return (myOwner ? myOwner->node : node)->Rotation(); }
 
@@ -234,7 +237,7 @@ void Weapon::ResetFlyPart() {
 }
 
 void Weapon::ResetNavMask() {
-  if (int32_t area = myWeaponEntity()->NavMask; area != -1) SetNavAreaClosed(area, false);
+  if (int32_t area = myWeaponEntity()->NavMask; area != -1) SetNavAreaClosed(area, /*closed=*/false);
 }
 
 // ---- while it lies about
@@ -299,7 +302,7 @@ void Weapon::OnRun(bool blockMove, float runBlend) {
   if (!myRunAnim || !myAnimator || (!wasBlocked && myAnimator->GetParameter("run") != 0)) return;
   myAnimator->SetParameter("run", 1);
   myAnimator->SetParameter("run_blend", runBlend);
-  if (!blockMove) CrossFade("run", 0.15f, 0);
+  if (!blockMove) CrossFade("run", /*transitionDuration=*/0.15f, /*fastForwardTime=*/0);
 }
 
 void Weapon::OnStopRun() {
@@ -342,6 +345,7 @@ void Weapon::OnSkillEnd(SkillAction& action, bool isBreak) {
 
 // ---- what it can do
 
+// What the attack button does: the weapon's own skill, or a throw if it can't use that.
 int32_t Weapon::GetAttackSkill() const {
   int32_t skill = myWeaponEntity()->GetSkillId();
   return skill > 0 && CanDoSkill() ? skill : myWeaponEntity()->GetThrowSkillId();
@@ -368,7 +372,7 @@ float Weapon::GetCD() const {
 }
 
 void Weapon::DoCd(float cd) {
-  if (cd < 0) cd = Weapon::GetCD();
+  if (cd < 0) cd = Weapon::GetCD();  // the usual one
   if (cd == 0) return;
   auto entity = myWeaponEntity();
   entity->RelativeLastSkillTime = entity->Game()->GetRelativeTime();
@@ -376,6 +380,7 @@ void Weapon::DoCd(float cd) {
   if (entity->Cd > 0) FireCd(entity->Cd);
 }
 
+// The whole cool-down for as long as it runs, then 0.
 float Weapon::GetCDRemain() const {
   auto entity = myWeaponEntity();
   return entity->Cd > 0 && TimeManager::CalcTimeElapsed(entity->LastSkillTime()) < entity->Cd ? entity->Cd : 0;

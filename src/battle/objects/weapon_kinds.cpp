@@ -57,6 +57,7 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
   int32_t id = catching->myCatchEntity->CatchedEntityId;
   if (myCatchCharacter && myCatchCharacter->myEntity->Id == id) return void(myCatchCharacter = nullptr);
   auto slot = std::ranges::find_if(myCatchWeaponList, [&](auto& held) { return held && held->myEntity->Id == id; });
+  // The caught weapon may have left the match already.
   if (slot == myCatchWeaponList.end()) slot = std::ranges::find_if(myCatchWeaponList, [](auto& held) { return !held; });
   if (slot == myCatchWeaponList.end()) return;
   myCatchWeaponList.erase(slot);
@@ -92,6 +93,7 @@ int32_t WeaponWithBullet::GetBullet() const {
   return Formula::BULLET_COST(fired, myStartBullet, info->Bullet, props);
 }
 
+// `fill` tells how full the magazine is, in fixed point.
 static int32_t BulletsOf(int32_t magazine, int32_t fill) {
   return ClampTo<int32_t>(int64_t{magazine} * fill / Formula::FLOAT_SCALE);
 }
@@ -244,7 +246,7 @@ int32_t WeaponBreakable::GetSourceFaction() const {
 
 void WeaponBreakable::DoRemove(bool immediate) {
   Weapon::DoRemove(immediate);
-  myPreStatusTrigger.End(true);
+  myPreStatusTrigger.End(/*immediate=*/true);
 }
 
 // ---- shields
@@ -308,6 +310,8 @@ void WeaponShield::UpdateShieldState() {
   ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);
 }
 
+// `quality` is what the shield still bears. With a BrokenEffect, a broken one is as strong as before once it has cooled
+// down.
 void WeaponShield::OnBreakShield(int32_t quality, float cd) {
   DoCd(cd);
   auto effect = DamageEffect;
@@ -321,6 +325,7 @@ void WeaponShield::OnBreakShield(int32_t quality, float cd) {
 
 // ---- the ball
 
+// The flight of a ball that has been kicked; null for any other action.
 static WeaponFlyAction* AsKickFlight(BaseAction& action) {
   auto* flight = action.As<WeaponFlyAction>();
   return flight && flight->myWeaponFlyEntity->TrackName == "football2" ? flight : nullptr;
@@ -365,6 +370,7 @@ void WeaponBall::HideBallArrow() {
 void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
   auto* flight = AsKickFlight(action);
   if (!flight) return HideBallArrow();
+  // The arrow marks where the ball will land.
   ShowBallArrow(flight->myWeaponFlyEntity->StartPos + flight->myRot * Vector3{0, 0, flight->myWeaponFlyEntity->Dist});
   StopPulls();
   flight->OnLand.Add(this, &WeaponBall::OnLandHandler);
@@ -394,9 +400,10 @@ void WeaponBall::OnSkillStart(SkillAction& action) {
 
 void WeaponBall::OnSkillEnd(SkillAction& action, bool isBreak) {
   WeaponNormal::OnSkillEnd(action, isBreak);
-  if (IsKick(action)) Run(TryRecoverCamera(1));
+  if (IsKick(action)) Run(TryRecoverCamera(/*time=*/1));
 }
 
+// Who aims a kick for long sees more of the field.
 Routine WeaponBall::DelayPullCamera() {
   co_await Seconds(0.8);
   auto skill = myOwner ? myOwner->myActionAgent->GetAction<SkillAction>() : nullptr;

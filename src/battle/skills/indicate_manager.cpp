@@ -43,7 +43,7 @@ void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, co
   if (pre) {
     pre->myActionAgent->OnActionStart.RemoveAll(this);
     pre->myActionAgent->OnActionEnd.RemoveAll(this);
-    HideIndicate(true);
+    HideIndicate(/*force=*/true);
   }
   myCurrentSkillStart = 0;
   if (!post) return;
@@ -54,9 +54,10 @@ void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, co
 void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   auto skill = SkillOf(action);
   if (!skill) return;
+  // The marks may have been hidden since the press, and the button forgotten with them.
   if (!myBtn) myBtn = myPreBtn;
   if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn && myBtn->IsDown())
-    ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, true);
+    ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, /*force=*/true);
   myCurrentSkillStart = skill->ClassId;
 }
 
@@ -64,13 +65,13 @@ void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
   auto skill = SkillOf(action);
   if (!skill) return;
   myCurrentSkillStart = 0;
-  if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn) HideIndicate(true);
+  if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn) HideIndicate(/*force=*/true);
 }
 
 // ---- showing
 
 void IndicateManager::ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region) {
-  if (myDelayHiding) HideIndicate(true);
+  if (myDelayHiding) HideIndicate(/*force=*/true);
   myBtn = btn;
   Run(myShowing, ShowLater(skillId, btn, region));
 }
@@ -88,20 +89,22 @@ void IndicateManager::ShowIndicate(int32_t skillId, const Btn& btn, const Region
 void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Btn& btn, const Region& region,
                                    bool force) {
   if (!Hero()) return;
-  if (myDelayHiding || (myCurrentSkillId != 0 && myCurrentSkillId != skillId)) HideIndicate(true);
+  if (myDelayHiding || (myCurrentSkillId != 0 && myCurrentSkillId != skillId)) HideIndicate(/*force=*/true);
   myBtn = btn;
 
   auto skill = myIndicateUnit ? mySkillInfo : FindSkillInfo(skillId);
   auto indicate = myIndicateUnit ? myIndicateInfo : IndicateInfoManager::GetIndicateInfo(indicateId);
+  // The attack button shows the marks of what the weapon would do now.
   bool attack = skillId == 0 || (!force && indicate && indicate->SkillType == IndicateSkillType::Attack);
   if (auto& weapon = Hero()->myEquipAgent->myWeapon;
       !myIndicateUnit && attack && weapon && weapon->GetAttackSkill() != skillId) {
     skill = FindSkillInfo(weapon->GetAttackSkill());
     indicate = IndicateOf(skill);
   }
+  // Some skills have other marks while their button is dragged.
   if (btn && btn->IsDrag && indicate && indicate->DragIndicateId > 0) {
     indicate = IndicateInfoManager::GetIndicateInfo(indicate->DragIndicateId);
-    HideIndicate(true);
+    HideIndicate(/*force=*/true);
     myBtn = btn;
   }
   if (myIndicateUnit) return;
@@ -109,6 +112,7 @@ void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Bt
   Show(skill, indicate, region, force);
 }
 
+// `force`: also for a skill that is cast when its button is pressed, which usually shows no marks.
 void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateInfo> indicate, const Region& region,
                            bool force) {
   mySkillInfo = skill;
@@ -116,9 +120,10 @@ void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateIn
   myCancelRegion = region;
   if (!skill || !indicate || (skill->IsSkillDown && !force)) return;
   myIndicateUnit = New<IndicateUnit>(*Hero(), *skill, *indicate, region);
+  // Some marks are replaced by others after a while.
   if (indicate->DelayChangeIndicate > 0 && indicate->ChangeIndicateId > 0) {
     After(indicate->DelayChangeIndicate, [=, this, btn = myBtn, asked = myCurrentSkillId] {
-      HideIndicate(true);
+      HideIndicate(/*force=*/true);
       myBtn = btn;
       myCurrentSkillId = asked;
       Show(skill, IndicateInfoManager::GetIndicateInfo(indicate->ChangeIndicateId), region, force);
@@ -160,7 +165,7 @@ void IndicateManager::UpdateIndicatePos() {
   auto& control = *MyControlManager::Instance();
   auto aim = control.GetAimPos();
   auto rot = control.GetCurRotationIgnoreTurnSpeed(myBtnDragData ? &*myBtnDragData : nullptr, bool(myBtnDragData));
-  myIndicateUnit->UpdateIndicatePos(aim, rot, false);
+  myIndicateUnit->UpdateIndicatePos(aim, rot, /*smooth=*/false);
   if (!myIndicateInfo->Broadcast || FrameTime::now - myLastBroadcastTime < myBroadcastInterval) return;
   myLastBroadcastTime = FrameTime::now;
   MeManager::Instance()->DoSkillIndicate(mySkillInfo->ClassId, myIndicateInfo->ClassId, aim, rot);
@@ -172,6 +177,7 @@ void IndicateManager::UpdateIndicateScale(float scale) {
 
 // ---- hiding
 
+// Takes the marks away. Those of some skills stay until the skill has begun, unless it is cancelled or `force` is set.
 void IndicateManager::HideIndicate(bool force) {
   bool cancelled = (myCancelRegion && myCancelRegion->Canceled()) || (myIndicateUnit && myIndicateUnit->IsRefused());
   if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
@@ -195,7 +201,7 @@ void IndicateManager::HideIndicate(bool force) {
 Routine IndicateManager::DelayHide(float seconds) {
   co_await Until([&] { return myCurrentSkillStart != 0; });
   co_await Seconds(seconds);
-  HideIndicate(true);
+  HideIndicate(/*force=*/true);
 }
 
 // ---- those of the others
@@ -211,7 +217,7 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
                                             const Vector3& pos, const Quaternion& rot) {
   int32_t id = character.myEntity->Id;
   if (auto unit = ShownIndicate(id); unit && unit->SkillId() == skillClassId && unit->IndicateId() == indicateId)
-    return unit->UpdateIndicatePos(pos, rot, true);
+    return unit->UpdateIndicatePos(pos, rot, /*smooth=*/true);
   HideIndicate(id);
   auto skill = FindSkillInfo(skillClassId);
   auto indicate = IndicateInfoManager::GetIndicateInfo(indicateId);
@@ -220,7 +226,7 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
   auto unit = myIndicateDict[id] = New<IndicateUnit>(character, *skill, *indicate, nullptr);
   bool isFriend = character.GetFaction() == MeManager::Faction();
   unit->UpdateIndicateState(isFriend ? SkillIndicateState::Normal : SkillIndicateState::Enemy);
-  unit->UpdateIndicatePos(pos, rot, false);
+  unit->UpdateIndicatePos(pos, rot, /*smooth=*/false);
   unit->UpdateIndicateScale();
 }
 
@@ -228,7 +234,7 @@ void BroadcastIndicateManager::HideIndicate(int32_t id) { myIndicateDict.erase(i
 
 void BroadcastIndicateManager::EachFrame() {
   for (auto& [id, unit] : myIndicateDict) {
-    unit->UpdateIndicatePos(true);
+    unit->UpdateIndicatePos(/*smooth=*/true);
     unit->UpdateIndicateScale();
   }
 }

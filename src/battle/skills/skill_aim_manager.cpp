@@ -137,6 +137,7 @@ void SkillAimManager::Clamp() {
 }
 
 void SkillAimManager::UpdateAimPos() {
+  // A skill that is cast when its button is pressed (IsSkillDown) is aimed only while the button is held.
   if (myAim.info->IsSkillDown && !myAim.justDown && !myAim.dragging) return;
   myAim.pos = myAim.FollowsButton() ? MyControlManager::Instance()->GetAimPos()
                                     : myAim.pos + myAim.dir * (FrameTime::delta * myAim.info->SkillAimSpeed);

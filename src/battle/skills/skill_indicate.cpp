@@ -89,16 +89,17 @@ void RaycastIndicate::EachFrame() {
   float span = myMaxLength - myMinLength, duration = myDuration * myTimeScale;
   float grown = duration > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - myStartTime) / duration) : 1;
   myLength = std::max(myMinLength, std::min(myRaycastLimitLength, myMinLength + span * grown));
+  // The animation shows the line from its shortest to its longest, and stands still at its present length.
   for (auto& animator : mySampleObj) {
     animator->speed = 0;
-    animator->Play(myAnimation, 0, span > 0 ? (myLength - myMinLength) / span : 1);
+    animator->Play(myAnimation, /*layer=*/0, span > 0 ? (myLength - myMinLength) / span : 1);
     animator->Step(0);
   }
   if (myStaticFadeout && !myStaticFadeoutCurve.keys.empty()) Fade(turned);
 }
 
 void RaycastIndicate::Trace() {
-  constexpr uint32_t kOpenToShots = 1 << 3;
+  constexpr uint32_t kOpenToShots = 1 << 3;  // bit of the area on which nobody can walk, but over which one can shoot
   myRaycastLimitLength = myMaxLength;
   auto mesh = NavMesh::Current();
   auto& game = MeManager::MainGame();
@@ -162,10 +163,10 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
     : myCharacter(&character), mySkill(skillInfo), myInfo(indicateInfo) {
   myTargetPos = myPrePos = character.node->Position();
   myTargetRot = myPreRot = character.node->Rotation();
-  auto& shop = *IndicateManager::Instance();
+  auto& manager = *IndicateManager::Instance();
   auto custom = [&](const Text& name, const Weak<Node>& otherwise) {
-    int index = name.empty() ? -1 : shop.myCustomIndicateNames.IndexOf(name);
-    return index < 0 ? otherwise : shop.myCustomIndicatePrefabs[static_cast<size_t>(index)];
+    int index = name.empty() ? -1 : manager.myCustomIndicateNames.IndexOf(name);
+    return index < 0 ? otherwise : manager.myCustomIndicatePrefabs[static_cast<size_t>(index)];
   };
   auto props = Props();
   auto reach = Formula::GetControlAttackRange(mySkill.ClassId, props);
@@ -177,36 +178,36 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   else if (moves)
     size = mySkill.AimHitRadius;
 
-  Weak<Node> main = custom(myInfo.IndicateName, shop.myRangeSmallIndicate), track;
+  Weak<Node> main = custom(myInfo.IndicateName, manager.myRangeSmallIndicate), track;
   Vector3 scale = Uniform(size), oblong{myInfo.Size.x, 1, myInfo.Size.y}, offset = myInfo.Offset;
   switch (myInfo.Type) {
     case IndicateType::Circle:
       break;
     case IndicateType::Rect:
-      main = shop.myRectIndicate;
+      main = manager.myRectIndicate;
       scale = oblong;
       break;
     case IndicateType::ArrowAttack:
-      main = shop.myArrowIndicate;
+      main = manager.myArrowIndicate;
       scale = oblong;
       break;
     case IndicateType::ArrowThrow:
-      main = shop.myArrowThrowIndicate;
+      main = manager.myArrowThrowIndicate;
       scale = oblong;
       break;
     case IndicateType::CircleWithTrack:
-      track = custom(myInfo.TrackName, shop.myTrackIndicatePrefab);
+      track = custom(myInfo.TrackName, manager.myTrackIndicatePrefab);
       break;
     case IndicateType::Custom:
       track = custom(myInfo.TrackName, nullptr);
       scale = Uniform(1);
       break;
     case IndicateType::CircleWithMove:
-      track = custom(myInfo.TrackName, shop.myMoveTrackIndicatePrefab);
+      track = custom(myInfo.TrackName, manager.myMoveTrackIndicatePrefab);
       offset.z += std::max(0.f, reach.minRange);
       break;
     default:
-      main = shop.myDefaultIndicate;
+      main = manager.myDefaultIndicate;
       scale = Uniform(1);
   }
 
@@ -220,12 +221,12 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
     myTrack->SetOffset({0, offset.y, 0});
     myTrack->SetScale({1, 1, offset.z});
   }
-  if (myInfo.RangeRadius > 0 && (myRange = Make(shop.myRangeLargeIndicate, region))) {
+  if (myInfo.RangeRadius > 0 && (myRange = Make(manager.myRangeLargeIndicate, region))) {
     myRange->SetOffset({0, offset.y, 0});
     myRange->SetScale(
         Uniform((moves ? mySkill.MaxAimDist : myInfo.RangeRadius) * distScale.max * myInfo.TargetDistScale));
   }
-  if (myInfo.HasMinRangeIndicate && (myMinRange = Make(shop.myRangeSmallIndicate, region)) && moves)
+  if (myInfo.HasMinRangeIndicate && (myMinRange = Make(manager.myRangeSmallIndicate, region)) && moves)
     myMinRange->SetScale(Uniform(mySkill.MinAimDist * distScale.min * myInfo.TargetDistScale));
 }
 
@@ -270,7 +271,7 @@ void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, 
   auto own = myCharacter->node->Position();
   myTargetPos = own + (pos - own) * myInfo.TargetDistScale;
   myTargetRot = rot;
-  if (!smooth) UpdateIndicatePos(false);
+  if (!smooth) UpdateIndicatePos(/*smooth=*/false);
 }
 
 void IndicateUnit::UpdateIndicatePos(bool smooth) {

@@ -44,7 +44,8 @@ GAME_PUSH(GAME_SKILL_AIM, MsgGameSkillAim)
 
 static void MsgGameSkillAimUp(Game&, const AimUpMsg& msg) {
   auto skill = SkillOfAnother(msg.SkillId);
-  if (auto events = LocalEventManager::Instance(); events && skill) events->OnSkillAimUp(skill.get(), false);
+  if (auto events = LocalEventManager::Instance(); events && skill)
+    events->OnSkillAimUp(skill.get(), /*canceled=*/false);
 }
 GAME_PUSH(GAME_SKILL_AIM_UP, MsgGameSkillAimUp)
 

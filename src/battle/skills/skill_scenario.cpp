@@ -39,7 +39,8 @@ void SkillScenario::Started() {
   if (!myEntity || !myEntity->Game()) return;
   if (!mySkillTarget && mySource) TryCreatePositionTarget();
   float age = TimeManager::CalcTimeElapsed(mySkillEntity()->StartTime());
-  TriggerManager::ExecuteTrigger(myTriggerPrefab, mySource, mySkillTarget, node, {}, nullptr, age);
+  TriggerManager::ExecuteTrigger(myTriggerPrefab, mySource, mySkillTarget, node, /*param=*/{},
+                                 /*parentTrigger=*/nullptr, age);
 }
 
 void SkillScenario::EachFrame() {

@@ -66,7 +66,7 @@ void GameGridTerrain::UpdateGrid(const Map<int32_t, int32_t>& cells) {
 }
 
 void GameGridTerrain::UpdateGrid(int32_t grid, int32_t classId) {
-  if (!myApplied) return void(myGridTerrainDict[grid] = classId);
+  if (!myApplied) return void(myGridTerrainDict[grid] = classId);  // Apply will make the cell.
   ClearGrid(grid);
   if (!CreateGridTerrainEntity(grid, classId)) return;
   OnGridTerrainUpdated(grid);
@@ -209,7 +209,7 @@ using Burning = GridTerrainGrass::GridGrassState;
 
 void GridTerrainGrassFireEntity::Start() {
   GridTerrainEntity::Start();
-  if (auto grass = GrassObject()) grass->Fire(0);
+  if (auto grass = GrassObject()) grass->Fire(/*fastForward=*/0);
 }
 
 void GridTerrainGrassFireEntity::Refresh() {
@@ -225,7 +225,7 @@ void GridTerrainGrassAshEntity::Start() {
 void GridTerrainGrassAshEntity::Refresh() {
   auto grass = GrassObject();
   if (!grass || grass->myState == Burning::Ash) return;
-  if (grass->myState != Burning::Fire) grass->Fire(grass->FireTime);
+  if (grass->myState != Burning::Fire) grass->Fire(/*fastForward=*/grass->FireTime);  // burnt down at once
   if (Info->Duration > 0) grass->Grow(TimeManager::CalcTimeElapsed(StartTime));
 }
 

@@ -157,8 +157,8 @@ void GrassLooks::OnTmpBody(MyCharacter& character) {
   if (look.state == GrassState::Hide)
     for (auto& renderer : character.myBodyAgent->myTmpBody->SkinnedRenderers) renderer->SetEnabled(false);
   if (look.state != GrassState::Fade) return;
-  SetFaded(character, false, look.rim);
-  SetFaded(character, true, look.rim);
+  SetFaded(character, /*faded=*/false, look.rim);
+  SetFaded(character, /*faded=*/true, look.rim);
 }
 
 // ---- patches

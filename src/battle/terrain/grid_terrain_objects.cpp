@@ -98,8 +98,10 @@ void GridTerrainGrass::Fire(float fastForward) {
   myState = GridGrassState::Fire;
   StopRoutines();
   DeleteFadeObject();
-  myFireTrigger = TriggerManager::ExecuteTrigger(FireTriggerPrefab, node, {}, {}, {}, nullptr, fastForward);
-  myAshTrigger = TriggerManager::ExecuteTrigger(AshTriggerPrefab, node, {}, {}, {}, nullptr, fastForward);
+  myFireTrigger = TriggerManager::ExecuteTrigger(FireTriggerPrefab, node, /*target=*/{}, /*parentObj=*/{}, /*param=*/{},
+                                                 /*parentTrigger=*/nullptr, fastForward);
+  myAshTrigger = TriggerManager::ExecuteTrigger(AshTriggerPrefab, node, /*target=*/{}, /*parentObj=*/{}, /*param=*/{},
+                                                /*parentTrigger=*/nullptr, fastForward);
   Later(FireTime - fastForward, &GridTerrainGrass::Invisible);
 }
 
@@ -218,6 +220,7 @@ Node* GameGridTerrainObjectManager::GetRawObject(int32_t classID) {
   return prefab ? prefab->Root() : nullptr;
 }
 
+// For who builds a map: logs the cells that only the scene has, or only the settings of the match.
 void GameGridTerrainObjectManager::CheckPreloadGridList() const {
   auto& configured = node->Get<MyGameGridTerrainInfo>()->myInfo->GridTerrainConfigGrids;
   for (int32_t grid : PreloadGridList)
@@ -239,6 +242,7 @@ class GameGridTerrainObjectShadowManager : public Component {
 REGISTER_COMPONENT(GameGridTerrainObjectShadowManager)
 
 void GameGridTerrainObjectShadowManager::Started() {
+  // At the level Low no shadows are drawn at all, so it doesn't matter whether the cells cast any.
   Cast(SettingManager::ShadowLevel() != ShadowLevelEnum::Mid);
   SettingManager::OnShadowLevelChanged.Add(this, [] {
     if (auto level = SettingManager::ShadowLevel(); level != ShadowLevelEnum::Low) Cast(level == ShadowLevelEnum::High);

@@ -100,6 +100,7 @@ void AutoSpawnGroup::Generate() {
   for (auto* rectangle : node->GetAll<AutoSpawnPos>()) rectangle->Generate();
 }
 
+// Scatters places over an area, with free space around each. Absent if the area doesn't lie within the group.
 List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   auto [x, y] = area.first;
   if (x < 0 || y < 0 || x + area.width >= myWidth || y + area.height >= myHeight || area.density == 0) return Absent;
@@ -214,8 +215,8 @@ void GridTerrainTouchPlane::EachFrame() {
   if (auto camera = Camera::Main()) {
     bool erases = Input::IsRightButtonHeld();
     if (erases || Input::IsPointerHeld()) {
-      if (auto hit =
-              Physics::Raycast(camera->View().ScreenRay(Input::PointerPosition()), 1000, Layers::Mask({"GridTerrain"})))
+      if (auto hit = Physics::Raycast(camera->View().ScreenRay(Input::PointerPosition()), /*maxDistance=*/1000,
+                                      Layers::Mask({"GridTerrain"})))
         erases ? ClearTerrain(hit->point) : DrawTerrain(hit->point);
     }
     auto held = [](KeyCode key) { return Input::IsKeyHeld(key) ? 1.f : 0.f; };

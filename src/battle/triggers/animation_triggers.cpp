@@ -104,8 +104,11 @@ void StatePlayer::CrossFade(const Text& state, bool postfix, float transition, f
     run.animator->CrossFade(state, transition, myLayer, offset);
 }
 
+// Goes back to the state that the source plays without the effect.
 void StatePlayer::PlayDefault(const Text& state, bool postfix) {
-  if (run.animator && !state.empty()) CrossFade(state, postfix && myLayer == 0 && state == "idle", -1, 0);
+  if (!run.animator || state.empty()) return;
+  bool usesPostfix = postfix && myLayer == 0 && state == "idle";
+  CrossFade(state, usesPostfix, /*transition=*/-1, /*offset=*/0);
 }
 
 // Plays a state once. If the effect ends earlier, the default state follows.
@@ -138,7 +141,7 @@ void AnimationTrigger::OnTriggerStart() {
       run.keptSeen = model;
     }
   }
-  run.animator->Step(0);
+  run.animator->Step(0);  // applies the new state in this frame already
   if (!myAutoDestroy || !IsRunning()) return;
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength
                                   : LengthOf(*run.animator, state, myLayer, myTransitionTime) / SpeedScale(),
@@ -150,7 +153,7 @@ void AnimationTrigger::OnTriggerStart() {
 
 void AnimationTrigger::OnTriggerEnd() {
   if (run.keptSeen) run.keptSeen->updateWhenOffscreen = false;
-  if (!run.finished) PlayDefault(myAnimatorDefAnim, true);
+  if (!run.finished) PlayDefault(myAnimatorDefAnim, /*postfix=*/true);
   AnimatorOverrides::Remove(run.animator, this);
 }
 
@@ -243,6 +246,7 @@ void AnimationAssistDirTrigger::OnTriggerStart() {
   After(LengthOf(*run.animator, state, myAnimLayer, myTransitionTime) / SpeedScale(), [this] { EndAndDestroy(); });
 }
 
+// Sets a parameter of the source's animator to EnableOnStart, and to false at the end of the effect.
 struct AnimationParameterDurationTrigger : BaseTrigger {
   Text myParameterName;
   bool EnableOnStart = true, UpdateWeaponPostfix = false, myMutex = false;
@@ -329,6 +333,7 @@ void ScaleAnimationTimeTrigger::OnTriggerStart() {
     AnimatorOverrides::Add(*run.animator, {.by = this, .speed = myOriginTime / time});
 }
 
+// Ends the emote that the source acts out.
 struct CharacterDoExtraAnimationEndTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(CharacterDoExtraAnimationEndTrigger, BaseTrigger)
@@ -364,6 +369,7 @@ void TriggerStateMachineBehaviour::OnStateExit(Animator&, const Animator::StateI
   if (state.normalizedTime != 1) myTrigger.End();
 }
 
+// Switches the animator off as soon as it comes to this state.
 struct AutoDisableAnimatorState : StateBehaviour {
   void OnStateEnter(Animator& animator, const Animator::StateInfo&, int) override;
   COMPONENT(AutoDisableAnimatorState, StateBehaviour)
@@ -389,6 +395,7 @@ void ForcePlayAnimationBehaviour::OnStateExit(Animator& animator, const Animator
   AnimatorOverrides::Remove(&animator, this);
 }
 
+// Stands at the states of emotes, and tells the manager of emotes when one begins and ends.
 struct ExtraAnimationStateMachineBehaviour : StateBehaviour {
   void OnStateEnter(Animator& animator, const Animator::StateInfo&, int) override;
   void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override;

@@ -80,8 +80,9 @@ void AttachToBoneTrigger::OnTriggerStart() {
 Pose AttachToBoneTrigger::ReadBone() const {
   Pose bone = TriggerHelper::GetTransform(*this, run.parent, myBoneName);
   if (myUseTargetRotation && myAttachToSource)
-    bone.rot =
-        TriggerHelper::GetTransform(*this, TriggerHelper::GetParentObj(*this, false, myBoneName), myBoneName, bone).rot;
+    bone.rot = TriggerHelper::GetTransform(
+                   *this, TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myBoneName), myBoneName, bone)
+                   .rot;
   return bone;
 }
 
@@ -102,13 +103,14 @@ void AttachToBoneTrigger::Place(Pose bone) {
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
     uint32_t areas = 0;
     for (int32_t area : myMask) areas |= 1u << (area & 31);
-    pos = mesh->Nearest(pos, areas, 100).value_or(pos);
+    pos = mesh->Nearest(pos, areas, /*maxDistance=*/100).value_or(pos);
   }
   node->SetPosition(myUseGroundHeight ? Utils::ToGround(pos) : pos);
   node->SetRotation(bone.rot * run.turn);
   node->SetLocalScale(myAddistionScale * (myScale * factor));
 }
 
+// Hides the effect while its parent is switched off. Only what was shown before is shown again.
 void AttachToBoneTrigger::ShowChildren(bool shown) {
   if (run.parentActive == shown) return;
   run.parentActive = shown;
@@ -160,7 +162,7 @@ struct AttachSourceTrigger : BaseTrigger {
 REGISTER_COMPONENT(AttachSourceTrigger)
 
 void AttachSourceTrigger::LateFrame() {
-  if (mySource()) return OnTriggerEnd();
+  if (mySource()) return OnTriggerEnd();  // The source is moved in every frame, and once more at the end.
   if (myParentSkill() && !Info().myEnd)
     LogUtils::Error("AttachSourceTrigger end, skill = {}", myParentSkill()->GetSkillID());
   EndAndDestroy();
@@ -271,15 +273,15 @@ void AttachObjectTrigger::CreateObject() {
   if (SpeedScale() != 1) UpdateSpeed();
 
   float late = run.late * SpeedScale();
-  for (auto* particles : object.GetAll<ParticleSystem>(true)) {
+  for (auto* particles : object.GetAll<ParticleSystem>(/*includeInactive=*/true)) {
     run.particles.push_back(particles);
     if (myParticleSimulate) particles->SimulateByHand(late);
   }
   if (late > 0)
     for (auto* animator : object.GetAll<Animator>()) animator->Step(late);
   if (auto timed = object.Get<ITimeScaleObject>()) timed->SetTimeScale(TriggerHelper::GetTimeScale(*this));
-  for (auto* setter : object.GetAll<ISourceSetter>(true))
-    setter->SetSource(TriggerHelper::GetParentObj(*this, true, "source"));
+  for (auto* setter : object.GetAll<ISourceSetter>(/*includeInactive=*/true))
+    setter->SetSource(TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, "source"));
 }
 
 void AttachObjectTrigger::EachFrame() {
@@ -307,19 +309,20 @@ void AttachObjectTrigger::UpdateRange() {
 
 void AttachObjectTrigger::UpdateSpeed() {
   if (!run.object) return;
-  for (auto* animator : run.object->GetAll<Animator>(true)) animator->speed = SpeedScale();
-  for (auto* scaled : run.object->GetAll<SpeedScaledObj>(true)) scaled->mySpeedScale = SpeedScale();
+  for (auto* animator : run.object->GetAll<Animator>(/*includeInactive=*/true)) animator->speed = SpeedScale();
+  for (auto* scaled : run.object->GetAll<SpeedScaledObj>(/*includeInactive=*/true)) scaled->mySpeedScale = SpeedScale();
 }
 
 // All particle systems of the attached object.
 List<Weak<Renderer>> AttachObjectTrigger::Renderers() const {
   if (!run.object) return {};
-  auto shown = node->GetAll<Renderer>(), own = run.object->GetAll<Renderer>(true);
+  auto shown = node->GetAll<Renderer>(), own = run.object->GetAll<Renderer>(/*includeInactive=*/true);
   std::erase_if(shown, [&](auto* renderer) { return renderer->node->IsBelow(*run.object); });
   shown.insert(shown.end(), own.begin(), own.end());
   return {shown.begin(), shown.end()};
 }
 
+// A message: the object on which the effect hangs is hidden or shown again.
 void AttachObjectTrigger::OnParentVisible(bool visible) {
   run.visible = visible;
   if (!visible) run.hidden = Renderers();
@@ -327,6 +330,7 @@ void AttachObjectTrigger::OnParentVisible(bool visible) {
     if (renderer) renderer->SetEnabled(visible);
 }
 
+// A message: who carries the effect goes into grass or comes out of it.
 void AttachObjectTrigger::OnParentFade(GrassState state) {
   run.grassState = state;
   auto grass = GrassManager::Instance();
@@ -364,11 +368,13 @@ void AttachObjectTrigger::OnTriggerEnd() {
   run.object = nullptr;
 }
 
+// From now on other effects don't find the object by myNotifyGlobalKey.
 void AttachObjectTrigger::Withdraw() {
   if (auto manager = TriggerManager::Instance(); manager && std::exchange(run.published, false))
     manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
 }
 
+// Starts the effects with which the object goes, once.
 void AttachObjectTrigger::PlayFadeoutEffects() {
   if (run.letGo) return;
   run.letGo = true;
@@ -376,6 +382,7 @@ void AttachObjectTrigger::PlayFadeoutEffects() {
   TriggerManager::ExecuteTrigger(myFadeoutTriggerPrefab, run.object, run.object);
 }
 
+// Attaches one object for the player's own side and another one for enemies.
 struct AttachObjectByFactionTrigger : AttachObjectTrigger {
   Weak<Node> mySelfObj, myEnermyObj;
   Weak<Node> GetPrefab() const override;
@@ -388,6 +395,7 @@ Weak<Node> AttachObjectByFactionTrigger::GetPrefab() const {
   return mySourceCharacter()->GetFaction() == MeManager::Faction() ? mySelfObj : myEnermyObj;
 }
 
+// Runs a second effect on the attached object.
 struct AttachObjectWithTrigger : AttachObjectTrigger {
   Weak<Node> triggerPrefab;
   void CreateCommonObject() override;
@@ -425,7 +433,8 @@ REGISTER_COMPONENT(AttachObjectAroundTrigger)
 
 void AttachObjectAroundTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(myPrefab))) return;
-  Spread(myBaseCount, myBaseRotRange, false);
+  Spread(myBaseCount, myBaseRotRange, /*bothEnds=*/false);
+  // Takes away the flag of an earlier ring.
   TriggerManager::Instance()->FetchGlobalParam(mySource(), myAttachFinishParam);
   run.grows = true;
 }
@@ -456,9 +465,9 @@ void AttachObjectAroundTrigger::EachFrame() {
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
   float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
   if (int32_t wantedCount = std::min(myMaxCount, ClampTo<int32_t>(count)); wantedCount > run.copies.Count())
-    Spread(wantedCount, range, true);
+    Spread(wantedCount, range, /*bothEnds=*/true);
   run.grows = range < 360;
-  if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, true);
+  if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, /*value=*/true);
 }
 
 void AttachObjectAroundTrigger::OnTriggerEnd() {
@@ -488,9 +497,10 @@ void DisplayTrigger::Show(const Weak<Node>& prefab) {
 
 void DisplayTrigger::SetNumber(int32_t num) {
   if (myObject)
-    for (auto* setter : myObject->GetAll<StringSetter>(true)) setter->Set(std::to_string(num));
+    for (auto* setter : myObject->GetAll<StringSetter>(/*includeInactive=*/true)) setter->Set(std::to_string(num));
 }
 
+// Shows the text that the effect gets as the parameter "stringContent".
 struct SetStringTrigger : DisplayTrigger {
   void OnTriggerStart() override;
   COMPONENT(SetStringTrigger, DisplayTrigger)
@@ -503,6 +513,7 @@ void SetStringTrigger::OnTriggerStart() {
   if (auto text = Param<Text>("stringContent"); text && !text->empty()) myObject->GetBelow<StringSetter>()->Set(*text);
 }
 
+// Shows a number, in digits or as one of several nodes.
 struct NumberTrigger : DisplayTrigger {
   int32_t myNumber = 0;
   Text myParamKey;                // name of a parameter of the run that holds the number instead
@@ -565,7 +576,8 @@ void CountdownTrigger::OnTriggerStart() {
 void CountdownTrigger::CreateObject() {
   if (!myIsUI) return Show(myPrefab);
   myObject = UIUtils::Instantiate(*myPrefab, *GameUIRoot::Instance()->myAttachSlot);
-  myObject->Get<AttachToObjUI>()->SetAttachObject(TriggerHelper::GetParentObj(*this, true, myAttachBone).get());
+  myObject->Get<AttachToObjUI>()->SetAttachObject(
+      TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, myAttachBone).get());
 }
 
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {

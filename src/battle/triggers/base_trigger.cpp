@@ -50,7 +50,7 @@ void TriggerInfo::EndAndDestroy(bool immediate) {
 void TriggerInfo::DoEndAndDestroy() {
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
-  myRunNumber = 0;
+  myRunNumber = 0;  // Whoever holds this run reads it as over from now on.
   OnDestroyEvent(*this);
   OnDestroyEvent.Clear();
   OnSpeedScaleChanged.Clear();
@@ -64,7 +64,7 @@ void TriggerInfo::EndBySource() {
   if (_myEndBySource) return;
   _myEndBySource = true;
   mySourceObj = TriggerKit::Get<MyGameObject>(mySource);
-  if (mySourceObj) mySourceObj->OnDestroyEvent.Add(this, [this](auto&&...) { EndAndDestroy(true); });
+  if (mySourceObj) mySourceObj->OnDestroyEvent.Add(this, [this](auto&&...) { EndAndDestroy(/*immediate=*/true); });
 }
 
 void TriggerInfo::LeaveSource() {
@@ -73,7 +73,7 @@ void TriggerInfo::LeaveSource() {
 
 void TriggerInfo::EachFrame() {
   if (!mySource) {
-    if (_myEndBySource) EndAndDestroy(true);
+    if (_myEndBySource) EndAndDestroy(/*immediate=*/true);
   } else if (myReplayWhenSourceReactive) {
     bool active = mySource->IsActive();
     bool returns = active && !preActive;
@@ -89,7 +89,7 @@ void TriggerInfo::Replay() {
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
   node->SetActive(false);
   OnTriggerResetBase();
-  Begin(nullptr, 0);
+  Begin(/*parentTrigger=*/nullptr, /*fastForward=*/0);
 }
 
 void TriggerInfo::Begin(BaseTrigger* parentTrigger, float fastForward) {
@@ -101,7 +101,7 @@ void TriggerInfo::Begin(BaseTrigger* parentTrigger, float fastForward) {
     SetSpeedScale(ParentSkill->mySkillEntity()->Speed);
   node->SetActive(true);
 
-  constexpr float kLate = 0.2f;
+  constexpr float kLate = 0.2f;  // seconds; an effect that is less late isn't hurried
   if (fastForward > kLate)
     for (auto* trigger : myTriggers) trigger->OnTriggerFastForward(fastForward);
   for (auto* trigger : myTriggers) trigger->OnTriggerStartBase();
@@ -206,6 +206,7 @@ void BaseTrigger::ReplaceOnSource(const ClassInfo& kind) {
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   manager->NotifyStartObjectMutexTrigger(*this, mySourceKind = &kind);
+  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }
 
@@ -214,5 +215,6 @@ void BaseTrigger::ReplaceInScene(const ClassInfo& kind, bool immediate) {
   auto before = manager->GetMutexTrigger(&kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   manager->NotifyStartMutexTrigger(*this, mySceneKind = &kind, immediate);
+  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }

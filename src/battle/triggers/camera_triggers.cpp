@@ -40,7 +40,7 @@ REGISTER_COMPONENT(CameraDistTrigger)
 
 void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime) {
   CameraSetting inForce = MatchCamera()->GetCurrentSetting();
-  ReplaceInScene(ClassOf<CameraDistTrigger>(), true);
+  ReplaceInScene(ClassOf<CameraDistTrigger>(), /*immediate=*/true);
   run = {.start = start,
          .target = target,
          .now = inForce,
@@ -124,6 +124,7 @@ void CameraFollowTrigger::EachFrame() {
   MatchCamera()->myTempSetting = run.now = Blend(target);
 }
 
+// The camera follows the source until the effect ends.
 struct CameraObserveTrigger : BaseTrigger {
   bool myStopSmoothMove = false;
   void OnTriggerStart() override;
@@ -141,7 +142,7 @@ void CameraObserveTrigger::OnTriggerStart() {
 void CameraObserveTrigger::OnTriggerEnd() {
   if (!MatchCamera()) return;
   if (myStopSmoothMove) MatchCamera()->myAllowSmoothMove = true;
-  MatchCamera()->Observe({});
+  MatchCamera()->Observe({});  // follows the usual one again
 }
 
 struct CameraShakeSimpleTrigger : BaseTrigger {
@@ -218,7 +219,7 @@ void CameraStaticTrigger::OnTriggerEnd() {
     mySource()->SetRotation(run.source->rot);
     mySource()->SetLocalScale(run.source->scale);
   }
-  if (MatchCamera()) MatchCamera()->Observe({});
+  if (MatchCamera()) MatchCamera()->Observe({});  // follows the usual one again
 }
 
 // The camera stands still, and glides back while the effect fades out.
@@ -245,7 +246,7 @@ Routine PauseFollowCameraTrigger::Glide(float seconds) {
   Vector3 angles = to.rot.EulerAngles();
   LogUtils::Debug("TaretPos:({}, {}, {}),rot:({}, {}, {})", to.pos.x, to.pos.y, to.pos.z, angles.x, angles.y, angles.z);
   for (double start = FrameTime::now; FrameTime::now - start < seconds;) {
-    float share = MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, 1);
+    float share = MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, /*smooth=*/1);
     MatchCamera()->node->SetPosition(Vector3::Lerp(from.pos, to.pos, share));
     MatchCamera()->node->SetRotation(Quaternion::Lerp(from.rot, to.rot, share));
     co_await NextFrame();

@@ -98,7 +98,7 @@ void TrackTrigger::OnTriggerStart() {
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
   if (!myUseCurrentPos) {
-    Pose start = PoseOnBone(*this, true, myStartBone);
+    Pose start = PoseOnBone(*this, /*onSource=*/true, myStartBone);
     node->SetPosition(start.pos + start.rot * (myStartOffset + AdditionOffset()));
     node->SetLocalScale(1);
   }
@@ -113,7 +113,7 @@ void TrackTrigger::OnTriggerStart() {
 }
 
 void TrackTrigger::UpdateTargetPos() {
-  Pose end = PoseOnBone(*this, false, myEndBone);
+  Pose end = PoseOnBone(*this, /*onSource=*/false, myEndBone);
   Vector3 offset = myEndOffset + AdditionOffset(), from = node->Position();
   if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
   run.endPos = end.pos + end.rot * offset;
@@ -218,7 +218,7 @@ void TrackAnimationTrigger::OnTriggerStart() {
 }
 
 float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distanceScale) {
-  Pose start = PoseOnBone(*this, true, myBoneName);
+  Pose start = PoseOnBone(*this, /*onSource=*/true, myBoneName);
   Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
   Vector3 to = TriggerKit::OffsetPosition(PoseOnBone(*this, endOnSource, myTargetBoneName), myTargetOffset);
   if (myTrackFixToGround) to.y = Utils::ToGround(to).y + myTargetOffset.y;
@@ -243,7 +243,7 @@ void TrackAnimationTrigger::EachFrame() {
 void TrackAnimationTrigger::UpdateTransform(float time) {
   time = run.Wrapped(time);
   Pose sample = run.track->Sample(time);
-  if (myFollowSource && mySource()) UpdateTrackPosAndRot(false, 1);
+  if (myFollowSource && mySource()) UpdateTrackPosAndRot(/*endOnSource=*/false, /*distanceScale=*/1);
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
   if (myUseFlyDir) {
@@ -329,8 +329,9 @@ REGISTER_COMPONENT(MultiTrackTrigger)
 
 void MultiTrackTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(ParentSkillEntity()))) return;
+  // This seed is the same on all clients.
   run.random = SimpleRandom(ParentSkillEntity()->StartTime());
-  run.origin = TriggerHelper::GetParentObj(*this, true, myBoneName);
+  run.origin = TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, myBoneName);
   run.index = myStartIndex;
   run.interval = myInterval / SpeedScale();
   StartOne();
@@ -420,8 +421,8 @@ struct LinkBase : PositionTrigger {
 REGISTER_COMPONENT(LinkBase)
 
 void LinkBase::OnTriggerStart() {
-  run.startParent = TriggerHelper::GetParentObj(*this, true, myStartBone);
-  run.endParent = TriggerHelper::GetParentObj(*this, false, myEndBone);
+  run.startParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, myStartBone);
+  run.endParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myEndBone);
   if (UpdatePosition()) FirePositionSet();
 }
 

@@ -82,6 +82,7 @@ void SequenceTrigger::EachFrame() {
   SubTrigger_OnDestroyEvent(Info());
 }
 
+// Ends this effect once all steps have been started and none of them runs any more.
 void SequenceTrigger::SubTrigger_OnDestroyEvent(TriggerInfo&) {
   if (run.next == run.steps.size() && std::ranges::none_of(run.children, &TriggerRun::operator bool)) EndAndDestroy();
 }
@@ -91,6 +92,7 @@ void SequenceTrigger::OnTriggerEnd() {
     if (child) child->OnDestroyEvent.RemoveAll(this);
 }
 
+// Starts an effect after myDelayTime seconds.
 struct DelayBehaviourTrigger : BaseTrigger {
   Weak<Node> myTriggerPrefab;
   float myDelayTime = 0;
@@ -121,6 +123,7 @@ void DelayBehaviourTrigger::Fire() {
   if (myAutoDestroy) EndAndDestroy();
 }
 
+// Starts an effect again and again, at random intervals.
 struct RepeatTrigger : BaseTrigger {
   float myDelayTime = 0;
   int32_t myRepeatTime = 1;  // how often it is repeated after the first time; below 0: without end
@@ -182,6 +185,7 @@ void RandomTrigger::OnTriggerEnd() {
   if (run.child) run.child->OnDestroyEvent.RemoveAll(this);
 }
 
+// Starts one effect after another, each chosen by weight, until it is ended itself.
 struct RandomRepeatTrigger : BaseTrigger {
   List<float> myWeights;
   Prefabs myTriggers;
@@ -278,6 +282,7 @@ void MultiOffsetTrigger::OnTriggerStart() {
 
 // ---- what the effects of one source hand to each other
 
+// Starts an effect if an earlier one has left a flag with the source, and takes the flag away.
 struct BoolParamTrigger : BaseTrigger {
   Weak<Node> myTriggerPrefab;
   Text myGlobalParamKey;
@@ -292,6 +297,7 @@ void BoolParamTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
+// Registers the source under a key, by which a GlobalObjectTrigger finds it as long as this effect runs.
 struct NotifyGlobalTrigger : BaseTrigger {
   Text myKey;
   void OnTriggerStart() override;
@@ -309,6 +315,7 @@ void NotifyGlobalTrigger::OnTriggerEnd() {
   if (auto manager = TriggerManager::Instance()) manager->NotifyRemoveGloablObject(*this, myKey);
 }
 
+// Starts an effect on the object that another effect of the same source has registered under the key.
 struct GlobalObjectTrigger : BaseTrigger {
   Text myKey;
   Weak<Node> myTrigger;
@@ -325,6 +332,7 @@ void GlobalObjectTrigger::OnTriggerStart() {
 
 // ---- at the end
 
+// Starts another effect when this one ends.
 struct EndTrigger : BaseTrigger {
   Weak<Node> myTrigger;
   void OnTriggerEnd() override;
@@ -340,14 +348,15 @@ struct FadeOutTrigger : BaseTrigger {
     TriggerRun child;
   } run;
   void OnTriggerFadeout(float) override;
-  void OnTriggerEnd() override { run.child.End(true); }
+  void OnTriggerEnd() override { run.child.End(/*immediate=*/true); }
   TRIGGER(FadeOutTrigger, BaseTrigger, myPrefab)
 };
 REGISTER_COMPONENT(FadeOutTrigger)
-void FadeOutTrigger::OnTriggerFadeout(float) { run.child = StartChild(myPrefab, this, Ref<TriggerParams>()); }
+void FadeOutTrigger::OnTriggerFadeout(float) { run.child = StartChild(myPrefab, this, /*param=*/Ref<TriggerParams>()); }
 
 // ---- ending with something else
 
+// Ends as soon as the parent object is gone.
 struct EndWhileParentDestroy : BaseTrigger {
   void OnTriggerStart() override { EachFrame(); }
   void EachFrame() override;
@@ -356,6 +365,7 @@ struct EndWhileParentDestroy : BaseTrigger {
 REGISTER_COMPONENT(EndWhileParentDestroy)
 void EndWhileParentDestroy::EachFrame() { KeepRunningIf(bool(myParentObject())); }
 
+// Ends DelayTime seconds after the parent object is gone.
 struct EndAfterParentDestroy : BaseTrigger {
   float DelayTime = 0;
   struct {
@@ -371,6 +381,7 @@ void EndAfterParentDestroy::EachFrame() {
   if (!myParentObject() && (run.elapsed += DeltaTime()) >= DelayTime) EndAndDestroy();
 }
 
+// Ends with the action of the parent skill; with OnlyBreak only if that is broken off.
 struct EndByParentSkillTrigger : BaseTrigger {
   bool OnlyBreak = true, myImmediately = true;
   void OnTriggerStart() override;
@@ -395,7 +406,7 @@ void EndByParentSkillTrigger::EachFrame() {
 }
 
 void EndByParentSkillTrigger::Skill_OnActionEnd() {
-  OnTriggerEnd();
+  OnTriggerEnd();  // stops listening to the skill
   if (!OnlyBreak || myParentSkill()->IsBreak) EndAndDestroy(myImmediately);
 }
 
@@ -403,6 +414,7 @@ void EndByParentSkillTrigger::OnTriggerEnd() {
   if (myParentSkill()) myParentSkill()->OnActionEnd.RemoveAll(this);
 }
 
+// Ends with the effect that has started this one.
 struct EndByParentTriggerTrigger : BaseTrigger {
   bool myImmediately = true;
   void OnTriggerStart() override { EachFrame(); }
@@ -417,6 +429,7 @@ void EndByParentTriggerTrigger::EachFrame() {
 
 // ---- ending something else
 
+// Ends the effect of the parent skill whose TriggerInfo has this name.
 struct EndNamedTrigger : BaseTrigger {
   Text myName;
   void OnTriggerStart() override;

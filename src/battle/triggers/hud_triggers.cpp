@@ -78,15 +78,16 @@ struct HideAttachUITrigger : BaseTrigger {
 REGISTER_COMPONENT(HideAttachUITrigger)
 
 void HideAttachUITrigger::OnTriggerStart() {
-  if (KeepRunningIf(bool(mySourceCharacter()))) mySourceCharacter()->HideAttachUI(this, true);
+  if (KeepRunningIf(bool(mySourceCharacter()))) mySourceCharacter()->HideAttachUI(this, /*hide=*/true);
 }
 
 void HideAttachUITrigger::OnTriggerEnd() {
-  if (mySourceCharacter()) mySourceCharacter()->HideAttachUI(this, false);
+  if (mySourceCharacter()) mySourceCharacter()->HideAttachUI(this, /*hide=*/false);
 }
 
 // ---- showing
 
+// Shows a part of the screen over the source or the target.
 struct AttachUITrigger : BaseTrigger {
   Weak<Node> myUIPrefab;
   bool myAttachToTarget = false;
@@ -136,6 +137,7 @@ void ShowUITrigger::OnTriggerFadeout(float) {
   if (run.inOut) run.inOut->Out();
 }
 
+// Lets the source say something in a bubble.
 struct SpeekTrigger : BaseTrigger {
   Text myContent;  // text key
   void OnTriggerStart() override;
@@ -145,7 +147,7 @@ REGISTER_COMPONENT(SpeekTrigger)
 
 void SpeekTrigger::OnTriggerStart() {
   if (auto events = LocalEventManager::Instance())
-    events->OnSpeek(mySource().get(), LanguageManager::GetText(myContent), 2);
+    events->OnSpeek(mySource().get(), LanguageManager::GetText(myContent), /*seconds=*/2);
 }
 
 // ---- shields
@@ -170,6 +172,7 @@ void LocalShieldTrigger::OnTriggerEnd() {
   if (mySourceCharacter()) mySourceCharacter()->FireLocalShieldUpdated(0);
 }
 
+// Shows the character's energy.
 struct ShowEnergyAsShieldTrigger : LocalShieldTrigger {
   std::optional<int32_t> Amount() const override;
   COMPONENT(ShowEnergyAsShieldTrigger, LocalShieldTrigger)
@@ -181,6 +184,7 @@ std::optional<int32_t> ShowEnergyAsShieldTrigger::Amount() const {
   return entity ? std::optional(entity->GetEnegy()) : std::nullopt;
 }
 
+// Shows how much the shield in the character's hand still bears.
 struct ShowShieldQualityAsShieldTrigger : LocalShieldTrigger {
   void OnTriggerStart() override { KeepRunningIf(TriggerKit::WeaponInHand(mySourceCharacter())); }
   std::optional<int32_t> Amount() const override;
@@ -220,6 +224,7 @@ void CreateActionShieldHpTrigger::OnTriggerEnd() {
 
 // ---- the mini-map
 
+// Marks the source on the mini-map.
 struct AttachMiniMapPointTrigger : BaseTrigger {
   Weak<Node> myPointPrefeb;
   bool RemovePointByEnd = false;

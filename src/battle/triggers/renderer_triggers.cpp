@@ -19,6 +19,7 @@ const Renderers* OwnRenderers(const Node& object) {
   return (dynamic_cast<Kind*>(owner.get()) || ...) ? &owner->myRenderers : nullptr;
 }
 
+// The renderers of the list that still exist. `particles`: also those of particle systems.
 Renderers Existing(const Renderers* listed, bool particles = true) {
   Renderers found;
   for (auto& renderer : listed ? *listed : Renderers())
@@ -71,7 +72,7 @@ struct AlphaTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(AlphaTrigger)
 
 void AlphaTrigger::OnTriggerStart() {
-  Lay<TransparentObject>(ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), false));
+  Lay<TransparentObject>(ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
 }
 
 bool AlphaTrigger::Fade(float from, float to, float seconds) {
@@ -118,7 +119,7 @@ struct FadeInOutTrigger : AlphaTrigger {
 REGISTER_COMPONENT(FadeInOutTrigger)
 
 void FadeInOutTrigger::OnTriggerStart() {
-  run.reversed = true;
+  run.reversed = true;  // Nothing fades until FadeOut is sent.
   AlphaTrigger::OnTriggerStart();
 }
 
@@ -164,8 +165,8 @@ void DissolveTrigger::OnTriggerStart() {
   if (myEndBySource) Info().EndBySource();
   auto* listed = OwnRenderers<MyCharacter>(*mySource());
   if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
-  Lay<DissolveObject>(ListedOrAll(listed, *mySource(), false), isForward ? 0.f : 1.f, myStartAmmount, myFireColor,
-                      myMaterialIndex);
+  Lay<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), isForward ? 0.f : 1.f, myStartAmmount,
+                      myFireColor, myMaterialIndex);
   Run(OnFade());
 }
 
@@ -199,7 +200,7 @@ REGISTER_COMPONENT(HideEffectTrigger)
 
 void HideEffectTrigger::OnTriggerStart() {
   Info().EndBySource();
-  Lay<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), false));
+  Lay<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
 }
 
 void HideEffectTrigger::EachFrame() { SetAll(&HideObject::SetParams, run.time += FrameTime::delta); }
@@ -262,7 +263,7 @@ REGISTER_COMPONENT(ChangeMaterialTrigger)
 
 void ChangeMaterialTrigger::OnTriggerStart() {
   if (myMutex) ReplaceOnSource(GetClass());
-  auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), true);
+  auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
   if (!myForever) return Lay<ReplaceMatObject>(renderers, myMatId, myMaterial);
   for (auto& renderer : renderers) renderer->materials = myMaterial;
   EndAndDestroy();
@@ -313,7 +314,7 @@ struct DisableShadowTrigger : BaseTrigger {
 REGISTER_COMPONENT(DisableShadowTrigger)
 
 void DisableShadowTrigger::OnTriggerStart() {
-  run.renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), true);
+  run.renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
   for (auto& renderer : run.renderers) renderer->castShadows = false;
 }
 
@@ -383,6 +384,7 @@ struct EffectColor : Component {
 };
 REGISTER_COMPONENT(EffectColor)
 
+// The colour of the highest layer in use below the one with this index; none if there is no such layer.
 std::optional<Color> EffectColor::ColorBelow(size_t place) const {
   while (place-- > 0)
     if (myLayers[place]) return myLayers[place]->Color;
@@ -404,6 +406,7 @@ void EffectColor::RemoveColor(float fadeTime, ECLayer layer, const void* key) {
   if (!info) return;
   auto asked = std::ranges::find(info->InfoList, key, &ECInfo::Key);
   if (asked == info->InfoList.end()) return;
+  // Only the newest colour of a layer is seen. Another one goes unnoticed.
   if (asked + 1 == info->InfoList.end()) info->BeginFade(fadeTime);
   info->InfoList.erase(asked);
 }
@@ -426,6 +429,7 @@ void EffectColor::EachFrame() {
   SetEnabled(false);
 }
 
+// Tints the source, or the object that assists the parent skill.
 struct EffectColorTrigger : BaseTrigger {
   Color myColor, myDefaultColor;
   float myFactor = 1, myFadeInTime = 0, myFadeOutTime = 0;
@@ -456,7 +460,7 @@ Weak<Node> EffectColorTrigger::Tinted() const {
 void EffectColorTrigger::OnTriggerStart() {
   auto object = Tinted();
   if (!KeepRunningIf(bool(object))) return;
-  for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, false)) {
+  for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, /*particles=*/false)) {
     try {
       auto* tint = renderer->node->GetOrAdd<EffectColor>();
       if (!tint->mySco) {

@@ -162,6 +162,7 @@ void SoundSpeedByRotateTrigger::OnTriggerEnd() {
 
 // ---- voices
 
+// Lets the source speak one of his sounds of a type.
 struct CharacterSoundTrigger : BaseTrigger {
   CharacterSoundType mySoundType = CharacterSoundType::Damage;
   int32_t mySoundIndex = -1;  // index among the sounds of that type; -1: any
@@ -180,6 +181,7 @@ void CharacterSoundTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
+// Plays a clip by the source's voice, also in the lobby.
 struct CharacterSoundIndTrigger : BaseTrigger {
   Ref<AudioClip> myClip;
   float myPrecent = 1;

@@ -206,6 +206,7 @@ void SourceShakeTrigger::OnTriggerEnd() {
   if (mySource()) mySource()->SetPosition(run.startPos);
 }
 
+// Switches the source's node on or off, and with myEndSetActive once more at its end.
 struct ActiveSourceTrigger : BaseTrigger {
   bool myActive = false, myEndSetActive = false;
   float myDelay = 0;
@@ -230,6 +231,7 @@ void ActiveSourceTrigger::OnTriggerEnd() {
   if (myEndSetActive && mySource()) mySource()->SetActive(myActive);
 }
 
+// Hides the source until the effect ends, or with myKeepOnEnd for good. myShowOnStart: shows it instead.
 struct HideSourceTrigger : BaseTrigger {
   bool myShowOnStart = false, myKeepOnEnd = false;
   void OnTriggerStart() override;
@@ -278,6 +280,7 @@ void BoneScalerTrigger::OnTriggerEnd() {
   if (run.bones) run.bones->RemoveBoneScale(myBoneName, run.cookie);
 }
 
+// Gives all scaled bones of the source their own size until the effect ends.
 struct ResetBoneScalerTrigger : BaseTrigger {
   bool myResetBoneScaler = true, myResetBoneLengthScaler = true;
   struct {
@@ -306,6 +309,7 @@ void ResetBoneScalerTrigger::OnTriggerEnd() {
     if (scaler) scaler->Resume();
 }
 
+// Puts a bone of the source to a bone of the target until the effect ends.
 struct SourceBoneAttachToTargetBoneTrigger : BaseTrigger {
   Text mySourceBoneName, myTargetBoneName;
   Vector3 myRotation, myOffset;
@@ -326,8 +330,8 @@ struct SourceBoneAttachToTargetBoneTrigger : BaseTrigger {
 REGISTER_COMPONENT(SourceBoneAttachToTargetBoneTrigger)
 
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
-  auto from = TriggerHelper::GetParentObj(*this, true, mySourceBoneName);
-  auto to = TriggerHelper::GetParentObj(*this, false, myTargetBoneName);
+  auto from = TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, mySourceBoneName);
+  auto to = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myTargetBoneName);
   if (!KeepRunningIf(myTarget() && from && to)) return;
   Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
   run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
@@ -357,6 +361,7 @@ void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
 
 // ---- a character's body, face and skill
 
+// Gives the source another model until the effect ends.
 struct CharacterChangeBodyTrigger : BaseTrigger {
   Weak<Node> myBodyPrefab;
   bool myMutex = true;
@@ -376,6 +381,7 @@ void CharacterChangeBodyTrigger::OnTriggerEnd() {
   if (mySourceCharacter()) mySourceCharacter()->myBodyAgent->ResetBody();
 }
 
+// Shows another one of the source's own bodies, and leaves it so.
 struct CharacterSwitchBodyTrigger : BaseTrigger {
   Text myBodyName;
   bool myResetWeapon = false;
@@ -427,6 +433,7 @@ void ChangeFacTrigger::OnTriggerStart() {
   if (!face) return;
   face->ChangeFace(myFaceName);
   if (myDuration <= 0) return;
+  // The effect begins to end now, and its fade-out lasts as long as the face.
   Info().myFadeoutTime = myDuration;
   EndAndDestroy();
 }
@@ -571,7 +578,7 @@ void WeaponScaleTrigger::UpdateTransform() {
 
 void WeaponScaleTrigger::OnTriggerEnd() {
   if (mySourceCharacter()) Indicate(1);
-  if (myRestoreScaleWhileBreak && run.weapon) run.weapon->UpdateGameObjectScale(true);
+  if (myRestoreScaleWhileBreak && run.weapon) run.weapon->UpdateGameObjectScale(/*smooth=*/true);
 }
 
 void WeaponScaleTrigger::Indicate(float scale) {

@@ -52,6 +52,8 @@ Weak<Node> TriggerHelper::GetParentObj(const BaseTrigger& trigger, bool attachTo
   return attachToSource || !trigger.myTarget() ? trigger.mySource() : trigger.myTarget();
 }
 
+// Where a bone is. Some names stand for other places: the middle or the top of a character, the target or the place of
+// the skill, and a place that the effect gets as a parameter. `pose` is the answer if there is no such place.
 Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentObj, std::string_view boneName,
                                  Pose pose) {
   if (!parentObj) return pose;
@@ -100,6 +102,7 @@ TriggerHelper::Nodes& TriggerHelper::SortByDist(Weak<Node> go, Nodes& list) {
   return list;
 }
 
+// First the nearest to `go`, then the nearest to that one, and so on. Empties `list`.
 TriggerHelper::Nodes TriggerHelper::SortOneByOne(Weak<Node> go, Nodes& list) {
   if (!go) return list;
   Nodes chain = Empty;

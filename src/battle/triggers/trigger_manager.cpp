@@ -66,6 +66,7 @@ struct Source : Kinds {
   Map<Text, Weak<Node>> objects;
 };
 
+// Ends the effect that has been the only one of its kind, if there is one.
 void EndHolder(Weak<BaseTrigger> holder, bool immediate) {
   if (holder) Guard([&] { holder->EndAndDestroy(immediate); });
 }
@@ -83,6 +84,7 @@ struct TriggerManager::Registry {
   float lastHitDist = 0;
   Weak<Node> lastHitSound;
 
+  // Without a source nothing is kept.
   Source& Of(const Weak<Node>& source) { return source ? sources[source] : nobody = {}; }
   Kinds::Running& OnSource(const BaseTrigger& trigger, Kind kind) { return Of(trigger.mySource()).Of(trigger, kind); }
 };
@@ -186,7 +188,7 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
 void TriggerManager::RecyleTrigger(TriggerInfo& info) {
   info.node->SetActive(false);
   if (!info.myPrefab || !std::ranges::all_of(info.myTriggers, &BaseTrigger::IsPooled)) return info.node->Destroy();
-  info.node->SetParent(node, false);
+  info.node->SetParent(node, /*keepWorld=*/false);
   myRegistry->pools[info.myPrefab].emplace_back(&info);
 }
 
@@ -202,13 +204,13 @@ void TriggerManager::NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind) {
 }
 
 void TriggerManager::EndMutexTrigger(Kind kind) {
-  EndHolder(std::exchange(myRegistry->scene.byKind[kind].holder, nullptr), false);
+  EndHolder(std::exchange(myRegistry->scene.byKind[kind].holder, nullptr), /*immediate=*/false);
 }
 
 Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myRegistry->scene.byKind[kind].holder; }
 
 void TriggerManager::NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
-  EndHolder(myRegistry->OnSource(trigger, kind).holder, false);
+  EndHolder(myRegistry->OnSource(trigger, kind).holder, /*immediate=*/false);
   myRegistry->OnSource(trigger, kind).holder = &trigger;
 }
 

@@ -76,7 +76,10 @@ WrapBase::Choice WrapActionTrigger::Choose() {
   auto* actions = TriggerKit::ActionAgentOf(mySource());
   if (!actions) return {};
   bool inAction = std::ranges::any_of(myActionTypes, [&](auto type) { return actions->IsCurrentActionType(type); });
-  return {If(inAction == myTriggerInAction, myTrigger), Self, myAutoDestroy, myAutoDestroy};
+  return {.child = If(inAction == myTriggerInAction, myTrigger),
+          .parent = Self,
+          .endsAfterChild = myAutoDestroy,
+          .endsWithout = myAutoDestroy};
 }
 
 // Starts an effect on the partner: the controller of a character, or the character that somebody controls.
@@ -88,7 +91,10 @@ struct WrapControlBase : WrapBase {
 };
 REGISTER_COMPONENT(WrapControlBase)
 WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
-  return {If(bool(other), myTrigger), Own, myAutoDestroy, myAutoDestroy || !mySourceCharacter(), NodeOf(other)};
+  return {.child = If(bool(other), myTrigger),
+          .endsAfterChild = myAutoDestroy,
+          .endsWithout = myAutoDestroy || !mySourceCharacter(),
+          .source = NodeOf(other)};
 }
 
 struct WrapBeenControlTrigger : WrapControlBase {
@@ -114,7 +120,10 @@ REGISTER_COMPONENT(WrapBeenRideTrigger)
 WrapBase::Choice WrapBeenRideTrigger::Choose() {
   bool waits = !Mount() && myWaitBeenRideAppear && mySourceCharacter();
   if (waits) Run(WaitForMount());
-  return {If(bool(Mount()), myTrigger), Own, myAutoDestroy, !waits, NodeOf(Mount())};
+  return {.child = If(bool(Mount()), myTrigger),
+          .endsAfterChild = myAutoDestroy,
+          .endsWithout = !waits,
+          .source = NodeOf(Mount())};
 }
 Routine WrapBeenRideTrigger::WaitForMount() {
   co_await Until([&] { return Mount() || !mySourceCharacter(); });
@@ -180,8 +189,10 @@ std::optional<int32_t> WrapFactionTrigger::Faction() const {
 }
 WrapBase::Choice WrapFactionTrigger::Choose() {
   auto faction = Faction();
-  return {If(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger), OwnElseSelf,
-          myImmediatelyEnd, myImmediatelyEnd};
+  return {.child = If(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger),
+          .parent = OwnElseSelf,
+          .endsAfterChild = myImmediatelyEnd,
+          .endsWithout = myImmediatelyEnd};
 }
 void WrapFactionTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhenEnd) run.child.End();
@@ -198,7 +209,7 @@ REGISTER_COMPONENT(WrapMeTrigger)
 WrapBase::Choice WrapMeTrigger::Choose() {
   auto controller = myMeControl ? Partner(MyActionType::BeenControl, &BeenControlAction::myController) : nullptr;
   auto deciding = controller ? controller : mySourceCharacter();
-  return {If(IsMainCharacter(deciding), myTrigger), Own, myAutoDestroy};
+  return {.child = If(IsMainCharacter(deciding), myTrigger), .endsAfterChild = myAutoDestroy};
 }
 void WrapMeTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhileEnd) run.child.End(Info().myEndImmediate);
@@ -216,7 +227,9 @@ struct WrapHasWeaponTrigger : WrapBase {
 REGISTER_COMPONENT(WrapHasWeaponTrigger)
 WrapBase::Choice WrapHasWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
-  return {If(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger), OwnElseSelf, myAutoDestroy};
+  return {.child = If(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger),
+          .parent = OwnElseSelf,
+          .endsAfterChild = myAutoDestroy};
 }
 
 struct WrapWeaponTrigger : WrapBase {
@@ -228,7 +241,7 @@ struct WrapWeaponTrigger : WrapBase {
 REGISTER_COMPONENT(WrapWeaponTrigger)
 WrapBase::Choice WrapWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
-  return {If(weapon, myTrigger), Own, myAutoDestroy, true, NodeOf(weapon)};
+  return {.child = If(weapon, myTrigger), .endsAfterChild = myAutoDestroy, .source = NodeOf(weapon)};
 }
 
 // ---- by and with parameters
@@ -241,7 +254,9 @@ struct WrapStatusLevelTrigger : WrapBase {
 };
 REGISTER_COMPONENT(WrapStatusLevelTrigger)
 WrapBase::Choice WrapStatusLevelTrigger::Choose() {
-  return {At(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)), OwnElseSelf, myAutoDestroy};
+  return {.child = At(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)),
+          .parent = OwnElseSelf,
+          .endsAfterChild = myAutoDestroy};
 }
 
 struct WrapMultiTrackTrigger : WrapBase {
@@ -308,6 +323,7 @@ Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
       return {};
   }
 }
+// Runs the effect from this one's source on the chosen object.
 WrapBase::Choice WrapTrigger::Choose() {
   return {.child = myTriggerPrefab, .target = GetObjByTriggerActor(myTriggerActor)};
 }

@@ -367,6 +367,7 @@ void BossListPanel::UpdateUI() {
   std::vector<const BossInfo*> bosses;
   for (auto& [id, boss] : BossManager::All()) {
     if (player->ActiveBossSet.contains(id) || player->GetCollectionAmount(boss.TicketId) > 0) open.Add(boss.BaseId);
+    // A boss has a row for each of his levels. The first one stands for him in the list.
     if (id == boss.BaseId) bosses.push_back(&boss);
   }
   std::ranges::sort(bosses, {}, [&](auto* boss) { return std::pair(!open.contains(boss->Id), boss->Id); });

@@ -96,7 +96,7 @@ void ArenaPlayerPanel::PlaceEnemies() {
 }
 
 void ArenaPlayerPanel::RemoveCharacter(const CharacterEntity& entity) {
-  for (auto* row : node->GetAll<ArenaPlayerItemUI>(true)) {
+  for (auto* row : node->GetAll<ArenaPlayerItemUI>(/*includeInactive=*/true)) {
     if (!row->Character() || row->Character()->myEntity.get() != &entity) continue;
     row->node->Destroy();
     return PlaceEnemies();

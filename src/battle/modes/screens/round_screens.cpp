@@ -349,14 +349,14 @@ void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
 
 void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
-  ShowWorn(action, true);
+  ShowWorn(action, /*worn=*/true);
   if (IsBombWork(action))
     Run(myOperating, StartOperate(action.myEntity->StartTime(), action.myEntity.To<TimedActionEntity>().Time));
 }
 
 void GameTeamC4UI::ActionEndHandler(Node*, BaseAction& action, bool) {
   if (!MeManager::MainGame() || MeManager::MainGame()->End) return;
-  ShowWorn(action, false);
+  ShowWorn(action, /*worn=*/false);
   if (IsBombWork(action)) {
     myOperating.Stop();
     Parts::Show(myOperateSlider, false);
