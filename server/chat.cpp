@@ -36,7 +36,7 @@ class ChatService : public Service {
   // The system tells of a new season, also when the server is started up to a week after its beginning.
   void Step() override {
     constexpr int64_t kTimeAsNews = 7 * 86'400'000LL;
-    auto& season = SeasonManager::CalcSeason(DateTime::Now(), 0);
+    auto& season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0);
     if (season.Id == mySeason) return;
     mySeason = season.Id;
     int64_t began = season.StartTime.TotalMilliseconds();

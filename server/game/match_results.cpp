@@ -81,6 +81,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
   constexpr int32_t kExp = 120;
   constexpr int32_t kExpPerLevel = 30;
   fighter.Gain([&](auto& gain) {
+    // Helping brings half, and a monster a third of what a player does.
     gain.Exp = (kExp + kExpPerLevel * dead.self.Level) / (isKiller ? 1 : 2) / (dead.seat ? 1 : 3);
     gain.Money = isKiller ? mode->KillMoney(dead) : 0;
     gain.UseGlobalEffect = false;

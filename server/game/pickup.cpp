@@ -211,6 +211,7 @@ void Pickup::Step() {
     if (GiveTo(*fighter)) return;
 }
 
+// In metres that the robot would walk for it.
 float Pickup::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || entity.As<ItemSkillEntity>() || ReplacesWornAccessory(robot, ClassId())) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
