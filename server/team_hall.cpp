@@ -51,6 +51,7 @@ void TeamService::FillHall() {
     if (TeamOf(kFirstLeader + n)) continue;
     auto type = kTypes[n % std::size(kTypes)];
     auto team = Make(OpenGameFor(type, n), type);
+    // Nobody could join a team for one.
     if (team->GetMaxPlayerCount(/*includeAudience=*/false) < 2) team = Make(OpenGameFor(type, /*wish=*/0), type);
     auto& leader = server->GetPlayer(kFirstLeader + n);
     myTeams[team->Id] = team;

@@ -420,7 +420,7 @@ class TournamentService : public Service {
       auto& team = cup.teams[myLastTeamId];
       team.isReal = entered.HasIndex(n);
       if (!team.isReal) {
-        int32_t first = samples.Count() - 2 * (kTeams - n);
+        int32_t first = samples.Count() - 2 * (kTeams - n);  // Each such team gets two, up to the end of the list.
         team.players = {samples[first], samples[first + 1]};
         continue;
       }

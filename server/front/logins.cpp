@@ -97,6 +97,7 @@ void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Players[identity] = playerId;
 }
 
+// Only accounts of phones have a password. For a phone that has none yet, this sets it.
 void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");

@@ -537,7 +537,7 @@ int32_t Fighter::CastError(const SkillInfo& skill) const {
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
   if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
 
-  // The cool-down begins when the last use has ended, so that one must have.
+  // The cool-down begins when the last use ends. A skill that still runs can't be used, either.
   auto* lastUse = self.LastSkillTimeDict.Find(skill.ClassId);
   if (lastUse && match.SecondsSince(*lastUse) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
   for (auto& action : self.ActionHandler->Actions) {

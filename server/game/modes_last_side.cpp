@@ -386,7 +386,8 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void ComeBack(Seat& seat) {
     auto& fighter = *seat.fighter;
     if (fighter.Alive()) return;
-    fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
+    constexpr float kInside = 0.7f;  // of the circle's radius, so that he isn't in the poison at once
+    fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * kInside)});
     constexpr int32_t kOfferedWeapons = 3;
     auto offer = info.DependWeaponList;
     while (offer.Count() > kOfferedWeapons) offer.RemoveAt(static_cast<size_t>(match.RandomBelow(offer.Count())));

@@ -71,6 +71,7 @@ static bool Fits(const Fighter& fighter, const ItemEntity& item, int32_t cell) {
   return item.ItemInfo()->Overlay && fighter.match.Find(first)->ClassId() == item._ClassID;
 }
 
+// `cell` is the one of his bag in which he wants it; -1 for any. Returns false when he can't have it.
 bool Pickup::GiveTo(Fighter& fighter, int32_t cell) {
   if (!CanBeTakenBy(fighter)) return false;
   auto item = entity.As<ItemEntity>();

@@ -270,6 +270,7 @@ void Robot::CloseInOn(Fighter& foe) {
   }
   if (match.Chance(0.15f)) mySide = -mySide;
   Vector3 back = Distance(foe.Pos(), me.Pos()) > 0.05f ? Towards(foe.Pos(), me.Pos()) : Ahead(me.Rot());
+  // Seen from the foe. Farther away the same few steps are a smaller angle.
   float angle = me.seat ? mySide * std::min(35.f, 90 / reach) : 0;
   Vector3 place = foe.Pos() + Quaternion::Euler(0, angle, 0) * back * reach;
   if (Distance(place, me.Pos()) > 0.35f)

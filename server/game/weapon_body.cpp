@@ -493,7 +493,8 @@ bool WeaponBody::IsEmpty() const {
   return gun && gun->Bullet == 0;
 }
 
-// Clients reckon the same, so that their bar of bullets moves smoothly.
+// For weapons that fire as long as their skill goes on; 0 for the others. Clients reckon the same, so that their bar of
+// bullets moves smoothly.
 int32_t WeaponBody::BulletsFiredIn(float seconds) const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   if (!gun || gun->BulletType() != BulletCostType::Multi) return 0;
