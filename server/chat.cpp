@@ -86,6 +86,7 @@ class ChatService : public Service {
     auto& other = server->GetPlayer(req.Sender);  // The record calls the receiver so.
     RequireNoError(CheckPrivate(relations, player.Id, other));
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
+    // The limit of that channel holds for private lines, too.
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
     if (LocalServer::IsSamplePlayer(other.Id)) {
       auto write = [this, &relations, from = other.Id, &player, answer = AnswerTo(req.Content)] {

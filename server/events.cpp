@@ -365,6 +365,7 @@ void EventService::ForgetOldShare(Player& player) {
 void EventService::MarkShared(Player& player, bool isToday) {
   for (auto& cel : RunningEvents(Kind::EverydayReward)) {
     auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
+    // It has an entry for each day. Only today's counts.
     state->SharedTimes.clear();
     state->SharedTimes.resize(Celebration_EverydayReward::DayIndex(LocalNow(), *cel));
     state->SharedTimes.push_back(isToday);

@@ -289,6 +289,7 @@ static void TellKeyPool(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
 }
 
+// Whoever earns keys gets some more out of his pool. Returns how many.
 int32_t ShopService::TakeFromKeyPool(Player& player, int32_t earned) {
   int32_t drawn = std::min(earned * Const::KEY_POOL_AWARD_TIMES, player.PlayerItemGet(PlayerItemType::KeyPool));
   if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;

@@ -113,6 +113,7 @@ void Logins::Register(const Text& phone, const Text& password) {
   Passwords[identity] = Salted(password);
 }
 
+// Empty when the last code for this phone is too new.
 Text Logins::CreateCode(const Text& phone) {
   constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;
   int64_t now = DateTime::Now().TotalMilliseconds();

@@ -163,7 +163,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
       it.AnimationTrackName = "leap";
       it.NavMove = false;
-      it.Speed = 1 / kFallTime;
+      it.Speed = 1 / kFallTime;  // The track takes one second.
       it.StartPos = fighter.Pos();
       it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
     });
