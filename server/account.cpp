@@ -30,9 +30,9 @@ static void ForgetFuture(Player& player, ShopService& shop) {
   auto correct = [&](int64_t& time, int64_t longestWait) {
     if (time > now + longestWait) time = now;
   };
-  correct(player.EssencesPoolUpdateTime, 0);
-  correct(player.KeyPoolUpdateTime, 0);
-  for (auto& [id, start] : player.DrawingTimeDict) correct(start, 0);
+  correct(player.EssencesPoolUpdateTime, /*longestWait=*/0);
+  correct(player.KeyPoolUpdateTime, /*longestWait=*/0);
+  for (auto& [id, start] : player.DrawingTimeDict) correct(start, /*longestWait=*/0);
   correct(player.DailyProductRefreshTime, kDay);
   if (auto* next = shop.saved.NextChest.Find(player.Id)) correct(*next, kDay);
   if (player.KeyPoolLastBuyTime > now) player.KeyPoolLastBuyTime = 0;  // The purchases of that day don't count today.

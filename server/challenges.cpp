@@ -25,6 +25,7 @@ void ChallengeService::Started() {
 
 // ---- challenging
 
+// The request lists the game, the other player, and whether everybody may watch.
 void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArrayRequest& req) {
   int32_t gameClassId = req.ValArray[0];
   auto& target = server->GetPlayer(req.ValArray[1]);
@@ -43,6 +44,7 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
        MsgType::PLAYER_BE_CHALLENGED, msg);
 }
 
+// The request lists the other guild, the number of players from each, and whether everybody may watch.
 void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req) {
   constexpr int32_t kGuildGame = 14;
   constexpr int32_t kMostPlayersPerGuild = 5;
@@ -63,6 +65,7 @@ void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req
        MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
 }
 
+// For both kinds of challenges: asks the other player. A sample player accepts by himself.
 void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
   auto& teams = server->Get<TeamService>();
   bool isOfGuild = challenge.playersPerGuild > 0;
@@ -77,7 +80,7 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   myOpen[player.Id] = challenge;
   server->PushTo(challenge.targetId, msgType, msg);
   server->Get<DelayService>().RunSoon([this, id = player.Id] {
-    if (LocalServer::IsSamplePlayer(myOpen.Get(id).targetId)) EndChallenge(id, true);
+    if (LocalServer::IsSamplePlayer(myOpen.Get(id).targetId)) EndChallenge(id, /*isAccepted=*/true);
   });
 }
 
@@ -120,7 +123,7 @@ Ref<Team> ChallengeService::EndChallenge(int32_t challengerId, bool isAccepted) 
 
   // The two may have challenged each other.
   if (auto crossed = myOpen.Get(targetId); crossed.targetId == challengerId) {
-    SendAnswer(targetId, crossed, true);
+    SendAnswer(targetId, crossed, /*isAccepted=*/true);
     myOpen.erase(targetId);
   }
   if (challenge.playersPerGuild > 0) return GatherGuilds(challengerId, challenge);
@@ -144,8 +147,8 @@ Ref<Team> ChallengeService::GatherGuilds(int32_t challengerId, const Challenge& 
   team->AutoStartTime = kTimeToGather;
   team->IsPublicLive = challenge.isLive;
   for (auto& row : team->RowList) row->PlayerCount = challenge.playersPerGuild;
-  teams.AddLeader(team, server->GetPlayer(challengerId), 0);
-  teams.AddPlayer(team, server->GetPlayer(challenge.targetId), 1);
+  teams.AddLeader(team, server->GetPlayer(challengerId), /*faction=*/0);
+  teams.AddPlayer(team, server->GetPlayer(challenge.targetId), /*faction=*/1);
   return team;
 }
 
@@ -164,14 +167,14 @@ void ChallengeService::EndChallengesOfPlayersIn(sim::Match& match) {
   for (auto& seat : match.seats) {
     auto* open = myOpen.Find(seat.Id());
     if (!open) continue;
-    SendAnswer(seat.Id(), *open, true);
+    SendAnswer(seat.Id(), *open, /*isAccepted=*/true);
     Cancel(server->GetPlayer(seat.Id()));
   }
 }
 
 void ChallengeService::Step() {
   for (auto& [challengerId, challenge] : Map(myOpen))
-    if (LocalServer::Now() >= challenge.end) EndChallenge(challengerId, false);
+    if (LocalServer::Now() >= challenge.end) EndChallenge(challengerId, /*isAccepted=*/false);
 
   auto& teams = server->Get<TeamService>();
   for (auto& team : List(myGuildTeams)) {

@@ -36,7 +36,7 @@ class ChatService : public Service {
   // The system tells of a new season, also when the server is started up to a week after its beginning.
   void Step() override {
     constexpr int64_t kTimeAsNews = 7 * 86'400'000LL;
-    auto& season = SeasonManager::CalcSeason(DateTime::Now(), 0);
+    auto& season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0);
     if (season.Id == mySeason) return;
     mySeason = season.Id;
     int64_t began = season.StartTime.TotalMilliseconds();
@@ -86,6 +86,7 @@ class ChatService : public Service {
     auto& other = server->GetPlayer(req.Sender);  // The record calls the receiver so.
     RequireNoError(CheckPrivate(relations, player.Id, other));
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
+    // The limit of that channel holds for private lines, too.
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
     if (LocalServer::IsSamplePlayer(other.Id)) {
       auto write = [this, &relations, from = other.Id, &player, answer = AnswerTo(req.Content)] {

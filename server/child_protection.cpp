@@ -53,6 +53,7 @@ void ChildProtectionService::Step() {
   }
 }
 
+// Warns the player if his time is nearly over, or else takes an earlier warning back.
 void ChildProtectionService::SendWarning(const Player& player) {
   bool warns = IsProtected(player) && TimeLeft(player) <= kWarningTime;
   myPresent[player.Id].isWarned = warns;

@@ -50,8 +50,10 @@ class CollectionService : public Service {
   }
 
   void PlayerCreated(Player& player) override {
+    // Takes the ids of items in collection_config.csv, with their counts.
     auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
-    give({{100, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
+    constexpr int32_t kFirstHero = 100;
+    give({{kFirstHero, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
     player.EssencesPoolUpdateTime = LocalServer::Now();
     if (LocalServer::IsSamplePlayer(player.Id)) {
       give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
@@ -67,7 +69,7 @@ class CollectionService : public Service {
     give({{101, 1}, {2010, 1}, {6700, 1}, {1101, 1}, {1103, 1}, {1200, 1}, {5900, 3}, {5800, 4}, {9, 900}});
     give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
     give({{5000, 2}, {5100, 3}, {5300, 2}, {5301, 1}, {5400, 1}, {5600, 1}, {6300, 2}, {6400, 1}, {6600, 1}});
-    player.SetHeroExp(100, 180);
+    player.SetHeroExp(kFirstHero, /*exp=*/180);
     player.EssencesPoolUpdateValue = 120;
   }
 

@@ -319,6 +319,7 @@ bool Database::CanWrite() {
 void Database::SetRowAside(std::string_view part, std::string_view key) {
   std::lock_guard lock(myMutex);
   auto value = ReadRow(part, key);
+  // The second row has no value, which removes what stood there.
   if (value)
     Write({{fmt::format("unreadable {}", part), std::string(key), *value}, {std::string(part), std::string(key)}});
 }

@@ -30,7 +30,7 @@ template <class State>
 static Ref<State> SignedIn(const CelebrationInfo& cel, const EventProgress& days) {
   Require(days.CanClaim(), ErrCode::PLAYER_TASK_HAS_RECEIVED);
   auto state = New<State>();
-  state->Last = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()) + 1;
+  state->Last = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()) + 1;  // Days are counted from 1.
   state->Count = days.statuses.IndexOf(RewardStatus::Claimable) + 1;
   return state;
 }
@@ -158,7 +158,8 @@ static int32_t DrawAnother(int32_t count, const List<int32_t>& taken) {
   return left[RandomUtils::Below(left.Count())];
 }
 
-// Rewards for paying: each step has one for all, and for some a draw. A new round begins them anew.
+// Rewards for paying: each step has one for all, and for some a draw. A new round begins them anew. The request lists
+// the event, what to do, and for a claim the step and which of its two rewards.
 static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, const IntArrayRequest& req) {
   using Rules = Celebration_ChargeReward;
   auto& values = req.ValArray;
@@ -251,7 +252,7 @@ ANSWER(PLAYER_EXCHANGE_ITEM, Exchange)
 // ---- luck
 
 // Cards lie face down, each with another reward. The last one brings a final reward as well. Shuffling lays them anew;
-// it is free once all are turned.
+// it is free once all are turned. The request lists what to do, the event, and the card to turn.
 static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[1], Kind::FanPai);
   auto& cfg = cel.Config<FanPaiConfig>();
@@ -288,7 +289,7 @@ static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest&
   auto rep = New<PlayerRollDiceResponse>();
   Spend(player, cfg.DiceId, 1, Source::Cele_RollDice, rep->CostDict);
   auto state = EventState<PlayerRollDiceInfo>(player, cel);
-  rep->RollResult = RandomUtils::Range(1, 7);
+  rep->RollResult = RandomUtils::Range(1, 7);  // 1 to 6
   state->Index = (state->Index + rep->RollResult) % cfg.Rewards.Count();
   rep->CollectionList = GiveFixedReward(player, cfg.Rewards[state->Index], Source::Cele_RollDice);
   SaveEventState(server, player, cel, state);
@@ -352,6 +353,7 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
 }
 ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)
 
+// By how much each ticket counts. Only the staff may ask for it and change it.
 static int32_t GetMultiple(EventService& events, Player& player) {
   Require(player.IsGM);
   return events.saved.ticketMultiple;

@@ -52,7 +52,7 @@ int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
   if (!cfg || !isOpen) return 0;
   auto& cel = RequireRunningEvent(Kind::MonthlyCardReward);
   auto today = New<DayInfo>();
-  today->Money0Got = true;
+  today->Money0Got = true;  // Money0 is the gold that every player gets.
   auto state = New<PlayerMonthlyCardInfo>();
   state->dict[Celebration_MonthlyCard::DayIndex(DateTime::Now(), cel)] = today;
   SaveEventState(server, player, cel, state);
@@ -287,7 +287,7 @@ bool EventService::UpdateTasks(Player& player) {
   for (int32_t id : due) {
     bool hasTask = std::ranges::any_of(player.Tasks, [&](auto& task) { return task->TaskClassId == id; });
     if (id <= 0 || hasTask) continue;
-    player.AddTask(TaskManager::NewTaskData(id), false);
+    player.AddTask(TaskManager::NewTaskData(id), /*addToDailyExclude=*/false);
     hasChanged = true;
   }
   CountTasks(player);
@@ -350,7 +350,7 @@ void EventService::CountShare(Player& player, ShareType type) {
   if (type == ShareType::LongImage) BringFriendBack(player);
   if (type == ShareType::Celebration) {
     saved.shareDays[player.Id] = LocalNow().TotalDays();
-    MarkShared(player, true);
+    MarkShared(player, /*isToday=*/true);
   }
 }
 
@@ -359,12 +359,13 @@ void EventService::ForgetOldShare(Player& player) {
   int64_t today = LocalNow().TotalDays();
   if (saved.shareDays.Get(player.Id, today) == today) return;
   saved.shareDays.erase(player.Id);
-  MarkShared(player, false);
+  MarkShared(player, /*isToday=*/false);
 }
 
 void EventService::MarkShared(Player& player, bool isToday) {
   for (auto& cel : RunningEvents(Kind::EverydayReward)) {
     auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
+    // It has an entry for each day. Only today's counts.
     state->SharedTimes.clear();
     state->SharedTimes.resize(Celebration_EverydayReward::DayIndex(LocalNow(), *cel));
     state->SharedTimes.push_back(isToday);
@@ -379,7 +380,7 @@ int32_t& EventService::CarnivalTickets() {
   if (!cel) return saved.tickets;
   int32_t lastCarnival = std::exchange(saved.carnival, cel->ID);
   bool isNew = lastCarnival != 0 && lastCarnival != cel->ID;
-  if (isNew) saved.tickets = Saved().tickets;
+  if (isNew) saved.tickets = Saved().tickets;  // the number with which each carnival begins
   return saved.tickets;
 }
 

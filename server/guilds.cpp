@@ -74,7 +74,7 @@ class GuildService : public Service {
     return rep;
   }
 
-  // ---- running one
+  // ---- running one. A request about another player carries his id
 
   auto Create(Player& player, const GuildCreateRequest& req) {
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
@@ -158,6 +158,7 @@ class GuildService : public Service {
     AnnounceGuild(guild);
   }
 
+  // The request names the member, and tells whether he is to be a vice-captain.
   void SetVice(Player& player, const IntBoolRequest& req) {
     constexpr int32_t kMostVices = 3;
     auto guild = RequireGuildCaptainedBy(player, req.Val);
@@ -186,6 +187,7 @@ class GuildService : public Service {
     TellInvitations(guest);
   }
 
+  // The request names the guild, and tells whether the player accepts.
   auto AnswerInvitation(Player& player, const IntBoolRequest& req) {
     bool isInvited = player.RemoveGuildInvite(req.Val);
     TellInvitations(player);  // The invitation is gone, also when he can't get in any more.

@@ -58,13 +58,14 @@ static Text SampleName(int32_t artist) { return Format("remote_spray_sample_{0}.
 
 // The sprays that everybody has, and nobody has drawn.
 static void AddDefaults(Player& player) {
-  for (auto& name : Const::DEF_SPRAY) player.AddImage(name, ImageType::Spray, ImageState::Pass, 0, 0)->PlayerId = 0;
+  for (auto& name : Const::DEF_SPRAY)
+    player.AddImage(name, ImageType::Spray, ImageState::Pass, /*like=*/0, /*deposit=*/0)->PlayerId = 0;
 }
 
 // ---- images and their review
 
 Ref<ImageInfo> AddUpload(Player& player, const Text& name, ImageType type, ImageState state) {
-  auto image = player.AddImage(name, type, state, 0, 0);
+  auto image = player.AddImage(name, type, state, /*like=*/0, /*deposit=*/0);
   image->Time = LocalServer::Now();
   image->ScoreFactor = 1;
   return image;
@@ -74,7 +75,7 @@ void SprayService::Started() {
   size_t number = 0;
   for (auto& name : Const::DEF_SPRAY) server->Storage().Put(name, SamplePicture(number++));
   for (int32_t i = 0; i < kArtists; ++i) server->Storage().Put(SampleName(i), SamplePicture(number++));
-  bool allCount = std::exchange(saved.AllCount, true);
+  bool allCount = std::exchange(saved.AllCount, true);  // false once: for what an early version has saved
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayer(entry.first);
     AddDefaults(player);
@@ -220,7 +221,7 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
   constexpr size_t kLongestName = 100;
   Require(!req.FileName.empty() && req.FileName.size() <= kLongestName);
   for (auto& [id, other] : server.Players()) Require(!other->GetImageInfo(req.FileName));
-  Require(player.GetImageCount(req.ImageType, true) < Const::MAX_IMAGE.at(req.ImageType),
+  Require(player.GetImageCount(req.ImageType, /*isSelfDraw=*/true) < Const::MAX_IMAGE.at(req.ImageType),
           ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   bool isSpray = req.ImageType == ImageType::Spray;
   int64_t barredFor = player.NextUploadSprayTime - LocalServer::Now();  // in ms

@@ -12,7 +12,7 @@ static int32_t ScoreOn(const PlayerTopGetRequst& board, const Player& player) {
   if (board.TopType != TopType::RankTop)
     return TopManager::GetScore(*TopManager::ConvertPlayer(player), board.TopType, board.GameId);
   // Stars count for one season. Who hasn't come back since an earlier one has no rank in this one yet.
-  int32_t runningSeason = SeasonManager::CalcSeason(DateTime::Now(), 0).Id;
+  int32_t runningSeason = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id;
   return player.Season == runningSeason ? player.Score() : 0;
 }
 

@@ -13,7 +13,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->CPLevel = ChildProtectLevel::Adult;
   player->Level = level;
   player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
-  player->Season = SeasonManager::CalcSeason(DateTime::Now(), 0).Id;
+  player->Season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id;
   player->DataEndCount = level > 1 ? 10 : 0;  // Some buttons come only after a few matches.
   int32_t stars = PlayerRankManager::GetRankStartScore(rank);
   if (rank > 1) ++stars;
@@ -23,6 +23,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
                       {PlayerItemType::HideScore, stars},
                       {PlayerItemType::Exp, PlayerLevelManager::GetLevelExp(level)},
                       {PlayerItemType::CreditScore, 100}};
+  // The moves at the end of a match that everybody owns from the start.
   player->WinActionId = 1400;
   player->LoseActionId = 1410;
   player->MVPActionId = 1420;

@@ -49,7 +49,7 @@ Ref<Questionnaire> MakeQuestionnaire() {
   AddQuestion(*sheet, QuestionType::MultiSelectWithInput, "survey_best",
               {"survey_heroes", "survey_weapons", "survey_teams", "game_1", "game_4", "game_6", "game_8", "game_11",
                "survey_other"},
-              2);
+              /*limit=*/2);
   AddQuestion(*sheet, QuestionType::Input, "survey_more", {});
   return sheet;
 }

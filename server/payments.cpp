@@ -222,7 +222,7 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
   CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));
   auto reward = RewardConfigManager::GetReward(product.RewardId);
-  if (reward && !reward->empty()) GiveAsPresent(*server, player.Id, 0, *reward, Source::Buy);
+  if (reward && !reward->empty()) GiveAsPresent(*server, player.Id, /*giftId=*/0, *reward, Source::Buy);
 
   // The banner in the shop promises the first gift for this sum.
   constexpr double kFirstGiftAmount = 6;

@@ -53,7 +53,7 @@ Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
   else
     status->Online = server->IsOnline(playerId);
   if (!status->Online || activity == PlayerStatus::None) return status;
-  status->SetStatus(activity, true);
+  status->SetStatus(activity, /*value=*/true);
   if (auto* match = server->Get<GameService>().MatchOf(playerId)) status->GameClassId = match->info.ClassId;
   return status;
 }

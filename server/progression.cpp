@@ -115,7 +115,7 @@ static int32_t RunningSeason(const Player& player) {
   return SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
 }
 
-static int32_t SeasonOfToday() { return SeasonManager::CalcSeason(DateTime::Now(), 0).Id; }
+static int32_t SeasonOfToday() { return SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id; }
 
 // A player who has come into a later season while the clock was ahead would stay there until it has begun and ended.
 void ProgressionService::LeaveLaterSeason(Player& player) { player.Season = std::min(player.Season, SeasonOfToday()); }

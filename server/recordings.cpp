@@ -130,8 +130,8 @@ static void SaveVideo(SpectatingService& service, Player& player, const PlayerSa
   auto& own = service.saved.SavedVideos[player.Id];
   if (own.contains(req.GameFingerprint)) return;
   Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
-  if (own.size() >= service.kMostSaved) service.SetSaved(player.Id, Text(own[0]), false);
-  service.SetSaved(player.Id, req.GameFingerprint, true);
+  if (own.size() >= service.kMostSaved) service.SetSaved(player.Id, Text(own[0]), /*isSaved=*/false);
+  service.SetSaved(player.Id, req.GameFingerprint, /*isSaved=*/true);
 }
 ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
 
@@ -149,6 +149,6 @@ ANSWER(GAME_RECORD_SAVE, SaveEvidence)
 
 static void DeleteVideo(SpectatingService& service, Player& player, const StringRequest& req) {
   Require(service.saved.SavedVideos[player.Id].contains(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
-  service.SetSaved(player.Id, req.Val, false);
+  service.SetSaved(player.Id, req.Val, /*isSaved=*/false);
 }
 ANSWER(VIDEO_DELETE_SELF, DeleteVideo)

@@ -88,8 +88,9 @@ void RelationService::PlayerCreated(Player& player) {
 
 // Tells each player's followers when he comes, goes, or does something else.
 void RelationService::Step() {
+  constexpr int64_t kInterval = 1000;  // ms
   if (LocalServer::Now() < myNextLook) return;
-  myNextLook = LocalServer::Now() + 1000;
+  myNextLook = LocalServer::Now() + kInterval;
   for (auto& [id, player] : server->Players()) {
     auto status = server->Get<AccountService>().StatusOf(id);
     auto activity = status->GetStatus();
@@ -114,21 +115,23 @@ void RelationService::Step() {
   }
 }
 
+// The reply tells whether the two now follow each other.
 static bool AddFollow(RelationService& relations, DelayService& delays, Player& player,
                       const PlayerFollowRequest& req) {
   Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   if (LocalServer::IsSamplePlayer(req.PlayerId)) {
     delays.RunSoon([&relations, sample = req.PlayerId, id = player.Id] {
-      if (relations.Follows(id, sample) && !relations.Follows(sample, id)) relations.SetFollow(sample, id, true);
+      if (relations.Follows(id, sample) && !relations.Follows(sample, id))
+        relations.SetFollow(sample, id, /*follows=*/true);
     });
   }
-  return relations.SetFollow(player.Id, req.PlayerId, true);
+  return relations.SetFollow(player.Id, req.PlayerId, /*follows=*/true);
 }
 ANSWER(PLAYER_ADD_FOLLOW, AddFollow)
 
 static bool RemoveFollow(RelationService& relations, Player& player, const PlayerFollowRequest& req) {
-  return relations.SetFollow(player.Id, req.PlayerId, false);
+  return relations.SetFollow(player.Id, req.PlayerId, /*follows=*/false);
 }
 ANSWER(PLAYER_REMOVE_FOLLOW, RemoveFollow)
 

@@ -205,7 +205,7 @@ static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) 
 
 Reward DrawReward(Player& player, int32_t ruleId) {
   auto& rule = *RewardRuleManager::GetRewardRule(ruleId);
-  if (RandomUtils::Range(0.f, 1.f) >= rule.Percent) return {};
+  if (RandomUtils::Range(0.f, 1.f) >= rule.Percent) return {};  // Some rules give something only now and then.
   if (rule.Type == RewardRuleType::Config)
     return *RewardConfigManager::GetReward(static_cast<const RewardRuleConfig&>(rule).Selector.SelectByWeight());
   auto pack = ChoosePack(player, static_cast<const RewardRule&>(rule));

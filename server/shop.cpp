@@ -38,7 +38,7 @@ void ShopService::SendCost(const Player& player, PlayerItemType currency, int32_
 
 void ShopService::GiveAndShow(Player& player, const Items& items, Source source) {
   if (player.AwardPlayerItem(items, source))
-    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, ItemAmountsMsg(items, source, true));
+    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, ItemAmountsMsg(items, source, /*notify=*/true));
 }
 
 // ---- what a player starts with, and what each day brings
@@ -75,7 +75,7 @@ void ShopService::PlayerConnecting(Player& player) {
 
 void ShopService::TryUnlockBlackMarket(const Player& player) {
   constexpr int64_t kTimeUntilLobbyIsReady = 3000;
-  bool isHighEnough = player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0);
+  bool isHighEnough = player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", /*index=*/0);
   if (!player.UnlockBlackMarket && isHighEnough) myUnlocks[player.Id] = LocalServer::Now() + kTimeUntilLobbyIsReady;
 }
 
@@ -140,6 +140,7 @@ const ActivityUtil::Activities& ShopService::Activities() {
       sale.EndTime = DateTime::Of(year + 1, 1, 3);
     }
     AddActivity(all, ActivityType::Banner, "PayBanner", "");
+    // Package 1 stands in the shop as a banner, and opens as a window at each login.
     AddActivity(all, ActivityType::CollectionPackage, "StarterPackage", "[1]");
     AddActivity(all, ActivityType::CollectionPackage, "", "[1]").WindowName = "StarterPackagePanel";
     return all;
@@ -235,7 +236,7 @@ ANSWER(PLAYER_OPEN_CHEST, OpenChest)
 static auto BuyChest(Player& player, const IntRequest& req) {
   auto offer = ShopManager::GetChestProduct(req.Val);
   Require(bool(offer));
-  Require(CanPay(player, offer->Cost, 1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+  Require(CanPay(player, offer->Cost, /*times=*/1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   for (auto& [id, amount] : offer->Cost) TakeItems(player, id, amount, Source::BuyChest);
   player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);
   return RewardsReply(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
@@ -288,6 +289,7 @@ static void TellKeyPool(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
 }
 
+// Whoever earns keys gets some more out of his pool. Returns how many.
 int32_t ShopService::TakeFromKeyPool(Player& player, int32_t earned) {
   int32_t drawn = std::min(earned * Const::KEY_POOL_AWARD_TIMES, player.PlayerItemGet(PlayerItemType::KeyPool));
   if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;
@@ -351,6 +353,7 @@ void ShopService::FillDailyProducts(Player& player) {
 static auto GetDailyProducts(Player& player) {
   if (LocalServer::Now() >= player.DailyProductRefreshTime) {
     for (auto& type : DailyProductManager::ProductTypeList) Restock(player, type);
+    // the servers' next midnight
     player.DailyProductRefreshTime = (TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays() + 1) * kDay -
                                      TimeManager::ServerLocalTimeOffset;
   }

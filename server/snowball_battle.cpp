@@ -58,7 +58,7 @@ class SnowBallService : public Service {
     rep->IsEnd = IsOver();
     rep->EndTime = myEvent->EndTime.TotalMilliseconds();
     rep->WinFaction = Leader();
-    rep->Player->Faction = -1;
+    rep->Player->Faction = -1;  // for a player who hasn't joined
     rep->Player = saved.players.Get(player.Id, rep->Player);
     rep->MyRank = RankOf(player.Id);
     for (auto& area : saved.areas) {
@@ -135,7 +135,7 @@ class SnowBallService : public Service {
   void Open(int32_t celId) {
     auto cel = CelebrationManager::GetInfo(celId);
     Require(cel && cel->Type == CelebrationType::SnowBall, ErrCode::CELEBRATION_NOT_EXIST);
-    Const::SNOW_BALL_OCCUPY_TIME = kHoldMs;
+    Const::SNOW_BALL_OCCUPY_TIME = kHoldMs;  // The rules of events/snow_ball.h read it there.
     if (cel == myEvent) return;
     myEvent = cel;
     int32_t lastEvent = std::exchange(saved.event, celId);
@@ -199,7 +199,7 @@ class SnowBallService : public Service {
   void Hit(SBArea& area, SBPlayer& thrower) {
     if (area.Score == 0) area.Faction = thrower.Faction;
     area.Score = std::min(area.Score + (area.Faction == thrower.Faction ? kBallScore : -kBallScore), kFullScore);
-    if (area.Score == 0) area.Faction = -1;
+    if (area.Score == 0) area.Faction = -1;  // nobody's
     if (area.Score < kFullScore)
       area.OccTime = 0;
     else if (area.OccTime == 0)

@@ -353,7 +353,7 @@ static auto SearchLives(SpectatingService& service, Player& player, const IntArr
     ++found;
   };
   for (auto* match : service.RunningMatches()) {
-    if (op == Op::AllByGameId || (op == Op::ByGameId && match->game->Id == value)) add(*match, 0);
+    if (op == Op::AllByGameId || (op == Op::ByGameId && match->game->Id == value)) add(*match, /*playerId=*/0);
     for (auto& seat : match->seats)
       if (op == Op::AllByPlayerId || (op == Op::ByPlayerId && seat.Id() == value)) add(*match, seat.Id());
   }
@@ -382,6 +382,7 @@ static auto EnterLive(SpectatingService& service, TeamService& teams, MailServic
   rep->GameId = req.Val;
   rep->ObserveCount = match->SpectatorCount();
   service.AddViewer(viewer.Id, req.Val);
+  // Who watches for the first time gets some vouchers, which he can give to the players.
   bool isFirstTime = service.saved.Welcomed.Add(viewer.Id);
   if (isFirstTime && !ChestManager::myVouchers.empty())
     mails.Send(viewer.Id, MailSender::System, "mail_watch", "mail_watch_text", {{ChestManager::myVouchers[0]->Id, 3}});

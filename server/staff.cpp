@@ -295,7 +295,8 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
   constexpr float kTooLong = 1800;  // seconds
   auto rep = New<LobbyGameListResponse>();
   for (auto* match : games.Matches()) {
-    if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->SecondsSince(0) < kTooLong)) continue;
+    if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->SecondsSince(/*time=*/0) < kTooLong))
+      continue;
     bool started = match->phase == Match::Phase::Playing;
     ++rep->GameCount;
     rep->GameStartCount += started;
@@ -314,7 +315,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
       row.GameId = match->game->Id;
       row.GameClassId = match->info.ClassId;
       row.GameType = match->order.listType;
-      row.TimeElapsed = match->SecondsSince(0);
+      row.TimeElapsed = match->SecondsSince(/*time=*/0);
       row.PlayerCount = std::ssize(match->seats);
     }
   }
@@ -341,7 +342,7 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
   }
   for (auto& [id, player] : games.server->Players())
     if (games.MatchOf(id) == match || games.WatchedBy(id) == match) games.Leave(id);
-  match->Finish(-1);
+  match->Finish(kDraw);
 }
 STAFF_ANSWER(GM_FORCE_DESTROY_GAME, DestroyMatch)
 
@@ -398,7 +399,9 @@ STAFF_ANSWER(GAME_DEBUG_CHANGE_SCORE, SetScores)
 // Adds a robot that looks like the player, and is everybody's foe.
 auto AddRobot(GameService& games, Player& player) {
   auto& own = OwnFighter(games, player);
-  own.match.Add<Fighter>(own.ClassId(), Pose{own.match.RandomPositionNear(own.Pos(), 5)}, Fighter::kMonsterFaction)
+  own.match
+      .Add<Fighter>(own.ClassId(), Pose{own.match.RandomPositionNear(own.Pos(), /*radius=*/5)},
+                    Fighter::kMonsterFaction)
       .SetRobotControl(true);
   return New<GameResponseData>();
 }

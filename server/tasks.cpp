@@ -34,7 +34,8 @@ void TaskService::SendTasks(const Player& player) {
 // ---- handing them out
 
 void TaskService::Add(Player& player, const TaskInfo& info) {
-  if (!FindTask(player, &TaskData::TaskClassId, info.Id)) player.AddTask(TaskManager::NewTaskData(info.Id), false);
+  if (!FindTask(player, &TaskData::TaskClassId, info.Id))
+    player.AddTask(TaskManager::NewTaskData(info.Id), /*addToDailyExclude=*/false);
 }
 
 Ref<TaskData> TaskService::Assign(Player& player, int32_t taskClassId) {

@@ -16,6 +16,7 @@ bool HasRealPlayer(const Team& team) {
 
 bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 
+// The first row that still takes players: of this side, or of any for -1. Null when there is none.
 Ref<TeamRow> OpenRow(const Team& team, int32_t faction) {
   for (auto& row : team.RowList)
     if ((faction < 0 || row->Faction == faction) && !row->IsFull() && !row->RowComplete) return row;

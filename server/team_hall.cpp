@@ -51,10 +51,11 @@ void TeamService::FillHall() {
     if (TeamOf(kFirstLeader + n)) continue;
     auto type = kTypes[n % std::size(kTypes)];
     auto team = Make(OpenGameFor(type, n), type);
-    if (team->GetMaxPlayerCount(/*includeAudience=*/false) < 2) team = Make(OpenGameFor(type, 0), type);
+    // Nobody could join a team for one.
+    if (team->GetMaxPlayerCount(/*includeAudience=*/false) < 2) team = Make(OpenGameFor(type, /*wish=*/0), type);
     auto& leader = server->GetPlayer(kFirstLeader + n);
     myTeams[team->Id] = team;
-    Seat(team, MakeMember(leader), -1);
+    Seat(team, MakeMember(leader), /*faction=*/-1);
     TeamPlayerPublishRequest req;
     req.Name = kNames[n];
     req.MinGrade = 1;

@@ -79,7 +79,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
-  int32_t faction = -1;
+  int32_t faction = -1;  // any
   if (team->GameType == GameListType::Guild) {
     faction = team->FindSeat(player.Id).row->Faction;
     Require(guest.GuildId == player.GuildId, ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
@@ -117,16 +117,17 @@ static void AddRobot(TeamService& teams, Player& player, const PlayerTeamAddRobo
 }
 ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 
+// The leader takes the whole team to another game. It keeps its id, but gets the rows of that game.
 static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
   auto team = RequireTeamLedBy(teams, player);
   auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;
   Require(IsFoundedByPlayers(team->GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   RequireOffered(player, req.GameClassId, type);
   auto next = teams.Make(req.GameClassId, type);
-  Require(next->GetMaxPlayerCount(false) >= team->Members().Count(), ErrCode::TEAM_FULL);
+  Require(next->GetMaxPlayerCount(/*includeAudience=*/false) >= team->Members().Count(), ErrCode::TEAM_FULL);
   next->Id = team->Id;
   next->TeamLeaderId = team->TeamLeaderId;
-  for (auto& member : team->Members()) next->AddMember(member, -1);
+  for (auto& member : team->Members()) next->AddMember(member, /*faction=*/-1);
   *team = *next;
   teams.Announce(*team, MsgType::TEAM_TRANSFER, WithTeam<TeamTransferMsg>(team));
 }

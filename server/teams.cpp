@@ -133,7 +133,7 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   // A client whose player is put out of a cup's team signs him up again. Who joins another team of the cup is signed up
   // already, so his client isn't told.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
-  Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, staysInCup ? playerId : 0);
+  Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup ? playerId : 0);
   RemoveUnannounced(*team, playerId);
   if (endsTeam || team->TeamLeaderId == 0 || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
 }
@@ -230,8 +230,9 @@ void TeamService::StartMatch(const Ref<Team>& team) {
   if (team->GameListConfig()->DismissTeamOnStartGame || team->Members().size() < 2) return Dismiss(team);
   team->Status = TeamStatus::Game;
   team->SetAllInGame(true);
+  // For the next match they get ready anew.
   for (auto& member : team->Members(/*includeAudience=*/false))
-    if (IsRealPlayer(*member) && member->Ready) SetReady(*team, member->PlayerId, false);
+    if (IsRealPlayer(*member) && member->Ready) SetReady(*team, member->PlayerId, /*isReady=*/false);
 }
 
 // Has the client of a member who sits in the audience watch the team's match.

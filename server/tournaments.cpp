@@ -90,7 +90,7 @@ class TournamentService : public Service {
       cup.info = info;
       // A tournament of sample players is played at once, so that there is a last one to be shown.
       auto lastTop = saved.Tops.Get(id);
-      Begin(cup, {});
+      Begin(cup, /*entered=*/{});
       while (cup.round > 0 || cup.isClosed) Advance(cup);
       if (lastTop) saved.Tops[id] = lastTop;
     }
@@ -127,7 +127,7 @@ class TournamentService : public Service {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
-    auto team = teams.Make(cup.info->GetGameId(0), GameListType::Competition);
+    auto team = teams.Make(cup.info->GetGameId(/*index=*/0), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id;
     team->UserData = data;
@@ -262,7 +262,7 @@ class TournamentService : public Service {
     else
       rep->Status = CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;
-    rep->GameClassId = cup.info->GetGameId(0);
+    rep->GameClassId = cup.info->GetGameId(/*index=*/0);
     rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);  // with the sample players of the other teams
     return rep;
   }
@@ -295,8 +295,10 @@ class TournamentService : public Service {
     if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, GroupIndexOf(slot)};
     bool isInFinal = cup.Levels() == 1 || Depth(slot) <= 1;
     if (isInFinal) {
-      rep->BelongGroups.push_back(0);
-      rep->BelongGroups.push_back(0);
+      constexpr int32_t kLevel = 0;
+      constexpr int32_t kIndex = 0;
+      rep->BelongGroups.push_back(kLevel);
+      rep->BelongGroups.push_back(kIndex);
     }
     return rep;
   }
@@ -381,8 +383,8 @@ class TournamentService : public Service {
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
-    int32_t winner = hasFled(0) != hasFled(1) ? hasFled(0) : DrawSide();
-    Decide(cup, slot, winner, kWinnersScore, 0);
+    int32_t winner = hasFled(0) != hasFled(1) ? hasFled(0) : DrawSide();  // side 1 if side 0 has fled
+    Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/0);
   }
 
   // After the pause the next sign-up begins. After the sign-up the tournament does, if anybody has come; the first
@@ -418,12 +420,12 @@ class TournamentService : public Service {
       auto& team = cup.teams[myLastTeamId];
       team.isReal = entered.HasIndex(n);
       if (!team.isReal) {
-        int32_t first = samples.Count() - 2 * (kTeams - n);
+        int32_t first = samples.Count() - 2 * (kTeams - n);  // Each such team gets two, up to the end of the list.
         team.players = {samples[first], samples[first + 1]};
         continue;
       }
       team.players = {entered[n]->TeamLeaderId};
-      for (auto& member : entered[n]->Members(false))
+      for (auto& member : entered[n]->Members(/*includeAudience=*/false))
         if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
       TellStart(*entered[n], MsgType::PLAYER_COMPETITION_START);
       server->Get<TeamService>().Dismiss(entered[n]);
@@ -435,7 +437,7 @@ class TournamentService : public Service {
   // for, as in any match. A real team loses when none of its players can come, or when it has given up.
   void Play(Tournament& cup, int32_t slot) {
     auto& games = server->Get<GameService>();
-    MatchOrder order{.gameClassId = cup.info->GetGameId(0), .listType = GameListType::Competition};
+    MatchOrder order{.gameClassId = cup.info->GetGameId(/*index=*/0), .listType = GameListType::Competition};
     for (int32_t side : {0, 1}) {
       auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
       bool hasRealPlayer = false;
@@ -445,7 +447,7 @@ class TournamentService : public Service {
         if (isSample || canCome) order.seats.push_back({id, side});
         hasRealPlayer |= !isSample && canCome;
       }
-      if (team.isReal && !hasRealPlayer) return Decide(cup, slot, /*winner=*/1 - side, 0, 0);
+      if (team.isReal && !hasRealPlayer) return Decide(cup, slot, /*winner=*/1 - side, /*score=*/0, /*loserScore=*/0);
       cup.slots[slot].isReal |= hasRealPlayer;
     }
 
@@ -455,13 +457,14 @@ class TournamentService : public Service {
     if (!isWatched) {
       constexpr int32_t kWinnersScore = 30;
       int32_t winner = (slot + myLastTeamId / kTeams) % 2;
-      return Decide(cup, slot, winner, kWinnersScore, 19 + slot);
+      return Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/19 + slot);
     }
     cup.slots[slot].gameId = games.CreateMatch(order).game->Id;
     for (int32_t side : {0, 1}) cup.teams.at(cup.slots[2 * slot + side].teamId).fled.clear();
     SetTournamentLevel(*server, cup.slots[slot].gameId, Depth(slot));
   }
 
+  // The player has left his match. If all of his team do, it loses.
   void NoteFlight(int32_t playerId) {
     for (auto& [id, cup] : myCups)
       if (int32_t teamId = cup.TeamOf(playerId)) cup.teams.at(teamId).fled.Add(playerId);
@@ -488,7 +491,7 @@ class TournamentService : public Service {
       };
       return team.isReal && std::ranges::none_of(result.lines, isThere);
     };
-    if (hasFled(0) != hasFled(1)) return hasFled(0);
+    if (hasFled(0) != hasFled(1)) return hasFled(0);  // 1 if side 0 has fled
     if (result.winFaction >= 0) return result.winFaction;
 
     int32_t leadOfSecond = 0;
@@ -497,6 +500,7 @@ class TournamentService : public Service {
     return leadOfSecond != 0 ? leadOfSecond > 0 : DrawSide();
   }
 
+  // The game for a slot is over. `winner` is 0 or 1: which of the two slots below it has won.
   void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {
     auto &won = cup.slots[2 * slot + winner], &lost = cup.slots[2 * slot + 1 - winner];
     won.score = score;
@@ -579,7 +583,7 @@ class TournamentService : public Service {
     auto& info = *CompetitionManager::GetInfo(result.CompetitionId);
     auto last = New<PlayerCompResult>();
     last->CompId = info.Id;
-    last->GameClassId = info.GetGameId(0);
+    last->GameClassId = info.GetGameId(/*index=*/0);
     last->Players = result.Players;
     last->GroupLevel = result.GroupLevel;
     last->GroupLevelCount = result.GroupLevelCount;
@@ -604,7 +608,7 @@ class TournamentService : public Service {
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto& top = *(saved.Tops[cup.info->Id] = New<CompGroupResult>());
     top.CompId = cup.info->Id;
-    top.GameClassId = cup.info->GetGameId(0);
+    top.GameClassId = cup.info->GetGameId(/*index=*/0);
     top.NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
       auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());

@@ -97,6 +97,7 @@ void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Players[identity] = playerId;
 }
 
+// Only accounts of phones have a password. For a phone that has none yet, this sets it.
 void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
@@ -112,6 +113,7 @@ void Logins::Register(const Text& phone, const Text& password) {
   Passwords[identity] = Salted(password);
 }
 
+// Empty when the last code for this phone is too new.
 Text Logins::CreateCode(const Text& phone) {
   constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;
   int64_t now = DateTime::Now().TotalMilliseconds();

@@ -15,7 +15,7 @@ void Refuse(int32_t errCode) { throw Refusal(errCode); }
 ServerFront::ServerFront(int port)
     : myPlayerListener([this](auto& peer, auto& msg) { Receive(peer, msg); }),
       myGameListener([this](auto& peer, auto& msg) { ReceiveForGame(peer, msg); }) {
-  if (!myPlayerListener.Listen(port, true, false) || !myGameListener.Listen(port ? port + 1 : 0))
+  if (!myPlayerListener.Listen(port, /*tcp=*/true, /*kcp=*/false) || !myGameListener.Listen(port ? port + 1 : 0))
     throw AccessError("the port is taken: " + std::to_string(port));
 
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
@@ -180,8 +180,8 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   bool isSlow = (gameDelayMs > 0 || !myDelayedOutput.empty()) && myGameLinks.contains(peer.get());
   if (fault == None && !isSlow) {
     bool isReply = tag != code;  // The tag of a push is its code alone.
-    if (!peer->SendFrame(0, tag, session, data.get()) && isReply)
-      peer->SendFrame(0, tag, ErrCode::UNHANDLED_EXCEPTION, nullptr);
+    if (!peer->SendFrame(/*handle=*/0, tag, session, data.get()) && isReply)
+      peer->SendFrame(/*handle=*/0, tag, ErrCode::UNHANDLED_EXCEPTION, nullptr);
     return;
   }
   if (fault == Missing) return;
@@ -218,7 +218,7 @@ void ServerFront::SendHeldBack() {
 }
 
 void ServerFront::PushOverLink(const Link& link, int32_t msgType, const Ref<GSerializable>& data) {
-  if (link) Send(link, msgType, msgType, 0, data);
+  if (link) Send(link, msgType, /*tag=*/msgType, /*session=*/0, data);
 }
 
 void ServerFront::PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializable>& data) {

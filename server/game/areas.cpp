@@ -83,14 +83,14 @@ Area::Effect EnterPortal(const PortalInfo& portal) {
   return [&portal](Area&, Fighter& fighter) {
     constexpr float kDizzyTime = 0.2f;
     fighter.Place(portal.TargetPos);
-    fighter.StartAction<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, 0);
+    fighter.StartAction<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, /*seconds=*/0);
 
     // He comes out with his face to the middle of the map.
     Vector3 ahead = Towards(portal.TargetPos, {});
     fighter.Face(Facing(ahead));
     fighter.AddStatus(Filled<DirectionStatusActionEntity>([&](auto& it) {
                         it.Pos = portal.TargetPos;
-                        it.Dir = -ahead;
+                        it.Dir = -ahead;  // Clients let him look the opposite way.
                         it.EffectID = Ids().LeavePortal;
                       }),
                       kDizzyTime);
@@ -122,7 +122,7 @@ class Stream : public Area {
         it.StartRot = fighter.Rot();
         it.Dir = stream.Dir;
         it.Speed = stream.CharacterSpeed;
-        it.NavMask = ~0u;
+        it.NavMask = ~0u;  // over all areas of the map
       });
       drifting.onStep = [&](float) {
         fighter.MoveBy(stream.Dir * (stream.CharacterSpeed * kStepTime));
@@ -158,12 +158,13 @@ constexpr float kFallTime = 1;  // seconds that it takes to fall into a pit
 void SwallowFighter(Area& pit, Fighter& fighter) {
   constexpr float kClimbsOutBeside = 1.2f;  // metres from where he fell in
   constexpr int32_t kDamage = 300;
+  constexpr float kDriftSpeed = 2;  // metres a second, towards the middle of the pit
   if (fighter.Doing(Type::Fall)) return;
   Vector3 inwards = Towards(fighter.Pos(), pit.Pos());
   auto fall = Filled<FallActionEntity>([&](auto& it) {
     it.StartPos = fighter.Pos();
     it.StartRot = fighter.Rot();
-    it.Speed = inwards * 2;
+    it.Speed = inwards * kDriftSpeed;
   });
   auto& falling = fighter.StartAction(fall, kFallTime);
   fighter.MoveAlongPath(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
@@ -241,7 +242,7 @@ void TakeWeapon(Area& bin, Fighter& fighter) {
 
 // ---- smoke and rings
 
-// Hides until it has blown away.
+// Hides the fighters within until it has blown away.
 class Smoke : public Area {
  public:
   Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)

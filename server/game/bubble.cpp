@@ -72,12 +72,12 @@ void Bubble::Trap(Fighter& foe) {
     it.BubbleId = Id();
   });
   foe.Place(match.ground.Nearest(Pos()));
-  float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, 1);
+  float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, /*stunWeakFactor=*/1);
   foe.StartAction(status, seconds).onEnd = [this, &foe](bool isBreak) {
     match.Remove(*this);
     if (isBreak) return;  // It has ended early. Only a bubble that lasts to its end hurts when it bursts.
     foe.AnnouncePose();
-    foe.TakeBlow({myCaster, SkillOf(info.BrokenSkillId), 0, myCaster.Pos()});
+    foe.TakeBlow({.source = myCaster, .skill = SkillOf(info.BrokenSkillId), .from = myCaster.Pos()});
   };
 }
 

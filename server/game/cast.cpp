@@ -33,6 +33,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
 
 // ---- the caster's action
 
+// Has the caster do the skill himself. One that he only sets off, such as a trap, has no action and needs no Begin.
 void Cast::Begin() {
   myIsAct = true;
   auto& action = myCaster.StartAction<SkillActionEntity>(

@@ -56,7 +56,7 @@ Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     case Huoqiu:
       return HurlFireball(As<StInfoHuoqiu>(step));
     case Dash:
-      Rush(Ahead(Rot()) * As<StInfoDash>(step).DashLength, As<StInfoDash>(step).DashSpeed, {});
+      Rush(Ahead(Rot()) * As<StInfoDash>(step).DashLength, As<StInfoDash>(step).DashSpeed, /*path=*/{});
       return Hit(As<HitInfoPhy>(step), blow);
 
       // ---- what goes on while the button is held, or while something summoned is there
@@ -111,7 +111,7 @@ Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     }
     case CostBullet:
       myWeapon->SpendBullets(As<StInfoCostBullet>(step).Cost);
-      if (myAction == 0) myWeapon->ReloadIfEmpty();
+      if (myAction == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
       return nullptr;
     default:
       throw AccessError("the game server has no step " + std::string(NameOf(step.TriggerType)));
@@ -130,6 +130,7 @@ Cast::RunningStep Cast::Hit(const HitInfoPhy& step, const Blow& blow, float inte
     }
     blow.from = myCaster.Pos();
     if (info.FollowSourceScale) blow.size = SkillScale(myCaster, info, myWeapon.get());
+    // On a mount the blow turns with the rider.
     Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
     return time >= step.Duration;
   };
@@ -380,11 +381,12 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
     it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
   });
   auto* pulls = dynamic_cast<const HitInfoWeaponPartPull2*>(&step);
-  bool meetsWall = flight->MaxLength < way.Length() - 0.3f;
+  constexpr float kTolerance = 0.3f;
+  bool meetsWall = flight->MaxLength < way.Length() - kTolerance;
 
   return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
     if (!myWeapon->FindAction(cookie)) return true;
-    auto pose = PoseAt(*flight, time / self.Speed);
+    auto pose = PoseAt(*flight, time / self.Speed);  // A fast skill's own time runs faster than the match's.
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return false;
     if (!myWeapon->FindAction(cookie)) return true;  // The blow may have ended it.
@@ -528,7 +530,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return false;
     for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
     if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
-    if (myAction == 0) myWeapon->ReloadIfEmpty();
+    if (myAction == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
     return true;
   };
 }
@@ -554,10 +556,10 @@ Cast::RunningStep Cast::Hold(float most, std::function<void(float held, const Ai
 // The longer the button is held, the later in the step's list is the skill that follows.
 Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
-    it.PropCookie = -myAction;
+    it.PropCookie = -myAction;  // for a layer of its own: `myAction` is that of the energy
     it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
     it.PropKeys = {PropType::WeaponScale};
-    it.PropValues = {4000};
+    it.PropValues = {4000};  // 0.4, in fixed point
     int32_t speedChange = Formula::GetWeaponKitProp(&myWeapon->self, PropType::WeaponChargeAdditionSpeed);
     if (speedChange != 0) it.SkillPropDict = {{PropType::WeaponChargeAdditionSpeed, speedChange}};
   });
@@ -566,6 +568,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
     return false;
   };
 
+  // The button must be let go before the action ends by itself, or no skill would follow.
   float most = info.ActionLength - 2 * kStepTime;
   float authored = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale;
   if (authored > 0) most = std::min(most, authored);
@@ -580,7 +583,8 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
 
 // A tap sends the ball flat. Held, it goes over the others' heads, the longer the farther.
 Cast::RunningStep Cast::Kick(const StInfoChargeShoot& step) {
-  return Hold(info.ActionLength - 2 * kStepTime, [this, &step](float held, const Aim& aim) {
+  float most = info.ActionLength - 2 * kStepTime;  // just before the action would end without a kick
+  return Hold(most, [this, &step](float held, const Aim& aim) {
     float length = std::min(step.ChargeSpeed * held, step.MaxDist);
     bool isTap = length < step.MinDist;
     myWeapon->Throw(aim, isTap ? 0 : length);
@@ -629,6 +633,7 @@ void Cast::Create(const StInfoCreateEntity& step) {
 
 // ---- moving the caster
 
+// `way` leads to where he gets, as seen from where he stands.
 void Cast::Rush(Vector3 way, float speed, const RushPath& path) {
   Vector3 from = myCaster.Pos();
   auto move = Filled<SkillMoveActionEntity>([&](auto& it) {

@@ -71,7 +71,7 @@ class Search {
     myPath = path;
     Json file = Json::Parse(ResouceUtils::LoadText(path), path);
     for (auto& [name, value] : file.AsObject())
-      if (name != "ClassId") Visit(name, value);  // That is its own.
+      if (name != "ClassId") Visit(name, value);  // The file's own id names nothing else.
   }
 
  private:
@@ -82,6 +82,7 @@ class Search {
       for (auto& item : value.AsArray()) Visit(name, item);
     } else if (value.IsInteger() && value.AsInteger() > 0) {
       int32_t id = static_cast<int32_t>(value.AsInteger());
+      // Exists is also true for numbers that are no ids, such as a duration.
       if (!Exists(name, id)) vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, id));
     } else if (value.IsString() && !value.AsString().empty() && EndsWithAny(name, {"TrackName", "FlyTrack", "Track"})) {
       if (!AnimationManager::GetAnimationData(value.AsString()))

@@ -116,6 +116,7 @@ void Fighter::SetRobotControl(bool on) {
   });
 }
 
+// Tells the player's own client when his hero is free to act, and when he does something.
 void Fighter::Record(RecordPlayerBehaviour behaviour) {
   match.SendTo(seat, MsgType::GAME_BEHAVIOUR_RECORD, Filled<BehaviourRecordMsg>([&](auto& msg) {
                  msg.PlayerId = PlayerId();
@@ -131,7 +132,8 @@ void Fighter::Say(const Text& signs) {
 }
 
 void Fighter::NoteOperation() {
-  if (!myIsFree || match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
+  if (!myIsFree) return;  // The player can't do anything now, so his idle time isn't counted.
+  if (match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
   myOperateTime = match.Now();
   Record(RecordPlayerBehaviour::Operate);
 }
@@ -142,12 +144,14 @@ void Fighter::NoteFreedom() {
   if (isFree == myIsFree) return;
   myIsFree = isFree;
   myOperateTime = match.Now();
+  // These names tell of what keeps the player from acting: it ends when he is free.
   Record(isFree ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
 }
 
 // ---- each step
 
 void Fighter::Step() {
+  // By how many metres the player's client may correct its position at once, see AcceptPosition.
   constexpr float kMostAllowedDistance = 3;
   constexpr float kAllowedDistanceASecond = 6;
   myAllowedDistance = std::min(kMostAllowedDistance, myAllowedDistance + kAllowedDistanceASecond * kStepTime);
@@ -158,7 +162,7 @@ void Fighter::Step() {
 
   // Shown until Match::Connect ends it.
   bool isAway = seat && seat->isRealPlayer && !seat->link;
-  if (Alive() && isAway && !Doing(Type::Offline)) AddStatus(Type::Offline, -1);
+  if (Alive() && isAway && !Doing(Type::Offline)) AddStatus(Type::Offline, /*seconds=*/-1);
 
   // Clients count the anger themselves, but show the button of the great skill only when they are told.
   bool isAngry = self.Anger >= self.GetProp(PropType::MaxAnger);
@@ -187,6 +191,7 @@ void Fighter::SendNearMounts() {
   }
 }
 
+// Clients reckon by themselves how the energy grows from here on.
 void Fighter::Refresh() {
   self.PreEnegy = static_cast<int32_t>(myEnergy);
   self.RelativePreEnergyTime = match.Now();
@@ -209,12 +214,13 @@ void Fighter::Look(Vector3 dir) {
 
 bool Fighter::AcceptPosition(Vector3 claimed) {
   constexpr float kMostBesideGround = 0.5f;
+  constexpr float kLeastToSearch = 1;  // Shorter ways are measured straight.
   if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
   Vector3 place = match.ground.Nearest(claimed);
   float way = Distance(Pos(), place);
 
   // Server and client may have gone round an obstacle on different sides. Then the way around it counts.
-  if (way > 1 && way <= myAllowedDistance && !match.ground.IsClear(Pos(), place))
+  if (way > kLeastToSearch && way <= myAllowedDistance && !match.ground.IsClear(Pos(), place))
     way = match.ground.PathLength(Pos(), place);
   if (way > myAllowedDistance || Distance(place, claimed) > kMostBesideGround) return false;
   myAllowedDistance -= way;
@@ -290,7 +296,7 @@ int32_t Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
   });
   walk.onStep = [this, dir, along, aside](float) mutable {
     along = Approach(along, dir * Speed(), self.GetProp(PropType::Acceleration));
-    aside = Approach(aside, {}, self.GetProp(PropType::Deceleration));
+    aside = Approach(aside, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
     MoveBy((along + aside) * kStepTime);
     Look(dir);
     return false;
@@ -324,7 +330,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   slide.onStep = [this, velocity](float) mutable {
     constexpr float kStands = 0.001f;
     Vector3 before = velocity;
-    velocity = Approach(velocity, {}, self.GetProp(PropType::Deceleration));
+    velocity = Approach(velocity, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
     MoveBy((before + velocity) * (kStepTime / 2));  // with the average of both
     return velocity.Length() < kStands;
   };
@@ -332,9 +338,10 @@ int32_t Fighter::Stop(const StopRequest& stop) {
 }
 
 int32_t Fighter::Turn(Vector3 dir) {
-  dir = Limited(dir, 1).Normalized();
+  dir = Limited(dir, /*mostLength=*/1).Normalized();
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
   myAim = {Facing(dir), /*exact=*/true};
+  // A strike goes on in its direction, unless the player holds its button and so can turn it.
   bool strikes = Doing(Type::MovableSkill) && !myHoldsAttackButton;
   if (mount || !Can(Type::Turn) || strikes) return ErrCode::ACTION_DISCARD;
   StartAction<TurnActionEntity>([&](auto& it) {
@@ -530,7 +537,7 @@ int32_t Fighter::CastError(const SkillInfo& skill) const {
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
   if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
 
-  // The cool-down begins when the last use has ended, so that one must have.
+  // The cool-down begins when the last use ends. A skill that still runs can't be used, either.
   auto* lastUse = self.LastSkillTimeDict.Find(skill.ClassId);
   if (lastUse && match.SecondsSince(*lastUse) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
   for (auto& action : self.ActionHandler->Actions) {
@@ -546,7 +553,8 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
   if (with) isWanted = with->info.AutoAim && (isWanted || with->info.IgnoreAutoAimSetting);
   if (aim.exact || !isWanted) return aim;
 
-  auto* other = Nearest(reach + 1, with ? with->info.AutoAimType : AutoAimType::Enemy);
+  constexpr float kBeyondReach = 1;  // metres
+  auto* other = Nearest(reach + kBeyondReach, with ? with->info.AutoAimType : AutoAimType::Enemy);
   bool standsInIt = other && Distance(Pos(), other->Pos()) <= 0.01f;  // There is no direction to him.
   if (!other || standsInIt) return aim;
   return {RotationTo(Pos(), other->Pos()), /*exact=*/true, other->Pos()};
@@ -576,7 +584,7 @@ void Fighter::SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with) {
 }
 
 int32_t Fighter::Attack(const Aim& aim) {
-  if (myCaught || (weapon && weapon->IsSpent())) {
+  if (myCaught || (weapon && weapon->IsSpent())) {  // It throws the foe or the useless weapon that it holds.
     myHoldsAttackButton = false;
     return ThrowOrPickUp(aim);
   }
@@ -623,6 +631,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
     return 0;
   }
   if (canceled) return ErrCode::SKILL_CANCELED;
+  // Such a skill begins when the button is pressed, not now. But a spent weapon can still be thrown.
   if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
   if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
   return 0;
@@ -730,15 +739,16 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
-  float holdTime =
-      Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter, 1.6f, 1);
+  constexpr float kHoldTime = 1.6f;
+  float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,
+                                    kHoldTime, /*stunWeakFactor=*/1);
+  float actionTime = holdTime + 1;  // It is never reached: the foe is thrown before.
 
   // One action runs on the holder, which is the net or this fighter, and one on whom it holds. Each ends the other.
   Body& holder = net ? static_cast<Body&>(*net) : *this;
   auto& hold =
-      net ? net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, holdTime + 1)
-          : StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); },
-                                                    holdTime + 1);
+      net ? net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, actionTime)
+          : StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
   int32_t holding = hold.Cookie();
   hold.onStep = [this, holdTime](float seconds) {
     if (seconds >= holdTime) ThrowCaught(Rot());
@@ -804,7 +814,7 @@ bool Fighter::CanBeMoved() const {
 
 void Fighter::NoteAttacker(Fighter& source, int32_t damage) {
   auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
-  Attacker attacker = known == myAttackers.end() ? Attacker{&source, 0, 0} : *known;
+  Attacker attacker = known == myAttackers.end() ? Attacker{.fighter = &source, .time = 0, .damage = 0} : *known;
   if (known != myAttackers.end()) myAttackers.erase(known);
   attacker.time = match.Now();
   attacker.damage += damage;
@@ -824,20 +834,22 @@ void Fighter::TakeBlow(const Blow& blow) {
     if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
     value = std::min(ReduceByShield(value, hit.DamageType, blow.Props()), self.Hp());
     AnnounceHit(blow, value);
-    self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
+    self.SetHp(self.Hp() - value, hit.ChangeHpType, /*toExp=*/false);
 
-    if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), true);
+    if (value > 0 && blow.skill.AddDamageAnger)
+      self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), /*fireAddAnger=*/true);
     if (IsFoeOf(source)) {
       if (source.seat) source.seat->damageDealt += value;
       if (blow.skill.AddAttackAnger)
-        source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), true);
+        source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict),
+                             /*fireAddAnger=*/true);
     }
     NoteAttacker(source, value);
     if (!Alive()) return Die(&blow);
     match.mode->FighterAttacked(*this);
   } else {
     AnnounceHit(blow, value);
-    self.SetHp(self.Hp() + value, hit.ChangeHpType, false);
+    self.SetHp(self.Hp() + value, hit.ChangeHpType, /*toExp=*/false);
   }
 
   // Each status comes with its chance, in fixed point; without one it always comes.
@@ -849,16 +861,16 @@ void Fighter::TakeBlow(const Blow& blow) {
 
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
-  if (by.skill) {
+  if (by.skill) {  // a blow, as from a car. Nothing helps against gas or fire.
     if (Doing(Type::Covered)) return weapon->Hurt(damage, by);  // The weapon in which it hides is hit in its place.
     damage = by.DamageTo(self.PropDict, damage);
-    damage = ReduceByShield(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, Empty);
+    damage = ReduceByShield(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, /*source=*/Empty);
   }
   damage = std::min(damage, self.Hp());
   AnnounceHit(by, damage);
-  self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
-  self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), true);
-  if (!Alive()) Die(nullptr, by.body);
+  self.SetHp(self.Hp() - damage, ChangeHpType::None, /*toExp=*/false);
+  self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), /*fireAddAnger=*/true);
+  if (!Alive()) Die(/*blow=*/nullptr, by.body);
 }
 
 // `blow` is null when something of the map has killed it, which is `by` if it has a body.
@@ -893,8 +905,9 @@ void Fighter::Die(const Blow* blow, const Body* by) {
     it.SkillClassId = blow ? blow->skill.ClassId : 0;
     it.PropDictBeforeDie = before;
   });
-  if (killer && IsFoeOf(*killer)) killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), true);
-  if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), true);
+  if (killer && IsFoeOf(*killer))
+    killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), /*fireAddAnger=*/true);
+  if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), /*fireAddAnger=*/true);
   DropAll();
   EndAll({Type::Die});
 
@@ -910,7 +923,7 @@ void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   match.Announce(MsgType::GAME_PASSIVE_BUFF, gain);
   self.AddPassivePropDict(gain->Props);
   self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
-  self.AddAnger(gain->Anger, true);
+  self.AddAnger(gain->Anger, /*fireAddAnger=*/true);
   self.SetMoney(self.Money() + gain->Money);
   if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);
   self.AddLevel(gain->Level);
@@ -939,8 +952,8 @@ void Fighter::ReceiveGear(int32_t classId) {
 
 void Fighter::DropAll() {
   for (auto* arm : {weapon, spareWeapon})
-    if (arm) arm->Drop(match.RandomPositionNear(Pos(), 1));
-  for (auto* thing : std::vector(carried)) thing->Drop(match.RandomPositionNear(Pos(), 2));
+    if (arm) arm->Drop(match.RandomPositionNear(Pos(), /*radius=*/1));
+  for (auto* thing : std::vector(carried)) thing->Drop(match.RandomPositionNear(Pos(), /*radius=*/2));
 }
 
 void Fighter::Relive(const Pose& at) {

@@ -64,7 +64,7 @@ Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, co
   if (auto gain = record.As<PassiveBuffActionEntity>()) {  // what stays for good
     EndAction(StartAction(gain).Cookie(), /*broken=*/false);
     self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
-    self.AddAnger(gain->Anger, true);
+    self.AddAnger(gain->Anger, /*fireAddAnger=*/true);
     if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);
     self.AddLevel(gain->Level);
     return nullptr;
@@ -151,7 +151,7 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
     if (hp > 0 && how != ChangeHpType::HpTransfer) self.AddHp(hp, ChangeHpType::HpTransfer, toExp);
   });
   self.OnAddAnger.Add(tie.get(), [&other](auto&, int32_t anger) {
-    if (anger > 0) other.self.AddAnger(anger, false);
+    if (anger > 0) other.self.AddAnger(anger, /*fireAddAnger=*/false);
   });
   auto& action = StartAction(tie);
   action.onEnd = [this, tie, &other](bool) {
@@ -189,7 +189,7 @@ Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& s
     lent->WeaponId = weapon->Id();
   }
 
-  float seconds = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, 1);
+  float seconds = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, /*stunWeakFactor=*/1);
   auto& action = AddStatus(status, seconds);
   if (auto tick = status.As<TickDamageActionEntity>())
     action.nextDamageTime = nextDamageTime > 0 ? nextDamageTime : match.Now() + ToMilliseconds(tick->IntervalTime);
@@ -316,7 +316,7 @@ bool Fighter::StartReborn(const Blow* blow) {
                            it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
                          }),
                          kFallTime);
-  auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, false); };
+  auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, /*toExp=*/false); };
   fall.onEnd = [this, health, rise](bool) {
     match.After(0, [this, health, rise] {
       StartAction<FakeDieActionEntity>([&](auto& it) { it.RebornHP = health; }, kLieTime).onEnd = rise;

@@ -106,7 +106,7 @@ ANSWER(PLAYER_RESUME_GAME, &GameService::Resume)
 
 void GameService::Leave(int32_t playerId) {
   auto* match = MatchByTicket(playerId);
-  myHeldResults.erase(playerId);  // His client has no match any more, and needs neither.
+  myHeldResults.erase(playerId);  // His client has no match any more, to which they could belong.
   if (!myTickets.erase(playerId)) return;
   if (match) match->Leave(*match->SeatOf(playerId));
   OnPlayerLeft(playerId);

@@ -185,7 +185,7 @@ void Match::Start() {
   for (auto& seat : seats)
     if (seat.fighter && seat.player->Title > 0) seat.fighter->AddStatus(New<AppearActionEntity>(), kStepTime);
   // The head of a replay has no member for the cells of the terrain, so they are its first message.
-  if (terrain) myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0, *terrain->Cells());
+  if (terrain) myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, /*time=*/0, *terrain->Cells());
 
   StartSpawning(*this);
   mode->MatchStarted();

@@ -126,7 +126,7 @@ class Match {
   float SecondsSince(int32_t time) const { return static_cast<float>(Now() - time) / 1000; }
   void Step();
   void CatchUp(int64_t clock);                            // steps the match up to this time of LocalServer::Now()
-  void After(float seconds, std::function<void()> step);  // `step` is dropped when the match is over before.
+  void After(float seconds, std::function<void()> step);  // Dropped if the match ends before. 0: soon, not at once.
   void EndIn(float seconds) { myEndTime = Now() + ToMilliseconds(seconds); }  // Whoever leads at that time wins.
 
   // ---- chance

@@ -143,7 +143,7 @@ static int32_t AttackAimUp(Fighter& fighter, const AttackBtnAimRequest& req) {
 COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
 
 static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
-  return fighter.AimedShot(AimOf(fighter, req.Pos, req.TargetPos, true));
+  return fighter.AimedShot(AimOf(fighter, req.Pos, req.TargetPos, /*dragged=*/true));
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
@@ -242,14 +242,15 @@ static Pickup& InBag(Fighter& fighter, int32_t cell) {
   return *item;
 }
 
+// The request names the cell of the bag. A charm can't be used: it works as long as it lies there.
 static void UseFromBag(OwnHero hero, const IntRequest& req) {
   auto& fighter = hero.fighter;
   Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
   auto& item = InBag(fighter, req.Val);
   constexpr float kUseTime = 0.3f;
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
-  bool helpsUnused = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
-  Require(!helpsUnused && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
+  bool worksInBag = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
+  Require(!worksInBag && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
   fighter.StartAction<UseItemActionEntity>(
       [&](auto& it) {
         it.ActionType = Type::TouchItem;
@@ -300,7 +301,7 @@ COMMAND(GAME_CATCH_CHARACTER, CatchCharacter)
 static void DropCharacter(Fighter& fighter) {
   fighter.match.Announce<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER,
                                            [&](auto& msg) { msg.CharacterId = fighter.Id(); });
-  fighter.EndSilently(Type::CatchCharacter);
+  fighter.EndSilently(Type::CatchCharacter);  // Clients end it by the message above.
 }
 COMMAND(GAME_DROP_CHARACTER, DropCharacter)
 

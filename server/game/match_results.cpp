@@ -81,6 +81,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
   constexpr int32_t kExp = 120;
   constexpr int32_t kExpPerLevel = 30;
   fighter.Gain([&](auto& gain) {
+    // Helping brings half, and a monster a third of what a player does.
     gain.Exp = (kExp + kExpPerLevel * dead.self.Level) / (isKiller ? 1 : 2) / (dead.seat ? 1 : 3);
     gain.Money = isKiller ? mode->KillMoney(dead) : 0;
     gain.UseGlobalEffect = false;
@@ -104,6 +105,7 @@ void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
     msg.KillerId = seat.Id();
     msg.DeadId = dead.PlayerId();
     msg.NoDieKillCount = data.OnceKillCount;
+    // 1 only for the first kill of the match. Any other single one counts as 0.
     msg.ComboKillCount = seat.comboKills > 1 || isFirstOfMatch ? seat.comboKills : 0;
   });
   if (!seat.isRealPlayer && data.OnceKillCount > 1) killer.Say("^_^");

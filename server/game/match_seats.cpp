@@ -79,7 +79,7 @@ std::optional<int32_t> Match::WantedRobotRank(int32_t faction) const {
   }
   if (players == 0) return {};
   int32_t average = rankSum / players;
-  auto row = GameRobotManager::GetInfo(info.ClassId, order.listType, styleOfFirst, average, 0);
+  auto row = GameRobotManager::GetInfo(info.ClassId, order.listType, styleOfFirst, average, /*index=*/0);
   return row ? average + row->FactionRobotInfos[static_cast<size_t>(faction)].RankAdd : average;
 }
 
@@ -212,12 +212,12 @@ int32_t Match::ChooseRobotHero(const Seat& seat) {
     else if (std::ranges::count(seat.lineUp, hero, HeroOf) == 0)
       heroesOfMates.push_back(hero);
   }
-  int32_t hero = RandomId(newHeroes.empty() ? heroesOfMates : newHeroes, {});
+  int32_t hero = RandomId(newHeroes.empty() ? heroesOfMates : newHeroes, /*weights=*/{});
 
   List<int32_t> looks{hero};
   for (int32_t skin : seat.player->ActiveCharacterSkinIds)
     if (HeroOf(skin) == hero) looks.push_back(skin);
-  return RandomId(looks, {});
+  return RandomId(looks, /*weights=*/{});
 }
 
 // ---- players who come and go
@@ -262,7 +262,7 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   seat.link = link;
   seat.hasLostLink = false;
   SendTo(&seat, MsgType::GAME_START, Filled<GameStartMsg>([&](auto& msg) {
-    msg.Handle = ServerFront::kGameManager + 1;
+    msg.Handle = ServerFront::kGameManager + 1;  // to which clients address all that they ask for in the match
     msg.TargetGame = game;
     msg.Time = LocalServer::Now();
     msg.IsObserve = seat.isSpectator;
@@ -433,14 +433,15 @@ int32_t Match::ConfirmChoice(Seat& seat) {
 
 void Match::CancelNewChoice(Seat& seat) {
   if (!seat.fighter) return;
-  if (seat.lineUp.size() == 1) SetHero(seat, 0, seat.fighter->ClassId(), seat.experienceCardId);
+  // A line-up of several heroes stays as he has left it.
+  if (seat.lineUp.size() == 1) SetHero(seat, /*slot=*/0, seat.fighter->ClassId(), seat.experienceCardId);
   ConfirmChoice(seat);
 }
 
 void Match::EndChoice(Seat& seat) {
   FillLineUp(seat);
   int32_t firstHero = seat.lineUp[0];
-  if (seat.player->CharacterClassId != firstHero) SetHero(seat, 0, firstHero, /*experienceCardId=*/0);
+  if (seat.player->CharacterClassId != firstHero) SetHero(seat, /*slot=*/0, firstHero, /*experienceCardId=*/0);
   seat.player->SelectingCharacter = false;
   seat.player->SelectedCharacter = true;
   Announce(MsgType::GAME_CHANGE_CHARACTER_END, seat.Id());
@@ -458,7 +459,7 @@ void Match::FillLineUp(Seat& seat) {
   if (IsEmpty(seat.lineUp)) {
     auto& player = service.server->GetPlayer(seat.Id());
     int32_t usualHero = heroes.contains(player.CharacterClassId) ? player.CharacterClassId : heroes[0];
-    if (ChooseHero(seat, player.GetSelectedSkin(usualHero), 0) != 0) seat.lineUp[0] = usualHero;
+    if (ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0) != 0) seat.lineUp[0] = usualHero;
   }
 
   // First come the heroes that the player owns, then the others, which are lent.

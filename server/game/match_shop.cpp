@@ -166,6 +166,7 @@ void Shop::NoteVisitor(Fighter& fighter, bool isInside) {
                }));
 }
 
+// In metres that the robot would walk to it.
 float Shop::Appeal(const Fighter& robot) const {
   bool needsSomething = !robot.weapon || robot.self.HpPercent() < 0.5f;
   return needsSomething && GoodsFor(robot) > 0 ? 10 : 0;

@@ -60,7 +60,9 @@ void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& t
   });
 }
 
-int32_t Mode::KillMoney(const Fighter& dead) const { return Formula::KILL_MONEY(dead.self.Level, true, 1); }
+int32_t Mode::KillMoney(const Fighter& dead) const {
+  return Formula::KILL_MONEY(dead.self.Level, /*killer=*/true, /*hp=*/1);
+}
 
 // ---- who leads
 

@@ -75,7 +75,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   using ModeOf::ModeOf;
 
   int32_t KillMoney(const Fighter& dead) const override {
-    return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, true, 1);
+    return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, /*killer=*/true, /*hp=*/1);
   }
   void SpawnFighters() override {
     Mode::SpawnFighters();
@@ -85,10 +85,11 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   void MatchStarted() override {
     constexpr float kTimeBeforeRing = 60;
     LastOne::MatchStarted();
-    match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, {}); });
+    match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, /*pos=*/{}); });
   }
   void Step() override { CountOut(); }
-  void PlayerLeft(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
+  // Whoever leaves falls at once: he fights alone, so no mate needs a robot in his place.
+  void PlayerLeft(Seat& seat) override { seat.fighter->Hurt(/*damage=*/seat.fighter->self.Hp()); }
 
   // The money of a player lies where he fell. For a monster another one comes after a while.
   void FighterDied(Fighter& dead, Fighter* killer) override {
@@ -110,7 +111,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     constexpr float kFirstSight = 3;
     constexpr float kSightASecond = 0.12f;
     if (!robot.seat) return {};
-    if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
+    if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest(/*to=*/{}), .urgent = true, .within = 4};
     float time = match.SecondsSince(game.RelativeStartTime);
     if (time > kCalmTime) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
@@ -119,7 +120,9 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   }
 
  private:
-  void SendMonster(const EntityAppearInfo& home) { myHomes[AddMonster(home.ClassId, home.Pos, 1).Id()] = &home; }
+  void SendMonster(const EntityAppearInfo& home) {
+    myHomes[AddMonster(home.ClassId, home.Pos, /*level=*/1).Id()] = &home;
+  }
   Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
 };
 MODE(FreeFight)
@@ -160,7 +163,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
       it.AnimationTrackName = "leap";
       it.NavMove = false;
-      it.Speed = 1 / kFallTime;
+      it.Speed = 1 / kFallTime;  // The track takes one second.
       it.StartPos = fighter.Pos();
       it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
     });
@@ -171,7 +174,8 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
 
   void Step() override {
     Place(Vector3::Lerp(self.StartPos, self.EndPos, FlownShare()));
-    if (FlownShare() > 1.2f) match.Remove(*this);
+    constexpr float kOutOfSight = 1.2f;  // shares of its way
+    if (FlownShare() > kOutOfSight) match.Remove(*this);
   }
 };
 
@@ -189,7 +193,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     game.FactionCount = mySides;
     myPlane = &match.Add<Plane>(info.PlaneClassId);
     for (auto& seat : match.seats) myPlane->Board(*seat.fighter);
-    StartStep(0);
+    StartStep(/*step=*/0);
   }
 
   void Step() override {
@@ -202,7 +206,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, 0) && seat.fighter->HitRadius() > 0)
+        if (IsOutside(*seat.fighter, /*margin=*/0) && seat.fighter->HitRadius() > 0)
           seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Ids().GasHit});
     }
     AnnounceMarks();
@@ -357,7 +361,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void FighterDied(Fighter& dead, Fighter* killer) override {
     Chiji::FighterDied(dead, killer);
     if (!dead.seat) return;
-    Offer(dead, Empty);
+    Offer(dead, Empty);  // takes back what he hasn't chosen from
     match.After(info.ReliveDelay, [this, &dead] {
       if (!DeathIsFinal()) ComeBack(*dead.seat);
     });
@@ -382,11 +386,12 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void ComeBack(Seat& seat) {
     auto& fighter = *seat.fighter;
     if (fighter.Alive()) return;
-    fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
+    constexpr float kInside = 0.7f;  // of the circle's radius, so that he isn't in the poison at once
+    fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * kInside)});
     constexpr int32_t kOfferedWeapons = 3;
     auto offer = info.DependWeaponList;
     while (offer.Count() > kOfferedWeapons) offer.RemoveAt(static_cast<size_t>(match.RandomBelow(offer.Count())));
-    if (fighter.robot) return fighter.ReceiveGear(match.RandomId(offer, {}));
+    if (fighter.robot) return fighter.ReceiveGear(match.RandomId(offer, /*weights=*/{}));
     if (!fighter.weapon) Offer(fighter, offer);
   }
 

@@ -37,7 +37,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     auto& hero = *match.seats[0].fighter;
     KeepAngerFull(hero);
     auto& gate = *myGate->entity.To<ExitEntity>().TrainingOutGateInfo();
-    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(0);
+    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(/*winFaction=*/0);
   }
 
   std::optional<Errand> ErrandOf(Fighter&) override {
@@ -52,7 +52,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     match.After(info.ReliveDelay, [home = *home, &dead] { dead.Relive(home); });
     if (killer && killer->seat) {
       Award(*killer, 1);
-      AddScore(0, 1);
+      AddScore(/*faction=*/0, 1);
     }
     if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
   }
@@ -103,9 +103,10 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     Mode::FighterDied(dead, killer);
-    if (dead.Faction() != 0) AddScore(0, 1);
+    if (dead.Faction() != 0) AddScore(/*faction=*/0, 1);
     constexpr float kTimeToSeeEnd = 1.5f;
-    if (!myHasScript && Survivors(/*faction=*/1) == 0) match.After(kTimeToSeeEnd, [this] { match.Finish(0); });
+    if (!myHasScript && Survivors(/*faction=*/1) == 0)
+      match.After(kTimeToSeeEnd, [this] { match.Finish(/*winFaction=*/0); });
   }
 
   void CallFoes() {
@@ -224,7 +225,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     match.After(kStepTime, [&match] {
       bool heroCame = match.game->Started && match.SecondsSince(match.game->RelativeStartTime) > 1;
       if (heroCame)
-        match.Finish(0);
+        match.Finish(/*winFaction=*/0);
       else
         FinishSoon(match);
     });

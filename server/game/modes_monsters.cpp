@@ -21,7 +21,7 @@ class Together : public Mode {
 
  protected:
   void Win() {
-    match.After(kTimeToSeeEnd, [this] { match.Finish(0); });
+    match.After(kTimeToSeeEnd, [this] { match.Finish(/*winFaction=*/0); });
   }
   void Lose() {
     match.After(kTimeToSeeEnd, [this] { match.Finish(Fighter::kMonsterFaction); });
@@ -48,19 +48,23 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     Mode::SpawnFighters();
     // The castle is a fighter of the players' side that nothing can move.
     for (auto& placed : info.EntityList)
-      if (placed.Tag == info.BaseSpawnTag) myCastle = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, 0);
-    myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }), -1);
+      if (placed.Tag == info.BaseSpawnTag)
+        myCastle = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, /*faction=*/0);
+    myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }),
+                        /*seconds=*/-1);
     for (auto& seat : match.seats)
       game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
           Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });
   }
-  void MatchStarted() override { ScheduleWave(0); }
+  void MatchStarted() override { ScheduleWave(/*wave=*/0); }
 
   void Step() override {
     if (myWaveIsComing || myIsDecided) return;
     auto nextWave = static_cast<size_t>(game.BatchIndex) + 1;
     bool isCleared = Survivors(Fighter::kMonsterFaction) == 0;
-    if (isCleared) match.SetScore(0, static_cast<int32_t>(nextWave));  // The score is the number of beaten waves.
+    if (isCleared)
+      match.SetScore(/*faction=*/0, static_cast<int32_t>(nextWave));  // The score is the number of beaten waves.
+    // A wave with AfterDie waits until the last one is beaten. Any other follows by its delay alone.
     bool hasMore = nextWave < info.BatchInfos.size();
     if (hasMore) {
       if (isCleared || !info.BatchInfos[nextWave].AfterDie) ScheduleWave(nextWave);
@@ -124,7 +128,8 @@ MODE(MonsterDefence)
 class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
  public:
   explicit Boss(Match& match) : ModeOf(match) {
-    if (!BossManager::GetTicketInfo(game.CostId)) game.CostId = BossManager::GetInfo(1)->TicketId;
+    // A match that was ordered without a ticket is against the first boss.
+    if (!BossManager::GetTicketInfo(game.CostId)) game.CostId = BossManager::GetInfo(/*bossId=*/1)->TicketId;
   }
 
   void SpawnFighters() override {
@@ -155,7 +160,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
       return Win();
     }
     Mode::FighterDied(dead, killer);
-    if (Survivors(0) == 0) Lose();
+    if (Survivors(/*faction=*/0) == 0) Lose();
   }
 
   Ref<MySerializable> OtherData(const MatchResult& result) const override {

@@ -101,7 +101,9 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
  public:
   using ModeOf::ModeOf;
 
-  int32_t KillMoney(const Fighter& dead) const override { return Formula::KILL_MONEY_ARENA(dead.self.Level, true, 1); }
+  int32_t KillMoney(const Fighter& dead) const override {
+    return Formula::KILL_MONEY_ARENA(dead.self.Level, /*killer=*/true, /*hp=*/1);
+  }
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kMargin = 1.5f;
     float room = Safe().size.y / 2 - kMargin;
@@ -147,7 +149,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     game.SetRoleFaction(RoleType::CT, info.DefaultCTFaction);
   }
 
-  int32_t KillMoney(const Fighter& dead) const override { return Formula::KILL_MONEY_C4(dead.self.Level, true, 1); }
+  int32_t KillMoney(const Fighter& dead) const override {
+    return Formula::KILL_MONEY_C4(dead.self.Level, /*killer=*/true, /*hp=*/1);
+  }
   void FighterDied(Fighter& dead, Fighter*) override {
     if (!info.CanRelive) return;
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
@@ -221,7 +225,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     float timeLeft = SecondsToBlast();
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
     if (CanWork(robot) && (isPressed || !robot.NearestFoe(kNear))) Press(robot);
-    if (timeLeft < kTimeToRun) return {.to = myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), .urgent = true};
+    if (timeLeft < kTimeToRun)
+      return {.to = myBomb->Pos() + Towards(myBomb->Pos(), /*to=*/{}) * (2 * kBlast), .urgent = true};
     if (Attacks(robot.Faction())) return {.to = myBomb->Pos(), .within = kNear};
     return {.to = myBomb->Pos(), .urgent = true, .within = 0.8f};
   }
@@ -414,7 +419,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   void FighterAttacked(Fighter& fighter) override {
     if (myBall->owner != &fighter) return;
-    myBall->Drop(match.RandomPositionNear(fighter.Pos(), 2.5f));
+    myBall->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/2.5f));
     myLoseTime = match.Now();
   }
 
@@ -428,7 +433,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     if (!game.IsStarted) return {};
-    Vector3 goal = GateOf(1 - robot.Faction());
+    Vector3 goal = GateOf(/*faction=*/1 - robot.Faction());  // the foes'
     Vector3 ball = myBall->Pos();
     auto* carrier = myBall->owner;
     if (carrier == &robot) {
@@ -439,7 +444,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     // When a mate has the ball, the others run ahead of him, each on a wing of his own.
     if (carrier && !carrier->IsFoeOf(robot)) {
       auto bySeat = [](auto& mate) { return mate.seat->indexInFaction; };
-      float wing = CountMatesBefore(robot, bySeat) == 0 ? -6.f : 6.f;
+      float wing = CountMatesBefore(robot, bySeat) == 0 ? -6.f : 6.f;  // metres beside the middle of the field
       Vector3 ahead{wing, 0, std::lerp(carrier->Pos().z, goal.z, 0.45f)};
       return Errand{.to = ahead, .urgent = true, .within = 1.5f};
     }
@@ -526,6 +531,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // the goal it defends
 
+  // The clock runs anew, for so many seconds.
   void AnnounceClock(int32_t type, float seconds) {
     game.RelativeMatchStartTime = match.Now();
     game.TotalTime = seconds;

@@ -15,7 +15,7 @@ class InTurn : public Mode {
     constexpr float kPause = 3;  // seconds until the next one comes
     if (!dead.seat) return Mode::FighterDied(dead, killer);
     if (killer && killer->seat) Award(*killer, 1);
-    AddScore(1 - dead.Faction(), 1);
+    AddScore(/*faction=*/1 - dead.Faction(), 1);
     ++myComing[dead.Faction()];
     match.After(HasNext(*dead.seat) ? kPause : 0, [this, &seat = *dead.seat] {
       --myComing[seat.Faction()];

@@ -71,6 +71,7 @@ static bool Fits(const Fighter& fighter, const ItemEntity& item, int32_t cell) {
   return item.ItemInfo()->Overlay && fighter.match.Find(first)->ClassId() == item._ClassID;
 }
 
+// `cell` is the one of his bag in which he wants it; -1 for any. Returns false when he can't have it.
 bool Pickup::GiveTo(Fighter& fighter, int32_t cell) {
   if (!CanBeTakenBy(fighter)) return false;
   auto item = entity.As<ItemEntity>();
@@ -211,6 +212,7 @@ void Pickup::Step() {
     if (GiveTo(*fighter)) return;
 }
 
+// In metres that the robot would walk for it.
 float Pickup::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || entity.As<ItemSkillEntity>() || ReplacesWornAccessory(robot, ClassId())) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();

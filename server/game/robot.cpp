@@ -29,6 +29,7 @@ Robot::Robot(Fighter& fighter)
 
 void Robot::Step() {
   if (match.Now() < myNextThought) return;
+  // The better it plays, the fewer seconds lie between two thoughts.
   myNextThought = match.Now() + ToMilliseconds(match.Random(0.15f, 0.45f - 0.2f * myWit) * mySettings.DelayFactor);
   if (script)
     script();
@@ -53,6 +54,7 @@ void Robot::ChangeMood() {
 
 void Robot::Think() {
   ChangeMood();
+  // It does nothing else until one of these is done.
   for (auto type : {Type::PlaceC4, Type::DisposeC4, Type::RidePlane})
     if (me.Doing(type)) return;
 
@@ -151,7 +153,7 @@ bool Robot::Dodge() {
   return false;
 }
 
-// ---- fighting
+// ---- fighting. Distances are in metres. It draws a chance anew with each thought
 
 Aim Robot::AimAt(const Body& target) {
   float error = (16 - 12 * myWit) / std::max(0.1f, mySettings.AimFactor);  // degrees
@@ -168,6 +170,7 @@ void Robot::Strike(Fighter& foe) {
   myNextStrike = match.Now() + ToMilliseconds(match.Random(0.3f, 1.2f - 0.6f * myWit) * mySettings.DelayFactor / haste);
 }
 
+// Does the first thing of these that it can do to the foe, who is `gap` metres away.
 bool Robot::Act(Fighter& foe, float gap) {
   if (me.Doing(Type::CatchCharacter)) {
     me.ThrowOrPickUp({me.Rot()});
@@ -225,6 +228,7 @@ bool Robot::EnoughMatesNeed(const SkillInfo& skill) const {
   return inNeed >= std::min(skill.AiInfo.CountThreshsold, mates);
 }
 
+// Whether it wants to use a skill now that is ready. A great skill, for which it has gathered anger, waits the least.
 bool Robot::Suits(const SkillInfo& skill, float gap) {
   if (skill.AiInfo.ApplyType == SkillApplyType::CanCure) return EnoughMatesNeed(skill);
   float chance = 0.25f;
@@ -243,6 +247,7 @@ bool Robot::PrefersSpare(float gap) const {
   return gap < 2 && otherReach < reach - 2 && me.spareWeapon->IsReady();
 }
 
+// Uses any item that doesn't work by itself. Returns false when there is none, or when it has just used one.
 bool Robot::UseFromBag() {
   constexpr float kPause = 5;
   if (match.Now() < myNextPotion) return false;
@@ -265,6 +270,7 @@ void Robot::CloseInOn(Fighter& foe) {
   }
   if (match.Chance(0.15f)) mySide = -mySide;
   Vector3 back = Distance(foe.Pos(), me.Pos()) > 0.05f ? Towards(foe.Pos(), me.Pos()) : Ahead(me.Rot());
+  // Seen from the foe. Farther away the same few steps are a smaller angle.
   float angle = me.seat ? mySide * std::min(35.f, 90 / reach) : 0;
   Vector3 place = foe.Pos() + Quaternion::Euler(0, angle, 0) * back * reach;
   if (Distance(place, me.Pos()) > 0.35f)
@@ -397,7 +403,7 @@ void Robot::FollowErrand(const Errand& errand) {
 // Goes where others fight, or from place to place if it knows of nobody.
 void Robot::Roam() {
   if (!Does({AiStrategyType::Roam, MonsterRoam, MonsterPartol})) return me.StopAtOnce();
-  if (match.peace && match.phase == Match::Phase::Playing) return me.StopAtOnce();
+  if (match.peace && match.phase == Match::Phase::Playing) return me.StopAtOnce();  // between two rounds
   auto* foe = match.peace ? nullptr : me.NearestFoe(kAnywhere);
   if (foe && !match.mode->IsHomeOfFoes(me.Faction(), foe->Pos())) {
     Go(foe->Pos());
@@ -416,7 +422,8 @@ bool Robot::Go(Vector3 place) {
   constexpr float kDetour = 6;
   constexpr float kReach = 1.5f;
   float way = Distance(me.Pos(), place);
-  if (me.mount && me.mount->Faction() == Fighter::kMonsterFaction && way < 2.5f)
+  constexpr float kIsNearlyThere = 2.5f;
+  if (me.mount && me.mount->Faction() == Fighter::kMonsterFaction && way < kIsNearlyThere)
     me.EndAction(Type::Ride, me.EndInfoHere());
   if (me.mount || !me.seat || way <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);
 

@@ -10,6 +10,7 @@
 namespace sim {
 namespace {
 
+// A thing that goes along a track of its own, and can hurt whom it meets there.
 template <class Entity, class Info>
 class Rover : public BodyOf<Entity, Info> {
  public:
@@ -52,7 +53,7 @@ class Rover : public BodyOf<Entity, Info> {
   Map<int32_t, int32_t> mySparedUntil;  // by the fighter's id
 };
 
-// Beaten, it stands still for a while, and then rushes for as long.
+// Beaten, it stands still for a while (DieTime), and then rushes for as long.
 class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
  public:
   Patrol(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
@@ -70,7 +71,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
 
   void TakeBlow(const Blow& blow) override {
     if (self.Die || match.peace) return;
-    int32_t damage = blow.DamageOrCure({});
+    int32_t damage = blow.DamageOrCure(/*target=*/{});
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0) return;
@@ -157,7 +158,7 @@ class Boulder : public Rover<BallEntity, BallInfo> {
   }
 
   void TakeBlow(const Blow& blow) override {
-    AnnounceHit(blow, 0);
+    AnnounceHit(blow, /*value=*/0);  // It can't be damaged.
     self.Moving = true;
     self.RelativeStartTime = match.Now();
     match.Announce<BallRollMsg>(MsgType::GAME_BALL_ROLL, [&](auto& msg) {

@@ -162,7 +162,7 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     }
   }
   float HitRadius() const override { return gone ? 0 : info.PhyRtBodyInfo.To<PhyCircleInfo>().Radius; }
-  float Appeal(const Fighter& robot) const override {
+  float Appeal(const Fighter& robot) const override {  // in metres that the robot would walk to it
     bool holdsSomething = match.info.DropInfo.EntityIdList.contains(ClassId());
     return robot.weapon && holdsSomething ? 9 : 0;
   }
@@ -185,6 +185,7 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
 }  // namespace
 
 int32_t DrawFromCatalog(Match& match, int32_t catalog, const Text& weightPostfix) {
+  // The first draw loads the table.
   [[maybe_unused]] static const bool loaded = [] {
     EntityWeightManager::Init();
     return true;

@@ -107,13 +107,14 @@ void Terrain::Affect(Fighter& fighter) {
   // He hides in one cell at a time.
   auto* hiding = fighter.Doing(MyActionType::GrassHide);
   if (!hiding || !inGrass || hiding->record.To<GridTerrainGrassHideActionEntity>().Grid != cell) {
-    if (hiding) fighter.EndAction(hiding->Cookie(), false);
+    if (hiding) fighter.EndAction(hiding->Cookie(), /*broken=*/false);
     if (inGrass && fighter.CanBeMoved())
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
   // Deep water gives a status without a time, which lasts until the fighter is out of it.
   auto* swimming = fighter.Doing(MyActionType::InDeepWater);
-  if (swimming && (!info || swimming->record->ActionId != info->ActionId)) fighter.EndAction(swimming->Cookie(), false);
+  if (swimming && (!info || swimming->record->ActionId != info->ActionId))
+    fighter.EndAction(swimming->Cookie(), /*broken=*/false);
   if (!info) return;
 
   auto isItsStatus = [&](auto& action) { return action->ActionId == info->ActionId; };

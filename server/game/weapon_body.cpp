@@ -94,7 +94,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     if (!fighter.spareWeapon && fighter.info.CanSpareWeapon && !held->IsBall())
       held->Stow(fighter);
     else
-      held->Drop(match.RandomPositionNear(fighter.Pos(), 1));
+      held->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/1));
   }
   for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
 
@@ -127,7 +127,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   armed.onEnd = [this, &fighter, holding](bool) {
     if (onAttackRelease) {
       auto release = std::exchange(onAttackRelease, nullptr);
-      release(nullptr);
+      release(/*aim=*/nullptr);
     }
     EndAll();
     owner = nullptr;
@@ -142,7 +142,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
 
 void WeaponBody::Stow(Fighter& fighter) {
   LeaveOwner();
-  if (fighter.spareWeapon) fighter.spareWeapon->Drop(match.RandomPositionNear(fighter.Pos(), 1));
+  if (fighter.spareWeapon) fighter.spareWeapon->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/1));
   owner = &fighter;
   lastOwner = &fighter;
   fighter.spareWeapon = this;
@@ -184,6 +184,7 @@ void WeaponBody::Hop(const Fighter& from, Vector3 to) {
 
 // ---- flying
 
+// `lob` is the length of a high kick in metres, 0 for a flat throw.
 void WeaponBody::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;
   auto& thrower = *lastOwner;
@@ -216,7 +217,7 @@ void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
     it.RotSpeed = info.ThrowInfo.RotSpeed;
   });
   StartAction(flight).onStep = [this, flight](float seconds) {
-    auto pose = PoseAt(*flight, seconds, 0);
+    auto pose = PoseAt(*flight, seconds, /*height=*/0);
     Place(pose.pos);
     if (!pose.over) return false;
     LieAt(pose.pos);
@@ -397,7 +398,7 @@ void WeaponBody::LoseQuality(int32_t damage, Fighter& breaker) {
 void WeaponBody::ApplyAction(int32_t actionId) {
   auto status = NewAction(actionId).As<StatusActionEntity>();
   if (!status) throw AccessError("a weapon can't have the action " + std::to_string(actionId));
-  auto& action = StartAction(status, Formula::GetTime(Props(), status->ActionType, status->Time, 1));
+  auto& action = StartAction(status, Formula::GetTime(Props(), status->ActionType, status->Time, /*stunWeakFactor=*/1));
   auto fuse = status.As<WeaponTimeBoomActionEntity>();
   if (!fuse) return;
   action.onEnd = [this, fuse](bool broken) {
@@ -492,7 +493,8 @@ bool WeaponBody::IsEmpty() const {
   return gun && gun->Bullet == 0;
 }
 
-// Clients reckon the same, so that their bar of bullets moves smoothly.
+// For weapons that fire as long as their skill goes on; 0 for the others. Clients reckon the same, so that their bar of
+// bullets moves smoothly.
 int32_t WeaponBody::BulletsFiredIn(float seconds) const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   if (!gun || gun->BulletType() != BulletCostType::Multi) return 0;
@@ -506,7 +508,7 @@ void WeaponBody::SpendBullets(int32_t bullets) {
   int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
   if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
   gun.Bullet = 0;
-  myIsEmpty = true;
+  myIsEmpty = true;  // ReloadIfEmpty puts in the next magazine when the shot is over.
 }
 
 void WeaponBody::ReloadIfEmpty() {
@@ -523,7 +525,7 @@ void WeaponBody::ReloadIfEmpty() {
   StartCoolDown(gun.ReloadCd);
   match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
     if (!gone && gun.Bullet == 0)
-      SetBullets(Formula::CLIP_COST(1, gun.Clip, gun.BulletInfo()->Clip), Formula::FLOAT_SCALE);
+      SetBullets(Formula::CLIP_COST(/*clip=*/1, gun.Clip, gun.BulletInfo()->Clip), Formula::FLOAT_SCALE);
   });
 }
 
@@ -597,6 +599,7 @@ void WeaponBody::Step() {
   if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > lifeTime) match.Remove(*this);
 }
 
+// In metres that the robot would walk for it.
 float WeaponBody::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;
