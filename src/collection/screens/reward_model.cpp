@@ -12,7 +12,7 @@ static bool IsPose(const CollectionInfo& info) {
 }
 
 bool RewardModel::Init(const CollectionInfo& info) {
-  myActionTrigger.End(true);
+  myActionTrigger.End(/*immediate=*/true);
   myInfo = &info;
   bool isActed = IsPose(info) || info.CollectionType == CollectionType::ExtraAnimation;
   auto& view = *node->Get<ModelView>();
@@ -37,4 +37,4 @@ void RewardModel::TurnBy(ModelViewer& viewer) {
   if (auto& view = *node->Get<ModelView>(); view.Model()) viewer.Init(*view.Model()->node, &view.Slot());
 }
 
-void RewardModel::Disabled() { myActionTrigger.End(true); }
+void RewardModel::Disabled() { myActionTrigger.End(/*immediate=*/true); }

@@ -142,7 +142,7 @@ void WeaponDetailPanel::ShowFreeKits() {
 void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
   auto& cell = *item.Get<WeaponKitItem>();
   auto& row = myKitInfoList[index];
-  cell.Init(row.Data, /*freeRedPointEnable=*/true, row.IsLock);
+  cell.Init(row.Data, /*showComparison=*/true, row.IsLock);
   cell.myIndex = index;
   cell.myNewObj->SetActive(row.IsNew);
   cell.mySelectObj->SetActive(index == myCurFreeKitIndex);

@@ -573,7 +573,7 @@ REGISTER_COMPONENT(CelebrationShop)
 
 void CelebrationShop::Started() {
   auto& sale = CelebrationManager::GetInfo(myCelebrationId)->Config<SellConfig>();
-  UIUtils::InitListItems(sale.SellProductList, *myGrid, *myPrefab, true, [&](Node& unit, int, auto& product) {
-    unit.Get<CelebrationProductUnit>()->Init(myCelebrationId, product);
-  });
+  UIUtils::InitListItems(
+      sale.SellProductList, *myGrid, *myPrefab, /*deleteRedundantChildren=*/true,
+      [&](Node& unit, int, auto& product) { unit.Get<CelebrationProductUnit>()->Init(myCelebrationId, product); });
 }

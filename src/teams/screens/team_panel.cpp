@@ -223,7 +223,7 @@ void UIPosConfig::SetPos(std::string_view name) {
 
 void UIPosManager::SetPos(std::string_view name) {
   if (myList.IsAbsent()) {
-    auto all = node->GetAll<UIPosConfig>(true);
+    auto all = node->GetAll<UIPosConfig>(/*includeInactive=*/true);
     myList = {all.begin(), all.end()};
   }
   for (auto& config : myList)

@@ -44,8 +44,9 @@ void ContentSizeFitGrid::StretchCells() {
   if (!stretch) return;
   if (myLeastWidth <= 0) myLeastWidth = cellSize.x;
   cellSize.x = myLeastWidth;
-  int columns = constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(0);
-  float width = node->rect->Width() - static_cast<float>(padding.Total(0)) + spacing.x;
+  int columns =
+      constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(/*axis=*/0);
+  float width = node->rect->Width() - static_cast<float>(padding.Total(/*axis=*/0)) + spacing.x;
   cellSize.x = width / static_cast<float>(columns) - spacing.x;
 }
 

@@ -131,11 +131,13 @@ void SnapCenterScrollRect::EachFrame() {
     constexpr float kNearEnough = 1;
     float goal = std::abs(beyond) < kNearEnough || myClick ? myTargetPos : now + beyond;
     float next = ScrollPhysics::SmoothDamp(now, goal, myVelocity, myElasticity, seconds);
-    if (std::abs(myVelocity) < 10 && myListener) {
+    constexpr float kNearlyAtRest = 10;  // units a second
+    constexpr float kAtRest = 1;
+    if (std::abs(myVelocity) < kNearlyAtRest && myListener) {
       myListener = myClick = false;
       if (auto* centered = GetClosestTransform(CenterInContent())) OnCenter(*centered);
     }
-    if (std::abs(myVelocity) < 1)
+    if (std::abs(myVelocity) < kAtRest)
       myVelocity = 0;
     else
       SetPosition(next);
