@@ -257,7 +257,7 @@ void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t com
 
 void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP_CANCEL, nullptr, ShowError, [=] {
-    Competition().SetPlayerStatus(PlayerCompetitionStatus::None, 0);
+    Competition().SetPlayerStatus(PlayerCompetitionStatus::None, /*competitionId=*/0);
     callback();
   });
 }

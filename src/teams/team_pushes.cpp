@@ -83,6 +83,7 @@ PLAYER_PUSH(TEAM_CREATE, MsgTeamCreate)
 
 static void MsgTeamReady(const TeamPlayerReadyMsg& msg) {
   auto team = MeManager::MainTeam();
+  // -1 stands for all members but the leader and the robots.
   if (msg.PlayerId == -1) {
     team->SetReadyExceptLeaderAndRobot(msg.Ready);
     return Fire(&TeamManager::OnReadyChanged, /*several=*/true, /*faction=*/-1, /*seat=*/-1);
@@ -128,6 +129,7 @@ static void MsgTeamRemoveAudienceFaction() { SetAudience(false); }
 PLAYER_PUSH(TEAM_REMOVE_AUDIENCE_FACTION, MsgTeamRemoveAudienceFaction)
 
 static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
+  // No invitation covers what a minor is told about his play time.
   auto windows = WindowManager::Instance();
   if (auto* top = windows ? windows->GetTopWindow() : nullptr;
       top && top->node->name == WindowName::CHILD_PROTECT_DIALOG)

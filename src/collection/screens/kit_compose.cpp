@@ -194,7 +194,7 @@ void KitComposePanel::Enabled() {
     if (x.IsLock != y.IsLock) return y.IsLock;  // Locked kits come last.
     return CompareForCompose(x, y) < 0;
   });
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
   myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
   Parts::Show(myMatItems, false);
   Parts::Show(myProductItem, false);
@@ -391,7 +391,7 @@ Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& 
 void WeaponKitBookPanel::ToggleChangedHandler(Node* tab) {
   if (!tab || !myKitDict.contains(tab->name)) return;
   myCurrentTab = tab->name;
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
   myScrollGrid->Init(*myKitPrefab, myKitDict.at(myCurrentTab).Count());
 }
 

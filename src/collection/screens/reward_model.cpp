@@ -27,10 +27,10 @@ void RewardModel::Play() {
   auto& model = node->Get<ModelView>()->Model();
   if (!model) return;
   if (myInfo->CollectionType == CollectionType::Character || myInfo->CollectionType == CollectionType::CharacterSkin)
-    model->GetAnimator()->CrossFade("complete", 0);  // a new one cheers
+    model->GetAnimator()->CrossFade("complete", /*seconds=*/0);  // a new one cheers
   if (IsPose(*myInfo)) myActionTrigger = CompleteActionManager::PlayCompleteAction(*model->node, myInfo->Id);
   if (myInfo->CollectionType == CollectionType::ExtraAnimation)
-    model->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), 0);
+    model->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), /*seconds=*/0);
 }
 
 void RewardModel::TurnBy(ModelViewer& viewer) {

@@ -433,7 +433,7 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   Parts::Show(discountGos, reduced);
   Parts::Show(noDiscountGos, !reduced);
   if (myBtn) SetUsable(*myBtn, !Me().ExistCollection(colId));
-  if (mySlot) ShowItem(*mySlot, colId, 1);
+  if (mySlot) ShowItem(*mySlot, colId, /*count=*/1);
   Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }
 

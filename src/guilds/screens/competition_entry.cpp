@@ -259,7 +259,8 @@ void CompetitionRulePanel::Started() {
   for (auto& [name, ids] : info->RewardDict) {
     auto& tasks = ValueIn(info->TaskDict, name);
     ++stage;
-    if (stage > 1 && !ids.empty()) AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], 0);
+    if (stage > 1 && !ids.empty())
+      AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], /*taskId=*/0);
     for (int i = 0; stage == 1 && i < ids.Count(); ++i)
       AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.HasIndex(i) ? tasks[i] : 0);
   }

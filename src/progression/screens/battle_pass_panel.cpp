@@ -246,7 +246,7 @@ void BattlePassPanel::RefreshScrollGrid() {
   auto open = BattleRewardManager::AllCanGetLevels(Me());
   int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
   mySelectLevel = mySelectIndex = 0;
-  ShowPage(level > FirstPageLength(), 0);
+  ShowPage(level > FirstPageLength(), /*position=*/0);
   if (open.empty()) level = LevelAt(0);
   float beyond = myScrollGrid->node->rect->Width() - myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
   float before = static_cast<float>(level - LevelAt(0)) * (myScrollGrid->cellSize.x + myScrollGrid->spacing.x);

@@ -207,7 +207,7 @@ void TeamListPanelItem::JoinBtnClickHandler() {
 
 void TeamHallPanel::Created() {
   myScrollGrid->OnFillItem.Add(this, &TeamHallPanel::OnFillItem);
-  myScrollGrid->Init(*myItemPrefab, 0);
+  myScrollGrid->Init(*myItemPrefab, /*count=*/0);
   myFilterBtn->OnClick.Add(this, &TeamHallPanel::OnFilterBtnClick);
   myQuickJoinBtn->OnClick.Add(this, &TeamHallPanel::OnQuickJoinBtnClick);
   if (TeamFilterSetting::ReadSetting()) return;

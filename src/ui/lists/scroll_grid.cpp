@@ -12,8 +12,8 @@ REGISTER_COMPONENT(ScrollGrid)
 
 // ---- a grid as large as its cells
 
-void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(0); }
-void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(1); }
+void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(/*axis=*/0); }
+void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(/*axis=*/1); }
 
 void ContentSizeFitGrid::Measure(int axis) {
   auto count = static_cast<float>(CellCount());

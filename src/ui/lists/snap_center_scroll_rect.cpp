@@ -126,7 +126,7 @@ void SnapCenterScrollRect::EachFrame() {
   if (myDragging) {
     myVelocity = ScrollPhysics::VelocityAfterMove(myVelocity, now - myPrevPos, seconds);
   } else {
-    float beyond = CalculateOffset(0);
+    float beyond = CalculateOffset(/*delta=*/0);
     // The spring comes to rest a little short of the edge. That still counts as inside, or the list would never go on.
     constexpr float kNearEnough = 1;
     float goal = std::abs(beyond) < kNearEnough || myClick ? myTargetPos : now + beyond;
