@@ -148,7 +148,7 @@ void OperPlayerDecorations::Clear(Callback<void()> onSuc) {
 void OperPlayerWearWeaponKit::DoOperation(int32_t slot, int32_t weaponClassID, int32_t kitIndex, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_WEAR_WEAPON_KIT, List{slot, weaponClassID, kitIndex}, callback, [=] {
     Me().WearKit(slot, weaponClassID, kitIndex);
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }
 
@@ -223,7 +223,7 @@ void OperPlayerHeroLevelUp::DoOperation(int32_t classId, int32_t exp, OnErrCode 
     int32_t spent = rep.Val;
     Me().SetHeroExp(classId, ClampTo<int32_t>(Me().GetHeroExp(classId) + int64_t{spent}));
     Me().PlayerItemMinus(PlayerItemType::Essences, spent, Source::HeroLevelUpCost);
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }
 
@@ -235,7 +235,7 @@ void OperPlayerHeroSkillUpgrade::DoOperation(int32_t skillId, OnErrCode callback
     } else {
       LogUtils::Error("skill {} has no level {}", skillId, Me().GetSkillLevel(skillId));
     }
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }
 
@@ -252,7 +252,7 @@ void OperPlayerPickEssences::DoOperation(OnErrCode callback) {
     int32_t collected = rep.Val;
     Me().SetEssencesPool(Me().EssencesPool() - static_cast<float>(collected));
     Me().AwardPlayerItem(PlayerItemType::Essences, collected, Source::PickEssences);
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }
 
@@ -267,7 +267,7 @@ static void UpgradePool(int32_t reqType, int32_t Player::* level, Ptr<const Info
       Me().PlayerItemMinus(before->CostType, before->Cost, Source::EssPoolUpgradeCost);
     ++(Me().*level);
     Me().SetEssencesPool(content);
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }
 void OperPlayerUpgradeEssPoolSpd::DoOperation(OnErrCode callback) {
@@ -288,7 +288,7 @@ void OperPlayerDrawingMake::DoOperation(int32_t drawingId, OnErrCode callback) {
       Me().CompleteDrawing(drawing);
     else
       Me().SetDrawingTime(drawingId, startTime);
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }
 
@@ -297,6 +297,6 @@ void OperPlayerDrawingComplete::DoOperation(int32_t drawingId, OnErrCode callbac
     int32_t paidDiamonds = rep.Val;
     Me().CompleteDrawing(*DrawingManager::GetDrawingInfo(drawingId));
     if (paidDiamonds > 0) Me().CostPlayerItem({{PlayerItemType::Diamond, paidDiamonds}}, Source::CompleteDrawingCost);
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }

@@ -140,7 +140,7 @@ void CelebrationTotalController::MyEventManager_OnLobbyUIInited() {
   auto& clicked = root.myCelebrationBtn->Get<Button>()->OnClick;
   clicked.Clear();
   clicked.Add(this, &CelebrationTotalController::OnCelebrationBtnClick);
-  auto& redPoint = *root.myCelebrationBtn->GetBelow<MultiRedPointMsg>(true);
+  auto& redPoint = *root.myCelebrationBtn->GetBelow<MultiRedPointMsg>(/*includeInactive=*/true);
   auto& triggers = redPoint.myTriggers;
   triggers.clear();
   for (auto& controller : myControllers)

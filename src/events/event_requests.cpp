@@ -168,7 +168,7 @@ void OperPlayerExchangeItem::DoOperation(int32_t celId,
     RemoveEntries(rep->CostDict, Source::CelebrationExchangeCost);
     Me().Award({rep->Reward}, Source::CelebrationExchange);
     MyEventManager::OnExchangeItemSuc(CelebrationManager::GetInfo(celId));
-    callback(rep, 0);
+    callback(rep, /*errCode=*/0);
   });
 }
 
@@ -272,7 +272,7 @@ void OperSnowBallThrowBall::DoOperation(int32_t celId, int32_t x, int32_t y, int
       [=](const Ref<SnowBallAreaInfoResponse>& rep) {
         Me().RemoveCollection(ConfigOf<SnowBallConfig>(celId).SnowBallId, count, Source::Cele_SnowBall);
         Me().Award(rep->CollectionList, Source::Cele_SnowBall);
-        cb(rep, 0);
+        cb(rep, /*errCode=*/0);
         MyEventManager::OnSnowBallThrowBallResult(0, count, rep);
       });
 }

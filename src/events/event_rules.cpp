@@ -159,6 +159,7 @@ int32_t Celebration_ChargeReward::Reward2GotCount(const State& info, int32_t ind
 
 bool Celebration_ChargeReward::CanGetReward2(const State& info, const Config& cfg, int32_t index) {
   auto& step = cfg.Rewards[index];
+  // Each wheel is spun once a round, and rounds count from 0.
   return info && !step.RewardIds.empty() && info->ChargeAmount >= step.ChargeAmount &&
          Reward2GotCount(info, index) == info->Round;
 }

@@ -21,6 +21,7 @@ void SnowBallConfig::Check() const {
   if (Homes.Count() != FactionCount * 2) LogUtils::Error("SnowBall Homes.Count != FactionCount * 2");
 }
 
+// Each entry holds its first rank, its last one (-1: all that follow) and the reward. Ranks begin at 0.
 int32_t SnowBallConfig::GetFinalRewardId(int32_t rank) const {
   for (auto& entry : FinalRewards)
     if (rank >= entry[0] && (entry[1] == -1 || rank <= entry[1])) return entry[2];

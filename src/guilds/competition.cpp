@@ -133,7 +133,7 @@ void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, in
   if (status == PlayerCompetitionStatus::None)
     me.CancelPlayerStatus(::PlayerStatus::InCompetition);
   else
-    me.SetPlayerStatus(::PlayerStatus::InCompetition, nullptr);
+    me.SetPlayerStatus(::PlayerStatus::InCompetition, /*param=*/nullptr);
 }
 
 // `BelongGroups` has a level and an index for each group that the player's team has come through. The last pair is the
@@ -150,8 +150,9 @@ void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int
     ShowOwnGroup(*rep);
     then();
   };
-  // The window manager ends with its scene, so a reply that comes in another scene is dropped.
-  Query::QueryCompetitionSubIndex(0, 0, withHierarchy && Instance()->GroupBriefLists.IsAbsent(),
+  // The ids 0 stand for the player's own tournament and group. The window manager ends with its scene, so a reply that
+  // comes in another scene is dropped.
+  Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, withHierarchy && Instance()->GroupBriefLists.IsAbsent(),
                                   {WindowManager::Instance().get(), answered});
 }
 
@@ -185,10 +186,11 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
     } else if (auto present = WindowManager::Instance()) {
       present->Popup(W::COMPETITION_START_DIALOG);
     }
+    // A result that came before this reply still waits. It is dropped, unless the tournament is over for the team.
     if (Result && Result->Result->IsEnd) PopResult();
     Result = nullptr;
   };
-  Query::QueryCompetitionSubIndex(0, 0, /*includeHierarchy=*/true, {this, answered});
+  Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true, {this, answered});
 }
 
 void CompetitionStateManager::PopResult() {
@@ -218,7 +220,7 @@ void CompetitionStateManager::Instance_OnBeforeKicked() {
   auto team = MeManager::MainTeam();
   bool hasMates = team && team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/true) >= 2;
   if (hasMates && team->GameType == GameListType::Competition)
-    OperPlayerCompetitionSignUp::DoOperation(CompetitionId, 0, /*needConfirm=*/false);
+    OperPlayerCompetitionSignUp::DoOperation(CompetitionId, /*competitionIndex=*/0, /*needConfirm=*/false);
 }
 
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {
@@ -228,7 +230,7 @@ void CompetitionStateManager::MyEventManager_BeforeGameApply() {
     return;
   game->OnGameComplete.Remove(this, &CompetitionStateManager::OnGameComplete);
   game->OnGameComplete.Add(this, &CompetitionStateManager::OnGameComplete);
-  MeManager::Instance()->SetPlayerStatus(::PlayerStatus::InCompetitionGameCountDown, nullptr);
+  MeManager::Instance()->SetPlayerStatus(::PlayerStatus::InCompetitionGameCountDown, /*param=*/nullptr);
 }
 
 void CompetitionStateManager::OnGameComplete(int32_t) {
@@ -255,7 +257,7 @@ void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t com
 
 void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP_CANCEL, nullptr, ShowError, [=] {
-    Competition().SetPlayerStatus(PlayerCompetitionStatus::None, 0);
+    Competition().SetPlayerStatus(PlayerCompetitionStatus::None, /*competitionId=*/0);
     callback();
   });
 }
@@ -321,7 +323,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
   auto answered = [=](const Ref<CompetitionIndexResponse>& rep) {
     Competition().CompetitionTeamId = rep->TeamId;
     if (!rep->GroupBriefLists.IsAbsent()) Competition().GroupBriefLists = rep->GroupBriefLists;
-    callback(rep, 0);
+    callback(rep, /*errCode=*/0);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
                           MakeQuery(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy),
@@ -339,10 +341,10 @@ static void MsgPlayerCompetitionDataUpdate(Player& player, const PlayerCompetiti
 }
 PLAYER_PUSH(PLAYER_COMPETITION_DATA_UPDATE, MsgPlayerCompetitionDataUpdate)
 
-static void MsgPlayerCompetitionStart(Player&) { Competition().CompetitionStart(true); }
+static void MsgPlayerCompetitionStart(Player&) { Competition().CompetitionStart(/*suc=*/true); }
 PLAYER_PUSH(PLAYER_COMPETITION_START, MsgPlayerCompetitionStart)
 
-static void MsgPlayerCompetitionStartFailed(Player&) { Competition().CompetitionStart(false); }
+static void MsgPlayerCompetitionStartFailed(Player&) { Competition().CompetitionStart(/*suc=*/false); }
 PLAYER_PUSH(PLAYER_COMPETITION_START_FAILED, MsgPlayerCompetitionStartFailed)
 
 static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetitionResultMsg>& msg) {

@@ -191,7 +191,7 @@ void OperPlayerGuildChallengeResponse::DoOperation(int32_t targetPlayerId, bool 
     if (!accept) return;
     auto& me = *MeManager::Instance();
     me.Team = rep->Team;
-    if (me.Team->GameType == GameListType::Guild) me.SetPlayerStatus(PlayerStatus::InGuildTeam, nullptr);
+    if (me.Team->GameType == GameListType::Guild) me.SetPlayerStatus(PlayerStatus::InGuildTeam, /*param=*/nullptr);
     ShowJoinedTeam();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_CHALLENGE_RESPONSE, IntAndBool(targetPlayerId, accept), refused,

@@ -25,7 +25,7 @@ void ExtraAnimationManager::Started() {
 
 void ExtraAnimationManager::LocalEventManager_OnExtraAnimation(MyCharacter* character, int32_t animationId) {
   character->myAnimationController->SetParamBool(kParam, true);
-  character->myAnimationController->CrossFade(GetAnimationName(animationId), 0.01f);
+  character->myAnimationController->CrossFade(GetAnimationName(animationId), /*seconds=*/0.01f);
 }
 
 void ExtraAnimationManager::AnimationStateEnter(MyCharacter& character) {

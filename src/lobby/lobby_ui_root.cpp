@@ -92,8 +92,11 @@ void LobbyUIRoot::Init() {
   OnStarted();
   Guard([] { MyEventManager::OnLobbyUIInited(); });
   Guard([&] { TryPopQuastionnairePannel(); });
-  if (KeyValueStore::GetInt(Const::REVIEW_STATE) == 1) {
-    KeyValueStore::SetInt(Const::REVIEW_STATE, 2);
+  // Once, after a match in which he was the best, the player is asked to rate the game.
+  constexpr int32_t kToAsk = 1;  // set at the end of that match
+  constexpr int32_t kAsked = 2;
+  if (KeyValueStore::GetInt(Const::REVIEW_STATE) == kToAsk) {
+    KeyValueStore::SetInt(Const::REVIEW_STATE, kAsked);
     Guard([&] { TryPopupReviewPanel(); });
   }
   if (!player.UnlockBlackMarket) MyEventManager::OnUnlockBlackMarket.Add(this, &LobbyUIRoot::UnlockBlackMarketHandler);
@@ -136,8 +139,8 @@ void LobbyUIRoot::FollowAwards() {
   };
   follow(recorder.OnPlayerLevelUpdate, recorder.myPlayerLevelUpdated, &LobbyUIRoot::HandleOnPlayerLevelUpdate);
   follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
-  follow(awards.OnPlayerAward, true, &LobbyUIRoot::PlayerScoreChangeHandler);
-  follow(awards.OnPlayerAwardOnGameComplete, false, &LobbyUIRoot::PlayerScoreChangeHandler);
+  follow(awards.OnPlayerAward, /*happened=*/true, &LobbyUIRoot::PlayerScoreChangeHandler);
+  follow(awards.OnPlayerAwardOnGameComplete, /*happened=*/false, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnProtectScoreCardUsed, awards.ProtectScoreCardUsed, &LobbyUIRoot::ProtectScoreCardUsedHandler);
   follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(Me().Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);

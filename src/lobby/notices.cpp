@@ -99,6 +99,7 @@ Routine NoticeManager::Show(Ref<Notice> notice) {
 }
 
 void NoticeManager::TryShowNotice(const Ref<Notice>& notice) {
+  // "text#channel,channel" is only for the players of these channels.
   if (auto parts = StringUtil::ExplodeString(notice->Content, "#"); parts.size() == 2) {
     if (!Contains(StringUtil::ExplodeString(parts[1], ","))) return;
     notice->Content = parts[0];
@@ -161,7 +162,7 @@ Routine NoticeUI::DisplayNotice() {
     myNoticeText->text = LanguageManager::TextOrItself(queue.front()->Content);
     queue.pop_front();
     auto& place = *myNoticeText->node->rect;
-    float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, 10).x;
+    float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, /*spaceWidth=*/10).x;
     auto move = [&](float part) { place.SetPosition({-distance * part, place.Position().y}); };
     co_await Tween::ZeroToOne(distance / myDisplaySpeed, Easing::OutExpo, move);
   }

@@ -84,7 +84,7 @@ void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer
     callback();
     Me().AnswerQuestionnaire(id);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, req, refused, taken, true);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, req, refused, taken, /*retryOnce=*/true);
 }
 
 void OptionItem::Init(const Ref<Option>& option) {
@@ -161,7 +161,7 @@ Ref<Answer> QuestionnairePanel::ReadAnswer() const {
   // The options without a field of their own come first, whatever their order on the screen.
   for (bool withInput : {false, true}) {
     for (auto& item : myOptions) {
-      bool hasInput = bool(item->node->GetBelow<InputField>(true));
+      bool hasInput = bool(item->node->GetBelow<InputField>(/*includeInactive=*/true));
       if (hasInput != withInput) continue;
       if (item->IsSelect()) answer->SelectOptions.push_back(item->OptionId());
       if (!item->GetAnswer().empty()) answer->OtherAnswer = item->GetAnswer();

@@ -112,7 +112,7 @@ void RedPointMsg::Created() {
 void RPClickTrigger::Started() { UGUIEventListener::Get(*node).onClick.Add(this, &RPClickTrigger::ClickHandler); }
 
 void RPClickTrigger::ClickHandler(Node&) {
-  if (Me().Level >= myLevelLimit) RedPointManager::Instance()->SetTrigger(myTrigger, myClickValue, true);
+  if (Me().Level >= myLevelLimit) RedPointManager::Instance()->SetTrigger(myTrigger, myClickValue, /*save=*/true);
 }
 
 void LobbyUIRedPoint::HandlePlayerUpdate() {
@@ -139,12 +139,13 @@ Text LobbyUIRedPoint::GetFansCountKey() { return Format("{0}:FansCount", Me().Id
 void LobbyUIRedPoint::CheckNewFans() {
   int32_t fans = Me().FansCount;
   if (KeyValueStore::GetInt(GetFansCountKey()) < fans)
-    RedPointManager::Instance()->SetTrigger(RedPointTrigger::NewFans, true, true);
+    RedPointManager::Instance()->SetTrigger(RedPointTrigger::NewFans, /*value=*/true, /*save=*/true);
   KeyValueStore::SetInt(GetFansCountKey(), fans);
 }
 
 void LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate(Player& player, int32_t oldCount) {
   bool grew = oldCount < player.FansCount;
-  if (grew || player.FansCount == 0) RedPointManager::Instance()->SetTrigger(RedPointTrigger::NewFans, grew, true);
+  if (grew || player.FansCount == 0)
+    RedPointManager::Instance()->SetTrigger(RedPointTrigger::NewFans, grew, /*save=*/true);
   KeyValueStore::SetInt(GetFansCountKey(), player.FansCount);
 }

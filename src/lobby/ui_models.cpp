@@ -23,8 +23,8 @@ CONFIG_STEP(CompleteActionManager)
 // ---- a model
 
 void UIModel::Created() {
-  if (!myAnimator) myAnimator = node->GetBelow<Animator>(true);
-  mySoundAgent = node->GetBelow<SoundAgent>(true);
+  if (!myAnimator) myAnimator = node->GetBelow<Animator>(/*includeInactive=*/true);
+  mySoundAgent = node->GetBelow<SoundAgent>(/*includeInactive=*/true);
 }
 
 void UIModel::Attach(Node& go) {
@@ -33,7 +33,7 @@ void UIModel::Attach(Node& go) {
 }
 
 void UIModel::AttachIgnoreLight(Node& go) {
-  node->SetParent(&go, false);
+  node->SetParent(&go, /*keepWorld=*/false);
   node->SetLocalPosition(myPosition);
   node->SetLocalRotation(Quaternion::Euler(myRotation));
   node->SetLocalScale(myScale);

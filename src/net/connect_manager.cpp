@@ -171,7 +171,7 @@ void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> fa
   if (!linked) connect.UnlinkAAA(/*resetErrCount=*/true);
   connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
   connect.OnAAALinkFailed.Add(this, &PrelinkOperation::LinkFailedHandler);
-  if (!linked) connect.LinkAAA(0);
+  if (!linked) connect.LinkAAA(/*errCount=*/0);
 }
 
 void PrelinkOperation::StopWaitingAndCall(Callback<void()> handler) {

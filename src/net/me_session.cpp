@@ -59,11 +59,11 @@ void MeSession::SetServerVersion(const Text& version) {
 void MeSession::SetGuild(const Ref<::Guild>& guild) {
   int32_t before = NetHooks::GuildId(myGuild), now = NetHooks::GuildId(guild);
   if (before != now && before > 0) {
-    NetHooks::SubscribeGuild(before, false);
+    NetHooks::SubscribeGuild(before, /*subscribe=*/false);
     GuildChannelSubscribed = false;
   }
   if (before != now && now > 0 && !GuildChannelSubscribed) {
-    NetHooks::SubscribeGuild(now, true);
+    NetHooks::SubscribeGuild(now, /*subscribe=*/true);
     GuildChannelSubscribed = true;
   }
   myGuild = guild;

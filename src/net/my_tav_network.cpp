@@ -36,7 +36,7 @@ NetConfig MyTavNetwork::GetPlayerConfig() {
 
 NetConfig MyTavNetwork::GetGameConfig() {
   NetConfig config = GetPlayerConfig();
-  config.dpMode = 2;
+  config.dpMode = 2;  // KCP and, where that fails, TCP
   return config;
 }
 

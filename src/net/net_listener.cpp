@@ -42,7 +42,7 @@ bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kMaxSilence; }
 void NetPeer::Deliver(NetCore::NetMessage msg) {
   myLastHeard = NetClock::Now();
   if (AnswersHeartBeats && msg.msgType() == NetCore::NetMessageType::HEART_BEAT) {
-    SendFrame(0, HeartBeat::ANSWER_TAG, 0, nullptr);
+    SendFrame(0, HeartBeat::ANSWER_TAG, /*session=*/0, /*data=*/nullptr);
   } else if (auto events = myEvents.lock()) {
     events->Enqueue({std::static_pointer_cast<NetPeer>(shared_from_this()), std::move(msg)});
   }

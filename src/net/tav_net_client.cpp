@@ -14,7 +14,7 @@ TavNetClient::TavNetClient(bool kcp, const NetConfig& config)
 
 void TavNetClient::SendConnectionMessage(int32_t msgType) {
   int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::NORMAL);
-  SendFrame(NetCore::S_HEART_BEAT_HANDLE, tag, 0, nullptr);
+  SendFrame(NetCore::S_HEART_BEAT_HANDLE, tag, /*session=*/0, /*data=*/nullptr);
 }
 
 void TavNetClient::OnConnected() {

@@ -70,7 +70,7 @@ bool UdpPort::ReadBatch() {
   message.msg_controllen = sizeof(control);
   ssize_t size = recvmsg(mySocket.native_handle(), &message, 0);
   if (size < 0) {
-    if (errno == ECONNREFUSED) myReceiver(from, {}, 0);
+    if (errno == ECONNREFUSED) myReceiver(from, /*datagrams=*/{}, /*datagramSize=*/0);  // Nobody listens there.
     return errno == EINTR;
   }
   if (size == 0) return true;

@@ -23,6 +23,7 @@ Ptr<const RankInfo> PlayerRankManager::GetRankInfo(int32_t rank) {
   return RankInfoList.HasIndex(rank - 1) ? &RankInfoList[rank - 1] : nullptr;
 }
 
+// A score that just fills a rank still counts as that rank if the player has come up to it, else as the next one.
 int32_t PlayerRankManager::CalcRankByScore(int32_t score, bool scoreUp) {
   for (int32_t i = 0; i < RankInfoList.Count(); ++i)
     if (RankInfoList[i].Score > score - (scoreUp ? 1 : 0)) return i + 1;

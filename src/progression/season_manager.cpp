@@ -81,9 +81,10 @@ int32_t SeasonManager::GetSeasonPassLevelExp(int32_t season) {
 
 void OperPlayerUpdateSeason::DoOperation(Done callback) {
   auto answered = [=](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t errCode) {
-    if (!rep || errCode != 0) return callback(nullptr, errCode, 0, 0);
+    if (!rep || errCode != 0) return callback(nullptr, errCode, /*preRank=*/0, /*preScore=*/0);
     auto& player = Me();
     int32_t preRank = player.Rank, preScore = player.Score();
+    // PlayerItemMinus also sets the rank by the score, so a score that stays within its rank is left alone.
     if (preScore != rep->Score && preRank != rep->Rank)
       player.PlayerItemMinus(PlayerItemType::Score, int64_t{preScore} - rep->Score, DCSourceOperate::SeasonStart);
     player.Season = rep->SeasonId;

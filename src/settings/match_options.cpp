@@ -31,7 +31,7 @@ void MatchOptions::Started() {
   MySettingManager::Instance()->OnThrowBtnUpdated.Add(this, &MatchOptions::ShowParts);
   SettingManager::OnSettingChanged.Add(this, [this](const Text&) { ShowParts(); });
   myThrowBtn->OnDown.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnADown(&e); });
-  myThrowBtn->OnUp.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnAUp(&e, false); });
+  myThrowBtn->OnUp.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnAUp(&e, /*canceled=*/false); });
   ShowParts();
   Run(PickUpAndSwitchWeapons());
 }
@@ -68,7 +68,7 @@ Routine MatchOptions::PickUpAndSwitchWeapons() {
     if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != lastHeldWeapon)
       MeManager::Instance()->TrySwitchWeapon();
     else if (options.AutoPick() && CanPickUp(*hero))
-      MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), false, false);
+      MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), /*drag=*/false, /*canceled=*/false);
     else
       continue;
     co_await Seconds(kAnswerTime);

@@ -30,7 +30,7 @@ void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation o
   req->AdOperation = operation;
   auto accepted = [=](const Ref<PlayerAdOperationResponse>& rep) {
     if (rep) Me().Award(rep->RewardList, DCSourceOperate::RewardAd);
-    callback(rep, 0);
+    callback(rep, /*errCode=*/0);
   };
   constexpr bool kSendAgainAfterReconnect = true;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_AD_OPERATION, req, errCallback, accepted, kSendAgainAfterReconnect);

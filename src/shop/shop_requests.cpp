@@ -55,7 +55,7 @@ void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callb
                                Source::OpenChest);
     if (rep->CostChest > 0) Me().RemoveCollection(rep->CostChest, 1, Source::OpenChest);
     Me().Award(rep->RewardList, Source::ChestAward);
-    callback(rep, 0);
+    callback(rep, /*errCode=*/0);
     MyEventManager::OnOpenChestSuccess();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_OPEN_CHEST, request, errCallback, opened);
@@ -153,7 +153,7 @@ static void StartPayment(const Text& order) {
 }
 
 void PayUtils::PayOrvell(int32_t productId) {
-  // Only who has an account of the publisher can pay.
+  // Only a player who logs in through the publisher (a "new" login type) can pay. Others are asked to link an account.
   auto& account = MeManager::Instance()->AccountData;
   if (!account || LoginType::IsNewLoginType(account->ThirdpartyType))
     return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), StartPayment);

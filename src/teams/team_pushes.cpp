@@ -65,6 +65,7 @@ static void MsgTeamTransfer(const TeamTransferMsg& msg) {
 }
 PLAYER_PUSH(TEAM_TRANSFER, MsgTeamTransfer)
 
+// Whether all sides have confirmed that they are complete.
 static bool IsComplete(const Team& team) {
   return std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; });
 }
@@ -76,19 +77,20 @@ static void MsgTeamCreate(const TeamCreateMsg& msg) {
     windows->Close(WindowName::TEAM_COMPLETE_BLOCK);
   Fire(&TeamManager::OnTeamCreate);
   if (msg.Team->GameType == GameListType::Guild)
-    MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, nullptr);
+    MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, /*param=*/nullptr);
 }
 PLAYER_PUSH(TEAM_CREATE, MsgTeamCreate)
 
 static void MsgTeamReady(const TeamPlayerReadyMsg& msg) {
   auto team = MeManager::MainTeam();
+  // -1 stands for all members but the leader and the robots.
   if (msg.PlayerId == -1) {
     team->SetReadyExceptLeaderAndRobot(msg.Ready);
-    return Fire(&TeamManager::OnReadyChanged, true, -1, -1);
+    return Fire(&TeamManager::OnReadyChanged, /*several=*/true, /*faction=*/-1, /*seat=*/-1);
   }
   auto seat = team->FindSeat(msg.PlayerId);
   seat.playerInfo->Ready = msg.Ready;
-  Fire(&TeamManager::OnReadyChanged, false, seat.row->Faction, seat.index);
+  Fire(&TeamManager::OnReadyChanged, /*several=*/false, seat.row->Faction, seat.index);
 }
 PLAYER_PUSH(TEAM_PLAYER_READY, MsgTeamReady)
 
@@ -101,7 +103,8 @@ PLAYER_PUSH(TEAM_DISMISS, MsgTeamDismiss)
 
 static void MsgTeamRowComplete(const IntListMsg& msg) {
   auto team = MeManager::MainTeam();
-  auto row = team->GetRow(msg.ValList[0]);
+  int32_t faction = msg.ValList[0];
+  auto row = team->GetRow(faction);
   row->RowComplete = msg.ValList[1] != 0;
   Fire(&TeamManager::OnRowComplete, row->Faction, row->RowComplete);
   auto windows = WindowManager::Instance();
@@ -126,6 +129,7 @@ static void MsgTeamRemoveAudienceFaction() { SetAudience(false); }
 PLAYER_PUSH(TEAM_REMOVE_AUDIENCE_FACTION, MsgTeamRemoveAudienceFaction)
 
 static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
+  // No invitation covers what a minor is told about his play time.
   auto windows = WindowManager::Instance();
   if (auto* top = windows ? windows->GetTopWindow() : nullptr;
       top && top->node->name == WindowName::CHILD_PROTECT_DIALOG)

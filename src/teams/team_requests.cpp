@@ -72,7 +72,7 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_JOIN, req, refused, [=](const TeamResponse& rep) {
     MeManager::Instance()->Team = rep.Team;
     if (rep.Team->GameType == GameListType::Guild)
-      MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, nullptr);
+      MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, /*param=*/nullptr);
     callback();
   });
 }

@@ -8,7 +8,7 @@
 #include "ui/dialogs/message_dialog.h"
 
 void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
-  auto told = rep.As<StringArrayResponse>();
+  auto told = rep.As<StringArrayResponse>();  // the end of the ban, and its reason
   if (!told || told->List.size() < 2) return MessageDialog::Popup(errCode);
   auto end = ToNumber<int64_t>(told->List[0]);
   if (!end) return MessageDialog::Popup(errCode);

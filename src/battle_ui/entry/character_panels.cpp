@@ -129,7 +129,7 @@ void ChangeCharacterPanel::Disabled() {
 void ChangeCharacterPanel::SetSelected(int32_t id, int32_t experienceCardId) {
   mySelectedCharacterId = id;
   myExperienceCardId = experienceCardId;
-  mySkinToggle->interactable = ItemState::HeroOf(id) > 0 && experienceCardId < 1;
+  mySkinToggle->interactable = ItemState::HeroOf(id) > 0 && experienceCardId < 1;  // no skins for a hero on trial
   myEmptyIcon->SetVisible(id < 1);
   if (id > 0)
     myModelPanel->Show(id);
@@ -149,10 +149,10 @@ void ChangeCharacterPanel::RefreshEnterButton() {
 
 void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   if (!card) return;
-  int32_t cardId = card->myExperienceCardId();
+  int32_t cardId = card->myExperienceCardId();  // of the card by which the hero is tried; 0 for one that he owns
   int32_t skin = card->myIsExperience() ? card->CharacterInfo->ClassId : WornSkin(*card);
   if (myOpenRequestCount == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;
-  RequestCharacter(cardId >= 1 ? cardId : skin, 0, [=, this](int32_t errCode) {
+  RequestCharacter(cardId >= 1 ? cardId : skin, /*slot=*/0, [=, this](int32_t errCode) {
     if (errCode == 0) return SetSelected(skin, cardId);
     MessageDialog::Popup(errCode);
     ChooseCard(nullptr);  // A card that is chosen already couldn't be tapped again.
@@ -162,8 +162,8 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
 void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
   if (myOpenRequestCount == 0 && skinId == mySelectedCharacterId) return;
   Equip(skinId);
-  RequestCharacter(skinId, 0, [=, this](int32_t errCode) {
-    if (errCode == 0) SetSelected(skinId, 0);
+  RequestCharacter(skinId, /*slot=*/0, [=, this](int32_t errCode) {
+    if (errCode == 0) SetSelected(skinId, /*experienceCardId=*/0);
   });
 }
 
@@ -199,7 +199,7 @@ void SelectMultiCharacterPanel::Created() {
     myUnSelectBtns[slot]->OnClick.Add(this, [this, slot] {
       mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
       mySkinToggle->SetOn(false);
-      CharacterToggleChangeHandler(nullptr);
+      CharacterToggleChangeHandler(/*card=*/nullptr);
     });
   }
 }
@@ -254,7 +254,7 @@ void SelectMultiCharacterPanel::RefreshCards() {
   for (auto& card : myCharacterGrid->CharacterList()) {
     int32_t hero = card->CollectionInfo->Id;
     bool usable = card->myIsExperience() || Me().ExistCollection(hero);
-    card->node->Get<SelectableUIExt>()->Enable(usable && !taken.contains(hero), true);
+    card->node->Get<SelectableUIExt>()->Enable(usable && !taken.contains(hero), /*setGray=*/true);
   }
 }
 

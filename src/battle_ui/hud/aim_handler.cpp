@@ -64,7 +64,7 @@ void AimHandler::Init(WeaponAim* weapon) {
   mySubscriptions.Add(MyControlManager::Instance()->OnMove, this, [this](const Vector3& dir) { myDir = dir; });
   mySubscriptions.Add(me->OnDamage, this, [this] {
     for (auto& animator : myDamageAnimators)
-      if (animator) animator->CrossFade(myDamageAnimation, 0.15f);
+      if (animator) animator->CrossFade(myDamageAnimation, /*seconds=*/0.15f);
   });
   if (myEffectTargetPrefab)
     mySubscriptions.Add(me->myActionAgent->OnActionStart, this,
@@ -172,11 +172,11 @@ void AimCdImage::EachFrame() {
   myCurrentCd = passed < 1;
   if (myCurrentCd) return;
   myCd = 0;
-  if (wasCooling && myAnimator) myAnimator->CrossFade(myReadyAnim, 0);
+  if (wasCooling && myAnimator) myAnimator->CrossFade(myReadyAnim, /*seconds=*/0);
 }
 
 void AimCdImage::OnAimSkillResponse(int32_t err) {
-  if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, 0);
+  if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, /*seconds=*/0);
   if (err != 0) return;
   auto* camera = FollowCameraController::Instance()->node;
   myEffect.Add(TriggerManager::ExecuteTrigger(myAttackEffectPrefab, camera, camera));

@@ -52,7 +52,7 @@ void BubbleDialogManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 void BubbleDialogManager::MeManager_MainCharacterEntity_OnExpUpdated(int32_t oldExp, int32_t newExp) {
   Text message = TextManager::GetExpMessage(newExp);
   if (newExp > oldExp && !message.empty() && message != TextManager::GetExpMessage(oldExp))
-    PopupTextDialog(message, *MeManager::MainCharacter()->node, /*single=*/false, 2);
+    PopupTextDialog(message, *MeManager::MainCharacter()->node, /*single=*/false, /*disappearTime=*/2);
 }
 
 template <class Dialogs>

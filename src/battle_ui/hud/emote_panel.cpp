@@ -85,7 +85,7 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   myDragSkillBtn->OnButtonDrag.Add(this, [this](Node*, PointerEvent& e) {
     if (IsCooling()) return;
     MyControlManager::Instance()->OnBtnGameToyDrag(&e, mySkillId);
-    IndicateManager::Instance()->ShowIndicate(mySkillId, myDragSkillBtn, nullptr);
+    IndicateManager::Instance()->ShowIndicate(mySkillId, myDragSkillBtn, /*region=*/nullptr);
   });
   myDragSkillBtn->OnUp.Add(this, [this](PointerEvent& e) {
     auto controls = MyControlManager::Instance();

@@ -140,7 +140,7 @@ void GameUIManager::InstanceGameUI() {
   if (name.empty()) return;
   auto prefab = ResourceManager::LoadPrefab("NewUI/" + name);
   if (!prefab) prefab = ResourceManager::LoadPrefab("UI/" + name);
-  if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, true);
+  if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, /*resize=*/true);
 }
 
 void HideMainCamera::Enabled() {

@@ -220,7 +220,7 @@ void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) 
   auto character = GameObjectManager::Find<MyCharacter>(characterId);
   if (!character) return;
   // Beside name and health these are his shield, and the stars or gems that he carries.
-  for (auto* ui : myAttachSlot->GetAll<AttachToCharacterUI>(true))
+  for (auto* ui : myAttachSlot->GetAll<AttachToCharacterUI>(/*includeInactive=*/true))
     if (ui->IsAttachedTo(*character)) ui->UpdateRoofHide(!visible);
 }
 
@@ -233,13 +233,15 @@ Node* GameUIRoot::GetAttachTopUIMainNode(const MyCharacter& character) const {
 
 void GameUIRoot::AttachExtraUIToCharacterTop(const MyCharacter& character, Node& ui) {
   if (!myAttachTopUIDict.contains(character.myEntity->Id)) return LogUtils::Error("character top ui not exist");
-  if (auto* main = GetAttachTopUIMainNode(character)) ui.SetParent(main, false);
+  if (auto* main = GetAttachTopUIMainNode(character)) ui.SetParent(main, /*keepWorld=*/false);
 }
 
 void GameUIRoot::ReplaceAttachName(const Node& prefab) {
   for (auto& [id, ui] : myAttachTopUIDict) {
     auto character = GameObjectManager::Find<MyCharacter>(id);
-    auto old = character && ShowsName(*character->myCharacterEntity()) ? ui->GetBelow<AttachNameUI>(true) : nullptr;
+    auto old = character && ShowsName(*character->myCharacterEntity())
+                   ? ui->GetBelow<AttachNameUI>(/*includeInactive=*/true)
+                   : nullptr;
     if (!old) continue;
     AddCopy(prefab, *old->node->Parent()).Get<AttachNameUI>()->Init(*character);
     old->node->Destroy();

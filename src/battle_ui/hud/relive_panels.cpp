@@ -14,6 +14,7 @@
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
 
+// Null if the killer isn't in the scene.
 MyGameObject* GetKiller(const BaseAction& death) {
   return GameObjectManager::Find(death.myEntity.To<DieActionEntity>().SourceInfo.Id).get();
 }
@@ -91,7 +92,7 @@ void ArenaObserveUI::ObserveNext() { OperObservePlayer::SwitchToNext({this, &Are
 
 void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   StopRoutines();
-  OnSwitch(-1);
+  OnSwitch(/*characterId=*/-1);
   FollowCameraController::Instance()->StopObserve();
   OperObservePlayer::SwitchToSelf(std::move(callback));
 }

@@ -141,7 +141,7 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   co_await Seconds(time);
   auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
   if (auto* mark = TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, {}, params).GetNode())
-    mark->SetParent(node, false);
+    mark->SetParent(node, /*keepWorld=*/false);
   co_await Seconds(myFlyTime);
   AddCopy(*myShakeEffect, *myShakeParent);
 }
@@ -201,6 +201,7 @@ void MoneyText::StopShake() {
 void MoneyText::Disabled() { StopShake(); }
 
 void GameTargetPanel::Init() {
+  // Who has a character already has come late or come back, and isn't told the goal.
   if (MeManager::MainCharacter()) return node->Destroy();
   auto& game = *MeManager::MainGame();
   if (game.Started)

@@ -339,7 +339,7 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
     auto skill =
         MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
     if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0; time > 0)
-      ShowChargeSlider(action, time, 0);
+      ShowChargeSlider(action, time, /*startTime=*/0);
   }
 }
 
@@ -380,12 +380,12 @@ void ActionBtnSlot::Active(const Text& path, const Text& text) {
   Deactive();
   if (!myBtnList.contains(path)) {
     auto prefab = ResourceManager::LoadPrefab(path);
-    if (!prefab || !prefab->Root()->GetBelow<GameActionBtn>(true))
+    if (!prefab || !prefab->Root()->GetBelow<GameActionBtn>(/*includeInactive=*/true))
       return LogUtils::Error("{} is no action button", path);
     myBtnList[path] = &AddCopy(*prefab->Root(), *node);
   }
   auto& button = *myBtnList.at(path);
-  button.GetBelow<Label>(true)->text = text;
+  button.GetBelow<Label>(/*includeInactive=*/true)->text = text;
   button.SetActive(true);
 }
 

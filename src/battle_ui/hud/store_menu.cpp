@@ -47,7 +47,7 @@ void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
   myCurrPage = nullptr;
   for (auto& [name, groups] : store->ProductDict) {
     auto& tab = *myTabsDict.emplace_back(&AddCopy(*myTabPrefab, *myTabGrid), name).first;
-    for (auto* label : tab.GetAll<Label>(true)) label->text = LanguageManager::TextOrItself(name);
+    for (auto* label : tab.GetAll<Label>(/*includeInactive=*/true)) label->text = LanguageManager::TextOrItself(name);
   }
   if (!myTabsDict.empty()) myToggleGroup->SetCurrentSelect(myTabsDict.front().first.get());
 }
@@ -76,12 +76,12 @@ void StoreMenu::Show() {
       static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
   Parts::Show(myDisableCountdown, secondsOpen > 0);
   if (myDisableCountdown && secondsOpen > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(secondsOpen));
-  GameUIRoot::Instance()->HideFrontBtns(*this, true);
+  GameUIRoot::Instance()->HideFrontBtns(*this, /*hide=*/true);
 }
 
 void StoreMenu::Hide() {
   node->SetActive(false);
-  GameUIRoot::Instance()->HideFrontBtns(*this, false);
+  GameUIRoot::Instance()->HideFrontBtns(*this, /*hide=*/false);
 }
 
 void ManualStoreProductUI::Init(int32_t storeId, const ManualStoreEntity& store, const Text& tab) {

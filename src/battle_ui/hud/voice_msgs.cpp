@@ -87,7 +87,7 @@ void GameVoiceMsgPanel::Show(MyCharacter& character, VoiceMsgType type) {
   float half = (portrait + words + myMargin) / 2;
   myProfile->SetLocalPosition({portrait / 2 - half, 0, 0});
   myText->node->SetLocalPosition({half - words / 2, 0, 0});
-  BubbleDialogManager::Instance()->PopupTextDialog(phrase, *character.node, true, 2);
+  BubbleDialogManager::Instance()->PopupTextDialog(phrase, *character.node, /*single=*/true, /*disappearTime=*/2);
 }
 
 Routine GameVoiceMsgPanel::Stay() {

@@ -97,7 +97,7 @@ void MiniMap::SetPtScale(Vector3 scale) {
 
 // A marker lies over those that came before it, but below all with a higher priority.
 void MiniMap::AddPoint(MiniMapPoint& point) {
-  point.node->SetParent(myMiniMapImage->node, false);
+  point.node->SetParent(myMiniMapImage->node, /*keepWorld=*/false);
   point.node->SetLocalScale(myPtScale);
   auto above = std::ranges::find_if(myPtList, [&](auto& other) { return other->GetPriority() > point.GetPriority(); });
   if (above != myPtList.end()) point.node->SetSiblingIndex((*above)->node->SiblingIndex());
@@ -123,7 +123,7 @@ void MiniMap::RefreshState() {
 }
 
 int32_t MiniMap::AddUI(Node& ui) {
-  ui.SetParent(myMiniMapImage->node, false);
+  ui.SetParent(myMiniMapImage->node, /*keepWorld=*/false);
   myUIDict[++myIndex] = &ui;
   return myIndex;
 }

@@ -64,14 +64,14 @@ void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Cha
   auto signOf = [this](GenderType gender) { return gender == GenderType::Female ? myFemaleSprite : myMaleSprite; };
   mySelfName->text = Me().Name;
   mySelfGender->sprite = signOf(Me().Gender);
-  ShowModels(me, true, isWin);
+  ShowModels(me, /*own=*/true, isWin);
   Parts::Show(myEnermyGender, !opponents.empty());
   if (opponents.empty()) return;
   auto& opponent = *opponents.front();
   myEnermyName->text = opponent.Name;
   myEnermyGender->sprite = signOf(opponent.Gender);
   myFollowBtn->Init(opponent.PlayerId);
-  ShowModels(opponent, false, !isWin);
+  ShowModels(opponent, /*own=*/false, !isWin);
 }
 
 static void Pose(const Weak<UIModel>& model, const CharacterCompleteInfo& side, bool won) {

@@ -36,7 +36,7 @@ void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
   columns(ball, {{myBallPointCount, info.BallPointCount},
                  {myBallAssistCount, info.BallAssistCount},
                  {myBallStealCount, info.BallStealCount},
-                 {myBallOlongCount, info.BallOlongCount}});
+                 {myBallOlongCount, info.BallOlongCount}});  // own goals
   columns(info.GameType == GameType::TeamMine,
           {{myCoinCount, info.CoinCount}, {myTotalCoinCount, info.TotalCoinCount}});
   columns(info.GameType == GameType::TeamC4,

@@ -23,7 +23,7 @@ void SaveRecordBtn::Created() {
 }
 
 void SaveRecordBtn::BtnClickHandler() {
-  OperGaMaSaveGameRecordSelf::DoOperation(Result::GameId, Result::GameFingerprint, true, [] {
+  OperGaMaSaveGameRecordSelf::DoOperation(Result::GameId, Result::GameFingerprint, /*needConfirm=*/true, [] {
     MessageDialog::PopupEx(LanguageManager::GetText("save_record_success"));
   });
 }

@@ -201,11 +201,11 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
 }
 
 void GameTeamCompletePanel::Show() {
-  PlayOutcome(myMeWin, 0);
-  myAnimator->Play(myShowAnimation, 1);
+  PlayOutcome(myMeWin, /*layer=*/0);
+  myAnimator->Play(myShowAnimation, /*layer=*/1);
 }
 
-void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, 1); }
+void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
 void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool transition) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
@@ -345,7 +345,7 @@ void GameIndividualCompletePanel::Instance_OnWindowChanged() {
   for (auto& view : myModelSlot) view->node->Get<RawImage>()->color.a = top && top->node == node;
 }
 
-void GameIndividualCompletePanel::PlayAward() { myAnimator->Play(myEndAnimation, 1); }
+void GameIndividualCompletePanel::PlayAward() { myAnimator->Play(myEndAnimation, /*layer=*/1); }
 
 void GameIndividualCompletePanel::HandleOnAccusationClick() {
   WindowManager::Open<AccusationPlayerListPanel>()->Init(myTotalCharacterInfos);

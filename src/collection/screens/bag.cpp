@@ -206,7 +206,7 @@ void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   myInfo = info;
   collectionInfo = &ItemParts::InfoOf(info.Id());
   if (myItemUI)
-    myItemUI->Init(*collectionInfo, 1);
+    myItemUI->Init(*collectionInfo, /*count=*/1);
   else
     myItemUI = CollectionItemManager::Instance()->Instantiate(*collectionInfo, *mySlot).get();
   myItemName->text = LanguageManager::GetText(collectionInfo->Name);

@@ -102,8 +102,8 @@ void EssencesPoolUI::UpdateContent() {
 }
 
 void EssencesPoolUI::Pick() {
-  if (Me().EssencesPool() <= 1) return;
-  Parts::Show(myClickEffect, false);  // An effect begins anew when it is shown.
+  if (Me().EssencesPool() <= 1) return;  // Too little has gathered yet.
+  Parts::Show(myClickEffect, false);     // An effect begins anew when it is shown.
   Parts::Show(myClickEffect, true);
   auto answered = [this](int32_t errCode) {
     Prompts::ToastError(errCode);

@@ -194,7 +194,7 @@ void KitComposePanel::Enabled() {
     if (x.IsLock != y.IsLock) return y.IsLock;  // Locked kits come last.
     return CompareForCompose(x, y) < 0;
   });
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
   myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
   Parts::Show(myMatItems, false);
   Parts::Show(myProductItem, false);
@@ -206,7 +206,7 @@ void KitComposePanel::Enabled() {
 void KitComposePanel::OnFillItem(int index, Node& item) {
   auto& cell = *item.Get<WeaponKitItem>();
   cell.myIndex = index;
-  cell.Init(myKitInfoList[index].Data, /*freeRedPointEnable=*/true, myKitInfoList[index].IsLock);
+  cell.Init(myKitInfoList[index].Data, /*showComparison=*/true, myKitInfoList[index].IsLock);
   cell.myNewObj->SetActive(myKitInfoList[index].IsNew);
   cell.PlayIdleAnim();
   cell.OnClick.Add(this, &KitComposePanel::Item_OnClick);
@@ -251,7 +251,7 @@ void KitComposePanel::AddMaterial(int32_t index) {
   row->IsLock = false;
   if (auto* cell = myAwaitsReply ? nullptr : FreeMaterialCell()) {
     cell->node->SetActive(true);
-    cell->Init(row->Data, /*freeRedPointEnable=*/false, /*locked=*/false);
+    cell->Init(row->Data, /*showComparison=*/false, /*locked=*/false);
     cell->PlayFadeinAnim();
     myKitInfoList.erase(row);
   }
@@ -307,8 +307,8 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);
   myProductItem->myData = Me().GetCollectionData(product.Index);
-  myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), /*freeRedPointEnable=*/true, /*locked=*/false,
-                            /*hide=*/false);
+  myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), /*showComparison=*/true, /*locked=*/false,
+                            /*asUnknown=*/false);
   Parts::ShowOnly(myComposeEffects, myQualitys.IndexOf(ItemParts::InfoOf(product.Id).Quality));
   Run(myMerge, Merge());
 }
@@ -391,7 +391,7 @@ Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& 
 void WeaponKitBookPanel::ToggleChangedHandler(Node* tab) {
   if (!tab || !myKitDict.contains(tab->name)) return;
   myCurrentTab = tab->name;
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
   myScrollGrid->Init(*myKitPrefab, myKitDict.at(myCurrentTab).Count());
 }
 
@@ -400,5 +400,5 @@ void WeaponKitBookPanel::OnFillItem(int index, Node& item) {
   auto& cell = *item.Get<WeaponKitItem>();
   cell.myIndex = index;
   bool hasEverHad = Me().WeaponKitBook.contains(kit->ClassId);
-  cell.InitByInfo(kit, /*freeRedPointEnable=*/false, /*locked=*/false, /*hide=*/!hasEverHad);
+  cell.InitByInfo(kit, /*showComparison=*/false, /*locked=*/false, /*asUnknown=*/!hasEverHad);
 }

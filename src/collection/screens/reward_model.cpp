@@ -12,7 +12,7 @@ static bool IsPose(const CollectionInfo& info) {
 }
 
 bool RewardModel::Init(const CollectionInfo& info) {
-  myActionTrigger.End(true);
+  myActionTrigger.End(/*immediate=*/true);
   myInfo = &info;
   bool isActed = IsPose(info) || info.CollectionType == CollectionType::ExtraAnimation;
   auto& view = *node->Get<ModelView>();
@@ -27,14 +27,14 @@ void RewardModel::Play() {
   auto& model = node->Get<ModelView>()->Model();
   if (!model) return;
   if (myInfo->CollectionType == CollectionType::Character || myInfo->CollectionType == CollectionType::CharacterSkin)
-    model->GetAnimator()->CrossFade("complete", 0);  // a new one cheers
+    model->GetAnimator()->CrossFade("complete", /*seconds=*/0);  // a new one cheers
   if (IsPose(*myInfo)) myActionTrigger = CompleteActionManager::PlayCompleteAction(*model->node, myInfo->Id);
   if (myInfo->CollectionType == CollectionType::ExtraAnimation)
-    model->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), 0);
+    model->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), /*seconds=*/0);
 }
 
 void RewardModel::TurnBy(ModelViewer& viewer) {
   if (auto& view = *node->Get<ModelView>(); view.Model()) viewer.Init(*view.Model()->node, &view.Slot());
 }
 
-void RewardModel::Disabled() { myActionTrigger.End(true); }
+void RewardModel::Disabled() { myActionTrigger.End(/*immediate=*/true); }

@@ -93,7 +93,7 @@ void WeaponListPanel::Started() {
   if (myScrollGrid) {
     myScrollGrid->OnFillItem.Add(this, &WeaponListPanel::OnFillItem);
     myScrollGrid->Init(*myWeaponManualItemPrefab, myWeaponIdList.Count());
-    myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+    myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
   }
   for (int i = 0; mySlot && i < myWeaponIdList.Count(); ++i)
     OnFillItem(i, *UIUtils::Instantiate(*myWeaponManualItemPrefab, *mySlot));
@@ -130,36 +130,36 @@ void WeaponKitItem::Click() {
   }
 }
 
-void WeaponKitItem::Init(int32_t index, bool freeRedPointEnable, bool locked) {
-  Init(Me().GetCollectionData(index), freeRedPointEnable, locked);
+void WeaponKitItem::Init(int32_t index, bool showComparison, bool locked) {
+  Init(Me().GetCollectionData(index), showComparison, locked);
 }
 
-void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool freeRedPointEnable, bool locked, bool hide) {
+void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool showComparison, bool locked, bool asUnknown) {
   if (data != myData) myPreClickTime.reset();  // Two clicks on different kits are no double click.
   myData = data;
-  InitByInfo(data ? WeaponKitManager::GetInfo(data->Id) : nullptr, freeRedPointEnable, locked, hide);
+  InitByInfo(data ? WeaponKitManager::GetInfo(data->Id) : nullptr, showComparison, locked, asUnknown);
 }
 
-void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointEnable, bool locked, bool hide) {
+void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool showComparison, bool locked, bool asUnknown) {
   myInfo = info;
   Text name = "";
-  if (info) name = hide ? Text("???") : ItemParts::Name(info->ClassId);
+  if (info) name = asUnknown ? Text("???") : ItemParts::Name(info->ClassId);
   Parts::SetText(myKitName, name);
-  Parts::SetText(myKitDes, info && !hide ? info->GetDesc() : Text(""));
+  Parts::SetText(myKitDes, info && !asUnknown ? info->GetDesc() : Text(""));
   myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
-  Parts::Show(myKitIcon, info && !hide);
+  Parts::Show(myKitIcon, info && !asUnknown);
   Parts::Show(myUniqueObj, info && info->Unique);
   if (!info) return;
-  if (!hide) Parts::SetSprite(myKitIcon, info->CollectionInfo->Icon);
-  for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, hide);
+  if (!asUnknown) Parts::SetSprite(myKitIcon, info->CollectionInfo->Icon);
+  for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, asUnknown);
   Parts::Show(myLockObj, locked);
-  Parts::Show(myFreeRedPoint, freeRedPointEnable);
-  if (myFreeRedPoint && freeRedPointEnable) myFreeRedPoint->Init(info);
+  Parts::Show(myFreeRedPoint, showComparison);
+  if (myFreeRedPoint && showComparison) myFreeRedPoint->Init(info);
 }
 
 WeaponKitItem& WeaponKitItem::InstantiateWeared(const Node& shape, Node& slot, int32_t index) {
   auto& card = *UIUtils::Instantiate(shape, slot)->Get<WeaponKitItem>();
-  card.Init(index, /*freeRedPointEnable=*/false, Me().IsCollectionLocked(index));
+  card.Init(index, /*showComparison=*/false, Me().IsCollectionLocked(index));
   Parts::Show(card.myNewObj, false);
   return card;
 }

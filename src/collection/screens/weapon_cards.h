@@ -90,11 +90,11 @@ class WeaponKitItem : public Component {
   float myFadeinTime = 0.5f;  // seconds
 
   // By one of these the card shows a kit: by its index in the player's record, by his entry, or by its kind. With
-  // `freeRedPointEnable` an arrow tells whether the kit is better than what its weapon wears. `locked` shows a lock.
-  // `hide` shows a question mark, for a kit that the player has never had. Index 0 or null give an empty card.
-  void Init(int32_t index, bool freeRedPointEnable, bool locked);
-  void Init(const Ref<PlayerCollectionData>& data, bool freeRedPointEnable, bool locked, bool hide = false);
-  void InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointEnable, bool locked, bool hide);
+  // `showComparison` an arrow tells whether the kit is better than what its weapon wears. `locked` shows a lock.
+  // `asUnknown` shows a question mark, for a kit that the player has never had. Index 0 or null give an empty card.
+  void Init(int32_t index, bool showComparison, bool locked);
+  void Init(const Ref<PlayerCollectionData>& data, bool showComparison, bool locked, bool asUnknown = false);
+  void InitByInfo(Ptr<const WeaponKitInfo> info, bool showComparison, bool locked, bool asUnknown);
   // Makes the card of a kit that a weapon wears. `index` is that in the player's record.
   static WeaponKitItem& InstantiateWeared(const Node& shape, Node& slot, int32_t index);
   void PlayFadeinAnim();

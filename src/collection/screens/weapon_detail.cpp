@@ -59,7 +59,7 @@ Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, 
   Parts::Play(myAnimator, myInitAnim);
   Select(kNone, kNone);
   myKitInfoList.clear();
-  myFreeKitGrid->Init(*myKitPrefab, 0);
+  myFreeKitGrid->Init(*myKitPrefab, /*count=*/0);
   Parts::Show(mySkinList, false);
   Parts::Show(myNoKitsObj, false);
   co_await DoInitWeapon(classId);
@@ -130,7 +130,7 @@ void WeaponDetailPanel::InitFreeKits() {
     if (row.IsNew) NewMarks().RemoveNewCollections(row.Data->Index);  // The list still shows it as new.
     myKitInfoList.push_back(std::move(row));
   }
-  myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
   ShowFreeKits();
 }
 
@@ -142,7 +142,7 @@ void WeaponDetailPanel::ShowFreeKits() {
 void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
   auto& cell = *item.Get<WeaponKitItem>();
   auto& row = myKitInfoList[index];
-  cell.Init(row.Data, /*freeRedPointEnable=*/true, row.IsLock);
+  cell.Init(row.Data, /*showComparison=*/true, row.IsLock);
   cell.myIndex = index;
   cell.myNewObj->SetActive(row.IsNew);
   cell.mySelectObj->SetActive(index == myCurFreeKitIndex);

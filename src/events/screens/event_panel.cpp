@@ -76,7 +76,7 @@ void CelebrationTotalPanelPageBtn::ClickByScript() {
 void NoticePagePanel::Init(const Text& title, const Text& content) {
   myTitle->text = title;
   myContent->text = content;
-  myScroll->SetNormalizedPosition(1, 1);
+  myScroll->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
 }
 
 // ---- the panel

@@ -172,7 +172,7 @@ void CelebrationExchangeListPanel::RefreshImpl() {
     item.Get<CelebrationExchangeListPanelItem>()->Set(*this, id);
   };
   if (myParent1) {
-    UIUtils::InitListItems(ids, *myParent1, *myPrefab, true, fill);
+    UIUtils::InitListItems(ids, *myParent1, *myPrefab, /*deleteRedundantChildren=*/true, fill);
   } else {
     for (int32_t i = 0; i < ids.Count(); ++i) {
       ChildAt(myParent2, i).DestroyChildren();

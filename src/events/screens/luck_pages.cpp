@@ -280,7 +280,7 @@ Routine CelebrationSpysiesPanel::ShowResult(int32_t newIndex) {
   int32_t cells = Board().Rewards.Count();
   int32_t slowSteps = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);
   int32_t stepsInLastLap = (newIndex + cells - 1 - Index) % cells + 1;  // at least one, up to a whole lap
-  float wait = param.myInitSpeed;
+  float wait = param.myInitSpeed;  // Here the speeds are seconds from one cell to the next.
   for (int32_t stepsLeft = stepsInLastLap + param.myRound * cells; stepsLeft > 0; --stepsLeft) {
     MoveTo((Index + 1) % cells);
     if (stepsLeft > slowSteps)

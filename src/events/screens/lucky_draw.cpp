@@ -5,7 +5,7 @@
 Quaternion LuckyDrawUtil::Index2Angle(float& index, int32_t total) {
   if (total < 1) return Quaternion::Identity();
   auto cells = static_cast<float>(total);
-  index -= cells * std::floor(index / cells);
+  index -= cells * std::floor(index / cells);  // RotatePointer turns on from the index that it gets back.
   return Quaternion::Euler({0, 0, -360 / cells * index});
 }
 

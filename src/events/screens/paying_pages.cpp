@@ -433,7 +433,7 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   Parts::Show(discountGos, reduced);
   Parts::Show(noDiscountGos, !reduced);
   if (myBtn) SetUsable(*myBtn, !Me().ExistCollection(colId));
-  if (mySlot) ShowItem(*mySlot, colId, 1);
+  if (mySlot) ShowItem(*mySlot, colId, /*count=*/1);
   Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }
 
@@ -573,7 +573,7 @@ REGISTER_COMPONENT(CelebrationShop)
 
 void CelebrationShop::Started() {
   auto& sale = CelebrationManager::GetInfo(myCelebrationId)->Config<SellConfig>();
-  UIUtils::InitListItems(sale.SellProductList, *myGrid, *myPrefab, true, [&](Node& unit, int, auto& product) {
-    unit.Get<CelebrationProductUnit>()->Init(myCelebrationId, product);
-  });
+  UIUtils::InitListItems(
+      sale.SellProductList, *myGrid, *myPrefab, /*deleteRedundantChildren=*/true,
+      [&](Node& unit, int, auto& product) { unit.Get<CelebrationProductUnit>()->Init(myCelebrationId, product); });
 }

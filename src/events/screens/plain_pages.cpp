@@ -49,6 +49,7 @@ class CelebrationSimplePanel : public CelebrationScriptedPanel {
 };
 REGISTER_COMPONENT(CelebrationSimplePanel)
 
+// The numbers are ids of events. Their pages have buttons or texts to fill; any other shows only its poster.
 void CelebrationSimplePanel::Started() {
   if (myCelebrationId == 913) Start913();
   if (myCelebrationId == 915) Start915();

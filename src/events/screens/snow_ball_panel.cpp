@@ -53,8 +53,8 @@ void SnowBallPanelItem::StopTween() {
 void SnowBallPanelItem::Refresh() {
   auto& area = *myArea;
   myHomeGo->SetActive(area.IsHome);
-  Parts::Show(myFactionIcon, area.Faction != -1);
-  if (area.Faction == -1) return StopTween();
+  Parts::Show(myFactionIcon, area.Faction != kNobody);
+  if (area.Faction == kNobody) return StopTween();
   myFactionIcon->sprite = BattlePanel().GetFactionIcon(area.Faction);
   // The hexagon fills with the faction's colour as it gets balls. A single ball must be seen already.
   constexpr float kLeastFill = 0.1f;
@@ -96,10 +96,10 @@ void SnowBallPanelSelectFaction::Enabled() {
 void SnowBallPanelSelectFaction::OnSelectFaction() {
   auto drawn = [this](int32_t faction) {
     BattlePanel().myPlayer.Faction = BattlePanel().KnownFaction(faction);
-    if (BattlePanel().myPlayer.Faction != -1 && IsActive() && !mySelecting.IsRunning())
+    if (BattlePanel().myPlayer.Faction != kNobody && IsActive() && !mySelecting.IsRunning())
       Run(mySelecting, PlaySelect(faction));
   };
-  if (BattlePanel().myPlayer.Faction != -1) return drawn(BattlePanel().myPlayer.Faction);
+  if (BattlePanel().myPlayer.Faction != kNobody) return drawn(BattlePanel().myPlayer.Faction);
   myRequest.Run([&] { OperSnowBallSelectionFaction::DoOperation(BattlePanel().myCelebrationId, {this, drawn}); });
 }
 
@@ -127,7 +127,8 @@ bool SnowBallPanel::IsOccupied(const SBArea& area) const {
 }
 
 int32_t SnowBallPanel::KnownFaction(int32_t faction) const {
-  return faction != -1 && CelebrationUtils::CheckIndex(faction, myHomeAreas.size(), "the faction") ? faction : -1;
+  bool isKnown = faction != kNobody && CelebrationUtils::CheckIndex(faction, myHomeAreas.size(), "the faction");
+  return isKnown ? faction : kNobody;
 }
 
 Text SnowBallPanel::GetFactionName(int32_t faction) {
@@ -135,7 +136,7 @@ Text SnowBallPanel::GetFactionName(int32_t faction) {
 }
 
 const Ref<Sprite>& SnowBallPanel::GetFactionIcon(int32_t faction) const {
-  return myFactionIcons[faction == -1 ? myCfg->FactionCount : faction];
+  return myFactionIcons[faction == kNobody ? myCfg->FactionCount : faction];
 }
 
 void SnowBallPanel::SetBright(Picture& image, bool bright) {
@@ -168,7 +169,7 @@ void SnowBallPanel::Enabled() {
   MyEventManager::OnSnowBallThrowBallResult.Add(this, &SnowBallPanel::HandleOnThrowBallResult);
   // A broken link may have swallowed the reply that told the player's faction.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive() && MeManager::MainPlayer() && myPlayer.Faction == -1) RequestAll();
+    if (IsActive() && MeManager::MainPlayer() && myPlayer.Faction == kNobody) RequestAll();
   });
   RequestAll();
   Run(Poll());
@@ -217,7 +218,7 @@ void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
 void SnowBallPanel::Refresh() {
   bool isFirstRefresh = firstRefresh;
   firstRefresh = false;
-  bool joined = myPlayer.Faction != -1;
+  bool joined = myPlayer.Faction != kNobody;
   Parts::Show(mySelectFaction, !joined);
   myNode2->SetActive(joined);
   if (!joined) return;
@@ -246,12 +247,12 @@ void SnowBallPanel::SelectArea(const Ref<SBArea>& area, bool requireTop) {
 }
 
 void SnowBallPanel::OnAreaClick(const Ref<SBArea>& area) {
-  if (myPlayer.Faction != -1) SelectArea(area, myAreaTop->IsVisible());
+  if (myPlayer.Faction != kNobody) SelectArea(area, myAreaTop->IsVisible());
 }
 
 // A touch beside the hexagons chooses the player's home.
 void SnowBallPanel::BgBtnClick() {
-  if (myPlayer.Faction != -1) OnAreaClick(myHomeAreas[myPlayer.Faction]);
+  if (myPlayer.Faction != kNobody) OnAreaClick(myHomeAreas[myPlayer.Faction]);
 }
 
 void SnowBallPanel::ToggleChangedHandler(Node* toggle) {

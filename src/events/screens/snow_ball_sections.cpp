@@ -95,7 +95,7 @@ void SnowBallPanelAreaInfo::OnThrowClick() {
 
 // The key of the text that tells how it stands with an area which isn't a home.
 static std::string_view StateKey(const SBArea& area, bool isOccupied) {
-  if (area.Faction == -1) return "未占领：";
+  if (area.Faction == kNobody) return "未占领：";
   if (isOccupied) return "已占领：";
   return area.OccTime <= 0 ? "争夺中：" : "稳定中：";
 }
@@ -120,7 +120,7 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
   myRewardHint->text = LanguageManager::GetText(area.IsHome ? "学院每日产出" : "区域每日产出");
   myHomeIcon->SetActive(area.IsHome);
   myIcon->sprite = battle.GetFactionIcon(area.Faction);
-  SnowBallPanel::SetBright(*myIcon, occupied || area.Faction == -1);
+  SnowBallPanel::SetBright(*myIcon, occupied || area.Faction == kNobody);
 
   Parts::Show(myThrowBtn, battle.IsEnd || !area.IsHome);
   LabelOf(myThrowBtn->node).text = LanguageManager::GetText(battle.IsEnd ? "活动已结束" : "投掷雪球");

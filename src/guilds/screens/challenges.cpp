@@ -59,12 +59,14 @@ Callback<void()> ChallengePanel::WaitingStarter() {
 }
 
 void SoloChallengePanel::SendChallenge() {
-  if (GameManager::GetGameInfo(GetChosenNumber(0)))
-    OperPlayerSoloChallenge::DoOperation(GetChosenNumber(0), myTargetId, myLiveToggle->IsOn(), WaitingStarter());
+  if (GameManager::GetGameInfo(GetChosenNumber(/*fallback=*/0)))
+    OperPlayerSoloChallenge::DoOperation(GetChosenNumber(/*fallback=*/0), myTargetId, myLiveToggle->IsOn(),
+                                         WaitingStarter());
 }
 
 void GuildChallengePanel::SendChallenge() {
-  OperPlayerGuildChallenge::DoOperation(myTargetId, GetChosenNumber(5), myLiveToggle->IsOn(), WaitingStarter());
+  OperPlayerGuildChallenge::DoOperation(myTargetId, GetChosenNumber(/*fallback=*/5), myLiveToggle->IsOn(),
+                                        WaitingStarter());
 }
 
 // On a window in which the challenger waits. It closes when the time for an answer is over, or when the team for the
@@ -80,7 +82,7 @@ class SoloChallengWaitPanel : public Component {
 };
 
 void SoloChallengWaitPanel::OnOpen() {
-  After(kSecondsToAnswer + 1, [this] { Refused(); });
+  After(kSecondsToAnswer + 1, [this] { Refused(); });  // A second more, as the answer may still be on its way.
   TeamManager::Instance()->OnDismissed.Add(this, [this](const Text& key, bool immediate) {
     if (!IsActive()) return;
     if (!key.empty()) Prompts::Tell(key);

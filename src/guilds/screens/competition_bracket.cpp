@@ -123,7 +123,8 @@ void CompetitionTeamUI::Init(const CompTeamInfo& teamInfo) {
 // ---- the bracket
 
 void CompetitionGroupPanel::Created() {
-  myIndexBtn->OnClick.Add(this, [this] { WindowManager::Open<CompetitionIndexPanel>()->Init(myCompId, 0, 0); });
+  myIndexBtn->OnClick.Add(
+      this, [this] { WindowManager::Open<CompetitionIndexPanel>()->Init(myCompId, /*level=*/0, /*index=*/0); });
   myScrollRect->OnPinch.Add(this, [this](float zoom) {
     for (auto& box : myGroupItemPool.AllGetItems()) box->UpdateTeamState(zoom >= 1);
   });

@@ -99,7 +99,7 @@ void GameCompetitionItem::Click() {
     return CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
   if (myStatus == Close || myCompetitionId == CompetitionManager::kRegularId)
     return Popup("CompetitionHistroyPanel", myCompetitionId);
-  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, 0, 0);
+  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, /*level=*/0, /*index=*/0);
 }
 
 class GameListCompetitionPanel : public Component {
@@ -116,9 +116,14 @@ void CompetitionPreparePanel::Created() {
   FollowTeam(this, &CompetitionPreparePanel::TeamChanged);
   mySignUpBtn->OnClick.Add(this, [this] {
     Callback<void()> done{this, &CompetitionPreparePanel::Refresh};
-    myRequest.Run([&] { OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, /*needConfirm=*/true, done); },
-                  mySignUpBtn);
+    myRequest.Run(
+        [&] {
+          OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, /*competitionIndex=*/0, /*needConfirm=*/true, done);
+        },
+        mySignUpBtn);
   });
+  // Signing up has put the player into a team. When he leaves it, his sign-up is cancelled; from a team with others he
+  // goes on alone.
   myCancelSignUpBtn->OnClick.Add(this, [] { OperPlayerTeamLeave::DoOperation(); });
   myRuleBtn->OnClick.Add(this, [this] { Popup("CompetitionRulePanel", myCompetitionId); });
 }
@@ -254,7 +259,8 @@ void CompetitionRulePanel::Started() {
   for (auto& [name, ids] : info->RewardDict) {
     auto& tasks = ValueIn(info->TaskDict, name);
     ++stage;
-    if (stage > 1 && !ids.empty()) AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], 0);
+    if (stage > 1 && !ids.empty())
+      AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], /*taskId=*/0);
     for (int i = 0; stage == 1 && i < ids.Count(); ++i)
       AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.HasIndex(i) ? tasks[i] : 0);
   }

@@ -160,7 +160,7 @@ void GuildMemberItem::Transfer(const PlayerBriefInfo& member) {
 
 // ---- the window
 
-void GuildPanel::Open(const Ref<Guild>& guild) { WindowManager::Open<GuildPanel>()->Init(guild, true); }
+void GuildPanel::Open(const Ref<Guild>& guild) { WindowManager::Open<GuildPanel>()->Init(guild, /*isOpening=*/true); }
 
 void GuildPanel::Enter(const Ref<Guild>& guild) {
   using W = WindowName;
@@ -196,7 +196,7 @@ void GuildPanel::Created() {
 // The page comes back from below another window, so its guild may have changed. When it is opened, Open gives it a
 // guild in the same frame.
 void GuildPanel::Enabled() {
-  After(0, [this] { Init(myGuild, false); });
+  After(0, [this] { Init(myGuild, /*isOpening=*/false); });
 }
 
 // `guild` is the player's own, or null when he has none any more. The page follows if it shows that guild; the page of
@@ -205,10 +205,10 @@ void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
   bool wasOwn = myGuild && myGuild->IsMember(Me().Id);
   if (!myGuild || (guild ? guild->Id != myGuild->Id : !wasOwn)) return;
   myGuild = guild;
-  if (IsActive()) guild && !wasOwn ? Enter(guild) : Init(guild, false);
+  if (IsActive()) guild && !wasOwn ? Enter(guild) : Init(guild, /*isOpening=*/false);
 }
 
-void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
+void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
   myGuild = guild;
   if (!guild || guild->Id == 0) return Prompts::CloseWindowOf(*this);
   int32_t me = Me().Id;
@@ -227,7 +227,7 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
   Node* tab = current;
   if (!member)
     tab = myMemberList.get();
-  else if (init || !current || !current->IsActiveSelf())
+  else if (isOpening || !current || !current->IsActiveSelf())
     tab = myLobby.get();
   if (tab == current)
     OnToggle(tab);

@@ -79,7 +79,7 @@ class GuildPanel : public Component {
  public:
   static void Open(const Ref<Guild>& guild);
   static void Enter(const Ref<Guild>& guild);  // the same, but first closes the windows by which the player found it
-  void Init(const Ref<Guild>& guild, bool init);
+  void Init(const Ref<Guild>& guild, bool isOpening);  // `isOpening`: begins with a member's first tab
   void Created() override;
   void Enabled() override;
   COMPONENT(GuildPanel, Component, myGuildInfo, myOnlineCount, myToggleGroup, myLobby, myMemberList, myApplicantList,

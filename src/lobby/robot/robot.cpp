@@ -187,7 +187,7 @@ void LobbyRobotController::Created() {
     button->OnClick.Add(this, [this, key] { OnBtnClick(key); });
     key = static_cast<RobotKey>(static_cast<int32_t>(key) + 1);
   }
-  for (auto* button : node->GetAll<LobbyModelButton>(true)) {
+  for (auto* button : node->GetAll<LobbyModelButton>(/*includeInactive=*/true)) {
     myBtns.push_back(button);
     if (auto renderer = button->node->Get<Renderer>()) renderer->SetEnabled(false);
   }
@@ -413,7 +413,7 @@ void RobotLight::Init() {
   if (IsNameless()) {
     myBtnStart->SetEnableButton(true);
     SetTopLight(false);
-    SetButtonObj(myConsoleLbPrefab, myConsoleRbPrefab, false);
+    SetButtonObj(myConsoleLbPrefab, myConsoleRbPrefab, /*anim=*/false);
     EnableButton();
     AddScreenEffect(*node, myStartEffect);
   }
@@ -430,8 +430,8 @@ void RobotLight::HandleOnStartClick() {
 
 void RobotLight::Open(bool animate) {
   if (animate)
-    for (auto* light : node->GetAll<RobotOpenLightObject>(true)) light->Open();
-  for (auto* light : node->GetAll<RobotLightObject>(true)) light->Open(animate);
+    for (auto* light : node->GetAll<RobotOpenLightObject>(/*includeInactive=*/true)) light->Open();
+  for (auto* light : node->GetAll<RobotLightObject>(/*includeInactive=*/true)) light->Open(animate);
 }
 
 void RobotLight::Replace(Weak<Node>& shown, Prefab prefab, Node& bone, bool anim) {

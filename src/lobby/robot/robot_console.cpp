@@ -205,7 +205,7 @@ void RobotTalkText::Talk() {
   myTalkStart = true;
 }
 
-void RobotTalkText::TalkEnd() { OnTalkEnd(false); }
+void RobotTalkText::TalkEnd() { OnTalkEnd(/*input=*/false); }
 
 void RobotTalkText::EachFrame() {
   if (OwnAnimator() || (myTalkStart && Type())) Display();
@@ -356,7 +356,7 @@ void RobotInputNameText::HandleRefusal(int32_t errCode) {
 void RobotInputNameText::HandleNameAccepted() {
   if (!myEntered) {
     Enter();
-    OnTalkEnd(true);
+    OnTalkEnd(/*input=*/true);
   }
 }
 
@@ -370,7 +370,7 @@ void RobotCommandInputText::OnBtnClick(RobotKey key) {
   if (key != RobotKey::RB) return;
   HandleCommand(typed);  // a handler that fails leaves the line to be entered again
   Enter();
-  OnTalkEnd(true);
+  OnTalkEnd(/*input=*/true);
 }
 
 void RobotCommandInputText::HandleCommand(const Text& typed) {

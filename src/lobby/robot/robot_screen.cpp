@@ -151,7 +151,7 @@ void LobbyRobotScreenUIRoot::StartCommand() {
   myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
   auto& light = *RobotLight::Instance();
   light.SetTopLight(true);
-  light.SetButtonObj(myButtonLeft, myButtonRight, false);
+  light.SetButtonObj(myButtonLeft, myButtonRight, /*anim=*/false);
   light.EnableButton();
   ShowUI(ROBOT_COMMAND);
   myRobotController->EnterConsole();

@@ -75,6 +75,7 @@ void LuckyCat::UpdateState() {
     if (now < card->ExpireTime && card->ProductId == CatFoodId) state |= CatState::HaveCatFood;
     if (MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) >= 1) state |= CatState::HaveDiamond;
   }
+  // An event can give gold every day. The cat then has something for players without a card, too.
   bool active = false, canGetReward = false;
   auto event = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), Me(), active, canGetReward);
   if (active && Me().MonthlyRewardInfos.empty())

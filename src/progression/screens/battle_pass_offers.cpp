@@ -151,7 +151,7 @@ void BuyBattleLevelPanel::UpdateContent() {
     return slot.Level > level && slot.Level <= level + Levels() && (!slot.IsAddition || Me().HasBattlePass);
   });
   UIUtils::FillList(*myItemPrefab, rewards,
-                    [](BattleRewardItemUI& unit, auto& entry) { unit.Init(entry.first, entry.second, 0); });
+                    [](BattleRewardItemUI& unit, auto& entry) { unit.Init(entry.first, entry.second, /*index=*/0); });
 }
 
 void BuyBattleLevelPanel::OnBuyBtnClick() {
@@ -182,7 +182,7 @@ REGISTER_COMPONENT(BattleRewardDialog)
 
 void BattleRewardDialog::Created() {
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& unit) {
-    unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, 0);
+    unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, /*index=*/0);
   });
   myBuyBattlePassBtn->OnClick.Add(this, [this] {
     Prompts::CloseWindowOf(*this);

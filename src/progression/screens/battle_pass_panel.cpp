@@ -28,7 +28,7 @@ void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index
   constexpr int32_t kHeroCardBox = 12010;
   auto& info = ItemParts::InfoOf(collectionId);
   bool diamonds = collectionId == static_cast<int32_t>(PlayerItemType::Diamond);
-  myItemUI->Init(info, count, true);
+  myItemUI->Init(info, count, /*showRedPoint=*/true);
   Parts::Show(myNormalEffect, index == 0 && diamonds);
   Parts::Show(myPurpleEffect,
               info.Quality == CollectionQuality::Purple || diamonds || info.CollectionType == CollectionType::GameToy);
@@ -131,9 +131,10 @@ void BattlePassPanel::Created() {
   });
   myScrollGrid->OnVisibleItemUpdate.Add(this, &BattlePassPanel::OnVisibleItemUpdate);
   Connect(*myNextRewardItem);
-  myCrossNextBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/true, 0); });
-  myCrossPreviouBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/false, 1); });
-  myGetAllBtn->OnClick.Add(this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(0); }); });
+  myCrossNextBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/true, /*position=*/0); });
+  myCrossPreviouBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/false, /*position=*/1); });
+  myGetAllBtn->OnClick.Add(
+      this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(/*battleLevel=*/0); }); });
   MyEventManager::OnBattleRewardRecived.Add(this, &BattlePassPanel::UpdateState);
   myBattleToggle->OnValueChanged.Add(this, [this](bool on) {
     if (on) Enabled();
@@ -181,7 +182,8 @@ void BattlePassPanel::UpdateState() {
   bool hasPass = Me().HasBattlePass;
   if (myBattleExp != Me().BattleExp()) Run(myAnimation, AddBattleExp());
   Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < SeasonManager::GetPlayerSeason().MaxLevel);
-  Parts::Show(myGetAllBtn, hasPass && BattleRewardManager::AllCanGetLevels(Me()).size() > 2);
+  constexpr size_t kFewLevels = 2;  // so few are claimed one by one
+  Parts::Show(myGetAllBtn, hasPass && BattleRewardManager::AllCanGetLevels(Me()).size() > kFewLevels);
   Parts::Show(myAdditionRewardLock, !hasPass);
   Parts::Show(myBuyPassBtn, !hasPass);
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) item->Get<BattleRewardItem>()->UpdateState();
@@ -244,7 +246,7 @@ void BattlePassPanel::RefreshScrollGrid() {
   auto open = BattleRewardManager::AllCanGetLevels(Me());
   int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
   mySelectLevel = mySelectIndex = 0;
-  ShowPage(level > FirstPageLength(), 0);
+  ShowPage(level > FirstPageLength(), /*position=*/0);
   if (open.empty()) level = LevelAt(0);
   float beyond = myScrollGrid->node->rect->Width() - myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
   float before = static_cast<float>(level - LevelAt(0)) * (myScrollGrid->cellSize.x + myScrollGrid->spacing.x);

@@ -27,6 +27,8 @@ using Ranks = PlayerRankManager;
 
 static Text RankName(int32_t rank) { return LanguageManager::GetText(Format("rank_{0}", rank)); }
 
+// Shows the stars that the player has in this rank, on 3, 4 or 5 places as the rank needs. If he has more than
+// myMaxStar, it shows one big star with their number.
 void RankStarComplex::Init(int32_t rank, int32_t allScore) {
   int32_t stars = Ranks::CalcRemainScore(rank, allScore), places = Ranks::GetRankScore(rank);
   bool huge = stars > myMaxStar;
@@ -107,6 +109,7 @@ REGISTER_COMPONENT(RankScorePanel)
 
 void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
                                      OrderedPopupPriority priority) {
+  // The next function shows any change, in spite of its name.
   if (preRank != curRank || preScore != curScore)
     PopupOnProtectScoreCardUsed(preScore, curScore, preRank, curRank, priority);
 }

@@ -22,17 +22,17 @@ using Briefs = TopManager::Briefs;
 
 // ---- rows
 
-void TopIcon::Init(int32_t index) {
-  Parts::Show(myImage, index >= 1);
-  myIndexText->text = index >= 1 ? ToText(index) : LanguageManager::GetText("top_not_exist");
-  myImage->sprite = ItemParts::ValueAtOrLast(myTopIconArray, index - 1);
-  if (myPos.size() == 2) myIndexText->node->SetLocalPosition(myPos[index >= 1 && index <= 3 ? 0 : 1]);
+void TopIcon::Init(int32_t place) {
+  Parts::Show(myImage, place >= 1);
+  myIndexText->text = place >= 1 ? ToText(place) : LanguageManager::GetText("top_not_exist");
+  myImage->sprite = ItemParts::ValueAtOrLast(myTopIconArray, place - 1);
+  if (myPos.size() == 2) myIndexText->node->SetLocalPosition(myPos[place >= 1 && place <= 3 ? 0 : 1]);
 }
 
-void TopUnit::Init(int32_t index, const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
+void TopUnit::Init(int32_t place, const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
   node->SetActive(true);
   myNameText->text = info.Name;
-  if (myTopIcon) myTopIcon->Init(index);
+  if (myTopIcon) myTopIcon->Init(place);
   if (myIcon) myIcon->Fill(info.Id, info.Icon);
   ItemParts::ShowIcon(myGenderIcon, info.Male ? "lobby/male" : "lobby/female");
   FillData(info, topType, gameId);

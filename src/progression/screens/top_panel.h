@@ -13,7 +13,7 @@ struct Sprite;
 // A place as a badge.
 class TopIcon : public Component {
  public:
-  void Init(int32_t index);  // 0 is the first place; below 0 the player has none
+  void Init(int32_t place);  // from 1; below 1 the player has none
   COMPONENT(TopIcon, Component, myTopIconArray, myImage, myIndexText, myPos)
 
  private:
@@ -26,7 +26,7 @@ class TopIcon : public Component {
 // A player's row. Each kind of board has its own subclass, which adds the value that the board is ordered by.
 class TopUnit : public Component {
  public:
-  void Init(int32_t index, const PlayerBriefInfo& info, TopType topType, int32_t gameId);
+  void Init(int32_t place, const PlayerBriefInfo& info, TopType topType, int32_t gameId);
   COMPONENT(TopUnit, Component, myNameText, myIcon, myTopIcon, Optional, myGenderIcon)
 
  protected:

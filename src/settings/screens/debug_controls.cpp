@@ -80,7 +80,7 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
 
 void SpeedControl::Started() {
   if (auto hero = MeManager::MainCharacterEntity())
-    Bind(*mySpeedText, hero->GetProp(PropType::Speed), myMinSpeed, myMaxSpeed, true);
+    Bind(*mySpeedText, hero->GetProp(PropType::Speed), myMinSpeed, myMaxSpeed, /*whole=*/true);
 }
 
 void SpeedControl::Disabled() {
@@ -96,5 +96,5 @@ void ViewDepthControl::Started() {
 }
 
 void ViewDepthControl::Init() {
-  Bind(*myValue, FollowCameraController::Instance()->CurrentSetting().dist, myMinDepth, myMaxDepth, false);
+  Bind(*myValue, FollowCameraController::Instance()->CurrentSetting().dist, myMinDepth, myMaxDepth, /*whole=*/false);
 }

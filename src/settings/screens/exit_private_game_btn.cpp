@@ -20,6 +20,7 @@ void ExitPrivateGameBtn::Enabled() {
   auto& game = MeManager::MainGame();
   if (!game || !game->IsPrivate()) return node->SetActive(false);
   if (game->GameListType != GameListType::Solo && game->GameListType != GameListType::Guild) return;
+  // In a duel the button stays as long as all players are of one side.
   auto& players = MeManager::Instance()->GamePlayerList;
   myButton->node->SetActive(
       std::ranges::all_of(players, [&](auto& one) { return one->Faction == players[0]->Faction; }));

@@ -109,7 +109,10 @@ void EnterGiftCodePanel::ConfirmBtnClickHandler() {
         WindowManager::Instance()->CloseAll();
         Prompts::Tell("redeem_gift_code_success");
       },
-      [](const Ref<IntResponse>& rep, int32_t errCode) { MessageDialog::Popup(Refusal(errCode, rep ? rep->Val : 0)); });
+      [](const Ref<IntResponse>& rep, int32_t errCode) {
+        int32_t giftId = rep ? rep->Val : 0;
+        MessageDialog::Popup(Refusal(errCode, giftId));
+      });
 }
 
 Text EnterGiftCodePanel::Refusal(int32_t errCode, int32_t giftId) {

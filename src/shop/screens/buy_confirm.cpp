@@ -40,7 +40,8 @@ static List<int32_t> FittingCoupons(const CollectionInfo& product, const Prices&
   auto fits = [&](int32_t index) {
     auto coupon = CouponAt(index);
     if (!coupon || !prices.contains(coupon->PlayerItemType)) return false;
-    return coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0;
+    constexpr int32_t kUsable = 0;  // else an error code
+    return coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == kUsable;
   };
   List<int32_t> fitting;
   for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon))

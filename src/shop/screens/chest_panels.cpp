@@ -427,7 +427,7 @@ bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
                                      {}, TriggerParams::Of({{"track", track}}))
           .GetNode();
   if (!carrier) return true;
-  carrier->SetParent(myItemSource->Parent(), false);
+  carrier->SetParent(myItemSource->Parent(), /*keepWorld=*/false);
   TriggerManager::ExecuteTrigger(ItemParts::ValueAt(myQualityFlyTrigger, quality), carrier, carrier);
   return true;
 }

@@ -140,7 +140,7 @@ void DailyProductPanel::Created() {
   for (auto& type : DailyProductManager::ProductTypeList) {
     auto& tab = *myTabList.emplace_back(ItemParts::ShowCopy(myTabPrefab, myTabGroup));
     tab.name = type;
-    for (auto* label : tab.GetAll<Label>(true)) label->text = LanguageManager::GetText(type);
+    for (auto* label : tab.GetAll<Label>(/*includeInactive=*/true)) label->text = LanguageManager::GetText(type);
   }
 }
 
@@ -223,7 +223,7 @@ bool DailyProductPanel::FillGrid(const Text& type) {
   for (int32_t slot = 0; slot < shownSlots; ++slot) {
     auto rule = DailyProductManager::GetSlotConfig(type, slot, now);
     if (!rule) continue;
-    willChange = rule->SellLimit;
+    willChange = rule->SellLimit;  // The last slot decides whether the page tells when new products come.
     if (slot < ownSlots)
       AddCell(type, *rule);
     else

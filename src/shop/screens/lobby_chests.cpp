@@ -369,5 +369,5 @@ Routine PlayerChestModel::DelayRefreshUI(int32_t medal, int index) {
 
 void PlayerChestModel::StopPlay() {
   StopRoutines();
-  myTriggerList.End(true);
+  myTriggerList.End(/*immediate=*/true);
 }

@@ -63,8 +63,8 @@ void ProductUnit::InitItem(const CollectionInfo& info, int32_t count) {
 }
 
 void PriceText::Created() {
-  if (!Icon) Icon = node->GetBelow<Picture>(true);
-  if (!ContentText) ContentText = node->GetBelow<Label>(true);
+  if (!Icon) Icon = node->GetBelow<Picture>(/*includeInactive=*/true);
+  if (!ContentText) ContentText = node->GetBelow<Label>(/*includeInactive=*/true);
 }
 
 void PriceText::Init(int32_t id) {

@@ -253,7 +253,7 @@ void ShopPanel::SwitchToPanel(Text panelName) {
 
 void ShopPanel::SwitchToDailyRecommendation(const Text& tab) {
   SwitchToPanel(DAILY_RECOMMENDATION);
-  if (!tab.empty()) Ptr(ShopOnTop())->node->GetBelow<DailyProductPanel>(true)->SwitchToTab(tab);
+  if (!tab.empty()) Ptr(ShopOnTop())->node->GetBelow<DailyProductPanel>(/*includeInactive=*/true)->SwitchToTab(tab);
 }
 
 bool ShopPanel::UpdateActivityTabButtonVisible() { return ShowTab(ACTIVITY, ShopRecommendPanel::IsAnyBannerVisible()); }

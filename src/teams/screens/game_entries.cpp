@@ -115,10 +115,12 @@ REGISTER_COMPONENT(GameListActivityPanel)
 
 void PlayBtn::Click() {
   constexpr int32_t kLesson = 9;
+  // A player of the first level plays the lesson. All others choose a mode.
   if (Me().Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
   if (myStarting) return;
   myStarting = true;
-  OperStartGame::DoOperation(kLesson, GameListType::Novice, -1, 0, 0, {this, [this](int32_t) { myStarting = false; }});
+  OperStartGame::DoOperation(kLesson, GameListType::Novice, /*entryId=*/-1, /*characterClassId=*/0, /*weaponClassId=*/0,
+                             {this, [this](int32_t) { myStarting = false; }});
 }
 
 // Fills a slot with a card for each id, in place of what was there.
@@ -167,11 +169,13 @@ void GameEntryItem::UpdateTime() {
   auto span = UIUtils::SecondToSpan(left);
   myRemainTimeText->text = LanguageManager::GetText(myRemainTimeStr, TimeLeft(span, "时", "分"));
   StopRoutines();
+  // The text counts minutes, so it changes when the present one is over. After the last one the next game takes its
+  // turn.
   After(span.Seconds() + 1, [this, left] { left > 60 ? UpdateTime() : UpdateUI(); });
 }
 
 void GameEntryItem::HandleOnClick() {
-  OperPlayerTeamCreate::DoOperation(myClassId, myInfo->GameListType, myInfo->Id, -1, 0);
+  OperPlayerTeamCreate::DoOperation(myClassId, myInfo->GameListType, myInfo->Id, /*faction=*/-1, /*costId=*/0);
 }
 
 void GameEntryPanel::Started() {
@@ -227,7 +231,9 @@ void GameEntryItem2::UpdateOpen() {
   Parts::Show(myDayObjs, !days.empty());
 }
 
-void GameEntryItem2::HandleOnClick() { OperPlayerTeamCreate::DoOperation(myClassId, myGameType, myEntryId, -1, 0); }
+void GameEntryItem2::HandleOnClick() {
+  OperPlayerTeamCreate::DoOperation(myClassId, myGameType, myEntryId, /*faction=*/-1, /*costId=*/0);
+}
 
 void GameEntryPanel2::Enabled() { UpdateJoyUI(); }
 
@@ -266,7 +272,7 @@ void GameListPanelPrivate::Started() {
 }
 
 void GameListPanelPrivate::Ui_OnClick(int32_t gameClassId) {
-  OperPlayerTeamCreate::DoOperation(gameClassId, GameListType::Private, -1, 0, 0);
+  OperPlayerTeamCreate::DoOperation(gameClassId, GameListType::Private, /*entryId=*/-1, /*faction=*/0, /*costId=*/0);
 }
 
 void GameListActivityPanel::Enabled() { UpdateUI(); }

@@ -122,7 +122,7 @@ void InvitePanel::AcceptBtnClickHandler() {
     Prompts::CloseWindowOf(*this);
   else
     WindowManager::Instance()->CloseAll();
-  OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
+  OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
 }
 
 void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }
@@ -192,7 +192,7 @@ void EnterTeamIDPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   auto teamId = ToNumber<int32_t>(myInputField->GetText());
   if (!teamId) return Prompts::Tell("team_id_error");
-  OperPlayerTeamJoin::DoOperation(*teamId, -1, nullptr, [] { ShowJoinedTeam(); });
+  OperPlayerTeamJoin::DoOperation(*teamId, /*faction=*/-1, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
 }
 
 void TeamPlayerItem::Init(int32_t playerId) {

@@ -138,6 +138,7 @@ void TeamFilterPanel::OnToggleClick2(TeamFilterPanelItem& item) {
 }
 
 void TeamFilterPanel::RefreshList1() {
+  // The first row stands for all kinds.
   auto& chosen = mySetting.typeList;
   for (auto& item : myItems1)
     item->SetOn(item == myItems1[0] ? chosen.size() == myGameListTypes.size() : chosen.contains(item->GameListType));
@@ -199,14 +200,14 @@ void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
 
 void TeamListPanelItem::JoinBtnClickHandler() {
   if (!myInfo) return;
-  OperPlayerTeamJoin::DoOperation(myInfo->TeamId, myInfo->Faction, nullptr, [] {
+  OperPlayerTeamJoin::DoOperation(myInfo->TeamId, myInfo->Faction, /*condition=*/nullptr, [] {
     if (auto panel = ShowJoinedTeam()) panel->myOpenTeamHallPanelOnClose = true;
   });
 }
 
 void TeamHallPanel::Created() {
   myScrollGrid->OnFillItem.Add(this, &TeamHallPanel::OnFillItem);
-  myScrollGrid->Init(*myItemPrefab, 0);
+  myScrollGrid->Init(*myItemPrefab, /*count=*/0);
   myFilterBtn->OnClick.Add(this, &TeamHallPanel::OnFilterBtnClick);
   myQuickJoinBtn->OnClick.Add(this, &TeamHallPanel::OnQuickJoinBtnClick);
   if (TeamFilterSetting::ReadSetting()) return;
@@ -368,6 +369,7 @@ void TeamPublishSettingPanel::GetGrades(const Player& player, int32_t& min, int3
     int32_t grade = KeyValueStore::GetInt(KeyOf(name, player));
     return grade < 1 || grade > top ? otherwise : grade;
   };
+  // Until the player chooses, his team is open from one grade below his own to one above it.
   min = stored("mingrade", own >= 2 ? own - 1 : own);
   max = std::max(stored("maxgrade", own < top ? own + 1 : own), min);
 }

@@ -223,7 +223,7 @@ void UIPosConfig::SetPos(std::string_view name) {
 
 void UIPosManager::SetPos(std::string_view name) {
   if (myList.IsAbsent()) {
-    auto all = node->GetAll<UIPosConfig>(true);
+    auto all = node->GetAll<UIPosConfig>(/*includeInactive=*/true);
     myList = {all.begin(), all.end()};
   }
   for (auto& config : myList)
@@ -487,7 +487,7 @@ void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
 void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 
 void TeamPanel::HandleOnStart() {
-  auto start = [] { OperPlayerTeamStartGame::DoOperation(-1); };
+  auto start = [] { OperPlayerTeamStartGame::DoOperation(/*gameId=*/-1); };
   // Only in private rooms do free seats stay free. In all others the server puts robots on them.
   bool staysIncomplete = myTeam->GameType == GameListType::Private && !myTeam->IsFull();
   if (!staysIncomplete || myNotFullStartText.empty()) return start();

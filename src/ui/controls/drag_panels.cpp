@@ -26,6 +26,7 @@ void DragPanelUI::MovePanel(Vector2 velocity) {
   Run(Move(velocity));
 }
 
+// The player has flung the content: it glides to its end in that direction.
 Routine DragPanelUI::Move(Vector2 velocity) {
   Vector2 direction = velocity, place;
   while (true) {

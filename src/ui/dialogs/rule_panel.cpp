@@ -42,7 +42,7 @@ void RulePanel::Init(const Text& content, bool goesOn) {
 
 void RulePanel::Add(const Node& shape, std::string_view s) {
   auto* line = UIUtils::Instantiate(shape, *shape.Parent());
-  line->GetBelow<Label>(true)->text = Text(s);
+  line->GetBelow<Label>(/*includeInactive=*/true)->text = Text(s);
   line->SetActive(true);
 }
 

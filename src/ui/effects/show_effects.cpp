@@ -63,7 +63,7 @@ void UIAppearAnimation::Enabled() {
     auto& name = myAppearAnims[static_cast<size_t>(layer)];
     if (!name.empty()) myAnimator->Play(name, layer);
   }
-  myAnimator->Step(0);
+  myAnimator->Step(0);  // shows the first frame at once
 }
 
 void ForcePlayFirstFrame::Enabled() { myAnimator->Step(0); }

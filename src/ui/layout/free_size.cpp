@@ -99,10 +99,10 @@ void FreeSizeRow::ResizeImpl() {
   if (node->Children().empty()) return;
   auto items = Items();
   bool free = myItemAlignment == VerAlignment::Free;
-  Vector2 size = SizeOf(items, 0, mySpacing);
+  Vector2 size = SizeOf(items, /*along=*/0, mySpacing);
   size = {std::max(size.x, myMinWidth), free ? node->rect->Height() : size.y};
   UIUtils::SetSize(*node, size, myAlign);
-  Stack(items, 0, -size.x / 2, mySpacing, [&](Node& item) {
+  Stack(items, /*along=*/0, -size.x / 2, mySpacing, [&](Node& item) {
     float toEdge = (size.y - item.rect->Height()) / 2;
     if (free) return item.LocalPosition().y;
     if (myItemAlignment == VerAlignment::Top) return toEdge;
@@ -114,11 +114,11 @@ void FreeSizeRow::ResizeImpl() {
 void FreeSizeCol::ResizeImpl() {
   if (node->Children().empty()) return;
   auto items = Items();
-  Vector2 size = SizeOf(items, 1, mySpacing);
+  Vector2 size = SizeOf(items, /*along=*/1, mySpacing);
   size.y = std::max(size.y + myPaddingTop + myPaddingBottom,
                     myMinParentHeight ? node->Parent()->rect->Height() : myMinHeight);
   UIUtils::SetSize(*node, size, myAlign);
-  Stack(items, 1, size.y / 2 - myPaddingTop, mySpacing, [&](Node& item) {
+  Stack(items, /*along=*/1, size.y / 2 - myPaddingTop, mySpacing, [&](Node& item) {
     float toEdge = (size.x - item.rect->Width()) / 2;
     if (myItemAlignment == HorAlignment::Left) return -toEdge;
     if (myItemAlignment == HorAlignment::Right) return toEdge;
@@ -182,7 +182,7 @@ void FreeSizeText::ResizeImpl() {
 }
 
 void FreeSizeTextWrap::ResizeImpl() {
-  auto size = [&] { return UGUIText::GetSize(*myText, myText->text, 10); };
+  auto size = [&] { return UGUIText::GetSize(*myText, myText->text, /*spaceWidth=*/10); };
   node->rect->SetSizeBeyondAnchors({std::min(size().x, myMaxWidth), 0});
   node->rect->SetSizeBeyondAnchors(
       {node->rect->SizeBeyondAnchors().x, size().y});  // its height follows from that width

@@ -57,7 +57,8 @@ void ChildSizeFitter::FitChildSize() {
 // ---- by what the node's other components ask for
 
 LayoutRoom PreferredSizeClamp::RequestedRoom(int axis) {
-  LayoutRoom room{0, 0, -1};
+  // Of the other elements on this node, the one with the highest priority tells the room.
+  LayoutRoom room{.min = 0, .preferred = 0, .flexible = -1};
   int highest = -1;
   EachElement(*node, [&](UIElement& element) {
     if (&element == this || element.LayoutPriority() <= highest) return;

@@ -23,6 +23,8 @@ Node* ChildListUI::Instantiate() {
 void ChildListUI::Clear() {
   for (auto& item : myObjList) {
     if (!item) continue;
+    // An item on which a finger lies can't be used for something else. A copy takes its place, and it is destroyed when
+    // the finger is lifted.
     if (Clicks::IsPressed(*item)) {
       Node* copy = item->Copy(item->Parent());
       copy->SetSiblingIndex(item->SiblingIndex());

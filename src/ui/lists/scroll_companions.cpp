@@ -17,7 +17,7 @@ REGISTER_COMPONENT(AutoCenterItemScroll)
 // ---- frames a second
 
 void ScrollRectFrameAdjuster::AddBelow(Node& window) {
-  for (auto* view : window.GetAll<ScrollView>(true))
+  for (auto* view : window.GetAll<ScrollView>(/*includeInactive=*/true))
     if (!view->node->Get<ScrollRectFrameAdjuster>()) view->node->Add<ScrollRectFrameAdjuster>()->myRect = view;
 }
 

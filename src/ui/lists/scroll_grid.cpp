@@ -12,8 +12,8 @@ REGISTER_COMPONENT(ScrollGrid)
 
 // ---- a grid as large as its cells
 
-void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(0); }
-void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(1); }
+void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(/*axis=*/0); }
+void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(/*axis=*/1); }
 
 void ContentSizeFitGrid::Measure(int axis) {
   auto count = static_cast<float>(CellCount());
@@ -44,8 +44,9 @@ void ContentSizeFitGrid::StretchCells() {
   if (!stretch) return;
   if (myLeastWidth <= 0) myLeastWidth = cellSize.x;
   cellSize.x = myLeastWidth;
-  int columns = constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(0);
-  float width = node->rect->Width() - static_cast<float>(padding.Total(0)) + spacing.x;
+  int columns =
+      constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(/*axis=*/0);
+  float width = node->rect->Width() - static_cast<float>(padding.Total(/*axis=*/0)) + spacing.x;
   cellSize.x = width / static_cast<float>(columns) - spacing.x;
 }
 

@@ -126,16 +126,18 @@ void SnapCenterScrollRect::EachFrame() {
   if (myDragging) {
     myVelocity = ScrollPhysics::VelocityAfterMove(myVelocity, now - myPrevPos, seconds);
   } else {
-    float beyond = CalculateOffset(0);
+    float beyond = CalculateOffset(/*delta=*/0);
     // The spring comes to rest a little short of the edge. That still counts as inside, or the list would never go on.
     constexpr float kNearEnough = 1;
     float goal = std::abs(beyond) < kNearEnough || myClick ? myTargetPos : now + beyond;
     float next = ScrollPhysics::SmoothDamp(now, goal, myVelocity, myElasticity, seconds);
-    if (std::abs(myVelocity) < 10 && myListener) {
+    constexpr float kNearlyAtRest = 10;  // units a second
+    constexpr float kAtRest = 1;
+    if (std::abs(myVelocity) < kNearlyAtRest && myListener) {
       myListener = myClick = false;
       if (auto* centered = GetClosestTransform(CenterInContent())) OnCenter(*centered);
     }
-    if (std::abs(myVelocity) < 1)
+    if (std::abs(myVelocity) < kAtRest)
       myVelocity = 0;
     else
       SetPosition(next);

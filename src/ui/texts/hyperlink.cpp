@@ -17,7 +17,7 @@ void Hyperlink::EachFrame() {
   if (myUnderlinedText == myLink->text) return;
   myUnderlinedText = myLink->text;
   float one = TextLayout::Advance('_', myUnderline->Style({}));
-  float count = one > 0 ? UGUIText::GetSize(*myLink, myUnderlinedText, 10).x / one : 0;
+  float count = one > 0 ? UGUIText::GetSize(*myLink, myUnderlinedText, /*spaceWidth=*/10).x / one : 0;
   myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
 }
 

@@ -93,7 +93,7 @@ static float Proportion(const Ref<Sprite>& sprite) {
 }
 
 void RichTextGenerator::BuildOutput(std::string_view written) {
-  ReadBrackets(written, m_OutputText, false, [&](std::string_view name) {
+  ReadBrackets(written, m_OutputText, /*innermost=*/false, [&](std::string_view name) {
     auto sprite = ResourceManager::LoadSprite(Text(name));
     AddPicture(sprite, Style({}).size, Proportion(sprite));
     return true;
@@ -107,7 +107,7 @@ void RichTextGenerator::BuildOutput(std::string_view written) {
 }
 
 void MixedText::BuildOutput(std::string_view written) {
-  ReadBrackets(written, m_OutputText, true, [&](std::string_view content) { return AddNamed(content); });
+  ReadBrackets(written, m_OutputText, /*innermost=*/true, [&](std::string_view content) { return AddNamed(content); });
 }
 
 bool MixedText::AddNamed(std::string_view content) {

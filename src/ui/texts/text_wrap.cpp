@@ -49,7 +49,7 @@ Text UGUITextWrapWithWhitespace::GetWrapText(std::string_view context, const Lab
   std::string plain(context);
   for (size_t at = 0; (at = plain.find("\r\n", at)) != plain.npos;) plain.erase(at, 1);
   auto lines = Lines(plain);
-  for (auto& line : lines) line = WrapLine(line, text, 10);
+  for (auto& line : lines) line = WrapLine(line, text, /*spaceWidth=*/10);
   Text joined = StringUtil::ImplodeString(lines, "\n");
   return joined.IsAbsent() ? Text(Empty) : joined;
 }

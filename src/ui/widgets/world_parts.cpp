@@ -14,7 +14,7 @@ REGISTER_COMPONENT(RTTCamera)
 void SortOrderSetter::Started() { RefreshOrder(); }
 
 void SortOrderSetter::RefreshOrder() {
-  for (auto* one : node->GetAll<Renderer>(true)) {
+  for (auto* one : node->GetAll<Renderer>(/*includeInactive=*/true)) {
     one->sortingLayer = myLayer;
     one->sortingOrder = mySortOrder;
   }

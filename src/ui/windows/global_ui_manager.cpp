@@ -9,7 +9,7 @@ namespace {
 
 // Texts get the one, pictures the other; none takes back whatever there was.
 void SetMaterials(Node& target, const Ref<Material>& font, const Ref<Material>& image) {
-  for (auto* graphic : target.GetAll<Graphic>(true)) {
+  for (auto* graphic : target.GetAll<Graphic>(/*includeInactive=*/true)) {
     auto& info = graphic->GetClass();
     if (info.IsKindOf(ClassOf<Label>()))
       graphic->material = font;
@@ -35,11 +35,11 @@ void GlobalUIManager::SetUIFocus(Node& target, bool focus) {
 }
 
 void GlobalUIManager::FocusUI(Node& target) {
-  SetUIFocus(target, true);
+  SetUIFocus(target, /*focus=*/true);
   auto canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
   if (!canvas) return LogUtils::Error("FocusUI Error Canvas Null:{}", target.name);
   if (!myFocusMask) myFocusMask = myFocusPrefab->Copy(canvas->node);
-  myFocusMask->SetParent(canvas->node, false);
+  myFocusMask->SetParent(canvas->node, /*keepWorld=*/false);
   myFocusMask->SetLocalPosition({});
   myFocusMask->SetLocalRotation(Quaternion::Identity());
   myFocusMask->SetAsLastSibling();
@@ -49,7 +49,7 @@ void GlobalUIManager::FocusUI(Node& target) {
 }
 
 void GlobalUIManager::UnfocusUI(Node& target) {
-  SetUIFocus(target, false);
+  SetUIFocus(target, /*focus=*/false);
   auto canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
   if (auto own = target.Get<Canvas>(); own && canvas) own->order = canvas->order;
   if (myFocusMask) myFocusMask->SetActive(false);

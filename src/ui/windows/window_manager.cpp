@@ -31,7 +31,7 @@ constexpr auto kLobbyScene = "NewLobby";
 bool IsGone(const Weak<PopupWindow>& window) { return !window || window->node->IsDoomed(); }
 
 void Place(Node& node, Node& layer, int index) {
-  node.SetParent(&layer, false);
+  node.SetParent(&layer, /*keepWorld=*/false);
   if (node.SiblingIndex() != index) node.SetSiblingIndex(index);
 }
 
@@ -263,7 +263,7 @@ void WindowManager::LayOut() {
     if (!window) continue;
     bool isTop = window == windows.back();
     if (isTop && myLayerTop)
-      window->node->SetParent(myLayerTop.get(), false);
+      window->node->SetParent(myLayerTop.get(), /*keepWorld=*/false);
     else
       layer.push_back(window->node);
     if (!window->node->IsActive()) continue;
