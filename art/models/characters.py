@@ -53,9 +53,9 @@ def seam(width, high=0, depth=None):
 
 
 MOUSTACHE = both(lambda side: spot('#4A2A20', (0.12 * side, 0.48, 0.52), (0.28, 0.11, 0.12), (0, 12 * side, -14 * side)))
-hero(100, ORANGE, '#B5532A', [rod(CREAM, (0, 0.12, 0), (0.62, 0.28, 0.62)), rod('#FFB866', (0, 0.03, 0), (0.64, 0.06, 0.64), outline=False),
-                              seam(0.69, 0.005), seam(0.7, 0.25), ball(WHITE, (0, 0.42, 0), (0.5, 0.52, 0.66))] +
-     both(lambda side: ball(WHITE, (0.24 * side, 0.34, 0), (0.42, 0.42, 0.6))), brow=-10)
+hero(100, ORANGE, '#B5532A', [rod(CREAM, (0, 0.15, 0), (0.62, 0.34, 0.62)), rod('#FFB866', (0, 0.03, 0), (0.64, 0.06, 0.64), outline=False),
+                              seam(0.69, 0.005), ball(WHITE, (0, 0.42, 0), (0.5, 0.52, 0.76))] +
+     both(lambda side: ball(WHITE, (0.24 * side, 0.34, 0), (0.42, 0.42, 0.7))), brow=-10)
 hero(101, SKY, BLUE, cap(RED, WHITE) + [ball(WHITE, (0, 0.34, 0), 0.17)], wide=0.46, smile=0.32)
 hero(102, PURPLE, '#5E3AB0', cap(ORANGE, ORANGE)[:1] + [seam(0.84, -0.03, 0.82), ball('#FFB04A', (0, 0.02, 0.32), (0.74, 0.1, 0.6))], wide=0.58, brow=8, more=MOUSTACHE)
 hero(103, PINK, '#B02560', [rod(NIGHT, (0, 0.04, 0), (0.86, 0.06, 0.86)), rod(NIGHT, (0, 0.28, 0), (0.52, 0.46, 0.52)),
