@@ -374,7 +374,8 @@ TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
   }
   ASSERT_TRUE(WaitUntil([] { return FindVisible("ChijiReliveSelectItemPanel"); }, 3));
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
-  EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 1));
+  // The leaps of the clock have made the link slow: it waits longer before it sends again.
+  EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 8));
 }
 
 TEST_F(Outcome, TheResultCountsAPointThatItHasOvertaken) {
