@@ -166,7 +166,10 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     myHasScript = true;
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
-    auto& thing = match.Spawn(req.EntityClassId, match.ground.Nearest(Checked(req.Pos)), Checked(req.Rot));
+    Vector3 place = match.ground.Nearest(Checked(req.Pos));
+    bool isToThrowAt = myProgress == GuideGameProgressType::TakeWeaponEnd;
+    if (isToThrowAt) place = OutOfReach(place);
+    auto& thing = match.Spawn(req.EntityClassId, place, Checked(req.Rot));
     myBrought.push_back(&thing);
     auto* arm = dynamic_cast<WeaponBody*>(&thing);
     if (arm && taker) arm->GiveTo(*taker, /*picked=*/false);
@@ -218,6 +221,21 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
       else if (looksAtHim && !who.Doing(MyActionType::NavMove))
         Face(who, leader.Pos() - who.Pos());
     };
+  }
+
+  // The player learns to throw at a dummy, so it mustn't appear where he could strike it. If he stands too near to the
+  // place that the script names, this returns one farther off: on the same side of him, or else where there is room.
+  Vector3 OutOfReach(Vector3 place) const {
+    constexpr float kTooNear = 4;
+    constexpr float kThrowDistance = 5;
+    Vector3 hero = Hero().Pos();
+    if (Distance(hero, place) >= kTooNear) return place;
+    for (float turn : {0.f, 45.f, -45.f, 90.f, -90.f, 135.f, -135.f, 180.f}) {
+      Quaternion side = Quaternion::Euler(0, turn, 0) * RotationTo(hero, place);
+      Vector3 farther = hero + Ahead(side) * kThrowDistance;
+      if (match.ground.IsClear(hero, farther)) return farther;
+    }
+    return place;
   }
 
   // Ends the match as soon as the hero has been there for a second.

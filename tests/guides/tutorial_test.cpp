@@ -115,6 +115,21 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   SavePicture("guide_over");
 }
 
+TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {
+  ComesAsNewcomer();
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
+  Follow();
+  ASSERT_NO_FATAL_FAILURE(PlaysUpTo("Attacked"));
+  auto& hero = HeroOnServer();
+  hero.Place({-3, 0, -2.5f});  // half a metre from where it would stand
+  hero.AnnouncePose();
+  hero.ReceiveGear(311);
+  ASSERT_TRUE(Reaches("Throw"));
+  Wait(0.6);
+  SavePicture("tutorial_throw_beside");
+  EXPECT_NEAR(Vector3::Distance(GuideManager::Instance()->GetObject("Dummy")->Position(), hero.Pos()), 5, 0.3f);
+}
+
 // At the step he is cut off and comes back to a lesson that begins anew; there he skips it, in a pause.
 struct BrokenTutorial : Tutorial, testing::WithParamInterface<std::string> {};
 

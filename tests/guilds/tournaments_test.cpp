@@ -72,6 +72,8 @@ struct Tournaments : SocialTest {
     SavePicture("bracket");
     Click(*button());
     ASSERT_TRUE(WaitFor("GameObserveUI"));
+    Wait(1);
+    SavePicture(recording ? "cup_recording" : "cup_live");
     Click("GameObserveUI/ExitBtn");
     ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionGroupPanel"));
     EXPECT_FALSE(FindVisible("ObserveHallPanel"));

@@ -23,10 +23,16 @@ void TopWaitPanel::Created() {
 }
 
 void TopWaitPanel::Enabled() {
+  constexpr float kAboveBottom = 160;  // A bar of 48 units ends just above the buttons of who watches.
   auto me = MeManager::Instance();
   bool watchesMatch = me && me->IsObserve && MeManager::MainGame();
-  if (!myRestPosition) myRestPosition = node->rect->Position();
-  node->rect->SetPosition(watchesMatch ? Vector2{myRestPosition->x, kBelowScore} : *myRestPosition);
+  if (!myUsualRect) myUsualRect = node->rect->Get();
+  auto rect = *myUsualRect;
+  if (watchesMatch) {
+    rect.anchorMin.y = rect.anchorMax.y = 0;
+    rect.position.y = kAboveBottom;
+  }
+  node->rect->Set(rect);
 
   for (auto status : myStatusList) {
     bool waits = me && MeManager::MainPlayer() && me->HasPlayerStatus(status);

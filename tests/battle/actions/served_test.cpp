@@ -65,7 +65,8 @@ struct Served : ClientMatchTest {
     }
     for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions)
       check(NameOf(record->ActionType), record->Cookie, agent.HasCookiePlaying(record->Cookie));
-    // On skates he glides on where a robot has brought his hero to a halt.
+    // Where a robot ends the way of his hero, the server halts him at once, but his own client lets skates and scooters
+    // roll to a stop. At 8 m/s a scooter needs 0.8 m for that.
     check("place", 0, !object.Visible() || object.node->Parent() || sim::Distance(place, body.Pos()) < 1);
     if (auto* fighter = dynamic_cast<sim::Fighter*>(&body)) {
       auto& entity = object.myEntity.To<CharacterEntity>();
