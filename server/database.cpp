@@ -163,8 +163,9 @@ void Database::RequireSound() {
 
 void Database::OpenOrRestore() {
   std::error_code error;
-  bool isLost = !fs::exists(myFile, error) && fs::exists(myCopy, error);
-  std::string damage = "it is missing";
+  bool hasData = fs::exists(myFile, error) && fs::file_size(myFile, error) > 0;  // A loss of power may leave none.
+  bool isLost = !hasData && fs::exists(myCopy, error);
+  std::string damage = "it is missing or empty";
   if (!isLost) {
     try {
       Open();
@@ -173,8 +174,8 @@ void Database::OpenOrRestore() {
       damage = found.what();
     }
     Close();
-    SetFileAside();
   }
+  SetFileAside();  // with its journal, which must not get into the copy
 
   if (fs::exists(myCopy, error)) {
     auto since = std::chrono::file_clock::to_sys(fs::last_write_time(myCopy));
@@ -200,7 +201,7 @@ fs::path Database::SetFileAside() const {
   fs::path aside;
   for (int number = 1; aside.empty() || fs::exists(aside, error); ++number)
     aside = fs::path(myFile) += fmt::format(".damaged{}", number);
-  fs::rename(myFile, aside);
+  fs::rename(myFile, aside, error);  // It may be missing.
   fs::rename(fs::path(myFile) += "-wal", fs::path(aside) += "-wal", error);
   return aside;
 }

@@ -279,7 +279,8 @@ class GuildService : public Service {
   Ref<Guild> Make(const Text& name, const Player& founder) {
     constexpr int32_t kFirstId = 1001;
     auto guild = New<Guild>();
-    guild->Id = kFirstId + saved.Guilds.Count();
+    guild->Id = kFirstId;
+    for (auto& [id, other] : saved.Guilds) guild->Id = std::max(guild->Id, id + 1);
     guild->Name = name;
     guild->CreatePlayerId = founder.Id;
     guild->CreateTime = DateTime::Now();

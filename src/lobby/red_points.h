@@ -2,7 +2,7 @@
 // The badges that tell the player that something waits for him. A feature's own badge only says when it shows:
 //
 //   class MailRedPoint : public RedPoint {
-//     void HandlePlayerUpdate() override { MyEventManager::OnMailUpdate.Add(this, &MailRedPoint::Refresh), Refresh(); }
+//     void HandlePlayerUpdate() override { MyEventManager::OnMailUpdate.Add(this, &MailRedPoint::Refresh); Refresh(); }
 //     void Refresh() { Show(HasUnreadMail()); }
 //     COMPONENT(MailRedPoint, RedPoint)
 //   };

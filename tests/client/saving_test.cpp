@@ -78,6 +78,22 @@ TEST_F(Saving, ADamagedDatabaseCostsNoMoreThanItsLastChanges) {
   EXPECT_GT(told, rounds / 4);
 }
 
+// As after a loss of power.
+TEST_F(Saving, AnEmptyDatabaseIsReplacedByItsCopy) {
+  ExpectError("server.db is damaged (it is missing or empty)");
+  int64_t copied = 0;
+  {
+    LocalServer server(0, folder);
+    server.GetPlayer(101).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+    server.Save();
+    server.SavedIn()->MakeCopy();
+    copied = Money(server);
+  }
+  fs::resize_file(folder / "server.db", 0);
+  LocalServer server(0, folder);
+  EXPECT_EQ(Money(server), copied);
+}
+
 // As after a crash: the last changes still stand in the journal alone.
 TEST_F(Saving, ADamagedJournalIsTold) {
   ExpectError("server.db has a damaged journal");

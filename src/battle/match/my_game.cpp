@@ -160,8 +160,8 @@ Routine MyGame::NoOperateTickTime() {
     // Only the second in which the limit is passed warns the player.
     if (myNoOperateTime++ <= limit && myNoOperateTime > limit) break;
   }
-  bool costsCredit = bool(AccusationManager::RuleFor(MeManager::MainPlayer()->Level, myMatch->GameListType,
-                                                     myMatch->_ClassID, CreditScoreRuleType::NoOperate));
+  bool costsCredit = bool(
+      AccusationManager::RuleFor(Me().Level, myMatch->GameListType, myMatch->_ClassID, CreditScoreRuleType::NoOperate));
   if (auto messages = BattleMsgManager::Instance())
     messages->ShowMeMsg(LanguageManager::GetText(costsCredit ? "msg_warn_no_operate" : "msg_still_there"));
 }

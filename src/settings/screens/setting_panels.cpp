@@ -103,16 +103,18 @@ void EnterGiftCodePanel::Enabled() {
 
 void EnterGiftCodePanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
-  OperPlayerRedeemGiftCode::DoOperation(
-      myInputField->GetText(),
-      [](const Ref<IntResponse>&, int32_t) {
-        WindowManager::Instance()->CloseAll();
-        Prompts::Tell("redeem_gift_code_success");
-      },
-      [](const Ref<IntResponse>& rep, int32_t errCode) {
-        int32_t giftId = rep ? rep->Val : 0;
-        MessageDialog::Popup(Refusal(errCode, giftId));
-      });
+  myRequest.Run([this] {
+    OperPlayerRedeemGiftCode::DoOperation(
+        myInputField->GetText(),
+        [](const Ref<IntResponse>&, int32_t) {
+          WindowManager::Instance()->CloseAll();
+          Prompts::Tell("redeem_gift_code_success");
+        },
+        [](const Ref<IntResponse>& rep, int32_t errCode) {
+          int32_t giftId = rep ? rep->Val : 0;
+          MessageDialog::Popup(Refusal(errCode, giftId));
+        });
+  });
 }
 
 Text EnterGiftCodePanel::Refusal(int32_t errCode, int32_t giftId) {

@@ -1,6 +1,7 @@
 #pragma once
 // The windows that the settings lead to: the editor of the skill buttons, feedback, and gift codes.
 
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/confirm_panel.h"
 
 class DragUI;
@@ -84,4 +85,5 @@ class EnterGiftCodePanel : public ConfirmPanel {
  private:
   Weak<InputField> myInputField;
   Weak<UGUITweenController> myBlinkTween;
+  SingleRequest myRequest;
 };

@@ -269,7 +269,8 @@ void DailyProductPanel::AskToRefresh() {
   auto confirmed = [=, this] {
     if (left < 1) return Prompts::Tell("刷新次数已达今日上限，请明天再来吧");
     if (Me().Diamond() < kCost) return ShowShortage(PlayerItemType::Diamond);
-    OperPlayerRefreshDailyProduct::DoOperation(type, {this, &DailyProductPanel::Rebuild});
+    myRefreshRequest.Run(
+        [&] { OperPlayerRefreshDailyProduct::DoOperation(type, {this, &DailyProductPanel::Rebuild}); });
   };
   ConfirmDialog::Popup(LanguageManager::GetText("是否消耗{0}钻石刷新商店?", kCost) + "\n" +
                            LanguageManager::GetText("剩余次数({0}/{1})", left, kTimes),

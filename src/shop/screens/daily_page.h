@@ -3,6 +3,7 @@
 
 #include "core/containers.h"
 #include "engine/component.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class CountdownUI;
@@ -43,4 +44,5 @@ class DailyProductPanel : public Component {
   List<Weak<DisplayProductUnit>> myDisplayUnits;
   List<Weak<Node>> myTabList;
   RoutineSlot myRefreshCorotine;
+  SingleRequest myRefreshRequest;
 };
