@@ -297,6 +297,8 @@ static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest&
 }
 ANSWER(PLAYER_ROLL_DICE, RollDice)
 
+// The lucky draw (Spysies): a pointer stops on one of the cells. Some of them can be won any number of times (their
+// Count is 0), so there is always one to draw.
 static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::Spysies);
   auto& cfg = cel.Config<SpysiesConfig>();

@@ -38,6 +38,7 @@ Ref<Player> MakeNewPlayer(bool isNewcomer) {
   return player;
 }
 
+// The level is high enough for all functions of the lobby (function_limit.csv).
 Ref<Player> MakeStaffPlayer() {
   auto player = Make("Staff", /*level=*/30, /*rank=*/9);
   player->IsGM = true;

@@ -152,7 +152,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
-      return false;
+      return false;  // The ride goes on until Jump ends it.
     };
   }
 

@@ -232,6 +232,8 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 // ---- properties and steps
 
+// The added properties slide between two levels of the table that LevelType names. `percent` tells how far they are,
+// from 0 to 1.
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
   float percent = record.PercentAt(SecondsSinceStart());

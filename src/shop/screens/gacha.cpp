@@ -69,6 +69,7 @@ void NiuDanWKDisplay::Init(int32_t celId) {
                     [](Node& view, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
 }
 
+// Shows with which draw the guaranteed prize (BaoDi) comes at the latest. A PityRule has exactly one such prize.
 bool NiuDanWKDisplay::InitBaoDi(const ChestInfo& chestInfo) {
   auto rule = chestInfo.PityRule();
   if (rule) Parts::SetText(myBaoDiTotalTime, ToText(rule->MinTimes.begin()->second));

@@ -315,7 +315,7 @@ void TeamHallPanel::OnFilterBtnClick() {
 void TeamHallPanel::OnFilterChanged() {
   RefreshFilterDisplay();
   UpdateWhole();
-  Run(myLoop, LoopUpdate());
+  Run(myLoop, LoopUpdate());  // from its start, so that the list is fetched again only after five seconds
 }
 
 void TeamHallPanel::OnQuickJoinBtnClick() {
