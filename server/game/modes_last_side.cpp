@@ -212,6 +212,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     AnnounceMarks();
     if (DeathIsFinal()) CountOut();
   }
+  // The player may have missed marks that were announced before.
   void PlayerConnected(Seat& seat) override {
     match.SendTo(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
       for (auto& [arm, pos] : myMarks) {

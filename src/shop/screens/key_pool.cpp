@@ -170,6 +170,7 @@ void KeyPoolItemProgressUI::StopPlay() {
   if (myAttractEffect) myAttractEffect->Stop();
 }
 
+// Plays a gain of myTestAmount keys that the pool hasn't had.
 void KeyPoolItemProgressUI::HandleOnTestClick() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   recorder.myKeyPoolUpdated = true;
@@ -186,7 +187,7 @@ class KeyPoolAttractUI : public Component {
 
  private:
   Weak<AttractEffect> myAttract;
-  float myFactor = 5;
+  float myFactor = 5;  // One key flies for so many.
 };
 REGISTER_COMPONENT(KeyPoolAttractUI)
 
