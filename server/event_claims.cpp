@@ -45,6 +45,8 @@ static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& r
 }
 ANSWER(PLAYER_SIGNIN, SignIn)
 
+// The same for events that keep the player's state under a key of their own. `New` asks for the one that is only for
+// players who have come back lately. Its state reaches the client with the reply, that of the others with a push.
 static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOldRequest& req) {
   using Rules = Celebration_SignInOldReward;
   auto& cel = RequireRunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
@@ -297,6 +299,8 @@ static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest&
 }
 ANSWER(PLAYER_ROLL_DICE, RollDice)
 
+// The lucky draw (Spysies): a pointer stops on one of the cells. Some of them can be won any number of times (their
+// Count is 0), so there is always one to draw.
 static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::Spysies);
   auto& cfg = cel.Config<SpysiesConfig>();
@@ -333,8 +337,9 @@ static int32_t AddTicket(EventService& events, Player& player) {
           ErrCode::CELEBRATION_OUT_OF_TIME);
   Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
   TakeItems(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
+  constexpr int32_t kMostTickets = 1'000'000'000;  // so that the sum never overflows
   return events.CarnivalTickets() =
-             std::min(events.CarnivalTickets() + kCrowd * events.saved.ticketMultiple, 1'000'000'000);
+             std::min(events.CarnivalTickets() + kCrowd * events.saved.ticketMultiple, kMostTickets);
 }
 ANSWER(PLAYER_ADD_CARNIVAL_TICKET, AddTicket)
 
@@ -371,7 +376,7 @@ static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest
   bool isFinal = req.ValArray[0] == OperPlayerChristmas::Final;
   auto& cel = RequireRunningEvent(isFinal ? Kind::ChristmasEnd : Kind::Christmas);
   auto state = EventState<PlayerChristmasData>(player, cel);
-  int32_t reward = 0;
+  int32_t reward = 0;  // stays 0 when the player has too little cheer (FenWei)
   if (isFinal) {
     Require(!state->FinalRewardGot, ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
     state->FinalRewardGot = true;

@@ -16,7 +16,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id;
   player->DataEndCount = level > 1 ? 10 : 0;  // Some buttons come only after a few matches.
   int32_t stars = PlayerRankManager::GetRankStartScore(rank);
-  if (rank > 1) ++stars;
+  if (rank > 1) ++stars;  // With its first score alone the player could still count as of the rank before.
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
                       {PlayerItemType::Score, stars},
@@ -38,6 +38,7 @@ Ref<Player> MakeNewPlayer(bool isNewcomer) {
   return player;
 }
 
+// The level is high enough for all functions of the lobby (function_limit.csv).
 Ref<Player> MakeStaffPlayer() {
   auto player = Make("Staff", /*level=*/30, /*rank=*/9);
   player->IsGM = true;

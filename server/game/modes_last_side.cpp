@@ -152,7 +152,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
-      return false;
+      return false;  // The ride goes on until Jump ends it.
     };
   }
 
@@ -212,6 +212,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     AnnounceMarks();
     if (DeathIsFinal()) CountOut();
   }
+  // The player may have missed marks that were announced before.
   void PlayerConnected(Seat& seat) override {
     match.SendTo(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
       for (auto& [arm, pos] : myMarks) {

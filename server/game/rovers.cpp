@@ -154,6 +154,7 @@ class Boulder : public Rover<BallEntity, BallInfo> {
   void Step() override {
     float trackTime = match.SecondsSince(self.RelativeStartTime) * info.AnimSpeed;
     self.Moving = self.Moving && trackTime < AnimationManager::GetAnimationData(info.TrackName)->GetTotalTime();
+    // The track ends where it begins. There, at 0, the ball lies while it doesn't move.
     Roll(info.TrackName, info.SkillID, self.Moving ? trackTime : 0, /*hurts=*/self.Moving, /*turnsBack=*/false);
   }
 

@@ -132,7 +132,7 @@ class Carousel : public Fighter {
       auto pose = PoseAt(*round, seconds);
       Place(pose.pos);
       Face(pose.rot);
-      return false;
+      return false;  // It never ends.
     };
   }
 

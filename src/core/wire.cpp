@@ -153,6 +153,7 @@ void WireReader::LongHeader(uint8_t shortForm, size_t& count) {
     count = form - size_t{shortForm};
   else
     ThrowBadCode(form);
+  // Each element takes at least one byte, so a larger count can't be true.
   if (count > BytesLeft()) throw WireError("the bytes end within a list");
 }
 

@@ -74,14 +74,14 @@ void OSSManager::TakeToken(const OSSTokenResponse& token) {
     OnInit();
   }
 
-  // They are asked for again when these end.
+  // New credentials are asked for when these end.
   int64_t seconds = 0;  // stays 0 if the end can't be read
   Guard([&] { seconds = (UtcOf(token.Expiration) - TimeManager::GetTime()) / 1000; });
   Run(myTimer, DelayGetToken(seconds));
 }
 
 Routine OSSManager::DelayGetToken(int64_t seconds) {
-  constexpr int64_t kSecondsAfterTheEnd = 30;
+  constexpr int64_t kSecondsAfterTheEnd = 30;  // when the end has passed already, or can't be read
   co_await RealSeconds(seconds <= 0 ? kSecondsAfterTheEnd : seconds);
   GetToken();
 }

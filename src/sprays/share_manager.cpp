@@ -124,7 +124,7 @@ void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareC
 
 void OperPlayerGetShareGameReward::DoOperation(Callback<void()> callback, bool retryOnce) {
   auto taken = [=] {
-    Me().SetShare();
+    Me().SetShare();  // The player has had this reward, which is given only once.
     callback();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_GAME_REWARD, {}, IgnoreError, taken, retryOnce);

@@ -52,7 +52,8 @@ void SprayManager::MyEventManager_OnSpray(MyCharacter* character, const Text& fi
   };
   bool isUploaded = fileName.find("remote") != Text::npos;
   if (isUploaded) {
-    if (auto storage = OSSManager::Instance()) storage->GetImage(fileName, ImageType::Spray, 0, 0, {this, show});
+    if (auto storage = OSSManager::Instance())
+      storage->GetImage(fileName, ImageType::Spray, /*width=*/0, /*height=*/0, {this, show});
   } else if (auto texture = GetTexture(fileName)) {
     show(texture);
   }

@@ -20,9 +20,10 @@ EffectHandle DeathEffects(const Record& record, Node* victim) {
 void DieAction::StartImpl() {
   if (!myRestored) AwardAnger();
   PlayDeath();
-  ObjectNode()->SetParent(nullptr);
+  ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
   BlockMovement(myCharacter);
   myEffect = DeathEffects(*myDieEntity, ObjectNode());
+  // A body that takes the place of this one must fall, too.
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
     if (!IsEnd()) PlayDeath();
   });

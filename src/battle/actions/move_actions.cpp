@@ -47,7 +47,8 @@ void MoveAction::EndImpl(bool, BaseAction* nextAction) {
   if (stop ? stop->UserStop && IsSteered(myCharacter) : IsActionOfType(nextAction, MyActionType::Slide)) return;
   Stop(*myCharacter);
   auto& agent = *myCharacter->myMoveAgent;
-  if (stop && agent.CanTurn()) agent.Turn(stop->Rot * Vector3{0, 0, 1}, /*turnSpeed=*/-1);
+  if (stop && agent.CanTurn())
+    agent.Turn(stop->Rot * Vector3{0, 0, 1}, /*turnSpeed=*/-1);  // as fast as the character turns by himself
 }
 
 void SlideAction::StartImpl() {
@@ -73,7 +74,7 @@ void NavMoveAction::StartImpl() {
     myIndex = index;
     myCharacter->SetPosition(pos);
     if (index == path.Count() - 1) return;
-    path[static_cast<size_t>(index)] = pos;
+    path[static_cast<size_t>(index)] = pos;  // Only the rest of this leg is still to be walked.
     if (!WalkLeg(pos, TimeManager::GetTime())) UpdateImpl();
   }
 }
@@ -84,8 +85,9 @@ bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
   auto legIndex = static_cast<size_t>(myIndex);
   Vector3 leg = record.Path[legIndex + 1] - record.Path[legIndex];
   if (leg.Length() < 0.00001f) return false;
-  myCharacter->myMoveAgent->Move(from, leg.Normalized(), leg.Length(), Formula::Int2Float(record.Speed), 0, 0, 0, 0, {},
-                                 startTime, static_cast<float>(record.TurnSpeed));
+  myCharacter->myMoveAgent->Move(from, leg.Normalized(), leg.Length(), Formula::Int2Float(record.Speed), /*acc=*/0,
+                                 /*dec=*/0, /*startSpd=*/0, /*nSpd=*/0, /*nDir=*/{}, startTime,
+                                 static_cast<float>(record.TurnSpeed));
   return true;
 }
 

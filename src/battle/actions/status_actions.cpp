@@ -20,6 +20,7 @@ void StatusAction::StartImpl() {
     myEffect = TriggerManager::ExecuteTrigger(record.EffectID, ObjectNode(), source ? source->node : ObjectNode(),
                                               /*parentObj=*/{}, param, /*parentTrigger=*/nullptr, SecondsSinceStart());
   }
+  // The effect that all statuses of this type share.
   if (!myGlobalEffect && record.UseGlobalEffect)
     myGlobalEffect = PlayEffect(TriggerManager::GetStatusTrigger(myType()), SecondsSinceStart());
 }
@@ -33,6 +34,7 @@ void StatusAction::AddTriggerParam(TriggerParams& param) {
 void StatusAction::EndImpl(bool, BaseAction* nextAction) {
   if (myCharacter) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
   auto* next = IsActionOfType(nextAction, myType()) ? nextAction->As<StatusAction>() : nullptr;
+  // When a status of the same type follows, it takes over the effects, so that they don't start anew.
   if (next && myStatusEntity->EffectTransfer) {
     if (myGlobalEffect && next->myStatusEntity->UseGlobalEffect) next->myGlobalEffect = std::move(myGlobalEffect);
     if (myStatusEntity->EffectID == next->myStatusEntity->EffectID) next->myEffect = std::move(myEffect);
@@ -232,6 +234,8 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 // ---- properties and steps
 
+// The added properties slide between two levels of the table that LevelType names. `percent` tells how far they are,
+// from 0 to 1.
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
   float percent = record.PercentAt(SecondsSinceStart());

@@ -159,13 +159,14 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
     values.push_back(value);
     if (value.kind == ShaderValues::Kind::Texture) {
       head += DeclareTexture(value.name, /*isUsed=*/variant & kTextures);
-      Color wholeTexture{1, 1, 0, 0};
+      Color wholeTexture{1, 1, 0, 0};  // the scale in x and y, and the offset in x and y
       values.push_back({value.name + "_ST", ShaderValues::Kind::Color, wholeTexture, {}});
     } else {
       bool isFloat = value.kind == ShaderValues::Kind::Float;
       head += fmt::format("uniform {} {};\n", isFloat ? "float" : "vec4", value.name);
     }
   }
+  // An attribute's place in this list is its number, to which Mesh and SceneDrawer bind their data.
   name = Gpu::Program(head + Replaced(kVertexCode, "SHAPE", shader.shape),
                       head + Replaced(kFragmentCode, "SURFACE", shader.surface),
                       {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"});

@@ -56,6 +56,7 @@ void NiuDanWKDisplay::Init(int32_t celId) {
   auto& gold = MainPrizeOf(config);
   if (gold.CollectionType != CollectionType::WeaponKit)
     LogUtils::Error("colGold.CollectionType != CollectionType.WeaponKit");
+  // The two lowest bits. Whatever number the template has, they name one of the four sides.
   constexpr int32_t kBitsOfPosType = 3;
   myGoldKit->Init(gold, static_cast<UIUtils::PosType>(myGoldDescPosType & kBitsOfPosType));
   Collections purple;
@@ -69,6 +70,7 @@ void NiuDanWKDisplay::Init(int32_t celId) {
                     [](Node& view, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
 }
 
+// Shows with which draw the guaranteed prize (BaoDi) comes at the latest. A PityRule has exactly one such prize.
 bool NiuDanWKDisplay::InitBaoDi(const ChestInfo& chestInfo) {
   auto rule = chestInfo.PityRule();
   if (rule) Parts::SetText(myBaoDiTotalTime, ToText(rule->MinTimes.begin()->second));

@@ -14,6 +14,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/attract_effect.h"
 
+// The pool fills fast up to the first mark, and more slowly from there to the second.
 static int32_t FirstMark() { return Me().GetProp(PlayerPropType::KeyPoolMax); }
 static int32_t SecondMark() { return Me().GetProp(PlayerPropType::KeyPoolMax2); }
 static void OpenWindow() { WindowManager::Instance()->Popup(WindowName::KEY_POOL_INFO_PANEL); }
@@ -169,6 +170,7 @@ void KeyPoolItemProgressUI::StopPlay() {
   if (myAttractEffect) myAttractEffect->Stop();
 }
 
+// Plays a gain of myTestAmount keys that the pool hasn't had.
 void KeyPoolItemProgressUI::HandleOnTestClick() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   recorder.myKeyPoolUpdated = true;
@@ -185,7 +187,7 @@ class KeyPoolAttractUI : public Component {
 
  private:
   Weak<AttractEffect> myAttract;
-  float myFactor = 5;
+  float myFactor = 5;  // One key flies for so many.
 };
 REGISTER_COMPONENT(KeyPoolAttractUI)
 
@@ -258,6 +260,7 @@ Routine KeyPoolSlider::Follow() {
   auto share = [](float part, int32_t whole) { return whole > 0 ? part / static_cast<float>(whole) : 0; };
   while (MeManager::MainPlayer()) {
     float pool = Me().KeyPool(), beyond = pool - static_cast<float>(FirstMark());
+    // The first share may be above 1: only then does SetValue fill the second gauge.
     SetValue(share(pool, FirstMark()), std::clamp(share(beyond, SecondMark() - FirstMark()), 0.f, 1.f));
     co_await Seconds(1);
   }

@@ -92,6 +92,7 @@ void TeamFilterPanel::Init(const List<GameListType>& gameListTypes) {
   RefreshList2();
 }
 
+// The first row of each list stands for all. Its own kind or game is never used.
 void TeamFilterPanel::MakeRows() {
   auto types = myGameListTypes;
   types.insert(types.begin(), GameListType::Ranking);
@@ -237,6 +238,7 @@ void TeamHallPanel::RefreshFilterDisplay() {
       "TeamFilterString", allTypes ? all : StringUtil::ImplodeString(types, "/"), allGames ? all : Text(Empty));
 }
 
+// Fetches the ids of all teams that pass the filter.
 void TeamHallPanel::UpdateWhole() {
   auto& filter = TeamFilterSetting::mySetting;
   OperPlayerTeamGetPublishTeamIds::DoOperation(filter.typeList, filter.classIdList, {this, &TeamHallPanel::ShowIds});
@@ -272,6 +274,7 @@ List<TeamListPanelItem*> TeamHallPanel::VisibleRows() const {
   return rows;
 }
 
+// Fetches the details of these teams, and shows them in the rows that are in view.
 void TeamHallPanel::UpdateSub(const List<int32_t>& list) {
   for (int32_t id : list) waiting.Add(id);
   auto answered = [this, list] {
@@ -315,14 +318,14 @@ void TeamHallPanel::OnFilterBtnClick() {
 void TeamHallPanel::OnFilterChanged() {
   RefreshFilterDisplay();
   UpdateWhole();
-  Run(myLoop, LoopUpdate());
+  Run(myLoop, LoopUpdate());  // from its start, so that the list is fetched again only after five seconds
 }
 
 void TeamHallPanel::OnQuickJoinBtnClick() {
   auto condition = New<TeamPlayerGetPublishDataRequest>();
   condition->GameListTypes = TeamFilterSetting::mySetting.typeList;
   condition->GameClassIds = TeamFilterSetting::mySetting.classIdList;
-  OperPlayerTeamJoin::DoOperation(-1, -1, condition, [] { ShowJoinedTeam(); });
+  OperPlayerTeamJoin::DoOperation(/*teamId=*/-1, /*faction=*/-1, condition, [] { ShowJoinedTeam(); });
 }
 
 // ---- publishing
