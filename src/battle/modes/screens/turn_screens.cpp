@@ -323,7 +323,13 @@ void GameGuildInTurnWaitUI::Init() {
   game.OnGameStart.Add(this, &GameGuildInTurnWaitUI::MainGame_OnGameStart);
   game.OnCharacterDie.Add(this, &GameGuildInTurnWaitUI::Game_OnCharacterDie);
   game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {
-    if (entity.As<CharacterEntity>()) UpdateStatus();
+    auto character = entity.As<CharacterEntity>();
+    if (!character) return;
+    UpdateStatus();
+    // While his side had nobody, he may have been shown an enemy.
+    bool isMate =
+        character->PlayerID > 0 && !IsMe(character->PlayerID) && character->Faction == myGamePlayerInfo->Faction;
+    if (isMate && MeManager::MainGame()->Started && myObserveUI->node->IsActiveSelf()) myObserveUI->ObserveNext();
   });
   UpdateImage();
   UpdateStatus();
