@@ -184,7 +184,8 @@ Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorI
 }
 
 List<Ref<ImageInfo>> SpraysOf(LocalServer& server, const Player& player) {
-  auto sprays = player.GetPasswdImageList(ImageType::Spray);
+  auto sprays = player.GetPasswdImageList(ImageType::Spray);  // those that have passed the review
+  // Of a bought spray the player has an old copy. Its author's record has the present likes and price.
   for (auto& spray : sprays) {
     auto author = spray->PlayerId == player.Id ? nullptr : server.FindPlayer(spray->PlayerId);
     if (!author) continue;

@@ -556,7 +556,8 @@ Cast::RunningStep Cast::Hold(float most, std::function<void(float held, const Ai
 // The longer the button is held, the later in the step's list is the skill that follows.
 Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
-    it.PropCookie = -myAction;  // for a layer of its own: `myAction` is that of the energy
+    // The caster's properties with the key `myAction` are what the skill costs in energy. These need another key.
+    it.PropCookie = -myAction;
     it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
     it.PropKeys = {PropType::WeaponScale};
     it.PropValues = {4000};  // 0.4, in fixed point

@@ -314,7 +314,7 @@ void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 e
   wayLeft = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * wayLeft));
   flight->Dist = std::max(0.f, wayLeft - flight->BrakingDist);
   flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
-  flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
+  flight->StartPos = {exit.x, flight->StartPos.y, exit.z};  // The weapon flies on at the same height.
   flight->RelativeStartTime = match.Now();
   Place(exit);
   ShowAction(Filled<TransferActionEntity>([&](auto& it) {

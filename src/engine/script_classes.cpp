@@ -180,7 +180,7 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
     std::function<bool()> done;
     double seconds = -1;
     {
-      lua_pop(thread->Push(), 1);
+      lua_pop(thread->Push(), 1);  // Push throws if the script's environment has ended meanwhile.
       ScriptCall frame(&method, self, frameId);
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
@@ -211,6 +211,7 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
   auto* L = ScriptValues::lua;
   StackLevel level{L};
   auto run = [&] {
+    // Room for the function and its object. ScriptValues::Push makes room for each argument.
     luaL_checkstack(L, 8, "calls are nested too deeply");
     ScriptCall frame(&method, self);
     bool routine = method.types[0]->kind == HookType::Routine;

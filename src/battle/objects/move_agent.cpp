@@ -317,7 +317,8 @@ void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection 
 
 // ---- how it is seen to run
 
-// Small changes of the speed are blended, others are shown at once.
+// Small changes of the speed are blended, others are shown at once. `myPreRunAnimSpd` is the speed at which the
+// character is seen to run now, and 0 while he stands.
 void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   if (myPreRunAnimSpd == 0 || std::abs(myPreRunAnimSpd - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
   if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
@@ -325,6 +326,7 @@ void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float
   OnSetRunAnim(moveDir, faceDir, spd);
 }
 
+// Shows a run at this speed at once. If another speed was being blended in, that ends.
 void MoveAgent::ShowRun(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   myRunAnimCoro.Stop();
   myCharacter->myAnimationController->OnRun(moveDir, faceDir, spd);

@@ -342,6 +342,7 @@ void RobotGameSelector::OnBtnClick(RobotKey key) {
 
 void RobotGameSelector::OpenGames() const {
   const std::string_view windows[] = {
+      // in the order of RobotModeType
       Formula::UseEntry2() ? WindowName::GAME_ENTRY_PANEL2 : WindowName::GAME_ENTRY_PANEL,
       WindowName::GAME_LIST_PRIVATE_PANEL, WindowName::GAME_LIST_ACTIVITY_PANEL,
       WindowName::GAME_LIST_COMPETITION_PANEL};
