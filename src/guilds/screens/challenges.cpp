@@ -186,6 +186,7 @@ void GuildChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
 
 // ---- pushes
 
+// While a minor reads the warning about his play time, no challenge is shown to him.
 static bool IsChildWarned() {
   auto* top = WindowManager::Instance() ? WindowManager::Instance()->GetTopWindow() : nullptr;
   return top && top->node->name == "ChildProtectDialog";
