@@ -591,6 +591,7 @@ class TournamentService : public Service {
     last->NodeLevel = result.NodeLevel;
     auto msg = New<PlayerCompetitionDataUpdateMsg>();
     auto& data = *(msg->CompetitionData = player.CompetitionData);
+    // The sum of the levels is the number of games that were missing to the victory, so less is better.
     auto& best = data.BestDict[last->CompId];
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;

@@ -665,7 +665,7 @@ void Cast::MoveCaster(const StInfoSourceMove& step) {
        {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
 }
 
-// With a speed he follows a foe. Without one he goes to the target, in the step's time.
+// If the step has a speed, the caster follows a foe. Else he goes to the target, in the step's time.
 void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
   if (step.Speed > 0) return Chase(step);
   Vector3 way = Flat(self.TargetPos - myCaster.Pos());
@@ -673,7 +673,7 @@ void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
        {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
 }
 
-// He runs at the nearest foe, wherever that one turns.
+// The caster runs at the nearest foe, wherever that one turns.
 void Cast::Chase(const StInfoSourceMoveToTarget& step) {
   auto* foe = myCaster.NearestFoe(info.MaxRange + 1);
   if (!foe) return;
@@ -694,7 +694,7 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
   };
 }
 
-// He flies to the target, or as far beside it as the action says.
+// The caster flies to the target, or as far beside it as the action says.
 void Cast::Leap(const StInfoTrackMoveToTarget& step) {
   auto leap = NewAction(step.TrackActionId).As<TrackMoveActionEntity>();
   leap->StartPos = myCaster.Pos();
@@ -711,7 +711,7 @@ void Cast::SlideToTarget(const StInfoTransferStart& step) {
   myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
 }
 
-// Some properties make him turn faster or slower.
+// The caster turns round. Some properties make him turn faster or slower.
 void Cast::Spin(const StInfoSourceRotate& step) {
   auto spin = Filled<RotateActionEntity>([&](auto& it) {
     it.TurnSpeed = step.TurnSpeed;

@@ -601,7 +601,7 @@ void WeaponBody::Step() {
   if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > lifeTime) match.Remove(*this);
 }
 
-// In metres that the robot would walk for it.
+// Returns how far the robot would walk for this weapon, in metres.
 float WeaponBody::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;
