@@ -368,14 +368,10 @@ TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
   auto last = MeManager::MainGame();
   server.DropGameConnections();
   auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && MainGame().Applyed; };
-  for (int frame = 0; frame < 100 && !isBack(); ++frame) {  // the scene comes slowly
-    clock.Advance(400);
-    Step();
-  }
+  ASSERT_TRUE(WaitUntil(isBack, 60));
   ASSERT_TRUE(WaitUntil([] { return FindVisible("ChijiReliveSelectItemPanel"); }, 3));
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
-  // The leaps of the clock have made the link slow: it waits longer before it sends again.
-  EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 8));
+  EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 1));
 }
 
 TEST_F(Outcome, TheResultCountsAPointThatItHasOvertaken) {
