@@ -33,6 +33,7 @@ void StatusAction::AddTriggerParam(TriggerParams& param) {
 void StatusAction::EndImpl(bool, BaseAction* nextAction) {
   if (myCharacter) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
   auto* next = IsActionOfType(nextAction, myType()) ? nextAction->As<StatusAction>() : nullptr;
+  // When the same kind of status follows, its effects go on instead of beginning anew.
   if (next && myStatusEntity->EffectTransfer) {
     if (myGlobalEffect && next->myStatusEntity->UseGlobalEffect) next->myGlobalEffect = std::move(myGlobalEffect);
     if (myStatusEntity->EffectID == next->myStatusEntity->EffectID) next->myEffect = std::move(myEffect);
