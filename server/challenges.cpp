@@ -46,7 +46,7 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
 
 // The request lists the other guild, the number of players from each, and whether everybody may watch.
 void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req) {
-  constexpr int32_t kGuildGame = 14;
+  constexpr int32_t kGuildGame = 14;  // class id of the match that guilds play
   constexpr int32_t kMostPlayersPerGuild = 5;
   auto target = RequireGuild(*server, req.ValArray[0]);
   Require(target->AllowChallenge && target->Id != player.GuildId && target->MemberCount > 0 &&
@@ -141,7 +141,7 @@ Ref<Team> ChallengeService::EndChallenge(int32_t challengerId, bool isAccepted) 
 
 // Both leaders get a team with a row for each guild, and time to invite their members.
 Ref<Team> ChallengeService::GatherGuilds(int32_t challengerId, const Challenge& challenge) {
-  constexpr int32_t kTimeToGather = 90'000;
+  constexpr int32_t kTimeToGather = 90'000;  // ms
   auto& teams = server->Get<TeamService>();
   auto team = myGuildTeams.emplace_back(teams.Make(challenge.gameClassId, GameListType::Guild));
   team->AutoStartTime = kTimeToGather;

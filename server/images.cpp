@@ -38,7 +38,7 @@ static Pixel ColorOf(char mark, Pixel ownColor) {
   return mark == 'r' ? Pixel(226, 69, 61) : ownColor;
 }
 
-// As a PNG file.
+// Returns a PNG file.
 static std::string SamplePicture(size_t number) {
   constexpr int kSide = 16;
   constexpr int kTextPerRow = kSide / 2 + 1;  // half a row of marks, and the blank behind it
@@ -107,7 +107,7 @@ void SprayService::Review(int32_t playerId) {
   myReviews[playerId] = LocalServer::Now() + kReviewTime;
 }
 
-// An image that can't be read isn't blank, unless it is missing.
+// A file that can't be read as an image counts as blank. A missing one doesn't.
 static bool IsBlank(const Text& file) {
   try {
     auto picture = Bitmap::Decode(file);
@@ -184,7 +184,8 @@ Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorI
 }
 
 List<Ref<ImageInfo>> SpraysOf(LocalServer& server, const Player& player) {
-  auto sprays = player.GetPasswdImageList(ImageType::Spray);
+  auto sprays = player.GetPasswdImageList(ImageType::Spray);  // those that have passed the review
+  // Of a bought spray the player has an old copy. Its author's record has the present likes and price.
   for (auto& spray : sprays) {
     auto author = spray->PlayerId == player.Id ? nullptr : server.FindPlayer(spray->PlayerId);
     if (!author) continue;

@@ -281,8 +281,9 @@ class TournamentService : public Service {
         auto& group = *groups.emplace_back(New<CompGroupBriefInfo>());
         group.Level = level;
         group.Index = index;
-        if (level + 1 < cup.Levels()) group.Children = {0, 1};
+        if (level + 1 < cup.Levels()) group.Children = {0, 1};  // the indexes of the two groups on the next level
         bool isDecided = cup.slots[(1 << level) + index].teamId != 0;
+        // A group waits until the round in which its first games are played.
         bool waits = Depth(cup.round) >= level + cup.Height(level);
         auto undecided = waits ? CompGroupStatus::Wait : CompGroupStatus::Game;
         states.push_back(isDecided ? CompGroupStatus::End : undecided);
@@ -590,6 +591,7 @@ class TournamentService : public Service {
     last->NodeLevel = result.NodeLevel;
     auto msg = New<PlayerCompetitionDataUpdateMsg>();
     auto& data = *(msg->CompetitionData = player.CompetitionData);
+    // The sum of the levels is the number of games that were missing to the victory, so less is better.
     auto& best = data.BestDict[last->CompId];
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;

@@ -54,7 +54,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   RunningStep SendLimb(const HitInfoCharacterPart& step, const Blow& blow);
   RunningStep ShootArrow(const StInfoShootArrow& step, const Blow& blow);
   RunningStep HurlFireball(const StInfoHuoqiu& step);
-  RunningStep Hold(float most, std::function<void(float held, const Aim&)> then);
+  RunningStep Hold(float longestTime, std::function<void(float held, const Aim&)> then);
   RunningStep Kick(const StInfoChargeShoot& step);
   RunningStep Charge(const StInfoWeaponChargeSkill& step);
   RunningStep Summon(const StInfoSummonRide& step);

@@ -120,7 +120,8 @@ Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
 
 // ---- around the caster
 
-// Wherever he goes. Each body is hit once, or with an interval once in each of these seconds.
+// Hits what is around the caster, wherever he goes. Each body is hit once, or again every `interval` seconds if that
+// is above 0.
 Cast::RunningStep Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
   return [=, this, &step, struck = std::vector<Body*>(), blow = blow, nextRound = interval](float time) mutable {
     if (myBroken) return true;
@@ -196,7 +197,7 @@ void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
 
 // ---- what flies
 
-// Straight ahead, up to a wall. Portals let it through.
+// The shot flies straight ahead, up to a wall. Portals let it through.
 Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   Vector3 from = myCaster.Pos();
   Vector3 dir = Ahead(Rot());
@@ -223,7 +224,7 @@ Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   };
 }
 
-// To the target, over all that is in the way.
+// The shot flies to the target, over all that is in the way.
 Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
   float speed = step.FlySpeed * self.GunFlySpeedScale;
   float flightTime = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
@@ -235,7 +236,7 @@ Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
   };
 }
 
-// In several rounds. Each comes down where the target was when the round began.
+// Shots come down in several rounds, each of them where the target was when the round began.
 Cast::RunningStep Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
   return [this, &step, blow = blow, places = std::vector<Vector3>(), landed = size_t()](float time) mutable {
     auto startOf = [&](size_t round) { return step.Interval * static_cast<float>(round); };
@@ -366,7 +367,7 @@ void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
       step.BackDelay + Distance(from, myCaster.Pos()) / step.BackSpeed);
 }
 
-// It brings along whom it hits. Some parts pull the caster to the wall that they meet.
+// The part brings along whom it hits. Some parts pull the caster to the wall that they meet.
 Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
@@ -489,6 +490,8 @@ std::vector<std::pair<Fighter*, int32_t>> Cast::TieTo(Fighter& patient, const Hi
   return ties;
 }
 
+// The part flies to the friend who needs it most and stays with him. It cures him again and again, as long as he is in
+// reach, the weapon has bullets and the step lasts.
 Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;
   auto& patient = Neediest(step.StayMaxLength);
@@ -537,18 +540,18 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 
 // ---- while the attack button is held
 
-// Runs until the button is let go, or for `most` seconds. `then` gets the seconds that it was held, and the aim.
-Cast::RunningStep Cast::Hold(float most, std::function<void(float held, const Aim&)> then) {
+// Runs until the button is let go, or for `longestTime` seconds. `then` gets the seconds that it was held, and the aim.
+Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
     myCaster.EndAction(myAction, /*broken=*/false);
     if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };
-  return [this, most](float time) {
+  return [this, longestTime](float time) {
     if (myAction == 0) {  // It has been cut short.
       myWeapon->onAttackRelease = nullptr;
       return true;
     }
-    if (time >= most) myCaster.ReleaseAttack({myCaster.Rot()}, /*canceled=*/false);
+    if (time >= longestTime) myCaster.ReleaseAttack({myCaster.Rot()}, /*canceled=*/false);
     return myAction == 0;
   };
 }
@@ -556,7 +559,8 @@ Cast::RunningStep Cast::Hold(float most, std::function<void(float held, const Ai
 // The longer the button is held, the later in the step's list is the skill that follows.
 Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
-    it.PropCookie = -myAction;  // for a layer of its own: `myAction` is that of the energy
+    // The caster's properties with the key `myAction` are what the skill costs in energy. These need another key.
+    it.PropCookie = -myAction;
     it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
     it.PropKeys = {PropType::WeaponScale};
     it.PropValues = {4000};  // 0.4, in fixed point
@@ -569,10 +573,10 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   };
 
   // The button must be let go before the action ends by itself, or no skill would follow.
-  float most = info.ActionLength - 2 * kStepTime;
+  float longestTime = info.ActionLength - 2 * kStepTime;
   float authored = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale;
-  if (authored > 0) most = std::min(most, authored);
-  return Hold(most, [this, &step](float held, const Aim& aim) {
+  if (authored > 0) longestTime = std::min(longestTime, authored);
+  return Hold(longestTime, [this, &step](float held, const Aim& aim) {
     int32_t skillId = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
@@ -583,8 +587,8 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
 
 // A tap sends the ball flat. Held, it goes over the others' heads, the longer the farther.
 Cast::RunningStep Cast::Kick(const StInfoChargeShoot& step) {
-  float most = info.ActionLength - 2 * kStepTime;  // just before the action would end without a kick
-  return Hold(most, [this, &step](float held, const Aim& aim) {
+  float longestTime = info.ActionLength - 2 * kStepTime;  // just before the action would end without a kick
+  return Hold(longestTime, [this, &step](float held, const Aim& aim) {
     float length = std::min(step.ChargeSpeed * held, step.MaxDist);
     bool isTap = length < step.MinDist;
     myWeapon->Throw(aim, isTap ? 0 : length);
@@ -661,7 +665,7 @@ void Cast::MoveCaster(const StInfoSourceMove& step) {
        {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
 }
 
-// With a speed he follows a foe. Without one he goes to the target, in the step's time.
+// If the step has a speed, the caster follows a foe. Else he goes to the target, in the step's time.
 void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
   if (step.Speed > 0) return Chase(step);
   Vector3 way = Flat(self.TargetPos - myCaster.Pos());
@@ -669,7 +673,7 @@ void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
        {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
 }
 
-// He runs at the nearest foe, wherever that one turns.
+// The caster runs at the nearest foe, wherever that one turns.
 void Cast::Chase(const StInfoSourceMoveToTarget& step) {
   auto* foe = myCaster.NearestFoe(info.MaxRange + 1);
   if (!foe) return;
@@ -690,7 +694,7 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
   };
 }
 
-// He flies to the target, or as far beside it as the action says.
+// The caster flies to the target, or as far beside it as the action says.
 void Cast::Leap(const StInfoTrackMoveToTarget& step) {
   auto leap = NewAction(step.TrackActionId).As<TrackMoveActionEntity>();
   leap->StartPos = myCaster.Pos();
@@ -707,7 +711,7 @@ void Cast::SlideToTarget(const StInfoTransferStart& step) {
   myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
 }
 
-// Some properties make him turn faster or slower.
+// The caster turns round. Some properties make him turn faster or slower.
 void Cast::Spin(const StInfoSourceRotate& step) {
   auto spin = Filled<RotateActionEntity>([&](auto& it) {
     it.TurnSpeed = step.TurnSpeed;

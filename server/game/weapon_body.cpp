@@ -226,8 +226,8 @@ void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
   };
 }
 
-// It ends at a wall, or at the first foe unless it goes through him or bounces on to the next one. A weapon that
-// returns then flies back to the thrower.
+// The flight ends at a wall, or at the first foe unless the weapon goes through him or bounces on to the next one. A
+// weapon that returns then flies back to the thrower.
 void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck) {
   auto& throwInfo = info.ThrowInfo;
   bool pierces = back || Formula::PENETRATE(Props(), throwInfo.Penetrate);
@@ -283,6 +283,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     if (next)
       Fly(thrower, RotationTo(Pos(), next->Pos()), length, /*back=*/false, struck);
     else if (returns && !breaks && thrower.Alive())
+      // The thrower may have walked away, so that the way back is longer.
       Fly(thrower, RotationTo(Pos(), thrower.Pos()), 2 * length, /*back=*/true);
     else
       EndFlight(thrower, isHome);
@@ -298,7 +299,8 @@ bool WeaponBody::StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::
   return !Strike(blow, Pos(), Rot(), &struck).empty();
 }
 
-// It breaks if it is worn out, or is caught if it has come back to a free hand. Else it stays where it has come down.
+// The weapon breaks if it is worn out, or is caught if it has come back to a free hand. Else it stays where it has come
+// down.
 void WeaponBody::EndFlight(Fighter& thrower, bool isHome) {
   constexpr float kCatchTime = 0.25f;
   if (!IsBall() && (self.Quality <= 0 || IsSpent())) return Break(thrower);
@@ -308,13 +310,13 @@ void WeaponBody::EndFlight(Fighter& thrower, bool isHome) {
   GiveTo(thrower, /*picked=*/false);
 }
 
-// It has flown into a portal, and flies on from its exit for what is left of its way.
+// The weapon has flown into a portal, and flies on from its exit for what is left of its way.
 void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
   float wayLeft = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
   wayLeft = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * wayLeft));
   flight->Dist = std::max(0.f, wayLeft - flight->BrakingDist);
   flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
-  flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
+  flight->StartPos = {exit.x, flight->StartPos.y, exit.z};  // The weapon flies on at the same height.
   flight->RelativeStartTime = match.Now();
   Place(exit);
   ShowAction(Filled<TransferActionEntity>([&](auto& it) {
@@ -599,7 +601,7 @@ void WeaponBody::Step() {
   if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > lifeTime) match.Remove(*this);
 }
 
-// In metres that the robot would walk for it.
+// Returns how far the robot would walk for this weapon, in metres.
 float WeaponBody::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;

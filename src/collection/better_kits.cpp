@@ -57,6 +57,7 @@ WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
     auto& lowestQuality = kit->Unique ? info.UniqueQuality : info.Quality;
     lowestQuality = std::min(lowestQuality, static_cast<int32_t>(kit->Quality()));
   }
+  // A unique kit can only replace the worn unique one. If there is none, it takes a free slot or replaces a usual kit.
   if (!wearsUnique) info.UniqueQuality = info.Quality;
   return info;
 }

@@ -112,7 +112,7 @@ bool RunsReplacement(const HookMethod& method) {
   return false;
 }
 
-int CountParameters(HookType* const* types) {  // types[0] is that of the result
+int CountParameters(HookType* const* types) {  // types[0] is that of the result, and null ends the list
   int count = 0;
   while (types[count + 1]) ++count;
   return count;
@@ -180,7 +180,7 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
     std::function<bool()> done;
     double seconds = -1;
     {
-      lua_pop(thread->Push(), 1);
+      lua_pop(thread->Push(), 1);  // Push throws if the script's environment has ended meanwhile.
       ScriptCall frame(&method, self, frameId);
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
@@ -211,6 +211,7 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
   auto* L = ScriptValues::lua;
   StackLevel level{L};
   auto run = [&] {
+    // Room for the function and its object. ScriptValues::Push makes room for each argument.
     luaL_checkstack(L, 8, "calls are nested too deeply");
     ScriptCall frame(&method, self);
     bool routine = method.types[0]->kind == HookType::Routine;
@@ -309,7 +310,7 @@ const HookMethod& Choose(lua_State* L, const Methods& methods) {
   if (methods.overloads.size() == 1) return *methods.overloads[0];
   int given = lua_gettop(L);
   for (auto* method : methods.overloads) {
-    int first = method->flags & HookMethod::Static ? 1 : 2;
+    int first = method->flags & HookMethod::Static ? 1 : 2;  // Before the arguments of other methods lies the object.
     if (given - first + 1 != CountParameters(method->types)) continue;
     int i = 0;
     while (method->types[i + 1] && ScriptValues::Fits(L, first + i, *method->types[i + 1])) ++i;
@@ -347,6 +348,7 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
   }
   if (!method->call) throw ScriptError(fmt::format("{} can't be called", method->name));
   Call call{{self, nullptr, exact}, L, nullptr, isStatic};
+  // If the call fails before the method runs, no later call may take `sOriginal` for its own.
   struct Once {
     ~Once() { sOriginal = nullptr; }
   } once;
@@ -467,6 +469,7 @@ int FindGlobal(lua_State* L) {
   lua_pushcclosure(L, NewRecord, 1);
   lua_setfield(L, -2, "__call");
   lua_setmetatable(L, -2);
+  // The table stays as that global, so that Lua won't ask for it again.
   lua_pushvalue(L, 2);
   lua_pushvalue(L, -2);
   lua_rawset(L, 1);
@@ -559,6 +562,7 @@ void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::stri
   }
   auto* methods = FindMethods(type, name);
   if (!methods) return lua_pushnil(L);
+  // The function that calls these methods is made once, and kept in the registry.
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "methods");
   if (lua_rawgetp(L, -1, methods) == LUA_TNIL) {
     lua_pop(L, 1);

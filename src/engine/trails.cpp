@@ -59,7 +59,8 @@ void LineRenderer::Paint(Painter& painter) const {
   size_t count = std::min(points.size(), kMostPoints);
   size_t last = loop ? count : count - 1;  // A loop ends at its first point, which is counted again.
   if (count < 2) return;
-  Matrix4 ownToWorld = std::exchange(painter.transform, {});  // The edges are given in the world.
+  // The edges are given in the world. Each renderer gets a new transform, so this one needn't be restored.
+  Matrix4 ownToWorld = std::exchange(painter.transform, {});
   auto pointAt = [&](size_t i) {
     Vector3 point = points[i % count];
     return worldSpace ? point : ownToWorld.TransformPoint(point);

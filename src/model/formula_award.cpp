@@ -25,6 +25,7 @@ void AddForCredit(Formula::Keys& keys, int32_t creditScore) {
 }
 }  // namespace
 
+// The rank offsets tell how much higher the other sides' highest and average ranks are than those of the player's side.
 Formula::Keys Formula::AWARD_KEY(int32_t, bool end, bool win, bool, int32_t gameScore, int32_t maxRankOffset,
                                  int32_t averRankOffset, int32_t creditScore) {
   Keys keys;
@@ -100,6 +101,7 @@ Map<int32_t, int32_t> Formula::CalcDrop(const Map<DropType, int32_t>& drops) {
   return counts;
 }
 
+// Returns 0 to 120: 60 for as many kills, helps and deaths as the average, and 120 for `maxKill` kills without a death.
 int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killFriend, int32_t avgKill,
                           int32_t maxKill) {
   float worst = CalcKdaKill(0, 0) + CalcKdaDie(maxKill, 0);

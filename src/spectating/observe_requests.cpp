@@ -254,6 +254,7 @@ void OperPlayerVideoAward::DoOperation(int64_t rowId, int32_t toPlayerId, const 
   });
 }
 
+// A bullet message is a viewer's comment on a recorded match. The player sees his own at once.
 void OperPlayerVideoBulletMsg::DoOperation(int64_t rowId, const Text& message, int32_t time,
                                            Callback<void()> callback) {
   if (time < 0) return LogUtils::Error("OperPlayerVideoBulletMsg time < 0: {}", time);

@@ -16,7 +16,7 @@ namespace {
 void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
   restored ? character.SetPosition(pos) : character.myMoveAgent->SetMoveStartPos(pos);
 }
-// Moves the character until a wall stops him.
+// Moves the character by the way between the two points, until a wall stops him. Sets `from` to `to` for the next step.
 void Shove(MyCharacter& character, Vector3& from, const Vector3& to) {
   character.myMoveAgent->DoMove(to - std::exchange(from, to), /*onGround=*/true, /*allowSplit=*/true);
 }
@@ -86,7 +86,10 @@ void SkillMoveAction::StartImpl() {
 }
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
-  mySkillActionEntity->NavMove ? Shove(*myCharacter, myPrePos, pose.pos) : myCharacter->SetPosition(pose.pos);
+  if (mySkillActionEntity->NavMove)
+    Shove(*myCharacter, myPrePos, pose.pos);
+  else
+    myCharacter->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
 void SkillMoveAction::Release() {

@@ -60,7 +60,7 @@ void AimAction::EndImpl(bool, BaseAction*) {
 }
 void AimAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponAim); }
 
-// Turns the character, and plays the record's effect; without one, that of any throw.
+// Turns the character, and plays the effect. If `effectId` is 0, the one that all throws share is played.
 void WeaponReleaseAction::PlayRelease(const Quaternion& rot, int32_t effectId) {
   myCharacter->myMoveAgent->SetRotation(rot);
   if (effectId > 0)

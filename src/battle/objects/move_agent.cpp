@@ -76,7 +76,8 @@ Vector3 MoveAgent::CalcCurVector() {
   return myPreferDir * along + myStartNDir * aside;
 }
 
-// Where the move has brought the character by now. True when it has come to rest.
+// How far the move has brought the character by now: `pos` is the way from its start, and `moveDist` the part of it
+// that led along the move's own direction. True when he has come to rest.
 bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
   float time = CalcMoveTime();
   if (myAcceleration <= 0) {
@@ -153,6 +154,7 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
   Vector3 before = GetMoveCurrentPos();
   if (myNavAgent) myNavAgent->Move(dir);
   Vector3 target = GetMoveCurrentPos(), alongside = node->Position() + (target - before), gap = target - alongside;
+  // If the model is away from the move object, it gets nearer by a part of each step.
   float reach = length * myFixFactor;
   myCharacter->DoSetPosition(gap.Length() > reach ? alongside + gap.Normalized() * reach : target);
 }
@@ -171,13 +173,13 @@ void MoveAgent::InstanceMoveObj() {
 }
 
 void MoveAgent::UpdateAreaMask() {
-  constexpr uint32_t kNeverWalked = 8;
+  constexpr uint32_t kNeverWalked = 1 << 3;  // area 3 of the mesh
   if (auto& game = MeManager::MainGame(); game && myNavAgent) myNavAgent->areaMask = ~(game->NavMask() | kNeverWalked);
 }
 
 void MoveAgent::SetMoveStartPos(const Vector3& pos) {
   if (!myNavAgent || !MathUtils::IsValid(pos)) return;
-  myNavAgent->SetEnabled(false);
+  myNavAgent->SetEnabled(false);  // When it is enabled again, it goes to the nearest ground.
   myMoveObj->SetPosition(pos);
   myNavAgent->SetEnabled(true);
 }
@@ -186,6 +188,7 @@ Vector3 MoveAgent::GetMoveCurrentPos() const { return (myMoveObj ? myMoveObj.get
 float MoveAgent::GetMoveRadius() const { return myNavAgent ? myNavAgent->radius : 0.15f; }
 float MoveAgent::GetMoveHeight() const { return myNavAgent ? myNavAgent->height : 1; }
 
+// Sets the character to `startPos` if he is far from it. A small gap stays, as a jump would be seen.
 void MoveAgent::TryFixPos(const Vector3& startPos) {
   if (Vector3::Distance(node->Position(), startPos) > myImmediaFixDist) myCharacter->SetPosition(startPos);
 }
@@ -317,7 +320,8 @@ void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection 
 
 // ---- how it is seen to run
 
-// Small changes of the speed are blended, others are shown at once.
+// Small changes of the speed are blended, others are shown at once. `myPreRunAnimSpd` is the speed at which the
+// character is seen to run now, and 0 while he stands.
 void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   if (myPreRunAnimSpd == 0 || std::abs(myPreRunAnimSpd - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
   if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
@@ -325,6 +329,7 @@ void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float
   OnSetRunAnim(moveDir, faceDir, spd);
 }
 
+// Shows a run at this speed at once. If another speed was being blended in, that ends.
 void MoveAgent::ShowRun(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   myRunAnimCoro.Stop();
   myCharacter->myAnimationController->OnRun(moveDir, faceDir, spd);

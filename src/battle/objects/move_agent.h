@@ -17,7 +17,7 @@ class MoveAgent : public CharacterPart {
 
   float myImmediaFixDist = 1;  // further from where a move starts, it jumps there
   float mySplitMoveDist = 2;
-  // Share of the distance to its move object that the model catches up in a frame.
+  // How much the model can get nearer to its move object with each step, as a share of the step's length.
   static constexpr float myFixFactor = 0.5f;
   Weak<Node> myMoveObjPrefab, myMoveObj;
   Weak<NavAgent> myNavAgent;

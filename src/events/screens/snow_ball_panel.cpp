@@ -79,6 +79,7 @@ void SnowBallPanelItem::Refresh() {
 
 void SnowBallPanelSelectFaction::Created() {
   myBtn->OnClick.Add(this, &SnowBallPanelSelectFaction::OnSelectFaction);
+  // This button appears once the player has got his faction. Refresh then shows the areas in place of this part.
   myClickToClose->OnClick.Add(this, [this] { BattlePanel().Refresh(); });
   Parts::Show(myClickToClose, false);
 }

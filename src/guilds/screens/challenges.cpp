@@ -154,6 +154,7 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/false);
+  // After a success there is nothing to do here: the server begins the duel at once.
   auto answered = [this](const Ref<ResponseData>& rep, int32_t errCode) {
     if (errCode != 0) {
       Prompts::CloseWindowOf(*this);
@@ -185,6 +186,7 @@ void GuildChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
 
 // ---- pushes
 
+// While a minor reads the warning about his play time, no challenge is shown to him.
 static bool IsChildWarned() {
   auto* top = WindowManager::Instance() ? WindowManager::Instance()->GetTopWindow() : nullptr;
   return top && top->node->name == "ChildProtectDialog";

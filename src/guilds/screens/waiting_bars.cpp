@@ -160,7 +160,7 @@ void TopWaitUIInCompetition::Click() {
     CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
 }
 
-// The last minute of a tournament's match.
+// Counts down the last minute of a tournament's match.
 class TopWaitUIInCompetitionGameCountDown : public TopWaitUI {
  public:
   void Created() override { myContent->SetActive(false); }

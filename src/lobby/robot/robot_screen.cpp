@@ -125,6 +125,7 @@ void LobbyRobotScreenUIRoot::Created() {
   });
 }
 
+// Lays the page over the robot's screen, as wide as the camera shows that.
 void LobbyRobotScreenUIRoot::LateFrame() {
   auto camera = myCurrentUI ? Camera::Main() : nullptr;
   if (!camera) return;
@@ -249,6 +250,7 @@ void RobotScreenButton::Stare() {
   RobotAnimator::Instance()->ResetIdleLastTime();
 }
 
+// The finger must swing out and back in turn. `myShakeCount` is odd while it is out.
 void RobotScreenButton::Shake() {
   float x = std::abs(myPreTouchPos.x - myFirstTouchPos.x), y = std::abs(myPreTouchPos.y - myFirstTouchPos.y);
   if (myShakeCount % 2 == 0 && x >= myShakeOffset.x && y >= myShakeOffset.y) ++myShakeCount;
@@ -277,6 +279,7 @@ void RobotScreenButton::EndStare() {
 
 // ---- the modes
 
+// A lock tells the level that opens it. Levels without a picture of their own share `myLock`.
 void RobotScreenGameLight::SetLock(bool active, int32_t activeLevel) {
   for (size_t i = 0; i < myLevelList.size(); ++i) Parts::Show(myLockList[i], active && myLevelList[i] == activeLevel);
   Parts::Show(myLock, active && !myLevelList.contains(activeLevel));
@@ -342,6 +345,7 @@ void RobotGameSelector::OnBtnClick(RobotKey key) {
 
 void RobotGameSelector::OpenGames() const {
   const std::string_view windows[] = {
+      // in the order of RobotModeType
       Formula::UseEntry2() ? WindowName::GAME_ENTRY_PANEL2 : WindowName::GAME_ENTRY_PANEL,
       WindowName::GAME_LIST_PRIVATE_PANEL, WindowName::GAME_LIST_ACTIVITY_PANEL,
       WindowName::GAME_LIST_COMPETITION_PANEL};

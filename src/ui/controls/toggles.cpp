@@ -19,7 +19,7 @@ void ToggleGroupDispatcher::Started() {
   if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // another one was chosen meanwhile
   auto& toggle = *myDefaultObj->Get<Toggle>();
   toggle.SetOn(true);
-  if (myAllowSwitchOff) toggle.interactable = false;
+  if (myAllowSwitchOff) toggle.interactable = false;  // A touch on it would switch it off.
 }
 
 Node* ToggleGroupDispatcher::CurrentSelect() {
@@ -42,7 +42,7 @@ void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
   myCurrentSelect = value;
   myLock = true;  // the toggles' own events come back to the handler
   if (next) {
-    if (myAllowSwitchOff) next->interactable = false;  // a touch on it would switch it off
+    if (myAllowSwitchOff) next->interactable = false;  // A touch on it would switch it off.
     next->SetOn(true);
   }
   myToggleChangedEvent(value);
