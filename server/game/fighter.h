@@ -174,7 +174,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
                         int32_t nextDamageTime);
   void LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                     float duration);
-  void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source);
+  void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
   bool StartReborn(const Blow* blow);  // false when it can't be reborn, and dies
   bool HoldsAimedWeapon() const;
   // The damage that its shield lets through. `source` are the properties of whoever strikes.

@@ -194,7 +194,7 @@ Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& s
   if (auto tick = status.As<TickDamageActionEntity>())
     action.nextDamageTime = nextDamageTime > 0 ? nextDamageTime : match.Now() + ToMilliseconds(tick->IntervalTime);
   LetStatusAct(action, status, source, with, seconds);
-  LetStatusEnd(action, status, source);
+  LetStatusEnd(action, status, source, with);
   return action;
 }
 
@@ -244,11 +244,16 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
 }
 
 // What follows from the beginning or the end of a status: a weapon goes back, a skill goes off, another status comes.
-void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source) {
+void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
+                           const WeaponBody* with) {
   if (status.As<SpecialWeaponActionEntity>()) AddOnEnd(action, [this, &lent = *weapon](bool) { match.Remove(lent); });
 
-  auto setOff = [this, &source](int32_t skillId) {
-    if (skillId > 0) match.After(0, [&source, skillId, at = Pos()] { source.SetOffSkill(skillId, at); });
+  // The weapon may be gone when the status ends.
+  auto setOff = [this, &source, weaponId = with ? with->Id() : 0](int32_t skillId) {
+    if (skillId <= 0) return;
+    match.After(0, [this, &source, skillId, at = Pos(), weaponId] {
+      source.SetOffSkill(skillId, at, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
+    });
   };
   if (auto first = status.As<SkillOnStartActionEntity>()) setOff(first->SkillId);
   if (auto last = status.As<SkillOnEndActionEntity>())

@@ -5,6 +5,7 @@
 #include "events/celebration_manager.h"
 #include "events/event_configs.h"
 #include "model/formula.h"
+#include "model/game_complete.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/robot_info.h"
@@ -117,12 +118,10 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
 
 // Two win moves make a heart together. If the only mate of this robot has the left half, the robot shows the right one.
 void Match::CompleteHeart(Seat& robot) {
-  constexpr int32_t kLeftHalf = 6002;
-  constexpr int32_t kRightHalf = 6003;
   if (info.FactionPlayerCount[robot.Faction()] != 2) return;
   for (auto& mate : seats)
-    if (mate.Faction() == robot.Faction() && mate.player->WinActionId == kLeftHalf)
-      robot.player->WinActionId = kRightHalf;
+    if (mate.Faction() == robot.Faction() && mate.player->WinActionId == kLeftHalfOfHeart)
+      robot.player->WinActionId = kRightHalfOfHeart;
 }
 
 static void CopyPlayer(Player& player, GamePlayerInfo& info) {

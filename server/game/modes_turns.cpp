@@ -12,12 +12,11 @@ class InTurn : public Mode {
   using Mode::Mode;
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    constexpr float kPause = 3;  // seconds until the next one comes
     if (!dead.seat) return Mode::FighterDied(dead, killer);
     if (killer && killer->seat) Award(*killer, 1);
     AddScore(/*faction=*/1 - dead.Faction(), 1);
     ++myComing[dead.Faction()];
-    match.After(HasNext(*dead.seat) ? kPause : 0, [this, &seat = *dead.seat] {
+    match.After(HasNext(*dead.seat) ? float{kSecondsToEnter} : 0, [this, &seat = *dead.seat] {
       --myComing[seat.Faction()];
       auto* next = Replace(seat);
       bool isSideLeft = next || Survivors(seat.Faction()) + myComing[seat.Faction()] > 0;

@@ -10,6 +10,10 @@ struct GameInfo;
 struct GamePlayerData;
 struct GamePlayerInfo;
 
+// Two win moves that make one heart, when two mates stand side by side.
+inline constexpr int32_t kLeftHalfOfHeart = 6002;
+inline constexpr int32_t kRightHalfOfHeart = 6003;
+
 // A player's line on the result screens.
 struct CharacterCompleteInfo : RefCounted {
   CharacterCompleteInfo() = default;

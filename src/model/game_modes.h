@@ -233,6 +233,8 @@ struct GameGuide : Game {
 struct GameBoss : Game {
   RECORD(GameBoss, Game)
 };
+inline constexpr int32_t kSecondsToEnter = 3;  // from a fall until the next fighter of a turn is there
+
 struct GameSoloInTurn : Game {
   Map<int32_t, List<int32_t>> PlayerCharacterIdsDict = Empty;
   RECORD(GameSoloInTurn, Game, PlayerCharacterIdsDict)

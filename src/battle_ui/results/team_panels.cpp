@@ -331,11 +331,8 @@ void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool transition) 
   for (int32_t slot = 0; squad.HasIndex(slot) && myModelSlot.HasIndex(slot); ++slot)
     Pose(*myModelSlot[slot], *squad[slot], win, transition);
 
-  // There are two poses that make one figure together.
-  constexpr int32_t kLeftHalf = 6002;
-  constexpr int32_t kRightHalf = 6003;
-  if (win && transition && squad.size() == 2 && squad[0]->WinActionId == kLeftHalf &&
-      squad[1]->WinActionId == kRightHalf)
+  if (win && transition && squad.size() == 2 && squad[0]->WinActionId == kLeftHalfOfHeart &&
+      squad[1]->WinActionId == kRightHalfOfHeart)
     Parts::Show(myFitObj, true);
 }
 

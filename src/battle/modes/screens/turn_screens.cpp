@@ -10,11 +10,10 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "engine/seconds_passed.h"
+#include "model/game_modes.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
-
-constexpr int32_t kSecondsToEnter = 3;  // from a fall until the next fighter is there
 
 // ---- one player's heroes in turn
 
