@@ -35,6 +35,6 @@ void NewHeroUI::Init(const ChestRewardData& data) {
   myHeroId = data.Id;
   auto& hero = *GameEntityManager::GetInfo<CharacterInfo>(myHeroId);
   mySkillName->Init(hero.AngerSkillId);
-  mySkillDesc->Init(hero.AngerSkillId, hero.SkillValuation);
+  mySkillDesc->Init(hero.AngerSkillId, /*valuation=*/-1);
   myChooseBtn->node->SetActive(data.Agiotage == 0);  // who was paid money instead has had the hero before
 }

@@ -101,7 +101,8 @@ void TeamCharacterItem::RefreshReady() {
   if (myFigure) ShowFigure();
 }
 
-// The team doesn't tell which hero a member plays. So it is the one on his icon, or else any, but always the same one.
+// The player sees his own hero. The team doesn't tell which heroes the others play: they stand there as the one on
+// their icon, or else as any, but always the same one.
 void TeamCharacterItem::ShowFigure() {
   constexpr int32_t kHeroCount = 4;
   constexpr std::string_view kHeroIcon = "PlayerIcon/pi";  // followed by the hero's number; higher numbers are signs
@@ -111,6 +112,8 @@ void TeamCharacterItem::ShowFigure() {
     int32_t number = icon.back() - '0';
     if (number >= 0 && number < kHeroCount) hero = number;
   }
+  if (myPlayerInfo->PlayerId == MyId())
+    hero = std::clamp(Me().CharacterClassId - Const::DEF_CHARACTER_ID, 0, kHeroCount - 1);
   bool cheers = myReadyObj && myReadyObj->IsActiveSelf();
   myFigure->sprite = ResourceManager::LoadSprite(Format("team/hero{0}{1}", hero, cheers ? "_cheers" : ""));
 }
