@@ -3,6 +3,7 @@
 #include "collection/records.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "net/net_clock.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/game/game_service.h"
@@ -144,10 +145,11 @@ void TeamService::RemoveUnannounced(Team& team, int32_t playerId) {
   TellWhenBack(playerId);
 }
 
-// If the player's client can't hear now that he has lost his seat, it will when he is back.
+// The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he
+// is back.
 void TeamService::TellWhenBack(int32_t playerId) {
   bool hasClient = server->FindPlayer(playerId) && !LocalServer::IsSamplePlayer(playerId);
-  if (hasClient && !server->HasLiveLink(playerId)) myDropped.Add(playerId);
+  if (hasClient) myDropped[playerId] = NetClock::Now();
 }
 
 void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
@@ -333,6 +335,10 @@ void TeamService::Step() {
   constexpr int64_t kTimeBetweenLooks = 2000;  // for all that follows
   if (LocalServer::Now() < myNextLook) return;
   myNextLook = LocalServer::Now() + kTimeBetweenLooks;
+
+  // Whoever has been heard a second later has also heard that he has lost his seat.
+  for (auto& [playerId, time] : Map(myDropped))
+    if (server->LastHeard(playerId) > time + 1) myDropped.erase(playerId);
 
   // Whoever hasn't come back in time loses his seat, but not while his team is in its match.
   for (auto& [playerId, until] : Map(myAway)) {

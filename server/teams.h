@@ -84,9 +84,10 @@ class TeamService : public Service {
 
   Map<int32_t, Ref<Team>> myTeams;
   std::vector<Ref<TeamPublishInfo>> myPublished;
-  Map<int32_t, int64_t> myStarts;          // by team: when its count-down ends
-  Map<int32_t, int64_t> myAway;            // by player without a link: until when his seat is kept
-  Set<int32_t> myDropped;                  // players who have lost their seat, and whose clients haven't heard of it
+  Map<int32_t, int64_t> myStarts;  // by team: when its count-down ends
+  Map<int32_t, int64_t> myAway;    // by player without a link: until when his seat is kept
+  // Since when players have lost their seat whose clients may not have heard of it, by their ids.
+  Map<int32_t, double> myDropped;
   Map<int32_t, int32_t> myRunningMatches;  // by team: the match that it plays
   Set<int32_t> myLeftMatch;                // members who have left the match that their team still plays
   int32_t myLastId = 1000;
