@@ -132,6 +132,14 @@ TEST_F(Panels, ATapWhileTheGameWaitsIsHeardAfterwards) {
   EXPECT_EQ(Heard(), "");
   waitAfterTapOn("Bag", 3);  // Nobody remembers that tap.
   EXPECT_EQ(Heard(), "");
+
+  UserOperateBlockManager::Instance()->AddBlock();
+  World::RunFrame(0.1);
+  Tap(*panel->Child("Bag"));
+  panel->SetParent(nullptr);  // It stays when the cover goes with its scene.
+  scene->Destroy();
+  World::RunFrame(0.1);
+  EXPECT_EQ(Heard(), "");
 }
 
 TEST_F(Panels, ChromeIsMadeWhenItIsNeeded) {

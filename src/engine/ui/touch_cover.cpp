@@ -33,5 +33,6 @@ void TouchCover::OnPointerDown(PointerEvent& event) {
 void TouchCover::Disabled() {
   constexpr double kLongestWait = 1.5;  // seconds, after which a click would surprise
   bool isLate = FrameTime::realNow - myPressTime > kLongestWait;
-  Pointers::Release(kHeldFinger, PointerEvent::Left, isLate);
+  bool endsWithItsScene = node->IsActiveSelf();  // Nobody has switched it off.
+  Pointers::Release(kHeldFinger, PointerEvent::Left, /*isCancelled=*/isLate || endsWithItsScene);
 }
