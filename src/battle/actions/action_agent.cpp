@@ -14,7 +14,8 @@ List<Ref<BaseAction>> NewestFirst(const List<Ref<BaseAction>>& actions) {
   return {std::make_reverse_iterator(actions.end()), std::make_reverse_iterator(actions.begin())};
 }
 
-// Whether a running action ends when another one with this behaviour towards it starts.
+// Whether a running action with this behaviour towards a new one ends when that starts. With Discard it refuses the new
+// one; when the server starts that all the same, the running one gives way.
 bool Ends(ActionBehaviour behaviour) {
   using enum ActionBehaviour;
   return behaviour == Immediate || behaviour == Discard || behaviour == Merge;
@@ -45,6 +46,7 @@ void ActionAgent::DoAction(const Ref<BaseAction>& action) {
     if (running->IsEnd()) continue;
     auto byType = StateMutexManager::GetBehaviour(running->myType(), action->myType());
     if (Ends(byType) || Ends(StateMutexManager::GetBehaviour(running->mySubType(), action->mySubType()))) {
+      // The new record may tell how it ends the running action. That one then counts as broken off.
       running->myEndInfo = FindEndInfo(*action, running->myCookie());
       EndAction(*running, /*isBreak=*/bool(running->myEndInfo), action.get());
     } else if (byType == ActionBehaviour::Pause) {
@@ -56,6 +58,7 @@ void ActionAgent::DoAction(const Ref<BaseAction>& action) {
   myActionStateChanged = true;
 }
 
+// What a new action tells about the end of the running one with this cookie. Null if it tells nothing.
 Ref<ActionEndInfo> ActionAgent::FindEndInfo(const BaseAction& action, int32_t cookie) {
   for (auto& info : action.myEntity->EndInfoList)
     if (info && info->Cookie == cookie) return info;
@@ -66,6 +69,7 @@ bool ActionAgent::CanDoAction(MyActionType type, MySubActionType subType) const 
   return node->IsActive() && !IsDiscard(type, subType);
 }
 
+// Whether a running action refuses a new one of these types.
 bool ActionAgent::IsDiscard(MyActionType type, MySubActionType subType) const {
   return std::ranges::any_of(myCurrentActionList, [&](auto& running) {
     return StateMutexManager::GetBehaviour(running->myType(), type) == ActionBehaviour::Discard ||
@@ -192,6 +196,7 @@ void ActionAgent::RemoveAction(BaseAction& ba) {
   if (IsCurrentIdle()) SetEnabled(false);
 }
 
+// An action goes into another phase, as a skill does after its strike. Other actions may then run beside it.
 void ActionAgent::ActionChangeType(BaseAction& ba, MyActionType aType) {
   CountType(aType, 1);
   CountType(ba.myType(), -1);
@@ -251,7 +256,7 @@ void ActionAgent::FireActionStart(BaseAction& action) {
 
 void ActionAgent::FireActionEnd(BaseAction& action, bool isBreak) {
   if (node->IsActive()) Guard([&] { OnActionEnd(node, action, isBreak); });
-  action.EndWeakReferences();
+  action.EndWeakReferences();  // From now on a Weak of the action reads as none.
 }
 
 // ---- what runs
@@ -276,6 +281,7 @@ bool ActionAgent::HasCookiePlaying(int32_t cookie) const { return bool(GetAction
 Ptr<BaseAction> ActionAgent::GetActionByType(MyActionType actionType) const {
   return First(myCurrentActionList, [=](auto& action) { return action.myType() == actionType; });
 }
+// `serType` is the type code of the action's record.
 Ptr<BaseAction> ActionAgent::GetActionBySerType(int32_t serType) const {
   return First(myCurrentActionList, [=](auto& action) { return action.myEntity->GetOpCode() == serType; });
 }

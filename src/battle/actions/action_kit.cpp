@@ -13,11 +13,14 @@ bool IsActionOfType(const BaseAction* nextAction, MyActionType type) {
 }
 Weak<MyCharacter> FindMainCharacter() {
   if (auto character = MeManager::MainCharacter()) return character;
+  // While the match is still being applied, the session knows only the entity of the player's character.
   auto entity = MeManager::MainCharacterEntity();
   return entity ? entity->ObjectAs<MyCharacter>().get() : nullptr;
 }
 bool IsMainCharacter(const Weak<MyCharacter>& character) { return character && character == FindMainCharacter(); }
 
+// Many actions have a partner on another object, as those of a rider and his mount. The one that ends first ends the
+// other one by these.
 void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak) {
   if (auto* agent = ActionAgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
 }
@@ -41,7 +44,7 @@ void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
 void Place(Node& node, const Pose& pose) {
   if (!MathUtils::IsValid(pose.pos) || !MathUtils::IsValid(pose.rot)) return;
   node.SetPosition(pose.pos);
-  node.SetRotation(pose.rot == Quaternion() ? Quaternion::Identity() : pose.rot);
+  node.SetRotation(pose.rot == Quaternion() ? Quaternion::Identity() : pose.rot);  // Unset, it holds only zeros.
 }
 void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
   Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);

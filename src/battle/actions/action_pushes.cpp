@@ -38,11 +38,13 @@ GAME_PUSH(GAME_ACTION_END_LIST, MsgGameActionEndList)
 
 // ---- catching and riding
 
+// The character lets go of the one whom he holds.
 static void MsgDropCharacter(Game&, const DropCharacterMsg& msg) {
   EndPartnerAction(FindObject<MyCharacter>(msg.CharacterId), MyActionType::CatchCharacter);
 }
 GAME_PUSH(GAME_DROP_CHARACTER, MsgDropCharacter)
 
+// A mount has come within reach of the player's character.
 static void MsgRideAdd(Game&, const GameIntMsg& msg) {
   if (auto rides = RideManager::Instance()) rides->AddMount(FindObject<MyCharacter>(msg.Val));
 }

@@ -7,11 +7,12 @@
 
 namespace {
 
-// Both entities are looked up again, as they may have left the match while the request was on its way.
+// Starts an action that the server's reply has brought. The character may have left the match by now.
 void Run(const Weak<MyCharacter>& character, const Ref<ActionEntity>& action) {
   if (character) character->myActionAgent->DoAction(action);
 }
 
+// Afterwards the gesture stands first among those that the player has used.
 void SendGesture(int32_t reqType, const Payload& request, int32_t emojiId, Callback<void()> callback) {
   GameNetUtils::GameRPC(reqType, request, IgnoreError, [=] {
     MatchHooks::NotifyCommonEmoji(emojiId);
@@ -48,6 +49,7 @@ void OperDropCharacter::DoOperation(Callback<void()> callback) {
 
 void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionResponse&)> callback) {
   auto request = New<FallRequest>();
+  // Who falls without being thrown counts as his own thrower.
   request->ThrowCharacterID = source ? source->Id : MeManager::MainCharacterEntity()->Id;
   GameNetUtils::GameRPC(ReqType::GAME_FALL, request, IgnoreError, [=](const ActionResponse& rep) {
     Run(MeManager::MainCharacter(), rep.Action);

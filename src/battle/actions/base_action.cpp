@@ -73,7 +73,7 @@ void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
 }
 
 void BaseAction::Abandon(bool withScene) {
-  if (withScene) {
+  if (withScene) {  // All that the action has changed goes, too, so nothing is given back and nobody is told.
     LogExceptions(*this, "ClearOnSceneDestroy", [&] { ClearOnSceneDestroy(); });
   } else {
     LogExceptions(*this, "ClearOnDestroy", [&] { OnEnd(*this); });
@@ -98,6 +98,7 @@ TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<Trig
                                         /*parentTrigger=*/nullptr, fastForward);
 }
 
+// Cameras that follow the player of `viewer` show the given entity until the action ends.
 void BaseAction::RedirectObservers(const MyCharacter& viewer, int32_t entityId) {
   myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity()->PlayerID, entityId);
 }
@@ -121,7 +122,7 @@ void CharacterTimedAction::StartImpl() {
   myTime = myEntity.To<CharacterTimedActionEntity>().Time;
   myStartTime = RecordStartTime();
 }
-void CharacterTimedAction::UpdateImpl() {
+void CharacterTimedAction::UpdateImpl() {  // Unlike a TimedAction, it also runs out while it is paused.
   if (IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
 

@@ -39,6 +39,7 @@ void DieAction::AwardAnger() {
     auto& entity = *killer->myCharacterEntity();
     entity.AddAnger(Formula::GetKillAnger(entity.PropDict, myDieEntity->PropDictBeforeDie), /*fireAddAnger=*/true);
   }
+  // Some skills give no anger to those whom they kill.
   if (int32_t skillId = myDieEntity->SkillClassId; skillId >= 1) {
     auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
     if (!skill || !skill->AddDieAnger) return;
@@ -69,7 +70,7 @@ void FakeDieStartAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = myEntity.To<FakeDieStartActionEntity>();
   myCharacter->myAnimationController->OnDie(record.HitDir, record.IsExplosiveDie);
-  ObjectNode()->SetParent(nullptr);
+  ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
   myDieTriggerList = DeathEffects(record, ObjectNode());
 }
 void FakeDieStartAction::Release() {
@@ -77,6 +78,7 @@ void FakeDieStartAction::Release() {
   myDieTriggerList.End();
 }
 
+// The character has only played dead, and gets up.
 void FakeDieAction::EndImpl(bool, BaseAction*) {
   myCharacter->SetHp(myEntity.To<FakeDieActionEntity>().RebornHP, ChangeHpType::None);
 }

@@ -13,6 +13,8 @@ void WeaponFlyAction::StartImpl() {
   if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
 }
 
+// Where the weapon is `time` seconds after its start. If it flies at a target it turns to that first, and `myRot` and
+// `myDir` with it.
 PathPose WeaponFlyAction::CalcPos(float time) {
   auto& record = *myWeaponFlyEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
@@ -25,6 +27,7 @@ void WeaponFlyAction::UpdateImpl() {
   float time = SecondsSinceStart();
   PathPose pose = CalcPos(time);
   Place(*ObjectNode(), pose);
+  // A weapon that has landed may still slide on until its way is over.
   if (time >= myWeaponFlyEntity->Duration && !IsLand) {
     IsLand = true;
     OnLand(*this);
@@ -39,7 +42,7 @@ void WeaponFlyAction::EndImpl(bool, BaseAction*) {
     Place(*myWeapon, endPose->Pos, endPose->Rot);
   else
     myWeapon->Drop(ObjectNode()->Position(), myRot);
-  myWeapon->Break(myWeaponFlyEntity->Cost);
+  myWeapon->Break(myWeaponFlyEntity->Cost);  // Each throw wears the weapon.
   myWeapon->OnFlyEnd(*this);
 }
 
@@ -71,6 +74,7 @@ void WeaponDropAction::StartImpl() {
   Place(*myObject, {start.x, myPlace.pos.y, start.z}, myPlace.rot);
   myEffect = PlayHopTo(*ObjectNode(), myPlace, /*seconds=*/2);
   if (myEffect) return;
+  // Without that effect nothing moves the weapon to its place.
   Place(*myObject, myPlace.pos, myPlace.rot);
   myShouldEnd = true;
 }
@@ -108,6 +112,7 @@ void CatchedByWeaponAction::LateUpdateImpl() {
   Place(*myObject, slot.Position(), slot.Rotation() * Quaternion::Euler(90, 0, 0));
 }
 
+// A caught weapon takes the size of the one that holds it.
 void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
   if (myCatchWeapon && myCatchWeapon != myWeapon && !IsEnd())
     myWeapon->SetScale(myCatchWeapon->GetScale(), /*smooth=*/false);
@@ -188,7 +193,7 @@ void WeaponPartStayAction::UpdateImpl() {
   if (myFlyPart) Place(*myFlyPart, CalcPos());
 }
 PathPose WeaponPartStayAction::CalcPos() const {
-  if (!myWeapon || !myCureCharacter) return {};
+  if (!myWeapon || !myCureCharacter) return {};  // the origin
   return {PartStayPose(ObjectNode()->Position(), myCureCharacter->node->Position())};
 }
 
@@ -211,9 +216,10 @@ void WeaponPartBackAction::StartImpl() {
   DetachPart(myBackActionEntity->EffectId);
   if (myWeapon->myOwner) TriggerManager::ExecuteTrigger(myBackActionEntity->SourceTriggerId, myWeapon->myOwner->node);
 }
+// The part waits where it is for StartDelay, and then returns to the weapon.
 PathPose WeaponPartBackAction::CalcPos() const {
   auto& record = *myBackActionEntity;
-  float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);
+  float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);  // below 0 while it waits
   PathPose pose = PoseAt(record, std::max(time, 0.f), ObjectNode()->Position());
   if (time < 0) pose.pos = record.StartPos;
   pose.over |= time >= 0 && record.Speed <= 0;
@@ -235,6 +241,7 @@ void CatchedByWeaponPartAction::StartImpl() {
   UpdateImpl();
 }
 
+// Once the part is back on the weapon, whom it has caught glides to it within DropDelay seconds.
 void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& action, bool) {
   if (action.myType() != MyActionType::WeaponPartBack || myCatchedEntity->DropDelay <= 0) return;
   myCatchPreEnd = true;
@@ -245,9 +252,10 @@ void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& act
 void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
   if (myCatchPreEnd) {
-    float part = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
-    myObject->DoSetPosition(
-        Vector3::Lerp(myPreEndFromPos, myWeapon->GetPartPos(), MathUtils::SmoothPercent(part, /*smooth=*/1)));
+    float glided = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
+    // With 1 it speeds up for the first half of the time, and slows down for the second.
+    float share = MathUtils::SmoothPercent(glided, /*smooth=*/1);
+    myObject->DoSetPosition(Vector3::Lerp(myPreEndFromPos, myWeapon->GetPartPos(), share));
   } else if (auto slot = myWeapon->myCatchSlot) {
     Place(*myObject, slot->Position(), slot->Rotation());
   }
@@ -259,10 +267,12 @@ void CatchedByWeaponPartAction::EndImpl(bool, BaseAction*) {
   myCharacter->myAnimationController->OnCatchedEnd();
   AllowMovement(myCharacter);
   auto* catcher = FindObject<MyCharacter>(myCatchedEntity->SourceInfo.Id);
+  // Only for an enemy the weapon needs its cool-down.
   if (catcher && myWeapon && catcher->GetFaction() != myCharacter->GetFaction()) myWeapon->DoCd(myCatchedEntity->Cd);
 }
 
 void CatchedByWeaponPartAction::ClearOnDestroy() {
+  // If the server tells the end without a place, the caught object stays where it is.
   if (EndPose() || !myEndInfo) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   EndPartnerAction(FindObject<MyCharacter>(myCatchedEntity->SourceInfo.Id), myCatchedEntity->CatchCookie);
 }
@@ -279,7 +289,9 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
                                             ObjectNode(), myWeapon->myOwner->node);
 }
 
+// The part holds fast somewhere, and pulls the weapon's owner there.
 void OwnerMoveByWeaponPartAction::StartImpl() {
+  // Only the player's own character could walk off: the stick moves him before the server answers.
   if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);
   TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode());
 }
@@ -320,5 +332,8 @@ void CharacterPartFlyAction::UpdateImpl() {
 void CharacterPartFlyAction::Release() {
   myEffect.End();
   if (!myFlyPart) return;
-  myCharacter && myCharacter->myFlyPart ? myFlyPart->SetParent(ObjectNode()) : myFlyPart->Destroy();
+  if (myCharacter && myCharacter->myFlyPart)
+    myFlyPart->SetParent(ObjectNode());
+  else
+    myFlyPart->Destroy();  // the empty node that StartImpl has made
 }

@@ -29,6 +29,7 @@ void HideAction::Release() {
 
 bool HideAction::IsFriend() const { return myCharacter->GetFaction() == MeManager::Faction(); }
 
+// Hides the character with his weapon, or shows them again. A weapon that strikes just now stays in sight.
 void HideAction::SetState(HideState state) {
   bool shown = state == HideState::Show;
   if (shown)
@@ -50,7 +51,7 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
     effect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, weapon->node, weapon->node);
 }
 
-// A hidden weapon is shown while it strikes.
+// A hidden weapon is shown while it strikes. The character is then animated even if no camera sees him.
 void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
   auto* skill = action.As<SkillAction>();
   if (!skill || skill->myWeaponId < 1) return;
@@ -77,7 +78,7 @@ void RoofHideAction::SetUnderRoof(bool under) {
   if (me == myCharacter) {
     ShowRoof(!under);
     for (auto& other : GetUnderRoof(myAction->RoofId)) showBar(other->Id, under);
-  } else if (under && me->myActionAgent->IsCurrentDie()) {
+  } else if (under && me->myActionAgent->IsCurrentDie()) {  // Who is dead watches the others, also in a house.
     ShowRoof(false);
   } else if (!IsUnderRoof(*me->myCharacterEntity(), myAction->RoofId)) {
     showBar(myObject->myEntity->Id, !under);
@@ -85,7 +86,12 @@ void RoofHideAction::SetUnderRoof(bool under) {
 }
 
 void RoofHideAction::ShowRoof(bool shown) {
-  if (auto* roof = FindObject<RoofRegionObject>(myAction->RoofId)) shown ? roof->Show() : roof->Hide();
+  auto* roof = FindObject<RoofRegionObject>(myAction->RoofId);
+  if (!roof) return;
+  if (shown)
+    roof->Show();
+  else
+    roof->Hide();
 }
 
 bool RoofHideAction::IsUnderRoof(const CharacterEntity& character, int32_t roofId) {
@@ -115,7 +121,7 @@ void GrassHideAction::StartImpl() {
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 void GrassHideAction::Release() {
-  if (!myGrass.WasSet()) return;
+  if (!myGrass.WasSet()) return;  // The character never entered any.
   if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
@@ -133,7 +139,7 @@ void GridTerrainGrassHideAction::Release() {
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
-// ---- the weapon, from the first of these to the last
+// ---- the weapon. Several of these may run at once: the first one hides it, and the end of the last one shows it.
 
 void HideWeaponAction::StartImpl() {
   CharacterTimedAction::StartImpl();

@@ -55,7 +55,7 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target
              SkillScenario* scenario) {
   using T = TriggerManager;
   bool heard = IsHeard(target.battle ? target.node->Position() : msg.Pos);
-  bool seen = target.battle ? target.battle->IsInCamera() : heard;
+  bool seen = target.battle ? target.battle->IsInCamera() : heard;  // A blow on the ground is seen if it is near.
   if (!heard && !seen) return;
 
   auto facing = msg.Dir.LengthSquared() > 0.001f ? Quaternion::LookRotation(msg.Dir) : Quaternion::Identity();
@@ -146,6 +146,7 @@ static void MsgCostEnergy(Game& game, const CostEnergyMsg& msg) {
 }
 GAME_PUSH(GAME_COST_ENERGY, MsgCostEnergy)
 
+// A shield has taken damage. `SourceId` is who has the shield.
 static void MsgGameFilterDamage(Game&, const FilterDamageMsg& msg) {
   auto* agent = ActionAgentOf(FindObject(msg.SourceId));
   auto action = agent ? agent->GetActionByCookie(msg.ActionCookie) : nullptr;

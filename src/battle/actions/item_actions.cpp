@@ -76,6 +76,7 @@ void ItemMoveAction::StartImpl() {
   GetTargetPos();
 }
 
+// Where the item flies to: a fixed place, or an object, whose last known place counts once it is gone.
 Vector3 ItemMoveAction::GetTargetPos() {
   if (myMoveAction->TargetObj < 1) return myMoveAction->TargetPos;
   auto* target = FindObject(myMoveAction->TargetObj);
@@ -93,6 +94,7 @@ void ItemMoveAction::UpdateImpl() {
   Vector3 target = GetTargetPos();
   Pose pose = PoseAt(*myMoveAction, SecondsSinceStart(), target);
   if (myMoveAction->Speed <= 0) pose.pos = target;
+  // The way may be told as seen from another object; for a weapon in somebody's hand, from its owner.
   if (myRelativeObj) {
     auto* weapon = dynamic_cast<Weapon*>(myRelativeObj.get());
     const Node& frame = weapon && weapon->myOwner ? *weapon->myOwner->node : *myRelativeObj->node;

@@ -6,6 +6,7 @@
 
 namespace {
 
+// Whether the player's stick moves this character.
 bool IsSteered(const Weak<MyCharacter>& character) { return character == MeManager::MainMoveCharacter(); }
 bool WalksOn(const BaseAction* next) {
   return IsActionOfType(next, MyActionType::Move) || IsActionOfType(next, MyActionType::NavMove);
@@ -14,6 +15,7 @@ bool WalksOn(const BaseAction* next) {
 void Stop(MyCharacter& character, bool allowSlide = false) {
   if (character.myMoveAgent->myMoving) character.myMoveAgent->Stop(character.node->Position(), allowSlide);
 }
+// Unless another turn follows, the character faces the way that he walks again.
 void EndTurn(MyCharacter& character, const BaseAction* next) {
   if (IsActionOfType(next, MyActionType::Turn)) return;
   character.myMoveAgent->StopTurn();
@@ -24,6 +26,7 @@ void EndTurn(MyCharacter& character, const BaseAction* next) {
 
 // ---- walking
 
+// A plain walk has its full speed from the start, and no slide to the side.
 void MoveAction::StartImpl() { Walk(/*acc=*/0, /*dec=*/0, /*startSpd=*/0, /*nSpd=*/0, /*nDir=*/{}); }
 void AccMoveAction::StartImpl() {
   auto& record = myEntity.To<AccMoveActionEntity>();
@@ -31,7 +34,7 @@ void AccMoveAction::StartImpl() {
 }
 
 void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, const Vector3& nDir) {
-  constexpr float kEndless = 10000;  // world units
+  constexpr float kEndless = 10000;  // world units: the walk lasts until the server or the player ends it
   auto& record = myEntity.To<MoveActionEntity>();
   // The player's own walk has begun when he moved the stick.
   if (record.UserMove && IsSteered(myCharacter)) return;
@@ -43,8 +46,9 @@ void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, cons
 void MoveAction::EndImpl(bool, BaseAction* nextAction) {
   auto stop = myEndInfo.As<MoveActionEndInfo>();
   if (WalksOn(nextAction)) return;
-  // The player's own stop has been shown already. A slide goes on from the walk.
-  if (stop ? stop->UserStop && IsSteered(myCharacter) : IsActionOfType(nextAction, MyActionType::Slide)) return;
+  bool stoppedAlready = stop && stop->UserStop && IsSteered(myCharacter);  // when the player let go of the stick
+  bool slidesOn = !stop && IsActionOfType(nextAction, MyActionType::Slide);
+  if (stoppedAlready || slidesOn) return;
   Stop(*myCharacter);
   auto& agent = *myCharacter->myMoveAgent;
   if (stop && agent.CanTurn())
@@ -58,7 +62,7 @@ void SlideAction::StartImpl() {
 }
 void SlideAction::UpdateImpl() { myShouldEnd = !myCharacter->myMoveAgent->mySliding; }
 void SlideAction::EndImpl(bool isBreak, BaseAction*) {
-  if (IsSteered(myCharacter) && !isBreak) return;
+  if (IsSteered(myCharacter) && !isBreak) return;  // The player's own slide runs on until it comes to rest.
   if (myCharacter->myMoveAgent->mySliding) myCharacter->myMoveAgent->EndSlide(ObjectNode()->Position());
 }
 
@@ -73,7 +77,8 @@ void NavMoveAction::StartImpl() {
     auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);
-    if (index == path.Count() - 1) return;
+    if (index == path.Count() - 1) return;  // UpdateImpl sees that he has arrived.
+
     path[static_cast<size_t>(index)] = pos;  // Only the rest of this leg is still to be walked.
     if (!WalkLeg(pos, TimeManager::GetTime())) UpdateImpl();
   }
@@ -101,7 +106,7 @@ void NavMoveAction::UpdateImpl() {
 }
 
 void NavMoveAction::EndImpl(bool, BaseAction* nextAction) {
-  if (!WalksOn(nextAction)) Stop(*myCharacter, IsMainCharacter(myCharacter));
+  if (!WalksOn(nextAction)) Stop(*myCharacter, /*allowSlide=*/IsMainCharacter(myCharacter));
 }
 
 // ---- turning
@@ -121,6 +126,7 @@ void RotateAction::StartImpl() {
     myCharacter->myMoveAgent->ChangeRotateSpeed(angle, GetRotateSpeed(), myRotateEntity->RotateDirection);
   });
 }
+// The record's speed in degrees a second, times the properties that it names.
 float RotateAction::GetRotateSpeed() const {
   auto& record = *myRotateEntity;
   auto& props = myCharacter->myCharacterEntity()->PropDict;

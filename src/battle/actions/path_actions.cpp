@@ -14,11 +14,14 @@ namespace {
 // Moves the character's move object, which his model follows. A model that has just been put into the scene is placed
 // at once.
 void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
-  restored ? character.SetPosition(pos) : character.myMoveAgent->SetMoveStartPos(pos);
+  if (restored)
+    character.SetPosition(pos);
+  else
+    character.myMoveAgent->SetMoveStartPos(pos);
 }
-// Moves the character by the way between the two points, until a wall stops him. Sets `from` to `to` for the next step.
-void Shove(MyCharacter& character, Vector3& from, const Vector3& to) {
-  character.myMoveAgent->DoMove(to - std::exchange(from, to), /*onGround=*/true, /*allowSplit=*/true);
+// Moves the character over the ground by `step`, until a wall stops him.
+void Shove(MyCharacter& character, const Vector3& step) {
+  character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
 
@@ -41,7 +44,10 @@ void AnimationMoveAction::StartImpl() {
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
   StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
-  record.NavMove ? StartFrom(*myCharacter, StartPos, myRestored) : BlockMovement(myCharacter);
+  if (record.NavMove)
+    StartFrom(*myCharacter, StartPos, myRestored);
+  else
+    BlockMovement(myCharacter);
   myEffect = PlayEffect(record.EffectId);
 }
 void AnimationMoveAction::UpdateImpl() {
@@ -51,16 +57,20 @@ void AnimationMoveAction::UpdateImpl() {
   if (pose.over) {
     myEffect.End();
     if (!myEndStartTime) myEndStartTime = time;
+    // The action stays for a moment after its way, as the record says.
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
-  if (record.NavMove)
-    Shove(*myCharacter, PrePos, pose.pos);
-  else
+  if (record.NavMove) {
+    Vector3 step = pose.pos - PrePos;
+    PrePos = pose.pos;
+    Shove(*myCharacter, step);
+  } else {
     myObject->SetPosition(pose.pos);
+  }
   if (record.UseRot) myObject->SetRotation(pose.rot);
 }
 void AnimationMoveAction::EndImpl(bool, BaseAction*) {
-  Guard([&] { UpdateImpl(); });
+  Guard([&] { UpdateImpl(); });  // takes the object as far as its way has led by now
   if (!myActionEntity->NavMove) AllowMovement(myCharacter);
 }
 
@@ -76,7 +86,7 @@ void SkillMoveAction::StartImpl() {
   auto& record = *mySkillActionEntity;
   myFrom = PoseOf(*ObjectNode());
   myPrePos = record.StartPos;
-  if (myRestored) myFrom.pos = record.StartPos;
+  if (myRestored) myFrom.pos = record.StartPos;  // The object has left that place before it was received.
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
@@ -86,10 +96,13 @@ void SkillMoveAction::StartImpl() {
 }
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
-  if (mySkillActionEntity->NavMove)
-    Shove(*myCharacter, myPrePos, pose.pos);
-  else
+  if (mySkillActionEntity->NavMove) {
+    Vector3 step = pose.pos - myPrePos;
+    myPrePos = pose.pos;
+    Shove(*myCharacter, step);
+  } else {
     myCharacter->SetPosition(pose.pos);
+  }
   myShouldEnd = pose.over;
 }
 void SkillMoveAction::Release() {
@@ -99,6 +112,7 @@ void SkillMoveAction::Release() {
 
 void MoveToTargetAction::StartImpl() {
   myTarget = FindObject(myMoveActionEntity->TargetId);
+  // Only the player's own character could walk off: the stick moves him before the server answers.
   if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);
   myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode(), NodeOf(myTarget.get()));
 }
@@ -113,6 +127,7 @@ void MoveToTargetAction::EndImpl(bool, BaseAction*) {
 
 // ---- drifts
 
+// Puts the object to the start of its drift, and plays the record's effect. Without one the object's own is played.
 void DriftingActionBase::Drift(const Vector3& start, int32_t effectId) {
   myObject->DoSetPosition(start);
   if (effectId >= 1)
@@ -141,9 +156,10 @@ void NavDriftingAction::StartImpl() {
 void NavDriftingAction::UpdateImpl() {
   auto& record = *myDriftEntity;
   if (record.Speed <= 0 || !myNavObj) return;
-  float seconds = TimeManager::CalcTimeElapsed(std::exchange(myPreCalcTime, TimeManager::GetTime()));
+  int64_t lastStep = std::exchange(myPreCalcTime, TimeManager::GetTime());
+  float seconds = TimeManager::CalcTimeElapsed(lastStep);
   myNavObj->Move(record.Dir * (seconds * record.Speed));
-  Vector3 pos = myNavObj->node->Position();
+  Vector3 pos = myNavObj->node->Position();  // on the ground, while what drifts keeps its height
   myObject->DoSetPosition({pos.x, record.StartPos.y + record.PosOffset.y, pos.z});
 }
 void NavDriftingAction::Release() {
@@ -162,11 +178,17 @@ void KnockBackAction::StartImpl() {
     ObjectNode()->SetPosition(myPrePos);
   }
   myStartTime = FrameTime::realNow - MissedSeconds();
-  myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;
+  myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
 }
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
-  myCharacter ? Shove(*myCharacter, myPrePos, pose.pos) : ObjectNode()->SetPosition(pose.pos);
+  if (myCharacter) {
+    Vector3 step = pose.pos - myPrePos;
+    myPrePos = pose.pos;
+    Shove(*myCharacter, step);
+  } else {
+    ObjectNode()->SetPosition(pose.pos);
+  }
   myShouldEnd = pose.over;
 }
 void KnockBackAction::EndImpl(bool, BaseAction*) {
@@ -182,6 +204,7 @@ void FallAction::StartImpl() {
   myObject->DoSetPosition(myFallEntity->StartPos);
   BlockMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFall();
+  // The camera stays above while the player's own character falls.
   if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
     camera->Pause = myPausedCamera = true;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
@@ -215,7 +238,7 @@ void LinearFlyAction::StartImpl() {
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
   myObject->SetRotation(PoseAt(record, MissedSeconds()).rot);
-  if (!record.TrackAnim.empty()) {
+  if (!record.TrackAnim.empty()) {  // "gun" is the animation of somebody who flies through the air on his belly.
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
     myCharacter->myAnimationController->CrossFade("gun", /*transitionDuration=*/0.15f, /*layer=*/0,
                                                   /*fastForwardTime=*/0);
@@ -242,7 +265,8 @@ void LinearFlyAction::UpdateImpl() {
 }
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
   myObject->SetRotation(myLinearFlyEntity->Rot);
-  // This draws his model back to his feet.
+  // The model may lag behind the move object, and gets nearer to it with each step. This step goes into the ground, so
+  // that the move object itself stays where it is.
   myCharacter->myMoveAgent->DoMove({0, -2, 0}, /*onGround=*/false, /*allowSplit=*/false);
   myCharacter->myAnimationController->SetParamBool("gun", false);
 }
@@ -271,13 +295,18 @@ void AttractedAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (!myCenterObject) return;
   Vector3 pos = ObjectNode()->Position();
-  Vector3 target = Pull(static_cast<float>(FrameTime::now - std::exchange(myPreCalcTime, FrameTime::now)));
-  myCharacter && !myAttractedEnd ? Shove(*myCharacter, pos, target) : myObject->DoSetPosition(target);
+  double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
+  Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
+  if (myCharacter && !myAttractedEnd)
+    Shove(*myCharacter, target - pos);
+  else
+    myObject->DoSetPosition(target);
 }
 Vector3 AttractedAction::Pull(float seconds) {
-  constexpr float kArrived = 0.05f;
+  constexpr float kArrived = 0.05f;  // world units
   const Node& puller = *myCenterObject->node;
   Vector3 center = puller.Position(), pos = ObjectNode()->Position();
+  // Items and accessories are drawn right into the centre, all others keep their height.
   if (!dynamic_cast<Item*>(myObject.get()) && !dynamic_cast<Accessory*>(myObject.get())) {
     center += puller.Rotation() * myAttractedActionEntity->CenterOffset;
     center.y = myStartPos.y;
@@ -297,7 +326,7 @@ void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   if (auto endPose = EndPose()) Place(*myObject, endPose->Pos, endPose->Rot);
 }
 
-// Moves that are running go on from the new place, by the records that the server has sent for them.
+// Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 void TransferAction::StartImpl() {
   auto& record = myEntity.To<TransferActionEntity>();
   bool moving = false;

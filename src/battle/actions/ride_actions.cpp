@@ -8,6 +8,7 @@
 
 namespace {
 
+// The running action with this cookie. Null if it has ended, or is no T.
 template <class T>
 T* RunningAs(const Weak<MyCharacter>& character, int32_t cookie) {
   auto action = character ? character->myActionAgent->GetActionByCookie(cookie) : nullptr;
@@ -36,7 +37,7 @@ void ControlAction::StartImpl() {
     LogUtils::Error("ControlAction start failed, been control character == null");
     return EndNow(/*isBreak=*/true);
   }
-  HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
+  HandleMeCharacterUpdated(/*oldChar=*/nullptr, MeManager::MainCharacter());
   RedirectObservers(*myCharacter, myControlEntity->BeenControlCharacterId);
   MeManager::Instance()->OnCharacterUpdated.Add(this, &ControlAction::HandleMeCharacterUpdated);
   auto& info = myBeenControlCharacter->myCharacterEntity()->CharacterInfo()->ControlInfo;
@@ -60,6 +61,7 @@ void ControlAction::Release() {
 }
 
 void BeenControlAction::StartImpl() { myController = FindObject<MyCharacter>(myBeenControlEntity->ControllerId); }
+// Always ends, and so returns true: unlike a mount, a character has only one who controls him.
 bool BeenControlAction::TryEnd() {
   EndNow(/*isBreak=*/false);
   return true;
@@ -83,7 +85,7 @@ void RideAction::StartImpl() {
   // Otherwise the rider would be destroyed together with his mount.
   myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   if (myRideEntity->Seat == kDriverSeat) {
-    HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
+    HandleMeCharacterUpdated(/*oldChar=*/nullptr, MeManager::MainCharacter());
     MeManager::Instance()->OnCharacterUpdated.Add(this, &RideAction::HandleMeCharacterUpdated);
   }
   RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
@@ -176,7 +178,7 @@ void BeenRideAction::BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& re
   CurrentRider_OnPropUpdated(*myCurrentDriver);
 }
 
-// Gives the mount the size of who steers it.
+// A mount grows with the one who steers it, but never shrinks with him.
 void BeenRideAction::CurrentRider_OnPropUpdated(CharacterEntity& rider) {
   auto& mount = *myCharacter->myCharacterEntity();
   mount.RemoveActionProp(myCookie());

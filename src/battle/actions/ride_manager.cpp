@@ -40,6 +40,7 @@ void RideManager::Watch(MyCharacter& character) {
 
 bool RideManager::CanBeenRide(MyCharacter& character) {
   auto& agent = *character.myActionAgent;
+  // A mount that somebody rides may have another seat.
   return agent.GetAction<BeenRideAction>() || agent.CanDoAction(MyActionType::BeenRide);
 }
 
@@ -57,8 +58,12 @@ void RideManager::RemoveMount(MyCharacter* character) {
 }
 
 void RideManager::UpdateCanRide(MyCharacter& character) {
-  if (CanBeenRide(character) == UsableAmountSet.contains(&character)) return;
-  if (!UsableAmountSet.Remove(&character)) UsableAmountSet.push_back(&character);
+  bool usable = CanBeenRide(character);
+  if (usable == UsableAmountSet.contains(&character)) return;
+  if (usable)
+    UsableAmountSet.push_back(&character);
+  else
+    UsableAmountSet.Remove(&character);
   OnUsableAmountUpdate();
 }
 

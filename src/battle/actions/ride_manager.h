@@ -10,7 +10,7 @@ struct GameIntArrayResponse;
 
 class RideManager : public SceneInstance<RideManager> {
  public:
-  List<Weak<MyCharacter>> AmountList, UsableAmountSet;
+  List<Weak<MyCharacter>> AmountList, UsableAmountSet;  // all mounts within reach, and those that can be ridden
   Event<> OnUsableAmountUpdate;
 
   void AddMount(MyCharacter* character);  // nothing happens for null

@@ -68,7 +68,7 @@ void SkillAction::PlayVoice() {
 
 void SkillAction::UpdateImpl() {
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
-    myMainActionLength = 0;
+    myMainActionLength = 0;  // so that this happens only once
     // A restored action may have been in its end phase already.
     bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
     if (!over) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
@@ -113,6 +113,7 @@ void SkillTransferAction::StartImpl() {
   auto& record = *myTransferEntity;
   if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->ResetNavMask();
+  // A character who hides on another one, and a weapon in somebody's hand, go where those go.
   myShouldMove = record.MoveTime > 0 && !myActionAgent->IsCurrentActionType(MyActionType::Attach) && !IsArmedWeapon();
   if (myShouldMove) Place(*ObjectNode(), PoseAt(record, 0));
   if (myCharacter && record.ObserveSource && FindObject<MyCharacter>(record.SourceInfo.Id))
@@ -132,6 +133,7 @@ bool SkillTransferAction::IsArmedWeapon() const {
   return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed);
 }
 
+// Meanwhile one of the character's slots holds another skill. -1: this isn't that slot.
 int32_t TransferSkillAction::GetSkill(int32_t index) const {
   return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;
 }

@@ -13,6 +13,7 @@ void StatusAction::StartImpl() {
   if (myCharacter)
     myCharacter->myCharacterEntity()->AddActionProp(myCookie(),
                                                     Formula::GetStatusProp(record.Props(), record.SourceProp));
+  // The status before this one may have handed on its effects (EndImpl).
   if (!myEffect && record.EffectID > 0) {
     auto param = TriggerParams::Of();
     AddTriggerParam(*param);
@@ -139,6 +140,8 @@ void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
   if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
+// Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
+// taken away since.
 void ChargeProtectAction::UpdateImpl() {
   ProtectAction::UpdateImpl();
   auto& record = *myChargeEntity;
@@ -148,6 +151,7 @@ void ChargeProtectAction::UpdateImpl() {
   record.CurValue = ClampTo<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
   UpdateShield();
 }
+// The shield points charged since the start, without regard to damage.
 int32_t ChargeProtectAction::Charged() const {
   return ClampTo<int32_t>(myChargeEntity->ChargedAt(SecondsSinceStart()));
 }
@@ -227,6 +231,7 @@ void BlockTurnAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   auto& handler = myActionAgent->myHandler;
+  // The effect shows how he gets up again, so it isn't played for one who is dead or stays flat.
   bool dead =
       IsActionOfType(nextAction, MyActionType::Die) || (handler && handler->IsCurrentActionType(MyActionType::Die));
   if (!dead && !IsActionOfType(nextAction, MyActionType::Flat)) PlayEffect(myFlatActionEntity->EndTrigger);
@@ -248,12 +253,14 @@ void AdditionPropAction::Release() {
   myCharacter->myCharacterEntity()->RemoveAdditionActionProp(myPropEntity->LevelType, myCookie());
 }
 
+// Gives the character the properties of one row of the level table that LevelType names.
 void AdditionPropLevelAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& record = *myLevelEntity;
   auto row = NumericalManager::GetLevelProp(record.Level, "_" + record.LevelType);
   if (!row) return;
   PropMap props = *row;
+  // The record may have another HPAdditionScale than the table. Level 0 keeps that of the table.
   if (auto* hp = record.PropDict.Find(PropType::HPAdditionScale); hp && record.Level > 0)
     props[PropType::HPAdditionScale] = *hp;
   myCharacter->myCharacterEntity()->SetActionProp(myCookie(), props);
@@ -280,6 +287,7 @@ void DirectionStatusAction::StartImpl() {
   StatusAction::StartImpl();
   if (!myCharacter) return;
   myCharacter->myMoveAgent->SetMoveStartPos(myDirectionEntity->Pos);
+  // By the rules of this record, Dir points behind him.
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
 }
 

@@ -25,9 +25,9 @@ void ArmWeaponAction::StartImpl() {
 }
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
-  if (entity.Weapon == myArmWeaponActionEntity->WeaponId ||
-      !myCharacter->myEquipAgent->myWeapon) {  // otherwise the character holds another weapon by now
-    entity.Weapon = -1;                        // none
+  // Otherwise the character holds another weapon by now.
+  if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {
+    entity.Weapon = -1;  // none
     myCharacter->myEquipAgent->SetWeapon(nullptr);
     myCharacter->myAnimationController->UpdateWeaponPostfix();
     entity.RemoveWeaponProp();
@@ -86,6 +86,8 @@ void CatchWeaponAction::StartImpl() {
 }
 
 void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - MissedSeconds(); }
+// The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
+// the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
   if (myUpdateEnd) return;
   auto& record = *myChargeEntity;
@@ -94,6 +96,7 @@ void WeaponChargeAction::UpdateImpl() {
   myCharacter->myCharacterEntity()->SetActionProp(record.PropCookie, record.PropsAt(percent));
 }
 void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
+  // Another charge goes on from these properties.
   if (!IsActionOfType(nextAction, MyActionType::WeaponCharge))
     myCharacter->myCharacterEntity()->RemoveActionProp(myChargeEntity->PropCookie);
 }
@@ -156,6 +159,7 @@ void WeaponArmedAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->V
 void WeaponArmedAction::SetArmed(bool armed) {
   if (!myWeapon->myArmAimPara.empty()) myWeapon->AnimatorSetBool(myWeapon->myArmAimPara, armed);
 }
+// The weapon's size follows from its owner's properties and its kits, and for some kinds from his own size, too.
 void WeaponArmedAction::UpdateWeaponScale(bool smooth) {
   if (!myCharacter) return;
   auto& weapon = *myWeapon->myWeaponEntity();
@@ -188,6 +192,7 @@ void WeaponSparedAction::Release() { EndPartnerAction(myCharacter.get(), MyActio
 
 void WeaponAimAction::StartImpl() {
   myCharacter = FindObject<MyCharacter>(myWeaponAimActionEntity->CharacterId);
+  // While its owner aims, the weapon stands before him instead of hanging on his hand.
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>()) armed->Detach();
   myAimWeapon = dynamic_cast<WeaponAim*>(myWeapon.get());
   ObjectNode()->SetPosition(myCharacter->node->Position() + myCharacter->node->Rotation() * myAimWeapon->myWeaponPos);
