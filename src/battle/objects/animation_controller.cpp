@@ -25,12 +25,15 @@ void AnimationControllerBase::UpdateController(AnimationControllerBase& preAnima
   UpdateControllerImpl(preAnimationController);
 }
 
+// Switches off all that the animator knows besides the numbers.
 void AnimationControllerBase::ResetParameters() {
   if (!myAnimator) return;
   for (auto& [name, value] : Map(myAnimator->Parameters()))
     if (!myParamInt.contains(name) && !myParamFloat.contains(name)) myAnimator->SetParameter(name, 0);
 }
 
+// An effect gives the character a pose of its own until ResetAnimatorState: what is added to the names of animations,
+// and the number for the animator's parameter "weapon".
 void AnimationControllerBase::UpdateAnimatorState(const Text& postfix, int32_t index) {
   myAnimPostfix = postfix;
   myAnimIndex = index;
@@ -141,6 +144,7 @@ REGISTER_COMPONENT(AnimationController)
 
 void AnimationController::ResetAnimation() { SetParamBool("run", false); }
 
+// What goes over from the animator of the body that was shown before.
 void AnimationController::UpdateControllerImpl(AnimationControllerBase& preAnimationController) {
   if (preAnimationController.GetParamBool("float")) {
     SetParamBool("float", true);
@@ -197,11 +201,14 @@ void AnimationController::SetWeaponPostfix(const Text& postfix, int32_t index) {
   SetParamInteger("weapon", index);
 }
 
+// The animation as the present pose has it, such as "run_gun" for "run".
 Text AnimationController::AnimName(const Text& animName) const {
   return myWeaponPostfix.empty() ? animName : Text(animName + "_" + myWeaponPostfix);
 }
 
+// Where `dir2` points as seen from `dir1`: 0 ahead, 1 back, 2 right, 3 left.
 int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) const {
+  // Without a direction both arguments are 0. Adding 0 keeps the second one from being -0, which would mean "back".
   float yaw = std::atan2(dir1.z * dir2.x - dir1.x * dir2.z, dir1.x * dir2.x + dir1.z * dir2.z + 0.f);
   if (std::cos(yaw) >= C1) return 0;
   if (std::cos(yaw) <= C2) return 1;
@@ -209,10 +216,12 @@ int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) co
   return 3;
 }
 
+// Whether the character has an animation of its own for running backwards and sideways.
 bool AnimationController::RunInDir() const {
   return !myCharacter->myActionAgent->IsCurrentActionType(MyActionType::Ride);
 }
 
+// The animation for who walks one way and faces another. Who faces to the right of his way is seen to run to the left.
 void AnimationController::GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName,
                                          int32_t& turnParam) const {
   static constexpr const char* kRuns[] = {"run", "run_back", "run_left", "run_right"};
@@ -237,6 +246,7 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   if (weapon) weapon->OnRun(blockMove, runBlend);
 }
 
+// Lets who has run for a while run with the animation's full speed.
 Routine AnimationController::StartRunFast(float runBlend) {
   for (co_await NextFrame(); myCurRunBlend < 2; co_await NextFrame()) {
     float late = static_cast<float>(FrameTime::now - myStartRunTime) - myRunFastAfterTime;
@@ -258,6 +268,7 @@ void AnimationController::PlayAny(const List<Text>& animations, float transition
 
 void AnimationController::OnDamage() { PlayAny(myDamageAnimations, /*transitionDuration=*/0, myAdditionLayer); }
 
+// `dir` is the direction of the killing hit.
 void AnimationController::OnDie(const Vector3& dir, bool isExplosive) {
   SetParamBool("die", true);
   // in the order of what GetDir returns
@@ -288,6 +299,7 @@ void AnimationController::OnCatched(const Text& postfix) {
 void AnimationController::OnCatchedEnd() { SetParamBool("catched", false); }
 
 void AnimationController::OnCovered() {
+  // Nobody sees the character himself, but what covers him moves with his animation.
   if (myAnimator) myAnimator->culling = Animator::Culling::AlwaysAnimate;
   CrossFade("cover");
 }

@@ -53,11 +53,13 @@ void MyBody::FindMissingParts() {
     for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) SkinnedRenderers.push_back(renderer);
 }
 
+// Some bodies stay switched on while they are hidden, and only their renderers are switched.
 void MyBody::Switch(bool isOn) {
   if (!mySetRendererOnlyAtSwitch) return node->SetActive(isOn);
   for (auto& renderer : SkinnedRenderers) renderer->node->SetActive(isOn);
 }
 
+// The first body is shown unless the template names another one.
 void BodyAgent::Init() {
   for (auto& body : myBodys) {
     if (myPreBody.empty()) myPreBody = body->node->name;
@@ -65,6 +67,7 @@ void BodyAgent::Init() {
   }
 }
 
+// The body that is shown now.
 Weak<MyBody> BodyAgent::GetBody() const { return myTmpBody ? myTmpBody : GetBody(myPreBody); }
 
 Weak<MyBody> BodyAgent::GetBody(const Text& name) const {
@@ -85,17 +88,21 @@ void BodyAgent::HandOver(MyBody& from, MyBody& to) {
   to.node->SetLocalPosition(to.myOffset);
 }
 
+// Shows another one of the character's own bodies. His weapon goes with him, so `resetWeapon` has nothing to do.
 void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
   if (newBody == myPreBody || !myBodyDict.contains(newBody)) return;
-  auto old = GetBody(std::exchange(myPreBody, newBody)), body = GetBody(newBody);
+  auto old = GetBody(myPreBody), body = GetBody(newBody);
+  myPreBody = newBody;
   if (myTmpBody) return;  // The new body is shown when the temporary one goes.
   HandOver(*old, *body);
   FireBodyChanged(myCharacter.get(), body.get());
   old->Switch(false);
 }
 
+// Who comes back to life has his usual body.
 void BodyAgent::OnRelive() { SwitchBody("Body", /*resetWeapon=*/false); }
 
+// Shows another body until ResetBody.
 void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
   RemoveTmpBody();
   AddTmpBody(bodyPrefab);
@@ -140,6 +147,7 @@ static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
 
 void AttachAgent::Created() { Init(); }
 
+// Templates may list their bones. Otherwise they are all nodes below the model's root.
 void AttachAgent::Init() {
   if (myBoneNameList.IsAbsent()) return GenerateBoneMap();
   Utils::FillMapByList(myBoneNameList, myBoneList, myBoneMap);
@@ -151,6 +159,7 @@ void AttachAgent::GenerateBoneMap() {
   Utils::FillListByMapSort(myBoneMap, myBoneNameList, myBoneList);
 }
 
+// Scales a bone by one more factor. Gives the cookie by which RemoveBoneScale takes it back.
 int32_t AttachAgent::AddBoneScale(const Text& bone, float scale) {
   int32_t cookie = NewBoneScalerCookie();
   myBoneScale[bone][cookie] = scale;
@@ -164,6 +173,7 @@ void AttachAgent::RemoveBoneScale(const Text& bone, int32_t cookie) {
   CalcBoneScale(bone);
 }
 
+// A bone has the scale of its model times all factors that are in force.
 void AttachAgent::CalcBoneScale(const Text& bone) {
   auto& scaler = myBoneScaler[bone];
   if (!scaler && getBone(bone)) scaler = getBone(bone)->GetOrAdd<BoneScaler>();
@@ -237,6 +247,7 @@ class DynamicBoneAgent : public Component {
 };
 REGISTER_COMPONENT(DynamicBoneAgent)
 
+// Finds the swinging bones of the character or weapon to which the model belongs.
 void DynamicBoneAgent::Generate() {
   myDynamicBones.clear();
   Component* owner = node->GetAbove<MyCharacter>().get();
@@ -256,6 +267,7 @@ void DynamicBoneAgent::Started() {
   UpdateBones();
 }
 
+// The player's own character swings from the middle quality on, all others only at a high one.
 void DynamicBoneAgent::HandleOnQualityChanged() {
   auto level = SettingManager::QualityLevel();
   bool own = myCharacter && myCharacter == MeManager::MainCharacter();

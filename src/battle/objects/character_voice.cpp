@@ -32,9 +32,11 @@ const SoundAgent::Clips* SoundAgent::ClipsOf(CharacterSoundType type) const {
   return static_cast<size_t>(type) < std::size(clips) ? clips[static_cast<size_t>(type)] : nullptr;
 }
 
-// Held back while a stronger sound plays, or when the last one of the kind is too recent.
+// Plays one of the character's sounds of that type: the one with this index, or any if there is none such. It is held
+// back while a stronger sound plays, or when the last one of the type is too recent and `force` isn't set.
 void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority) {
   using enum CharacterSoundType;
+  // Now and then an attack is shouted like a kill, and most small skills are cast in silence.
   if (type == Attack && !myKillSounds.empty() && VoicesAreOn() && Chance(0.2f)) type = Kill;
   if ((type == MeSkillSmall || type == EnemySkillSmall) && Chance(0.7f)) return;
   if (!force && type == myPreSoundType && FrameTime::now - myPrePlayTime < myMinDuration) return;
@@ -74,6 +76,7 @@ bool MoveSoundAgent::IsMove(BaseAction& action) {
   return action.myType() == Move || action.myType() == NavMove || action.myType() == Roll;
 }
 
+// Whether the character may still chat while this goes on.
 bool MoveSoundAgent::IsIdle(BaseAction& action) {
   using enum MyActionType;
   static const List<MyActionType> calm = {ArmWeapon, SpareWeapon, SuperArmor, Invincible, Status, Turn};
@@ -97,7 +100,9 @@ void MoveSoundAgent::Started() {
 }
 
 void MoveSoundAgent::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
-  if (!action.IsEnd() && !IsIdle(action) && myNotIdleCount++ == 0) StopRoutines();
+  if (action.IsEnd() || IsIdle(action)) return;
+  if (myNotIdleCount == 0) StopRoutines();  // This ends DelayTalk.
+  ++myNotIdleCount;
 }
 
 void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
@@ -106,6 +111,7 @@ void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bo
   if (myNotIdleCount == 0) Run(DelayTalk());
 }
 
+// Waits some seconds, again and again, until the character walks and hasn't spoken lately. Then he says something.
 Routine MoveSoundAgent::DelayTalk() {
   do co_await Seconds(RandomUtils::Range(myMinTime, myMaxTime));
   while (!IsMoving() || FrameTime::now - myLastSpeekTime <= myMinInterval);

@@ -14,15 +14,18 @@
                     MyEntityTag>();
 #undef X
 
+// Takes the configuration of that class, unless the template has a record of its own for it.
 void MyEntityInfo::UseClassInfo(int32_t classId) {
   myClassId = classId;
   if (auto own = GetRecord(); own && own->ClassId == classId) return;
   SetRecord(Ref(const_cast<EntityInfo*>(GameEntityManager::GetEntityInfo(classId).get())));
+  // A record of another kind than the holder's reads as none.
   if (!GetRecord()) LogUtils::Error("{} can't hold the class {}", GetClass().name, classId);
 }
 
 MyEntityInfo::Shapes MyEntityInfo::GetPhyInfoDict() const { return ShapesWith({}); }
 
+// The object's shapes by name: its body, and those of `more` that the template has.
 MyEntityInfo::Shapes MyEntityInfo::ShapesWith(
     std::initializer_list<std::pair<const char*, Weak<MyPhyInfo>>> more) const {
   Shapes shapes = Empty;

@@ -101,6 +101,7 @@ void SweepRobotObject::DoStart() {
   Track = AnimationManager::GetAnimationData(mySweepRobotEntity()->SweepRobotInfo()->AnimationTrackName);
 }
 
+// The server starts a new run, from this second of the track on.
 void SweepRobotObject::RestartMove(int32_t relativeStartTime, float startAnimTime, float speed) {
   auto entity = mySweepRobotEntity();
   entity->RelativeStartTime = relativeStartTime;

@@ -71,6 +71,7 @@ void GameObjectManager::Destroyed() { Resign(); }
 
 // ---- templates
 
+// The template of a class. It is loaded once, also when that fails; none then.
 Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   if (auto* known = myObjectPrefabMap.Find(classID)) return known->get();
   auto info = GameEntityManager::GetEntityInfo(classID);
@@ -89,6 +90,7 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
 
 void GameObjectManager::RemovePrefab(int32_t classId) { myObjectPrefabMap.erase(classId); }
 
+// A copy of the template only to look at, which no entity has and nobody starts.
 Weak<Node> GameObjectManager::InstantiteModel(int32_t classId, const Vector3& pos, const Quaternion& rot) {
   auto shape = GetRawObject(classId);
   if (!shape) return {};
@@ -145,10 +147,14 @@ void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
     object->MyGameObject::DoRemove(/*immediate=*/true);
 }
 
+// The player's character has come near a thing that he may pick up, or has left it.
 void GameObjectManager::SetPickable(int32_t entityId, bool pickable) {
   auto character = MeManager::MainCharacter();
   if (!character) return;
   // The player's own character has no PickAgent yet if the server has told only after his appearance whose he is.
   if (!character->myPickAgent) character->myPickAgent = character->node->Add<PickAgent>();
-  pickable ? character->myPickAgent->AddPickable(entityId) : character->myPickAgent->RemovePickable(entityId);
+  if (pickable)
+    character->myPickAgent->AddPickable(entityId);
+  else
+    character->myPickAgent->RemovePickable(entityId);
 }

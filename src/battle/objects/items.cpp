@@ -17,7 +17,7 @@
 
 void Item::DoStart() {
   LooseObject::DoStart();
-  if (MeManager::Instance()->IsObserve) return SetVisible(true);
+  if (MeManager::Instance()->IsObserve) return SetVisible(true);  // A spectator sees them all.
   SetVisible(IsForPlayer());
   ListenToActions(myUseGlobalGrassIdleEffect);
   SetGrassIdle(true);
@@ -54,6 +54,7 @@ void Item::SetVisible(bool visible) {
 
 int32_t Item::GetAmount() const { return myItemEntity()->Amount; }
 
+// One use of the item is gone. When none is left the server removes it, so nobody is told of that here.
 void Item::UpdateAmount() {
   auto& amount = myItemEntity()->Amount;
   if (amount < 1) return;
@@ -62,7 +63,7 @@ void Item::UpdateAmount() {
 }
 
 void Item::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
-  if (action.myType() == MyActionType::Catched) SetVisible(true);
+  if (action.myType() == MyActionType::Catched) SetVisible(true);  // Whoever holds it can't hide it.
   LooseObject::MyActionAgent_OnActionStart(obj, action);
 }
 
@@ -75,6 +76,7 @@ void ItemAction::Touch(SceneObject& character) { UpdateAmount(); }
 void ItemPassiveBuff::Touch(SceneObject& character) { UpdateAmount(); }
 void ItemSourceSkill::Touch(SceneObject& character) { UpdateAmount(); }
 
+// Somebody has set off the item. If it was hidden from the player, he sees it now.
 void ItemSkill::Touch(SceneObject& character) {
   SetVisible(true);
   UpdateAmount();
@@ -95,6 +97,7 @@ void ItemBagPassive::DoOutBag(MyCharacter& character) {
   character.myCharacterEntity()->RemovePassiveProp(myEntity->Id);
 }
 
+// Gives the item the colour of the side that has made it.
 void ItemFactionColor::StartImpl() {
   auto item = myGameObject->myEntity.As<ItemEntity>();
   auto source = item->Game()->GetEntity(item->SourceInfo.Id).As<CharacterEntity>();
@@ -126,6 +129,7 @@ void Accessory::SetVisible(bool value) {
   FireVisibleUpdated();
 }
 
+// Some actions of the accessory show an effect as long as one of them runs.
 void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   int index = myActionTypes.IndexOf(action.myType());
   if (myEffects.HasIndex(index) && !myActionEffectDict[action.myType()])
@@ -153,6 +157,7 @@ void AccessoryC4::Destroyed() {
   myTrigger.End();
 }
 
+// The bomb has been planted, at this time of the match in ms.
 void AccessoryC4::Place(int32_t relativeTime) {
   Entity()->RelativePlaceTime = relativeTime;
   SetState(C4State::Start);

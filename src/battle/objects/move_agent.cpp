@@ -26,6 +26,8 @@ void MoveAgent::Destroyed() {
 
 float MoveAgent::GetSpeed() const { return Formula::Int2Float(myCharacter->myCharacterEntity()->GetSpeed()); }
 
+// The character goes on from the velocity that he has. The part of it along `dir` is his speed at the start, and the
+// rest carries him to the side for a while.
 void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, int64_t startTime, float turnSpeed) {
   Vector3 velocity = myMoving || mySliding ? CalcCurVector() : Vector3{};
   float along = Vector3::Dot(dir, velocity);
@@ -51,14 +53,14 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
   myStartNSpd = nSpd;
   myStartNDir = nDir;
   myMoveStartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(startTime);
-  myMoveAdditiveTime = -1;
+  myMoveAdditiveTime = -1;  // CalcMoveTime sets it with the first step.
   myPreferDir = dir;
   myPreferSpd = speed;
   myMoveDist = dist;
   if (CanTurn()) Turn(dir, turnSpeed);
   SetRunAnim(myPreferDir, myTurnDir, speed);
   TryFixPos(startPos);
-  myPreviousPos = {};
+  myWayDone = {};
 }
 
 // Seconds since the move's start, but at least one frame, so that the first step is seen at once.
@@ -96,20 +98,24 @@ bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
 
 void MoveAgent::EachFrame() {
   if (!myMoving && !mySliding) return;
-  Vector3 pos;
+  Vector3 way;
   float moved = 0;
-  bool finished = CalcPos(myMoveDist, pos, moved);
-  DoMove(pos - std::exchange(myPreviousPos, pos), /*onGround=*/true, /*allowSplit=*/true);
-  if (myMoving && myMoveDist - moved <= 0.01f) Stop(node->Position(), myCharacter == MeManager::MainMoveCharacter());
+  bool finished = CalcPos(myMoveDist, way, moved);
+  Vector3 step = way - myWayDone;
+  myWayDone = way;
+  DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
+  if (myMoving && myMoveDist - moved <= 0.01f)
+    Stop(node->Position(), /*allowSlide=*/myCharacter == MeManager::MainMoveCharacter());
   if (finished) mySliding = false;
 }
 
+// The character stops where he is, whatever `pos` says.
 void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
   if (!myMoving) return;
   myMoving = false;
   if (allowSlide) Slide();
   StopRunAnim();
-  if (CanTurn()) myRotateCoro.Stop();
+  if (CanTurn()) myRotateCoro.Stop();  // This ends the turn to the walk's direction, but no turn of its own.
   OnStop(myCharacter.get());
 }
 
@@ -119,6 +125,7 @@ void MoveAgent::Slide() {
   Slide(node->Position(), CalcCurVector(), mySlideDec);
 }
 
+// Slides on from `startPos` with the velocity `vec`, which `Dec` brings to rest.
 void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) {
   Stop(startPos, /*allowSlide=*/false);
   myDeceleration = Formula::Int2Float(Dec);
@@ -126,7 +133,7 @@ void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) 
   myStartNSpd = vec.Length();
   myStartNDir = vec.Normalized();
   myStartSpd = myPreferSpd = 0;
-  myPreferDir = myPreviousPos = {};
+  myPreferDir = myWayDone = {};
   TryFixPos(startPos);
   myMoveAdditiveTime = -1;
   myMoveStartTime = FrameTime::realNow;
@@ -198,10 +205,12 @@ static std::optional<Vector3> NearestGround(Vector3 to, const Weak<NavAgent>& ag
   return mesh ? mesh->Nearest(to, agent ? agent->areaMask : NavMesh::kAllAreas) : std::nullopt;
 }
 
+// Puts the character to the nearest ground on which he can stand.
 void MoveAgent::FixOnNav() {
   if (auto ground = NearestGround(node->Position(), myNavAgent)) myCharacter->SetPosition(*ground);
 }
 
+// If the move object has left the ground, this brings the model back to it, and the move object by being enabled again.
 void MoveAgent::TryFixOnNav() {
   if (!myNavAgent || !myNavAgent->IsActive() || myNavAgent->IsOnNavMesh()) return;
   myNavAgent->SetEnabled(false);
@@ -209,6 +218,7 @@ void MoveAgent::TryFixOnNav() {
   myNavAgent->SetEnabled(true);
 }
 
+// While this is off, moves go on in time but don't move the character: something else places him.
 void MoveAgent::SetMoveEnable(bool enable) {
   if (!node->IsActive()) return;
   myMoveEnable = enable;
@@ -219,6 +229,7 @@ void MoveAgent::SetMoveEnable(bool enable) {
   TryFixOnNav();
 }
 
+// Brings the move object to the nearest ground with the next frame.
 Routine MoveAgent::DelayReEnableNav() {
   co_await NextFrame();
   if (myNavAgent && myNavAgent->IsEnabled()) SetMoveStartPos(GetMoveCurrentPos());
@@ -227,8 +238,10 @@ Routine MoveAgent::DelayReEnableNav() {
 // ---- where it faces
 
 float MoveAgent::GetTurnSpeed() const { return static_cast<float>(myCharacter->GetBattleProp(PropType::TurnSpeed)); }
+// Who turns by 1000 degrees a second and more counts as turned at once.
 bool MoveAgent::IsImmediateTurn() const { return GetTurnSpeed() >= 1000; }
 
+// The rotation that goes with the player's commands. A quick turn counts as done.
 Quaternion MoveAgent::GetCharacterRotation() const {
   return myTurning && IsImmediateTurn() ? myTargetRotation : node->Rotation();
 }
@@ -285,10 +298,12 @@ void MoveAgent::SetRotation(const Quaternion& quat) {
   myCharacter->SetRotation(quat);
 }
 
+// After a turn of its own a walking character faces his way again. One who stands stays as he is.
 void MoveAgent::ResetRotation() {
   if (myMoving && CanTurn()) Turn(myPreferDir, /*turnSpeed=*/-1);
 }
 
+// Rotates the character by `angle` degrees. With an angle of 0 or less he goes round until he is stopped.
 void MoveAgent::Rotate(float angle, float turnSpeed, RotateDirection direction) {
   StopTurn();
   Run(myRotateCoro, DoRotate(angle, turnSpeed > 0 ? turnSpeed : GetTurnSpeed(), direction));
@@ -304,8 +319,11 @@ Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direct
   myTurning = false;
 }
 
+// Rotates the character on by the time since the last call. True once he has turned by `angle`, which he never has if
+// that is 0 or less.
 bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
-  auto passed = static_cast<float>(FrameTime::now - std::exchange(myLastTime, FrameTime::now));
+  double lastTime = std::exchange(myLastTime, FrameTime::now);
+  auto passed = static_cast<float>(FrameTime::now - lastTime);
   myLastAngle += static_cast<float>(direction) * passed * myCurRotateSpd;
   bool reached = angle > 0 && angle <= std::abs(myLastAngle);
   float turned = reached ? std::copysign(angle, myLastAngle) : myLastAngle;
@@ -314,7 +332,7 @@ bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
 }
 
 void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection direction) {
-  UpdateRotate(angle, direction);
+  UpdateRotate(angle, direction);  // The time until now still counts with the old speed.
   myCurRotateSpd = turnSpeed;
 }
 
@@ -336,6 +354,7 @@ void MoveAgent::ShowRun(const Vector3& moveDir, const Vector3& faceDir, float sp
   myPreRunAnimSpd = spd;
 }
 
+// Lets the run that is seen go over from one speed to another within `time` seconds.
 Routine MoveAgent::DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd, float spd, float time) {
   myTargetRunAnimSpd = spd;
   for (float elapsed = 0; elapsed < time; co_await NextFrame()) {
@@ -348,6 +367,7 @@ Routine MoveAgent::DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd
 
 void MoveAgent::ForceSetRunAnim(const Vector3& dir) { ShowRun(dir, dir, GetSpeed()); }
 
+// Shows the character standing.
 void MoveAgent::StopRunAnim() {
   myRunAnimCoro.Stop();
   myPreRunAnimSpd = myTargetRunAnimSpd = 0;
@@ -355,6 +375,7 @@ void MoveAgent::StopRunAnim() {
   OnStopRunAnim();
 }
 
+// Shows the run again after an effect has shown something else.
 void MoveAgent::RestoreMove() {
   if (myMoving) SetRunAnim(myPreferDir, myTurnDir, myPreferSpd);
 }

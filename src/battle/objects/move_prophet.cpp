@@ -46,12 +46,15 @@ void MoveProphet::EachFrame() {
   if (myMoveDist <= 0.01f) Stop();
 }
 
+// Moves the ghost by `dir`. On the ground it then goes down again, as it may have come over an edge.
 void MoveProphet::DoMove(Vector3 dir, bool onGround) {
   if (onGround) dir.y = 0;
   myCharacterController->Move(dir);
   if (onGround && !myCharacterController->IsGrounded()) myCharacterController->Move({0, -dir.Length(), 0});
 }
 
+// The ghost waits beside its character while an action forbids him to walk. One that only ends his walk ends that of
+// the ghost.
 void MoveProphet::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   if (ForbidsMoves(action)) {
     myRestrictingActions.Add(action.myCookie());

@@ -10,6 +10,7 @@
 
 // ---- patrols
 
+// When the present run began on the server, by the frame clock.
 double PatrolSkillObject::ServerStartTime() const {
   return FrameTime::now - TimeManager::CalcTimeElapsed(myPatrolEntity()->StartTime());
 }
@@ -31,11 +32,14 @@ void PatrolSkillObject::EachFrame() {
   double total = myTrack->GetTotalTime();
   double timeOnTrack =
       entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
+  // A patrol of that type goes back on every second round.
   bool turned = info->LoopType == PartolType::Pingpong && std::fmod(timeOnTrack / total, 2) >= 1;
   double time = std::fmod(timeOnTrack, total);
-  PlaceOnTrack(*myTrack, entity->StartForward == turned ? total - time : time);
+  bool forward = entity->StartForward != turned;
+  PlaceOnTrack(*myTrack, forward ? time : total - time);
 }
 
+// The server starts a new run: from which point of the track, which way, and whether it rushes at somebody.
 void PatrolSkillObject::Move(int32_t relativeStartTime, float trackTime, bool forward, bool rush) {
   auto entity = myPatrolEntity();
   entity->Die = entity->Paused = false;
@@ -45,7 +49,10 @@ void PatrolSkillObject::Move(int32_t relativeStartTime, float trackTime, bool fo
   entity->Rush = rush;
   myStartTime = ServerStartTime();
   for (auto* effect : {&myDieTrigger, &myMoveTrigger, &myRushTrigger}) effect->End();
-  (rush ? myRushTrigger : myMoveTrigger) = PlayOnSelf(rush ? myRushTriggerPrefab : myMoveTriggerPrefab);
+  if (rush)
+    myRushTrigger = PlayOnSelf(myRushTriggerPrefab);
+  else
+    myMoveTrigger = PlayOnSelf(myMoveTriggerPrefab);
 }
 
 void PatrolSkillObject::Stop() {
@@ -73,6 +80,7 @@ void BallObject::DoStart() {
   if (entity->Moving) StartRoll(entity->Dir, entity->StartPos, entity->RelativeStartTime, entity->Length);
 }
 
+// The ball's track tells where it rolls. So only the start time counts.
 void BallObject::StartRoll(const Vector3& dir, const Vector3& startPos, int32_t relativeStartTime, float length) {
   if (myTrack) Run(myRoll, Roll(myEntity->Game()->ToAbsoluteTime(relativeStartTime)));
 }
@@ -103,6 +111,7 @@ void Bubble::DoFloatAnimation() {
 }
 
 void Bubble::DoRemove(bool immediate) {
+  // What falls off the map vanishes without an effect.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall)) PlayOnSelf(DestroyEffectPrefab);
   myActionAgent->OnRemove();
   ActionObject::DoRemove(immediate);
@@ -133,6 +142,7 @@ void ArrowObj::DoStart() {
   myActionAgent->OnActionStart.Add(this, &ArrowObj::MyActionAgent_OnActionStart);
 }
 
+// An arrow that sticks in somebody no longer draws a trail.
 void ArrowObj::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   if (myTrail && action.myType() == MyActionType::ItemHook) myTrail->SetActive(false);
 }

@@ -51,6 +51,7 @@ void MyCharacter::FindMissingParts() {
 void MyCharacter::DoStart() {
   ActionObject::DoStart();
   myBodyAgent->Init();
+  // Only the player's own character picks things up, in matches with a bag.
   auto game = MeManager::MainGame();
   if (game && game->Info()->HasBag && myEntity == MeManager::MainCharacterEntity()) {
     if (!myPickAgent) myPickAgent = node->Add<PickAgent>();
@@ -95,6 +96,7 @@ void MyCharacter::ClearListener() {
 
 const CharacterInfo& MyCharacter::Info() const { return *myCharacterInfo->myInfo; }
 
+// The great skill can be used again. As anger pays for it, that is filled up.
 void MyCharacter::FireSkillReady() {
   myCharacterEntity()->SetAnger(GetBattleProp(PropType::MaxAnger));
   OnSkillReady();
@@ -140,6 +142,7 @@ void MyCharacter::DoSetPosition(const Vector3& pos) {
                   now.z);
 }
 
+// Puts the character there, together with the move object that walks for him (MoveAgent).
 void MyCharacter::SetPosition(const Vector3& pos) {
   bool enabled = myMoveAgent->GetMoveEnable();
   if (enabled) myMoveAgent->SetMoveEnable(false);
@@ -159,6 +162,7 @@ void MyCharacter::SetHeadScale(float scale) {
   if (myHeadScaler) myHeadScaler->myScale = scale;
 }
 
+// The character grows or shrinks smoothly to the size that his properties say.
 void MyCharacter::EachFrame() {
   float scale = node->LocalScale().x;
   if (std::abs(scale - myTargetScale) < 0.001f) return;
@@ -167,16 +171,19 @@ void MyCharacter::EachFrame() {
 
 // ---- being seen
 
+// Sets or takes away one reason to hide the character. He is seen while there is none.
 void MyCharacter::SetVisible(bool value, int32_t flag) {
   if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
   FireVisibleUpdated();
   UpdateVisible();
 }
 
+// The same for his model alone: what follows OnVisibleUpdated, such as his weapon, stays in sight.
 void MyCharacter::SetSelfVisible(bool value, int32_t flag) {
   if (VisibleFlag::SetShown(mySelfVisible, value, flag)) UpdateVisible();
 }
 
+// The same for the round shadow at his feet.
 void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
   if (myCircleNode && VisibleFlag::SetShown(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
 }
@@ -187,6 +194,7 @@ void MyCharacter::UpdateVisible() {
   SetCircleNodeVisible(shown, CircleNodeVisibleFlag::VISIBLE);
 }
 
+// Hides the bars above the character, or takes that back. `cookie` is whoever asks.
 void MyCharacter::HideAttachUI(const void* cookie, bool hide) {
   myHideAttachUISet.Remove(cookie);
   if (hide) myHideAttachUISet.push_back(cookie);
@@ -194,6 +202,7 @@ void MyCharacter::HideAttachUI(const void* cookie, bool hide) {
   if (myHideAttachUISet.Count() == (hide ? 1 : 0)) OnHideAttachUI(hide);
 }
 
+// Starts the effect that a weapon has on its owner as long as he holds it.
 void MyCharacter::DoPickWeaponTrigger() {
   EndPickWeaponTrigger();
   if (auto weapon = myEquipAgent->myWeapon)
@@ -216,11 +225,13 @@ void MyCharacter::DoCd(int32_t skillId) {
   FireCd(skillId, cd);
 }
 
+// Seconds until the skill can be used again.
 float MyCharacter::GetCdRemain(int32_t skillId) const {
-  if (myCharacterEntity()->LastSkillTimeDict.Get(skillId) < 1) return 0;
+  if (myCharacterEntity()->LastSkillTimeDict.Get(skillId) < 1) return 0;  // never used
   return std::max(0.f, CoolDown(*this, skillId) - TimeManager::CalcTimeElapsed(GetLastSkillTime(skillId)));
 }
 
+// In ms by the servers' clock; 0 for never.
 int64_t MyCharacter::GetLastSkillTime(int32_t skillId) const {
   auto* time = myCharacterEntity()->LastSkillTimeDict.Find(skillId);
   return time ? myEntity->Game()->ToAbsoluteTime(*time) : 0;
@@ -228,6 +239,7 @@ int64_t MyCharacter::GetLastSkillTime(int32_t skillId) const {
 
 // ---- what it may do
 
+// Class id of the skill in this slot; -1 for none. A running action may have put another one there.
 int32_t MyCharacter::GetSkill(int32_t index) const {
   for (auto* action : myActionAgent->GetActions<ICharacterSkillAction>())
     if (int32_t skill = action->GetSkill(index); skill != -1) return skill;
@@ -239,10 +251,12 @@ bool MyCharacter::CanDoSkill(int32_t skillId) const {
   auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
   if (!skill) return true;
   if (skill->CostEnegy > 0 && myCharacterEntity()->GetEnegy() < skill->CostEnegy) return false;
+  // A skill that is cast as its button goes down may run already, and doesn't stand in its own way.
   if (skill->IsSkillDown && myActionAgent->IsCurrentActionType(skill->ActionType)) return true;
   return myActionAgent->CanDoAction(skill->ActionType);
 }
 
+// He throws his weapon. Without one, he throws the character whom he holds.
 bool MyCharacter::CanDoThrow() const {
   if (auto weapon = myEquipAgent->myWeapon)
     return myActionAgent->CanDoAction(MyActionType::Throw) &&
@@ -253,6 +267,7 @@ bool MyCharacter::CanDoThrow() const {
   return caught && caught->myActionAgent->CanDoAction(MyActionType::KnockFly);
 }
 
+// Whether a running skill keeps him from turning.
 bool MyCharacter::HasFixedRotation() const {
   return std::ranges::any_of(myActionAgent->GetActions<SkillAction>(), [](SkillAction* action) {
     return action->mySkillScenario && action->mySkillScenario->mySkillEntity()->FixRot;
@@ -264,6 +279,7 @@ bool MyCharacter::CanTurn() const {
   return !myActionAgent->IsCurrentMove() || CanMultiJoystick();
 }
 
+// Whether he can face another way than the one that he walks.
 bool MyCharacter::CanMultiJoystick() const {
   auto weapon = myEquipAgent->myWeapon;
   if (weapon && !weapon->myMultiJoystick && !myActionAgent->IsCurrentActionType(MyActionType::HideWeapon)) return false;

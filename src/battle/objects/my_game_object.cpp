@@ -37,6 +37,7 @@ static Component* FindBelow(const Node& node, const ClassInfo& kind) {
   return nullptr;
 }
 
+// What a member of an object refers to if its template doesn't say so: a component by its class, a node by its name.
 // A list of renderers is filled with all of them. For a single renderer the template must say which one it means.
 static Object* FindFor(const Member& member, const Node& node) {
   if (auto* kind = member.type->declaredClass)
@@ -44,6 +45,7 @@ static Object* FindFor(const Member& member, const Node& node) {
   return node.Find(member.name.substr(member.name.starts_with("my") ? 2 : 0)).get();
 }
 
+// Sets the references that the object's template leaves empty.
 void MyGameObject::FindMissingParts() {
   myComplete = true;
   for (auto& member : GetClass().Members()) {
@@ -98,6 +100,7 @@ void MyGameObject::SetPosition(const Vector3& pos) {
 }
 
 void MyGameObject::SetRotation(const Quaternion& rot) {
+  // A rotation that the server hasn't set holds only zeros.
   if (MathUtils::IsValid(rot)) node->SetRotation(rot == Quaternion() ? Quaternion::Identity() : rot);
 }
 
@@ -114,6 +117,7 @@ void MyGameObject::ShowRenderers(bool shown) {
     if (renderer) renderer->SetEnabled(shown);
 }
 
+// Puts the object to where a recorded movement is after `time` seconds.
 void MyGameObject::PlaceOnTrack(const AnimationData& track, double time) {
   if (!std::isfinite(time)) return;
   Pose pose = track.Sample(static_cast<float>(time));
@@ -121,6 +125,7 @@ void MyGameObject::PlaceOnTrack(const AnimationData& track, double time) {
   node->SetRotation(pose.rot);
 }
 
+// Nobody can walk on that area of the navigation mesh while it is closed.
 void MyGameObject::SetNavAreaClosed(int32_t area, bool closed) {
   auto game = myEntity->Game();
   uint32_t bit = 1u << (area & 31);
@@ -155,13 +160,19 @@ void LooseObject::ListenToActions(bool listen) {
 void LooseObject::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) { SetGrassIdle(false); }
 void LooseObject::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) { SetGrassIdle(true); }
 
+// `idle`: the object lies about. If that is in grass, the manager lets it play an effect, as it would be overlooked.
 void LooseObject::SetGrassIdle(bool idle) {
   auto grass = GridTerrainGrassManager::Instance();
-  if (grass) idle ? grass->RegisterGrassIdle(this) : grass->UnregisterGrassIdle(this);
+  if (!grass) return;
+  if (idle)
+    grass->RegisterGrassIdle(this);
+  else
+    grass->UnregisterGrassIdle(this);
 }
 
 void LooseObject::RemoveGrassIdleEffect() { myGrassIdleEffectIns.End(); }
 
+// Calls StartImpl once the object has its entity.
 void MyGameObjectComponent::Started() {
   if (!myGameObject) myGameObject = node->GetAbove<MyGameObject>();
   if (myGameObject->HasStart()) return StartImpl();

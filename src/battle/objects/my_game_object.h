@@ -25,7 +25,9 @@ struct VisibleFlag {
   static constexpr int32_t Of(VisibleFlagType reason) { return 1 << (static_cast<int32_t>(reason) & 31); }
   // Clears or sets the flag in a mask, and tells whether that shows or hides its owner.
   static bool SetShown(int32_t& mask, bool shown, int32_t flag) {
-    return (std::exchange(mask, shown ? mask & ~flag : mask | flag) == 0) != (mask == 0);
+    bool wasShown = mask == 0;
+    mask = shown ? mask & ~flag : mask | flag;
+    return wasShown != (mask == 0);
   }
 };
 struct CircleNodeVisibleFlag {

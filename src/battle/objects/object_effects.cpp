@@ -40,6 +40,7 @@ void AnimationEffect::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, b
     myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);
 }
 
+// The animations of running call this whenever a foot comes down.
 void AnimationEffect::OnStep() {
   if (myCharacter && myCharacter->myMoveAgent->myMoving)
     TriggerManager::ExecuteTrigger(myStepTriggerPrefab, myCharacter->node);
@@ -83,6 +84,7 @@ void AttachEffect::Attach() {
   }
 }
 
+// Removes the effects from their bones, where they are found by name.
 void AttachEffect::Delete() {
   myEffects.clear();
   Ptr<AttachAgent> bones = node->Get<AttachAgent>();
@@ -93,6 +95,7 @@ void AttachEffect::Delete() {
 
 // ---- the mark of a side
 
+// Whether this action hides the mark.
 bool FactionEffect::ExistAnyAction(BaseAction& action) {
   using enum MyActionType;
   static const List<MyActionType> hiding = {FlyAimSkill, Die,  Catched,         Covered,       AppearAnimation, Disable,

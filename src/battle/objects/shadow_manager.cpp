@@ -68,22 +68,28 @@ void GameObjectShaodwManager::HandleRendererUpdated(Weapon* weapon, const Render
 
 void GameObjectShaodwManager::HandleShadowLevelChanged() {
   auto level = SettingManager::ShadowLevel();
+  // At the level Low no shadows are drawn at all, so it doesn't matter who casts any.
   if (level == ShadowLevelEnum::Low || myShadowLevel == level) return;
   myShadowLevel = level;
   for (auto& object : GameObjectManager::Instance()->ObjectList()) Update(*object);
 }
 
+// Notes which renderers of the object cast shadows by its template, before anything is changed there.
 void GameObjectShaodwManager::AddDefShadowMode(MyGameObject& object) {
   auto& modes = myDefShadowMode[LookOf(object)];
   if (modes.empty())
     for (auto& renderer : object.myRenderers) modes.push_back(!renderer || renderer->castShadows);
 }
 
+// Lets the object cast its shadows, or none, as the present level wants it.
 void GameObjectShaodwManager::Update(MyGameObject& object) {
   auto* weapon = dynamic_cast<Weapon*>(&object);
   bool casts =
       myShadowLevel == ShadowLevelEnum::High || dynamic_cast<MyCharacter*>(&object) || (weapon && weapon->myOwner);
-  casts ? ResetShadow(object, object.myRenderers) : CloseShadow(object);
+  if (casts)
+    ResetShadow(object, object.myRenderers);
+  else
+    CloseShadow(object);
 }
 
 void GameObjectShaodwManager::ResetShadow(MyGameObject& object, const Renderers& renderers) {

@@ -17,7 +17,7 @@
     RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
                     WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>();
 
-// Calls the handler at once if the player has a character, otherwise whenever he gets another one.
+// Tells the stand which character the player has: at once if he has one, otherwise whenever he gets one.
 template <class Stand>
 static void AwaitCharacter(Stand* stand) {
   if (auto character = MeManager::MainCharacter()) return stand->HandleOnCharacterUpdated({}, character);
@@ -46,6 +46,7 @@ void AutoStore::Destroyed() {
 
 int32_t AutoStore::Faction() const { return myStoreInfo->myInfo->Faction; }
 
+// Follows the money of the player's character, and shows by its colour whose store this is.
 void AutoStore::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const Weak<MyCharacter>& postChar) {
   if (preChar) preChar->myCharacterEntity()->OnMoneyUpdated.RemoveAll(this);
   auto character = MeManager::MainCharacterEntity();
@@ -58,6 +59,7 @@ void AutoStore::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const
 
 void AutoStore::HandleOnMoneyUpdated(CharacterEntity& entity) { UpdateCanBuy(); }
 
+// Nothing while the store has no goods.
 std::optional<int32_t> AutoStore::Price() const {
   auto store = myStoreEntity();
   if (!store) return {};
@@ -79,7 +81,10 @@ void AutoStore::UpdateCanBuy() {
 void AutoStore::ShowGoods() {
   auto store = myStoreEntity();
   auto price = Price();
-  price ? PutGoods(store->StoreInfo()->EntityIdList[store->GoodsIndex]) : RemoveGoods();
+  if (price)
+    PutGoods(store->StoreInfo()->EntityIdList[store->GoodsIndex]);
+  else
+    RemoveGoods();
   if (myText) myText->Set(price ? std::to_string(*price) : "");
   UpdateCanBuy();
 }
@@ -100,12 +105,14 @@ void AutoStore::RemoveGoods() {
   if (myGo) std::exchange(myGo, nullptr)->Destroy();
 }
 
+// The ring around the stand fills within that time.
 void AutoStore::StartProgress(float seconds) {
   if (seconds <= 0 || !myUVAnimation) return;
   myUVAnimation->mySpeed = {1 / seconds, 1 / seconds};
   myUVAnimation->Reset();
 }
 
+// Somebody has bought what was shown. The next goods come after a while.
 void AutoStore::Buy(MyCharacter* character, int32_t goodsId) {
   RemoveGoods();
   StartProgress(myStoreEntity()->AutoStoreInfo()->DeliveryInterval);
@@ -129,6 +136,7 @@ void ManualStore::DoStart() {
     myRenderer->materials = faction == MeManager::Faction() ? myFriendMats : myEnermyMats;
 }
 
+// A character has come in. The store's keeper turns to him, and sometimes says something.
 void ManualStore::EnterStore() {
   auto character = MeManager::MainCharacter();
   if (myFollowRot && character && !MeManager::Instance()->IsObserve && !myFollow.IsRunning())
@@ -176,11 +184,13 @@ void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
   myUVAnimation->myOffset = {done, done};
 }
 
+// The weapon has been taken, and the ring begins to fill for the next one.
 void SpawnStand::StartWait() {
   if (myEffect) std::exchange(myEffect, nullptr)->Destroy();
   if (myUVAnimation) myUVAnimation->Reset();
 }
 
+// The weapon is there. An effect marks the stand until it is taken.
 void SpawnStand::Spawn() {
   if (!myEffect && myEffectPrefab) myEffect = myEffectPrefab->Copy(node);
 }

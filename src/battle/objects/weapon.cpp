@@ -49,6 +49,7 @@ void Weapon::DoStart() {
   auto entity = myWeaponEntity();
   // Some weapons close a navigation area until somebody takes them.
   if (entity->NavMask != -1) SetNavAreaClosed(entity->NavMask, /*closed=*/true);
+  // The record may name a skin already, but the model that has just been made still shows the weapon's own look.
   int32_t own = entity->_ClassID, skin = std::exchange(entity->WeaponSkinId, own);
   mySkinDict[own] = {myDefaultSkinObjs, myRenderers, myAnimator, {}};
   if (skin > 0 && skin != own) ChangeSkin(own, skin);
@@ -56,6 +57,7 @@ void Weapon::DoStart() {
 
 void Weapon::DoRemove(bool immediate) {
   myRemoved = true;
+  // A weapon that falls off the map vanishes without an effect.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall) && myDestroyDelay > 0) PlayDestroyEffects();
   ListenToActions(false);
   myGlobalIdleEffectIns.End();
@@ -91,6 +93,7 @@ void Weapon::SetOwner(Weak<MyCharacter> owner) {
   OnOwnerUpdated(this, previous.get(), owner.get());
 }
 
+// The weapon takes the skin that the new owner's player has chosen for it, and keeps it when it is dropped.
 void Weapon::Weapon_OnOwnerUpdated(Weapon* weapon, MyCharacter* preOwner, MyCharacter* owner) {
   if (myChangeSkinEffect) std::exchange(myChangeSkinEffect, nullptr)->Destroy();
   auto character = owner ? owner->myCharacterEntity() : nullptr;
@@ -135,6 +138,7 @@ void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   OnRendererUpdated(this, previous);
 }
 
+// The effect that the weapon's skin adds to its blows; 0: none.
 int32_t Weapon::GetWeaponSkinEffectTrigger() const {
   auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(CurrentSkinId());
   return skin ? skin->SkinTriggerId : 0;
@@ -180,6 +184,7 @@ Routine Weapon::DelayUpdateGameObjectScale() {
 
 void Weapon::SetGameObjectScale(float scale) {
   if (!node->Parent() || !myOwner) return node->SetLocalScale(scale);
+  // The owner's own scale works on what hangs on him, so it is taken out.
   float share = scale / std::max(myOwner->GetScale(), 0.0001f);
   node->SetLocalScale(share);
   node->SetLocalPosition(myPickPosition * share);
@@ -199,10 +204,12 @@ PropMap Weapon::OwnerProps() const {
 
 // ---- its place
 
+// Where the weapon lies when it is dropped at `pos`: on the ground, as far beside or above it as its kind says.
 Vector3 Weapon::ToGround(const Vector3& pos, const Quaternion& rot) const {
   return Utils::ToGround(pos) + rot * myWeaponEntity()->WeaponInfo()->GroundOffset * GetScale();
 }
 
+// Lays the weapon down.
 void Weapon::Drop(const Vector3& pos, const Quaternion& rot) {
   auto info = myWeaponEntity()->WeaponInfo();
   auto lying = Quaternion::Euler(info->GroundRotation);
@@ -211,6 +218,7 @@ void Weapon::Drop(const Vector3& pos, const Quaternion& rot) {
   myPickTrigger.End();
 }
 
+// Takes that much of the weapon's durability. The server tells when it breaks.
 void Weapon::Break(int32_t value) {
   auto& quality = myWeaponEntity()->Quality;
   quality = ClampTo<int32_t>(int64_t{quality} - value);
@@ -220,6 +228,7 @@ void Weapon::Break(int32_t value) {
 Vector3 Weapon::GetServerPos() const { return (myOwner ? myOwner->node : node)->Position(); }
 Quaternion Weapon::GetServerRot() const { return (myOwner ? myOwner->node : node)->Rotation(); }
 
+// Where the part is that some weapons can send out: on its way, or in its place on the weapon.
 Vector3 Weapon::GetPartPos() const {
   if (auto action = myActionAgent->GetAction<IWeaponPartPosAction>()) return action->GetPartPos();
   return GetServerPos() + GetServerRot() * myWeaponEntity()->WeaponInfo()->PartOffset * node->Scale().x;
@@ -230,12 +239,14 @@ Quaternion Weapon::GetPartRot() const {
   return GetServerRot() * Quaternion::Euler(myWeaponEntity()->WeaponInfo()->PartRot);
 }
 
+// Puts the flying part back into its place on the weapon.
 void Weapon::ResetFlyPart() {
   if (!myFlyPart) return;
   Place(*myFlyPart, myFlyPartSlot.get(), myFlyPartPos, myFlyPartRot);
   myFlyPart->SetLocalScale(1);
 }
 
+// Some weapons close an area of the navigation mesh while they lie there. This opens it again.
 void Weapon::ResetNavMask() {
   if (int32_t area = myWeaponEntity()->NavMask; area != -1) SetNavAreaClosed(area, /*closed=*/false);
 }
@@ -252,6 +263,8 @@ void Weapon::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBre
   DoIdleEffect();
 }
 
+// Marks a weapon that lies about by two effects, the common one and its own. The common one goes on while a stream
+// carries the weapon.
 void Weapon::DoIdleEffect() {
   bool idle = myActionAgent->IsCurrentIdle();
   if (myRemoved || myGrassIdleEffectIns || !(idle || myActionAgent->IsCurrentActionType(MyActionType::Drifting)))
@@ -261,12 +274,14 @@ void Weapon::DoIdleEffect() {
   if (idle && !myIdleEffectIns) myIdleEffectIns = PlayOnSelf(myIdleEffect);
 }
 
+// Ends those effects as far as the weapon's actions don't allow them any more.
 void Weapon::RemoveIdleEffect() {
   if (myActionAgent->IsCurrentIdle()) return;
   if (!myActionAgent->IsCurrentActionType(MyActionType::Drifting)) myGlobalIdleEffectIns.End();
   myIdleEffectIns.End();
 }
 
+// In grass the weapon would be overlooked, so another effect takes the place of those that mark it elsewhere.
 void Weapon::DoGrassIdleEffect() {
   if (myRemoved || myGrassIdleEffectIns || !myActionAgent->IsCurrentIdle()) return;
   if (myUseGlobalGrassEffect)
@@ -292,13 +307,17 @@ void Weapon::AnimatorSetBool(const Text& param, bool value) {
   if (myAnimator) myAnimator->SetParameter(param, value);
 }
 
+// Changes to a state of the weapon's animator, or to its variant for the weapon's condition. A weapon's animation
+// always starts from its beginning, so `fastForwardTime` has no effect.
 void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastForwardTime) {
   Text postfix = GetAnimationPostfix(), state = postfix.empty() ? anim : Text(anim + "_" + postfix);
   if (myAnimator && myAnimator->HasState(state)) myAnimator->CrossFade(state, transitionDuration);
 }
 
+// The owner runs, and the weapon's own animation with him. `blockMove`: something else is animated instead just now.
 void Weapon::OnRun(bool blockMove, float runBlend) {
   bool wasBlocked = std::exchange(myPreBlockMove, blockMove);
+  // A run that is shown already isn't started again.
   if (!myRunAnim || !myAnimator || (!wasBlocked && myAnimator->GetParameter("run") != 0)) return;
   myAnimator->SetParameter("run", 1);
   myAnimator->SetParameter("run_blend", runBlend);
@@ -351,6 +370,7 @@ int32_t Weapon::GetAttackSkill() const {
   return skill > 0 && CanDoSkill() ? skill : myWeaponEntity()->GetThrowSkillId();
 }
 
+// Whether the weapon attacks from the moment when its button is pressed, and not only when it is let go.
 bool Weapon::IsContinuedCast() const {
   auto skill = GameEntityManager::GetInfo<SkillInfo>(GetAttackSkill());
   return skill && skill->IsSkillDown;
@@ -371,6 +391,7 @@ float Weapon::GetCD() const {
   return skill ? skill->Cd : 0;
 }
 
+// Starts a cool-down of so many seconds, which the properties of owner and kits may shorten.
 void Weapon::DoCd(float cd) {
   if (cd < 0) cd = Weapon::GetCD();  // the usual one
   if (cd == 0) return;

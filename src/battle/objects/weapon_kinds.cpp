@@ -20,6 +20,7 @@
                     WeaponLink, WeaponAim, WeaponBulletObject, WeaponBreakable, WeaponCover, WeaponShield,
                     WeaponBall>();
 
+// The server has told the weapon's energy. From now on its growth is reckoned from there.
 void WeaponCharge::UpdateEnegy(int32_t enegy) {
   auto entity = myWeaponChargeEntity();
   entity->Enegy = enegy;
@@ -27,6 +28,7 @@ void WeaponCharge::UpdateEnegy(int32_t enegy) {
   OnEnegyUpdate(this);
 }
 
+// A weapon without enough energy for its skill counts as cooling down.
 bool WeaponCharge::IsInCd() const {
   return Weapon::IsInCd() || myWeaponChargeEntity()->CalcEnegy() < myChargeInfo->myInfo->SkillEnegy;
 }
@@ -35,6 +37,7 @@ void WeaponSyringe::Reset() { AnimatorSetBool("full", false); }
 
 // ---- that catch
 
+// A character in the net is thrown out by the next attack.
 int32_t WeaponCatch::GetAttackSkill() const {
   return myCatchCharacter ? myWeaponInfo->myInfo->ThrowSkillId : Weapon::GetAttackSkill();
 }
@@ -55,7 +58,10 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
   auto* catching = action.As<WeaponCatchAction>();
   if (!catching) return;
   int32_t id = catching->myCatchEntity->CatchedEntityId;
-  if (myCatchCharacter && myCatchCharacter->myEntity->Id == id) return void(myCatchCharacter = nullptr);
+  if (myCatchCharacter && myCatchCharacter->myEntity->Id == id) {
+    myCatchCharacter = nullptr;
+    return;
+  }
   auto slot = std::ranges::find_if(myCatchWeaponList, [&](auto& held) { return held && held->myEntity->Id == id; });
   // The caught weapon may have left the match already.
   if (slot == myCatchWeaponList.end()) slot = std::ranges::find_if(myCatchWeaponList, [](auto& held) { return !held; });
@@ -87,6 +93,7 @@ int32_t WeaponWithBullet::GetBullet() const {
   auto skill = mySkillAction ? mySkillAction->mySkillInfo : nullptr;
   float speed = skill ? Formula::SKILL_SPEED(props, skill->SkillType) : 1;
   if (Formula::MAX_BULLET(info->Bullet, props) < 1 || speed <= 0) return entity->Bullet;
+  // Seconds since the first bullet; below 0 before it.
   float firing = speed * TimeManager::CalcTimeElapsed(myStartShootingTime) - info->BulletCostDelay / speed;
   if (firing < 0) return myStartBullet;
   int32_t fired = ClampTo<int32_t>(static_cast<float>(info->BulletCostSpeed) * firing + 1);
@@ -98,12 +105,14 @@ static int32_t BulletsOf(int32_t magazine, int32_t fill) {
   return ClampTo<int32_t>(int64_t{magazine} * fill / Formula::FLOAT_SCALE);
 }
 
+// How many bullets are left in the magazine.
 int32_t WeaponWithBullet::GetBulletCount() const {
   return BulletsOf(Formula::MAX_BULLET(myWeaponWithBulletEntity()->BulletInfo()->Bullet, OwnerProps()), GetBullet());
 }
 
 int32_t WeaponWithBullet::GetClip() const { return myWeaponWithBulletEntity()->Clip; }
 
+// From now on GetBullet reckons the bullets that leave.
 void WeaponWithBullet::StartShoot() {
   myStartBullet = GetBullet();
   myStartShootingTime = TimeManager::GetTime();
@@ -124,12 +133,14 @@ void WeaponWithBullet::OnSkillEnd(SkillAction& action, bool isBreak) {
   mySkillAction = nullptr;
 }
 
+// Whether pressing the button starts the shooting, as with guns that fire as long as it is held.
 bool WeaponWithBullet::HasSkillDown() const {
   return myWeaponWithBulletEntity()->BulletInfo()->BulletType == BulletCostType::Multi;
 }
 
 bool WeaponWithBullet::CanDoSkill() const { return GetBullet() > 0; }
 
+// Some guns have a skill of its own for the last bullet.
 int32_t WeaponWithBullet::GetAttackSkill() const {
   int32_t last = myWeaponWithBulletEntity()->TryGetLastBulletSkillId();
   return last > 0 && GetBulletCount() == 1 ? last : Weapon::GetAttackSkill();
@@ -141,6 +152,7 @@ void WeaponWithBullet::UpdateOwnerBulletParam() {
   if (myOwner) myOwner->myAnimationController->SetParamBool("has_bullet", myWeaponWithBulletEntity()->Bullet > 0);
 }
 
+// Plays an effect on the owner while the gun is loaded.
 void WeaponWithBullet::UpdateBulletTrigger() {
   if (GetBullet() < 1) return myHasBulletCharacterTrigger.End();
   if (!myOwner || myHasBulletCharacterTrigger) return;
@@ -164,6 +176,7 @@ void WeaponWithBullet::DoRemove(bool immediate) {
   myHasBulletCharacterTrigger.End();
 }
 
+// This gun fires while its part stays on somebody whom it cures.
 void WeaponLink::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   Weapon::MyActionAgent_OnActionStart(obj, action);
   if (action.myType() == MyActionType::WeaponPartStay) StartShoot();
@@ -174,6 +187,7 @@ void WeaponLink::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool i
   if (action.myType() == MyActionType::WeaponPartStay) EndShoot();
 }
 
+// As HasSkillDown, which is always false for a gun that is aimed first.
 bool WeaponAim::HasAimSkillDown() const { return WeaponGun::HasSkillDown(); }
 
 float WeaponAim::GetCD() const {
@@ -190,7 +204,10 @@ void WeaponBulletObject::Started() {
   if (!myWeapon) myWeapon = node->GetAbove<WeaponWithBullet>();
   myWeapon->SkillStartEvent.Add(this, &WeaponBulletObject::OnShoot);
   myWeapon->SkillEndEvent.Add(this, &WeaponBulletObject::OnShootEnd);
-  myWeapon->IsInSkill() ? OnShoot() : UpdateBullet();
+  if (myWeapon->IsInSkill())
+    OnShoot();
+  else
+    UpdateBullet();
 }
 
 void WeaponBulletObject::OnShoot() { Run(myRefresh, UpdateDurability()); }
@@ -200,11 +217,13 @@ void WeaponBulletObject::OnShootEnd() {
   myRefresh.Stop();
 }
 
+// While the gun fires, its bullets vanish one after another.
 Routine WeaponBulletObject::UpdateDurability() {
   for (;; co_await Seconds(myBulletUpdateInterval)) UpdateBullet();
 }
 
-// Shows as many bullets on the model as are left.
+// Shows as many bullets on the model as are left. If the model has fewer than the magazine, it shows the same share of
+// them, rounded up.
 void WeaponBulletObject::UpdateBullet() {
   auto player = MeManager::MainCharacterEntity();
   auto entity = myWeapon->myWeaponWithBulletEntity();
@@ -277,6 +296,7 @@ void WeaponShield::OnSkillEnd(SkillAction& action, bool isBreak) {
   SwitchShield();
 }
 
+// Shows the shield while its skill runs, and hides it afterwards.
 void WeaponShield::SwitchShield() {
   if (!ShieldEffect) return;
   auto fade = isInSkill ? ShieldFadeinTrigger : ShieldFadeoutTrigger;
@@ -290,6 +310,7 @@ int32_t WeaponShield::GetMaxShieldQuality() const {
   return myShieldEntity()->CalcMaxQuality(myOwner ? OwnerProps() : PropMap(Empty));
 }
 
+// What the shield bears now. It grows back by itself after the last damage.
 int32_t WeaponShield::GetShieldQuality() const {
   return myShieldEntity()->CalcQuality(FrameTime::now - LastDamageTime, myOwner ? OwnerProps() : PropMap(Empty));
 }
@@ -300,6 +321,7 @@ void WeaponShield::SetShieldQuality(int32_t quality) {
   UpdateShieldState();
 }
 
+// Tints the shield by how much it still bears.
 void WeaponShield::UpdateShieldState() {
   if (!myEntity || !ShieldQualityStateRenderer || myShieldInfo->myInfo->ShieldQuality < 1) return;
   int32_t quality = GetShieldQuality();
@@ -355,6 +377,7 @@ void WeaponBall::ShowBallArrow(const Vector3& pos) {
   if (myBallArrowPrefab) Run(myShowArrow, DelayShowArrow(pos));
 }
 
+// Puts the arrow over the place where the ball lies or will land.
 Routine WeaponBall::DelayShowArrow(Vector3 pos) {
   co_await Seconds(0.5);
   if (!myBallArrow) myBallArrow = myBallArrowPrefab->Copy();
@@ -388,6 +411,7 @@ void WeaponBall::OnArmed(bool isPick) {
   PlayOnSelf(isPick ? myManualPickTrigger : myAutoPickTrigger);
 }
 
+// Whether this skill kicks the ball.
 bool WeaponBall::IsKick(SkillAction& action) const {
   return action.GetSkillID() == myWeaponEntity()->WeaponInfo()->SkillId;
 }
@@ -413,6 +437,7 @@ Routine WeaponBall::DelayPullCamera() {
   camera->myTempSetting->dist *= 1.5f;
 }
 
+// Brings the camera back unless the ball flies. Otherwise the end of its flight does that.
 Routine WeaponBall::TryRecoverCamera(float time) {
   co_await Seconds(time);
   if (!myActionAgent->IsCurrentActionType(MyActionType::WeaponFly)) StopAimCamera();
