@@ -13,6 +13,8 @@ static Ref<GameRequestData> NewPlainRequest() { return New<GameRequestData>(); }
 
 // ---- the stick
 
+// `acc` and `startSpd` lead along `dir`. What is left of an earlier move to the side is `nSpd` along `nDir`, and `dec`
+// slows it down.
 void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t acc, float startSpd, int32_t dec,
                            float nSpd, const Vector3& nDir, OutcomeCallback callback) {
   auto req = New<MoveRequest>();
@@ -145,6 +147,7 @@ void OperBtnThrowDown::DoOperation(const Vector3& pos, const Quaternion& rot, Ga
 
 void OperBtnThrowUp::DoOperation(const Vector3& pos, const Quaternion& rot, bool drag, bool canceled,
                                  GameCallback callback) {
+  // A throw may well be refused. Only missing energy is worth a word to the player.
   auto refused = [](int32_t errCode) {
     auto events = LocalEventManager::Instance();
     if (events && errCode == ErrCode::ENEGY_NOT_ENOUGH) events->OnDoCharacterSkillFailed(errCode);

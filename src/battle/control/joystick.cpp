@@ -20,6 +20,7 @@ REGISTER_COMPONENT(JoystickVibible)
 REGISTER_COMPONENT(DragSkillButton)
 REGISTER_COMPONENT(SkillBtnJoyStick)
 
+// Where the finger is, in the units of the node and from its middle.
 static Vector3 Within(const Node& node, const PointerEvent& event) {
   auto local = node.rect->ScreenToLocal(event.position);
   return {local.x, local.y, 0};
@@ -95,6 +96,7 @@ void JoyStick::MoveBaseToFinger(const Vector3& offset) {
   auto base = myBackground->LocalPosition();
   auto wanted = base + offset - offset.Normalized() * radius;
   auto area = node->rect->Area();
+  // One axis: `toward` tells on which side of the base the finger is, and the pad reaches from `low` over `size`.
   auto along = [&](float toward, float from, float to, float low, float size) {
     return toward > 0 ? std::max(from, std::min(to, low + size - radius)) : std::min(from, std::max(to, low + radius));
   };
@@ -121,6 +123,7 @@ void JoyStickMoveMsg::Created() {
 
 void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
   float length = offset.Length();
+  // A finger that only trembles doesn't start a walk.
   if (length > myStartRadius && !myStarted) {
     myStarted = true;
     OnStart();
@@ -130,11 +133,16 @@ void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
   if (mySecondaryMoveRange > 0 && length != mySecondaryMoveRange) SetSecondaryMove(length > mySecondaryMoveRange);
 }
 
+// The finger has left the outer ring, or is back within it.
 void JoyStickMoveMsg::SetSecondaryMove(bool beyond) {
   if (beyond == SecondaryMove) return;
-  if (mySecondaryEffect) beyond ? mySecondaryEffect->PlayForward() : mySecondaryEffect->PlayReverse();
+  if (mySecondaryEffect && beyond) mySecondaryEffect->PlayForward();
+  if (mySecondaryEffect && !beyond) mySecondaryEffect->PlayReverse();
   SecondaryMove = beyond;
-  (beyond ? OnSecondaryMoveStart : OnSecondaryMoveEnd)();
+  if (beyond)
+    OnSecondaryMoveStart();
+  else
+    OnSecondaryMoveEnd();
 }
 
 void JoystickTurnMsg::Created() {
@@ -192,14 +200,19 @@ void JoystickVibible::UpdateVisible() {
   if (auto control = MyControlManager::Instance()) {
     // The keys that move the character do nothing while the stick is hidden.
     for (auto key : {KeyCode::A, KeyCode::S, KeyCode::W, KeyCode::D, KeyCode::LeftArrow, KeyCode::DownArrow,
-                     KeyCode::UpArrow, KeyCode::RightArrow})
-      visible ? control->RemoveInterruptKey(key) : control->AddInterrputKey(key);
+                     KeyCode::UpArrow, KeyCode::RightArrow}) {
+      if (visible)
+        control->RemoveInterruptKey(key);
+      else
+        control->AddInterrputKey(key);
+    }
   }
   OnVisibleUpdate(visible);
 }
 
 // ---- buttons that can be dragged
 
+// Whether a press has moved further than the threshold, which is in pixels, squared.
 bool DragSkillButton::IsDraging(const PointerEvent* data, float dragThreshold) {
   if (!data) return false;
   auto drag = data->position - data->pressPosition;
@@ -215,6 +228,7 @@ void DragSkillButton::OnPointerDown(PointerEvent& event) {
   if (mySkillJoyStick) mySkillJoyStick->ShowDelay();
 }
 
+// A press counts as long once it lasts as long as the marks on the ground take to appear.
 Routine DragSkillButton::WaitLongPress() {
   auto indicators = IndicateManager::Instance();
   co_await Seconds(indicators ? indicators->myDelay : 0);
@@ -239,6 +253,7 @@ void DragSkillButton::OnPointerUp(PointerEvent& event) {
   IsDrag = IsLongPress = false;
 }
 
+// The small stick appears a moment after the press, so that a tap never shows it.
 void SkillBtnJoyStick::ShowDelay() {
   StopRoutines();
   After(myShowDelay, [this] { myBackground->SetActive(true); });

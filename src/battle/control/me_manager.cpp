@@ -27,6 +27,7 @@ bool MeManager::IsMeCharacter(const Ref<::CharacterEntity>& character) const {
   return character->IsPlayer && character->PlayerID == PlayerId;
 }
 
+// The player's side; for a spectator that of the player whom he watches.
 int32_t MeManager::Faction() {
   auto& me = *Instance();
   return me.CharacterEntity ? me.CharacterEntity->Faction : me.MeFaction;
@@ -54,17 +55,23 @@ void MeManager::SendThrottled(Throttle& throttle, std::function<void()> request)
 Routine MeManager::SendLater(Throttle& throttle, double delay) {
   co_await Seconds(delay);
   throttle.sentAt = FrameTime::now;
-  std::exchange(throttle.newest, {})();
+  auto request = std::exchange(throttle.newest, {});
+  request();
 }
 
+// The stick is held. A character that can't walk now at least turns, and walks as soon as he can.
 void MeManager::TryMove(const Vector3& dir) {
   if (!MyMoveCharacter()) return;
   myCommands.tryMoving = true;
   myCommands.lastMoveDirection = dir;
   SetListening(MyMoveCharacter(), /*listen=*/true);
-  CanMove() ? Move(dir) : TryTurn(dir);
+  if (CanMove())
+    Move(dir);
+  else
+    TryTurn(dir);
 }
 
+// Who carries a rider doesn't walk by himself.
 bool MeManager::CanMove() const {
   return MyMoveCharacter() && MyMoveCharacter()->myActionAgent->CanDoAction(MyActionType::Move) &&
          !(MyCharacter() && MyCharacter()->myActionAgent->IsCurrentActionType(MyActionType::BeenRide));
@@ -79,11 +86,13 @@ static void EndRefusedMove(int32_t errCode) {
   if (move && move->myCookie() < 0) character->myActionAgent->EndAction(*move, /*isBreak=*/true);
 }
 
+// Lets the character walk at once, and tells the server.
 void MeManager::Move(const Vector3& dir) {
   auto character = MyMoveCharacter();
   if (!character) return;
   auto& actions = *character->myActionAgent;
   auto& agent = *character->myMoveAgent;
+  // Most characters face the way that they walk, so a turn elsewhere ends.
   if (actions.IsCurrentActionType(MyActionType::Turn) && !character->CanMultiJoystick()) StopTurn();
 
   myCommands.lastMoveSpeed = character->myCharacterEntity()->GetSpeed();
@@ -94,6 +103,7 @@ void MeManager::Move(const Vector3& dir) {
     OperMove::DoOperation(startPos, dir * kFixedPoint, acc, startSpd, dec, nSpd, nDir, EndRefusedMove);
   };
 
+  // Until the server's own action comes, this one stands for the walk.
   if (!actions.IsCurrentActionType(MyActionType::Move) && !actions.IsCurrentActionType(MyActionType::NavMove)) {
     auto move = New<MoveActionEntity>();
     move->ActionType = MyActionType::Move;
@@ -104,6 +114,7 @@ void MeManager::Move(const Vector3& dir) {
   SendThrottled(myCommands.move, request);
 }
 
+// The stick was let go. The character slides on for a little, and the server learns how.
 void MeManager::Stop() {
   if (!myCommands.tryMoving) return;
   myCommands.tryMoving = false;
@@ -118,6 +129,7 @@ void MeManager::Stop() {
                         wasMoving ? agent.myStartNDir * agent.myStartNSpd : Vector3{});
 }
 
+// Lets the character slide on without the stick. If he has no speed to do so, the server needn't know.
 void MeManager::Slide() {
   auto character = MyMoveCharacter();
   if (!character) return;
@@ -144,12 +156,14 @@ void MeManager::Turn(const Vector3& dir) {
   SendThrottled(myCommands.turn, [=] { OperTurn::DoOperation(dir, startRot); });
 }
 
+// The server's answer ends the turn.
 void MeManager::StopTurn() {
   if (!MyMoveCharacter()) return;
   myCommands.turn.wait.Stop();
   OperStopTurn::DoOperation();
 }
 
+// The finger has left the outer ring of the stick. What that means is up to the server.
 void MeManager::SecondaryMove(const Vector3& dir) {
   if (MyMoveCharacter()) OperSecondaryMove::DoOperation(MyMoveCharacter()->node->Position(), dir);
 }
@@ -182,6 +196,7 @@ void MeManager::HandleOnPropUpdated() {
     Move(myCommands.lastMoveDirection);
 }
 
+// During such a skill the character may walk, but with another speed.
 void MeManager::HandleOnActionStart(BaseAction& action) {
   bool movable = action.myType() == MyActionType::MovableSkill || action.myType() == MyActionType::MovableSkillEnd;
   if (movable && TryMoving() && IsMoving(MyMoveCharacter())) Move(myCommands.lastMoveDirection);
@@ -289,6 +304,7 @@ void MeManager::DoSkillBtnAimUp(const Vector3& targetPos, int32_t skillIndex, bo
   auto skill = character ? FindSkillInfo(character->GetSkill(skillIndex)) : nullptr;
   if (!skill) return;
   auto pos = character->node->Position();
+  // Some skills are cast straight away from the camera, all others towards their target.
   auto rot = skill->FaceAgainstCamera
                  ? Quaternion::Euler(0, FollowCameraController::Instance()->CurrentSetting().yaw, 0)
                  : LookAlong(targetPos - pos, character->node->Rotation());
@@ -307,6 +323,8 @@ void MeManager::DoThrowBtnUp(const Quaternion& rot, bool drag, bool canceled) {
 void MeManager::DoActionBtnDown() { OperBtnActionDown::DoOperation(); }
 void MeManager::DoActionBtnUp() { OperBtnActionUp::DoOperation(); }
 
+// Only for an aimed weapon that fires while its button is held. There is none yet: WeaponAim::HasSkillDown is always
+// false, and all of them fire when the button is let go.
 void MeManager::DoAimAttackBtnDown() {
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon || !weapon->HasSkillDown()) return;
@@ -327,6 +345,7 @@ void MeManager::DoAimAttackBtnUp() {
 
 void MeManager::DoAimExit() { OperBtnAimExit::DoOperation(); }
 
+// Always true: whether there is another weapon is up to the server.
 bool MeManager::TrySwitchWeapon() {
   OperSwitchWeapon::DoOperation();
   return true;

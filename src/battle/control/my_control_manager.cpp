@@ -43,9 +43,16 @@ void MyControlManager::Created() {
   });
 
   OnMove.Add(this, &MyControlManager::ControlManager_OnMove);
-  OnTurn.Add(this, [](const Vector3& dir) { IsZero(dir) ? Session().StopTurn() : Session().TryTurn(dir); });
+  OnTurn.Add(this, [](const Vector3& dir) {
+    if (IsZero(dir))
+      Session().StopTurn();
+    else
+      Session().TryTurn(dir);
+  });
   OnSecondaryMove.Add(this, [this](const Vector3& dir) {
-    if (Hero()) Session().SecondaryMove(myMoveDir = dir);
+    if (!Hero()) return;
+    myMoveDir = dir;
+    Session().SecondaryMove(dir);
   });
   OnSecondaryMoveEnd.Add(this, [] { Session().SecondaryMoveEnd(); });
   AddBtnEvent();
@@ -61,6 +68,7 @@ void MyControlManager::Created() {
   });
 }
 
+// From now on the buttons A, B and C give their commands, until RemoveBtnEvent.
 void MyControlManager::AddBtnEvent() {
   OnBtnAUp.Add(this, &MyControlManager::ControlManager_OnBtnAUp);
   OnBtnADown.Add(this, &MyControlManager::ControlManager_OnBtnADown);
@@ -139,11 +147,22 @@ void MyControlManager::ReadButtonKeys() {
   auto aiming = [] { return Hero() && Hero()->myActionAgent->IsCurrentActionType(MyActionType::Aim); };
   if (IsKeyDown(J)) OnBtnADown(nullptr);
   if (IsKeyUp(J)) OnBtnAUp(&fresh, /*canceled=*/false);
-  if (IsKeyDown(K)) aiming() ? OnBtnAimAttackDown(nullptr) : OnBtnBDown(&fresh);
-  if (IsKeyUp(K)) aiming() ? OnBtnAimAttackUp(nullptr) : OnBtnBUp(&fresh, /*canceled=*/false);
+  if (IsKeyDown(K)) {
+    if (aiming())
+      OnBtnAimAttackDown(nullptr);
+    else
+      OnBtnBDown(&fresh);
+  }
+  if (IsKeyUp(K)) {
+    if (aiming())
+      OnBtnAimAttackUp(nullptr);
+    else
+      OnBtnBUp(&fresh, /*canceled=*/false);
+  }
   // Slot 0 is the great skill.
   for (auto [key, slot] : {std::pair{U, 1}, {O, 2}, {H, 0}}) {
-    bool up = IsKeyUp(key), tapped = up && IsKeyDown(key) && !IsKeyHeld(key);  // within one frame
+    bool up = IsKeyUp(key), tapped = up && IsKeyDown(key) && !IsKeyHeld(key);
+    // A key may go up and down within one frame. If it isn't held now, it went down first.
     if (up && !tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
     if (IsKeyDown(key)) OnSkillDown(nullptr, slot);
     if (tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
@@ -168,8 +187,10 @@ bool MyControlManager::IsKeyHeld(KeyCode key) const {
   return !myInterruptKeySet.contains(key) && Input::IsKeyHeld(key);
 }
 
+// Whether the key was let go in this frame. For an interrupted key that was held this is true once.
 bool MyControlManager::IsKeyUp(KeyCode key) {
-  return myInterruptKeyDownSet.erase(key) || (!myInterruptKeySet.contains(key) && Input::KeyWentUp(key));
+  if (myInterruptKeyDownSet.erase(key)) return true;
+  return !myInterruptKeySet.contains(key) && Input::KeyWentUp(key);
 }
 
 bool MyControlManager::IsAnyKeyHeld(const List<KeyCode>& keys) const {
@@ -178,18 +199,21 @@ bool MyControlManager::IsAnyKeyHeld(const List<KeyCode>& keys) const {
 
 // ---- directions
 
+// "Up" on the screen is where the camera looks.
 Vector3 MyControlManager::AdjustDirByCamera(const Vector3& dir) const {
   auto camera = FollowCameraController::Instance();
   float yaw = camera ? camera->GetCurrentSetting().yaw : 0;
   return yaw == 0 ? dir : Quaternion::Euler(0, yaw, 0) * dir;
 }
 
+// The facing that goes with a press: who turns at once already faces where the stick points.
 Quaternion MyControlManager::GetCurRotation() const {
   auto& agent = *Hero()->myMoveAgent;
   return agent.IsImmediateTurn() && !IsZero(myMoveDir) ? Quaternion::LookRotation(myMoveDir)
                                                        : agent.GetCharacterRotation();
 }
 
+// With a dragged button, he faces where that was dragged.
 Quaternion MyControlManager::GetCurRotation(Pointer e, bool isDrag) const {
   return GetCurRotationIgnoreTurnSpeed(e, isDrag && e && Hero()->myMoveAgent->IsImmediateTurn());
 }
@@ -202,7 +226,10 @@ Quaternion MyControlManager::GetCurRotationIgnoreTurnSpeed(Pointer e, bool isDra
 
 void MyControlManager::ControlManager_OnMove(const Vector3& dir) {
   myMoveDir = dir;
-  IsZero(dir) ? Session().Stop() : Session().TryMove(dir);
+  if (IsZero(dir))
+    Session().Stop();
+  else
+    Session().TryMove(dir);
 }
 
 void MyControlManager::ControlManager_OnBtnADown(Pointer e) {
@@ -227,6 +254,7 @@ static std::pair<int32_t, Weak<Weapon>> GetBtnBSkillId() {
   return {weapon ? weapon->GetAttackSkill() : 0, weapon};
 }
 
+// By how much the properties of hero and weapon lengthen the reach of an aimed skill.
 static float MaxRangeScale(int32_t skillId, const Weak<Weapon>& weapon) {
   return weapon ? Formula::GetControlDistScale(skillId, PropsWithKits(*Hero(), weapon)).max : 1;
 }
@@ -242,7 +270,7 @@ void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
   if (!Hero()) return;
   Session().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
-  if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);
+  if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);  // The weapon or its skill has changed.
   if (!IsAiming(ControlAimBtn::BtnB, skillId)) return;
   if (myAimSkill->UpdateMaxAimDist) myAimMaxRangeScale = MaxRangeScale(skillId, weapon);
   DragAim(DragOffset(e));
@@ -250,7 +278,8 @@ void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
 
 void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   if (!Hero()) return;
-  bool sameSkill = IsAiming(ControlAimBtn::BtnB, std::exchange(myCurrentBtnBSkillId, 0));
+  bool sameSkill = IsAiming(ControlAimBtn::BtnB, myCurrentBtnBSkillId);
+  myCurrentBtnBSkillId = 0;
   bool drag = IsBDragged();
   if (myAimBtn != ControlAimBtn::BtnB)
     return Session().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, ScreenPosition(e));
@@ -272,6 +301,7 @@ void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillInde
   if (skill->MaxAimTime > 0) Run(mySkillUpCoro, DelaySkillUp(skill->MaxAimTime, skillIndex));
 }
 
+// Some skills can be aimed for a certain time only. They are then cast as if the button had been let go.
 Routine MyControlManager::DelaySkillUp(float time, int32_t index) {
   co_await Seconds(time);
   // The button is still held, so it can't take away its mark itself.
@@ -293,6 +323,7 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
   if (sameSkill) Session().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
 }
 
+// The button of a toy only shows where that would land. Its own screen sends the request.
 void MyControlManager::OnBtnGameToyDown(Pointer, int32_t skillId) {
   auto skill = FindSkillInfo(skillId);
   if (myAimBtn == ControlAimBtn::None && skill && Hero())
@@ -346,10 +377,12 @@ void MyControlManager::SetAimPos(const Vector3& pos) {
   OnAimPosUpdate();
 }
 
+// The point that is aimed at. While nothing is aimed, it is where the hero stands.
 Vector3 MyControlManager::GetAimPos() const {
   return myAimBtn != ControlAimBtn::None || !Hero() ? myAimPos : Hero()->node->Position();
 }
 
+// Moves the aim point with the hero, and keeps it within the reach of the skill. A MaxAimDist of 0 sets no limit.
 void MyControlManager::LateFrame() {
   if (myAimBtn == ControlAimBtn::None || !Hero()) return;
   float minDistance = myAimSkill->MinAimDist * myAimRangeScale;

@@ -38,9 +38,11 @@ static void Unblock() {
 
 static void Block() {
   Unblock();
-  if ((sInputBlocker = UserOperateBlockManager::Instance())) sInputBlocker->AddBlock();
+  sInputBlocker = UserOperateBlockManager::Instance();
+  if (sInputBlocker) sInputBlocker->AddBlock();
 }
 
+// The client leaves the match, without a word to the server.
 static void ForgetGame() {
   Unblock();
   MeManager::Instance()->ResetGame();
@@ -50,7 +52,7 @@ static void ForgetGame() {
 // ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
 
 static int32_t sFailureCode = 0;  // error code that the player hasn't read yet; 0: none
-static bool sMayResume = false;
+static bool sMayResume = false;   // the player has a seat in the match, and may go back to it
 
 static bool IsLinkError(int32_t errCode) {
   return errCode == ErrCode::GAME_LINK_ERROR || errCode == NetCore::ErrCode::ERR_UNCONNECTED ||
@@ -71,6 +73,7 @@ static void AskToResume() {
       });
 }
 
+// Tells why the match was lost. If only the link has failed, the player may go back.
 void LobbyManager::ShowFailure(int32_t errCode) {
   if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sFailureCode = 0; });
   AskToResume();
@@ -80,18 +83,19 @@ void LobbyManager::ShowUnseenFailure() {
   if (sFailureCode != 0) ShowFailure(sFailureCode);
 }
 
-// Forgets the match and closes the link to the game server.
+// The link to the match is lost, and no other will be tried.
 static void GameLinkDropped(bool) {
   auto game = MeManager::MainGame();
   if (game && game->End) return;
   if (game && sMayResume) {
     sMayResume = false;
-    LobbyManager::ExitGame();  // nobody can return to a match of this kind
+    LobbyManager::ExitGame();  // Nobody can return to a match of this kind, so the server needn't keep his seat.
   }
   ForgetGame();
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
 }
 
+// Ends the wait for the match when a link fails, and keeps the reason for the lobby.
 static void WatchLinks() {
   auto& links = *ConnectManager::Instance();
   links.OnGameLinkDropped.Add(GameLinkDropped);
@@ -115,6 +119,7 @@ static void ChooseTransport(bool live) {
   before = std::exchange(mode, int32_t{TavNetwork::Tcp});
 }
 
+// The player server tells which game server has the match. The client links to it, and is then sent the match.
 void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   ChooseTransport(me.IsObserve && me.IsWatchingLive);
@@ -128,12 +133,13 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   me.GameCookie = msg.Cookie;
   me.GameNodeId = msg.NodeId;
   WatchLinks();
-  // There the login button begins the link.
+  // In the login scene the login button begins the link.
   if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
   ConnectManager::Instance()->LinkGame(/*isRelink=*/false);
   if (!me.IsObserve) Block();
 }
 
+// Asks the player server for the way back into the match.
 void LobbyManager::ResumeGame() {
   OperResumeGame::DoOperation([](int32_t errCode) {
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
@@ -144,7 +150,7 @@ void LobbyManager::ResumeGame() {
 // The game server has sent the match. The session takes it, and waits for its scene and players.
 void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int32_t faction, bool isObserve) {
   auto& me = *MeManager::Instance();
-  bool previous = bool(me.Game());
+  bool isSentAgain = bool(me.Game());  // after a lost link
   me.ResetGameContent();
   me.SetGame(game);
   me.GameHandle = gameHandle;
@@ -152,7 +158,7 @@ void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int
   if (!isObserve) me.MeFaction = faction;
   if (!game) return LogUtils::Error("ApplyStartGame, Game == null");
   auto& server = MyTavNetwork::Instance()->GameNetwork->Config();
-  if (!previous) MyEventManager::OnConnectGame(server.ip, server.port, game->Id);
+  if (!isSentAgain) MyEventManager::OnConnectGame(server.ip, server.port, game->Id);
 }
 
 // The character of a player: the first one that lives, otherwise the last one. Null if there is none.
@@ -167,6 +173,7 @@ static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
   return found;
 }
 
+// The whole match has been received, and its scene is entered. `playerId` is 0 for a spectator.
 void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   auto& me = *MeManager::Instance();
   Unblock();

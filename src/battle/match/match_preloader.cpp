@@ -67,8 +67,12 @@ void MatchPreloader::StartMatch() {
       this, [](const Ref<GamePlayerInfo>& player) { Load([&] { Preload().OnGamePlayerAdd(WeaponsOf(player)); }); });
   me.OnGamePlayerRemove.Add(this, &MatchPreloader::OnGamePlayerRemove);
   MyGame::Instance()->OnCharacterAppear.Add(this, &MatchPreloader::Instance_OnCharacterAppear);
+  // Once all have chosen their heroes, the others aren't needed any more.
   auto free = [](auto&...) { Preload().UnloadUnusedCharacterAndUIModels(); };
-  game.Started ? me.OnCharacterUpdated.Add(this, free) : game.OnAfterGameStart.Add(this, free);
+  if (game.Started)
+    me.OnCharacterUpdated.Add(this, free);
+  else
+    game.OnAfterGameStart.Add(this, free);
 }
 
 void MatchPreloader::MainGame_OnBeforeAddEntity(const Ref<GameEntity>& entity) {
@@ -88,6 +92,7 @@ void MatchPreloader::Instance_OnCharacterAppear(const Ref<CharacterEntity>& char
   });
 }
 
+// Memory is being freed. What the match doesn't show goes, and is loaded again when somebody needs it.
 void MatchPreloader::FreeScreens() {
   if (auto windows = WindowManager::Instance())
     for (auto name : {WindowName::CHANGE_CHARACTER_PANEL, WindowName::SELECT_MULTI_CHARACTER_PANEL})

@@ -11,16 +11,19 @@
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
 
+// The next weapon has come to its stand, whose entity id the push names.
 static void MsgEntitySpawn(Game&, const GameIntMsg& msg) {
   if (auto stand = GameObjectManager::Find<SpawnStand>(msg.Val)) stand->Spawn();
 }
 GAME_PUSH(GAME_ENTITY_SPAWN, MsgEntitySpawn)
 
+// The stand is empty, and the time until its next weapon begins.
 static void MsgEntitySpawnPrepare(Game&, const EntitySpawnPrepareMsg& msg) {
   if (auto stand = GameObjectManager::Find<SpawnStand>(msg.SpawnEntityId)) stand->StartWait();
 }
 GAME_PUSH(GAME_ENTITY_SPAWN_PREPARE, MsgEntitySpawnPrepare)
 
+// Tells which character is the player's own.
 static void MsgMeCharacterCreate(Game& game, const GameIntMsg& msg) {
   auto character = game.GetEntity(msg.Val).As<CharacterEntity>();
   if (!character) return LogUtils::Error("MsgMeCharacterCreate character not exist, id: {}", msg.Val);
@@ -34,6 +37,7 @@ static void MsgGameBehaviourRecord(Game&, const BehaviourRecordMsg& msg) {
 }
 GAME_PUSH(GAME_BEHAVIOUR_RECORD, MsgGameBehaviourRecord)
 
+// For who looks for faults: where the server has the characters.
 static void MsgPosDict(Game&, const PosDictMsg& msg) {
   if (auto match = MyGame::Instance()) match->UpdateDebugCharacterPos(msg.PosDict, msg.RotDict);
 }
@@ -75,6 +79,7 @@ static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
 }
 GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 
+// For a new bout the character is as at the first one, but for his weapons.
 static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   using enum MyActionType;
   auto& entity = *character.myCharacterEntity();
@@ -100,7 +105,10 @@ static void MsgResetMatch(Game&, const ResetMatchMsg& msg) {
 }
 GAME_PUSH(GAME_RESET_MATCH, MsgResetMatch)
 
-static void MsgGameStartMatch(Game& game, const GameIntMsg& msg) { Ref(&game).To<GameTeamMatch>().StartMatch(msg.Val); }
+static void MsgGameStartMatch(Game& game, const GameIntMsg& msg) {
+  int32_t relativeStartTime = msg.Val;  // ms since the match's initial time
+  Ref(&game).To<GameTeamMatch>().StartMatch(relativeStartTime);
+}
 GAME_PUSH(GAME_START_MATCH, MsgGameStartMatch)
 
 static void MsgEndMatch(Game& game, const GameMatchEndMsg& msg) { Ref(&game).To<GameTeamMatch>().EndMatch(msg.Winner); }

@@ -32,12 +32,14 @@ REGISTER_COMPONENT(MyGameBoss)
 
 void MyGameTeamArena::InitImpl() { ShowPoison(/*edges=*/false, /*all=*/false); }
 
+// `edges`: the poison on both sides of the safe band. `all`: the one that covers the whole field.
 void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionStart->SetActive(edges);
   myPosionEnd->SetActive(edges);
   myPosionAll->SetActive(all);
 }
 
+// The size of the safe band `time` seconds after the bout's start. `started`: it has begun to narrow.
 Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
   auto& game = myMatch.To<GameTeamArena>();
   auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
@@ -52,7 +54,7 @@ void MyGameTeamArena::EachFrame() {
   bool started = false;
   auto size = CalcPosionSize(TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);
   bool band = started && size.x > 0 && size.y > 0;
-  ShowPoison(band, started && !band);
+  ShowPoison(/*edges=*/band, /*all=*/started && !band);
   if (!band) return;
   myPosionStart->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y - size.y / 2});
   myPosionEnd->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y + size.y / 2});
@@ -143,6 +145,7 @@ void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (myBallPrefab) Run(MarkBall(entity));
 }
 
+// Marks the ball on the mini map as soon as there is one.
 Routine MyGameBall::MarkBall(Ref<GameEntity> entity) {
   co_await Until([] { return GlobalMiniMapManager::Instance() && MiniMapUI::Instance()->myInited; });
   if (myMatch->GetEntity(entity->Id) == entity) GlobalMiniMapManager::Instance()->AddPoint(*myBallPrefab, *entity);
@@ -155,6 +158,7 @@ void MyGameBall::RemoveBall(int32_t entityId) {
   if (auto marks = GlobalMiniMapManager::Instance()) marks->RemovePoint(*entity);
 }
 
+// Once the player has chosen his hero, the entrance of the teams is shown.
 void MyGameBall::OnWindowClosed(Node& window) {
   if (window.name != WindowName::CHANGE_CHARACTER_PANEL) return;
   myHasChosen = true;
@@ -167,6 +171,7 @@ void MyGameBall::HideEntrance() {
   for (auto& object : myHideWhenEnterGame) object->SetActive(false);
 }
 
+// A bout begins: the gates are whole again, and an arrow on the ground shows which way the player's side attacks.
 void MyGameBall::OnStartMatch(int32_t) {
   HideEntrance();
   for (auto& gate : myGateGoalAnimation) gate->CrossFade("idle", kGateFade);
@@ -181,6 +186,7 @@ void MyGameBall::OnStartMatch(int32_t) {
   TriggerManager::ExecuteTrigger(myGameStartTrigger, node, node);
 }
 
+// The camera goes to the scorer. An own goal is told, but not celebrated.
 void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto scorer = GameObjectManager::Find<MyCharacter>(characterId);
   bool ownGoal = scorer && scorer->GetFaction() != winner;
@@ -225,6 +231,7 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
 void MyGameBall::EachFrame() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
+  // The groups stand around the field, from the quarter where x and z are above 0.
   size_t quarter = 0;
   if (carrierPosition.x > 0 && carrierPosition.z < 0) quarter = 1;
   if (carrierPosition.x < 0 && carrierPosition.z != 0) quarter = carrierPosition.z < 0 ? 2 : 3;
@@ -251,6 +258,8 @@ void MyGameC4::InitImpl() {
   });
 }
 
+// Those who plant the bomb and those who defend against it see the field with different cameras. They change roles
+// within the match.
 void MyGameC4::UpdateCamera() {
   int32_t faction = MeManager::Instance()->MeFaction;
   bool plants = myMatch.To<GameTeamC4>().GetRoleType(faction) == RoleType::T;
@@ -272,6 +281,7 @@ void MyGameChiji::EachFrame() {
   if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
 }
 
+// Moves the ring around the circle without poison to where that is now. The last circle has no ring.
 void MyGameChiji::UpdatePosionObj() {
   auto circle = myMatch.To<GameChiji>().GetSafeCircle();
   Radius = circle.radius;
@@ -291,6 +301,7 @@ int32_t MyGameChiji::CalcExpMaxExp() const {
   return maxExp;
 }
 
+// The strongest character, once he has reached a certain level. All others see him on their mini map.
 bool MyGameChiji::IsBoss(const Character& character) const {
   return character->Level >= myBossLevel && character->Exp == CalcExpMaxExp();
 }
@@ -321,6 +332,7 @@ void MyGameChijiRelive::RankPlayers() {
   std::ranges::stable_sort(myPlayerList, std::greater(), [&](int32_t playerId) { return data.at(playerId)->Score; });
 }
 
+// The character's place by score, from 0; -1: he has none.
 int32_t MyGameChijiRelive::GetRank(const Character& character) const {
   return myPlayerList.IndexOf(character->PlayerID);
 }
@@ -341,6 +353,7 @@ static void UnloadIfUnused(const MyGame& match, int32_t classId) {
   if (classId > 0 && match.ShouldCharacterUnload(classId)) PreloadManager::Instance()->UnloadCharacter(classId);
 }
 
+// The class ids of the characters that each player takes into the fight, by player id.
 Map<int32_t, List<int32_t>>& MyGameSoloInTurn::LineUps() const {
   return myMatch.To<GameSoloInTurn>().PlayerCharacterIdsDict;
 }
@@ -359,6 +372,7 @@ void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& playe
   myMatch.To<GameSoloInTurn>().AddLineUp(player->PlayerId);
 }
 
+// A player chooses anew. Whom he had before is unloaded when he is done.
 void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
   for (int32_t classId : LineUps().Get(player->PlayerId)) PreSelectCharacterIds[player->PlayerId].push_back(classId);
 }
@@ -395,7 +409,8 @@ void MyGameGuildInTurn::InitImpl() {
 }
 
 void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  UnloadIfUnused(*this, std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId));
+  int32_t before = std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId);
+  UnloadIfUnused(*this, before);
   LoadIfChosen(player->CharacterClassId);
 }
 

@@ -32,6 +32,8 @@ void MyGame::Started() {
   MeManager::Instance()->OnGamePlayerRemove.Add(this, [this](const Ref<GamePlayerInfo>&) { CheckShouldLeave(); });
 }
 
+// The visual field grows when the camera sees more than usual. This tells it what is usual, once the camera has its
+// settings.
 void MyGame::CopyCameraSetting() {
   auto& camera = *FollowCameraController::Instance();
   camera.OnSettingUpdate.Remove(this, &MyGame::CopyCameraSetting);
@@ -58,7 +60,7 @@ void MyGame::InitGame() {
   if (me.CharacterEntity)
     me.SetMyCharacter(GameObjectManager::Find<MyCharacter>(me.CharacterEntity->Id));
   else if (!me.IsObserve)
-    OperClientReady::DoOperation();
+    OperClientReady::DoOperation();  // The player still has to choose his hero, and his time for that begins.
   myInited = true;
   OnInit();
 
@@ -112,8 +114,9 @@ bool MyGame::IsSeenByFriend(const Character& character) const {
   });
 }
 
+// Whether the player's mini map shows where this character is.
 bool MyGame::MiniMapCanShow(const Character& character) const {
-  if (!MeManager::MainCharacterEntity()) return true;
+  if (!MeManager::MainCharacterEntity()) return true;  // He only watches.
   auto object = character->ObjectAs<MyCharacter>();
   if (!object || !object->Visible()) return false;
   return character->Faction == MeManager::Faction() || AllFriendDie() || IsBoss(character) || IsSeenByFriend(character);
@@ -132,6 +135,7 @@ void MyGame::CheckShouldLeave() {
   if (myMatch && myMatch->GameListType == GameListType::Solo) LeaveIfUnopposed("对方退出了游戏，本次挑战取消");
 }
 
+// Before the start: if only one side is left, the match won't take place, and the player is sent back to the lobby.
 void MyGame::LeaveIfUnopposed(const char* message) {
   if (!myMatch || myMatch->Started) return;
   Set<int32_t> factions;
@@ -141,6 +145,8 @@ void MyGame::LeaveIfUnopposed(const char* message) {
 
 // ---- a player who doesn't play
 
+// The server tells what the player's hero does. The time without an operation counts only while he is free to act, and
+// begins anew with each operation.
 void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
   using enum RecordPlayerBehaviour;
   if (behaviour == Operate || behaviour == StartGame) myNoOperateTime = 0;
@@ -158,7 +164,9 @@ Routine MyGame::NoOperateTickTime() {
   for (;;) {
     co_await Seconds(1);
     // Only the second in which the limit is passed warns the player.
-    if (myNoOperateTime++ <= limit && myNoOperateTime > limit) break;
+    bool wasWithinLimit = myNoOperateTime <= limit;
+    ++myNoOperateTime;
+    if (wasWithinLimit && myNoOperateTime > limit) break;
   }
   bool costsCredit = bool(
       AccusationManager::RuleFor(Me().Level, myMatch->GameListType, myMatch->_ClassID, CreditScoreRuleType::NoOperate));
@@ -166,10 +174,12 @@ Routine MyGame::NoOperateTickTime() {
     messages->ShowMeMsg(LanguageManager::GetText(costsCredit ? "msg_warn_no_operate" : "msg_still_there"));
 }
 
+// The count-down is over, and the match starts.
 void MyGame::DoOnWaitEnd() {
   if (myWaitEndSound) myWaitEndSound->Play();
 }
 
+// Shows where the server has the characters, by entity id. Who isn't listed any more loses his marker.
 void MyGame::UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict) {
   auto shape = Template::Find("Bundles/Prefabs/Battle/DebugMarker");  // for modes without a marker of their own
   for (auto& [id, pos] : posDict) {
