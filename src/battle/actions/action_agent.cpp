@@ -30,16 +30,19 @@ Ptr<BaseAction> First(const List<Ref<BaseAction>>& actions, F fits) {
 
 }  // namespace
 
+// An object that does nothing needs no frames.
 void ActionAgent::Created() { SetEnabled(!IsCurrentIdle()); }
 
 // ---- starting
 
+// Starts the action that this record describes. The match keeps the record, so that a refresh can start it again.
 void ActionAgent::DoAction(const Ref<ActionEntity>& entity) {
   if (!entity) return;
   myHandler->Actions.push_back(entity);
   if (auto action = ActionUtils::CreateActionByEntity(entity, *this)) DoAction(action);
 }
 
+// Starts an action. The rules of state_mutex.csv say which of the running ones it ends or pauses.
 void ActionAgent::DoAction(const Ref<BaseAction>& action) {
   if (!node->IsActive()) return;
   for (auto& running : NewestFirst(myCurrentActionList)) {
@@ -79,7 +82,7 @@ bool ActionAgent::IsDiscard(MyActionType type, MySubActionType subType) const {
 
 // Ends all that runs, and starts what the handler's records list.
 void ActionAgent::RefreshActions() {
-  auto handler = std::exchange(myHandler, nullptr);  // the handler keeps the records of the actions
+  auto handler = std::exchange(myHandler, nullptr);  // Without it EndAction leaves the records in their list.
   for (auto& action : NewestFirst(myCurrentActionList)) EndAction(*action, /*isBreak=*/false);
   myHandler = handler;
   if (!handler) return;
@@ -98,7 +101,7 @@ void ActionAgent::RefreshActions() {
 
 void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAction) {
   Ref<BaseAction> kept(&action);
-  if (!myCurrentActionList.contains(kept)) return;
+  if (!myCurrentActionList.contains(kept)) return;  // It has ended already.
   if (myHandler) myHandler->Actions.Remove(action.myEntity);
   CheckEndPauseAction(action);
   RemoveAction(action);
@@ -204,7 +207,9 @@ void ActionAgent::ActionChangeType(BaseAction& ba, MyActionType aType) {
 }
 
 void ActionAgent::CountType(MyActionType type, int32_t change) {
-  if ((myCurrentActionTypeDict[type] += change) <= 0) myCurrentActionTypeDict.erase(type);
+  auto& count = myCurrentActionTypeDict[type];
+  count += change;
+  if (count <= 0) myCurrentActionTypeDict.erase(type);
 }
 
 // `action` pauses `actionPaused` until it ends itself.

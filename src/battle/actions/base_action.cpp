@@ -34,9 +34,8 @@ void BaseAction::Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, Action
   myObject = mgo;
   myActionAgent = &actionAgent;
   auto game = entity->Handler && entity->Handler->Entity ? entity->Handler->Entity->Game() : nullptr;
-  myMatchInitTime =
-      // Without a match, as in the lobby, the action starts now.
-      game ? game->InitTime : TimeManager::GetTime() - entity->RelativeStartTime;
+  // Without a match, as in the lobby, the action starts now.
+  myMatchInitTime = game ? game->InitTime : TimeManager::GetTime() - entity->RelativeStartTime;
   myInited = true;
   AwakeImpl();
 }
@@ -72,6 +71,7 @@ void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
   LogExceptions(*this, "EndAction", [&] { OnEnd(*this); });
 }
 
+// Takes the place of EndAction when the object leaves the match, or goes with its scene.
 void BaseAction::Abandon(bool withScene) {
   if (withScene) {  // All that the action has changed goes, too, so nothing is given back and nobody is told.
     LogExceptions(*this, "ClearOnSceneDestroy", [&] { ClearOnSceneDestroy(); });
@@ -84,7 +84,7 @@ void BaseAction::Abandon(bool withScene) {
 }
 
 void BaseAction::ReleaseAll() {
-  if (auto me = MeManager::Instance()) me->UnfollowEntity(myFollowIdentityObj);
+  if (auto me = MeManager::Instance()) me->UnfollowEntity(myFollowIdentityObj);  // takes back RedirectObservers
   myEffect.End();
 }
 
@@ -116,6 +116,7 @@ void TimedAction::StartImpl() {
 void TimedAction::UpdateImpl() {
   if (!myPaused && IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
+// The whole time of the action runs again.
 void TimedAction::ResetTime() { myStartTime = TimeManager::GetTime(); }
 
 void CharacterTimedAction::StartImpl() {

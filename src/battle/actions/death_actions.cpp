@@ -53,6 +53,7 @@ void DieAction::PlayDeath() {
     myCharacter->myAnimationController->OnDie(myDieEntity->HitDir, myDieEntity->IsExplosiveDie);
 }
 
+// The character comes back to life.
 void DieAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
   myCharacter->myBodyAgent->OnRelive();
@@ -86,7 +87,7 @@ void FakeDieAction::EndImpl(bool, BaseAction*) {
 void ReliveAction::StartImpl() {
   auto* object = dynamic_cast<IBattleObject*>(myObject.get());
   if (!object) return;
-  if (!myRestored) {
+  if (!myRestored) {  // Otherwise the object was received with these values.
     auto& record = myEntity.To<ReliveActionEntity>();
     int32_t hp = record.HpAfter(object->GetHp(), object->GetBattleProp(PropType::MaxHp));
     if (hp != object->GetHp()) object->SetHp(hp, ChangeHpType::None);

@@ -46,6 +46,7 @@ void WeaponFlyAction::EndImpl(bool, BaseAction*) {
   myWeapon->OnFlyEnd(*this);
 }
 
+// A transfer has put the weapon elsewhere, and its flight goes on from there.
 void WeaponFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& record) {
   auto& next = record.To<WeaponFlyActionEntity>();
   myWeaponFlyEntity->Dist = next.Dist;
@@ -109,7 +110,7 @@ void CatchedByWeaponAction::StartImpl() {
 void CatchedByWeaponAction::LateUpdateImpl() {
   if (!myCatchWeapon || IsEnd()) return;
   auto& slot = myCatchWeapon->myCatchSlot ? *myCatchWeapon->myCatchSlot : *myCatchWeapon->node;
-  Place(*myObject, slot.Position(), slot.Rotation() * Quaternion::Euler(90, 0, 0));
+  Place(*myObject, slot.Position(), slot.Rotation() * Quaternion::Euler(90, 0, 0));  // lying in it
 }
 
 // A caught weapon takes the size of the one that holds it.

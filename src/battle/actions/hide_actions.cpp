@@ -155,7 +155,8 @@ void HideWeaponAction::StartImpl() {
 void HideWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
-  if (--entity.HideWeaponCount != 0 || !weapon) return;
+  --entity.HideWeaponCount;
+  if (entity.HideWeaponCount != 0 || !weapon) return;
   myCharacter->DoPickWeaponTrigger();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   entity.SetWeaponProp(weapon->myWeaponEntity()->PropDict);

@@ -108,6 +108,7 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
 }
 GAME_PUSH(GAME_HIT, MsgGameHit)
 
+// A hit or a cure that comes from no skill.
 static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
   HitParticipant source(msg.SourceId), target(msg.TargetId);
   if (!target.battle) return;

@@ -50,7 +50,7 @@ void WearAccessoryAction::EndImpl(bool, BaseAction*) {
 void AccessoryWearedAction::StartImpl() {
   myAccessory->myOwner = myCharacter = FindObject<MyCharacter>(myWearedActionEntity->CharacterId);
   Node* wearer = myCharacter->node;
-  myAccessory->SetVisible(false);
+  myAccessory->SetVisible(false);  // While it is worn, the effect shows it.
   myAccessory->DoWear(myCharacter.get());
   myEffect = TriggerManager::ExecuteTrigger(myAccessory->myWearEffect, wearer, wearer);
 }
@@ -73,7 +73,7 @@ void AccessoryWearedAction::Detach(bool isBreak) {
 void ItemMoveAction::StartImpl() {
   myRelativeObj = FindObject(myMoveAction->RelativeId);
   myEffect = SetOff(*myObject, *myMoveAction);
-  GetTargetPos();
+  GetTargetPos();  // notes the target's place, in case that it goes
 }
 
 // Where the item flies to: a fixed place, or an object, whose last known place counts once it is gone.
@@ -198,6 +198,7 @@ void BubbleFlyAction::UpdateImpl() {
   ObjectNode()->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
+// A transfer has put the bubble elsewhere, and its flight goes on from there.
 void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
   auto &record = *myBubbleFlyEntity, &next = action.To<BubbleFlyActionEntity>();
   record.Dist = next.Dist;
@@ -206,6 +207,7 @@ void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   ObjectNode()->SetPosition(PoseAt(record, SecondsSinceStart()).pos);
 }
 
+// The bubble grows before the character who blows it.
 void BubbleScaleAction::UpdateImpl() {
   auto* character = FindObject<MyCharacter>(myBubbleScaleEntity->SourceId);
   myShouldEnd = !character;
@@ -216,6 +218,7 @@ void BubbleScaleAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 
+// The fireball grows beside the character who will throw it.
 void FireballChargeAction::UpdateImpl() {
   auto* owner = FindObject<MyCharacter>(myAction->Owner);
   myShouldEnd = !owner;

@@ -33,6 +33,7 @@ void AccMoveAction::StartImpl() {
   Walk(record.Acc, record.Dec, record.StartSpd, record.NSpd, record.NDir);
 }
 
+// The parameters are those of MoveAgent::Move.
 void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, const Vector3& nDir) {
   constexpr float kEndless = 10000;  // world units: the walk lasts until the server or the player ends it
   auto& record = myEntity.To<MoveActionEntity>();
@@ -73,7 +74,7 @@ void NavMoveAction::StartImpl() {
     myShouldEnd = true;
   } else if (SecondsSinceStart() <= kCatchUp) {
     if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();
-  } else {
+  } else {  // He is set to where he must be by now.
     auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);
@@ -100,7 +101,7 @@ bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
 void NavMoveAction::UpdateImpl() {
   auto& agent = *myCharacter->myMoveAgent;
   if (agent.myMoving) return;
-  while (++myIndex < myNavEntity->Path.Count() - 1)
+  for (++myIndex; myIndex < myNavEntity->Path.Count() - 1; ++myIndex)
     if (WalkLeg(agent.GetMoveCurrentPos(), TimeManager::GetTime())) return;
   myShouldEnd = true;
 }
@@ -142,6 +143,7 @@ void RestrictTurnAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
+// The character keeps facing his target.
 void RestrictTurnAction::UpdateImpl() {
   if (!myTarget) return;
   Vector3 toTarget = myTarget->node->Position() - ObjectNode()->Position();

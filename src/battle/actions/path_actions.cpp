@@ -174,7 +174,7 @@ void KnockBackAction::StartImpl() {
   if (myCharacter) {
     StartFrom(*myCharacter, myPrePos, myRestored);
   } else {
-    if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();
+    if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();  // from where it lay
     ObjectNode()->SetPosition(myPrePos);
   }
   myStartTime = FrameTime::realNow - MissedSeconds();
@@ -270,6 +270,7 @@ void LinearFlyAction::EndImpl(bool, BaseAction*) {
   myCharacter->myMoveAgent->DoMove({0, -2, 0}, /*onGround=*/false, /*allowSplit=*/false);
   myCharacter->myAnimationController->SetParamBool("gun", false);
 }
+// A transfer has put the character elsewhere, and his flight goes on from there.
 void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
   auto &record = *myLinearFlyEntity, &next = action.To<LinearFlyActionEntity>();
   record.Length = next.Length;
@@ -302,6 +303,7 @@ void AttractedAction::UpdateImpl() {
   else
     myObject->DoSetPosition(target);
 }
+// Where the pull has the object after that many seconds. Once it has reached the centre it stays there.
 Vector3 AttractedAction::Pull(float seconds) {
   constexpr float kArrived = 0.05f;  // world units
   const Node& puller = *myCenterObject->node;

@@ -37,6 +37,7 @@ void ControlAction::StartImpl() {
     LogUtils::Error("ControlAction start failed, been control character == null");
     return EndNow(/*isBreak=*/true);
   }
+  // If this is the player's own character, his stick and buttons go to the other one.
   HandleMeCharacterUpdated(/*oldChar=*/nullptr, MeManager::MainCharacter());
   RedirectObservers(*myCharacter, myControlEntity->BeenControlCharacterId);
   MeManager::Instance()->OnCharacterUpdated.Add(this, &ControlAction::HandleMeCharacterUpdated);
@@ -84,7 +85,7 @@ void RideAction::StartImpl() {
   TakeSeat();
   // Otherwise the rider would be destroyed together with his mount.
   myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
-  if (myRideEntity->Seat == kDriverSeat) {
+  if (myRideEntity->Seat == kDriverSeat) {  // If this is the player's own character, his stick moves the mount.
     HandleMeCharacterUpdated(/*oldChar=*/nullptr, MeManager::MainCharacter());
     MeManager::Instance()->OnCharacterUpdated.Add(this, &RideAction::HandleMeCharacterUpdated);
   }
@@ -257,6 +258,7 @@ void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
 }
 
 void CatchedAction::StartImpl() {
+  // Who holds somebody himself keeps the pose for that.
   if (!myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
     myCharacter->myAnimationController->OnCatched(/*postfix=*/"");
   BlockMovement(myCharacter);

@@ -20,6 +20,7 @@ void RideManager::Started() {
 
 void RideManager::UpdateAllCanRide() { OperUpdateCanRide::DoOperation({this, &RideManager::SetMounts}); }
 
+// The server has told all mounts within reach of the player's character.
 void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   Clear();
   if (!mounts || mounts->Val.IsAbsent()) return;
@@ -32,6 +33,7 @@ void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   OnUsableAmountUpdate();
 }
 
+// Whether a mount can be ridden depends on what it does.
 void RideManager::Watch(MyCharacter& character) {
   if (!AmountList.contains(&character)) AmountList.push_back(&character);
   character.myActionAgent->OnActionStateChanged.Add(this, &RideManager::MyActionAgent_OnActionStateChanged);

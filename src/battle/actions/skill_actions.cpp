@@ -17,6 +17,7 @@ MyActionType EndPhaseOf(MyActionType type) {
 }  // namespace
 
 int32_t SkillAction::GetSkillID() const { return mySkillInfo ? mySkillInfo->ClassId : 0; }
+// During some skills the caster gains no anger.
 bool SkillAction::GetStopAnger() const { return mySkillInfo && mySkillInfo->StopAnger; }
 std::string SkillAction::ToString() const {
   return fmt::format("{} skillId:{} skillClassId:{}", BaseAction::ToString(),
@@ -40,6 +41,7 @@ void SkillAction::StartImpl() {
     PlayVoice();
     myCharacter->myMoveAgent->TryFixPos(record.Pos);
   }
+  // Some skills cost energy in each second, which is taken from what comes back by itself.
   if (mySkillInfo->CostEnegySpd > 0)
     caster.AddActionProp(myCookie(), {{PropType::EnegyRecoverSpd, -mySkillInfo->CostEnegySpd}});
 }

@@ -10,6 +10,7 @@
 void StatusAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = *myStatusEntity;
+  // The character has the status's properties until it ends. They are known by the action's cookie.
   if (myCharacter)
     myCharacter->myCharacterEntity()->AddActionProp(myCookie(),
                                                     Formula::GetStatusProp(record.Props(), record.SourceProp));
@@ -63,6 +64,7 @@ void Share(int32_t& depth, const char* what, F step) {
 
 }  // namespace
 
+// What cures the source cures the character, too, and what angers him angers the source.
 void SyncStatusAction::StartImpl() {
   mySourceCharacter = FindObject<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
   if (!mySourceCharacter) return;
@@ -88,7 +90,7 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
 
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
-  if (changeType == ChangeHpType::HpTransfer) return;
+  if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
   Share(HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
@@ -123,12 +125,14 @@ void ProtectAction::UpdateShield() {
   if (myCharacter) myCharacter->myCharacterEntity()->SetActionShield(myCookie(), myProtectEntity->CurValue);
 }
 
+// The shield takes this damage in place of the character.
 void ProtectAction::FilterDamage(int32_t damageValue) {
   myProtectEntity->CurValue -= std::min(std::max(damageValue, 0), myProtectEntity->CurValue);
   UpdateShield();
   PlayEffect(myProtectEntity->HitEffectId);
   OnProtectValueChanged();
 }
+// The share of the shield that is left, in fixed point.
 int32_t ProtectAction::GetShieldHp() const {
   auto& record = *myProtectEntity;
   if (record.ProtectValue <= 0) return 0;
@@ -156,6 +160,7 @@ int32_t ChargeProtectAction::Charged() const {
   return ClampTo<int32_t>(myChargeEntity->ChargedAt(SecondsSinceStart()));
 }
 
+// The character walks about under a weapon that covers him, such as a box. That makes him slower.
 void CoveredAction::StartImpl() {
   myCharacter->myAnimationController->OnCovered();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
@@ -190,6 +195,7 @@ void CoveredByBubbleAction::UpdateImpl() {
   target.y = StartPos.y;
   myObject->DoSetPosition(Vector3::Lerp(StartPos, target, static_cast<float>(FrameTime::now - StartTime) / kGlideTime));
 }
+// A transfer has put the character elsewhere.
 void CoveredByBubbleAction::UpdatePos(const Vector3& pos, const Ref<ActionEntity>&) {
   StartPos = {pos.x, StartPos.y, pos.z};
 }
@@ -270,7 +276,7 @@ void AdditionPropLevelAction::EndImpl(bool, BaseAction*) {
 }
 
 void PassiveBuffAction::StartImpl() {
-  if (myRestored) return;
+  if (myRestored) return;  // The character was received with what the buff has given.
   auto& record = *myPassiveBuffActionEntity;
   if (myCharacter) GiveBuff(*myCharacter->myCharacterEntity(), record);
   if (record.UseGlobalEffect)
@@ -301,6 +307,7 @@ void ScaleAction::EndImpl(bool, BaseAction*) {
 
 // ---- attaching
 
+// The character hides on another one, who carries him.
 void AttachAction::StartImpl() {
   StatusAction::StartImpl();
   myTarget = FindObject<MyCharacter>(myAttachEntity->TargetId);

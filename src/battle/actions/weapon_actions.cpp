@@ -12,7 +12,7 @@ void ArmWeaponAction::StartImpl() {
   myWeapon = FindObject<Weapon>(record.WeaponId);
   auto& weapon = *myWeapon->myWeaponEntity();
   auto& entity = *myCharacter->myCharacterEntity();
-  weapon.UnloadKits();
+  weapon.UnloadKits();                // The last owner's go, and the new one's come.
   Formula::CALC_WEAPON_PROP(weapon);  // in a match that is being joined, the weapon may not have its properties yet
   if (auto player = MeManager::Instance()->FindGamePlayer(entity.PlayerID))
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
@@ -121,6 +121,7 @@ void WeaponHeldAction::PutOnBone() {
   ObjectNode()->SetLocalPosition(myWeapon->myPickPosition);
   ObjectNode()->SetLocalRotation(Quaternion::Euler(myWeapon->myPickRotation));
 }
+// Puts the weapon where the end of the action says, or lays it down where it is.
 void WeaponHeldAction::DropWeapon() {
   ObjectNode()->SetParent(nullptr);
   if (auto endPose = EndPose()) {
@@ -150,6 +151,7 @@ void WeaponArmedAction::Attach() {
 }
 void WeaponArmedAction::Detach() {
   if (myCharacter) myCharacter->OnVisibleUpdated.RemoveAll(this);
+  // What has hidden the weapon in its owner's hand doesn't count any more.
   myWeapon->SetVisible(true, VisibleFlag::ARM);
   myWeapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
   DropWeapon();

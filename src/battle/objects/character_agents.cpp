@@ -112,6 +112,7 @@ void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
   FireBodyChanged(myCharacter.get(), myTmpBody.get());
 }
 
+// The character has his own body again.
 void BodyAgent::ResetBody() {
   if (!myTmpBody) return;
   auto own = GetBody(myPreBody);
@@ -168,8 +169,10 @@ int32_t AttachAgent::AddBoneScale(const Text& bone, float scale) {
 }
 
 void AttachAgent::RemoveBoneScale(const Text& bone, int32_t cookie) {
-  if (auto* factors = myBoneScale.Find(bone); factors && factors->erase(cookie) && factors->empty())
-    myBoneScale.erase(bone);
+  if (auto* factors = myBoneScale.Find(bone)) {
+    factors->erase(cookie);
+    if (factors->empty()) myBoneScale.erase(bone);
+  }
   CalcBoneScale(bone);
 }
 

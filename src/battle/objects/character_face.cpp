@@ -7,6 +7,7 @@
 
 REGISTER_COMPONENT(FaceAgent)
 
+// The face is the picture of one of the model's materials. Shaders have different names for that.
 void FaceAgent::Created() {
   static constexpr const char* facePropertyNameList[] = {"_AlbedoMap", "_MainTex"};
   if (!myRenderer || !myRenderer->materials.HasIndex(myFaceMaterialIndex)) return;
@@ -25,6 +26,7 @@ void FaceAgent::Disabled() {
   ChangeFace(NormalFace);
 }
 
+// False if the character has no such face.
 bool FaceAgent::LoadFaceTexture(const Text& faceName) {
   if (faceName == NormalFace || myFaceDic.contains(faceName)) return true;
   const Face* face = nullptr;
@@ -38,7 +40,7 @@ bool FaceAgent::LoadFaceTexture(const Text& faceName) {
 
 void FaceAgent::ChangeFace(const Text& faceName) {
   if (!myChangeFaceSupport || !myRenderer || !LoadFaceTexture(faceName)) return;
-  if (faceName != NormalFace && faceName != BlinkFace) StopBlink();
+  if (faceName != NormalFace && faceName != BlinkFace) StopBlink();  // Only the normal face blinks.
   myRenderer->OwnMaterials()[myFaceMaterialIndex]->SetTexture(facePropertyName, myFaceDic.at(faceName));
   myCurrentFace = faceName;
   StartBlink();

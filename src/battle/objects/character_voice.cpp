@@ -19,6 +19,7 @@ void SoundAgent::Created() {
   if (!myAudioSource) myAudioSource = node->GetOrAdd<AudioSource>();
   myAudioSource->spatialBlend = my2D ? 0 : 1;
   if (my2D) return;
+  // In world units: nearer than the first distance it is at its loudest, and from the second on nobody hears it.
   myAudioSource->rolloff = AudioRolloff::Linear;
   myAudioSource->minDistance = 3;
   myAudioSource->maxDistance = 8.5f;

@@ -68,6 +68,7 @@ void GameToy::DoAppear() {
 }
 
 void GameToy::DoRemove(bool immediate) {
+  // What falls off the map vanishes without an effect.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall)) PlayOnSelf(DestroyEffectPrefab);
   myActionAgent->OnRemove();
   ActionObject::DoRemove(immediate);

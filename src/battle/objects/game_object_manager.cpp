@@ -143,6 +143,7 @@ void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   Guard([&] { OnObjectRemoved(object); });
   // An object that stood in the scene and never started has nothing to undo.
   if (!object->HasStart()) return object->MyGameObject::DoRemove(immediate);
+  // If the removal of its kind fails, the object must go all the same.
   if (!Guard([&] { object->DoRemove(immediate); }) && !object->myDestroying)
     object->MyGameObject::DoRemove(/*immediate=*/true);
 }
