@@ -15,6 +15,7 @@ REGISTER_COMPONENT(FactionEffect)
 
 // ---- steps
 
+// Only the steps of the player's own character have effects.
 void AnimationEffect::Started() {
   if (!myCharacter || myCharacter != MeManager::MainCharacter()) return;
   auto& agent = *myCharacter->myActionAgent;

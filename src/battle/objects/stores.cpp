@@ -89,6 +89,7 @@ void AutoStore::ShowGoods() {
   UpdateCanBuy();
 }
 
+// Shows a copy of what is for sale.
 void AutoStore::PutGoods(int32_t classId) {
   RemoveGoods();
   myGo = GameObjectManager::Instance()->InstantiteModel(classId, node->Position(), node->Rotation());
@@ -214,6 +215,7 @@ void WeaponSpawnCatalogObject::Spawn() {
   if (myUVAnimation) myUVAnimation->Stop();
 }
 
+// A stand may belong to one side. The player sees that of his enemies in other colours.
 void WeaponSpawnCatalogObject::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar,
                                                         const Weak<MyCharacter>& postChar) {
   if (!postChar) return;

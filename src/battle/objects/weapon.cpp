@@ -32,7 +32,7 @@ void Weapon::FindMissingParts() {
 
 void Weapon::Created() {
   LooseObject::Created();
-  if (myFlyPart) {
+  if (myFlyPart) {  // ResetFlyPart puts it back to this place.
     myFlyPartSlot = myFlyPart->Parent();
     myFlyPartPos = myFlyPart->LocalPosition();
     myFlyPartRot = myFlyPart->LocalRotation();
@@ -75,9 +75,11 @@ void Weapon::DoRemove(bool immediate) {
 }
 
 void Weapon::PlayDestroyEffects() {
+  // Some weapons lie down first, the way they flew or their owner faces.
   auto flight = myActionAgent->GetAction<WeaponFlyAction>();
   if (myPutdownOnDestroy)
     Drop(node->Position(), !myOwner && flight ? Quaternion::LookRotation(flight->myDir) : GetServerRot());
+  // In flight there is no time for the beginning of the effects. So many seconds of it are left out.
   bool flies = myActionAgent->IsCurrentActionType(MyActionType::WeaponFly);
   auto param = TriggerParams::Of({{"fastForwardTime", flies ? std::max(0.f, myDestroyFastForwardWhenFly) : 0.f}});
   if (myUseDefDestroyEffect)
@@ -173,6 +175,7 @@ void Weapon::UpdateGameObjectScale(bool smooth) {
     SetGameObjectScale(GetScale());
 }
 
+// Grows or shrinks to the present size within myScaleTime, fastest in the middle of it.
 Routine Weapon::DelayUpdateGameObjectScale() {
   float from = node->Scale().x;
   for (float elapsed = FrameTime::delta; elapsed < myScaleTime; elapsed += FrameTime::delta) {

@@ -72,19 +72,22 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
 
 // ---- with bullets
 
+// The server tells how many magazines are left, and how full the present one is: 10,000 is full.
 void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   auto entity = myWeaponWithBulletEntity();
   entity->Clip = clip;
   if (entity->Bullet == bullet) return;
   entity->Bullet = bullet;
   AnimatorSetBool("no_bullet", bullet == 0);
+  // The gun takes some time to reload, as long as there is another magazine.
   if (float reload = entity->BulletInfo()->ReloadCd; bullet == 0 && clip > 0 && reload > 0) DoCd(reload);
   UpdateOwnerBulletParam();
   UpdateBulletTrigger();
   BulletChangedEvent();
 }
 
-// The present fill. While a gun fires on, the bullets since the server's last report are reckoned here.
+// How full the magazine is, up to 10,000. While a gun fires on, the bullets since the server's last report are reckoned
+// here.
 int32_t WeaponWithBullet::GetBullet() const {
   auto entity = myWeaponWithBulletEntity();
   if (!myIsShooting || !myOwner || entity->BulletType() != BulletCostType::Multi) return entity->Bullet;
