@@ -42,7 +42,8 @@ void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* 
     overrides->Apply(*animator);
 }
 
-// The newest override counts. Without any the animator gets back what it had.
+// The speeds of all overrides count, and the other two wishes if any of them has it. Without overrides the animator
+// gets back what it had.
 void AnimatorOverrides::Apply(Animator& animator) {
   if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
   animator.speed = mySpeed;
@@ -182,7 +183,7 @@ void AnimationDurationTrigger::OnTriggerStart() {
   SetParameter(*this, run.animator, myParameterName, true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
   AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .forcePlay = myForcePlay});
-  if (myTransitionTime == 0) run.animator->Step(0.02f);
+  if (myTransitionTime == 0) run.animator->Step(0.02f);  // shows the new state in this frame already
 }
 
 void AnimationDurationTrigger::OnTriggerEnd() {
@@ -287,7 +288,7 @@ REGISTER_COMPONENT(AnimationOnceTrigger)
 void AnimationOnceTrigger::OnTriggerStart() {
   run.animator = mySource()->Add<Animator>();
   run.animator->table = myAnimController;
-  run.animator->Step(0.02f);
+  run.animator->Step(0.02f);  // shows the first state in this frame already
   run.animator->speed = SpeedScale();
 }
 

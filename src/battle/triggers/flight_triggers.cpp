@@ -43,6 +43,7 @@ struct PlacedTrack {
   float endTime = 0;  // seconds; 0 or less: without end
   bool loop = false;
 
+  // `duration` in seconds; 0: as long as the track, below 0: without end. False if there is no such track.
   bool Load(std::string_view name, float duration, bool loops) {
     track = AnimationManager::GetAnimationData(name);
     if (!track) LogUtils::Error("there is no track \"{}\"", name);
@@ -108,6 +109,7 @@ void TrackTrigger::OnTriggerStart() {
   node->SetRotation(Quaternion::LookRotation(toEnd));
   run.speed = myFixTrackTime > kTiny ? toEnd.Length() / myFixTrackTime : mySpeed;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
+  // The effect has started too late: it flies the way that it would have made by now.
   if (float late = run.elapsed * SpeedScale() - myStartDelay; late > 0) Step(late);
   FirePositionSet();
 }
@@ -158,6 +160,7 @@ void TrackTrigger::OnTriggerFadeout(float) {
   if (myStopIfFadeout) DoEndTrack();
 }
 
+// The bullet has been moved (SkillScenario::MoveBulletEffects), and its end moves with it.
 void TrackTrigger::UpdatePos(Vector3 pos) {
   run.endPos += pos - node->Position();
   node->SetPosition(pos);
@@ -208,6 +211,7 @@ void TrackAnimationTrigger::OnTriggerStart() {
   run.startTime = TimeManager::GetTime();
   auto gun = TriggerKit::ParentGunSkill(*this);
   float dist = UpdateTrackPosAndRot(!myTargetOnTriggerTarget, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
+  // On a long way the track's time passes more slowly, so that the effect flies equally fast over any distance.
   run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
   if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
   auto endParent = TriggerHelper::GetParentObj(*this, !myTargetOnTriggerTarget, myTargetBoneName);
@@ -217,6 +221,7 @@ void TrackAnimationTrigger::OnTriggerStart() {
   FirePositionSet();
 }
 
+// Lays the track from the start bone to the target bone, and returns how far they are apart.
 float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distanceScale) {
   Pose start = PoseOnBone(*this, /*onSource=*/true, myBoneName);
   Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
@@ -247,6 +252,7 @@ void TrackAnimationTrigger::UpdateTransform(float time) {
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
   if (myUseFlyDir) {
+    // At the start there is no position before, so the first bit of the track tells the direction.
     Vector3 dir =
         time == 0 ? run.origin.rot * (run.track->Sample(0.01f).pos - sample.pos) : node->Position() - run.prePos;
     if (dir.LengthSquared() > kTiny) node->SetRotation(Quaternion::LookRotation(dir));
@@ -513,6 +519,7 @@ void CrossMapTrigger::OnTriggerStart() {
   constexpr Vector3 kFlat{1, 0, 1};
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
   Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;
+  // It comes from either side of the map, up to half of RandomTrackDir degrees beside the centre.
   float turn =
       RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);

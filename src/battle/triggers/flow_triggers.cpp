@@ -240,6 +240,7 @@ struct ConditionTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ConditionTrigger)
 
+// The whole number in a parameter, which may be a text; absent if it holds anything else.
 static std::optional<int32_t> WholeNumber(const TriggerParams::Value& value) {
   std::string text = std::visit(
       []<class T>(const T& held) -> std::string {
