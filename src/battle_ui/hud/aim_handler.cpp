@@ -38,7 +38,7 @@ void AimHandler::Created() {
 }
 
 void AimHandler::Init(WeaponAim* weapon) {
-  Disabled();
+  Disabled();  // ends the aiming before
   auto me = MeManager::MainCharacter();
   if (!weapon || !me || !IsActive()) return;
   myAiming = true;
@@ -131,7 +131,7 @@ void AimHandler::OnScaleUpdate() {
   if (!myWeapon) return LogUtils::Error("myWeapon == null");
   if (!MeManager::MainCharacter()) return LogUtils::Error("MeManager.MainCharacter == null");
   UpdateRanges();
-  if (myDir != Vector3()) return UpdateRings();
+  if (myDir != Vector3()) return UpdateRings();  // LateFrame moves the point while the stick is pushed.
   Vector3 offset = myAimCenter->Position() - CharacterPosition();
   myAimCenter->SetPosition(CharacterPosition() +
                            offset.Normalized() * MathUtils::Clamp(myMinRange, myMaxRange, offset.Length()));

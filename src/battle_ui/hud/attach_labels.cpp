@@ -98,8 +98,10 @@ void AttachLevelUI::Init(MyCharacter& character) {
                       [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
   mySubscriptions.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
+  // Others have no energy bar below their name, so their level has another place.
   if (entity.PlayerID != Me().Id && entity.PlayerID != MeManager::MainObservePlayerId())
     myObj->SetLocalPosition(myObj->LocalPosition() + myOffset);
+  // Levels count from 0 here, and from 1 on the screen.
   ShowNumber(myText, int64_t{entity.Level} + 1);
   myObj->SetActive(!character.myActionAgent->IsCurrentDie());
 }
@@ -149,6 +151,7 @@ void AttachBattleEffectUI::Started() {
 
 void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t killCount) {
   if (!IsActive()) return;
+  // The greatest praise counts: a revenge, then a strong rival, then the longest row of knock-outs.
   int32_t priority = killCount;
   Weak<Node> effect = KillCountEffect->node;
   if (revenge) {

@@ -72,6 +72,7 @@ void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
   }
   UpdateSkillBtns(character);
   if (!character) return;
+  // Buttons that the player has just unlocked appear with an animation.
   for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {
     switch (function.FunctionType) {
       case FunctionType::UniqueSkill:
@@ -157,6 +158,7 @@ bool SkillPanel::IsOffered(Control control) const {
 
 // A button that is hidden while it is held lets go by itself. Its key on the keyboard must be told to do so.
 void SkillPanel::UpdateActive(Control control) {
+  // Both lists are by Control.
   static constexpr KeyCode kKeys[] = {KeyCode::J, KeyCode::K, KeyCode::I, KeyCode::H, KeyCode::U, KeyCode::O};
   bool shown = myHideCounts[control] < 1 && IsOffered(control);
   if (control == ExtraSkill) {

@@ -215,6 +215,8 @@ void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool transition) {
   }
 }
 
+// Where players can be liked, this button turns to the reports, and another one back to the likes. Elsewhere it turns
+// the reports on and off.
 void GameTeamCompletePanel::HandleOnAccusationClick() {
   SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes());
 }
