@@ -41,6 +41,7 @@ struct AttachToBoneTrigger : PositionTrigger, IAdditionalScale {
     bool parentActive = true;
     float time = 0, skillScale = 1;
     Vector3 shift, prePos;  // from the bone to the point that was hit, and the last position
+    Vector3 addedOffset;    // the parameter "addition_offset"; others may share it, and change it for the next effect
     std::optional<Quaternion> hitRot;
     Quaternion turn;
   } run;
@@ -71,6 +72,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
   run.turn =
       Quaternion::Euler(random == Vector3() ? myRotation : Vector3{upTo(random.x), upTo(random.y), upTo(random.z)});
   run.prePos = bone.pos + run.shift;
+  run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   Place(bone);
   if (myFollowParentActive) ShowChildren(run.parent->IsActive());
   WatchOwner();
@@ -98,7 +100,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
     factor = run.skillScale;
   else if (myScaleByParent)
     factor = bone.scale.x;
-  Vector3 offset = myOffset + Param<Vector3>("addition_offset").value_or(Vector3());
+  Vector3 offset = myOffset + run.addedOffset;
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
     uint32_t areas = 0;

@@ -76,6 +76,7 @@ struct TrackTrigger : PositionTrigger {
   struct {
     float elapsed = 0, speed = 0, moved = 0;
     Vector3 endPos, dir;
+    Vector3 addedOffset;  // the parameter "addition_offset"; others may share it, and change it for the next effect
     bool over = false;
   } run;
   void OnTriggerFastForward(float time) override { run.elapsed += time; }
@@ -84,7 +85,6 @@ struct TrackTrigger : PositionTrigger {
   void OnTriggerFadeout(float) override;
   void UpdatePos(Vector3 pos) override;
   bool IsFixMoveDist() const { return myFixMoveDist > 0 && !myFollowTarget; }
-  Vector3 AdditionOffset() const { return Param<Vector3>("addition_offset").value_or(Vector3()); }
   void UpdateTargetPos();
   void Step(float delta);
   void DoEndTrack();
@@ -98,9 +98,10 @@ REGISTER_COMPONENT(TrackTrigger)
 void TrackTrigger::OnTriggerStart() {
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
+  run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   if (!myUseCurrentPos) {
     Pose start = PoseOnBone(*this, /*onSource=*/true, myStartBone);
-    node->SetPosition(start.pos + start.rot * (myStartOffset + AdditionOffset()));
+    node->SetPosition(start.pos + start.rot * (myStartOffset + run.addedOffset));
     node->SetLocalScale(1);
   }
   UpdateTargetPos();
@@ -116,7 +117,7 @@ void TrackTrigger::OnTriggerStart() {
 
 void TrackTrigger::UpdateTargetPos() {
   Pose end = PoseOnBone(*this, /*onSource=*/false, myEndBone);
-  Vector3 offset = myEndOffset + AdditionOffset(), from = node->Position();
+  Vector3 offset = myEndOffset + run.addedOffset, from = node->Position();
   if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
   run.endPos = end.pos + end.rot * offset;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
