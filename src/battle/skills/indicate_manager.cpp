@@ -136,6 +136,7 @@ void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateIn
 
 void IndicateManager::EachFrame() {
   if (!myIndicateUnit || myDelayHiding || !Hero()) return;
+  // The marks also look refused while a guide wants another aim.
   bool ready = !myAlwaysShowCancel && CanUseSkill();
   myIndicateUnit->UpdateIndicateState(ready ? SkillIndicateState::Normal : SkillIndicateState::CancelOrDisable);
   UpdateIndicatePos();

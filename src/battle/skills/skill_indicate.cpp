@@ -270,6 +270,7 @@ void IndicateUnit::UpdateIndicateState(SkillIndicateState state) {
     if (mark) mark->SetState(state);
 }
 
+// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames.
 void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth) {
   if (!myCharacter) return;
   auto own = myCharacter->node->Position();
@@ -292,6 +293,7 @@ void IndicateUnit::UpdateIndicatePos(bool smooth) {
     if (ring) ring->node->SetPosition(own);
   if (myTrack) myTrack->node->SetPosition(TrackStart());
 
+  // Some marks turn around the character. The others go to the aim point.
   if (myInfo.DragType == IndicateDragType::Rotate) {
     myMain->node->SetPosition(own);
     myMain->node->SetRotation(rot);
@@ -306,6 +308,7 @@ void IndicateUnit::UpdateIndicatePos(bool smooth) {
   myTrack->SetScale({1, 1, toPos.Length()});
 }
 
+// The marks of a character's own skill grow with him, all others with his weapon.
 void IndicateUnit::UpdateIndicateScale() {
   if (!myCharacter) return;
   auto& weapon = myCharacter->myEquipAgent->myWeapon;
@@ -322,7 +325,7 @@ void IndicateUnit::UpdateIndicateScale(float scale) {
   if (myTrack && myInfo.TrackScale) myTrack->node->SetLocalScale(scale);
   if (!myRange) return;
   myRange->node->SetLocalScale(scale);
-  if (!mySkill.UpdateMaxAimDist) return;
+  if (!mySkill.UpdateMaxAimDist) return;  // The reach of most skills doesn't change while they are aimed.
   float distScale = Formula::GetControlDistScale(mySkill.ClassId, Props()).max;
   myRange->SetScale(Uniform(mySkill.MaxAimDist * distScale * myInfo.TargetDistScale));
 }

@@ -98,6 +98,7 @@ void GridTerrainGrass::Later(float seconds, void (GridTerrainGrass::*step)()) {
     After(seconds, [=, this] { (this->*step)(); });
 }
 
+// The grass burns. After FireTime seconds only its ash is seen.
 void GridTerrainGrass::Fire(float fastForward) {
   myState = GridGrassState::Fire;
   StopRoutines();
@@ -115,6 +116,7 @@ void GridTerrainGrass::Grow(float fastForward) {
   if (GrowTriggerPrefab) Later(GrowDelay - fastForward, &GridTerrainGrass::DoGrow);
 }
 
+// The ash goes, and after VisibleDelay seconds the grass is seen again.
 void GridTerrainGrass::DoGrow() {
   myState = GridGrassState::Grass;
   StopRoutines();

@@ -84,14 +84,13 @@ void AutoSpawnGroup::Init() {
   LogUtils::Debug("Init Grids");
   myPhyList = AllInScene<MyPhyInfo>();
   myPosList.clear();
-  auto inWall = [this](Cell cell) { return IsInWall(cell); };
-  for (int32_t x = 0; x < myWidth; ++x) {
-    for (int32_t y = 0; y < myHeight; ++y) {
-      myPosList.push_back(inWall({x, y})                                ? Ground::Wall
-                          : std::ranges::any_of(Beside({x, y}), inWall) ? Ground::NextToWall
-                                                                        : Ground::Free);
-    }
-  }
+  auto groundAt = [this](Cell cell) {
+    auto inWall = [this](Cell tested) { return IsInWall(tested); };
+    if (inWall(cell)) return Ground::Wall;
+    return std::ranges::any_of(Beside(cell), inWall) ? Ground::NextToWall : Ground::Free;
+  };
+  for (int32_t x = 0; x < myWidth; ++x)
+    for (int32_t y = 0; y < myHeight; ++y) myPosList.push_back(groundAt({x, y}));
   LogUtils::Debug("Init Grids Complete");
 }
 

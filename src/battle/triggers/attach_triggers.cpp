@@ -64,6 +64,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
   run.parent = TriggerHelper::GetParentObj(*this, myAttachToSource, myBoneName);
   if (!KeepRunningIf(bool(run.parent))) return;
   Pose bone = ReadBone();
+  // The effect may sit at the point that was hit, and follow the bone from there.
   if (myUseHitPos) run.shift = Param<Vector3>("hit_pos").value_or(bone.pos) - bone.pos;
   if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
   if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
@@ -253,6 +254,7 @@ void AttachObjectTrigger::CreateCommonObject() {
     for (auto* child : below.Children()) self(self, *child, layer);
   };
   if (!myLayer.empty()) setLayer(setLayer, *object, Layers::NumberOf(myLayer));
+  // Thick bullets have a thick effect. With myUseGunBulletSizeScale it gets longer as well.
   auto gun = TriggerKit::ParentGunSkill(*this);
   float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
   object->SetLocalScale({width, width, myUseGunBulletSizeScale ? width : 1});
@@ -293,9 +295,10 @@ void AttachObjectTrigger::CreateObject() {
 
 void AttachObjectTrigger::EachFrame() {
   if (!run.object) return;
-  if (myShowObjectDelay > 0 && run.hiddenTime <= myShowObjectDelay &&
-      (run.hiddenTime += DeltaTime()) > myShowObjectDelay)
-    run.object->SetActive(true);
+  if (myShowObjectDelay > 0 && run.hiddenTime <= myShowObjectDelay) {
+    run.hiddenTime += DeltaTime();
+    if (run.hiddenTime > myShowObjectDelay) run.object->SetActive(true);
+  }
   if (myParticleSimulate)
     for (auto& particles : run.particles)
       if (particles && particles->IsActive()) particles->Simulate(DeltaTime());

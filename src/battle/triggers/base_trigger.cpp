@@ -73,6 +73,8 @@ void TriggerInfo::LeaveSource() {
   if (auto source = std::exchange(mySourceObj, nullptr)) source->OnDestroyEvent.RemoveAll(this);
 }
 
+// Ends a run whose source is gone, if EndBySource() wants that. Some effects start again when a source that was
+// switched off is back.
 void TriggerInfo::EachFrame() {
   if (!mySource) {
     if (_myEndBySource) EndAndDestroy(/*immediate=*/true);

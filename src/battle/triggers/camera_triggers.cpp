@@ -58,6 +58,7 @@ float CameraSettingTrigger::Progress(double since, float time, const AnimationCu
   return curve.keys.empty() && mySmoothPart > 0 ? MathUtils::SmoothPercent(ratio, mySmoothPart) : curve.Evaluate(ratio);
 }
 
+// The setting for this moment: on its way to `target` or, during the fade-out, back to the scene's own one.
 CameraSetting CameraSettingTrigger::Blend(const CameraSetting& target) const {
   if (run.fadeoutStart)
     return CameraSetting::Lerp(run.atFadeout, MatchCamera()->CurrentSetting(),

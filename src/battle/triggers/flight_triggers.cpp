@@ -115,6 +115,7 @@ void TrackTrigger::OnTriggerStart() {
   FirePositionSet();
 }
 
+// Finds the end of the flight: at the target's bone, farther away for some guns, but before the next wall.
 void TrackTrigger::UpdateTargetPos() {
   Pose end = PoseOnBone(*this, /*onSource=*/false, myEndBone);
   Vector3 offset = myEndOffset + run.addedOffset, from = node->Position();
@@ -131,6 +132,7 @@ void TrackTrigger::EachFrame() {
   Step(DeltaTime());
 }
 
+// Flies on for so many seconds.
 void TrackTrigger::Step(float delta) {
   if (run.elapsed < myStartDelay) return;
   float step = (run.speed + run.elapsed * myAccelerate) * delta;
@@ -243,7 +245,8 @@ void TrackAnimationTrigger::EachFrame() {
     run.preEnded = true;
     StartChild(myPreEndTrigger, this);
   }
-  if ((run.over = run.IsOver(time))) EndAfter(*this, myStayTime);
+  run.over = run.IsOver(time);
+  if (run.over) EndAfter(*this, myStayTime);
 }
 
 void TrackAnimationTrigger::UpdateTransform(float time) {
@@ -286,6 +289,7 @@ struct TrackAnimationUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(TrackAnimationUITrigger)
 
+// Lays the track from the source to the target, which are both elements of the screen.
 void TrackAnimationUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
   auto local = [](const Node& element) {
@@ -303,7 +307,7 @@ void TrackAnimationUITrigger::OnTriggerStart() {
 
 void TrackAnimationUITrigger::EachFrame() {
   if (!run.track || (run.waits && TimeManager::CalcTimeElapsed(run.startTime) < myDelayStart)) return;
-  if (run.waits) {
+  if (run.waits) {  // The delay is over, and the flight begins.
     run.waits = false;
     run.startTime = TimeManager::GetTime();
   }
@@ -350,6 +354,7 @@ void MultiTrackTrigger::EachFrame() {
   StartOne();
 }
 
+// Starts the next effect at a place and in a direction that are drawn by chance, the same on all clients.
 void MultiTrackTrigger::StartOne() {
   auto spread = [&](float range) { return run.random.Range(-range, range); };
   Node* skill = myParentSkill()->node;
@@ -397,6 +402,7 @@ void MultiTargetPosTrigger::LateFrame() {
   for (int32_t i = 0; i < CountPerPeriod; ++i) StartOne(*skill);
 }
 
+// Lets one track come down somewhere around the skill's target.
 void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
   float radius = HitAreaRadius * run.random.NextFloat(), angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
   float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
@@ -532,6 +538,7 @@ void CrossMapTrigger::OnTriggerStart() {
     marks->AddPoint(*myMiniMapPointPrefeb, *run.object);
 }
 
+// The object is over the place of the source after FlyTime, and flies on beyond it.
 void CrossMapTrigger::EachFrame() {
   if (!run.object) return;
   run.elapsed += DeltaTime();

@@ -64,6 +64,7 @@ Animator* TriggerKit::AnimatorOf(const Weak<Node>& node) {
   return node ? node->GetBelow<Animator>().get() : nullptr;
 }
 
+// `halfDis`: if the effect is so many world units away from whom the camera follows, the shake is half as strong.
 Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : myAmount(amount), myTime(time) {
   myPhase = {RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f)};
   auto camera = FollowCameraController::Instance();

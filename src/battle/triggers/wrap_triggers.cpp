@@ -52,6 +52,8 @@ struct WrapBase : BaseTrigger {
 };
 REGISTER_COMPONENT(WrapBase)
 
+// Starts the effect that the kind has chosen, if it has chosen one, and ends this one unless the kind wants it to go
+// on.
 void WrapBase::OnTriggerStart() {
   Choice wrap = Choose();
   if (wrap.child) {

@@ -87,7 +87,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   Parts::Show(myOtherObj, !IsMe(player->PlayerId));
   for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
   for (auto& part : myDieObjs) myPreColors.push_back(part->color);
-  myHpSlider->SetRange(0, 10000);
+  myHpSlider->SetRange(0, 10000);  // 10000 stands for the full health, as Formula::Float2Int gives it.
   Parts::Show(myLevelUpObj, false);
   Parts::Show(myLevelUpEffectObj, false);
   myStatusImage->sprite = nullptr;
