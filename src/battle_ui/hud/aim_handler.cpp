@@ -33,12 +33,13 @@ void AimHandler::Created() {
     });
   }
   if (myAimBtnExit) myAimBtnExit->OnUp.Add(this, [this](PointerEvent& e) { OnAimExitUp(e); });
+  // The chosen point lies in the world, not on the screen as this node does.
   myAimCenter->SetParent(nullptr);
   myAimCenter->SetLocalScale(1);
 }
 
 void AimHandler::Init(WeaponAim* weapon) {
-  Disabled();  // ends the aiming before
+  Disabled();
   auto me = MeManager::MainCharacter();
   if (!weapon || !me || !IsActive()) return;
   myAiming = true;
@@ -71,6 +72,7 @@ void AimHandler::Init(WeaponAim* weapon) {
                         [this](Node*, BaseAction& action) { MarkTarget(action); });
 }
 
+// Ends the aiming, if there is any.
 void AimHandler::Disabled() {
   if (!myAiming) return;
   myAiming = false;
@@ -177,7 +179,7 @@ void AimCdImage::EachFrame() {
 
 void AimCdImage::OnAimSkillResponse(int32_t err) {
   if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, /*seconds=*/0);
-  if (err != 0) return;
+  if (err != 0) return;  // The weapon hasn't fired.
   auto* camera = FollowCameraController::Instance()->node;
   myEffect.Add(TriggerManager::ExecuteTrigger(myAttackEffectPrefab, camera, camera));
   UpdateVisible();

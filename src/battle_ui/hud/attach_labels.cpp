@@ -49,6 +49,7 @@ void AttachNameUI::Init(MyCharacter& character) {
 void AttachNameUI::UpdateText(bool isAI) {
   auto entity = myCharacter->myCharacterEntity();
   if (!entity->IsPlayer && !entity->IsRobot) return void(myText->text = LanguageManager::TextOrItself(entity->Name));
+  // The game's staff also see who is a robot, who is staff, and whom the server steers for the moment.
   Text tag;
   if (Me().IsGM && entity != MeManager::MainCharacterEntity()) {
     if (entity->IsRobot) tag = LanguageManager::GetText("character_name_robot");
@@ -75,6 +76,7 @@ void AttachNameUI::SetTextEnable() {
 void AttachNameUIC4::Init(MyCharacter& character) {
   AttachNameUI::Init(character);
   ExchangeRoleHandler();
+  // The sign stands to the left of the name.
   float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
   myIcon->node->SetLocalPosition({-width / 2 - 20, 0, 0});
   myIcon->SetEnabled(!character.myActionAgent->IsCurrentDie());

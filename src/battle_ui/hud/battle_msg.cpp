@@ -29,10 +29,11 @@ void BattleMsgManager::Created() { SetInstance(); }
 void BattleMsgManager::Init() {
   if (auto events = LocalEventManager::Instance()) {
     events->OnKillData.Add(this, &BattleMsgManager::OnKillData);
+    // This player has had a share in the knock-out of another one.
     events->OnKillContribute.Add(this, [this](const LocalEventManager::KillContribute& kill) {
       auto player = GamePlayerInfo::Find(kill.playerId);
       if (!player || player->PlayerId == Me().Id) return;
-      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));
+      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));  // of the damage, in percent
       ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help",
                                          FactionName(player->Name, player->Faction), share));
       if (kill.isKiller) ShowBattleEffect(kill.revenge, kill.killBig, kill.killCount);

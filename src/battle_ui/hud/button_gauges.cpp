@@ -31,7 +31,7 @@ void CDImage::Init(Weapon* weapon) {
   myCooldownOwner = weapon;
   if (!weapon) return HandleOnCd(0);
   mySubscriptions.Add(weapon->OnCd, this, &CDImage::HandleOnWeaponCd);
-  HandleOnWeaponCd(weapon, weapon->GetCDRemain());
+  HandleOnWeaponCd(weapon, weapon->GetCDRemain());  // the whole cool-down, or 0 if none is running
 }
 
 void CDImage::Init(MyCharacter* character, int32_t index) {

@@ -242,6 +242,7 @@ void CommonEmojiSlot::OnEndDrag(PointerEvent& event) {
   Callback<void()> refresh{myPanel.get(), &EmotionPanel::Refresh};
   auto target = event.over ? event.over->GetAbove<CommonEmojiSlot>() : nullptr;
   constexpr int32_t kNothing = 0;
+  // An item that is dropped beside the slots is taken out. On another slot the two items change places.
   if (!target)
     OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, kNothing, refresh);
   else if (target != this)

@@ -134,6 +134,7 @@ void AttachHpSpriteUI::UpdateBarIndex() {
     myHpHighlightRenderer->color = myHPHighlightColor[index];
   else
     LogUtils::Error("AttachHpSpriteUI --- HpHighlight renderer is null");
+  // The player's own bar lies over all others.
   if (auto canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
     canvas->order = kBelowTheScreen + (index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1));
 }

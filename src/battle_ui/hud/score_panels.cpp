@@ -75,6 +75,7 @@ void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
 void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = true); }
 void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = false); }
 
+// The score of the first faction beside that one; 0 if there is none.
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
   auto scores = Scores();
@@ -126,6 +127,7 @@ void ScoreEffectManager::MeManager_MainGame_OnCharacterDie(MyCharacter* characte
   auto& victim = *character->myCharacterEntity();
   auto* info = dynamic_cast<const GameInfoTeamNormal*>(MeManager::MainGame()->Info().get());
   if (!info || !victim.CharacterInfo()->IsPlayer) return;
+  // The points fly from where the victim has stood.
   auto* marker = new Node("KillScore", node);
   marker->SetPosition(UIUtils::WorldToUIPos(character->node->Position()) * Vector3{1, 1, 0});
   marker->Destroy(2);

@@ -280,6 +280,7 @@ void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   Refresh(action);
   auto* cast = FindAngerCast(action);
   if (!cast) return;
+  // After some casts the anger drains for a while.
   constexpr float kNoTime = 0.01f;
   if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= kNoTime) return EndClearing();
   myClearingAnger = true;

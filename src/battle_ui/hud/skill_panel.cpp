@@ -126,7 +126,7 @@ void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& s
   button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
   button.InitSkill(&character, index);
   if (auto stick = JoystickTurnMsg::Instance()) {
-    stick->RemoveBtn(button.myButton);
+    stick->RemoveBtn(button.myButton);  // InitSkill may have added it already.
     stick->AddBtn(button.myButton);
   }
 }
