@@ -53,6 +53,7 @@ static bool IsVisited(const ManualStoreEntity& store) {
 static void MsgEnterStore(Game&, const StoreMenuMsg& msg) {
   if (msg.CharacterId != MeManager::MainCharacterEntity()->Id) return;
   auto store = MeManager::Instance()->Store = GameObjectManager::Find<ManualStore>(msg.StoreId);
+  // A closed store shows its menu once it opens (MsgEnableStore).
   if (!store->myStoreEntity()->Enable) return;
   ShowShopBtn(true);
   store->EnterStore();

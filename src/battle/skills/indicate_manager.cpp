@@ -36,6 +36,7 @@ void IndicateManager::Started() {
 }
 
 void IndicateManager::MeUpdate(MyCharacter* preChar, MyCharacter* postChar) {
+  // While the player steers another character, only OnControlCharacterUpdated tells of a change.
   if (Hero() == MeManager::MainCharacter()) OnControlCharacterUpdated(preChar, postChar);
 }
 
@@ -92,6 +93,7 @@ void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Bt
   if (myDelayHiding || (myCurrentSkillId != 0 && myCurrentSkillId != skillId)) HideIndicate(/*force=*/true);
   myBtn = btn;
 
+  // Marks that are shown already go on with their own skill.
   auto skill = myIndicateUnit ? mySkillInfo : FindSkillInfo(skillId);
   auto indicate = myIndicateUnit ? myIndicateInfo : IndicateInfoManager::GetIndicateInfo(indicateId);
   // The attack button shows the marks of what the weapon would do now.
@@ -105,7 +107,7 @@ void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Bt
   if (btn && btn->IsDrag && indicate && indicate->DragIndicateId > 0) {
     indicate = IndicateInfoManager::GetIndicateInfo(indicate->DragIndicateId);
     HideIndicate(/*force=*/true);
-    myBtn = btn;
+    myBtn = btn;  // HideIndicate has forgotten it.
   }
   if (myIndicateUnit) return;
   myCurrentSkillId = skillId;
@@ -134,6 +136,7 @@ void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateIn
 
 void IndicateManager::EachFrame() {
   if (!myIndicateUnit || myDelayHiding || !Hero()) return;
+  // The marks also look refused while a guide wants another aim.
   bool ready = !myAlwaysShowCancel && CanUseSkill();
   myIndicateUnit->UpdateIndicateState(ready ? SkillIndicateState::Normal : SkillIndicateState::CancelOrDisable);
   UpdateIndicatePos();

@@ -75,6 +75,7 @@ void SkillAimManager::StartAim(Node*, BaseAction& action) {
       myAim.FollowsButton() ? MeManager::MainCharacter()->node->Position() : myAim.skill->mySkillEntity()->TargetPos;
   UpdateAimScale();
   FixAimPos();
+  // The stick moves its aim within a ring around this first point. The middle of a button's ring follows the character.
   myAim.center = myAim.pos;
 }
 
@@ -124,7 +125,7 @@ void SkillAimManager::UpdateAimScale() {
   float scale = me.node->Scale().x * me.myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
   myAim.minRange = scale * myAim.info->SkillAimMinDist + kMargin;
   myAim.maxRange = scale * myAim.info->SkillAimMaxDist - kMargin;
-  if (myAim.dir == Vector3{}) Clamp();
+  if (myAim.dir == Vector3{}) Clamp();  // With the stick held, UpdateAimPos does it.
 }
 
 void SkillAimManager::Clamp() {
@@ -150,6 +151,7 @@ void SkillAimManager::FixAimPos() {
   myAim.pos.y = Utils::GroundHeight();
   if (!myAim.skill) return LogUtils::Error("skill not exist");
   auto entity = myAim.skill->mySkillEntity();
+  // The server hears of the aim now and then. If it's too early, `dirty` stays set, so that LateFrame comes back to it.
   if (FrameTime::now - myAim.sentAt >= myMinAimInterval) {
     myAim.dirty = false;
     myAim.sentAt = FrameTime::now;

@@ -56,6 +56,7 @@ void SkillIndicate::SetState(SkillIndicateState state) {
 
 void SkillIndicate::ShowState(SkillIndicateState state) {
   myState = state;
+  // The last look serves all states that have none of their own.
   size_t shown = std::min(static_cast<size_t>(state), myIndicate.size() - 1);
   for (size_t i = 0; i < myIndicate.size(); ++i) myIndicate[i]->SetActive(i == shown);
 }
@@ -134,6 +135,7 @@ void MultiIndicateScaler::SetScale(const Vector3& scale) {
   for (auto& object : myScaleObjs) object->SetLocalScale(scale);
 }
 
+// The segments begin at places of their own and end at the same point.
 void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
   for (size_t i = 0; i < myScaleObjs.size(); ++i) {
     Vector3 stretched = myLength * scale + myOffsets[i];
@@ -150,6 +152,7 @@ static void Remove(Weak<SkillIndicate>& mark) {
   if (auto gone = std::exchange(mark, nullptr)) gone->node->Destroy();
 }
 
+// By how much longer than usual the mark grows, as the skill takes longer to charge.
 static float TimeScaleOf(const SkillIndicateInfo& info, const PropMap& props) {
   auto prop = [&](PropType type, bool used = true) { return used ? Formula::GetFloatProp(props, type) : 1; };
   float speed = prop(PropType::SkillSpeedScale);
@@ -172,6 +175,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   auto reach = Formula::GetControlAttackRange(mySkill.ClassId, props);
   auto distScale = Formula::GetControlDistScale(mySkill.ClassId, props);
   bool moves = myInfo.DragType == IndicateDragType::Move;
+  // The main mark is as large as what the skill hits, if that is known.
   float size = myInfo.Radius;
   if (reach.radius > 0)
     size = reach.radius;
@@ -266,6 +270,7 @@ void IndicateUnit::UpdateIndicateState(SkillIndicateState state) {
     if (mark) mark->SetState(state);
 }
 
+// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames.
 void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth) {
   if (!myCharacter) return;
   auto own = myCharacter->node->Position();
@@ -288,6 +293,7 @@ void IndicateUnit::UpdateIndicatePos(bool smooth) {
     if (ring) ring->node->SetPosition(own);
   if (myTrack) myTrack->node->SetPosition(TrackStart());
 
+  // Some marks turn around the character. The others go to the aim point.
   if (myInfo.DragType == IndicateDragType::Rotate) {
     myMain->node->SetPosition(own);
     myMain->node->SetRotation(rot);
@@ -302,6 +308,7 @@ void IndicateUnit::UpdateIndicatePos(bool smooth) {
   myTrack->SetScale({1, 1, toPos.Length()});
 }
 
+// The marks of a character's own skill grow with him, all others with his weapon.
 void IndicateUnit::UpdateIndicateScale() {
   if (!myCharacter) return;
   auto& weapon = myCharacter->myEquipAgent->myWeapon;
@@ -318,7 +325,7 @@ void IndicateUnit::UpdateIndicateScale(float scale) {
   if (myTrack && myInfo.TrackScale) myTrack->node->SetLocalScale(scale);
   if (!myRange) return;
   myRange->node->SetLocalScale(scale);
-  if (!mySkill.UpdateMaxAimDist) return;
+  if (!mySkill.UpdateMaxAimDist) return;  // The reach of most skills doesn't change while they are aimed.
   float distScale = Formula::GetControlDistScale(mySkill.ClassId, Props()).max;
   myRange->SetScale(Uniform(mySkill.MaxAimDist * distScale * myInfo.TargetDistScale));
 }

@@ -46,6 +46,7 @@ void SkillScenario::Started() {
 void SkillScenario::EachFrame() {
   if (!myEntity) return;
   myTimeElapsed += FrameTime::delta * mySkillEntity()->Speed;
+  // The wind-up ends after its time, if SetIntonateEnd hasn't ended it before.
   if (myIntonateEnd) return;
   float length = Info()->IntonateLength;
   if (length > 0 && myTimeElapsed > length) SetIntonateEnd();
@@ -56,9 +57,13 @@ void SkillScenario::SetIntonateEnd() {
   OnIntonateEnd(*this);
 }
 
+// `delay`: seconds until the caster's action ends. The "break" effect runs at each end, not only if `isBreak`.
 void SkillScenario::NotifyEnd(float delay, bool isBreak) {
   IsBreak = isBreak;
-  delay > 0 ? After(delay, [this] { SetActionEnd(); }) : SetActionEnd();
+  if (delay > 0)
+    After(delay, [this] { SetActionEnd(); });
+  else
+    SetActionEnd();
   TriggerManager::ExecuteTrigger(myBreakTriggerPrefab, mySource, mySkillTarget, node);
 }
 
@@ -82,6 +87,7 @@ void SkillScenario::MoveBulletEffects(const Vector3& pos) {
       if (auto position = root->Get<PositionTrigger>()) position->UpdatePos(pos);
 }
 
+// `key` is the number by which the effect is ended again. The next one with the same key takes its place.
 void SkillScenario::StartSkillClientTrigger(int32_t key, int32_t triggerId, const Ref<TriggerParams>& param) {
   EndSkillClientTrigger(key);
   if (auto run = TriggerManager::ExecuteTrigger(triggerId, mySource, mySkillTarget, node, param))

@@ -85,6 +85,7 @@ void GameGridTerrain::ClearGrid(int32_t grid) {
   GridTerrainDict.erase(grid);
   if (myVisualSystemIndex > 0 && entity->Info->ByVisual)
     VisualFieldManager::Instance()->RemoveVisualObj(myVisualSystemIndex, Grid2Vector(grid), grid);
+  // An object that can't be destroyed stays for the terrain that comes next.
   if (entity->GridTerrain && entity->GridTerrain->CanDestroy)
     GameGridTerrainObjectManager::Instance()->DestroyGridTerrainObject(grid);
   entity->ResetObject();
@@ -95,6 +96,7 @@ Ref<GridTerrainEntity> GameGridTerrain::CreateGridTerrainEntity(int32_t grid, in
   if (!entity) return nullptr;
   entity->Bind(*this, grid);
   GridTerrainDict[grid] = entity;
+  // Cells that the visual field watches get their object only when they come into view.
   if (myVisualSystemIndex <= 0 || !entity->Info->ByVisual ||
       VisualFieldManager::Instance()->AddVisualObj(myVisualSystemIndex, Grid2Vector(grid), grid))
     CreateGridTerrainObject(*entity);
@@ -143,13 +145,18 @@ void GameGridTerrain::CloseShadow() {
   UpdateTerrainShadow();
 }
 
+// Gives all cells the shadows that were asked for, and from now on new cells, too.
 void GameGridTerrain::UpdateTerrainShadow() {
   myShouldSetShadow = true;
   for (auto& [grid, entity] : GridTerrainDict) UpdateTerrainShadow(entity->GridTerrain.get());
 }
 
 void GameGridTerrain::UpdateTerrainShadow(MyGridTerrain* object) {
-  if (myShouldSetShadow && object) myOpenShadow ? object->OpenShadow() : object->CloseShadow();
+  if (!myShouldSetShadow || !object) return;
+  if (myOpenShadow)
+    object->OpenShadow();
+  else
+    object->CloseShadow();
 }
 
 // ---- the cells

@@ -80,6 +80,7 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
   }
   auto& look = myLooks[entity->Id];
   if (state != GrassState::Show) look.rim = rim;
+  // A running skill shows the character. The state waits for its end.
   if (state != GrassState::Show && RunsSkill(*character, std::mem_fn(&SkillScenario::myShowCharacterInGrass)))
     return void(look.afterSkill = state);
   if (look.state == state) return;
@@ -92,6 +93,7 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
 }
 
 void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
+  // A weapon is seen while its own skill runs.
   auto showsIt = [&](SkillScenario& skill) {
     return skill.myShowWeaponInGrass && skill.mySkillEntity()->WeaponId == weapon.myEntity->Id;
   };
@@ -105,11 +107,18 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
   if (state != GrassState::Hide) SetFaded(weapon, state == GrassState::Fade, rim);
 }
 
+// Draws an object as half hidden, with a rim of that colour or, in tinted cells, by an effect; or as usual again.
 void GrassLooks::SetFaded(MyGameObject& object, bool faded, Color rim) {
   int32_t id = object.myEntity->Id;
   if (myStyle != TintedCell) {
-    if (auto grass = GrassManager::Instance())
-      for (auto& renderer : object.myRenderers) faded ? grass->CreateFade(renderer, rim) : grass->DestroyFade(renderer);
+    auto grass = GrassManager::Instance();
+    if (!grass) return;
+    for (auto& renderer : object.myRenderers) {
+      if (faded)
+        grass->CreateFade(renderer, rim);
+      else
+        grass->DestroyFade(renderer);
+    }
   } else if (!faded) {
     myEffectColorDict.erase(id);
   } else if (!myEffectColorDict[id]) {
@@ -157,6 +166,7 @@ void GrassLooks::OnTmpBody(MyCharacter& character) {
   if (look.state == GrassState::Hide)
     for (auto& renderer : character.myBodyAgent->myTmpBody->SkinnedRenderers) renderer->SetEnabled(false);
   if (look.state != GrassState::Fade) return;
+  // The new body has other renderers, so the look is laid on again.
   SetFaded(character, /*faded=*/false, look.rim);
   SetFaded(character, /*faded=*/true, look.rim);
 }
@@ -202,9 +212,13 @@ void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
   auto stay = std::ranges::find_if(myOccupants,
                                    [&](const Occupant& one) { return one.character == entity && one.grass == grass; });
+  // Once the match has ended, everybody keeps his look.
   if (stay == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
   myOccupants.erase(stay);
-  PatchesOf(entity).empty() ? myLooks.Forget(entity) : UpdateGrassState(entity);
+  if (PatchesOf(entity).empty())
+    myLooks.Forget(entity);
+  else
+    UpdateGrassState(entity);
   for (auto& enemy : EnemiesIn(grass)) UpdateGrassState(enemy);
 }
 
@@ -225,6 +239,7 @@ Color GrassManager::GetFactionColor(int32_t faction) const {
   int32_t own = MeManager::Faction();
   if (faction == own) return myFriendColor;
   if (myEnemyColors.empty()) return FadeObject::EnermyColor;
+  // Enemies have one colour, or each of their sides has its own: then the player's side is left out of the count.
   int index = MyGame::Instance()->UseSeparateEnemyGrassColor ? faction - (faction > own) : 0;
   return myEnemyColors[static_cast<size_t>(std::clamp(index, 0, myEnemyColors.Count() - 1))];
 }

@@ -90,10 +90,15 @@ void GridTerrainGrass::DeleteFadeObject() {
   for (auto& effect : std::exchange(myTransparentList, {})) ShaderEffect::Destroy(effect);
 }
 
+// Does a step after some seconds; at once if they have passed already.
 void GridTerrainGrass::Later(float seconds, void (GridTerrainGrass::*step)()) {
-  seconds <= 0 ? (this->*step)() : After(seconds, [=, this] { (this->*step)(); });
+  if (seconds <= 0)
+    (this->*step)();
+  else
+    After(seconds, [=, this] { (this->*step)(); });
 }
 
+// The grass burns. After FireTime seconds only its ash is seen.
 void GridTerrainGrass::Fire(float fastForward) {
   myState = GridGrassState::Fire;
   StopRoutines();
@@ -105,11 +110,13 @@ void GridTerrainGrass::Fire(float fastForward) {
   Later(FireTime - fastForward, &GridTerrainGrass::Invisible);
 }
 
+// The grass lies as ash. If it can grow again, it begins to do so after GrowDelay seconds.
 void GridTerrainGrass::Grow(float fastForward) {
   myState = GridGrassState::Ash;
   if (GrowTriggerPrefab) Later(GrowDelay - fastForward, &GridTerrainGrass::DoGrow);
 }
 
+// The ash goes, and after VisibleDelay seconds the grass is seen again.
 void GridTerrainGrass::DoGrow() {
   myState = GridGrassState::Grass;
   StopRoutines();
@@ -153,21 +160,25 @@ GameGridTerrainObjectManager::GameGridTerrainObjectManager() = default;
 GameGridTerrainObjectManager::~GameGridTerrainObjectManager() = default;
 void GameGridTerrainObjectManager::Created() { SetInstance(); }
 
+// What was placed in the scene for a cell; null if nothing was.
 template <class T>
 static Weak<T> Placed(const List<int32_t>& grids, const List<Weak<T>>& objects, int32_t grid) {
   int index = grids.IndexOf(grid);
   return objects.HasIndex(index) ? objects[static_cast<size_t>(index)] : nullptr;
 }
 
+// The object that shows the terrain of a cell, from the scene or made in the match; null if there is none.
 Weak<MyGridTerrain> GameGridTerrainObjectManager::GetGridTerrain(int32_t grid) const {
   auto placed = Placed(GridList, GridTerrainObjectList, grid);
   return placed ? placed : myGridTerrainDict.Get(grid);
 }
 
+// The meshes that were placed in the scene for a cell; null if there are none.
 Weak<MyGridTerrainObject> GameGridTerrainObjectManager::GetGridTerrainObject(int32_t grid) const {
   return Placed(PreloadGridList, PreloadGridTerrainObjectList, grid);
 }
 
+// The object for a cell's terrain: the one that stands there already, else one from the pool or a new one.
 Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(int32_t grid, int32_t classId) {
   if (auto placed = Placed(GridList, GridTerrainObjectList, grid)) return placed;
   if (auto there = myGridTerrainDict.Get(grid)) {
@@ -209,13 +220,17 @@ void GameGridTerrainObjectManager::PoolReturnGridTerrain(MyGridTerrain& mgt) {
   mgt.Reset();
   mgt.node->SetActive(false);
   auto& pool = myGridTerrainPoolDict[mgt.myClassId];
-  pool.size() < MAX_POOL_COUNT ? pool.push_back(&mgt) : mgt.node->Destroy();
+  if (pool.size() < MAX_POOL_COUNT)
+    pool.push_back(&mgt);
+  else
+    mgt.node->Destroy();
 }
 
 Node* GameGridTerrainObjectManager::GetRawObject(int32_t classID) {
-  if (!myObjectPrefabMap.contains(classID) &&
-      !(myObjectPrefabMap[classID] = Template::Find(Format(GRID_TERRAIN_PATH, classID))))
-    LogUtils::Error("load object failed!!!{}", classID);
+  if (!myObjectPrefabMap.contains(classID)) {
+    myObjectPrefabMap[classID] = Template::Find(Format(GRID_TERRAIN_PATH, classID));
+    if (!myObjectPrefabMap[classID]) LogUtils::Error("load object failed!!!{}", classID);
+  }
   auto& prefab = myObjectPrefabMap[classID];
   return prefab ? prefab->Root() : nullptr;
 }
@@ -250,7 +265,12 @@ void GameGridTerrainObjectShadowManager::Started() {
 }
 
 void GameGridTerrainObjectShadowManager::Cast(bool shadows) {
-  if (auto terrain = MainTerrain()) shadows ? terrain->OpenShadow() : terrain->CloseShadow();
+  auto terrain = MainTerrain();
+  if (!terrain) return;
+  if (shadows)
+    terrain->OpenShadow();
+  else
+    terrain->CloseShadow();
 }
 
 // ---- what lies in the grass
@@ -291,7 +311,10 @@ void GridTerrainGrassManager::UpdateIdle(const Idle& idle) const {
   auto* loose = dynamic_cast<LooseObject*>(idle.object.get());
   if (!loose || !myShowGrassIdle) return;
   bool inGrass = MainTerrain()->GetTerrainType(idle.grid) == GridTerrainType::Grass;
-  inGrass ? loose->DoGrassIdleEffect() : loose->RemoveGrassIdleEffect();
+  if (inGrass)
+    loose->DoGrassIdleEffect();
+  else
+    loose->RemoveGrassIdleEffect();
 }
 
 void GridTerrainGrassManager::RegisterGrassIdle(const Weak<MyGameObject>& mgo) {

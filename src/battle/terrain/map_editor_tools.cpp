@@ -84,14 +84,13 @@ void AutoSpawnGroup::Init() {
   LogUtils::Debug("Init Grids");
   myPhyList = AllInScene<MyPhyInfo>();
   myPosList.clear();
-  auto inWall = [this](Cell cell) { return IsInWall(cell); };
-  for (int32_t x = 0; x < myWidth; ++x) {
-    for (int32_t y = 0; y < myHeight; ++y) {
-      myPosList.push_back(inWall({x, y})                                ? Ground::Wall
-                          : std::ranges::any_of(Beside({x, y}), inWall) ? Ground::NextToWall
-                                                                        : Ground::Free);
-    }
-  }
+  auto groundAt = [this](Cell cell) {
+    auto inWall = [this](Cell tested) { return IsInWall(tested); };
+    if (inWall(cell)) return Ground::Wall;
+    return std::ranges::any_of(Beside(cell), inWall) ? Ground::NextToWall : Ground::Free;
+  };
+  for (int32_t x = 0; x < myWidth; ++x)
+    for (int32_t y = 0; y < myHeight; ++y) myPosList.push_back(groundAt({x, y}));
   LogUtils::Debug("Init Grids Complete");
 }
 
@@ -106,6 +105,7 @@ List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   if (x < 0 || y < 0 || x + area.width >= myWidth || y + area.height >= myHeight || area.density == 0) return Absent;
   if (myPosList.empty()) Init();
   myUsedArea[area.index].clear();
+  // So many places with their spacing fit into the area. On average one of `oneIn` is taken.
   int32_t side = 2 * std::max(0, area.spacing) + 1, oneIn = std::max(1, static_cast<int32_t>(1 / area.density));
   List<Vector3> places = Empty;
   for (int32_t attempts = (area.width / side) * (area.height / side); attempts > 0; --attempts) {
@@ -184,6 +184,7 @@ void GridTerrainTouchPlane::Refresh() {
       myDict[grid] = marker;
       continue;
     }
+    // A second marker in the same cell gets the colour of no terrain, so that it stands out.
     marker->myIndex = 0;
     Place(*marker->node, marker->node->Position());
     auto middle = myInfo->Grid().Grid2Vector(grid);
@@ -216,8 +217,12 @@ void GridTerrainTouchPlane::EachFrame() {
     bool erases = Input::IsRightButtonHeld();
     if (erases || Input::IsPointerHeld()) {
       if (auto hit = Physics::Raycast(camera->View().ScreenRay(Input::PointerPosition()), /*maxDistance=*/1000,
-                                      Layers::Mask({"GridTerrain"})))
-        erases ? ClearTerrain(hit->point) : DrawTerrain(hit->point);
+                                      Layers::Mask({"GridTerrain"}))) {
+        if (erases)
+          ClearTerrain(hit->point);
+        else
+          DrawTerrain(hit->point);
+      }
     }
     auto held = [](KeyCode key) { return Input::IsKeyHeld(key) ? 1.f : 0.f; };
     Vector3 way{held(KeyCode::D) - held(KeyCode::A), 0, held(KeyCode::W) - held(KeyCode::S)};
@@ -225,6 +230,7 @@ void GridTerrainTouchPlane::EachFrame() {
   }
   auto offset = myInfo->myInfo->GridPositionOffset;
   Vector3 pos{offset.x, myConfig->gridHeight, offset.y};
+  // The grid has been moved, and its markers follow.
   if (prePos == pos) return;
   prePos = pos;
   for (auto& [grid, marker] : myDict)

@@ -42,7 +42,8 @@ void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* 
     overrides->Apply(*animator);
 }
 
-// The newest override counts. Without any the animator gets back what it had.
+// The speeds of all overrides count, and the other two wishes if any of them has it. Without overrides the animator
+// gets back what it had.
 void AnimatorOverrides::Apply(Animator& animator) {
   if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
   animator.speed = mySpeed;
@@ -96,6 +97,7 @@ static float LengthOf(const Animator& animator, std::string_view state, int32_t 
   return transition == 0 || now.Is(state) ? now.length : 0;
 }
 
+// `postfix`: characters play the state that goes with the weapon in hand. `offset`: seconds of the state left out.
 void StatePlayer::CrossFade(const Text& state, bool postfix, float transition, float offset) {
   if (transition < 0) transition = AnimationControllerBase::DEF_TRANSITION_TIME;
   if (auto controller = ControllerOf(*this))
@@ -182,7 +184,7 @@ void AnimationDurationTrigger::OnTriggerStart() {
   SetParameter(*this, run.animator, myParameterName, true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
   AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .forcePlay = myForcePlay});
-  if (myTransitionTime == 0) run.animator->Step(0.02f);
+  if (myTransitionTime == 0) run.animator->Step(0.02f);  // shows the new state in this frame already
 }
 
 void AnimationDurationTrigger::OnTriggerEnd() {
@@ -213,6 +215,7 @@ void AnimationParentTrigger::OnTriggerStart() {
   int32_t layer = 0;
   while (layer + 1 < animator->LayerCount() && !animator->HasState(myStateName, layer)) ++layer;
   CrossFadeShare(*animator, myStateName, myTransitionTime, layer);
+  // myLayer only tells which layer's state gives the effect its length.
   After(LengthOf(*animator, myStateName, myLayer, myTransitionTime) / SpeedScale(), [this] { EndAndDestroy(); });
 }
 
@@ -238,6 +241,7 @@ void AnimationAssistDirTrigger::OnTriggerStart() {
   auto assistant = TriggerKit::Assistant(*this);
   if (auto object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
   if (!KeepRunningIf(bool(run.animator))) return;
+  // The direction of the skill, as the assistant sees it.
   Vector3 ahead = assistant->Rotation().Inverse() * myParentSkill()->node->Forward();
   auto nearest = std::ranges::min_element(SupportDir, {}, [&](Vector3 dir) { return Vector3::Angle(dir, ahead); });
   const Text& state = myAnimationNames[static_cast<size_t>(nearest - SupportDir.begin())];
@@ -287,7 +291,7 @@ REGISTER_COMPONENT(AnimationOnceTrigger)
 void AnimationOnceTrigger::OnTriggerStart() {
   run.animator = mySource()->Add<Animator>();
   run.animator->table = myAnimController;
-  run.animator->Step(0.02f);
+  run.animator->Step(0.02f);  // shows the first state in this frame already
   run.animator->speed = SpeedScale();
 }
 

@@ -41,6 +41,7 @@ struct AttachToBoneTrigger : PositionTrigger, IAdditionalScale {
     bool parentActive = true;
     float time = 0, skillScale = 1;
     Vector3 shift, prePos;  // from the bone to the point that was hit, and the last position
+    Vector3 addedOffset;    // the parameter "addition_offset"; others may share it, and change it for the next effect
     std::optional<Quaternion> hitRot;
     Quaternion turn;
   } run;
@@ -63,6 +64,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
   run.parent = TriggerHelper::GetParentObj(*this, myAttachToSource, myBoneName);
   if (!KeepRunningIf(bool(run.parent))) return;
   Pose bone = ReadBone();
+  // The effect may sit at the point that was hit, and follow the bone from there.
   if (myUseHitPos) run.shift = Param<Vector3>("hit_pos").value_or(bone.pos) - bone.pos;
   if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
   if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
@@ -71,6 +73,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
   run.turn =
       Quaternion::Euler(random == Vector3() ? myRotation : Vector3{upTo(random.x), upTo(random.y), upTo(random.z)});
   run.prePos = bone.pos + run.shift;
+  run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   Place(bone);
   if (myFollowParentActive) ShowChildren(run.parent->IsActive());
   WatchOwner();
@@ -98,7 +101,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
     factor = run.skillScale;
   else if (myScaleByParent)
     factor = bone.scale.x;
-  Vector3 offset = myOffset + Param<Vector3>("addition_offset").value_or(Vector3());
+  Vector3 offset = myOffset + run.addedOffset;
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
     uint32_t areas = 0;
@@ -138,6 +141,7 @@ void AttachToBoneTrigger::WatchOwner() {
   if (run.weapon) TriggerKit::RelayVisible(*this, *run.weapon);
 }
 
+// Follows the bone: for myMoveTime seconds, or always if that is below 0.
 void AttachToBoneTrigger::LateFrame() {
   if (!run.parent) return;
   if (myFollowParentActive) ShowChildren(run.parent->IsActive());
@@ -149,6 +153,7 @@ void AttachToBoneTrigger::OnTriggerEnd() {
   for (auto& watched : {run.owner, run.weapon})
     if (watched) watched->OnVisibleUpdated.RemoveAll(this);
   if (auto* character = dynamic_cast<MyCharacter*>(run.owner.get())) character->OnFadeUpdated.RemoveAll(this);
+  // The instance will be used again, and then needs its children.
   ShowChildren(true);
 }
 
@@ -168,6 +173,7 @@ void AttachSourceTrigger::LateFrame() {
   EndAndDestroy();
 }
 
+// Puts the source to where the effect is: LateFrame does so in each frame, and the end of the run once more.
 void AttachSourceTrigger::OnTriggerEnd() {
   if (!mySource()) return;
   if (myAttachPos) mySource()->SetPosition(node->Position());
@@ -178,7 +184,7 @@ void AttachSourceTrigger::OnTriggerEnd() {
 // ---- one object, driven by the effect's clock
 
 struct AttachObjectTrigger : BaseTrigger {
-  static inline bool myGEnable = true;
+  static inline bool myGEnable = true;  // false: no effect attaches objects
   static void SetEnable(bool enable);
 
   Weak<Node> myObjPrefeb;
@@ -248,6 +254,7 @@ void AttachObjectTrigger::CreateCommonObject() {
     for (auto* child : below.Children()) self(self, *child, layer);
   };
   if (!myLayer.empty()) setLayer(setLayer, *object, Layers::NumberOf(myLayer));
+  // Thick bullets have a thick effect. With myUseGunBulletSizeScale it gets longer as well.
   auto gun = TriggerKit::ParentGunSkill(*this);
   float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
   object->SetLocalScale({width, width, myUseGunBulletSizeScale ? width : 1});
@@ -265,6 +272,7 @@ void AttachObjectTrigger::CreateObject() {
   TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object,
                                  myUseParentSkill && myParentSkill() ? myParentSkill()->node : node, myParam(), this,
                                  run.late);
+  // These messages may have come before the object was there.
   if (!run.visible) OnParentVisible(false);
   if (run.grassState != GrassState::Show) OnParentFade(run.grassState);
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
@@ -272,6 +280,7 @@ void AttachObjectTrigger::CreateObject() {
   Info().OnSpeedScaleChanged.Add(this, [this](TriggerInfo&) { UpdateSpeed(); });
   if (SpeedScale() != 1) UpdateSpeed();
 
+  // The object catches up with the time by which the effect has started too late.
   float late = run.late * SpeedScale();
   for (auto* particles : object.GetAll<ParticleSystem>(/*includeInactive=*/true)) {
     run.particles.push_back(particles);
@@ -286,15 +295,17 @@ void AttachObjectTrigger::CreateObject() {
 
 void AttachObjectTrigger::EachFrame() {
   if (!run.object) return;
-  if (myShowObjectDelay > 0 && run.hiddenTime <= myShowObjectDelay &&
-      (run.hiddenTime += DeltaTime()) > myShowObjectDelay)
-    run.object->SetActive(true);
+  if (myShowObjectDelay > 0 && run.hiddenTime <= myShowObjectDelay) {
+    run.hiddenTime += DeltaTime();
+    if (run.hiddenTime > myShowObjectDelay) run.object->SetActive(true);
+  }
   if (myParticleSimulate)
     for (auto& particles : run.particles)
       if (particles && particles->IsActive()) particles->Simulate(DeltaTime());
   if (run.rangeAdjuster) UpdateRange();
 }
 
+// Stretches the object to the reach of the skill, or else as far as the next wall.
 void AttachObjectTrigger::UpdateRange() {
   auto& adjuster = *run.rangeAdjuster;
   if (myUseAttackRangeScale) {
@@ -313,7 +324,7 @@ void AttachObjectTrigger::UpdateSpeed() {
   for (auto* scaled : run.object->GetAll<SpeedScaledObj>(/*includeInactive=*/true)) scaled->mySpeedScale = SpeedScale();
 }
 
-// All particle systems of the attached object.
+// All that the effect draws: its own shown renderers, and those of the attached object, hidden ones too.
 List<Weak<Renderer>> AttachObjectTrigger::Renderers() const {
   if (!run.object) return {};
   auto shown = node->GetAll<Renderer>(), own = run.object->GetAll<Renderer>(/*includeInactive=*/true);
@@ -335,11 +346,13 @@ void AttachObjectTrigger::OnParentFade(GrassState state) {
   run.grassState = state;
   auto grass = GrassManager::Instance();
   if (!grass) return;
+  // What was faded until now is drawn as before. In the state Fade all that the effect draws now is faded.
   for (auto& renderer : std::exchange(run.faded, state == GrassState::Fade ? Renderers() : List<Weak<Renderer>>()))
     if (renderer) grass->DestroyFade(renderer);
   for (auto& renderer : run.faded) grass->CreateFade(renderer);
 }
 
+// The effect ends soon, as the message of a TimeToLiveTrigger may tell: no new particles come.
 void AttachObjectTrigger::OnFadeOut(float) {
   for (auto& particles : run.particles)
     if (particles && myParticleFadeout) particles->emission = false;
@@ -357,6 +370,7 @@ void AttachObjectTrigger::OnTriggerEnd() {
   if (!run.faded.empty()) OnParentFade(GrassState::Show);
   Withdraw();
   auto manager = TriggerManager::Instance();
+  // Without a fade-out the effects with which the object goes start only now. They run on it, so it is left to them.
   bool handsOver = run.object && !run.letGo && manager &&
                    (myFadeoutTriggerPrefab || manager->GetPrefabByTriggerID(myFadeoutTrigger));
   if (handsOver) {
@@ -439,7 +453,7 @@ void AttachObjectAroundTrigger::OnTriggerStart() {
   run.grows = true;
 }
 
-// Places the copies evenly on an arc of `range` degrees; `bothEnds`: the first and the last one stand at its ends.
+// Places the copies evenly on an arc of `range` degrees. `bothEnds`: new copies are added at both ends in turn.
 void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds) {
   for (int32_t added = 0; run.copies.Count() < count; ++added) {
     if (myPoolList.empty()) myPoolList.push_back(myPrefab->Copy(node));
@@ -459,6 +473,7 @@ void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds
 void AttachObjectAroundTrigger::EachFrame() {
   if (!run.grows) return;
   auto skill = ParentSkillEntity();
+  // The ring grows in whole steps, by the share of myMaxTime seconds that has passed.
   float grown = std::min(1.f, (run.elapsed += DeltaTime()) / static_cast<float>(std::max(1, myMaxTime)));
   float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
@@ -555,6 +570,7 @@ REGISTER_COMPONENT(CountdownTrigger)
 
 void CountdownTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myPrefab && (!myIsUI || GameUIRoot::Instance()))) return;
+  // The seconds come from the template or a parameter, from the skill, or from an action of the source.
   auto skill = ParentSkillEntity();
   int32_t number = myUseSkillTimeOffset && skill ? ClampTo<int32_t>(std::nearbyint(skill->TimeOffset))
                                                  : Param<int32_t>("duration").value_or(myDuration);
@@ -580,6 +596,7 @@ void CountdownTrigger::CreateObject() {
       TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, myAttachBone).get());
 }
 
+// Shows another number each second: the entries of `list` or, if that is empty, `number` and then down to 0.
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
   for (SecondsPassed passed; list.empty() || passed < list.Count(); co_await passed.Next()) {
     SetNumber(list.empty() ? number - passed : list[passed]);

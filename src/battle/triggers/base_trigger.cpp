@@ -28,6 +28,7 @@ void TriggerInfo::SetSpeedScale(float scale) {
 void TriggerInfo::SetParentObject(Weak<Node> parent) {
   ParentObject = parent;
   ParentSkill = TriggerKit::Get<SkillScenario>(parent);
+  // By that name the skill's other effects can end this one (EndNamedTrigger).
   if (ParentSkill && !myName.empty()) ParentSkill->RegistNamedTrigger(myName, CurrentRun());
 }
 
@@ -60,6 +61,7 @@ void TriggerInfo::DoEndAndDestroy() {
     TriggerKit::Destroy(node);
 }
 
+// From now on this run ends at once when its source is destroyed.
 void TriggerInfo::EndBySource() {
   if (_myEndBySource) return;
   _myEndBySource = true;
@@ -71,6 +73,8 @@ void TriggerInfo::LeaveSource() {
   if (auto source = std::exchange(mySourceObj, nullptr)) source->OnDestroyEvent.RemoveAll(this);
 }
 
+// Ends a run whose source is gone, if EndBySource() wants that. Some effects start again when a source that was
+// switched off is back.
 void TriggerInfo::EachFrame() {
   if (!mySource) {
     if (_myEndBySource) EndAndDestroy(/*immediate=*/true);
@@ -172,6 +176,7 @@ void BaseTrigger::OnTriggerEndBase() {
   } catch (const std::exception& error) {
     LogUtils::Error("Trigger end excep, trigger = {}\nexcep:{}", ToString(), error.what());
   }
+  // Frees the places that the trigger got by ReplaceOnSource and ReplaceInScene.
   auto manager = TriggerManager::Instance();
   if (auto* kind = std::exchange(mySourceKind, nullptr); kind && manager)
     manager->NotifyEndObjectMutexTrigger(*this, kind);
@@ -196,11 +201,13 @@ TriggerRun BaseTrigger::StartChild(Weak<Node> prefab, BaseTrigger* parent, Ref<T
   return TriggerManager::ExecuteTrigger(prefab, mySource(), myTarget(), myParentObject(), std::move(param), parent);
 }
 
+// The trigger that has started this one; null if that run is over, as its instance may now serve another one.
 BaseTrigger* BaseTrigger::OwnParent() const {
   auto* parent = myParentTrigger().get();
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
+// Makes this the only trigger of a kind on its source, until it ends.
 void BaseTrigger::ReplaceOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
@@ -210,6 +217,7 @@ void BaseTrigger::ReplaceOnSource(const ClassInfo& kind) {
   if (run) before->OnTriggerEndBase();
 }
 
+// Makes this the only trigger of a kind in the whole scene, until it ends.
 void BaseTrigger::ReplaceInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);

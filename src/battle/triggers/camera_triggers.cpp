@@ -38,6 +38,7 @@ struct CameraDistTrigger : CameraSettingTrigger {
 };
 REGISTER_COMPONENT(CameraDistTrigger)
 
+// Gives the camera to this effect alone. All kinds of this base count as one: a new one ends the one before.
 void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime) {
   CameraSetting inForce = MatchCamera()->GetCurrentSetting();
   ReplaceInScene(ClassOf<CameraDistTrigger>(), /*immediate=*/true);
@@ -51,11 +52,13 @@ void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target,
   MatchCamera()->myTempSetting = inForce;
 }
 
+// How far a fade of `time` seconds has come since it began, 0 to 1.
 float CameraSettingTrigger::Progress(double since, float time, const AnimationCurve& curve) const {
   float ratio = time > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - since) / time) : 1;
   return curve.keys.empty() && mySmoothPart > 0 ? MathUtils::SmoothPercent(ratio, mySmoothPart) : curve.Evaluate(ratio);
 }
 
+// The setting for this moment: on its way to `target` or, during the fade-out, back to the scene's own one.
 CameraSetting CameraSettingTrigger::Blend(const CameraSetting& target) const {
   if (run.fadeoutStart)
     return CameraSetting::Lerp(run.atFadeout, MatchCamera()->CurrentSetting(),
@@ -79,6 +82,7 @@ void CameraSettingTrigger::OnTriggerEnd() {
 
 void CameraDistTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
+  // GetCurrentSetting() is what is in force, with what other effects have changed; CurrentSetting() is the scene's own.
   float dist = (myRelativeDist ? MatchCamera()->GetCurrentSetting() : MatchCamera()->CurrentSetting()).dist;
   TakeCamera({.dist = dist}, {.dist = dist * myDistScale + myDistAdd},
              myFadeinTime * TriggerHelper::GetTimeScale(*this));
@@ -106,6 +110,7 @@ REGISTER_COMPONENT(CameraFollowTrigger)
 void CameraFollowTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
   CameraSetting start = MatchCamera()->GetCurrentSetting(), target = mySetting;
+  // A value of 0 means that the effect leaves it as it is.
   for (auto value : {&CameraSetting::roll, &CameraSetting::dist, &CameraSetting::fov, &CameraSetting::yaw})
     if (target.*value == 0) target.*value = start.*value;
   if (myFollowSourceYaw) target.yaw = mySource()->Rotation().EulerAngles().y;
@@ -201,6 +206,7 @@ void CameraStaticTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
   Node& source = *mySource();
   run = {Pose{source.Position(), source.Rotation(), source.LocalScale()}, source.Parent()};
+  // The camera can't follow what hangs on it: it looks at the source's old place.
   if (MatchCamera()->myFollow == &source) {
     run.standIn = new Node("CameraStandIn");
     run.standIn->SetPosition(MatchCamera()->FollowObj()->Position());
@@ -242,10 +248,12 @@ void PauseFollowCameraTrigger::OnTriggerFadeout(float fadeoutTime) {
 
 Routine PauseFollowCameraTrigger::Glide(float seconds) {
   Pose from{MatchCamera()->node->Position(), MatchCamera()->node->Rotation()}, to = from;
+  // where the camera would be if it hadn't stood still
   MatchCamera()->CalcCameraPos(to.pos, to.rot);
   Vector3 angles = to.rot.EulerAngles();
   LogUtils::Debug("TaretPos:({}, {}, {}),rot:({}, {}, {})", to.pos.x, to.pos.y, to.pos.z, angles.x, angles.y, angles.z);
   for (double start = FrameTime::now; FrameTime::now - start < seconds;) {
+    // The glide speeds up for half of the time and slows down for the other half.
     float share = MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, /*smooth=*/1);
     MatchCamera()->node->SetPosition(Vector3::Lerp(from.pos, to.pos, share));
     MatchCamera()->node->SetRotation(Quaternion::Lerp(from.rot, to.rot, share));

@@ -26,10 +26,12 @@ void TriggerRun::End(bool immediate) const {
 EffectHandle& EffectHandle::operator=(EffectHandle&& other) noexcept {
   EffectHandle earlier(std::move(other));
   std::swap(myRuns, earlier.myRuns);
+  // `earlier` now holds the runs of before, and ends them as it goes.
   return *this;
 }
 
 TriggerRun EffectHandle::Add(TriggerRun run) {
+  // Forgets the runs that are over: they equal an empty one.
   myRuns.erase(std::remove(myRuns.begin(), myRuns.end(), TriggerRun()), myRuns.end());
   if (run) myRuns.push_back(run);
   return run;

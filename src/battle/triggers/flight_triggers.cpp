@@ -43,6 +43,7 @@ struct PlacedTrack {
   float endTime = 0;  // seconds; 0 or less: without end
   bool loop = false;
 
+  // `duration` in seconds; 0: as long as the track, below 0: without end. False if there is no such track.
   bool Load(std::string_view name, float duration, bool loops) {
     track = AnimationManager::GetAnimationData(name);
     if (!track) LogUtils::Error("there is no track \"{}\"", name);
@@ -75,6 +76,7 @@ struct TrackTrigger : PositionTrigger {
   struct {
     float elapsed = 0, speed = 0, moved = 0;
     Vector3 endPos, dir;
+    Vector3 addedOffset;  // the parameter "addition_offset"; others may share it, and change it for the next effect
     bool over = false;
   } run;
   void OnTriggerFastForward(float time) override { run.elapsed += time; }
@@ -83,7 +85,6 @@ struct TrackTrigger : PositionTrigger {
   void OnTriggerFadeout(float) override;
   void UpdatePos(Vector3 pos) override;
   bool IsFixMoveDist() const { return myFixMoveDist > 0 && !myFollowTarget; }
-  Vector3 AdditionOffset() const { return Param<Vector3>("addition_offset").value_or(Vector3()); }
   void UpdateTargetPos();
   void Step(float delta);
   void DoEndTrack();
@@ -97,9 +98,10 @@ REGISTER_COMPONENT(TrackTrigger)
 void TrackTrigger::OnTriggerStart() {
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
+  run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   if (!myUseCurrentPos) {
     Pose start = PoseOnBone(*this, /*onSource=*/true, myStartBone);
-    node->SetPosition(start.pos + start.rot * (myStartOffset + AdditionOffset()));
+    node->SetPosition(start.pos + start.rot * (myStartOffset + run.addedOffset));
     node->SetLocalScale(1);
   }
   UpdateTargetPos();
@@ -108,13 +110,15 @@ void TrackTrigger::OnTriggerStart() {
   node->SetRotation(Quaternion::LookRotation(toEnd));
   run.speed = myFixTrackTime > kTiny ? toEnd.Length() / myFixTrackTime : mySpeed;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
+  // The effect has started too late: it flies the way that it would have made by now.
   if (float late = run.elapsed * SpeedScale() - myStartDelay; late > 0) Step(late);
   FirePositionSet();
 }
 
+// Finds the end of the flight: at the target's bone, farther away for some guns, but before the next wall.
 void TrackTrigger::UpdateTargetPos() {
   Pose end = PoseOnBone(*this, /*onSource=*/false, myEndBone);
-  Vector3 offset = myEndOffset + AdditionOffset(), from = node->Position();
+  Vector3 offset = myEndOffset + run.addedOffset, from = node->Position();
   if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
   run.endPos = end.pos + end.rot * offset;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
@@ -128,6 +132,7 @@ void TrackTrigger::EachFrame() {
   Step(DeltaTime());
 }
 
+// Flies on for so many seconds.
 void TrackTrigger::Step(float delta) {
   if (run.elapsed < myStartDelay) return;
   float step = (run.speed + run.elapsed * myAccelerate) * delta;
@@ -158,6 +163,7 @@ void TrackTrigger::OnTriggerFadeout(float) {
   if (myStopIfFadeout) DoEndTrack();
 }
 
+// The bullet has been moved (SkillScenario::MoveBulletEffects), and its end moves with it.
 void TrackTrigger::UpdatePos(Vector3 pos) {
   run.endPos += pos - node->Position();
   node->SetPosition(pos);
@@ -208,6 +214,7 @@ void TrackAnimationTrigger::OnTriggerStart() {
   run.startTime = TimeManager::GetTime();
   auto gun = TriggerKit::ParentGunSkill(*this);
   float dist = UpdateTrackPosAndRot(!myTargetOnTriggerTarget, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
+  // On a long way the track's time passes more slowly, so that the effect flies equally fast over any distance.
   run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
   if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
   auto endParent = TriggerHelper::GetParentObj(*this, !myTargetOnTriggerTarget, myTargetBoneName);
@@ -217,6 +224,7 @@ void TrackAnimationTrigger::OnTriggerStart() {
   FirePositionSet();
 }
 
+// Lays the track from the start bone to the target bone, and returns how far they are apart.
 float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distanceScale) {
   Pose start = PoseOnBone(*this, /*onSource=*/true, myBoneName);
   Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
@@ -237,7 +245,8 @@ void TrackAnimationTrigger::EachFrame() {
     run.preEnded = true;
     StartChild(myPreEndTrigger, this);
   }
-  if ((run.over = run.IsOver(time))) EndAfter(*this, myStayTime);
+  run.over = run.IsOver(time);
+  if (run.over) EndAfter(*this, myStayTime);
 }
 
 void TrackAnimationTrigger::UpdateTransform(float time) {
@@ -247,6 +256,7 @@ void TrackAnimationTrigger::UpdateTransform(float time) {
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
   if (myUseFlyDir) {
+    // At the start there is no position before, so the first bit of the track tells the direction.
     Vector3 dir =
         time == 0 ? run.origin.rot * (run.track->Sample(0.01f).pos - sample.pos) : node->Position() - run.prePos;
     if (dir.LengthSquared() > kTiny) node->SetRotation(Quaternion::LookRotation(dir));
@@ -279,6 +289,7 @@ struct TrackAnimationUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(TrackAnimationUITrigger)
 
+// Lays the track from the source to the target, which are both elements of the screen.
 void TrackAnimationUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
   auto local = [](const Node& element) {
@@ -296,7 +307,7 @@ void TrackAnimationUITrigger::OnTriggerStart() {
 
 void TrackAnimationUITrigger::EachFrame() {
   if (!run.track || (run.waits && TimeManager::CalcTimeElapsed(run.startTime) < myDelayStart)) return;
-  if (run.waits) {
+  if (run.waits) {  // The delay is over, and the flight begins.
     run.waits = false;
     run.startTime = TimeManager::GetTime();
   }
@@ -343,6 +354,7 @@ void MultiTrackTrigger::EachFrame() {
   StartOne();
 }
 
+// Starts the next effect at a place and in a direction that are drawn by chance, the same on all clients.
 void MultiTrackTrigger::StartOne() {
   auto spread = [&](float range) { return run.random.Range(-range, range); };
   Node* skill = myParentSkill()->node;
@@ -390,6 +402,7 @@ void MultiTargetPosTrigger::LateFrame() {
   for (int32_t i = 0; i < CountPerPeriod; ++i) StartOne(*skill);
 }
 
+// Lets one track come down somewhere around the skill's target.
 void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
   float radius = HitAreaRadius * run.random.NextFloat(), angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
   float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
@@ -513,6 +526,7 @@ void CrossMapTrigger::OnTriggerStart() {
   constexpr Vector3 kFlat{1, 0, 1};
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
   Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;
+  // It comes from either side of the map, up to half of RandomTrackDir degrees beside the centre.
   float turn =
       RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);
@@ -524,6 +538,7 @@ void CrossMapTrigger::OnTriggerStart() {
     marks->AddPoint(*myMiniMapPointPrefeb, *run.object);
 }
 
+// The object is over the place of the source after FlyTime, and flies on beyond it.
 void CrossMapTrigger::EachFrame() {
   if (!run.object) return;
   run.elapsed += DeltaTime();

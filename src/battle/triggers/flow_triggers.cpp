@@ -37,7 +37,8 @@ void TimeToLiveTrigger::EachFrame() {
   if (run.elapsed >= run.liveTime) {
     run.over = true;
     EndAndDestroy();
-  } else if (run.elapsed >= run.liveTime - myFadeoutTime && !std::exchange(run.fadeout, true)) {
+  } else if (run.elapsed >= run.liveTime - myFadeoutTime && !run.fadeout) {
+    run.fadeout = true;
     node->Send("OnFadeOut", myFadeoutTime);
   }
 }
@@ -79,7 +80,7 @@ void SequenceTrigger::EachFrame() {
       child->OnDestroyEvent.Add(this, &SequenceTrigger::SubTrigger_OnDestroyEvent);
     }
   }
-  SubTrigger_OnDestroyEvent(Info());
+  SubTrigger_OnDestroyEvent(Info());  // All of them may be over already.
 }
 
 // Ends this effect once all steps have been started and none of them runs any more.
@@ -142,7 +143,7 @@ struct RepeatTrigger : BaseTrigger {
 REGISTER_COMPONENT(RepeatTrigger)
 
 void RepeatTrigger::EachFrame() {
-  KeepRunningIf(mySource() && mySource()->IsActive());
+  KeepRunningIf(mySource() && mySource()->IsActive());  // A run that ends here still takes this frame's step.
   run.elapsed += DeltaTime();
   if (!run.begun && run.elapsed >= myDelayTime) BeginInterval();
   if (!run.begun || run.elapsed < run.interval) return;
@@ -221,6 +222,7 @@ REGISTER_COMPONENT(RandomSelectStringTrigger)
 
 void RandomSelectStringTrigger::OnTriggerStart() {
   if (!KeepRunningIf(!myParamValueList.empty())) return;
+  // With the same seed all clients choose the same text.
   int64_t seed = ParentSkillEntity() ? ParentSkillEntity()->StartTime() : Param<int64_t>("random_seed").value_or(0);
   auto random = seed != 0 ? SimpleRandom(seed) : SimpleRandom();
   auto param = myParam() ? myParam() : TriggerParams::Of();
@@ -240,6 +242,7 @@ struct ConditionTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ConditionTrigger)
 
+// The whole number in a parameter, which may be a text; absent if it holds anything else.
 static std::optional<int32_t> WholeNumber(const TriggerParams::Value& value) {
   std::string text = std::visit(
       []<class T>(const T& held) -> std::string {

@@ -124,6 +124,7 @@ REGISTER_COMPONENT(ShowUITrigger)
 
 void ShowUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myUIPrefab && IsMainCharacter(mySourceCharacter()))) return;
+  // The scene is searched for the first name of the path; the others lead on from there.
   size_t slash = myParent.find('/');
   auto parent = World::Find(myParent.substr(0, slash));
   if (parent && slash != Text::npos) parent = parent->Child(myParent.substr(slash + 1));

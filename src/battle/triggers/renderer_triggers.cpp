@@ -79,6 +79,7 @@ bool AlphaTrigger::Fade(float from, float to, float seconds) {
   float goal = run.reversed ? 0 : 1, step = seconds > 0 ? FrameTime::delta / seconds : 1;
   if (run.time == goal) return true;
   run.time += std::clamp(goal - run.time, -step, step);
+  // Red, green and blue of one half leave the see-through material as it is.
   SetAll(&TransparentObject::SetColor, {0.5f, 0.5f, 0.5f, std::lerp(from, to, run.time) / 2});
   return run.time == goal;
 }
@@ -123,7 +124,7 @@ void FadeInOutTrigger::OnTriggerStart() {
   AlphaTrigger::OnTriggerStart();
 }
 
-// Fades back if the effect had begun to fade in again.
+// A message: begins to fade out, also in the middle of a fade-in.
 void FadeInOutTrigger::FadeOut() {
   if (run.reversed) {
     run.reversed = false;
@@ -131,6 +132,7 @@ void FadeInOutTrigger::FadeOut() {
   }
 }
 
+// A message: fades in again, after which the effect ends.
 void FadeInOutTrigger::FadeIn() {
   if (!run.reversed) {
     run.reversed = true;
@@ -281,6 +283,7 @@ struct FollowSourceMatTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(FollowSourceMatTrigger)
 
+// The material of a character or model that has "body" in its name; null if there is none.
 static Ref<Material> BodyMaterial(const Node& owner) {
   auto bodies = owner.Get<BodyAgent>();
   Weak<Renderer> model = owner.GetBelow<ModelRenderer>();
@@ -391,6 +394,7 @@ std::optional<Color> EffectColor::ColorBelow(size_t place) const {
   return std::nullopt;
 }
 
+// Fades the layer to a colour within `fadeTime` seconds. `key`: who asks for it, and takes it back by RemoveColor.
 void EffectColor::SetColor(Color color, float fadeTime, ECLayer layer, const void* key) {
   if (!mySco && myUseAdditive) mySco = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
   if (!mySco) mySco = StateColorObject::Create(myRenderer, {});
@@ -415,6 +419,7 @@ void EffectColor::EachFrame() {
   for (size_t layer = 0; layer < ECL_COUNT; ++layer) {
     auto& info = myLayers[layer];
     if (!info || !info->Fade) continue;
+    // A layer that nobody asks for anything fades to what lies below it, and is then dropped.
     Color target = info->InfoList.empty() ? ColorBelow(layer).value_or(myUseAdditive ? myDefaultColor : Color())
                                           : info->InfoList.back().Color;
     float share = info->FadeTime > 0 ? static_cast<float>(FrameTime::now - info->StartTime) / info->FadeTime : 1;
@@ -425,6 +430,7 @@ void EffectColor::EachFrame() {
   for (auto& info : myLayers)
     if (info && info->InfoList.empty() && !info->Fade) info.reset();
   if (ColorBelow(ECL_COUNT)) return;
+  // No layer is left: the renderer is drawn as before, until the next SetColor.
   ShaderEffect::Destroy(std::exchange(mySco, nullptr));
   SetEnabled(false);
 }

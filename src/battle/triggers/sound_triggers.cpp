@@ -116,6 +116,7 @@ void SoundTrigger::Attach_OnPositionSet() {
   Play();
 }
 
+// When too many sounds play at once, those with the lowest numbers are heard.
 int32_t SoundTrigger::Priority(float dist) const {
   auto& source = *myAudioSource;
   auto me = MeManager::MainCharacter();

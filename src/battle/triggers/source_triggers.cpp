@@ -37,6 +37,7 @@ void CharacterMoveBase::OnTriggerStart() {
   mySourceCharacter()->myMoveAgent->SetMoveStartPos(mySource()->Position());
 }
 
+// Moves the source on until it is `dist` away from where it started. At the end of its way the effect ends.
 void CharacterMoveBase::MoveTo(float dist) {
   if (!KeepRunningIf(mySourceCharacter() && run.moved < run.dist)) return;
   dist = std::min(dist, run.dist);
@@ -72,6 +73,7 @@ struct CharacterRestoreMoveTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(CharacterRestoreMoveTrigger)
 
+// If the source walks, he is shown running again.
 void CharacterRestoreMoveTrigger::OnTriggerStart() {
   if (mySourceCharacter()) mySourceCharacter()->myMoveAgent->RestoreMove();
   EndAndDestroy();
@@ -99,7 +101,7 @@ void CharacterTurnTriggerTrigger::OnTriggerStart() {
 void CharacterTurnTriggerTrigger::EachFrame() {
   if (!KeepRunningIf(bool(mySourceCharacter()))) return;
   Vector3 ahead = mySource()->Forward();
-  float right = Vector3::Cross(run.ahead, ahead).y;
+  float right = Vector3::Cross(run.ahead, ahead).y;  // above 0: the source has turned to the right
   bool straight = std::abs(right) < 1e-6f && Vector3::Dot(run.ahead, ahead) > 0;
   auto chosen = right < 0 ? myLeftYawTrigger : myRightYawTrigger;
   if (straight) chosen = myStraightTrigger;
@@ -127,6 +129,7 @@ struct FaceAgainstCameraTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(FaceAgainstCameraTrigger)
 
+// Turns the source to where the camera looks.
 void FaceAgainstCameraTrigger::OnTriggerStart() {
   if (auto camera = FollowCameraController::Instance(); camera && mySourceCharacter())
     mySourceCharacter()->myMoveAgent->SetRotation(Quaternion::Euler(0, camera->CurrentSetting().yaw, 0));
@@ -411,6 +414,7 @@ REGISTER_COMPONENT(CharacterSwitchSkillTrigger)
 void CharacterSwitchSkillTrigger::LateFrame() {
   auto skill = ParentSkillEntity();
   if (!skill || !mySourceCharacter() || mySwitchInterval <= 0 || mySkillCount <= 0) return;
+  // The skills take turns, each for mySwitchInterval seconds.
   int32_t index = ClampTo<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
   if (run.index != index) {
     run.index = index;
@@ -562,6 +566,7 @@ void WeaponScaleTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(run.weapon))) return;
   run.from = myUseOriginScale ? run.weapon->myScale : myFromScale;
   run.to = myUseOriginScale && myToScale == 0 ? run.from : myToScale;
+  // myDuration is meant for the way from myFromScale. If the weapon has grown already, only a part of it is left.
   float speed = ParentSkillEntity() ? ParentSkillEntity()->Speed : 1;
   bool measurable = run.from != run.to && run.to != myFromScale && speed > 0;
   run.seconds = measurable ? myDuration * (run.to - run.from) / (run.to - myFromScale) / speed : myDuration;
@@ -577,7 +582,7 @@ void WeaponScaleTrigger::UpdateTransform() {
 }
 
 void WeaponScaleTrigger::OnTriggerEnd() {
-  if (mySourceCharacter()) Indicate(1);
+  if (mySourceCharacter()) Indicate(1);  // The marks on the ground get their own size back.
   if (myRestoreScaleWhileBreak && run.weapon) run.weapon->UpdateGameObjectScale(/*smooth=*/true);
 }
 

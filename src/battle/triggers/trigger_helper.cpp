@@ -28,6 +28,7 @@ Quaternion FlatLook(const BaseTrigger& trigger, Vector3 point) {
 
 }  // namespace
 
+// Who uses the skill to which the effect belongs; without a skill the effect's own source.
 Weak<Node> TriggerHelper::GetTriggerSource(const BaseTrigger& trigger) {
   return trigger.myParentSkill() ? trigger.myParentAttacker() : trigger.mySource();
 }
@@ -38,6 +39,7 @@ Node* TriggerHelper::GetTransform(Node& charObj, std::string_view boneName) {
   return bone ? bone : &charObj;
 }
 
+// The object on which a place lies. Its name is that of a bone, or one of the words in trigger_helper.h.
 Weak<Node> TriggerHelper::GetParentObj(const BaseTrigger& trigger, bool attachToSource, std::string_view boneName) {
   auto& skill = trigger.myParentSkill();
   if (boneName == "target" || boneName == "skill") return skill ? skill->node : nullptr;
@@ -67,6 +69,7 @@ Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentOb
       pose = {skill->TargetPos, FlatLook(trigger, skill->TargetPos), attackerScale()};
   } else if (boneName.starts_with(kAssistant)) {
     if (auto assistant = TriggerKit::Assistant(trigger))
+      // Behind "assistant/" stands the name of one of its bones.
       pose = PoseOf(*GetTransform(*assistant, boneName.substr(std::min(boneName.size(), kAssistant.size() + 1))));
   } else if (boneName == "skill") {
     if (auto skill = trigger.ParentSkillEntity()) {
@@ -88,6 +91,7 @@ Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentOb
   return pose;
 }
 
+// The factor on the trigger's times; 1 unless a TimeScaleTrigger stands beside it.
 float TriggerHelper::GetTimeScale(const BaseTrigger& trigger) {
   auto scaler = trigger.node->Get<TimeScaleTrigger>();
   return scaler ? scaler->GetTimeScale() : 1;

@@ -18,6 +18,7 @@ Node* TriggerKit::CreateShownCopy(const Weak<Node>& prefab, Node* parent) {
   return copy;
 }
 
+// Sends "OnParentVisible" to the effect: now if the object is hidden, and at each change from now on.
 void TriggerKit::RelayVisible(BaseTrigger& trigger, MyGameObject& object) {
   auto relay = [&trigger](MyGameObject* watched) { trigger.node->Send("OnParentVisible", watched->Visible()); };
   if (!object.Visible()) relay(&object);
@@ -63,6 +64,7 @@ Animator* TriggerKit::AnimatorOf(const Weak<Node>& node) {
   return node ? node->GetBelow<Animator>().get() : nullptr;
 }
 
+// `halfDis`: if the effect is so many world units away from whom the camera follows, the shake is half as strong.
 Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : myAmount(amount), myTime(time) {
   myPhase = {RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f)};
   auto camera = FollowCameraController::Instance();
@@ -72,6 +74,7 @@ Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : 
   if (auto life = trigger.node->Get<TimeToLiveTrigger>()) life->UseRealTime();
 }
 
+// The offset after so many seconds. Each axis swings at a pace of its own, so that one sees no pattern.
 Vector3 Shake::At(float elapsed) const {
   Vector3 turn = myPhase + Vector3{61, 73, 53} * elapsed;
   return myAmount * Vector3{std::sin(turn.x), std::sin(turn.y), std::sin(turn.z)} * (1 - elapsed / myTime);

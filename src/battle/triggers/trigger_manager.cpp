@@ -94,6 +94,7 @@ TriggerManager::~TriggerManager() = default;
 
 void TriggerManager::Created() {
   SetInstance();
+  // By these two the preloader loads an effect before it is needed, and drops it again.
   PreloadManager::Triggers = {Callback<void(int32_t)>(this, &TriggerManager::GetPrefabByTriggerID),
                               Callback<void(int32_t)>(this, &TriggerManager::RemovePrefab)};
 }
@@ -103,6 +104,7 @@ void TriggerManager::Destroyed() { EndWeakReferences(); }
 
 // ---- templates
 
+// The template of an effect; null if it can't be loaded, which is tried only once.
 Weak<Node> TriggerManager::GetPrefabByTriggerID(int32_t triggerID) {
   if (triggerID <= 0) return {};
   auto* known = myRegistry->prefabs.Find(triggerID);
@@ -122,6 +124,7 @@ void TriggerManager::RemovePrefab(int32_t triggerID) {
 
 Weak<Node> TriggerManager::GetGlobalPrefab(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }
 
+// Id of the effect that shows a status; 0 if it has none.
 int32_t TriggerManager::GetStatusTrigger(MyActionType type) {
   auto manager = Instance();
   int index = manager ? manager->myStatusList.IndexOf(type) : -1;
@@ -142,6 +145,7 @@ TriggerRun TriggerManager::ExecuteGlobal(Slot slot, Weak<Node> source, Weak<Node
   return ExecuteTrigger(GetGlobalPrefab(slot), source, target, parentObj, std::move(param), parentTrigger, fastForward);
 }
 
+// Without a manager, a template or a source nothing starts, and the run that is given back is dead.
 TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, Weak<Node> target, Weak<Node> parentObj,
                                           Ref<TriggerParams> param, BaseTrigger* parentTrigger, float fastForward) {
   auto* manager = Instance().get();
@@ -194,6 +198,7 @@ void TriggerManager::RecyleTrigger(TriggerInfo& info) {
 
 // ---- one of a kind
 
+// Makes the trigger the only one of its kind in the scene. The one before ends.
 void TriggerManager::NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind, bool immediate) {
   EndHolder(myRegistry->scene.Of(trigger, kind).holder, immediate);
   myRegistry->scene.Of(trigger, kind).holder = &trigger;
@@ -209,6 +214,7 @@ void TriggerManager::EndMutexTrigger(Kind kind) {
 
 Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myRegistry->scene.byKind[kind].holder; }
 
+// Makes the trigger the only one of its kind on its source. The one before ends.
 void TriggerManager::NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
   EndHolder(myRegistry->OnSource(trigger, kind).holder, /*immediate=*/false);
   myRegistry->OnSource(trigger, kind).holder = &trigger;
@@ -258,10 +264,12 @@ TriggerManager::Triggers TriggerManager::GetObjectParalTrigger(BaseTrigger& trig
 
 // ---- one above the other
 
+// Puts the trigger on top of the others of its kind on the same source.
 void TriggerManager::NotifyStartObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
   if (auto& heap = myRegistry->OnSource(trigger, kind).heap; !heap.contains(&trigger)) heap.push_back(&trigger);
 }
 
+// When the top one ends, the next below gets the message "Start". True if none of this kind is left on the source.
 bool TriggerManager::NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
   auto& heap = myRegistry->OnSource(trigger, kind).heap;
   bool wasTop = !heap.empty() && heap.back() == &trigger;

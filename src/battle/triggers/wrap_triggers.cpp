@@ -15,6 +15,7 @@
 using Prefabs = List<Weak<Node>>;
 
 struct WrapBase : BaseTrigger {
+  // The child's parent trigger: this one, the one that has started this one, or if that is gone this one.
   enum Parent { Self, Own, OwnElseSelf };
   struct Choice {
     std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
@@ -51,6 +52,8 @@ struct WrapBase : BaseTrigger {
 };
 REGISTER_COMPONENT(WrapBase)
 
+// Starts the effect that the kind has chosen, if it has chosen one, and ends this one unless the kind wants it to go
+// on.
 void WrapBase::OnTriggerStart() {
   Choice wrap = Choose();
   if (wrap.child) {
@@ -76,6 +79,7 @@ WrapBase::Choice WrapActionTrigger::Choose() {
   auto* actions = TriggerKit::ActionAgentOf(mySource());
   if (!actions) return {};
   bool inAction = std::ranges::any_of(myActionTypes, [&](auto type) { return actions->IsCurrentActionType(type); });
+  // The effect runs if the source does one of the actions; with myTriggerInAction false, if it does none of them.
   return {.child = If(inAction == myTriggerInAction, myTrigger),
           .parent = Self,
           .endsAfterChild = myAutoDestroy,
@@ -128,7 +132,7 @@ WrapBase::Choice WrapBeenRideTrigger::Choose() {
 Routine WrapBeenRideTrigger::WaitForMount() {
   co_await Until([&] { return Mount() || !mySourceCharacter(); });
   co_await NextFrame();
-  OnTriggerStart();
+  OnTriggerStart();  // chooses again, now with the mount
 }
 
 // ---- by what the source is

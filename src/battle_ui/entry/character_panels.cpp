@@ -45,7 +45,7 @@ void CharacterChoicePanel::Close() {
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 
 void CharacterChoicePanel::BeginChoice() {
-  bool first = !MeManager::MainCharacter();
+  bool first = !MeManager::MainCharacter();  // Only the choice before the match has a time limit.
   Parts::Show(myCountdownUI, first);
   if (first) CountDown();
   mySkinToggle->SetOn(false);
@@ -227,7 +227,7 @@ void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
 
 void SelectMultiCharacterPanel::SelectNextEmptySlot() {
   auto& ids = ChosenCharacterIds();
-  if (CurrentSkin() < 1) return;
+  if (CurrentSkin() < 1) return;  // This slot itself is still empty.
   for (int32_t slot = 0; ids.HasIndex(slot) && mySlotToggles.HasIndex(slot); ++slot)
     if (ids[slot] < 1) return mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
 }
@@ -258,6 +258,7 @@ void SelectMultiCharacterPanel::RefreshCards() {
   }
 }
 
+// Puts the hero of that card into the present slot. Null empties the slot.
 void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   int32_t skin = card ? WornSkin(*card) : 0, slot = myCurrentSlot;
   if (myShowingSlot || myOpenRequestCount > 0 || skin == CurrentSkin()) return;

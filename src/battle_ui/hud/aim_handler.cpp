@@ -33,6 +33,7 @@ void AimHandler::Created() {
     });
   }
   if (myAimBtnExit) myAimBtnExit->OnUp.Add(this, [this](PointerEvent& e) { OnAimExitUp(e); });
+  // The chosen point lies in the world, not on the screen as this node does.
   myAimCenter->SetParent(nullptr);
   myAimCenter->SetLocalScale(1);
 }
@@ -71,6 +72,7 @@ void AimHandler::Init(WeaponAim* weapon) {
                         [this](Node*, BaseAction& action) { MarkTarget(action); });
 }
 
+// Ends the aiming, if there is any.
 void AimHandler::Disabled() {
   if (!myAiming) return;
   myAiming = false;
@@ -131,7 +133,7 @@ void AimHandler::OnScaleUpdate() {
   if (!myWeapon) return LogUtils::Error("myWeapon == null");
   if (!MeManager::MainCharacter()) return LogUtils::Error("MeManager.MainCharacter == null");
   UpdateRanges();
-  if (myDir != Vector3()) return UpdateRings();
+  if (myDir != Vector3()) return UpdateRings();  // LateFrame moves the point while the stick is pushed.
   Vector3 offset = myAimCenter->Position() - CharacterPosition();
   myAimCenter->SetPosition(CharacterPosition() +
                            offset.Normalized() * MathUtils::Clamp(myMinRange, myMaxRange, offset.Length()));
@@ -177,7 +179,7 @@ void AimCdImage::EachFrame() {
 
 void AimCdImage::OnAimSkillResponse(int32_t err) {
   if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, /*seconds=*/0);
-  if (err != 0) return;
+  if (err != 0) return;  // The weapon hasn't fired.
   auto* camera = FollowCameraController::Instance()->node;
   myEffect.Add(TriggerManager::ExecuteTrigger(myAttackEffectPrefab, camera, camera));
   UpdateVisible();

@@ -49,6 +49,7 @@ void AttachNameUI::Init(MyCharacter& character) {
 void AttachNameUI::UpdateText(bool isAI) {
   auto entity = myCharacter->myCharacterEntity();
   if (!entity->IsPlayer && !entity->IsRobot) return void(myText->text = LanguageManager::TextOrItself(entity->Name));
+  // The game's staff also see who is a robot, who is staff, and whom the server steers for the moment.
   Text tag;
   if (Me().IsGM && entity != MeManager::MainCharacterEntity()) {
     if (entity->IsRobot) tag = LanguageManager::GetText("character_name_robot");
@@ -75,6 +76,7 @@ void AttachNameUI::SetTextEnable() {
 void AttachNameUIC4::Init(MyCharacter& character) {
   AttachNameUI::Init(character);
   ExchangeRoleHandler();
+  // The sign stands to the left of the name.
   float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
   myIcon->node->SetLocalPosition({-width / 2 - 20, 0, 0});
   myIcon->SetEnabled(!character.myActionAgent->IsCurrentDie());
@@ -98,8 +100,10 @@ void AttachLevelUI::Init(MyCharacter& character) {
                       [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
   mySubscriptions.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
+  // Others have no energy bar below their name, so their level has another place.
   if (entity.PlayerID != Me().Id && entity.PlayerID != MeManager::MainObservePlayerId())
     myObj->SetLocalPosition(myObj->LocalPosition() + myOffset);
+  // Levels count from 0 here, and from 1 on the screen.
   ShowNumber(myText, int64_t{entity.Level} + 1);
   myObj->SetActive(!character.myActionAgent->IsCurrentDie());
 }
@@ -149,6 +153,7 @@ void AttachBattleEffectUI::Started() {
 
 void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t killCount) {
   if (!IsActive()) return;
+  // The greatest praise counts: a revenge, then a strong rival, then the longest row of knock-outs.
   int32_t priority = killCount;
   Weak<Node> effect = KillCountEffect->node;
   if (revenge) {

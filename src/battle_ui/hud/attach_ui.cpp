@@ -111,7 +111,7 @@ void AttachToCharacterUI::SetHideReason(BaseAction& action, bool running) {
       myDisable = running;
       break;
     case MyActionType::Hide:
-      myHide = running && myCharacter->GetFaction() != MeManager::Faction();
+      myHide = running && myCharacter->GetFaction() != MeManager::Faction();  // his own side still sees him
       break;
     case MyActionType::FlyAimSkill:
       myAimSkill = running;

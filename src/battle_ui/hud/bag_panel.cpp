@@ -56,6 +56,7 @@ void BagCellUI::MyBtn_OnDown() {
   myBtn->myCancelSkillRegion->Show();
 }
 
+// A tap uses what the cell holds. What is dragged into the drop area is thrown away.
 void BagCellUI::MyBtn_OnUp() {
   Unselected();
   if (!myBtn->IsDrag)

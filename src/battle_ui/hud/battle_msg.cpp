@@ -29,10 +29,11 @@ void BattleMsgManager::Created() { SetInstance(); }
 void BattleMsgManager::Init() {
   if (auto events = LocalEventManager::Instance()) {
     events->OnKillData.Add(this, &BattleMsgManager::OnKillData);
+    // This player has had a share in the knock-out of another one.
     events->OnKillContribute.Add(this, [this](const LocalEventManager::KillContribute& kill) {
       auto player = GamePlayerInfo::Find(kill.playerId);
       if (!player || player->PlayerId == Me().Id) return;
-      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));
+      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));  // of the damage, in percent
       ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help",
                                          FactionName(player->Name, player->Faction), share));
       if (kill.isKiller) ShowBattleEffect(kill.revenge, kill.killBig, kill.killCount);
@@ -50,6 +51,7 @@ void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCou
   constexpr int32_t kShortestStreak = 5;
   constexpr int32_t kLongestStreak = 9;
   constexpr int32_t kStreakBeforeFirstKey = 2;
+  // The server tells a combo of one only for the first knock-out of the match.
   if (comboCount >= 1) {
     int32_t priority = FirstBloodPriority;
     if (comboCount > 1) priority = ComboKillPriority + std::min(comboCount, INT32_MAX / 2);

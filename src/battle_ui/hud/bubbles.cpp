@@ -49,6 +49,7 @@ void BubbleDialogManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   });
 }
 
+// The hero says something when his experience reaches the next step for which there is a text.
 void BubbleDialogManager::MeManager_MainCharacterEntity_OnExpUpdated(int32_t oldExp, int32_t newExp) {
   Text message = TextManager::GetExpMessage(newExp);
   if (newExp > oldExp && !message.empty() && message != TextManager::GetExpMessage(oldExp))

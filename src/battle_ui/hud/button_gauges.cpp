@@ -31,7 +31,7 @@ void CDImage::Init(Weapon* weapon) {
   myCooldownOwner = weapon;
   if (!weapon) return HandleOnCd(0);
   mySubscriptions.Add(weapon->OnCd, this, &CDImage::HandleOnWeaponCd);
-  HandleOnWeaponCd(weapon, weapon->GetCDRemain());
+  HandleOnWeaponCd(weapon, weapon->GetCDRemain());  // the whole cool-down, or 0 if none is running
 }
 
 void CDImage::Init(MyCharacter* character, int32_t index) {
@@ -57,7 +57,7 @@ void CDImage::HandleOnCharacterCd(MyCharacter* character, int32_t skillId, float
 }
 
 void CDImage::HandleOnCd(float cd) {
-  myCd = cd < 1 ? 0 : cd;
+  myCd = cd < 1 ? 0 : cd;  // Below a second there is nothing worth showing.
   myCDBar->Init(myCd);
   Parts::Show(myCDBar, myCd > 0);
   ShowCanPressEffect(myCd == 0);
@@ -95,6 +95,7 @@ void BulletUIMsg::Init(Weapon* weapon) {
   if (myWeapon->myOwner) UpdateBullet();
 }
 
+// Runs while the gun fires, as no event tells of each bullet then.
 Routine BulletUIMsg::Poll() {
   while (true) {
     UpdateBullet();
@@ -173,6 +174,7 @@ void EnegyUIMsg::MyWeapon_OnEnegyUpdate() {
   if (IsActive()) Run(myPoll, Poll());
 }
 
+// The energy grows by itself, so it is read in each frame until it is full.
 Routine EnegyUIMsg::Poll() {
   while (myWeapon && !UpdateEnegy()) co_await NextFrame();
 }

@@ -63,6 +63,7 @@ void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
   myEmotionTypeBtn->DoSelect(collectionType == CollectionType::Emotion);
   myToyTypeBtn->DoSelect(collectionType == CollectionType::GameToy);
   myIds = Owned({collectionType});
+  // New ones stand first.
   std::ranges::sort(myIds, {}, [](int32_t id) {
     int32_t entry = Me().FindCollectionsById(id).front();
     return std::pair(!CollectionNewMarkManager::Instance()->IsNewCollection(entry), id);

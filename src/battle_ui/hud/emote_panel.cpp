@@ -73,7 +73,10 @@ Text GameToyItem::SpriteName() const { return Format("GameToy/{0}", myId); }
 void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   CommonEmojiItem::Init(id, panel, nativeSize);
   mySkillId = AimSkillOf(id);
-  if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
+  if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(id)) {
+    myCd = toy->CD;
+    myCDBar->Init(myCd);
+  }
   if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // There is none outside of a match.
 
   // In a match the toy can be aimed by a drag. MyControlManager turns the drag into a place on the ground, from
@@ -146,6 +149,7 @@ void NewGameToyItem::Enabled() { RefreshUI(); }
 
 void NewGameToyItem::RefreshUI() {
   auto& game = MeManager::MainGame();
+  // CanUseToy gives an error code, 0 if the toy can be used.
   bool usable = myId >= 1 && (!game || game->GameToyRecorder->CanUseToy(Me().Id, myId) == 0);
   myBtn->interactable = usable;
   GlobalUIManager::Instance()->SetUIGray(*node, !usable);
@@ -220,7 +224,7 @@ void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   if (item && myPanel->myEditable)
     OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, item->Id(), {myPanel.get(), &EmotionPanel::Refresh});
   myImage->color = myNormalColor;
-  CrazyKeyInputer::Input(myIndex);
+  CrazyKeyInputer::Input(myIndex);  // The slots are also the keys of hidden menus.
 }
 
 bool CommonEmojiSlot::Drag(DragPhase phase, PointerEvent& event) {
@@ -238,6 +242,7 @@ void CommonEmojiSlot::OnEndDrag(PointerEvent& event) {
   Callback<void()> refresh{myPanel.get(), &EmotionPanel::Refresh};
   auto target = event.over ? event.over->GetAbove<CommonEmojiSlot>() : nullptr;
   constexpr int32_t kNothing = 0;
+  // An item that is dropped beside the slots is taken out. On another slot the two items change places.
   if (!target)
     OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, kNothing, refresh);
   else if (target != this)

@@ -33,6 +33,7 @@ void GameUIBase::Started() {
       this, [this](auto& preChar, auto& postChar) { MeUpdate(preChar.get(), postChar.get()); });
 }
 
+// The player's own faction is left out of such lists, so the factions behind it move up by one.
 int EnemyIndex(int32_t faction, int count) {
   return MathUtils::Clamp(0, count - 1, faction > MeManager::Faction() ? faction - 1 : faction);
 }

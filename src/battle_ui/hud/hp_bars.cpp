@@ -47,7 +47,8 @@ void SpriteSlider::UpdateSlider() {
   Init();
   using enum SpriteSliderDirection;
   bool across = direction == LeftToRight || direction == RightToLeft;
-  // The pivot is in the middle, so a bar that gets smaller also moves towards the end at which it begins.
+  // The pivot is in the middle, so a bar that gets smaller also moves towards the end at which it begins. A trimmed bar
+  // with TopToBottom begins at its bottom, too.
   bool fromFar = direction == RightToLeft || (direction == TopToBottom && type == SpriteSliderType::Scale);
   Vector2 scale = across ? Vector2{value, 1} : Vector2{1, value};
   Vector2 offset = (mySize * scale - mySize) * (fromFar ? -0.5f : 0.5f);
@@ -133,6 +134,7 @@ void AttachHpSpriteUI::UpdateBarIndex() {
     myHpHighlightRenderer->color = myHPHighlightColor[index];
   else
     LogUtils::Error("AttachHpSpriteUI --- HpHighlight renderer is null");
+  // The player's own bar lies over all others.
   if (auto canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
     canvas->order = kBelowTheScreen + (index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1));
 }
@@ -193,7 +195,7 @@ void EntityHpBar::Init(IBattleObject& obj) {
     if (!myObj->Visible()) myAttachUI->node->SetActive(false);
   });
   UpdateSlider();
-  myAttachUI->node->SetActive(false);
+  myAttachUI->node->SetActive(false);  // until the health changes
 }
 
 void EntityHpBar::UpdateSlider() {

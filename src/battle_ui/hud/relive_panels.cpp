@@ -92,7 +92,7 @@ void ArenaObserveUI::ObserveNext() { OperObservePlayer::SwitchToNext({this, &Are
 
 void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   StopRoutines();
-  OnSwitch(/*characterId=*/-1);
+  OnSwitch(/*characterId=*/-1);  // nobody
   FollowCameraController::Instance()->StopObserve();
   OperObservePlayer::SwitchToSelf(std::move(callback));
 }

@@ -46,7 +46,7 @@ void ObliqueScoreSlider::Init(int32_t maxScore) {
 void ObliqueScoreSlider::SetScore(int32_t score) {
   auto& rect = *mySlider->node->rect;
   if (score == 0) return rect.SetSize({});
-  mySlider->SetNativeSize();
+  mySlider->SetNativeSize();  // the width of one segment
   if (score != 1) rect.SetWidth(rect.Width() + static_cast<float>(std::min(score, myMax) - 1) * myExtendSize);
 }
 
@@ -75,6 +75,7 @@ void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
 void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = true); }
 void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = false); }
 
+// The score of the first faction beside that one; 0 if there is none.
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
   auto scores = Scores();
@@ -126,6 +127,7 @@ void ScoreEffectManager::MeManager_MainGame_OnCharacterDie(MyCharacter* characte
   auto& victim = *character->myCharacterEntity();
   auto* info = dynamic_cast<const GameInfoTeamNormal*>(MeManager::MainGame()->Info().get());
   if (!info || !victim.CharacterInfo()->IsPlayer) return;
+  // The points fly from where the victim has stood.
   auto* marker = new Node("KillScore", node);
   marker->SetPosition(UIUtils::WorldToUIPos(character->node->Position()) * Vector3{1, 1, 0});
   marker->Destroy(2);
@@ -275,11 +277,13 @@ void DetailScorePanel::Init() {
   UpdateContent();
 }
 
+// Scores and kills go from the most to the least, so l and r change places there.
 bool DetailScorePanel::SortByScore(const GamePlayerData& l, const GamePlayerData& r) {
   return std::tie(r.Score, r.KillCount, l.DieCount, l.PlayerId) <
          std::tie(l.Score, l.KillCount, r.DieCount, r.PlayerId);
 }
 
+// Kills and helps go from the most to the least, so l and r change places there.
 bool DetailScorePanel::SortByKill(const GamePlayerData& l, const GamePlayerData& r) {
   return std::tie(r.KillCount, r.HelpCount, l.DieCount) < std::tie(l.KillCount, l.HelpCount, r.DieCount);
 }
@@ -312,7 +316,7 @@ bool DetailScoreTopBar::IsPulledUp() const { return myDragUI->NormalizedPosition
 void DetailScoreTopBar::ArrowIconClickHandler(Node&) {
   bool isTurned = myArrowIcon->LocalRotation().EulerAngles().z > 0;
   myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, isTurned ? 0 : 180));
-  myDragUI->MovePanel({0, IsPulledUp() ? -1.f : 1.f});
+  myDragUI->MovePanel({0, IsPulledUp() ? -1.f : 1.f});  // to the other end: -1 down, 1 up
 }
 
 void DetailScoreTopBar::MoveEndHandler() {

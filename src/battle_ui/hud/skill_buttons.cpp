@@ -229,6 +229,7 @@ bool AngerSliderControl::UpdateSkillInfo() {
 
 bool AngerSliderControl::CanUseSkill() const {
   if (!myCharacter || !myCharacter->myEntity || !mySkillInfo) return false;
+  // A skill that is paid for at its end can be used as long as it runs.
   if (myCurrentSkill && myCurrentSkill->myClearAngerOnSkillEnd) return true;
   return myCharacter->myCharacterEntity()->GetAnger() >= std::max(mySkillInfo->NeedAnger, mySkillInfo->CostAnger);
 }
@@ -246,7 +247,8 @@ void AngerSliderControl::ResetButtonState() {
 
 Routine AngerSliderControl::DelayResetSkill() {
   co_await NextFrame();
-  mySkillBtn->InitSkill(myCharacter.get(), mySkillIndex = 0);
+  mySkillIndex = 0;
+  mySkillBtn->InitSkill(myCharacter.get(), mySkillIndex);
 }
 
 // An action may put another skill into the slot.
@@ -278,6 +280,7 @@ void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   Refresh(action);
   auto* cast = FindAngerCast(action);
   if (!cast) return;
+  // After some casts the anger drains for a while.
   constexpr float kNoTime = 0.01f;
   if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= kNoTime) return EndClearing();
   myClearingAnger = true;
@@ -407,6 +410,7 @@ void ChangeCharacterBtn::Created() {
 
 void ChangeCharacterBtn::ButtonClickHandler() {
   auto& game = MeManager::MainGame();
+  // Where the players run about together before the match, nobody changes his hero once it has started.
   if (game && !(game->Info()->HasWait && game->Started)) OpenPanel();
 }
 

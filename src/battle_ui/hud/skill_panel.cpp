@@ -72,6 +72,7 @@ void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
   }
   UpdateSkillBtns(character);
   if (!character) return;
+  // Buttons that the player has just unlocked appear with an animation.
   for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {
     switch (function.FunctionType) {
       case FunctionType::UniqueSkill:
@@ -125,7 +126,7 @@ void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& s
   button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
   button.InitSkill(&character, index);
   if (auto stick = JoystickTurnMsg::Instance()) {
-    stick->RemoveBtn(button.myButton);
+    stick->RemoveBtn(button.myButton);  // InitSkill may have added it already.
     stick->AddBtn(button.myButton);
   }
 }
@@ -157,6 +158,7 @@ bool SkillPanel::IsOffered(Control control) const {
 
 // A button that is hidden while it is held lets go by itself. Its key on the keyboard must be told to do so.
 void SkillPanel::UpdateActive(Control control) {
+  // Both lists are by Control.
   static constexpr KeyCode kKeys[] = {KeyCode::J, KeyCode::K, KeyCode::I, KeyCode::H, KeyCode::U, KeyCode::O};
   bool shown = myHideCounts[control] < 1 && IsOffered(control);
   if (control == ExtraSkill) {

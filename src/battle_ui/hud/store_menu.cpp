@@ -132,6 +132,7 @@ void GoodsIcon::Refresh() {
 void GoodsIcon::RefreshTextColor(const StoreEntity& store) {
   auto me = MeManager::MainCharacterEntity();
   ShowNumber(myPrice, store.GetPrice(myClassID));
+  // CanBuy gives an error code, 0 if the player can buy it.
   myPrice->color = me && store.CanBuy(*me, myClassID) == 0 ? myEnableColor : myDisableColor;
   if (!myName) return;
   myName->color = myPrice->color;

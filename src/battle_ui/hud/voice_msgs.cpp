@@ -40,6 +40,7 @@ void VoiceMsgUI::HideMsgList() { MsgList->SetActive(false); }
 
 void VoiceMsgUI::RefreshVoiceList() {
   auto& grid = *Grid->node;
+  // The first child is the template of a row, and stays.
   while (grid.Children().size() > 1) grid.Children().back()->Destroy();
   if (grid.Children().empty() || !MeManager::MainGame()) return;
   auto types = MeManager::MainGame()->GetVoiceMsgTypes(MeManager::Faction());
@@ -107,5 +108,5 @@ void GameVoiceMsgPanel::PlaySound(MyCharacter& character, VoiceMsgType type) {
 
 void GameVoiceMsgPanel::Hide() {
   myMsg->SetActive(false);
-  if (auto panel = BattleMsgPanel::Instance()) panel->Restart();
+  if (auto panel = BattleMsgPanel::Instance()) panel->Restart();  // in case the messages were paused
 }

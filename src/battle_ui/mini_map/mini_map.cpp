@@ -36,7 +36,7 @@ void MiniMap::ResetMiniMapImage() {
 
 void MiniMap::CameraControllerInitHandler() {
   float yaw = FollowCameraController::Instance()->CurrentSetting().yaw;
-  myMiniMapImage->node->SetLocalRotation(Quaternion::Euler(0, 0, yaw - 180));
+  myMiniMapImage->node->SetLocalRotation(Quaternion::Euler(0, 0, yaw - 180));  // The picture is turned by half.
 }
 
 // Positions on the picture count from its middle, in units of the screen. The picture is the ground turned by half: the
@@ -77,6 +77,7 @@ void MiniMap::SetMapScale(float scale) {
 
 void MiniMap::StartFollowMe(float radius) {
   myFollowMe = true;
+  // The view's height then shows `radius` units of the world.
   SetMapScale(myMiniMapMask->rect->Height() / radius * MapInfo().myRealMapSize / MapInfo().myImageSize.x);
 }
 

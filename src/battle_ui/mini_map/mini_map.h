@@ -38,8 +38,8 @@ class MiniMap : public Component {
  public:
   MulAction<> OnIntied, OnScaleChanged;
   bool myInited = false;
-  Weak<Node>
-      myMiniMapMask;  // the part of the screen that shows the map; the picture lies below it and is cut off there
+  // The part of the screen that shows the map. The picture lies below it and is cut off there.
+  Weak<Node> myMiniMapMask;
   void Init();
 
   void AddPoint(MiniMapPoint& point);

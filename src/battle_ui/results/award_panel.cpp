@@ -58,6 +58,7 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
   myPoolKey = poolKey;
   myCarnivalKey = carnivalKey;
   ShowCount();
+  // The pool gives at most so many times what the match itself has given.
   bool full = poolKey >= int64_t{normalKey} * Const::KEY_POOL_AWARD_TIMES;
   myTimesObj->SetActive(poolKey >= 1);
   myTimesCountText->text = Format("+{0}", poolKey);
@@ -147,6 +148,7 @@ void AwardPanel::Play() {
   After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
+  // After so many matches a day there are no more keys.
   if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
   else

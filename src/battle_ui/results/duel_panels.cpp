@@ -90,6 +90,7 @@ void GameSoloInTurnCompletePanel::ShowModels(const CharacterCompleteInfo& side, 
     if (classId < 1 || !views.HasIndex(shown)) continue;
     (own ? mySelfModelBgs : myEnermyModelBgs)[shown]->SetActive(true);
     auto model = views[shown]->Show(classId, "complete");
-    if (shown++ == 0) Pose(model, side, won);
+    if (shown == 0) Pose(model, side, won);
+    ++shown;
   }
 }

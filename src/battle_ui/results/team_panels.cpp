@@ -127,6 +127,7 @@ void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   PlayCompleteAction(win, /*transition=*/false);
 }
 
+// The panel's animation tells by myParam when the heroes begin to move.
 void PosingCompletePanel::EachFrame() {
   if (myParam->myDoPlayWin && !myWinPlayed) {
     myWinPlayed = true;
@@ -215,6 +216,8 @@ void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool transition) {
   }
 }
 
+// Where players can be liked, this button turns to the reports, and another one back to the likes. Elsewhere it turns
+// the reports on and off.
 void GameTeamCompletePanel::HandleOnAccusationClick() {
   SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes());
 }
@@ -309,6 +312,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
 void GameIndividualCompletePanel::ShowRank(int32_t rank) {
   Set<int32_t> squads;
   for (auto& character : Result::EndCharacterList) squads.Add(character->Faction);
+  // There is a picture for the first, one for the upper half and one for the rest.
   myRankImg1->SetActive(rank == 0);
   myRankImg2->SetActive(rank != 0 && rank < squads.Count() / 2);
   myRankImg3->SetActive(rank != 0 && rank >= squads.Count() / 2);

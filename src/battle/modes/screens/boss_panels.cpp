@@ -181,7 +181,7 @@ void BossChallengeCompletePanel::UpdateUI() {
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);
 
-  int32_t highest = 1;
+  int32_t highest = 1;  // so that nobody is marked before he has rolled
   for (auto& [id, result] : roll.RollDict) highest = std::max(highest, result->Roll);
   for (auto& [id, result] : roll.RollDict) {
     auto& item = myPlayerItemDict[id];
@@ -214,6 +214,7 @@ void BossChallengeCompletePanel::HandleOnGetClick() {
   auto rewards = RollRewardManager::Instance()->RewardList;
   myCollected = true;
   UpdateUI();
+  // A newer record comes from the server, with the prize in it.
   if (myRecordBefore == MeManager::MainPlayer()) myRecordBefore->Award(rewards, DCSourceOperate::BossRoll);
   LobbyUIRoot::PopupRewardInQueue(rewards);
 }

@@ -216,6 +216,7 @@ REGISTER_COMPONENT(GameBossUI)
 
 void GameBossUI::Init() {
   GameUI::Init();
+  // The fight costs a ticket, and each boss has a ticket of its own.
   auto& boss = *BossManager::GetTicketInfo(MeManager::MainGame()->CostId);
   if (myBossName) myBossName->text = boss.Title();
   auto me = MeManager::MainCharacterEntity();

@@ -251,6 +251,7 @@ REGISTER_COMPONENT(GameTimeBallPanel)
 
 void GameTimeBallPanel::Init() {
   auto& game = MatchOf<GameTeamBall>();
+  // Without a time limit a number of goals decides, and the text names it in place of a clock.
   if (game.InfoTeamBall()->TotalTime <= 0) {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;

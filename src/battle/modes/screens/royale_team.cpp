@@ -76,6 +76,7 @@ class ChijiTeamStatusItem : public Component {
 REGISTER_COMPONENT(ChijiTeamStatusItem)
 
 void ChijiTeamStatusItem::Created() {
+  // Copies of it fly by for what is picked up; the template must be hidden from the start, as the error says.
   if (myGainItemPrefab->IsActiveSelf()) LogUtils::Error("myGainItemPrefab 应初始化为隐藏");
 }
 
@@ -86,7 +87,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   Parts::Show(myOtherObj, !IsMe(player->PlayerId));
   for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
   for (auto& part : myDieObjs) myPreColors.push_back(part->color);
-  myHpSlider->SetRange(0, 10000);
+  myHpSlider->SetRange(0, 10000);  // 10000 stands for the full health, as Formula::Float2Int gives it.
   Parts::Show(myLevelUpObj, false);
   Parts::Show(myLevelUpEffectObj, false);
   myStatusImage->sprite = nullptr;
@@ -115,6 +116,7 @@ void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
   myCharacterEnt = character;
   UpdateHp();
   UpdateLevel();
+  // A team-mate's next levels are shown by an effect, but not the one that he has already.
   myPlayLevelUpEffect = !IsMe(myPlayer->PlayerId);
   auto& actions = *character->ObjectAs<MyCharacter>()->myActionAgent;
   mySubscriptions.Add(character->OnHpUpdated, this, &ChijiTeamStatusItem::UpdateHp);
@@ -130,6 +132,7 @@ void ChijiTeamStatusItem::UpdateHp() {
 }
 
 void ChijiTeamStatusItem::UpdateLevel() {
+  // Levels count from 0 here, and from 1 on the screen.
   for (auto& label : myLevels) ShowNumber(label, int64_t{myCharacterEnt->Level} + 1);
   if (myPlayLevelUpEffect) {
     Replay(myLevelUpObj);

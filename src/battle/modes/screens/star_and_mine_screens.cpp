@@ -175,6 +175,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
   for (auto& [id, data] : game.MineRecorder->MineDataDict) {
     if (!factions.HasIndex(data->Faction)) return;
     auto& best = richest[data->Faction];
+    // Who carries fewer than myMinMine doesn't count.
     int32_t toBeat = best ? best->MineCount : myMinMine - 1;
     if (data->MineCount > toBeat) best = data;
   }
