@@ -80,6 +80,7 @@ void Camera::Draw(bool isHidden) {
     drawer.End();
   };
   if (!drawsInterface) return draw(renderers);
+  // A camera without layers shows nothing at all, no canvases either.
   if (!layerMask) return;
 
   // Order by order, first the canvases are drawn, and then the things of the world that have the same order.

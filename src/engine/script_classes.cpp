@@ -180,13 +180,14 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
     std::function<bool()> done;
     double seconds = -1;
     {
-      lua_pop(thread->Push(), 1);  // Push throws if the script's environment has ended meanwhile.
+      // Only done because Push throws when the script's environment has ended meanwhile.
+      lua_pop(thread->Push(), 1);
       ScriptCall frame(&method, self, frameId);
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;
       arguments = 0;
-      if (state > LUA_YIELD) {
+      if (state > LUA_YIELD) {  // All above are errors.
         luaL_traceback(L, L, lua_tostring(L, -1), 0);
         throw ScriptError(lua_tostring(L, -1));
       }
@@ -244,6 +245,7 @@ class ScriptCallback : public HookCallback {
   void Run(HookType* const* types, void** given, void* result) override {
     auto* L = myFunction->Push();
     StackLevel level{L, lua_gettop(L) - 1};
+    // What the script is lent is good until this call is over.
     ScriptCall frame(nullptr, nullptr);
     int arguments = PushGiven(L, types, given);
     CallScript(L, arguments, CountResults(types));
@@ -508,6 +510,7 @@ const std::type_info& ScriptClass::Pointee(const std::type_info& pointer) {
   return *static_cast<const abi::__pointer_type_info*>(&pointer)->__pointee;
 }
 
+// "Panel.Row" for Panel::Row. Unnamed namespaces are left out.
 std::string ScriptClass::NameOf(const std::type_info& type) {
   char* text = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
   constexpr std::string_view kUnnamed = "(anonymous namespace)::";
@@ -538,7 +541,7 @@ static Root* RootAt(void* address, const std::type_info& type) {
     if (void* part = ScriptClass::FindBase(address, *entry->type, typeid(Root))) return static_cast<Root*>(part);
     if (!entry->polymorphic) return nullptr;
     auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
-    return static_cast<Root*>(abi::__dynamic_cast(address, as(*entry->type), as(typeid(Root)), -1));
+    return static_cast<Root*>(abi::__dynamic_cast(address, as(*entry->type), as(typeid(Root)), /*hint=*/-1));
   }
   auto* info = ScriptClass::InfoOf(ScriptClass::NameOf(type));
   return info && info->IsKindOf(ClassOf<Described>()) ? static_cast<Described*>(address) : nullptr;
@@ -551,6 +554,7 @@ RefCounted* ScriptClass::CountedAt(void* address, const std::type_info& type) {
   return RootAt<RefCounted, GSerializable>(address, type);
 }
 
+// The object is at index 1. Pushes its event or its method of that name, else nil.
 void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
   if (auto* event = FindEvent(type, name)) {
     NewHandle<EventHandle>(L, "event", 1).event = event;
@@ -574,14 +578,16 @@ void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::stri
   lua_remove(L, -2);
 }
 
+// The event itself is at index 1 of the stack, and its arguments come after it.
 int ScriptClass::Raise(lua_State* L, const HookEventType& type, void* event) {
   Call call{{nullptr, nullptr, false}, L, nullptr, false};
-  return CallWith(L, type.types, 2, call, [&] { type.raise(event, call); });
+  return CallWith(L, type.types, /*first=*/2, call, [&] { type.raise(event, call); });
 }
 
+// The function itself is at index 1 of the stack, and its arguments come after it.
 int ScriptClass::CallFunction(lua_State* L, const HookFunction& type, const void* function) {
   Call call{{nullptr, nullptr, false}, L, nullptr, false};
-  return CallWith(L, type.types, 2, call, [&] { type.call(function, call); });
+  return CallWith(L, type.types, /*first=*/2, call, [&] { type.call(function, call); });
 }
 
 Ref<HookCallback> ScriptClass::Callback(lua_State* L, int index) {

@@ -135,7 +135,8 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
   lua_getglobal(L, "pairs");
   lua_pushvalue(L, index);
   lua_call(L, 1, 3);
-  for (;;) {  // as `for k, v in pairs(t)`
+  // As `for key, value in pairs(table)`. On the stack are what `pairs` gave: a function, the table and the last key.
+  for (;;) {
     for (int i = 0; i < 3; ++i) lua_pushvalue(L, -3);
     lua_call(L, 2, 2);
     if (lua_isnil(L, -2)) break;
@@ -144,9 +145,9 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
     void* item = type.container->find(made.get(), key.get(), true);
     if (type.key) ReadValue(L, -1, *type.item, item);
     lua_pop(L, 1);
-    lua_replace(L, -2);
+    lua_replace(L, -2);  // This key is now the last one.
   }
-  lua_pop(L, 5);
+  lua_pop(L, 5);  // these three, and the two results of the last call
   return made;
 }
 
@@ -361,11 +362,12 @@ void* AddressOf(lua_State* L, int index) {
   void* place;
   if (auto* object = HandleAt<ObjectHandle>(L, parent)) {
     place = handle.member->AddressIn(object->GetMembers().address);
-  } else if (place = AddressOf(L, parent); handle.member) {
-    place = handle.member->AddressIn(place);
+  } else if (handle.member) {
+    place = handle.member->AddressIn(AddressOf(L, parent));
   } else {
-    lua_getiuservalue(L, index, 2);
-    place = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, place);
+    void* container = AddressOf(L, parent);
+    lua_getiuservalue(L, index, 2);  // the key
+    place = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, container);
   }
   lua_settop(L, parent - 1);
   if (!place) throw ScriptError("this item is gone");
@@ -526,10 +528,10 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
     case HookType::CString:
       return void(*static_cast<const char**>(address) = none ? nullptr : ReadText(L, index).data());
     case HookType::Record:
-      object();
+      object();  // throws when it doesn't fit
       return void(*static_cast<Ref<RefCounted>*>(address) = none ? nullptr : given->record);
     case HookType::Scene:
-      object();
+      object();  // throws when it doesn't fit
       return void(*static_cast<Weak<Object>*>(address) = none ? nullptr : given->scene.get());
     case HookType::Pointer:
     case HookType::Lasting:

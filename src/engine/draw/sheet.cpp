@@ -177,7 +177,7 @@ void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
 
   // Textures have smaller copies for when they are shrunk. A large picture that is shown in about its own size needs
   // none of them, and without a graphics card it is read much faster when they are switched off.
-  bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;
+  bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;  // two triangles
   bool skipsCopies = false;
   if (Screen::IsSoftware() && isOnePicture) {
     const Sheet::Vertex *corner = &sheet.vertices[sheet.indices[firstIndex]], *opposite = corner + 2;
@@ -189,7 +189,7 @@ void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
   (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
   glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT,
                  reinterpret_cast<void*>(firstIndex * 2));
-  if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
+  if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);  // the default
   ++DrawQuality::drawCalls;
 }
 

@@ -450,7 +450,7 @@ Ref<const TextLayout> TextLayout::Of(std::string_view text, const TextStyle& sty
     layout = New<TextLayout>();
     layout->myText = text;
     layout->myStyle = style;
-    TextBuilder build(*layout);
+    TextBuilder build(*layout);  // fills it
   }
   if (recent.size() >= kMostRecent) {
     old = std::move(recent);

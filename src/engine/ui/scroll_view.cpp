@@ -17,7 +17,7 @@ float ScrollPhysics::RubberDelta(float beyond, float viewSize) {
 float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds) {
   if (seconds <= 0) return from;
   float omega = 2 / std::max(0.0001f, smoothTime), x = omega * seconds;
-  float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+  float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // about e to the power of -x
   float change = from - to, step = (velocity + omega * change) * seconds;
   velocity = (velocity - omega * step) * decay;
   float reached = to + (change + step) * decay;
