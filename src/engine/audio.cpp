@@ -240,7 +240,7 @@ bool Start(ALCdevice* device, const ALCint* format) {
     return false;
   }
   alcMakeContextCurrent(context);
-  alDistanceModel(AL_NONE);
+  alDistanceModel(AL_NONE);  // GainOf counts the distance.
   alListenerf(AL_GAIN, kCenterGain * kHeadroom);
   sDevice.device = device;
   sDevice.context = context;

@@ -25,11 +25,12 @@ Weak<Camera> Camera::Main() {
 }
 
 static uint32_t MaskOf(const List<Text>& layers) {  // one bit for each layer
-  uint32_t mask = layers.IsAbsent() ? ~0u : 0;
+  uint32_t mask = layers.IsAbsent() ? ~0u : 0;      // No list stands for all layers.
   for (auto& name : layers) mask |= Layers::Bit(Layers::NumberOf(name));
   return mask;
 }
 
+// The first light that shines on any of these layers.
 static Lighting LightFor(uint32_t layers) {
   for (auto* sun : sLights) {
     if (!(MaskOf(sun->layers) & layers)) continue;

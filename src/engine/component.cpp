@@ -41,6 +41,7 @@ void Component::StopRoutines() {
 }
 
 void Component::After(double seconds, std::function<void()> step) {
+  // A routine keeps its parameters, but not what a lambda has captured.
   Run([](double seconds, std::function<void()> step) -> Routine {
     co_await Seconds(seconds);
     step();

@@ -104,7 +104,7 @@ std::string NavMesh::Bake(const Node& root) {
   int width = 0, depth = 0;
   rcCalcGridSize(&min.x, &max.x, cell, &width, &depth);
 
-  rcContext context(false);
+  rcContext context(/*state=*/false);  // without a log and times
   auto solid = Held(rcAllocHeightfield(), rcFreeHeightField);
   auto field = Held(rcAllocCompactHeightfield(), rcFreeCompactHeightfield);
   Require(rcCreateHeightfield(&context, *solid, width, depth, &min.x, &max.x, cell, kCellHeight) &&

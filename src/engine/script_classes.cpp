@@ -40,7 +40,7 @@ struct Classes {
 
   Classes() {
     for (auto& method : HookMethod::All()) {
-      bool isHandler = *method.owner == typeid(void);
+      bool isHandler = *method.owner == typeid(void);  // of a push, which belongs to no class
       auto& entry =
           byName[isHandler ? std::string(method.name, strchr(method.name, '.')) : ScriptClass::NameOf(*method.owner)];
       entry.type = method.owner;
@@ -71,9 +71,11 @@ template <class F>
 auto AskBases(const std::type_info& type, F&& ask) -> decltype(ask(type, 0)) {
   if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return ask(*one->__base_type, 0);
   if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type)) {
-    for (unsigned i = 0; i < many->__base_count; ++i)
-      if (auto& base = many->__base_info[i]; !base.__is_virtual_p())
-        if (auto answer = ask(*base.__base_type, base.__offset())) return answer;
+    for (unsigned i = 0; i < many->__base_count; ++i) {
+      auto& base = many->__base_info[i];
+      if (base.__is_virtual_p()) continue;  // Its offset depends on the object.
+      if (auto answer = ask(*base.__base_type, base.__offset())) return answer;
+    }
   }
   return nullptr;
 }
@@ -159,6 +161,7 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
   }
   for (int i = 1; types[i]; ++i) {
     if (!ScriptValues::IsReturned(*types[i])) continue;
+    // With nil the parameter stays as it was.
     if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, *types[i], given[i - 1]);
     ++resultIndex;
   }
@@ -182,7 +185,7 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
     {
       // Only done because Push throws when the script's environment has ended meanwhile.
       lua_pop(thread->Push(), 1);
-      ScriptCall frame(&method, self, frameId);
+      ScriptCall frame(&method, self, frameId);  // one call for all steps, so that its arguments stay good
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;
@@ -293,6 +296,7 @@ int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& ru
   std::vector<ScriptValues::OwnedValue> rooms;
   std::vector<void*> arguments;
   int count = CountParameters(types);
+  // Arguments that the script has left out are nil.
   lua_settop(L, std::max(lua_gettop(L), first + count - 1));
   for (int i = 0; i < count; ++i) arguments.push_back(ScriptValues::MakeArgument(L, first + i, *types[i + 1], rooms));
   int top = lua_gettop(L);
@@ -349,7 +353,10 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
     }
   }
   if (!method->call) throw ScriptError(fmt::format("{} can't be called", method->name));
-  Call call{{self, nullptr, exact}, L, nullptr, isStatic};
+  Call call{};  // CallWith sets the rest.
+  call.self = self;
+  call.exact = exact;
+  call.lasting = isStatic;
   // If the call fails before the method runs, no later call may take `sOriginal` for its own.
   struct Once {
     ~Once() { sOriginal = nullptr; }
@@ -389,6 +396,7 @@ int HotFix(lua_State* L) {
             lua_pushvalue(L, 3);
             script = luaL_ref(L, LUA_REGISTRYINDEX);
           }
+          // Other threads may look at `script` meanwhile.
           luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
         }
       }
@@ -408,6 +416,7 @@ int NewRecord(lua_State* L) {
     ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, ScriptLifetime::Copy);
     if (lua_istable(L, 2)) {
       for (lua_pushnil(L); lua_next(L, 2);) {
+        // The record is at index 3. lua_next needs the key once more.
         lua_pushvalue(L, -2);
         lua_insert(L, -2);
         lua_settable(L, 3);
@@ -535,6 +544,8 @@ void* ScriptClass::FindBase(void* address, const std::type_info& type, const std
   });
 }
 
+// The part of an object that is a Root, null if it has none. Of a class without hooks only its description is known:
+// then it must be a Described.
 template <class Root, class Described>
 static Root* RootAt(void* address, const std::type_info& type) {
   if (auto* entry = Find(type)) {
@@ -580,13 +591,13 @@ void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::stri
 
 // The event itself is at index 1 of the stack, and its arguments come after it.
 int ScriptClass::Raise(lua_State* L, const HookEventType& type, void* event) {
-  Call call{{nullptr, nullptr, false}, L, nullptr, false};
+  Call call{};
   return CallWith(L, type.types, /*first=*/2, call, [&] { type.raise(event, call); });
 }
 
 // The function itself is at index 1 of the stack, and its arguments come after it.
 int ScriptClass::CallFunction(lua_State* L, const HookFunction& type, const void* function) {
-  Call call{{nullptr, nullptr, false}, L, nullptr, false};
+  Call call{};
   return CallWith(L, type.types, /*first=*/2, call, [&] { type.call(function, call); });
 }
 

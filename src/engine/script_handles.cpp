@@ -107,7 +107,7 @@ int ValueNewIndex(lua_State* L) {
     // The value is read before there is an item for it, as one that doesn't fit would leave an empty item.
     auto value = MakeValue(*type.item);
     ReadValue(L, 3, *type.item, value.get());
-    type.item->copy(value.get(), ItemOf(L, 2, type, address, true));
+    type.item->copy(value.get(), ItemOf(L, 2, type, address, /*add=*/true));
     return 0;
   });
 }
@@ -136,7 +136,7 @@ int ValueNext(lua_State* L) {
       lua_pushlstring(L, member.name.data(), member.name.size());
       PushValue(L, *member.type, member.AddressIn(address), ScriptLifetime::Frame, {.parent = 1, .member = &member});
     } else if (type.kind == ValueKind::List) {
-      void* item = type.container->find(address, &place, false);
+      void* item = type.container->find(address, &place, /*add=*/false);
       if (!item) return 0;
       lua_pushinteger(L, static_cast<lua_Integer>(++place));
       PushValue(L, *type.item, item, ScriptLifetime::Frame, {.parent = 1, .key = 2});
@@ -145,7 +145,7 @@ int ValueNext(lua_State* L) {
       if (!key) return 0;
       PushValue(L, type.key ? *type.key : *type.item, key, ScriptLifetime::Copy);
       if (type.key)
-        PushValue(L, *type.item, type.container->find(address, key, false), ScriptLifetime::Frame,
+        PushValue(L, *type.item, type.container->find(address, key, /*add=*/false), ScriptLifetime::Frame,
                   {.parent = 1, .key = 2});
       else
         lua_pushboolean(L, true);

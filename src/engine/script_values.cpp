@@ -125,7 +125,7 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
     for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
       auto place = static_cast<size_t>(i - 1);
       lua_geti(L, index, i);
-      ReadValue(L, -1, *type.item, type.container->find(made.get(), &place, true));
+      ReadValue(L, -1, *type.item, type.container->find(made.get(), &place, /*add=*/true));
       lua_pop(L, 1);
     }
     return made;
@@ -142,7 +142,7 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
     if (lua_isnil(L, -2)) break;
     bool listed = !type.key && !lua_isboolean(L, -1);  // a set may be written {1, 2} or {[1] = true}
     ReadValue(L, listed ? -1 : -2, keyType, key.get());
-    void* item = type.container->find(made.get(), key.get(), true);
+    void* item = type.container->find(made.get(), key.get(), /*add=*/true);
     if (type.key) ReadValue(L, -1, *type.item, item);
     lua_pop(L, 1);
     lua_replace(L, -2);  // This key is now the last one.
@@ -170,6 +170,7 @@ void PushHandle(lua_State* L, Ref<RefCounted> record, Object* scene) {
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
   if (lua_rawgetp(L, -1, address) == LUA_TUSERDATA) {
     auto* known = HandleAt<ObjectHandle>(L, -1);
+    // Another object may have lain there before.
     if (record ? known->record == record : known->scene == scene) return lua_remove(L, -2);
   }
   lua_pop(L, 1);
@@ -429,7 +430,7 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
   for (auto& [id, type] : AllTypes()) {
     if (!type->container || !same(ScriptClass::NameOf(*type->pointerType))) continue;
     PushValue(L, *type, nullptr, ScriptLifetime::Copy);
-    for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, true);
+    for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, /*add=*/true);
     return;
   }
   throw ScriptError("the client knows no " + typeName);
@@ -451,7 +452,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
         handle.moves = type.moves;
         return;
       }
-      return lua_pushnil(L);
+      return lua_pushnil(L);  // It can be neither copied nor moved.
     case HookType::Enum:
       if (type.size == 1) return lua_pushinteger(L, *static_cast<int8_t*>(address));
       if (type.size == 2) return lua_pushinteger(L, *static_cast<int16_t*>(address));
@@ -577,6 +578,7 @@ void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, 
     }
   }
   rooms.push_back(RoomFor(type));
+  // What the method only fills in may be nil.
   if (!IsReturned(type) || !lua_isnil(L, index)) Read(L, index, type, rooms.back().get());
   return rooms.back().get();
 }

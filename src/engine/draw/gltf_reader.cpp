@@ -108,7 +108,7 @@ class GltfReader {
     };
     auto count = size_t(accessor.at("count").AsInteger());
     for (size_t i = 0; i < count; ++i) {
-      double values[4] = {0, 0, 0, 1};
+      double values[4] = {0, 0, 0, 1};  // A colour without opacity is opaque.
       for (size_t part = 0; part < parts; ++part) values[part] = read(start + i * stride + part * size);
       use(i, values);
     }

@@ -365,6 +365,7 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
       origin.x = std::round(origin.x * pixels.x) / pixels.x;
       origin.y = std::round(origin.y * pixels.y) / pixels.y;
     }
+    // where the transform puts the text
     transform.m[12] = origin.x;
     transform.m[13] = origin.y;
     transform.m[14] = origin.z;

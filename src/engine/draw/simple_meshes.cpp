@@ -192,7 +192,7 @@ Ref<Mesh> Extruded(std::vector<Vector2> points) {
   // The outline must run against the clock.
   if (area < 0) std::ranges::reverse(points);
   auto mesh = New<Mesh>();
-  auto rim = Smoothed(points, true);
+  auto rim = Smoothed(points, /*closed=*/true);
   for (float z : {-0.5f, 0.5f})
     for (auto [at, normal] : rim) mesh->vertices.push_back({{at.x, at.y, z}, {normal.x, normal.y, 0}, at});
   AddGrid(*mesh, 2, uint32_t(rim.size()));
