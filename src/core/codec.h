@@ -81,7 +81,7 @@ struct KeyedAccessOf : ContainerAccessOf<Items> {
     auto& all = *static_cast<Items*>(items);
     if constexpr (!requires { typename Items::mapped_type; }) {  // a Set
       if (add) all.Add(Key(key));
-      return all.contains(Key(key)) ? const_cast<void*>(key) : nullptr;
+      return all.contains(Key(key)) ? const_cast<void*>(key) : nullptr;  // An item is its own key.
     } else {
       return add ? &all[Key(key)] : all.Find(Key(key));
     }
@@ -367,6 +367,7 @@ struct Codec<T> {
   }
   static void Read(WireReader& in, T& value) {
     WireReader::DepthLimit nest(in);
+    // Another version of the program may have sent fewer members or more.
     size_t count = in.ArrayHeader(), known = std::min(count, Members().size());
     for (size_t i = 0; i < known; ++i) Members()[i].type->read(in, Members()[i].AddressIn(&value));
     for (auto& member : Members().subspan(known)) member.type->reset(member.AddressIn(&value));
@@ -559,7 +560,8 @@ struct Codec<Map<K, V>> {
       K key{};
       KeyFromJson(name, item.line, *TypeOf<K>, &key);
       V& entry = value[std::move(key)];
-      TypeOf<V>->fromJson(item, &(entry = V{}));
+      entry = V{};  // The key may come twice. Its last value counts.
+      TypeOf<V>->fromJson(item, &entry);
     }
   }
   static bool Same(const Map<K, V>& a, const Map<K, V>& b) {

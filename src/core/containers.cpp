@@ -27,7 +27,7 @@ void SlotIndex::Add(size_t hash, int32_t slot) {
   int32_t& place = table->places[hash & table->mask];
   if (place == kFree) {
     ++table->used;
-    if (table->used > table->mask / 3 * 2) return Free();
+    if (table->used > table->mask / 3 * 2) return Free();  // The map makes a larger one.
   }
   place = slot + 1;
 }

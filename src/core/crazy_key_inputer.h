@@ -19,7 +19,7 @@ struct CrazyKeyInputer {
     for (auto& [sequence, action] : ourActions) {
       if (sequence != ourKeys) continue;
       ourKeys.clear();
-      return std::function(action)();
+      return std::function(action)();  // a copy, as the action may register others
     }
   }
 

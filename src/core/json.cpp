@@ -172,7 +172,10 @@ void Json::ThrowExpected(std::string_view expected) const {
                        : fmt::format("{} expected, not {}", expected, text));
 }
 
-bool Json::AsBool() const { return IsBool() ? std::get<bool>(myValue) : (ThrowExpected("true or false"), false); }
+bool Json::AsBool() const {
+  if (!IsBool()) ThrowExpected("true or false");
+  return std::get<bool>(myValue);
+}
 int64_t Json::AsInteger() const {
   if (IsInteger()) return std::get<int64_t>(myValue);
   double number = AsNumber();
@@ -181,16 +184,20 @@ int64_t Json::AsInteger() const {
 }
 double Json::AsNumber() const {
   if (IsInteger()) return static_cast<double>(std::get<int64_t>(myValue));
-  return std::holds_alternative<double>(myValue) ? std::get<double>(myValue) : (ThrowExpected("a number"), 0);
+  if (!std::holds_alternative<double>(myValue)) ThrowExpected("a number");
+  return std::get<double>(myValue);
 }
 const std::string& Json::AsString() const {
-  return IsString() ? std::get<std::string>(myValue) : (ThrowExpected("a text"), std::get<std::string>(myValue));
+  if (!IsString()) ThrowExpected("a text");
+  return std::get<std::string>(myValue);
 }
 const Json::Array& Json::AsArray() const {
-  return IsArray() ? std::get<Array>(myValue) : (ThrowExpected("a list"), std::get<Array>(myValue));
+  if (!IsArray()) ThrowExpected("a list");
+  return std::get<Array>(myValue);
 }
 const Json::Object& Json::AsObject() const {
-  return IsObject() ? std::get<Object>(myValue) : (ThrowExpected("an object"), std::get<Object>(myValue));
+  if (!IsObject()) ThrowExpected("an object");
+  return std::get<Object>(myValue);
 }
 
 const Json* Json::Find(std::string_view name) const {

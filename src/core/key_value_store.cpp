@@ -79,7 +79,7 @@ fs::path UserDataFolder() {
   return fs::path(home && *home ? home : ".") / ".local/share/arena";
 }
 
-void KeyValueStore::Open(fs::path file) { LockedStore store(std::move(file)); }
+void KeyValueStore::Open(fs::path file) { LockedStore store(std::move(file)); }  // That reads it.
 
 bool KeyValueStore::Has(std::string_view key) { return LockedStore().Find(key) != nullptr; }
 

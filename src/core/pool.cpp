@@ -84,7 +84,7 @@ Block* NewPile(size_t size) {
   GiveAllWhenThreadEnds();
   size_t shelfIndex = &shelf - sShelves;
   shelf.first = std::exchange(shelf.spare, nullptr);
-  shelf.room = 0;
+  shelf.room = 0;  // The pile that it gets now counts as full.
   if (!shelf.first) {
     std::lock_guard lock(sMutex);
     shelf.first = sPiles[shelfIndex];
@@ -105,5 +105,8 @@ void* Pool::Allocate(size_t size) {
 void Pool::Free(void* memory, size_t size) {
   if (size > kMaxPooledSize) return ::operator delete(memory);
   Shelf& shelf = sShelves[(size + kSizeStep - 1) / kSizeStep];
-  shelf.room > 0 ? shelf.Give(memory) : GiveToFull(shelf, memory);
+  if (shelf.room > 0)
+    shelf.Give(memory);
+  else
+    GiveToFull(shelf, memory);
 }

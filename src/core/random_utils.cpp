@@ -57,8 +57,8 @@ void WeightRandomSelector::Add(int64_t weight) {
 
 int WeightRandomSelector::SelectIndexByWeight() const {
   if (mySums.empty()) return -1;
-  // Each index has as many of the numbers below the total as its weight. When all weigh nothing, the last one is
-  // chosen.
+  // Each index has as many of the numbers below the total as its weight. When all weigh nothing, Range logs an error
+  // and gives 0, and the last index is chosen.
   int64_t number = TotalWeight() > 0 ? RandomUtils::Below(TotalWeight()) : RandomUtils::Range(0, 0);
   auto chosen = std::upper_bound(mySums.begin(), mySums.end(), number);
   return static_cast<int>(std::min(chosen, mySums.end() - 1) - mySums.begin());

@@ -2,8 +2,8 @@
 // The three kinds of references. Using an empty one throws an AccessError.
 //
 //   Ref<T>   owns a shared record: the record is deleted with its last Ref.
-//   Weak<T>  points to a scene object, component or listener without owning it. It becomes empty when that is
-//   destroyed. Ptr<T>   is a plain pointer, for what outlives its users, as a table's row does.
+//   Weak<T>  points to a scene object, component or listener, and becomes empty when that is destroyed.
+//   Ptr<T>   is a plain pointer, for what outlives its users, as a table's row does.
 
 #include <atomic>
 #include <cstddef>

@@ -307,11 +307,13 @@ class WireReader {
   template <class T>
   [[gnu::noinline]] static IntAndNext<T> AnyInt(const uint8_t* from, const uint8_t* end);
 
+  // Reads how many elements follow. False for nil.
   template <uint8_t ShortForm>
   bool Header(size_t& count) {
     uint8_t form = Peek();
     if ((form & 0xf0) == ShortForm) [[likely]] {
       count = form & 15u;
+      // The header itself and a byte at least for each element are still there. Otherwise LongHeader throws.
       if (count < BytesLeft()) [[likely]] {
         ++myNext;
         return true;

@@ -173,6 +173,7 @@ Ref<AnimatorTable> AnimatorTable::Read(const Json& json) {
 
 Animator::StateInfo Animator::Describe(const Playing& playing) {
   if (!playing) return {};
+  // Without a table it is over at once.
   if (!playing.state) return {playing.name, 0, false, 1};
   float length = playing.state->length;
   return {playing.name, length, playing.state->loop, length > 0 ? playing.time / length : 1};
@@ -213,6 +214,7 @@ Animator::Layer& Animator::At(int layer) {
 }
 
 bool Animator::HasState(std::string_view state, int layer) const {
+  // Without a table any state can be played, and shows nothing.
   if (!table) return true;
   auto& layers = table->layers;
   return layer >= 0 && layer < LayerCount() && layers[static_cast<size_t>(layer)].Find(state);
@@ -327,7 +329,7 @@ void Animator::EachFrame() {
 
 bool Animator::IsSeen() {
   if (myRenderers.empty())
-    for (auto* renderer : node->GetAll<Renderer>(true)) myRenderers.emplace_back(renderer);
+    for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) myRenderers.emplace_back(renderer);
   return myRenderers.empty() || std::ranges::any_of(myRenderers, [](auto& one) { return one && one->IsSeen(); });
 }
 
@@ -384,6 +386,7 @@ void Animator::FollowTransition(int index) {
 void Animator::Step(float seconds) {
   At(0);
   auto held = myTable;  // Whoever hears of a change may set another one.
+  // Who asks for no time wants to see the present states.
   bool isShown = seconds == 0 || culling == Culling::AlwaysAnimate || IsSeen();
   for (auto& target : myTargets) target.pose = {};
   for (int i = 0; i < static_cast<int>(myLayers.size()); ++i) {

@@ -240,7 +240,7 @@ bool Start(ALCdevice* device, const ALCint* format) {
     return false;
   }
   alcMakeContextCurrent(context);
-  alDistanceModel(AL_NONE);
+  alDistanceModel(AL_NONE);  // GainOf counts the distance.
   alListenerf(AL_GAIN, kCenterGain * kHeadroom);
   sDevice.device = device;
   sDevice.context = context;
@@ -255,6 +255,7 @@ bool Start(ALCdevice* device, const ALCint* format) {
 // ---- components
 
 void AudioSource::Play() {
+  // A source has one voice at a time. Those of others that have ended meanwhile go as well.
   EndVoices([this](Voice& voice) { return voice.CountTime() || voice.source == this; });
   if (!clip || !IsActive()) return;
   sVoices.push_back({this, clip});

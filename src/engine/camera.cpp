@@ -25,11 +25,12 @@ Weak<Camera> Camera::Main() {
 }
 
 static uint32_t MaskOf(const List<Text>& layers) {  // one bit for each layer
-  uint32_t mask = layers.IsAbsent() ? ~0u : 0;
+  uint32_t mask = layers.IsAbsent() ? ~0u : 0;      // No list stands for all layers.
   for (auto& name : layers) mask |= Layers::Bit(Layers::NumberOf(name));
   return mask;
 }
 
+// The first light that shines on any of these layers.
 static Lighting LightFor(uint32_t layers) {
   for (auto* sun : sLights) {
     if (!(MaskOf(sun->layers) & layers)) continue;
@@ -80,6 +81,7 @@ void Camera::Draw(bool isHidden) {
     drawer.End();
   };
   if (!drawsInterface) return draw(renderers);
+  // A camera without layers shows nothing at all, no canvases either.
   if (!layerMask) return;
 
   // Order by order, first the canvases are drawn, and then the things of the world that have the same order.

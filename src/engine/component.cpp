@@ -41,6 +41,7 @@ void Component::StopRoutines() {
 }
 
 void Component::After(double seconds, std::function<void()> step) {
+  // A routine keeps its parameters, but not what a lambda has captured.
   Run([](double seconds, std::function<void()> step) -> Routine {
     co_await Seconds(seconds);
     step();
@@ -59,6 +60,7 @@ void Enter(WorldLists::Pass& pass, Component* component, int32_t& index) {
   index = static_cast<int32_t>(pass.size());
   pass.push_back(component);
 }
+// Leaves a gap, as the pass may be under way. World closes it.
 void Leave(WorldLists::Pass& pass, int32_t& index) {
   if (index >= 0) pass[static_cast<size_t>(index)] = nullptr;
   index = -1;

@@ -12,6 +12,7 @@ float AnimationCurve::Evaluate(float time) const {
   auto &from = *(next - 1), &to = *next;
   float length = to.time - from.time;
   float passed = (time - from.time) / length, left = 1 - passed;
+  // The cubic curve that goes through both keys with their slopes.
   return left * left * ((1 + 2 * passed) * from.value + passed * length * from.outTangent) +
          passed * passed * ((1 + 2 * left) * to.value - left * length * to.inTangent);
 }

@@ -98,6 +98,7 @@ void Input::Scroll(Vector2 notches) { Pointers::Scroll(sPosition, notches); }
 void Input::SetKeyHeld(KeyCode key, bool isDown) {
   auto field = SelectedField();
   bool isWriting = field && field->IsFocused();
+  // Keys from LeftControl on are Control, Shift and Alt, which write nothing by themselves.
   bool isTyped = isWriting && key != KeyCode::Escape && key < KeyCode::LeftControl;
   if (!isDown || !isTyped) sKeys[key].Set(isDown);  // What is typed doesn't steer the game.
   if (isDown && field) field->Key(key);

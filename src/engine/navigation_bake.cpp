@@ -104,7 +104,7 @@ std::string NavMesh::Bake(const Node& root) {
   int width = 0, depth = 0;
   rcCalcGridSize(&min.x, &max.x, cell, &width, &depth);
 
-  rcContext context(false);
+  rcContext context(/*state=*/false);  // without a log and times
   auto solid = Held(rcAllocHeightfield(), rcFreeHeightField);
   auto field = Held(rcAllocCompactHeightfield(), rcFreeCompactHeightfield);
   Require(rcCreateHeightfield(&context, *solid, width, depth, &min.x, &max.x, cell, kCellHeight) &&
@@ -120,13 +120,14 @@ std::string NavMesh::Bake(const Node& root) {
 
   auto contours = Held(rcAllocContourSet(), rcFreeContourSet);
   auto polygons = Held(rcAllocPolyMesh(), rcFreePolyMesh);
-  Require(rcBuildDistanceField(&context, *field) && rcBuildRegions(&context, *field, 0, 25, 400) &&
-              rcBuildContours(&context, *field, 1.1f, int(8 / cell), *contours) &&
+  Require(rcBuildDistanceField(&context, *field) &&
+              rcBuildRegions(&context, *field, /*borderSize=*/0, /*minRegionArea=*/25, /*mergeRegionArea=*/400) &&
+              rcBuildContours(&context, *field, /*maxError=*/1.1f, /*maxEdgeLen=*/int(8 / cell), *contours) &&
               rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons),
           "polygons");
   for (int i = 0; i < polygons->npolys; ++i) {
     polygons->flags[i] = 1;
-    --polygons->areas[i];
+    --polygons->areas[i];  // counted from 0 again, see AreaOf
   }
 
   dtNavMeshCreateParams mesh{};

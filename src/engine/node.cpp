@@ -45,7 +45,7 @@ void Node::AddToParent(Node* parent) {
 void Node::RemoveFromParent() {
   auto removeFrom = [&](std::vector<Node*>& list) {
     auto found = std::find(list.rbegin(), list.rend(), this);
-    if (found != list.rend()) list.erase(std::next(found).base());
+    if (found != list.rend()) list.erase(std::next(found).base());  // the found one itself, as a forward iterator
   };
   if (myParent)
     removeFrom(myDoomed ? myParent->myDoomedChildren : myParent->myChildren);

@@ -63,6 +63,7 @@ void ParticleSystem::Restart() {
 void ParticleSystem::Play() {
   Restart();
   myState = State::Plays;
+  // Whole turns, for as long as a particle may live: by then there are as many as at any later time.
   if (prewarm && loop && duration > 0) Simulate(std::ceil(Largest(lifetime) / duration) * duration);
 }
 

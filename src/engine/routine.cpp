@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "engine/frame_time.h"
 
+// The run of the outer routine goes on with this one until it ends.
 void Routine::await_suspend(Handle outer) { outer.promise().run->Push(myHandle); }
 
 void RoutineRun::SetWait(const Wait& wait) {

@@ -18,6 +18,7 @@ ScriptReference::~ScriptReference() {
 lua_State* ScriptReference::Push() const {
   if (!ScriptValues::lua || myEnvironment != ScriptValues::environment)
     throw ScriptError("the script's environment has ended");
+  // Also room for what the caller puts on the stack next.
   luaL_checkstack(ScriptValues::lua, 8, "calls are nested too deeply");
   lua_rawgeti(ScriptValues::lua, LUA_REGISTRYINDEX, myKey);
   return ScriptValues::lua;
@@ -108,6 +109,7 @@ int Search(lua_State* L) {
         return 1;
       }
     }
+    // Lua puts this text into its error message.
     lua_pushfstring(L, "no package has the script '%s'", module.c_str());
     return 1;
   });
@@ -223,8 +225,10 @@ void LuaEnv::DoString(std::string_view chunk, const std::string& chunkName, cons
   }
   if (environment) {
     environment.myPlace->Push();
+    // The first upvalue of a chunk is its table of globals.
     lua_setupvalue(L, -2, 1);
   }
+  // What the client lends the script is good until this call is over.
   ScriptCall frame(nullptr, nullptr);
   CallScript(L, 0, 0);
 }

@@ -40,7 +40,7 @@ struct Classes {
 
   Classes() {
     for (auto& method : HookMethod::All()) {
-      bool isHandler = *method.owner == typeid(void);
+      bool isHandler = *method.owner == typeid(void);  // of a push, which belongs to no class
       auto& entry =
           byName[isHandler ? std::string(method.name, strchr(method.name, '.')) : ScriptClass::NameOf(*method.owner)];
       entry.type = method.owner;
@@ -71,9 +71,11 @@ template <class F>
 auto AskBases(const std::type_info& type, F&& ask) -> decltype(ask(type, 0)) {
   if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return ask(*one->__base_type, 0);
   if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type)) {
-    for (unsigned i = 0; i < many->__base_count; ++i)
-      if (auto& base = many->__base_info[i]; !base.__is_virtual_p())
-        if (auto answer = ask(*base.__base_type, base.__offset())) return answer;
+    for (unsigned i = 0; i < many->__base_count; ++i) {
+      auto& base = many->__base_info[i];
+      if (base.__is_virtual_p()) continue;  // Its offset depends on the object.
+      if (auto answer = ask(*base.__base_type, base.__offset())) return answer;
+    }
   }
   return nullptr;
 }
@@ -159,6 +161,7 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
   }
   for (int i = 1; types[i]; ++i) {
     if (!ScriptValues::IsReturned(*types[i])) continue;
+    // With nil the parameter stays as it was.
     if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, *types[i], given[i - 1]);
     ++resultIndex;
   }
@@ -180,13 +183,14 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
     std::function<bool()> done;
     double seconds = -1;
     {
-      lua_pop(thread->Push(), 1);  // Push throws if the script's environment has ended meanwhile.
-      ScriptCall frame(&method, self, frameId);
+      // Only done because Push throws when the script's environment has ended meanwhile.
+      lua_pop(thread->Push(), 1);
+      ScriptCall frame(&method, self, frameId);  // one call for all steps, so that its arguments stay good
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;
       arguments = 0;
-      if (state > LUA_YIELD) {
+      if (state > LUA_YIELD) {  // All above are errors.
         luaL_traceback(L, L, lua_tostring(L, -1), 0);
         throw ScriptError(lua_tostring(L, -1));
       }
@@ -244,6 +248,7 @@ class ScriptCallback : public HookCallback {
   void Run(HookType* const* types, void** given, void* result) override {
     auto* L = myFunction->Push();
     StackLevel level{L, lua_gettop(L) - 1};
+    // What the script is lent is good until this call is over.
     ScriptCall frame(nullptr, nullptr);
     int arguments = PushGiven(L, types, given);
     CallScript(L, arguments, CountResults(types));
@@ -291,6 +296,7 @@ int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& ru
   std::vector<ScriptValues::OwnedValue> rooms;
   std::vector<void*> arguments;
   int count = CountParameters(types);
+  // Arguments that the script has left out are nil.
   lua_settop(L, std::max(lua_gettop(L), first + count - 1));
   for (int i = 0; i < count; ++i) arguments.push_back(ScriptValues::MakeArgument(L, first + i, *types[i + 1], rooms));
   int top = lua_gettop(L);
@@ -347,7 +353,10 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
     }
   }
   if (!method->call) throw ScriptError(fmt::format("{} can't be called", method->name));
-  Call call{{self, nullptr, exact}, L, nullptr, isStatic};
+  Call call{};  // CallWith sets the rest.
+  call.self = self;
+  call.exact = exact;
+  call.lasting = isStatic;
   // If the call fails before the method runs, no later call may take `sOriginal` for its own.
   struct Once {
     ~Once() { sOriginal = nullptr; }
@@ -387,6 +396,7 @@ int HotFix(lua_State* L) {
             lua_pushvalue(L, 3);
             script = luaL_ref(L, LUA_REGISTRYINDEX);
           }
+          // Other threads may look at `script` meanwhile.
           luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
         }
       }
@@ -406,6 +416,7 @@ int NewRecord(lua_State* L) {
     ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, ScriptLifetime::Copy);
     if (lua_istable(L, 2)) {
       for (lua_pushnil(L); lua_next(L, 2);) {
+        // The record is at index 3. lua_next needs the key once more.
         lua_pushvalue(L, -2);
         lua_insert(L, -2);
         lua_settable(L, 3);
@@ -508,6 +519,7 @@ const std::type_info& ScriptClass::Pointee(const std::type_info& pointer) {
   return *static_cast<const abi::__pointer_type_info*>(&pointer)->__pointee;
 }
 
+// "Panel.Row" for Panel::Row. Unnamed namespaces are left out.
 std::string ScriptClass::NameOf(const std::type_info& type) {
   char* text = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
   constexpr std::string_view kUnnamed = "(anonymous namespace)::";
@@ -532,13 +544,15 @@ void* ScriptClass::FindBase(void* address, const std::type_info& type, const std
   });
 }
 
+// The part of an object that is a Root, null if it has none. Of a class without hooks only its description is known:
+// then it must be a Described.
 template <class Root, class Described>
 static Root* RootAt(void* address, const std::type_info& type) {
   if (auto* entry = Find(type)) {
     if (void* part = ScriptClass::FindBase(address, *entry->type, typeid(Root))) return static_cast<Root*>(part);
     if (!entry->polymorphic) return nullptr;
     auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
-    return static_cast<Root*>(abi::__dynamic_cast(address, as(*entry->type), as(typeid(Root)), -1));
+    return static_cast<Root*>(abi::__dynamic_cast(address, as(*entry->type), as(typeid(Root)), /*hint=*/-1));
   }
   auto* info = ScriptClass::InfoOf(ScriptClass::NameOf(type));
   return info && info->IsKindOf(ClassOf<Described>()) ? static_cast<Described*>(address) : nullptr;
@@ -551,6 +565,7 @@ RefCounted* ScriptClass::CountedAt(void* address, const std::type_info& type) {
   return RootAt<RefCounted, GSerializable>(address, type);
 }
 
+// The object is at index 1. Pushes its event or its method of that name, else nil.
 void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
   if (auto* event = FindEvent(type, name)) {
     NewHandle<EventHandle>(L, "event", 1).event = event;
@@ -574,14 +589,16 @@ void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::stri
   lua_remove(L, -2);
 }
 
+// The event itself is at index 1 of the stack, and its arguments come after it.
 int ScriptClass::Raise(lua_State* L, const HookEventType& type, void* event) {
-  Call call{{nullptr, nullptr, false}, L, nullptr, false};
-  return CallWith(L, type.types, 2, call, [&] { type.raise(event, call); });
+  Call call{};
+  return CallWith(L, type.types, /*first=*/2, call, [&] { type.raise(event, call); });
 }
 
+// The function itself is at index 1 of the stack, and its arguments come after it.
 int ScriptClass::CallFunction(lua_State* L, const HookFunction& type, const void* function) {
-  Call call{{nullptr, nullptr, false}, L, nullptr, false};
-  return CallWith(L, type.types, 2, call, [&] { type.call(function, call); });
+  Call call{};
+  return CallWith(L, type.types, /*first=*/2, call, [&] { type.call(function, call); });
 }
 
 Ref<HookCallback> ScriptClass::Callback(lua_State* L, int index) {

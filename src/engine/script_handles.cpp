@@ -19,10 +19,14 @@ int ObjectIndex(lua_State* L) {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
     auto name = ReadText(L, 2);
     // Of a destroyed object only the methods of Object can be called, which tell that it is destroyed.
-    if (object.IsGone() && (ScriptClass::PushMember(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
+    if (object.IsGone()) {
+      ScriptClass::PushMember(L, typeid(Object), name);
+      if (!lua_isnil(L, -1)) return 1;
+    }
     auto described = object.GetMembers();
     if (auto* member = FindMember(described.members, name)) {
-      PushValue(L, *member->type, member->AddressIn(described.address), ScriptLifetime::Frame, {1, member});
+      PushValue(L, *member->type, member->AddressIn(described.address), ScriptLifetime::Frame,
+                {.parent = 1, .member = member});
       return 1;
     }
     ScriptClass::PushMember(L, *object.GetWhole().type, name);
@@ -55,7 +59,7 @@ int ValueIndex(lua_State* L) {
     void* address = AddressOf(L, 1);
     if (type.kind == ValueKind::Struct) {
       if (auto* member = FindMember(type.members(), ReadText(L, 2))) {
-        PushValue(L, *member->type, member->AddressIn(address), ScriptLifetime::Frame, {1, member});
+        PushValue(L, *member->type, member->AddressIn(address), ScriptLifetime::Frame, {.parent = 1, .member = member});
         return 1;
       }
       ScriptClass::PushMember(L, ScriptClass::Pointee(*type.pointerType), ReadText(L, 2));
@@ -67,7 +71,7 @@ int ValueIndex(lua_State* L) {
       lua_pushboolean(L, item != nullptr);
       return 1;
     }
-    if (item) PushValue(L, *type.item, item, ScriptLifetime::Frame, {1, nullptr, 2});
+    if (item) PushValue(L, *type.item, item, ScriptLifetime::Frame, {.parent = 1, .key = 2});
     return item ? 1 : 0;
   });
 }
@@ -83,7 +87,10 @@ int ValueNewIndex(lua_State* L) {
       return 0;
     }
     if (type.kind == ValueKind::Set) {
-      lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, address, true)) : EraseItem(L, 2, type, address);
+      if (lua_toboolean(L, 3))
+        ItemOf(L, 2, type, address, /*add=*/true);
+      else
+        EraseItem(L, 2, type, address);
       return 0;
     }
     if (type.kind == ValueKind::List) {
@@ -100,7 +107,7 @@ int ValueNewIndex(lua_State* L) {
     // The value is read before there is an item for it, as one that doesn't fit would leave an empty item.
     auto value = MakeValue(*type.item);
     ReadValue(L, 3, *type.item, value.get());
-    type.item->copy(value.get(), ItemOf(L, 2, type, address, true));
+    type.item->copy(value.get(), ItemOf(L, 2, type, address, /*add=*/true));
     return 0;
   });
 }
@@ -127,18 +134,19 @@ int ValueNext(lua_State* L) {
       if (place == type.members().size()) return 0;
       auto& member = type.members()[place++];
       lua_pushlstring(L, member.name.data(), member.name.size());
-      PushValue(L, *member.type, member.AddressIn(address), ScriptLifetime::Frame, {1, &member});
+      PushValue(L, *member.type, member.AddressIn(address), ScriptLifetime::Frame, {.parent = 1, .member = &member});
     } else if (type.kind == ValueKind::List) {
-      void* item = type.container->find(address, &place, false);
+      void* item = type.container->find(address, &place, /*add=*/false);
       if (!item) return 0;
       lua_pushinteger(L, static_cast<lua_Integer>(++place));
-      PushValue(L, *type.item, item, ScriptLifetime::Frame, {1, nullptr, 2});
+      PushValue(L, *type.item, item, ScriptLifetime::Frame, {.parent = 1, .key = 2});
     } else {
       auto* key = const_cast<void*>(type.container->next(address, place));
       if (!key) return 0;
       PushValue(L, type.key ? *type.key : *type.item, key, ScriptLifetime::Copy);
       if (type.key)
-        PushValue(L, *type.item, type.container->find(address, key, false), ScriptLifetime::Frame, {1, nullptr, 2});
+        PushValue(L, *type.item, type.container->find(address, key, /*add=*/false), ScriptLifetime::Frame,
+                  {.parent = 1, .key = 2});
       else
         lua_pushboolean(L, true);
     }
@@ -162,6 +170,8 @@ int FunctionCall(lua_State* L) {
 }
 
 // event:Add(f), event:Add(f, object) for as long as that lives, event:Remove(f), and event(…) to raise it.
+
+// The address of the event whose handle is at index 1.
 void* EventAt(lua_State* L) {
   auto* handle = HandleAt<EventHandle>(L, 1);
   if (!handle) throw ScriptError("an event needs a colon before Add and Remove");

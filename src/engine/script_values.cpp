@@ -125,7 +125,7 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
     for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
       auto place = static_cast<size_t>(i - 1);
       lua_geti(L, index, i);
-      ReadValue(L, -1, *type.item, type.container->find(made.get(), &place, true));
+      ReadValue(L, -1, *type.item, type.container->find(made.get(), &place, /*add=*/true));
       lua_pop(L, 1);
     }
     return made;
@@ -135,18 +135,19 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
   lua_getglobal(L, "pairs");
   lua_pushvalue(L, index);
   lua_call(L, 1, 3);
-  for (;;) {  // as `for k, v in pairs(t)`
+  // As `for key, value in pairs(table)`. On the stack are what `pairs` gave: a function, the table and the last key.
+  for (;;) {
     for (int i = 0; i < 3; ++i) lua_pushvalue(L, -3);
     lua_call(L, 2, 2);
     if (lua_isnil(L, -2)) break;
     bool listed = !type.key && !lua_isboolean(L, -1);  // a set may be written {1, 2} or {[1] = true}
     ReadValue(L, listed ? -1 : -2, keyType, key.get());
-    void* item = type.container->find(made.get(), key.get(), true);
+    void* item = type.container->find(made.get(), key.get(), /*add=*/true);
     if (type.key) ReadValue(L, -1, *type.item, item);
     lua_pop(L, 1);
-    lua_replace(L, -2);
+    lua_replace(L, -2);  // This key is now the last one.
   }
-  lua_pop(L, 5);
+  lua_pop(L, 5);  // these three, and the two results of the last call
   return made;
 }
 
@@ -169,6 +170,7 @@ void PushHandle(lua_State* L, Ref<RefCounted> record, Object* scene) {
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
   if (lua_rawgetp(L, -1, address) == LUA_TUSERDATA) {
     auto* known = HandleAt<ObjectHandle>(L, -1);
+    // Another object may have lain there before.
     if (record ? known->record == record : known->scene == scene) return lua_remove(L, -2);
   }
   lua_pop(L, 1);
@@ -361,11 +363,12 @@ void* AddressOf(lua_State* L, int index) {
   void* place;
   if (auto* object = HandleAt<ObjectHandle>(L, parent)) {
     place = handle.member->AddressIn(object->GetMembers().address);
-  } else if (place = AddressOf(L, parent); handle.member) {
-    place = handle.member->AddressIn(place);
+  } else if (handle.member) {
+    place = handle.member->AddressIn(AddressOf(L, parent));
   } else {
-    lua_getiuservalue(L, index, 2);
-    place = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, place);
+    void* container = AddressOf(L, parent);
+    lua_getiuservalue(L, index, 2);  // the key
+    place = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, container);
   }
   lua_settop(L, parent - 1);
   if (!place) throw ScriptError("this item is gone");
@@ -427,7 +430,7 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
   for (auto& [id, type] : AllTypes()) {
     if (!type->container || !same(ScriptClass::NameOf(*type->pointerType))) continue;
     PushValue(L, *type, nullptr, ScriptLifetime::Copy);
-    for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, true);
+    for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, /*add=*/true);
     return;
   }
   throw ScriptError("the client knows no " + typeName);
@@ -449,7 +452,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
         handle.moves = type.moves;
         return;
       }
-      return lua_pushnil(L);
+      return lua_pushnil(L);  // It can be neither copied nor moved.
     case HookType::Enum:
       if (type.size == 1) return lua_pushinteger(L, *static_cast<int8_t*>(address));
       if (type.size == 2) return lua_pushinteger(L, *static_cast<int16_t*>(address));
@@ -526,10 +529,10 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
     case HookType::CString:
       return void(*static_cast<const char**>(address) = none ? nullptr : ReadText(L, index).data());
     case HookType::Record:
-      object();
+      object();  // throws when it doesn't fit
       return void(*static_cast<Ref<RefCounted>*>(address) = none ? nullptr : given->record);
     case HookType::Scene:
-      object();
+      object();  // throws when it doesn't fit
       return void(*static_cast<Weak<Object>*>(address) = none ? nullptr : given->scene.get());
     case HookType::Pointer:
     case HookType::Lasting:
@@ -575,6 +578,7 @@ void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, 
     }
   }
   rooms.push_back(RoomFor(type));
+  // What the method only fills in may be nil.
   if (!IsReturned(type) || !lua_isnil(L, index)) Read(L, index, type, rooms.back().get());
   return rooms.back().get();
 }

@@ -10,6 +10,7 @@
 //   for (SecondsPassed passed; passed < 5; co_await passed.Next()) Show(5 - passed);
 class SecondsPassed {
  public:
+  // By rounding, a wait may end just before the full second.
   operator int32_t() const { return static_cast<int32_t>(FrameTime::realNow - myStart + 1e-6); }
   Wait Next() const { return RealSeconds(myStart + *this + 1 - FrameTime::realNow); }
 

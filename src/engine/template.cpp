@@ -63,10 +63,11 @@ class Reader {
       });
     }
     if (auto* edit = json.Find("edit"); edit && parent && !node) {
-      if (!(node = parent->Child(edit->AsString()).get())) edit->ThrowExpected("the path of a node");
+      node = parent->Child(edit->AsString()).get();
+      if (!node) edit->ThrowExpected("the path of a node");
     } else {
       if (!node) node = Node::MakeTemplate("Node").release();
-      if (parent) node->SetParent(parent, false);
+      if (parent) node->SetParent(parent, /*keepWorld=*/false);
     }
     for (auto& [name, value] : json.AsObject())
       Step(value, [&, &name = name, &value = value] { Set(*node, name, value); });
@@ -121,7 +122,7 @@ class Reader {
     std::vector<Node*> nodes;
     for (auto& part : model->nodes) {
       auto* node = nodes.emplace_back(Node::MakeTemplate(part.name).release());
-      node->SetParent(part.parent < 0 ? &root : nodes[static_cast<size_t>(part.parent)], false);
+      node->SetParent(part.parent < 0 ? &root : nodes[static_cast<size_t>(part.parent)], /*keepWorld=*/false);
       node->SetLocalPosition(part.position);
       node->SetLocalRotation(part.rotation);
       node->SetLocalScale(part.scale);
@@ -194,6 +195,7 @@ class Reader {
   }
 
   static bool Link(Component& component, const Member& member, Node& node, bool list) {
+    // For each link the codec asks ReadNodeReference, which gives these nodes in turn.
     std::vector<Node*> found = list ? node.Children() : std::vector<Node*>{&node};
     Json::Array links(found.size(), Json(""));
     sFound.assign(found.rbegin(), found.rend());

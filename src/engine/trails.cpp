@@ -46,6 +46,7 @@ Vector3 PointOnCurve(const std::vector<Vector3>& points, float position) {
 }  // namespace
 
 Matrix4 LineRenderer::LocalToWorld() const {
+  // Points of the world need no transform. The node's place then only tells when it is drawn.
   return worldSpace ? Matrix4::Transform(node->Position()) : Renderer::LocalToWorld();
 }
 
@@ -94,7 +95,7 @@ void TrailRenderer::Disabled() {
 // The first point moves with the node. When it is far enough from the second one, it stays there and a new one is
 // added.
 void TrailRenderer::LateFrame() {
-  if (points.size() != myBirths.size()) Clear();
+  if (points.size() != myBirths.size()) Clear();  // Somebody else has set them.
   while (!points.empty() && FrameTime::now - myBirths.back() > time) {
     points.pop_back();
     myBirths.pop_back();

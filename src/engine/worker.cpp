@@ -35,7 +35,7 @@ class Thread {
       mySteps.pop_front();
       lock.unlock();
       step();
-      step = nullptr;
+      step = nullptr;  // frees what it holds before the lock is taken
       lock.lock();
     }
   }

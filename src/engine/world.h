@@ -72,7 +72,7 @@ class MonoSingleton : public Component {
  public:
   static Weak<T> Instance() {
     if (!sInstance && !World::IsShuttingDown()) {
-      auto found = World::FindComponent<T>(true);
+      auto found = World::FindComponent<T>(/*includeInactive=*/true);
       if (!found) found = (new Node(std::string(T::DescribedName)))->template Add<T>();
       sInstance = Weak<T>(found);
       found->node->SurviveSceneLoads();

@@ -27,6 +27,7 @@ void AsioSocket::Send(Bytes head, Bytes body) {
     myOutbox.insert(myOutbox.end(), head.begin(), head.end());
     myOutbox.insert(myOutbox.end(), body.begin(), body.end());
   }
+  // If bytes were waiting already, the Write that was asked for then takes these as well.
   if (first) {
     asio::post(myContext, OwningHandler([this] {
                  if (IsConnected()) Write();
@@ -83,5 +84,5 @@ void AsioSocket::HandleReceived(size_t size) {
   if (done < 0) return Fail();
   myFilled -= static_cast<size_t>(done);
   std::memmove(myBuffer.data(), myBuffer.data() + done, myFilled);
-  if (full) myBuffer.resize(std::min(myLargestBuffer, 4 * myBuffer.size()));
+  if (full) myBuffer.resize(std::min(myLargestBuffer, 4 * myBuffer.size()));  // More may wait than fits into it.
 }

@@ -33,13 +33,14 @@ void ConnectManager::Connect(TavNetwork& network, const Text& ip, int32_t port, 
 }
 
 void ConnectManager::Unlink(TavNetwork& network, LinkAttempts& attempts, bool resetErrCount) {
-  ++attempts.cookie;
+  ++attempts.cookie;  // Answers to an earlier attempt are ignored from now on.
   attempts.retry.Stop();
   if (resetErrCount) attempts.errCount = 0;
   network.CloseListener = network.ErrorListener = nullptr;
   network.Close();
 }
 
+// The account link and the player link are made one after the other, on the same network.
 void ConnectManager::UnlinkAAA(bool resetErrCount) { UnlinkPlayer(resetErrCount); }
 
 void ConnectManager::UnlinkPlayer(bool resetErrCount) {
@@ -58,6 +59,7 @@ void ConnectManager::EndSession() {
   MeSession::Instance()->ResetAll();
 }
 
+// Counts a failure. False when no attempt is left. `hadSuccess`: the link had stood, so this is the first failure.
 bool ConnectManager::TakeNextAttempt(LinkAttempts& attempts, bool hadSuccess) {
   attempts.errCount = hadSuccess ? 1 : attempts.errCount + 1;
   return attempts.errCount <= LINK_RETRY_COUNT;
@@ -113,6 +115,7 @@ void ConnectManager::LoginByCookie(const Text& thirdpartyId, const Text& thirdpa
 }
 
 void ConnectManager::LoginByPlayerId(int32_t playerId, const Text& pwd) {
+  // Without a type LoginCallback stores nothing of this login.
   StartLogin(Absent, [&](auto callback) { NetHooks::LoginByPlayerId(playerId, pwd, callback); });
 }
 
@@ -153,7 +156,9 @@ void ConnectManager::LoginQueue(std::function<void()> callback) {
     OperLQAddToQueue::DoOperation([=, this](const Ref<IntFloatResponse>& rep, int32_t errCode) {
       if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
       if (errCode != 0) return OnLoginQueueError(errCode);
-      OnLoginQueue(rep->iVal, rep->fVal, callback);
+      int32_t playersBefore = rep->iVal;
+      float waitSeconds = rep->fVal;
+      OnLoginQueue(playersBefore, waitSeconds, callback);
     });
   };
   myQueueLink.Link(ask, [this] { OnLoginQueueError(ErrCode::AAA_LINK_ERROR); });
@@ -166,12 +171,12 @@ void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> fa
   mySucessHandler = std::move(successHandler);
   myFailedHandler = std::move(failedHandler);
   auto& connect = *ConnectManager::Instance();
-  bool linked = connect.Status != ConnectStatus::NoneLink;
-  if (linked && connect.Status != ConnectStatus::LinkAAA) return StopWaitingAndCall(mySucessHandler);
-  if (!linked) connect.UnlinkAAA(/*resetErrCount=*/true);
+  bool hasBegun = connect.Status != ConnectStatus::NoneLink;
+  if (hasBegun && connect.Status != ConnectStatus::LinkAAA) return StopWaitingAndCall(mySucessHandler);
+  if (!hasBegun) connect.UnlinkAAA(/*resetErrCount=*/true);  // ends an attempt that waits for its time
   connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
   connect.OnAAALinkFailed.Add(this, &PrelinkOperation::LinkFailedHandler);
-  if (!linked) connect.LinkAAA(/*errCount=*/0);
+  if (!hasBegun) connect.LinkAAA(/*errCount=*/0);
 }
 
 void PrelinkOperation::StopWaitingAndCall(Callback<void()> handler) {
@@ -197,7 +202,7 @@ void ConnectManager::PlayerLinkMade() {
   OnPlayerLinked();
 
   auto& me = *MeSession::Instance();
-  bool isReconnect = bool(me.Player());
+  bool isReconnect = bool(me.Player());  // The record is still here from an earlier link.
   Status = isReconnect ? ConnectStatus::ReConnectPlayer : ConnectStatus::ConnectPlayer;
   (isReconnect ? OnReConnectPlayer : OnConnectPlayer)();
   auto answered = [=, this, cookie = myPlayerLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
@@ -266,6 +271,7 @@ void ConnectManager::GameLinkMade() {
 void ConnectManager::GameLinkLost() {
   auto before = std::exchange(GameStatus, GameConnectStatus::NoneLink);
   if (!MeSession::MainGame() || !NetHooks::CanReconnect(MeSession::MainGame()))
+    // There is no match to go back to. The listeners hear whether the link had stood.
     return OnGameLinkDropped(before != GameConnectStatus::Linking);
   if (!TakeNextAttempt(myGameLinkAttempts, before == GameConnectStatus::Success)) {
     EndSession();

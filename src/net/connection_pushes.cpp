@@ -22,6 +22,7 @@ static void MsgPlayerConnect(const PlayerConnectMsg& msg) {
 }
 PLAYER_PUSH(PLAYER_CONNECT, MsgPlayerConnect)
 
+// Somebody else has logged in to this account. The stored logins go, so that this device doesn't throw him out again.
 static void MsgLoginReplace() {
   ConnectManager::Instance()->EndSession();
   MyEventManager::OnLoginReplace();

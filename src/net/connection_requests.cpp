@@ -33,6 +33,8 @@ void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t
   GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, New<PlayerPingRequest>(), callback);
 }
 
+// Measured times of a match in three classes by their length: how many there are, and their average. `index` is the
+// number of the period in which they were measured, or 0 for the whole match.
 static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
   auto count = [&](size_t i) { return countList.HasIndex(i) ? countList[i] : 0; };

@@ -33,7 +33,7 @@ bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, c
                     tag & NetCore::MSG_TYPE_MASK);
     return false;
   }
-  // To a server four words, to a client three.
+  // A frame to a server begins with four words, one to a client with three: it has no handle.
   uint32_t head[] = {kMagic | static_cast<uint32_t>(body.size()) << 16, static_cast<uint32_t>(handle),
                      static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
   size_t words = myRole == Role::Client ? 4 : 3;
@@ -43,6 +43,7 @@ bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, c
   return true;
 }
 
+// Reads all frames that are complete, and returns how many bytes they had; -1 for what is no frame.
 int64_t FramedConnection::OnData(Bytes window) {
   const size_t headerWords = myRole == Role::Server ? 4 : 3;
   size_t done = 0;
@@ -58,6 +59,7 @@ int64_t FramedConnection::OnData(Bytes window) {
     auto payload = window.subspan(done + headerWords * 4, length);
     done += size;
 
+    // The last two words of the header are the tag and the session.
     NetCore::NetMessage msg{.msgTagType = static_cast<int32_t>(head[headerWords - 2]),
                             .session = static_cast<int32_t>(head[headerWords - 1]),
                             .handle = headerWords == 4 ? static_cast<int32_t>(head[1]) : 0};

@@ -36,7 +36,7 @@ static Outcome StampTime(int32_t reqType, const Ref<RequestData>& req, Outcome c
   return [=, sent = NetClock::Now()](const Ref<GSerializable>& rep, int32_t errCode) {
     Guard([&] { MyEventManager::OnPing(static_cast<int64_t>((NetClock::Now() - sent) * 1000)); });
     auto reply = rep.As<GameResponseData>();
-    if (reply && !MeSession::Instance()->IsWatchingVideo) {
+    if (reply && !MeSession::Instance()->IsWatchingVideo) {  // A recorded match has its own times.
       if (reply->NowTime != 0)
         TimeManager::HandleServerTime(reply->NowTime);
       else
@@ -79,6 +79,7 @@ Outcome Route::Either(OutcomeCallback onError, OutcomeCallback onSuccess) {
   };
 }
 
+// With `retryOnce` a request that meets no connection goes out once more, after the next reconnect.
 void Route::Send(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback, bool retryOnce) const {
   auto* targetNetwork = network();
   int32_t service = handle();

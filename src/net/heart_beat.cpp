@@ -12,6 +12,7 @@ void HeartBeat::OnReceiveMessage() {
   myPingingTest = false;
 }
 
+// Sends a heartbeat after a quiet time. True when the connection is dead.
 bool HeartBeat::DriveOnce() {
   if (!myNetConfig.enableHeartBeat) return false;
   double now = NetClock::Now(), elapsed = now - myLastLiveTime;

@@ -48,6 +48,7 @@ std::optional<uint32_t> Kcp::NewConversationIn(Bytes datagram) {
 
 void Kcp::Send(Bytes data) {
   while (!data.empty()) {
+    // Only a segment that hasn't been sent yet can take more.
     if (myOutgoing.size() == SegmentsOnTheWay() || myOutgoing.back().data.size() == myMaxSegmentData)
       myOutgoing.emplace_back();
     auto& last = myOutgoing.back().data;
@@ -104,10 +105,12 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
 }
 
 bool Kcp::MarkArrived(uint32_t number) {
+  // The difference wraps around for a number before the first, and is then too large as well.
   if (number - myFirstOnTheWay >= SegmentsOnTheWay()) return false;
   myOutgoing[number - myFirstOnTheWay].arrived = true;
   for (; myFirstOnTheWay != myNext && myOutgoing.front().arrived; ++myFirstOnTheWay) {
     myOutgoing.pop_front();
+    // The congestion window first grows by one for each segment, later by one for each whole window.
     myCongestion += myCongestion < myThreshold ? 1 : 1 / myCongestion;
   }
   return true;

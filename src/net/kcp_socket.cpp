@@ -34,7 +34,12 @@ void KcpSocket::Open(const std::string& ip, int port) {
     myPort = std::make_shared<UdpPort>(myContext);
     if (myPort->Connect(myPeer)) return Fail();
     myPort->Start([this, weak = weak_from_this()](const Endpoint&, Bytes datagrams, size_t datagramSize) {
-      if (auto self = weak.lock()) datagrams.empty() ? Fail() : OnDatagrams(datagrams, datagramSize);
+      auto self = weak.lock();
+      if (!self) return;
+      if (datagrams.empty())  // The peer refuses them.
+        Fail();
+      else
+        OnDatagrams(datagrams, datagramSize);
     });
     SendDue();  // asks the peer until it answers
   });
@@ -54,7 +59,7 @@ void KcpSocket::OnStream(Bytes data) {
     size_t part = asio::buffer_copy(FreeBuffer() + myUnread, asio::buffer(data.data(), data.size()));
     myUnread += part;
     data = data.subspan(part);
-    if (!data.empty()) HandleReceived(std::exchange(myUnread, 0));
+    if (!data.empty()) HandleReceived(std::exchange(myUnread, 0));  // The buffer is full.
   }
 }
 
@@ -74,11 +79,11 @@ void KcpSocket::SendDue() {
   auto next = myKcp.TimeToNextFlush(now);
   if (!next) return;
   uint32_t wakeAt = now + static_cast<uint32_t>(std::max(*next, 1));
-  if (myWakeAt && static_cast<int32_t>(wakeAt - *myWakeAt) >= 0) return;
+  if (myWakeAt && static_cast<int32_t>(wakeAt - *myWakeAt) >= 0) return;  // The timer is early enough.
   myWakeAt = wakeAt;
   myWakeTimer.expires_after(milliseconds(wakeAt - now));
   myWakeTimer.async_wait(OwningHandler([this](std::error_code error) {
-    if (error) return;
+    if (error) return;  // The timer was set anew, or the socket is closed.
     myWakeAt.reset();
     SendDue();
   }));

@@ -93,6 +93,7 @@ void MeSession::SetMyCharacter(const Character& character) {
 }
 
 void MeSession::SetMyMoveCharacter(const Character& character) {
+  // Only another character than the player's own is kept here. None gives him back his own.
   if (character == myMoveCharacter || (character && character == myCharacter)) return;
   Character before = MyMoveCharacter();
   myMoveCharacter = character;
@@ -101,6 +102,7 @@ void MeSession::SetMyMoveCharacter(const Character& character) {
 }
 
 void MeSession::SetMyControlCharacter(const Character& character) {
+  // Only another character than the player's own is kept here. None gives him back his own.
   if (character == myControlCharacter || (character && character == myCharacter)) return;
   Character before = MyControlCharacter();
   myControlCharacter = character;

@@ -80,12 +80,15 @@ void MyTavNetwork::OnSceneLoaded(const std::string& scene) {
   if (scene == "NewLobby") GameNetwork->ModeOverride = TavNetwork::TryKcp;
 }
 
+// Counts one more error line to the servers. False when there have been too many in this match or session.
 bool MyTavNetwork::CheckServerLogCount() {
   constexpr int32_t kMaxErrorLines = 21;
   auto me = MeSession::Instance();
   if (!me || (!me->Game() && !me->Player())) return false;
   int32_t& count = me->Game() ? me->GameLogCount : me->PlayerLogCount;
-  return count < kMaxErrorLines && ++count;
+  if (count >= kMaxErrorLines) return false;
+  ++count;
+  return true;
 }
 
 void MyTavNetwork::HandleEngineLog(std::string_view line) {

@@ -32,11 +32,12 @@ void NetPeer::Push(int32_t msgType, const Ref<GSerializable>& data) { SendFrame(
 
 void NetPeer::Close() {
   mySocket->Close();
-  OnDisconnected();
+  OnDisconnected();  // The socket itself doesn't tell of a close that was asked for.
 }
 
 bool NetPeer::IsSilent() const { return NetClock::Now() - myLastHeard > kUsualSilence; }
 
+// False ends the connection.
 bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kMaxSilence; }
 
 void NetPeer::Deliver(NetCore::NetMessage msg) {

@@ -7,6 +7,7 @@ static void Answer(const NetCore::NetCallBack& cb, int32_t errcode) {
   if (cb) Guard([&] { cb(nullptr, errcode); });
 }
 
+// The number of a new request. It lies above all message types.
 int32_t NetRpc::QueryTemp() {
   static int32_t sTempType = 1;
   sTempType = (sTempType + 1) & 0x7FFFFF;
@@ -24,6 +25,7 @@ void NetRpc::RPC(ITavNetClient& client, int32_t handle, int32_t msgType, const G
 }
 
 void NetRpc::ProcessMsg(const NetCore::NetMessage& reply) {
+  // In a reply the message type is the request's number, and the session is the error code.
   auto* waiting = myRpcCBs.Find(reply.msgType());
   if (!waiting) return LogUtils::Error("rpc session cannot find RpcCall!!!!");
   auto cb = std::move(waiting->cb);
@@ -31,6 +33,7 @@ void NetRpc::ProcessMsg(const NetCore::NetMessage& reply) {
   if (cb) cb(reply.data, reply.session);
 }
 
+// Answers one request a call, as its callback may send others and so change the map.
 void NetRpc::GiveUpOverdue() {
   for (auto& [session, one] : myRpcCBs) {
     if (one.due > FrameTime::realNow) continue;

@@ -17,7 +17,7 @@ NetRunner::~NetRunner() {
 
 void NetRunner::AtNextTick(std::function<void()> step) {
   myWaitingForTick.push_back(std::move(step));
-  if (!HasTimer || myWaitingForTick.size() > 1) return;
+  if (!HasTimer || myWaitingForTick.size() > 1) return;  // The timer runs already.
   myTimer.expires_after(std::chrono::milliseconds(100));
   myTimer.async_wait([this](std::error_code) { Tick(); });
 }

@@ -47,10 +47,11 @@ void NetworkAcc::Created() {
 void NetworkAcc::EachFrame() {
   while (auto result = Sdk->RevezaResults.TryDequeue()) {
     myQuerying = false;
-    std::exchange(myRevezaQueryCB, {})(*result);
+    std::exchange(myRevezaQueryCB, {})(*result);  // It may ask again.
   }
 }
 
+// Gives the query's tag, or an empty text while another one runs: its result then goes to this callback.
 Text NetworkAcc::QueryReveza(RevezaCallback callback) {
   myRevezaQueryCB = std::move(callback);
   if (myQuerying) return Empty;

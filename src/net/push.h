@@ -57,6 +57,7 @@ struct PushHandler<Handler> {
     if ((std::is_same_v<A, Game&> || ...)) return Push::AppliedGame;
     return (std::is_same_v<A, Player&> || ...) ? Push::MainPlayer : Push::Nothing;
   }();
+  // The handler's only parameter that is const is the record. Null if there is none.
   static const ClassInfo* Record() {
     const ClassInfo* record = nullptr;
     ((record = std::is_const_v<std::remove_reference_t<A>> ? RecordClassOf<A>() : record), ...);

@@ -16,6 +16,7 @@ void TavNetwork::Connect(const std::string& ip, int port, NetCore::NetCallBack c
   Connect();
 }
 
+// False while there is a connection, or one is being made.
 bool TavNetwork::PrepareToConnect() {
   bool lost = myClient && !Connected() && !myConnecting;
   if (lost) Close();  // The connection has broken, and the next Update would have told so.
@@ -25,12 +26,13 @@ bool TavNetwork::PrepareToConnect() {
 }
 
 void TavNetwork::Connect() {
-  int mode = myNetConfig.dpMode;
-  if (mode != 0 && mode != 1) {
+  // See NetConfig::dpMode. A mode of 2 tries KCP first, and then keeps what gets through.
+  bool kcp = myNetConfig.dpMode == 1;
+  if (myNetConfig.dpMode != 0 && myNetConfig.dpMode != 1) {
     myKcpTesting = ModeOverride == TryKcp;
-    mode = ModeOverride != Tcp;
+    kcp = ModeOverride != Tcp;
   }
-  myClient = CreateClient(mode == 1);
+  myClient = CreateClient(kcp);
   myConnecting = true;
   myConnectST = NetClock::Now();
   myClient->Connect(myNetConfig.ip, myNetConfig.port);
@@ -45,14 +47,14 @@ void TavNetwork::Close() {
   auto client = std::exchange(myClient, nullptr);
   auto waiting = std::exchange(myRpcNet, {});
   myConnecting = myKcpTesting = false;
-  if (ModeOverride == Kcp) ModeOverride = TryKcp;
+  if (ModeOverride == Kcp) ModeOverride = TryKcp;  // It must get through anew next time.
   client.reset();
   waiting.Destroy();
 }
 
 void TavNetwork::Update() {
   auto client = myClient;
-  while (client && client == myClient) {
+  while (client && client == myClient) {  // A message's handler may close the connection.
     auto msg = client->MessageQueue.TryDequeue();
     if (!msg) break;
     try {
@@ -102,11 +104,12 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
 }
 
 void TavNetwork::OnLost(const NetCore::NetMessage& msg, const NetCore::MessageListener& listener) {
+  // If this connection only tried whether KCP gets through, TCP follows, and nobody hears of the loss.
   bool testing = myKcpTesting;
   if (testing) ModeOverride = Tcp;
   Close();
   if (testing) {
-    if (!myConnecting) Connect();
+    if (!myConnecting) Connect();  // A request's callback may have done it within Close.
   } else if (auto lost = listener) {
     lost(msg);
   }

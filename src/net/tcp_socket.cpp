@@ -15,7 +15,10 @@ void TcpSocket::Open(const std::string& ip, int port) {
   Resolve(myResolver, ip, port, [this](std::error_code error, tcp::resolver::results_type found) {
     if (error) return Fail();
     asio::async_connect(mySocket, found, OwningHandler([this](std::error_code failed, const tcp::endpoint&) {
-                          failed ? Fail() : HandleConnected();
+                          if (failed)
+                            Fail();
+                          else
+                            HandleConnected();
                         }));
   });
 }

@@ -20,6 +20,7 @@ std::error_code UdpPort::Open(const Endpoint& like) {
   mySocket.set_option(asio::socket_base::receive_buffer_size(kSystemBufferSize), ignored);
   mySocket.set_option(asio::socket_base::send_buffer_size(kSystemBufferSize), ignored);
   int on = 1;
+  // Datagrams of one sender that lie one behind the other then arrive by one call.
   if (!error) setsockopt(mySocket.native_handle(), SOL_UDP, UDP_GRO, &on, sizeof(on));
   return error;
 }
@@ -56,6 +57,7 @@ void UdpPort::Read() {
   });
 }
 
+// False when nothing is left to read.
 bool UdpPort::ReadBatch() {
   if (!mySocket.is_open()) return false;
   Endpoint from;
@@ -84,6 +86,7 @@ bool UdpPort::ReadBatch() {
 }
 
 void UdpPort::QueueDatagram(Bytes datagram, const Endpoint& to) {
+  // All datagrams of a batch have one size, but the last may be shorter.
   bool joins = !mySending.empty() && mySending.size() % myDatagramSize == 0 && datagram.size() <= myDatagramSize &&
                mySending.size() < kMaxDatagrams * myDatagramSize && mySending.size() + datagram.size() <= kMaxBatchSize;
   if (!joins) {

@@ -19,6 +19,7 @@ void AccelerationBgMove::Destroyed() {
 }
 
 void AccelerationBgMove::EachFrame() {
+  // The pointer's place on the screen stands for the device's tilt: -1 at one edge, 1 at the other.
   auto tilt = [](float place, int size) {
     return MathUtils::Clamp(-1.f, 1.f, 2 * place / static_cast<float>(size) - 1);
   };

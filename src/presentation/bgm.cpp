@@ -44,6 +44,7 @@ void BgmManager::StartTarget() {
 }
 
 void BgmManager::Fadeout(float time, Callback<void()> callback) {
+  // `time` is for the full volume. What is quieter already takes less.
   Run(myFade, Fade(myFadeValue, 0, myFadeValue * time, std::move(callback)));
 }
 void BgmManager::Fadein(float time) { Run(myFade, Fade(/*from=*/0, /*to=*/1, time, /*callback=*/{})); }

@@ -20,7 +20,8 @@ void BoneLengthScaler::Reset() { myReset = true; }
 void BoneLengthScaler::Resume() { myReset = false; }
 
 void BoneLengthScaler::LateFrame() {
-  // A bone that nothing has moved since would otherwise wander off.
+  // The animation has moved the bone. One that it leaves alone still has our own position, which mustn't be scaled
+  // again.
   if (node->LocalPosition() != myScaled) myPlace = node->LocalPosition();
   myScaled = myPlace * (myReset ? 1 : myScale);
   node->SetLocalPosition(myScaled);

@@ -48,7 +48,8 @@ void SmartCamera::Enabled() {
 }
 
 void SmartCamera::EachFrame() {
-  if (auto camera = Camera::Main()) camera->node->SetPosition(camera->node->Position() + dir * 0.04f);
+  if (auto camera = Camera::Main())
+    camera->node->SetPosition(camera->node->Position() + dir * 0.04f);  // world units a frame
 }
 
 void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }

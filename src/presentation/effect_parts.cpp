@@ -14,8 +14,9 @@ void ParticleUtils::ScaleParticleDistance(Node& node, float scale) {
 
 void EffectRangeAdjuster::Created() { myCurRange = myDefRange; }
 
+// Stretches the effect from the range that it has now to this one.
 void EffectRangeAdjuster::SetCurRange(Vector3 range) {
-  constexpr float kLeast = 0.00001f;
+  constexpr float kLeast = 0.00001f;  // so that a later ratio doesn't divide by 0
   range = {std::max(kLeast, range.x), std::max(kLeast, range.y), std::max(kLeast, range.z)};
   if (range == myCurRange) return;
   Vector3 old = std::exchange(myCurRange, range), ratio{range.x / old.x, range.y / old.y, range.z / old.z};

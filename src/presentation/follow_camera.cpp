@@ -52,7 +52,7 @@ void FollowCameraController::UpdateFollow() {
   // Another object may be followed in his place, such as his mount.
   if (int32_t other = entity ? me->GetFollowEntity(entity->PlayerID) : 0; other >= 1)
     if (auto object = GameObjectManager::Find<MyGameObject>(other)) myFollow = object->node;
-  if (!(myFollow == old)) myPreFollowPos = (old ? old : myFollow)->Position();
+  if (!(myFollow == old)) myPreFollowPos = (old ? old : myFollow)->Position();  // It glides over from there.
   UpdateSetting();
   myComplete = true;
   OnSettingUpdate();
@@ -105,7 +105,7 @@ Vector3 FollowCameraController::GlideTarget(Vector3 target) {
   } else if (!myMoveStart && myAllowSmoothMove &&
              Vector3::Distance(target, myPreFollowPos) > kLeapSpeed * FrameTime::delta) {
     myMoveStart = true;
-    myMoveStartTime = FrameTime::now - FrameTime::delta;
+    myMoveStartTime = FrameTime::now - FrameTime::delta;  // This frame is already a part of the way.
     myMoveStartPos = myPreFollowPos;
   }
   if (myMoveStart) target = Vector3::Lerp(myMoveStartPos, target, Glided(myMoveStartTime, mySmoothMoveTime));
@@ -120,7 +120,7 @@ float FollowCameraController::GlideDistance(float wanted) {
     if (!myDistStart) return myCurDist = wanted;
     myPreDist = myCurDist;
     myTargetDist = wanted;
-    myDistStartTime = FrameTime::now - FrameTime::delta;
+    myDistStartTime = FrameTime::now - FrameTime::delta;  // This frame is already a part of the way.
   }
   float part = Glided(myDistStartTime, myDistMoveTime);
   myDistStart = part < 1;
@@ -173,20 +173,22 @@ void MapCameraController::LateFrame() {
   FollowCameraController::LateFrame();
 }
 
-// The followed position, shifted towards the middle of the map as far as the picture would otherwise show what lies
-// beyond the map's edge.
-static float Inwards(float place, float min, float max, float view, float most) {
-  float inside = max - min < 2 * view ? (min + max) / 2 : std::clamp(place, min + view, max - view);
-  return std::clamp(inside - place, -most, most);
+// How far a place must be shifted towards the middle of the map, as the picture would otherwise show what lies beyond
+// the map's edge.
+static float Inwards(float place, float min, float max, float halfView, float maxShift) {
+  float inside = max - min < 2 * halfView ? (min + max) / 2 : std::clamp(place, min + halfView, max - halfView);
+  return std::clamp(inside - place, -maxShift, maxShift);
 }
 
 Vector3 MapCameraController::GetFollowPos() {
   Vector3 position = FollowCameraController::GetFollowPos() + myLean;
   auto& game = MeManager::MainGame();
+  // The size of the view is that of a camera that isn't turned.
   if (!game || GetCurrentSetting().yaw != 0) return position;
   auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
   if (low == high) return position;
   position.x += Inwards(position.x, low.x, high.x, myHalfViewSize.x, myMaxShift.x);
+  // Towards the lower edge it shifts less: the stick and the buttons would cover the character.
   position.z += std::min(myMaxRise, Inwards(position.z, low.z, high.z, myHalfViewSize.y, myMaxShift.y));
   return position;
 }
@@ -233,10 +235,12 @@ void FollowCameraControllerFootball::UpdateSetting() {
   } else if (faction < 0 || faction >= mySettingList.Count()) {
     mySetting = SettingAt(0);
   } else {
+    // There is no mini-map in the vertical mode.
     if (auto map = MiniMapUI::Instance()) {
       map->node->SetActive(mode != CameraMode::VERTICAL);
       if (auto layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
     }
+    // The list has a setting for each faction in the first mode, then for each in the next one.
     mySetting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
     mySetting.dist *=
         SettingManager::CameraDist() / SettingManager::GetDefaultValue<float>(SettingManager::CAMERA_DIST);

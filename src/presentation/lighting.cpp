@@ -69,6 +69,7 @@ void GlobalShaderSetting::Enabled() {
   Shader::Globals().SetTexture("_SkyMap", mySkyMap);
 }
 
+// How far a shadow goes sideways for each unit of height. A level light gives 0.
 Color GlobalShaderSetting::LightFactor(Vector3 direction) {
   if (std::abs(direction.y) < 1e-5f) return {0, 0, 0, 0};
   return {direction.x / direction.y, 0, direction.z / direction.y, 0};
@@ -95,6 +96,8 @@ void UIGlobalShaderSetting::Apply() {
 
 // ---- light from all sides
 
+// Sorts nine coefficients a colour (`sh`) as SHEvalLinearL0L1 and SHEvalLinearL2 multiply them. Number 6 stands in
+// both, as it belongs to 3z² - 1.
 LightWeightUtility::Harmonics LightWeightUtility::Pack(const float (&sh)[3][9]) {
   Harmonics packed;
   for (size_t c = 0; c < 3; ++c) {
@@ -107,6 +110,7 @@ LightWeightUtility::Harmonics LightWeightUtility::Pack(const float (&sh)[3][9]) 
 
 LightWeightUtility::Harmonics LightWeightUtility::GetSHCoefficients() {
   Color ambient = Ambient();
+  // It is the same from all sides, so each colour has only the first coefficient.
   return Pack({{ambient.r}, {ambient.g}, {ambient.b}});
 }
 

@@ -89,6 +89,7 @@ void QualityAdjust::ApplyShadow() {
 
 void QualityAdjust::ApplyFrameRate() {
   bool lobby = myFrameRateMode == FRAMERATE_MODE::LOBBY_MODE;
+  // In a match, Mid lies between 30 and 60 frames a second: ForceRenderRate slows down the 60.
   bool paced = !lobby && myCurFramerateLevel == FramerateLevelEnum::Mid;
   node->GetOrAdd<ForceRenderRate>()->SetEnabled(paced);
   bool fast = lobby ? !myDynamicFramerateIds.empty() : myCurFramerateLevel != FramerateLevelEnum::Low;
@@ -108,7 +109,7 @@ void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
 void QualityAdjust::OnSceneLoaded(const std::string& scene) {
   if (!myDynamicFramerateIds.empty()) LogUtils::Error("场景加载后, 动态帧率对象非空");
   myFrameRateMode = scene == "NewLobby" ? FRAMERATE_MODE::LOBBY_MODE : FRAMERATE_MODE::GAME_MODE;
-  // Delays from before the new scene no longer count.
+  // OnLevelApply switches the pace on again if it is wanted. It then counts from now, without the time of loading.
   if (auto pace = node->Get<ForceRenderRate>()) pace->SetEnabled(false);
   OnLevelApply();
 }

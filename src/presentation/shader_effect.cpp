@@ -15,7 +15,7 @@ void ShaderEffect::NotifyCreated(const Ref<ShaderEffect>& se) {
 }
 
 void ShaderEffect::Destroy(const Ref<ShaderEffect>& se) {
-  if (se && se->IsValid()) ShaderEffectHelper::Instance()->NotifyDestroy(Ref(se));  // `se` may be its last holder
+  if (se && se->IsValid()) ShaderEffectHelper::Instance()->NotifyDestroy(Ref(se));  // The copy keeps it until the end.
 }
 
 void ShaderEffect::Recreate() {
@@ -88,7 +88,8 @@ void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
   // Within a group the newest effect of a kind replaces the older ones. Those without a group lie on each other.
   if (se->myGroupID != -1) {
     std::erase_if(data->ses, [&](auto& older) {
-      return older->myDestroyed = older->Kind() == se->Kind() && older->myGroupID == se->myGroupID;
+      older->myDestroyed = older->Kind() == se->Kind() && older->myGroupID == se->myGroupID;
+      return older->myDestroyed;
     });
   }
   data->ses.push_back(se);
@@ -168,6 +169,7 @@ void StateColorObject::SetParams(Color stateColor) {
 }
 void StateColorObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;
+  // GetShader gives the number of a material.
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(GetShader()), *srcMat);
   retMats[matID]->SetColor("_StateColor", myStateColor);
 }
@@ -190,7 +192,7 @@ void GrayObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& sr
 Ref<DissolveObject> DissolveObject::Create(const Weak<Renderer>& renderer, float amount, float startAmount,
                                            Color fireColor, int32_t material) {
   return Make<DissolveObject>(renderer, [&](auto& effect) {
-    effect.myGroupID = 0;
+    effect.myGroupID = 0;  // A new dissolving ends the last one.
     effect.myAmount = amount;
     effect.myStartAmount = startAmount;
     effect.myFireColor = fireColor;
@@ -225,6 +227,7 @@ Ref<FlashObject> FlashObject::Create(const Weak<Renderer>& renderer) { return Ma
 void FlashObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!switchShader || !srcMat->shader->ofModels) return;
   myCloneMats.resize(retMats.size());
+  // The same copies serve each later flash.
   if (!myCloneMats[matID]) myCloneMats[matID] = WithModelTextures(GetMaterial(kFlash), *srcMat);
   retMats[matID] = myCloneMats[matID];
 }
@@ -285,6 +288,7 @@ void OutlineObject::Apply(Materials& retMats, size_t matID, const Ref<Material>&
 
 // ---- flashes in turn
 
+// Adds a group of renderers that flash together, and gives its handle.
 int32_t FlashObjectManager::CreateNode(const List<Weak<Renderer>>& renderers) {
   myNodes.Add(++myHandleST, {renderers});
   myHandles.push_back(myHandleST);
@@ -298,7 +302,7 @@ void FlashObjectManager::DestroyNode(int32_t handle) {
     ShaderEffect::Destroy(flash);
     if (animator) animator->Destroy();
   }
-  myNodes.erase(handle);
+  myNodes.erase(handle);  // Rotate drops the handle.
 }
 
 // A gleam passes over one group after the other, as far as a camera sees them.
@@ -321,6 +325,7 @@ Routine FlashObjectManager::Rotate() {
 void FlashObjectManager::Flash(RenderNode& group) {
   for (auto& [flash, animator] : group.flashes)
     if (flash->myRender) flash->Recreate();
+  // This is the group's first turn.
   if (group.flashes.empty()) {
     for (auto& renderer : group.renders)
       if (renderer && !renderer->GetClass().IsKindOf(ClassOf<ParticleRenderer>()))

@@ -78,9 +78,16 @@ void CircleNode::NotifyDestroy() {
 void CircleShadowSystem::Created() { SetInstance(); }
 
 void CircleShadowSystem::SetEnableShadow(bool enable) {
-  if (std::exchange(myEnableShadow, enable) == enable || !Instance()) return;
-  for (auto& circle : Instance()->myNodes)
-    if (circle) enable ? circle->NotifyCreate() : circle->NotifyDestroy();
+  if (enable == myEnableShadow) return;
+  myEnableShadow = enable;
+  if (!Instance()) return;
+  for (auto& circle : Instance()->myNodes) {
+    if (!circle) continue;
+    if (enable)
+      circle->NotifyCreate();
+    else
+      circle->NotifyDestroy();
+  }
 }
 
 void CircleShadowSystem::NotifyAdd(CircleNode& circle) {

@@ -30,6 +30,7 @@ void SoundPlayer::Start(const Ref<AudioClip>& clip, float volume) {
   myAudioSource->Play();
 }
 
+// At a volume of 0 the source is switched off.
 void SoundPlayer::Stop() {
   myVolume = 0;
   UpdateVolume();

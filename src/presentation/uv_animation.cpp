@@ -21,7 +21,7 @@ void UVAnimation::EachFrame() {
   Vector2 next = myOffset + mySpeed * FrameTime::delta;
   for (int axis : {0, 1})
     next[axis] = myLoop ? next[axis] - std::floor(next[axis]) : MathUtils::Clamp(0.f, 1.f, next[axis]);
-  myRunning = myLoop || next != myOffset;
+  myRunning = myLoop || next != myOffset;  // Without a loop it rests at the end.
   myOffset = next;
   Apply();
 }
@@ -32,6 +32,7 @@ void UVAnimation::Apply() {
     myRunning = false;
     return;
   }
+  // The value holds the texture's tiling, x and y, and its offset. Only the offset changes.
   auto* tiling = myRenderer->shaderValues.Find("_MainTex_ST");
   if (!tiling && !myRenderer->materials.empty()) tiling = myRenderer->materials[0]->Find("_MainTex_ST");
   auto within = [](Vector2 range, float part) { return range.x + (range.y - range.x) * part; };

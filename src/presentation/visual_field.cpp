@@ -62,6 +62,8 @@ void VisualFieldManager::UnregisterVisualSystem(int32_t visualIndex) {
     LogUtils::Error("NO visual system found with index {} while unregistering", visualIndex);
 }
 
+// True when the object's cell is in view already. The callbacks only tell of cells that come into view or leave it
+// later.
 bool VisualFieldManager::AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id) {
   auto* system = myVisualSystemDict.Find(visualIndex);
   if (!system) {
@@ -82,6 +84,8 @@ void VisualFieldManager::RemoveVisualObj(int32_t visualIndex, Vector3 pos, int32
 
 // ---- the view
 
+// Where the camera looks at the ground, or the ground below the camera if it doesn't look down. Notes how far away that
+// is, for VisualScale.
 Vector3 VisualFieldManager::VisualPos() {
   Node& eye = *myVisualCamera()->node;
   Vector3 from = eye.Position(), ahead = eye.Forward();
@@ -91,6 +95,7 @@ Vector3 VisualFieldManager::VisualPos() {
   return from + ahead * distance;
 }
 
+// By what factor the block of cells grows, as the camera sees more than at its usual distance. 1 is its usual size.
 float VisualFieldManager::VisualScale() {
   if (myStandardFrustumHeight == 0) myStandardFrustumHeight = ViewHeight(myCameraStandardDist, myCameraStandardFov);
   float ratio = ViewHeight(myCameraDist, myVisualCamera()->fieldOfView) / myStandardFrustumHeight;

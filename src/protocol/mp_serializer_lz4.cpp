@@ -3,8 +3,9 @@
 #include <lz4.h>
 
 namespace {
-constexpr uint8_t kExtension = 99;  // the number by which MessagePack knows these blocks
-constexpr size_t kHeaderSize = 11;
+constexpr uint8_t kExtension = 99;                             // the number by which MessagePack knows these blocks
+constexpr size_t kNumberSize = 5;                              // bytes of a number of 32 bits with its code
+constexpr size_t kHeaderSize = kNumberSize + 1 + kNumberSize;  // packed length, kExtension, unpacked length
 constexpr size_t kMinSizeToPack = 64;
 
 // An extension begins with a code and, but for short ones, its length. This gives the bytes of the length, or -1 when
@@ -28,7 +29,8 @@ Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
   int packed = LZ4_compress_default(reinterpret_cast<const char*>(bytes.data()),
                                     reinterpret_cast<char*>(buffer.data() + kHeaderSize), size, maxPackedSize);
   WireWriter header;
-  header.TypeAndValue(0xc9, static_cast<uint32_t>(packed) + 5);
+  // The content of the extension is the unpacked length and the packed bytes.
+  header.TypeAndValue(0xc9, static_cast<uint32_t>(packed + kNumberSize));
   header.Byte(kExtension);
   header.TypeAndValue(0xd2, static_cast<uint32_t>(size));
   std::memcpy(buffer.data(), header.Written().data(), kHeaderSize);

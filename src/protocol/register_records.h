@@ -11,6 +11,7 @@ void RegisterRecords() {
   auto code = [](std::string_view name) {
     return static_cast<uint16_t>(ValueOf<SerializeType>(name).value_or(SerializeType::None));
   };
+  // The codes come first, as RegisterClasses notes each class by its code.
   ((ClassOf<T>().typeCode = code(T::DescribedName)), ...);
   RegisterClasses<T...>();
 }

@@ -14,6 +14,7 @@ int TextUtils::Length(std::string_view text) {
   return length;
 }
 
+// The text without its first `length` units. A character of two units isn't cut, but stays.
 std::string_view TextUtils::Skip(std::string_view text, int length) {
   while (!text.empty()) {
     auto rest = text;
@@ -28,6 +29,7 @@ std::string_view TextUtils::Shorten(std::string_view text, int length) {
   return text.substr(0, text.size() - Skip(text, length).size());
 }
 
+// The error code for a name that is empty or too long, 0 for a good one.
 int32_t TextUtils::CheckLength(std::string_view name) {
   if (name.empty()) return ErrCode::PLAYER_NAME_EMPTY;
   return CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH ? ErrCode::PLAYER_NAME_TOO_LONG : 0;

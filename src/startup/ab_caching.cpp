@@ -28,7 +28,7 @@ void ReadFileState(ABCaching::ABFile& file) {
 }  // namespace
 
 void ABCaching::Init() {
-  std::error_code ignored;  // writing there tells
+  std::error_code ignored;  // A failure shows when the first package is written.
   fs::create_directories(ABUtil::CacheABPath(), ignored);
 }
 
@@ -37,6 +37,7 @@ void ABCaching::CleanCache() {
   fs::remove_all(ABUtil::CacheABPath(), ignored);
 }
 
+// The packages that haven't changed since the index was written; none when there is no index that can be read.
 ABMetaNodes ABCaching::Read() {
   ABMetaNodes nodes{Empty};
   Text text = Files::Read(ABUtil::CacheCfgPath());
@@ -52,10 +53,12 @@ ABMetaNodes ABCaching::Read() {
 
 bool ABCaching::CheckFileValid(const ABFile& file) {
   ABFile present{file.name};
+  // Another name could lead out of the cache. Its length stays 0.
   if (ABUtil::IsPackageName(file.name)) ReadFileState(present);
   return present.length > 0 && present.length == file.length && present.lastWriteTime == file.lastWriteTime;
 }
 
+// False when the file of a package is missing, or when the index can't be written.
 bool ABCaching::Save(const ABMetaNodes& nodes) {
   if (nodes.empty()) {
     ABUtil::SafeDelete(ABUtil::CacheCfgPath());

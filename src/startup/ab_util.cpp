@@ -33,12 +33,14 @@ std::string ABUtil::Path2AssetBundleName(std::string_view path) {
   return name;
 }
 
+// For a package with a single asset, such as "assetbundles-config-boss=csv": the path of that asset.
 std::string ABUtil::AloneABName2RelativePath(std::string name) {
   std::ranges::replace(name, '-', '/');
   std::ranges::replace(name, '=', '.');
   return name;
 }
 
+// The name of that asset in its package: "boss".
 std::string ABUtil::GetNameFromAloneAssetBundle(std::string_view name) {
   name.remove_prefix(name.rfind('-') + 1);
   return std::string(name.substr(0, name.rfind('=')));
@@ -64,12 +66,15 @@ void ABUtil::SafeDelete(const std::string& path) {
   std::filesystem::remove(path, ignored);
 }
 
+// For a client that uses none of the app's own packages: all of the server's must come from the cache.
 ABMetaNodes ABUtil::FullDiff(const PackageManifest& remote) {
   ABMetaNodes diff{Empty};
   for (auto& [name, package] : remote.packages) diff[name] = {name, package.hash};
   return diff;
 }
 
+// The server's packages (`remote`) that the app itself (`streaming`) lacks or has in another version. They are
+// downloaded in this order: first the missing ones, then the changed ones.
 ABMetaNodes ABUtil::DiffManifest(const PackageManifest& streaming, const PackageManifest& remote) {
   ABMetaNodes missing{Empty}, changed{Empty};
   for (auto& [name, package] : remote.packages) {
@@ -83,6 +88,8 @@ ABMetaNodes ABUtil::DiffManifest(const PackageManifest& streaming, const Package
   return missing;
 }
 
+// What must be done so that the cache (`caching`) holds just the packages in `diff`: first come those to download, then
+// those to delete.
 List<ABMetaNode> ABUtil::DiffCaching(const ABMetaNodes& diff, ABMetaNodes caching) {
   List<ABMetaNode> work{Empty};
   for (auto& [name, wanted] : diff) {

@@ -86,6 +86,7 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
   }
   List<Ref<Sprite>> sprites;
   for (auto& sprite : PackAtlas(images)) {
+    // The sprites come in the order of their names.
     SpriteDict.Add(names[sprites.size()], sprite);
     sprites.push_back(sprite);
   }
@@ -165,6 +166,7 @@ Ref<Sprite> ResourceManager::LoadSprite(const Text& spriteName) {
 }
 
 Ref<Sprite> ResourceManager::LoadSpriteFromAtlas(const Text& atlasName, const Text& spriteName) {
+  // LoadAtlas is false for an atlas that is loaded already. LoadSprite has looked among its sprites in vain.
   return LoadAtlas(atlasName) ? SpriteDict.Get(spriteName) : nullptr;
 }
 
@@ -221,7 +223,7 @@ Routine ResourceManager::LoadAtlasAsync(Text atlas) {
     auto picture = co_await request;
     pictures.push_back({name, picture});
   }
-  if (!AtlasDict.Find(atlas)) AddAtlas(atlas, pictures);
+  if (!AtlasDict.Find(atlas)) AddAtlas(atlas, pictures);  // Another call may have loaded it meanwhile.
 }
 
 Routine ResourceManager::LoadSpriteAsync(Text spriteName, Ref<Sprite>& sprite) {

@@ -18,6 +18,7 @@ void AssetBundleDownloader::IFeedBack::FeedBack(bool continueDownload) {
   myResult = continueDownload;
 }
 
+// Uses only the packages that come with the app.
 Routine AssetBundleDownloader::StartDownload_Streaming() {
   ReadStreamingManifest();
   myTargetManifest = myStreamingManifest;
@@ -25,11 +26,13 @@ Routine AssetBundleDownloader::StartDownload_Streaming() {
   co_return;
 }
 
+// Uses only the server's packages.
 Routine AssetBundleDownloader::StartDownload_Caching() {
   co_await ReadRemoteManifest();
   co_await UpdateCache(ABUtil::FullDiff(*myRemoteManifest));
 }
 
+// Uses the app's own packages, and from the server those that the app lacks or has in another version.
 Routine AssetBundleDownloader::StartDownload_Hybrid() {
   ReadStreamingManifest();
   co_await ReadRemoteManifest();
@@ -91,7 +94,7 @@ Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
 Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
   std::vector<std::pair<std::string, WebRequest>> sizes;  // all are asked at once
   for (auto& node : nodes) {
-    if (node.tempTag <= ABMetaNode::Unchanged) continue;
+    if (node.tempTag <= ABMetaNode::Unchanged) continue;  // It will be deleted.
     std::string path = ABUtil::ABFileName2RemotePath(node.name);
     sizes.emplace_back(path, WebRequest::Head(path, MAX_TIME_OUT));
   }

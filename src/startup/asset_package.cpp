@@ -106,7 +106,7 @@ std::string_view AssetPackage::Get(std::string_view name) const {
 }
 
 void AssetPackage::Check(std::string_view bytes, std::string_view hash) {
-  AssetPackage package(nullptr, bytes, hash);
+  AssetPackage package(nullptr, bytes, hash);  // The caller keeps the bytes.
   for (auto& entry : package.myEntries) package.Checked(entry);
 }
 

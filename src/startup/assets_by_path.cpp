@@ -26,6 +26,7 @@ void ResourcesManager::Init(Ref<PackageManifest> targetManifest, const ABMetaNod
   myInit = true;
 }
 
+// Without a path when no package lists the asset; without a package when that can't be opened.
 AssetSource ResourcesManager::FindPackaged(std::string_view path) {
   auto meta = myTargetManifest ? myPathParser.GetResourceMeta(path) : nullptr;
   if (!meta) return {};
@@ -60,7 +61,7 @@ AssetSource ResourcesManager::FindPackagedOrLog(std::string_view path) {
   return source;
 }
 
-// What a package should have but hasn't is not looked for elsewhere.
+// An asset that a package lists is not looked for elsewhere, even if the package can't be opened.
 AssetSource ResourcesManager::FindAnywhere(std::string_view path) {
   auto source = FindPackaged(path);
   return source.path.empty() ? FindBuiltIn(path) : source;

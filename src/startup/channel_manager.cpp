@@ -62,6 +62,7 @@ const ServerConfig& ChannelManager::GetDefaultServer() {
     }
   }
   int chosen = WeightRandomSelector(weights).SelectIndexByWeight();
+  // Below 0: no server is for this zone.
   return chosen < 0 ? myServerList.list[0] : *candidates[static_cast<size_t>(chosen)];
 }
 
@@ -71,7 +72,7 @@ const ServerList& ChannelManager::Servers() {
 }
 
 const ServerConfig& ChannelManager::CurrentServer() {
-  Servers();
+  Servers();  // throws while there is no server list
   return myCurrentServer;
 }
 

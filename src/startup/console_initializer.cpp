@@ -26,8 +26,9 @@ void ConsoleInitializerLaunch::Created() {
   ClientConfigManager::Init();
   ClientConfigManager::InitDevice(ClientConfigManager::AppIds);
   LanguageManager::ErrorCodes = ErrCode::List();
-  [[maybe_unused]] static const bool sTexts =
-      (LanguageManager::LaunchInit(), true);  // a second launch has all texts already
+  static bool sHasTexts = false;  // A second launch has them already.
+  if (!sHasTexts) LanguageManager::LaunchInit();
+  sHasTexts = true;
   VersionManager::Init();
   NetHooks::ServerIp = [] { return ChannelManager::CurrentServer().ip; };
   NetHooks::ServerPort = [] { return ChannelManager::CurrentServer().port; };

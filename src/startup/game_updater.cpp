@@ -29,7 +29,7 @@ Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
   }
   LogUtils::Info("更新完成!!!");
   if (!CreateResourceManger(useHotFix)) {
-    ABCaching::CleanCache();
+    ABCaching::CleanCache();  // One of its packages may be broken. The next attempt downloads them anew.
     OnFailed(LanguageManager::GetText("初始化资源异常, 请确保网络连接正常后重试"));
     co_return;
   }

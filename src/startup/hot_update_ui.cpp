@@ -44,6 +44,7 @@ void HotUpdateUI::Created() {
 void HotUpdateUI::StartUpdate(GameUpdater::LoadStrategy loadStrategy) {
   ShowText("Launch.loading");
   mySlider->SetValue(0);
+  // This address holds the packages for all platforms.
   myUpdater->StartUpdate(ChannelManager::CurrentServer().assetBundleUrlAndroid, loadStrategy, /*useHotFix=*/true);
 }
 

@@ -12,5 +12,5 @@ void LaunchAnimBg::Created() {
   float wide = (ratio - myBaseRatio) / (myMaxRatio - myBaseRatio);
   float scale = std::min(1.f, myBaseScale + wide * (1 - myBaseScale));
   myForeground->SetLocalScale({scale, scale, 1});
-  myForeground->SetLocalPosition(myBasePos * (1 - scale));
+  myForeground->SetLocalPosition(myBasePos * (1 - scale));  // The point myBasePos stays in its place.
 }

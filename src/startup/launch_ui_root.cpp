@@ -46,8 +46,9 @@ Routine LaunchUIRoot::FetchServerList() {
 }
 
 void LaunchUIRoot::NoticeClosed() {
+  // With `autoSelectServer` the player isn't asked. The server is remembered, as his account will be there.
   if (!ClientConfigManager::Config.autoSelectServer) return SetState(LaunchState::ShowSelectServer);
-  ChannelManager::ConfirmServer();  // the player's account is there from now on
+  ChannelManager::ConfirmServer();
   ServerChosen();
 }
 
@@ -89,6 +90,7 @@ void LaunchUIRoot::Show() {
     case LaunchState::LoadingServerList:
       return ShowText(LanguageManager::GetText("load_server_list"));
     case LaunchState::ServerGray:
+      // The server is in maintenance. The list is asked for again until it says something else.
       ShowText(LanguageManager::GetText("server_mantain"));
       return Run(myWait, [](LaunchUIRoot& self) -> Routine {
         co_await Seconds(self.myGetServerListInterval);

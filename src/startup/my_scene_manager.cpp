@@ -54,7 +54,8 @@ void MySceneManager::LoadSceneWithSplash(const Text& scene) {
 }
 
 void MySceneManager::EnterLoginScene() {
-  bool leaving = !std::exchange(myTargetScene, {}).empty();  // the splash scene has been asked for, if only just
+  // There is a target from the moment that another scene is asked for until the splash scene loads it.
+  bool leaving = !std::exchange(myTargetScene, {}).empty();
   if (leaving || World::SceneName() != myLoginScene) Load(myLoginScene);
 }
 
@@ -73,15 +74,18 @@ void MySceneManager::OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>&)
   auto& scene = World::SceneName();
   myIsLoginError = true;
   myUnshownError = scene == myLoginScene ? 0 : errCode;
+  // Any other scene is that of a match.
   myHasLostMatch |=
       scene != myLoginScene && scene != myLobbyScene && scene != mySplashScene && scene != myGameCompleteScene;
   EnterLoginScene();
 }
 
+// The player can't get into the match. If he has left the lobby for it, he goes back there.
 void MySceneManager::OnAnyConnectGameFailed(int32_t) {
   if (World::SceneName() != myLobbyScene || !myTargetScene.empty()) EnterLobbyScene();
 }
 
+// `enterLobby` is false when only a broken link was made anew.
 void MySceneManager::OnPlayerConnect(bool enterLobby) {
   auto& scene = World::SceneName();
   if (enterLobby && !MeSession::MainGame() && scene != myLobbyScene && scene != myLoginScene) EnterLobbyScene();

@@ -108,7 +108,7 @@ void PreloadManager::DoUnloadCharacters() {
 
 void PreloadManager::UnloadUnusedCharacterAndUIModels() {
   OnFreeMemory();
-  ResourceManager::UnloadAtlas("character");
+  ResourceManager::UnloadAtlas("character");  // the heroes' pictures
   DoUnloadCharacters();
   Run(CollectScriptGarbage());
 }

@@ -38,6 +38,7 @@ void ScriptedBehaviour::EachFrame() {
 }
 
 void ScriptedBehaviour::Destroyed() {
+  // The script's last function still runs in its table, so both are kept until the end of this call.
   auto last = std::exchange(myLuaOnDestroy, nullptr);
   myLuaStart = myLuaUpdate = nullptr;
   auto environment = std::exchange(myScriptEnv, {});
@@ -48,9 +49,9 @@ void ScriptedBehaviour::Destroyed() {
 bool SceneObjectExtension::IsNull(const Weak<Object>& o) { return !o; }
 
 ScriptedBehaviour* SceneObjectExtension::AddLuaBehaviour(Node* go, const Text& luaFile) {
-  ScriptedBehaviour::DefLuaFile = luaFile;
+  ScriptedBehaviour::DefLuaFile = luaFile;  // Created reads it, which runs within Add.
   auto* added = go->Add<ScriptedBehaviour>();
   ScriptedBehaviour::DefLuaFile = Empty;
-  added->myLuaFile = luaFile;  // on a node that is switched off it is created later
+  added->myLuaFile = luaFile;  // On a node that is switched off, Created runs later.
   return added;
 }

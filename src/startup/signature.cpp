@@ -60,7 +60,7 @@ std::string Signature::PublicKey(const std::string& privateKey) {
 std::string Signature::Sign(std::string_view text, const std::string& privateKey) {
   Key key = PrivateKey(privateKey);
   Context context(EVP_MD_CTX_new());
-  std::string signature(64, 0);
+  std::string signature(64, 0);  // the length of every Ed25519 signature
   size_t size = signature.size();
   if (EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) != 1 ||
       EVP_DigestSign(context.get(), reinterpret_cast<uint8_t*>(signature.data()), &size, Data(text), text.size()) != 1)

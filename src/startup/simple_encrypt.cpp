@@ -24,10 +24,12 @@ void Scramble(std::span<char> bytes, F&& mix) {
     }
   }
 }
+// The bits of `first` under one mask, and those of `second` under the other.
 uint8_t Join(int first, int second) { return static_cast<uint8_t>((first & kFirstMask) | (second & kSecondMask)); }
 
 }  // namespace
 
+// Each byte of a pair keeps half of its bits, and has the other half xored with those of its partner.
 void SimpleEncrypt::encode(std::span<char> bytes) {
   Scramble(bytes, [](uint8_t& front, uint8_t& end) {
     int both = front ^ end;

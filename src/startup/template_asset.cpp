@@ -44,7 +44,7 @@ Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::L
 }
 
 Template::~Template() {
-  if (InUse().Get(myPath) == this) InUse().erase(myPath);
+  if (InUse().Get(myPath) == this) InUse().erase(myPath);  // A newer one of this path may be there.
 }
 
 Node* Template::Copy(Node* parent) const { return myRoot->Copy(parent); }

@@ -53,11 +53,13 @@ bool VersionManager::TryParseVersion(std::string_view version, int32_t& firstMai
   return true;
 }
 
+// The third number of the version, or 0 without one.
 int32_t VersionManager::GetHotFixVersion(std::string_view version) {
   auto parts = SplitVersion(version);
   return parts.size() < 3 ? 0 : ToNumber<int32_t>(parts[2]).value_or(0);
 }
 
+// What this client must do for a server of that version: 0 for nothing.
 int32_t VersionManager::CheckVersion(std::string_view version) {
   int32_t first, second, hotfix, svn;
   bool known = TryParseVersion(version, first, second, hotfix, svn);

@@ -104,6 +104,13 @@ TEST_F(Cameras, WhatAnOpaqueScreenCoversIsNotDrawn) {
   EXPECT_TRUE(body->IsSeen());
   cover->color.a = 0.5f;
   ExpectColor(Frame(), 100, 50, Pixel(128, 128, 0));
+
+  cover->node->SetActive(false);
+  auto* picture = (new Node("Picture", canvas))->Add<Picture>();
+  picture->node->rect->Set({.size = {3000, 3000}});
+  ExpectColor(Frame(), 100, 50, kRed);  // Without a sprite and a box it shows nothing.
+  picture->box = BoxStyle::Plain;
+  ExpectColor(Frame(), 100, 50, kWhite);
 }
 
 TEST_F(Cameras, TrailsShowTheLatestWayOnly) {

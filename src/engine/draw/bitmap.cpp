@@ -28,6 +28,7 @@ Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
       throw AccessError("PNG picture too large");
     }
     Bitmap image(int(png.width), int(png.height));
+    // A row length below 0 turns the picture over: the first row of a Bitmap is the lowest.
     if (png_image_finish_read(&png, nullptr, image.Data(), -int(png.width) * 4, nullptr)) return image;
   }
   throw AccessError(std::string("PNG picture: ") + png.message);
@@ -180,6 +181,7 @@ std::string Bitmap::Png() const {
                 .format = PNG_FORMAT_RGBA};
   png_alloc_size_t length = PNG_IMAGE_PNG_SIZE_MAX(png);
   std::string bytes(length, 0);
+  // turned over, as in DecodePng
   if (!png_image_write_to_memory(&png, bytes.data(), &length, 0, Data(), -myWidth * 4, nullptr))
     throw AccessError(std::string("PNG picture: ") + png.message);
   bytes.resize(length);

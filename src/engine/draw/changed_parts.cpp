@@ -18,6 +18,7 @@ ChangedParts::Squares ChangedParts::SquaresOf(const Rect& pixels) const {
   auto first = [&](float pixel) { return static_cast<size_t>(pixel / mySquare); };
   auto end = [&](float pixel) { return static_cast<size_t>(std::ceil(pixel / mySquare)); };
   size_t firstColumn = first(inside.x), endColumn = end(inside.Right());
+  // One bit for each column, from the first one on.
   uint64_t columns = (~uint64_t(0) >> (64 - (endColumn - firstColumn))) << firstColumn;
   return {first(inside.y), end(inside.Top()), columns};
 }

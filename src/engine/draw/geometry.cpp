@@ -29,7 +29,7 @@ Matrix4 Matrix4::Inverse() const {
     int pivot = column;
     for (int row = column + 1; row < 4; ++row)
       if (std::abs(from.At(row, column)) > std::abs(from.At(pivot, column))) pivot = row;
-    if (from.At(pivot, column) == 0) return {};
+    if (from.At(pivot, column) == 0) return {};  // It has no inverse.
     for (int i = 0; i < 4; ++i) {
       std::swap(from.At(pivot, i), from.At(column, i));
       std::swap(to.At(pivot, i), to.At(column, i));

@@ -15,7 +15,7 @@ class GltfReader {
   using Read = std::function<std::string(std::string_view)>;
   GltfReader(std::string_view bytes, const Read& read) : myRead(read) {
     std::string_view text = bytes;
-    if (bytes.starts_with("glTF")) {  // chunks: length, kind, bytes
+    if (bytes.starts_with("glTF")) {  // a header of 12 bytes, then chunks: length, kind, bytes
       for (size_t at = 12; at + 8 <= bytes.size();) {
         size_t length = Number<uint32_t>(bytes, at);
         std::string_view chunk = Part(bytes, at + 8, length), kind = bytes.substr(at + 4, 3);
@@ -108,7 +108,7 @@ class GltfReader {
     };
     auto count = size_t(accessor.at("count").AsInteger());
     for (size_t i = 0; i < count; ++i) {
-      double values[4] = {0, 0, 0, 1};
+      double values[4] = {0, 0, 0, 1};  // A colour without opacity is opaque.
       for (size_t part = 0; part < parts; ++part) values[part] = read(start + i * stride + part * size);
       use(i, values);
     }

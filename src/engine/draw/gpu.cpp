@@ -86,7 +86,7 @@ void Gpu::Forget(Texture* texture) {
 }
 
 void Gpu::Bind(int unit, const Texture* texture) {
-  static uint32_t white = 0;
+  static uint32_t white = 0;  // stands in for a missing texture
   glActiveTexture(GL_TEXTURE0 + uint32_t(unit));
   if (!white) {
     glGenTextures(1, &white);

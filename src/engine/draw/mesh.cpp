@@ -72,9 +72,10 @@ void Mesh::Bind() {
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, myBuffers[1]);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 4), indices.data(), GL_DYNAMIC_DRAW);
   auto attribute = [](uint32_t place, int count, GLenum type, size_t offset) {
-    glVertexAttribPointer(place, count, type, true, sizeof(MeshVertex), reinterpret_cast<void*>(offset));
+    glVertexAttribPointer(place, count, type, /*normalized=*/true, sizeof(MeshVertex), reinterpret_cast<void*>(offset));
     glEnableVertexAttribArray(place);
   };
+  // The numbers are the places of the attributes in the list of ShaderProgram.
   attribute(0, 3, GL_FLOAT, offsetof(MeshVertex, position));
   attribute(1, 3, GL_FLOAT, offsetof(MeshVertex, normal));
   attribute(2, 2, GL_FLOAT, offsetof(MeshVertex, uv));

@@ -309,6 +309,7 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
     float length = along.Length();
     return length > 0 ? Vector2{-along.y / length, along.x / length} : Vector2{0, 1};
   };
+  // The corners at a point of the line. An open line goes on straight before its first point and behind its last one.
   auto setEnds = [&](size_t point, Vertex& left, Vertex& right) {
     Vector2 before = leftOf(closed || point > 0 ? (point + count - 1) % count : 0);
     Vector2 after = leftOf(closed || point + 1 < count ? point % count : count - 2);
@@ -364,6 +365,7 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
       origin.x = std::round(origin.x * pixels.x) / pixels.x;
       origin.y = std::round(origin.y * pixels.y) / pixels.y;
     }
+    // where the transform puts the text
     transform.m[12] = origin.x;
     transform.m[13] = origin.y;
     transform.m[14] = origin.z;

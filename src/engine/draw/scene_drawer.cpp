@@ -125,7 +125,7 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
     bool keepsShape = shader.shape.empty();  // Otherwise it may reach out of its bounds.
     bool isInPicture = !keepsShape || CameraView::IsInPicture(myWorldToPicture, bounds);
     if (!isInPicture && !isCaster) continue;
-    Ref<Mesh> casting(FineEnough(mesh.get(), pixels / 4));
+    Ref<Mesh> casting(FineEnough(mesh.get(), pixels / 4));  // A shadow may be coarser.
     if (myMayBeKept) {
       bool isNew = isInPicture ? item.mesh->myChanged : casting->myChanged;
       item.area = myKeptScene.AddBody(*mesh, isNew, toWorld, material, own, look.color, isCaster);

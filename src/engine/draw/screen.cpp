@@ -185,7 +185,8 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
   SDL_SetWindowFullscreen(ourWindow, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
   SDL_ShowWindow(ourWindow);
   SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
-  return ourOpen = true;
+  ourOpen = true;
+  return true;
 }
 
 bool Screen::OpenInMemory(int width, int height) {
@@ -220,7 +221,8 @@ void Screen::Resize(int width, int height) {
   ourHeight = height;
   if (!ourOpen) return;
   Gpu::ourPicture = nullptr;
-  Gpu::ourPicture = Texture::Target(width, height, ourPictureSamples = ourSamples);
+  ourPictureSamples = ourSamples;
+  Gpu::ourPicture = Texture::Target(width, height, ourSamples);
   RequestRedraw();
 }
 
@@ -244,7 +246,8 @@ void Screen::Clear(Color color) {
     RequestRedraw();
   }
   if (!picture && inMemory) {
-    picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
+    ourPictureSamples = ourSamples;
+    picture = Texture::Target(ourWidth, ourHeight, ourSamples);
     RequestRedraw();
   }
   ourClearColor = color;
@@ -298,6 +301,7 @@ static void DrawWhole() {
   FinishFrame();
 }
 
+// Draws them at once, as something else is about to draw over them, or as the picture is read.
 void Screen::DrawWaiting() {
   ourHasOthers = true;
   DrawWhole();

@@ -104,8 +104,10 @@ struct Stream {
       glVertexAttribPointer(attribute, count, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offset));
     };
     auto colors = [](uint32_t attribute, size_t offset) {
-      glVertexAttribPointer(attribute, 4, GL_UNSIGNED_BYTE, true, sizeof(Vertex), reinterpret_cast<void*>(offset));
+      glVertexAttribPointer(attribute, 4, GL_UNSIGNED_BYTE, /*normalized=*/true, sizeof(Vertex),
+                            reinterpret_cast<void*>(offset));
     };
+    // The numbers are the places of the attributes in the list of UseProgram.
     floats(0, 3, offsetof(Vertex, position));
     floats(1, 2, offsetof(Vertex, uv));
     floats(2, 2, offsetof(Vertex, local));
@@ -136,6 +138,7 @@ void Sheet::Add(std::span<const Vertex> corners, const Ref<Texture>& texture) {
   bool isLarge = std::abs(area.z) * pixelsPerUnit.x * pixelsPerUnit.y > kLargePixels;
   if (!inWorld && isLarge) needs |= kLarge;
 
+  // A large shape would lose time in a batch that needs more than itself, see Needs.
   auto fitsInto = [&](const Batch& batch) {
     if (first.textured && batch.texture && !(batch.texture == texture)) return false;
     uint8_t together = (batch.needs | needs) & ~kLarge;
@@ -177,7 +180,7 @@ void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
 
   // Textures have smaller copies for when they are shrunk. A large picture that is shown in about its own size needs
   // none of them, and without a graphics card it is read much faster when they are switched off.
-  bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;
+  bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;  // two triangles
   bool skipsCopies = false;
   if (Screen::IsSoftware() && isOnePicture) {
     const Sheet::Vertex *corner = &sheet.vertices[sheet.indices[firstIndex]], *opposite = corner + 2;
@@ -189,7 +192,7 @@ void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
   (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
   glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT,
                  reinterpret_cast<void*>(firstIndex * 2));
-  if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
+  if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);  // the default
   ++DrawQuality::drawCalls;
 }
 

@@ -138,6 +138,7 @@ Ref<Mesh> Turned(const std::vector<Vector2>& points) {
   return MakeLevels([profile = Smoothed(points)](uint32_t sides) { return Turned(profile, sides); });
 }
 
+// Adds a part of a circle. Angles are in half turns, from x towards y.
 Profile& AddArc(Profile& profile, Vector2 middle, float radius, float from, float to, uint32_t pieces) {
   for (uint32_t i = 0; i <= pieces; ++i) {
     Vector2 normal = OnCircle((from + (to - from) * float(i) / float(pieces)) * kPi);
@@ -188,9 +189,10 @@ std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
 Ref<Mesh> Extruded(std::vector<Vector2> points) {
   float area = 0;
   for (size_t i = 0; i < points.size(); ++i) area += Cross(points[i], points[(i + 1) % points.size()]);
+  // The outline must run against the clock.
   if (area < 0) std::ranges::reverse(points);
   auto mesh = New<Mesh>();
-  auto rim = Smoothed(points, true);
+  auto rim = Smoothed(points, /*closed=*/true);
   for (float z : {-0.5f, 0.5f})
     for (auto [at, normal] : rim) mesh->vertices.push_back({{at.x, at.y, z}, {normal.x, normal.y, 0}, at});
   AddGrid(*mesh, 2, uint32_t(rim.size()));
@@ -199,7 +201,7 @@ Ref<Mesh> Extruded(std::vector<Vector2> points) {
     auto first = static_cast<uint32_t>(mesh->vertices.size());
     for (auto at : points) mesh->vertices.push_back({{at.x, at.y, z}, {0, 0, 2 * z}, at + Vector2{0.5f, 0.5f}});
     for (uint32_t corner : triangles) mesh->indices.push_back(first + corner);
-    std::ranges::reverse(triangles);
+    std::ranges::reverse(triangles);  // The other end is seen from the other side.
   }
   return Finished(mesh);
 }
@@ -213,6 +215,7 @@ Ref<Mesh> Flat(const Json& outlines) {
     auto first = static_cast<uint32_t>(mesh->vertices.size());
     for (auto at : points) mesh->vertices.push_back({{at.x, 0, at.y}, {0, 1, 0}, at});
     auto triangles = Triangles(points);
+    // backwards, so that they are seen from above
     for (size_t i = triangles.size(); i-- > 0;) mesh->indices.push_back(first + triangles[i]);
   }
   return Finished(mesh);

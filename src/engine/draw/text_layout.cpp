@@ -164,7 +164,7 @@ class TextBuilder {
 void TextBuilder::Parse() {
   std::string_view text = myLayout.myText;
   myCharacters.reserve(text.size());
-  myLooks.push_back({myStyle.bold, myStyle.italic, 0, {}});
+  myLooks.push_back({.bold = myStyle.bold, .italic = myStyle.italic});
   for (size_t place = 0; place < text.size();) {
     bool mayBeTag = myStyle.tags && text[place] == '<';
     size_t close = mayBeTag ? text.find('>', place) : text.npos;
@@ -184,7 +184,7 @@ void TextBuilder::Parse() {
     TextLayout::Image& image = myLayout.myImages.back();
     image.start = myCharacters[firstCharacter].index;
     image.end = myLength;
-    myLooks.push_back({false, false, image.rect.height, {}});
+    myLooks.push_back({.bold = false, .italic = false, .size = image.rect.height});
     myCharacters[firstCharacter] = {.code = kImage,
                                     .index = image.start,
                                     .look = int(myLooks.size()) - 1,
@@ -251,6 +251,7 @@ void TextBuilder::Shape() {
     if (isShown) {
       const Character& c = myCharacters[i];
       bool hasSameLook = i > start && c.look == myCharacters[start].look;
+      // Signs without a width, which belong to the one before them.
       bool belongsToLast = (c.code >= 0x200B && c.code <= 0x200F) || (c.code >= 0xFE00 && c.code <= 0xFE0F);
       if (belongsToLast && hasSameLook)
         next = face;
@@ -450,7 +451,7 @@ Ref<const TextLayout> TextLayout::Of(std::string_view text, const TextStyle& sty
     layout = New<TextLayout>();
     layout->myText = text;
     layout->myStyle = style;
-    TextBuilder build(*layout);
+    TextBuilder build(*layout);  // fills it
   }
   if (recent.size() >= kMostRecent) {
     old = std::move(recent);
@@ -484,6 +485,7 @@ int TextLayout::CharacterAt(Vector2 position) const {
 
 // The glyphs as parts of textures. They are drawn when somebody first asks for them.
 const TextLayout::Quads& TextLayout::Drawn() const {
+  // The version changes when the textures with the glyphs are made anew.
   if (myDrawn.version == Glyphs::Version()) return myDrawn;
   myDrawn = {};
   myDrawn.version = Glyphs::Version();

@@ -30,6 +30,7 @@ void Collect(Node& node, PaintState state, std::vector<Item>& items) {
     element.ChangePaintState(state);
     if (element.AsGraphic()) hasGraphic = true;
   });
+  // Only now have all elements of the node changed the state.
   if (hasGraphic) {
     EachElement(node, [&](UIElement& element) {
       if (auto* graphic = element.AsGraphic()) items.push_back({graphic, state});

@@ -145,7 +145,7 @@ void RawImage::Paint(Painter& painter, const Rect& area) { painter.Picture(area,
 
 bool Picture::IsOpaque() const {
   if (color.a < 1 || material || mode == PictureMode::Filled || fillAmount < 1 || keepAspect) return false;
-  return sprite ? sprite->texture && sprite->texture->IsOpaque() : box == BoxStyle::None;
+  return sprite ? sprite->texture && sprite->texture->IsOpaque() : box == BoxStyle::Plain;
 }
 
 bool RawImage::IsOpaque() const { return color.a >= 1 && !material && texture && texture->IsOpaque(); }

@@ -137,11 +137,13 @@ Vector2 GridCells::operator[](int index) const {
   return first + Vector2{static_cast<float>(cell[0]), static_cast<float>(cell[1])} * step;
 }
 
+// Rooms and counts that are rounded may be off by so much.
+constexpr float kRoundingError = 0.001f;
+
 int GridGroup::CellsThatFit(int axis) const { return CellsThatFit(axis, node->rect->Size()[axis]); }
 int GridGroup::CellsThatFit(int axis, float size) const {
   float step = cellSize[axis] + spacing[axis];
   if (step <= 0) return INT_MAX;
-  constexpr float kRoundingError = 0.001f;
   // The last cell has no space behind it.
   float room = size - static_cast<float>(padding.Total(axis)) + spacing[axis] + kRoundingError;
   return std::max(1, static_cast<int>(std::floor(room / step)));
@@ -153,7 +155,7 @@ void GridGroup::Measure(int axis) {
   float least, wanted;  // how many cells lie side by side on this axis
   if (constraint != GridConstraint::Flexible) {
     bool isFixedAxis = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
-    least = wanted = isFixedAxis ? fixedCount : std::ceil(count / fixedCount - 0.001f);
+    least = wanted = isFixedAxis ? fixedCount : std::ceil(count / fixedCount - kRoundingError);
   } else if (axis == 0) {
     least = 1;
     wanted = std::ceil(std::sqrt(count));
@@ -169,7 +171,7 @@ void GridGroup::Measure(int axis) {
 GridCells GridGroup::CellPositions(int count) const {
   if (count <= 0) return {};
   auto linesOf = [&](int length) {  // how many lines of that length all cells need
-    return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - 0.001f));
+    return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - kRoundingError));
   };
   int fixedCount = std::max(1, constraintCount);
   int columns, rows;

@@ -88,7 +88,7 @@ void NodeRect::Read(const Json& json) {
 
 void NodeRect::SetSize(int axis, float size) {
   Data data = myData;
-  data.size[axis] += size - mySize[axis];
+  data.size[axis] += size - mySize[axis];  // The part that the anchors give stays as it is.
   Set(data);
 }
 

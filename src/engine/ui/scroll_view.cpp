@@ -11,13 +11,14 @@ REGISTER_COMPONENT(ScrollView)
 
 float ScrollPhysics::RubberDelta(float beyond, float viewSize) {
   if (viewSize <= 0) return 0;
+  // How far the content follows a finger that has gone `beyond` its end: ever less, and never a whole view.
   return std::copysign((1 - 1 / (std::abs(beyond) * 0.55f / viewSize + 1)) * viewSize, beyond);
 }
 
 float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds) {
   if (seconds <= 0) return from;
   float omega = 2 / std::max(0.0001f, smoothTime), x = omega * seconds;
-  float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+  float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // about e to the power of -x
   float change = from - to, step = (velocity + omega * change) * seconds;
   velocity = (velocity - omega * step) * decay;
   float reached = to + (change + step) * decay;
@@ -30,6 +31,7 @@ float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smo
 
 float ScrollPhysics::VelocityAfterMove(float velocity, float moved, float seconds) {
   if (seconds <= 0) return velocity;
+  // Comes near the new speed within about a tenth of a second.
   return velocity + (moved / seconds - velocity) * std::min(1.f, seconds * 10);
 }
 
@@ -147,6 +149,7 @@ void ScrollView::OnDrag(PointerEvent& event) {
   Vector2 position = myContentStart + Viewport()->rect->ScreenToLocal(event.position) - myPointerStart;
   Vector2 beyond = OffsetBackIntoRange(position - myContent->rect->Position());
   position += beyond;
+  // An elastic one gives way a little.
   if (movement == ScrollMovement::Elastic)
     position -= {ScrollPhysics::RubberDelta(beyond.x, myViewBounds.width),
                  ScrollPhysics::RubberDelta(beyond.y, myViewBounds.height)};

@@ -50,6 +50,7 @@ void Slider::UpdateLook() {
   if (myFill && myFill->rect) {
     // A picture that can be filled stays as it is and shows a part of itself. Any other one is made shorter.
     auto picture = myFill->Get<Picture>();
+    // A box of the theme can only be filled from the left.
     bool canFill = picture && (picture->mode == PictureMode::Filled || (!picture->sprite && !isVertical));
     if (canFill && !isReversed)
       picture->fillAmount = ratio;
