@@ -117,6 +117,7 @@ void ChildProtectWarningUI::HandlePlayerUpdate() {
   HandleChildProtect(player.GetCPErrCode());
 }
 
+// `ec` tells why the player may not play on; 0 lifts the limit.
 void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
   if (ec == 0) {
     WindowManager::Instance()->Close(WindowName::CHILD_PROTECT_DIALOG);
@@ -125,6 +126,7 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
   }
   CancelAllGame();
   float left = TimeManager::CalTimeRemain(Me().CPWarningEndTime);
+  // The time is over.
   if (left <= 1) return OpenCPPanel(ec);
   if (!myContent->IsActive())
     ConfirmDialog::PopupQueue(LanguageManager::GetErrText(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME), {});
@@ -134,6 +136,7 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
   Run(myTimer, DelayOpenCPPanel(left, ec));
 }
 
+// Withdraws the player from all that could still lead him into a match.
 void ChildProtectWarningUI::CancelAllGame() {
   if (MeManager::MainTeam()) {
     OperPlayerTeamLeave::DoOperation();
@@ -173,6 +176,7 @@ void ChildProtectDialog::Created() {
 
 void ChildProtectDialog::Init(int32_t errCode) {
   myErrCode = errCode;
+  // These two codes refuse the way in which the player has logged in. The others limit his time.
   bool mustBind = errCode == ErrCode::PLAYER_OLD_CHANNEL_CANNOT_LOGIN;
   bool byAccount = mustBind || errCode == ErrCode::PLAYER_GUEST_CANNOT_LOGIN;
   bool uncertified = Me().CPLevel == ChildProtectLevel::Uncertified;
@@ -217,5 +221,6 @@ void IDVerifyPanel::ConfirmBtnClickHandler() {
   auto& account = MeManager::Instance()->AccountData;
   if (!account) return;
   if (LoginType::IsNewLoginType(account->ThirdpartyType)) return OrvellSdk::Instance().AccountCenter();
+  // Only owners of the publisher's accounts can be verified. With an older login the player must change to one.
   Prompts::Ask([] { MeManager::Instance()->Logout(); }, "请登录账号进行实名");
 }

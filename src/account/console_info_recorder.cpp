@@ -46,7 +46,7 @@ void ConsoleInfoRecorder::NotifyLevelUp(int32_t preLevel, const List<Ref<ChestRe
 
 void ConsoleInfoRecorder::MainPlayer_OnKeyPoolUpdate(Player&, float preVal, float val) {
   if (val <= preVal) return;
-  if (!myKeyPoolUpdated) myKeyPoolAdd = 0;
+  if (!myKeyPoolUpdated) myKeyPoolAdd = 0;  // The lobby has shown what was gained before.
   myKeyPoolUpdated = true;
   myKeyPoolAdd += val - preVal;
   OnPlayerKeyPoolUpdate();

@@ -116,14 +116,19 @@ static void StoreWaiting(const List<Text>& transactions) {
   for (auto& id : transactions)
     if (!id.empty()) joined += (joined.empty() ? "" : "\t") + id;
   constexpr auto key = iOSIAPManager::iOSIAPWaitSendReceiptsKey;
-  joined.empty() ? KeyValueStore::Delete(key) : KeyValueStore::SetText(key, joined);
+  if (joined.empty())
+    KeyValueStore::Delete(key);
+  else
+    KeyValueStore::SetText(key, joined);
   KeyValueStore::Save();
 }
 
 void iOSIAPManager::SaveReceipt(const Text& receipt) {
   SendLogToService("SaveReceipt " + receipt);
   auto waiting = WaitingTransactions();
-  KeyValueStore::SetText(waiting.emplace_back(PartsOf(receipt)[0]), receipt);
+  Text transactionId = PartsOf(receipt)[0];
+  KeyValueStore::SetText(transactionId, receipt);
+  waiting.push_back(transactionId);
   StoreWaiting(waiting);
 }
 
@@ -141,14 +146,19 @@ bool iOSIAPManager::CanSendReceiptToServer() { return MeManager::MainPlayer() &&
 void iOSIAPManager::SendSavedReceiptToServer() {
   if (!LobbyUIRoot::Instance() || !KeyValueStore::Has(iOSIAPWaitSendReceiptsKey)) return;
   auto waiting = WaitingTransactions();
-  if (waiting.empty()) return StoreWaiting(waiting);
+  if (waiting.empty()) return StoreWaiting(waiting);  // removes the key
   for (auto& id : waiting) {
     if (id.empty() || !KeyValueStore::Has(id)) continue;
     auto parts = PartsOf(KeyValueStore::GetText(id));
-    parts.size() < kPartsOfPurchase ? KeyValueStore::Delete(id) : SendReceiptToServer(parts);
+    if (parts.size() < kPartsOfPurchase)
+      KeyValueStore::Delete(id);
+    else
+      SendReceiptToServer(parts);
   }
 }
 
+// Sends the parts of a purchase: transaction id, product name, receipt and order id. A long receipt is cut into
+// // several requests, of which the first and the last have types of their own. A short one goes with the last alone.
 void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   std::string_view product = rs[1];
   if (product.starts_with(kProductPrefix)) product.remove_prefix(kProductPrefix.size());
@@ -172,6 +182,7 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
 
 void iOSIAPManager::Checked(const Text& transactionId, int32_t errCode) {
   if (errCode == 0) return DeleteReceipt(transactionId);
+  // The pieces of a receipt didn't come one after the other, so all receipts are sent again.
   if (errCode != ErrCode::VERIFY_REQUST_SEQUENCE_ERROR) return ShowError(errCode);
   if (myHasResent) return;
   myHasResent = true;

@@ -36,10 +36,12 @@ void Reporter::EachFrame() {
   std::string text;
   {
     std::lock_guard lock(myLog->mutex);  // not while anything is done that may log
-    shows |= std::exchange(myLog->error, false) && showsOnError;
-    bool changed = shows && std::exchange(myLog->changed, false);
-    if (changed)
+    if (myLog->error && showsOnError) shows = true;
+    myLog->error = false;
+    if (shows && myLog->changed) {
       for (auto& line : myLog->lines) text += line + '\n';
+      myLog->changed = false;
+    }
   }
   if (myView->IsActiveSelf() != shows) myView->SetActive(shows);
   if (!text.empty()) myLines->text = text;

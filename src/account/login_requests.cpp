@@ -137,6 +137,7 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
     if (auto number = ToNumber<int32_t>(rep.List[2])) level = static_cast<ChildProtectLevel>(*number);
     if (level) Me().CPLevel = *level;
     Cookie::SetLastLoginType(rep.List[0]);
+    // The reply has the cookie where the id belongs. With the cookie "test" the server knows this when it comes back.
     Cookie::SaveCookie(rep.List[1], rep.List[0], "test");
     callback();
     MyEventManager::OnBind();

@@ -38,10 +38,11 @@ bool IsShort(std::string_view word) {
 template <class F>
 void ForEachWord(std::string_view line, F&& use) {
   constexpr std::string_view kBlanks = " \t";
-  for (size_t at = 0; (at = line.find_first_not_of(kBlanks, at)) != line.npos;) {
-    size_t end = std::min(line.find_first_of(kBlanks, at), line.size());
-    use(line.substr(at, end - at));
-    at = end;
+  size_t start = line.find_first_not_of(kBlanks);
+  while (start != line.npos) {
+    size_t end = std::min(line.find_first_of(kBlanks, start), line.size());
+    use(line.substr(start, end - start));
+    start = line.find_first_not_of(kBlanks, end);
   }
 }
 }  // namespace
@@ -75,6 +76,7 @@ void NicknameManager::Init() {
   }
 }
 
+// Draws one of the rules, and a word from each of its lists. "" when the language has no words.
 Text NicknameManager::GetRandomName() {
   Text name = "";
   if (Selector.TotalWeight() == 0) return name;

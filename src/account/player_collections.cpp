@@ -48,6 +48,7 @@ void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate so
   Map<PlayerItemType, int32_t> items = Empty;
   for (auto& row : rewards) {
     Guard([&] {
+      // What the player has already is converted: Agiotage is the amount that he gets instead.
       if (row->Agiotage != 0)
         items[row->ItemType] = ClampTo<int32_t>(items[row->ItemType] + int64_t{row->Agiotage});
       else if (row->OnlyParamChange)
@@ -179,6 +180,7 @@ bool Player::IsCollectionEquip(int32_t collectionId, CollectionType type) const 
   auto& skins = SelectedCharacterSkinId;
   switch (type) {
     case CollectionType::Character:
+      // A hero who wears himself has his plain look.
       return GetSelectedSkin(collectionId) == collectionId;
     case CollectionType::CharacterSkin:
       return std::any_of(skins.begin(), skins.end(), [&](auto& skin) { return skin.second == collectionId; });

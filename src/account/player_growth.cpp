@@ -32,6 +32,7 @@ void Player::SetEssencesPool(float value) {
 
 // ---- drawings
 
+// Returns 0 if the player can, otherwise the error code.
 int32_t Player::CanMakeDrawing(const DrawingInfo& info) const {
   if (Level < info.Level) return ErrCode::PLAYER_LEVEL_NOT_ENOUGH;
   if (info.PreDrawing > 0 && !CompleteDrawingDict.contains(info.PreDrawing))
@@ -66,7 +67,10 @@ bool Player::IncreaseWeaponExp(const Map<int32_t, int32_t>& gains) {
   for (auto& [weapon, gain] : gains) {
     if (gain <= 0) continue;
     int64_t exp = GetWeaponExp(weapon) + int64_t{gain};
-    for (int32_t need; exp >= (need = NumericalManager::GetWeaponUpgradeExp(GetWeaponExpLevel(weapon))); exp -= need) {
+    while (true) {
+      int32_t need = NumericalManager::GetWeaponUpgradeExp(GetWeaponExpLevel(weapon));
+      if (exp < need) break;
+      exp -= need;
       WeaponExpLevelDict[weapon] = GetWeaponExpLevel(weapon) + 1;
       levelUp = true;
     }
@@ -90,9 +94,11 @@ void Player::SetComposeKitLuckyValue(int32_t value) {
   ComposeKitLuckyValue = value;
 }
 int32_t Player::GetPreComposeKitLuckyValue() const {
+  // 0 means that it hasn't changed yet.
   return PreComposeKitLuckyValue >= 1 ? PreComposeKitLuckyValue : ComposeKitLuckyValue;
 }
 
+// Each gift has an id, so that a player gets it only once.
 bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
   if (rewardChestId == RewardChestId) return false;
   RewardChestId = rewardChestId;
@@ -101,6 +107,7 @@ bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
   return Chest() != before;
 }
 
+// Counts the chests that the player opens after he has come back to the game. -1 for one who hasn't been away.
 int32_t Player::NotifyReturnOpenChest(int32_t chestIndex) {
   static const Text kKey = "ReturnOpenChestData";
   if (!IsLastLongReturning) return -1;

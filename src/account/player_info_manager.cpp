@@ -15,7 +15,10 @@ void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(c
     callback(GetInfos(playerIds));
   };
   auto stale = InfoCache.StaleAmong(playerIds);
-  stale.empty() ? fetched({}) : OperPlayerGetInfo::DoOperation(stale, fetched);
+  if (stale.empty())
+    fetched({});
+  else
+    OperPlayerGetInfo::DoOperation(stale, fetched);
 }
 
 void PlayerInfoManager::GetInfo(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback) {

@@ -70,7 +70,9 @@ void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate s
 }
 
 int32_t Player::ClampPlayerItem(int32_t preVal, int64_t val, PlayerItemType type) const {
+  // Whoever has so many keys gains no more of them.
   if (type == PlayerItemType::Key && val > preVal && Key() >= Const::KEY_NO_GAIN) val = preVal;
+  // Medals open chests, so a player can only hold as many as his chests need.
   int64_t max =
       type == PlayerItemType::Medal ? int64_t{Chest()} * Const::CHEST_NEED_MEDAL : Const::PlayerItemMaxValue.at(type);
   return static_cast<int32_t>(std::clamp<int64_t>(val, 0, max));
@@ -78,6 +80,7 @@ int32_t Player::ClampPlayerItem(int32_t preVal, int64_t val, PlayerItemType type
 
 bool Player::AwardPlayerItem(PlayerItemType type, int32_t amount, DCSourceOperate source) {
   if (amount >= 0 || !IsAnyScore(type)) return PlayerItemAdd(type, amount, source);
+  // Beginners lose no stars.
   if (type == PlayerItemType::Score && Score() <= Const::PROTECT_RANK_STAR) return false;
   return PlayerItemMinus(type, -int64_t{amount}, source);
 }
@@ -97,6 +100,7 @@ bool Player::CostPlayerItem(const Map<PlayerItemType, int32_t>& amounts, DCSourc
 }
 
 void Player::RestoreCreditScore() {
+  // The score with which a player begins again when he is no longer barred.
   PlayerItemSet(PlayerItemType::CreditScore, 70, DCSourceOperate::ResotreCreditScore);
 }
 

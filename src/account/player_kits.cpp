@@ -24,6 +24,7 @@ bool Player::IsKitWeared(int32_t kitIndex) const {
   return kit && GetWearedKitsByWeapon(kit->FitWeapon).contains(kitIndex);
 }
 
+// Returns 0 for success, otherwise the error code.
 int32_t Player::WearKit(int32_t slot, int32_t weaponClassId, int32_t kitIndex) {
   if (kitIndex < 1 || weaponClassId < 1 || slot < 0) return ErrCode::PLAYER_PARAM_ID_ERROR;
   if (IsSlotLocked(weaponClassId, slot) || slot >= Formula::MAX_KIT_SLOT) return ErrCode::PLAYER_KIT_SLOT_LIMIT;
@@ -57,6 +58,7 @@ List<int32_t> Player::GetEmptyKitSlots(int32_t weaponClassId) const {
   return empty;
 }
 
+// The ids of the kits that fit the weapon, the best first. One that the player has several times stands there as often.
 List<int32_t> Player::GetOwnKitsByWeapon(int32_t weaponClassId) const {
   Map<int32_t, int32_t> counts = Empty;
   for (auto& kit : WeaponKitManager::GetKitsByWeapon(weaponClassId))

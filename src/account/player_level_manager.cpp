@@ -27,6 +27,7 @@ void PlayerLevelManager::Init() {
   sAwards = std::move(awards);
 }
 
+// The experience that each level beyond the table costs.
 static int64_t Step() { return int64_t{sExp.back()} - sExp[sExp.size() - 2]; }
 
 int32_t PlayerLevelManager::CalcLevelByExp(int32_t exp) {

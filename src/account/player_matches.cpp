@@ -60,11 +60,13 @@ Ref<PlayerGameStyleInfo> Player::GetGameStyleInfo(int32_t gameClassId) {
   return info;
 }
 void Player::RecordGameStyleInfo(int32_t gameClassId, GameStyle style, GameStyleRate rate, bool win) {
+  // Under 0 stands what has happened in all modes together.
   for (int32_t of : {gameClassId, 0}) GetGameStyleInfo(of)->Record(style, rate, win);
 }
 
 // ---- seasons
 
+// Both also note the present value, if it is the highest so far.
 int32_t Player::GetSeasonMaxScore() { return SeasonMaxScore = std::max(SeasonMaxScore, Score()); }
 int32_t Player::GetSeasonMaxRank() { return SeasonMaxRank = std::max(SeasonMaxRank, Rank); }
 
@@ -99,6 +101,7 @@ void Player::RemoveTask(const Ref<TaskData>& task) {
 
 static void AddExclude(List<int32_t>& ids, int32_t id) {
   ids.push_back(id);
+  // The oldest three are forgotten at a time.
   if (ids.Count() > Const::MAX_EXCLUDE_BATTLE_TASK) ids.erase(ids.begin(), ids.begin() + 3);
 }
 void Player::AddExludeDailyBattleTask(int32_t taskClassId) { AddExclude(ExcludeDailyBattleTasks, taskClassId); }

@@ -45,6 +45,8 @@ void Player::AddImage(const Ref<ImageInfo>& image) {
   OnRemoteImageUpdate();
 }
 
+// The player's newest image takes the place of one that is gone or blocked. Without any, he has the last of the heads
+// // that come with the client, whose files are numbered by the last three digits of their ids.
 static void StopUsing(Player& player, const Text& fileName) {
   auto latest = [&](ImageType type, const Text& fallback) {
     auto images = player.GetPasswdImageList(type);
@@ -84,9 +86,11 @@ List<Ref<ImageInfo>> Player::GetAllImages() const {
 List<Ref<ImageInfo>> Player::GetImageList(ImageType type) const {
   return ImagesWhere(ImageURLDict, [&](auto& image) { return image.ImageType == type; });
 }
+// The images that have passed the review.
 List<Ref<ImageInfo>> Player::GetPasswdImageList(ImageType type) const {
   return ImagesWhere(ImageURLDict, [&](auto& i) { return i.ImageType == type && i.State == ImageState::Pass; });
 }
+// An image's PlayerId names who drew it: a bought one has another player's.
 int32_t Player::GetImageCount(ImageType type, bool isSelfDraw) const {
   return ImagesWhere(ImageURLDict, [&](auto& i) { return i.ImageType == type && (i.PlayerId == Id) == isSelfDraw; })
       .Count();
@@ -113,6 +117,7 @@ bool Player::SetCommonEmotion(int32_t index, int32_t emotionId) {
   if (!CommonEmotions.HasIndex(index) || emotionId < 0) return false;
   if (emotionId > 0) {
     if (!ExistCollection(emotionId)) return false;
+    // An emotion can stand in one slot only, so it leaves its old one.
     std::replace(CommonEmotions.begin(), CommonEmotions.end(), emotionId, 0);
   }
   CommonEmotions[index] = emotionId;
@@ -126,6 +131,7 @@ bool Player::SwitchCommonEmotion(int32_t index1, int32_t index2) {
 
 static constexpr std::string_view kEmojiKey = "player_common_emoji";
 
+// The player has used this emoji or toy: it comes first among those used last.
 void Player::NotifyCommonEmoji(int32_t emojiId) {
   if (!CommonEmojiIds.empty() && CommonEmojiIds[0] == emojiId) return;
   CommonEmojiIds.Remove(emojiId);
@@ -140,6 +146,7 @@ void Player::LoadCommonEmoji() {
     if (ExistCollection(id)) CommonEmojiIds.push_back(id);
 }
 
+// `errCode` tells why the player may not play on; 0 lifts the limit.
 void Player::ChildProtect(int32_t errCode) {
   CPErrCode = errCode;
   OnChildProtect(errCode);

@@ -10,6 +10,7 @@
 #include "protocol/text_utils.h"
 #include "ui/dialogs/message_dialog.h"
 
+// False for a name that is too short or too long. A dialog has told the player by then.
 bool OperPlayerChangeName::CheckLength(const Text& name) {
   int errCode = TextUtils::CheckLength(name);
   if (errCode != 0) MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));

@@ -23,6 +23,7 @@ void Player::SetPayAmount(const Decimal& amount) {
   PayAmount = amount;
   OnPayAmountUpdate();
 }
+// Notes that the player has had the reward for sharing the game, which is given only once.
 void Player::SetShare() {
   HasShareGame = true;
   OnShare();
@@ -59,6 +60,7 @@ void Player::ChangeMailState(int64_t mailId, MailState state) {
 bool Player::KeepInMailList(MailState state) {
   return state != MailState::Delete && state != MailState::Invalid && state != MailState::Exceed;
 }
+// A mail without a state is new.
 bool Player::KeepInMailList(const Ref<MailInfo>& info) { return !info || KeepInMailList(info->State); }
 
 DCSourceOperate Player::MailSender2SourceOperate(MailSender sender) {

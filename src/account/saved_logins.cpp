@@ -19,6 +19,7 @@ static const bool sStarts = App::OnStart(App::Services, [] {
   NetHooks::ClearAllCookie = Cookie::ClearAllCookie;
 });
 
+// New logins go by the publisher's account, and have the name of its channel as their type.
 bool LoginType::IsNewLoginType(std::string_view loginType) {
   return loginType != FAST && loginType != WEIXIN && loginType != PHONE && loginType != EDITOR_TEST && loginType != QQ;
 }

@@ -36,7 +36,7 @@ void TimeRecorder::Disabled() {
 void TimeRecorder::RecordTime(float seconds) {
   if (!myRecord) return;
   auto fits = std::find_if(mySteps.begin(), mySteps.end(), [&](float step) { return step >= seconds; });
-  auto classIndex = static_cast<size_t>(fits - mySteps.begin());
+  auto classIndex = static_cast<size_t>(fits - mySteps.begin());  // The last class is for what exceeds all steps.
   myPeriod.Add(classIndex, seconds);
   myAll.Add(classIndex, seconds);
 }

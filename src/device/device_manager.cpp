@@ -129,25 +129,31 @@ Text DeviceManagerLinux::GetDeviceId() {
   Text identity = SystemInfo::Identity();
   if (identity.empty()) identity = KeyValueStore::GetText("identity");
   if (identity.empty()) {
+    // Nothing tells this device from others, so it makes an id up and keeps it.
     identity = std::to_string(DateTime::Now().TotalMilliseconds() * DateTime::kTicksPerMillisecond) +
                std::to_string(RandomUtils::Range(0, 1000));
     KeyValueStore::SetText("identity", identity);
     KeyValueStore::Save();
   }
-  return myDeviceId = PC_DEVICE_PREFIX + identity;
+  myDeviceId = PC_DEVICE_PREFIX + identity;
+  return myDeviceId;
 }
 
 Text DeviceManagerLinux::GetCpuName() { return SystemInfo::Processor(); }
 Text DeviceManagerLinux::ReadAllText(std::string_view path) { return ResouceUtils::LoadAppFile(path); }
 Text DeviceManagerLinux::GetKeychain(std::string_view key) { return CredentialStore::Get(key); }
 void DeviceManagerLinux::SaveKeychain(std::string_view key, std::string_view value) {
-  value.empty() ? CredentialStore::Delete(key) : CredentialStore::Set(key, value);
+  if (value.empty())
+    CredentialStore::Delete(key);
+  else
+    CredentialStore::Set(key, value);
 }
 
 // ---- answers of services
 
 namespace {
 
+// The parts of type###code###data. Empty ones are left out.
 List<Text> SplitResult(const Text& result) {
   auto parts = StringUtil::ExplodeString(result, "###");
   parts.erase(std::remove(parts.begin(), parts.end(), Text()), parts.end());
@@ -163,7 +169,7 @@ std::optional<bool> Flag(Text text) {
 
 using Fire = std::function<void(DeviceManager&, const Text& type, int32_t code, const Text& data)>;
 
-// Data may be secret, as a login's: it isn't logged.
+// `least` and `most` tell how many parts the result may have. Its data may be secret, as a login's: it isn't logged.
 void Handle(const Text& result, size_t least, size_t most, const Fire& fire) {
   auto parts = SplitResult(result);
   auto code = parts.size() > 1 ? ToNumber<int32_t>(parts[1]) : std::nullopt;
@@ -200,7 +206,9 @@ void DeviceManagerCallback::PickImageCallback(const Text& result) {
   int size = EVP_DecodeBlock(reinterpret_cast<unsigned char*>(image.data()),
                              reinterpret_cast<const unsigned char*>(result.data()), static_cast<int>(result.size()));
   if (size < 0) return LogUtils::Error("a picked image can't be read");
-  size -= result.ends_with("==") ? 2 : result.ends_with('=');
+  // Each '=' at the end stands for a byte that isn't there.
+  if (result.ends_with('=')) --size;
+  if (result.ends_with("==")) --size;
   image.resize(static_cast<size_t>(size));
   DeviceManager::Instance().FireOnPick(image);
 }

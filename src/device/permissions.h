@@ -2,6 +2,6 @@
 
 #include <string_view>
 
-// Tells the player why `subject` ("photo", "location" …) needs a permission that he has refused, and leads to the
-// settings where it can.
+// Tells the player that he has refused the permission for `subject` ("photo", "location" …). With `showReason` it also
+// tells why that is needed, and leads to the device's settings.
 void ExplainMissingPermission(std::string_view subject, bool showReason);

@@ -66,7 +66,7 @@ int32_t SystemInfo::GraphicsShaderLevel() {
   if (!Screen::HasGraphics()) return 0;
   GLint minor = 0;
   glGetIntegerv(GL_MINOR_VERSION, &minor);
-  return minor > 0 ? 45 : 35;
+  return minor > 0 ? 45 : 35;  // from version 3.1 of the graphics interface on, and for 3.0
 }
 
 Text SystemInfo::Identity() {

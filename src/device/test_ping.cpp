@@ -56,6 +56,7 @@ void TestPing::StartPing() {
 }
 
 Routine TestPing::Ping() {
+  // A time of 0 is taken for a failure, and measured again.
   int32_t time = 0;
   for (int32_t retries = 0; time < 1 && retries <= myMaxRetryTimes; ++retries) {
     Echo echo(myLocalIP);
@@ -65,5 +66,8 @@ Routine TestPing::Ping() {
     time = result.value_or(0);
   }
   myRunning = false;
-  time >= 1 ? OnPingComplete(time) : OnPingError();
+  if (time >= 1)
+    OnPingComplete(time);
+  else
+    OnPingError();
 }

@@ -175,6 +175,7 @@ bool CelebrationReturnSignInController::IsRed(DateTime now) {
   return Me().IsInReturnActivity() && NewDays(now).CanClaim();
 }
 
+// Returning players sign in anew. Their days are counted apart from those of the ordinary sign-in.
 EventProgress CelebrationReturnSignInController::NewDays(DateTime now) {
   return Celebration_SignInOldReward::CalcProgresses_New(now, *myInfo, Me());
 }
@@ -262,6 +263,7 @@ void CelebrationChargeRewardController::Started() { UpdateRedOnStateChange(); }
 bool CelebrationChargeRewardController::ShouldPopupPanel(DateTime now) {
   auto& steps = Config<ChargeRewardConfig>().Rewards;
   auto info = StateOf<PlayerChargeRewardInfo>(*this);
+  // Whether a step has a reward that the player hasn't claimed, or a wheel with prizes left.
   bool open = !info;
   for (int32_t i = 0; !open && i < steps.Count(); ++i) {
     auto* drawn = info->RewardsGot2.Find(i);
@@ -289,7 +291,7 @@ bool CelebrationFirstChargeController::ShouldShowPanel(DateTime now) { return Ba
 bool CelebrationFirstChargeController::ShouldPopupPanel(DateTime now) { return IsRunning(now) && CanShow(); }
 
 bool CelebrationFirstChargeController::CanShow() {
-  constexpr double kFirstCharge = 6;
+  constexpr double kFirstCharge = 6;  // A payment of this amount makes the player one who has paid.
   return !Me().HasPay && Me().PayAmount.ToDouble() < kFirstCharge;
 }
 
@@ -448,6 +450,7 @@ void CelebrationYearMonsterController::Started() {
 
 bool CelebrationYearMonsterController::ShouldPopupPanel(DateTime now) {
   auto info = StateOf<PlayerYearMonsterInfo>(*this);
+  // It has something to offer while the monster lives, and again with the monster of another day.
   return IsRunning(now) && info &&
          (!info->Monster->Dead ||
           Celebration_YearMonster::IsDifferentDay(now, TimeManager::ToDateTime(info->InitTime)));
@@ -521,6 +524,7 @@ class CelebrationDirectLinkController : public Base {
 };
 
 bool CelebrationDirectLinkController::ShouldShowPanel(DateTime now) {
+  // On the server on which the stores review the app, only links that allow it are listed.
   return Base::ShouldShowPanel(now) && (Config<DirectLinkConfig>().ShowForReview ||
                                         (ChannelManager::IsInit() && !ChannelManager::CurrentServer().forReview));
 }
@@ -631,6 +635,7 @@ CelebrationControllerBase* CelebrationControllerFactory::AddControllerComponent(
 
 CelebrationControllerBase* CelebrationControllerFactory::AddControllerComponent(Node& object,
                                                                                 const CelebrationInfo& cel) {
+  // Rows of these types needn't name their controller.
   if (cel.Controller.empty()) {
     if (cel.Type == CelebrationType::Share) return object.Add<CelebrationShareController>();
     if (cel.Type == CelebrationType::KaiHei) return object.Add<CelebrationKaiHeiController>();

@@ -13,7 +13,7 @@ REGISTER_COMPONENT(CelebrationTotalController)
 // ---- one event
 
 void CelebrationControllerBase::Init() {
-  myRedTriggers = {static_cast<RedPointTrigger>(myCelebrationId)};
+  myRedTriggers = {static_cast<RedPointTrigger>(myCelebrationId)};  // An event's id is also its trigger.
   myInfo = CelebrationManager::GetInfo(myCelebrationId);
   if (!myInfo) LogUtils::Error("CelebrationControllerBase.Awake myCelebrationId({}) myInfo == null", myCelebrationId);
   if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CelebrationControllerBase::PlayerUpdateHandler);
@@ -84,7 +84,7 @@ bool CelebrationControllerBase::CancelNewFlag() {
 void CelebrationTotalController::Created() {
   SetInstance();
   for (auto& [id, cel] : CelebrationManager::GetAll()) {
-    if (cel->DisplayOrder < 1) continue;
+    if (cel->DisplayOrder < 1) continue;  // The lobby doesn't list it.
     auto* controller = CelebrationControllerFactory::AddControllerComponent(*node, *cel);
     if (!controller) continue;
     controller->myCelebrationId = id;

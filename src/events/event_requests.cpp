@@ -164,6 +164,7 @@ void OperPlayerBuyCelebration::DoOperation(int32_t celebrationId, int32_t collec
 void OperPlayerExchangeItem::DoOperation(int32_t celId,
                                          Callback<void(const Ref<PlayerExchangeResponse>&, int32_t)> callback) {
   Ask(ReqType::PLAYER_EXCHANGE_ITEM, celId, callback, [=](const Ref<PlayerExchangeResponse>& rep) {
+    // -1: he has made this exchange as often as before.
     if (rep->ExchangeCount >= 0) Me().SetExchangeCount(rep->CelebrationId, rep->ExchangeCount);
     RemoveEntries(rep->CostDict, Source::CelebrationExchangeCost);
     Me().Award({rep->Reward}, Source::CelebrationExchange);

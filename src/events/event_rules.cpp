@@ -170,6 +170,7 @@ int32_t Celebration_ChargeReward::Reward2LeftCount(const State& info, const Conf
   return count;
 }
 
+// The first step whose wheel hasn't been spun in this round. If all have been, `got` is set, and it is the last step.
 int32_t Celebration_ChargeReward::NextReward2Index(const State& info, const Config& cfg, bool& got) {
   got = false;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
@@ -180,6 +181,7 @@ int32_t Celebration_ChargeReward::NextReward2Index(const State& info, const Conf
 
 bool Celebration_ChargeReward::CanAddRound(const State& info, const Config& cfg) {
   if (!info || info->Round >= cfg.TotalRoundCount() - 1) return false;
+  // The second round also needs all rewards without a wheel, and each round all spins of the one before.
   if (info->Round == 0 && !AllNormalRewardGot(info, cfg)) return false;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
     if (Reward2GotCount(info, i) != info->Round + 1) return false;
@@ -221,6 +223,7 @@ int32_t Celebration_MonthlyCard::DayIndex(DateTime now, const CelebrationInfo& c
   return static_cast<int32_t>((now.ticks - cel.StartTime.ticks) / DateTime::kTicksPerDay);
 }
 
+// The settings of the running event, or null. `canGetReward`: the player hasn't taken today's gold yet.
 Ptr<const MonthlyCardRewardConfig> Celebration_MonthlyCard::Check1(DateTime now, const Player& player, bool& active,
                                                                    bool& canGetReward) {
   auto cel = MonthlyEvent(now);

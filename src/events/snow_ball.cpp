@@ -48,9 +48,10 @@ void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const Sn
   areas.resize(maxX + 1);
   for (auto& column : areas) column.resize(maxY + 1);
   for (auto& row : SnowBallManager::myList) {
-    auto& area = *(areas[row.x][row.y] = New<SBArea>());
-    area.x = row.x;
-    area.y = row.y;
+    auto area = New<SBArea>();
+    area->x = row.x;
+    area->y = row.y;
+    areas[row.x][row.y] = area;
   }
 
   homeAreas.clear();
@@ -75,6 +76,7 @@ Ref<SBArea> Celebration_SnowBall::GetArea(const SBGrid& areas, int32_t x, int32_
   return CheckXY(areas, x, y) ? areas[x][y] : nullptr;
 }
 
+// The order counts: the server lists the areas' states in the same one.
 SBAreas Celebration_SnowBall::AllAreas(const SBGrid& areas) {
   SBAreas all = Empty;
   for (auto& column : areas)

@@ -40,6 +40,7 @@ void GMLoginPanel::OnOpen() {
 
 void GMLoginPanel::OnClose() {
   myAttempt.DropCallbacks();
+  // After a login the menu goes on with the link.
   if (!WindowManager::Instance()->IsWindowPopup(WindowName::GM_MEMU_PANEL)) EndLink();
 }
 

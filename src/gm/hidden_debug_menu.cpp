@@ -31,6 +31,7 @@ static constexpr DebugEntry kEntries[] = {
     {"接管账号", [] { WindowManager::Instance()->Popup(WindowName::GM_TAKEOVER_ACCOUNT); }},
 };
 
+// The numbers are slots of the wheel of emotes, on which the finger is let go one after the other.
 void HiddenDebugMenu::Init() { CrazyKeyInputer::Register("4,2,3,4,2,3,2,4", Show); }
 
 void HiddenDebugMenu::Show() { WindowManager::Open<HiddenDebugMenu>(); }

@@ -13,6 +13,7 @@ static constexpr int32_t COUNT_PER_PAGE = 18;
 static constexpr Color kNeutral{0.5f, 0.5f, 0.5f, 1}, kGood{0.2f, 0.7f, 0.25f, 1}, kBad{0.85f, 0.2f, 0.2f, 1};
 
 static int32_t PageCount(const Images& images) { return (images.Count() + COUNT_PER_PAGE - 1) / COUNT_PER_PAGE; }
+// An image whose player is gone needs no review any more.
 static bool IsReviewed(int32_t errCode) { return errCode == 0 || errCode == ErrCode::AAA_PLAYER_NOT_EXIST; }
 
 template <class Item>
@@ -198,6 +199,7 @@ void ImageReviewPanel::Started() {
 }
 
 void ImageReviewPanel::Query(ImageType type) {
+  // Without an id he sees what waits for a review, of all players; with one, what of that player has passed.
   int32_t playerId = InputToNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
   auto now = DateTime::Now();
   OperQueryImages::DoOperation(
@@ -236,12 +238,14 @@ void ImageReviewPanel::PassAll() {
   }
   myPassing += std::ssize(verdicts);
   for (auto& [image, factor, up] : verdicts) {
-    OperImageReview::DoOperation(
-        image->FileName, ImageState::Pass, image->PlayerId, factor, -1, up,
-        {this, [this, name = image->FileName](int32_t errCode) {
-           IsReviewed(errCode) ? Drop(name) : LogUtils::Info("Pass Failed:{}", LanguageManager::GetErrorCode(errCode));
-           if (--myPassing == 0) ShowPage(CurrentPage);
-         }});
+    OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor, -1, up,
+                                 {this, [this, name = image->FileName](int32_t errCode) {
+                                    if (IsReviewed(errCode))
+                                      Drop(name);
+                                    else
+                                      LogUtils::Info("Pass Failed:{}", LanguageManager::GetErrorCode(errCode));
+                                    if (--myPassing == 0) ShowPage(CurrentPage);
+                                  }});
   }
 }
 
@@ -340,7 +344,6 @@ void TopSprayPanel::Started() {
 }
 
 void TopSprayPanel::OnOpen() {
-  pageLabel->text = std::to_string(CurrentPage = 0);
   OperQueryInTopSpray::DoOperation({this, [this](const Images& images) {
                                       TopSpray = images;
                                       ShowPage(0);
@@ -348,6 +351,7 @@ void TopSprayPanel::OnOpen() {
 }
 
 void TopSprayPanel::ShowPage(int32_t page) {
-  pageLabel->text = std::to_string(CurrentPage = page);
+  CurrentPage = page;
+  pageLabel->text = std::to_string(page);
   FillPage(*myItemPrefab, TopSpray, page);
 }

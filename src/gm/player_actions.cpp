@@ -48,7 +48,7 @@ class GMBanBtn : public PlayerUIBase {
 REGISTER_COMPONENT(GMBanBtn)
 
 void GMBanBtn::Ask() {
-  auto days = myBan ? InputToNumber<float>(myBanDay->GetText()) : 0.f;
+  auto days = myBan ? InputToNumber<float>(myBanDay->GetText()) : 0.f;  // 0 days lift a ban.
   if (!days || !std::isfinite(*days)) return Prompts::Tell("天数必须是数字");
   if (myBan && *days <= 0) return Prompts::Tell("天数必须是大于0");
   Text deed = LanguageManager::GetText(myBan ? "封禁" : "解封");

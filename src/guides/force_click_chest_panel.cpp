@@ -31,9 +31,9 @@ void ForceClickChestPanel::Enabled() {
     renderer->node->layer = Layers::NumberOf(kLayer);
   }
   myTopCamera = (new Node("TopCamera", Camera::Main()->node))->Add<Camera>();
-  static_cast<CameraLens&>(*myTopCamera) = *Camera::Main();
+  static_cast<CameraLens&>(*myTopCamera) = *Camera::Main();  // the same view
   myTopCamera->layers = {kLayer};
-  myTopCamera->depth = 1000;
+  myTopCamera->depth = 1000;  // It draws after all other cameras.
   myTopCamera->clear = ClearFlags::Depth;
 }
 

@@ -20,11 +20,13 @@ static void FollowPlayer() {
   player->OnRankUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Rank, me.Rank); });
   player->OnLevelUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Level, me.Level); });
   GuideManager::OnResetGuide();
+  // The guides that come once wait until the counter changes.
   GuideManager::TryDoGuide(GuideEvent::GameCount, player->DataEndCount, /*onlyRepeat=*/true);
 }
 
 static void StartMatchGuides() {
-  if (MeManager::MainGame()->Info()->NormalGame) StartDueGuides(GuideEvent::GameStart, Me().DataEndCount + 1);
+  int32_t numberOfThisMatch = Me().DataEndCount + 1;
+  if (MeManager::MainGame()->Info()->NormalGame) StartDueGuides(GuideEvent::GameStart, numberOfThisMatch);
 }
 
 void GuideManager::Init() { sGuides = ReadRows<Guide>(CsvFile); }
@@ -54,8 +56,12 @@ void GuideManager::TryDoGuide(GuideEvent ge, int32_t val, bool onlyRepeat) {
 }
 
 void GuideManager::ClearRepeatGuide(GuideEvent ge) {
-  for (auto& guide : std::exchange(sRepeating, {}))
-    guide.Event == ge ? OnEndRepeatGuide(guide) : sRepeating.push_back(guide);
+  for (auto& guide : std::exchange(sRepeating, {})) {
+    if (guide.Event == ge)
+      OnEndRepeatGuide(guide);
+    else
+      sRepeating.push_back(guide);
+  }
 }
 
 }  // namespace Common

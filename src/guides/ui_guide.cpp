@@ -62,6 +62,7 @@ Routine UIGuideManager::WaitRunLobbyGuide() {
 
 void UIGuideManager::PlayRepeat(const Guide& guide) {
   myRepeatGuideList.push_back(guide);
+  // If its screen isn't there yet, RunRepeatGuides runs it when the screen comes.
   auto lobby = LobbyUIRoot::Instance();
   if (guide.Scene == GuideScene::Lobby ? lobby && lobby->IsStarted() : IsBattleScreenUp()) RunGuide(guide);
 }
@@ -81,7 +82,7 @@ void UIGuideManager::RunRepeatGuides(GuideScene scene) {
 void UIGuideManager::RunGuide(const Guide& guide) {
   auto* guideTemplate = Assets::Template(Format("Bundles/Prefabs/{0}{1}", GUIDE_PATH, guide.Prefab));
   if (!guideTemplate) return;
-  guideTemplate->SetActive(false);
+  guideTemplate->SetActive(false);  // UpdateGuideActive wakes the guide, if none of a higher priority is there.
   Ptr instance = guideTemplate->Copy()->Get<UIGuide>();
   instance->myGuide = guide;
   instance->OnDestroyEvent.Add(this, [this](UIGuide& ended) {
@@ -108,7 +109,7 @@ void UIGuideManager::UpdateGuideActive() {
     myGuideList.push_back(guide);
     highest = std::max(highest, guide->myGuide.Priority);
   }
-  for (auto& guide : List(myGuideList))
+  for (auto& guide : List(myGuideList))  // A guide that wakes may change the list.
     if (guide && guide->myGuide.Priority >= highest) guide->node->SetActive(true);
 }
 
@@ -133,7 +134,8 @@ void UIGuideEvent::Started() {
 }
 
 void UIGuideEvent::Fire() {
-  if (++myFireCount == myFireTimes) Destroy();
+  ++myFireCount;
+  if (myFireCount == myFireTimes) Destroy();  // takes effect after the frame
   OnFire();
 }
 
@@ -166,6 +168,8 @@ Routine UIGuideBehaviour::DelayDo() {
   DoImpl();
 }
 
+// Closes a step that hasn't begun as if it were done, so that what waits for it goes on. A step that runs is left
+// alone.
 void UIGuideBehaviour::Cancel() {
   if (myRunning) return;
   myRunning = true;
@@ -209,7 +213,10 @@ class UIGuideLobbyReadyEvent : public UIGuideEvent {
  private:
   void StartImpl() override {
     auto lobby = LobbyUIRoot::Instance();
-    lobby->RootUIReady ? DoFire() : lobby->OnRootUIReady.Add(this, [this] { DoFire(); });
+    if (lobby->RootUIReady)
+      DoFire();
+    else
+      lobby->OnRootUIReady.Add(this, [this] { DoFire(); });
   }
 };
 REGISTER_COMPONENT(UIGuideLobbyReadyEvent)
@@ -277,7 +284,10 @@ void UIGuideSequenceBehaviour::Close() {
     auto& step = myBehaviourList[i];
     if (!step) continue;
     step->OnClose.RemoveAll(this);
-    i == myIndex ? step->Close() : step->Cancel();
+    if (i == myIndex)
+      step->Close();
+    else
+      step->Cancel();
   }
 }
 

@@ -30,6 +30,7 @@ void CompetitionManager::Init() {
 
 Ptr<const CompetitionInfo> CompetitionManager::GetInfo(int32_t id) { return InfoDict.Find(id); }
 
+// Each time the tournament is held, it is the next game's turn.
 int32_t CompetitionInfo::GetGameId(int32_t index) const { return GameIds[index % std::max(GameIds.Count(), 1)]; }
 
 // The name of a stage in the table of rewards. Level 0 is the last group, whose winner is the champion; the groups that
@@ -78,6 +79,7 @@ void CompetitionStateManager::RefreshCompetitionStatus(int32_t competitionId, bo
   bool fresh = kept && kept->Age().ticks <= CompetitionStatusDataExpireTime * DateTime::kTicksPerSecond &&
                (kept->Status == CompetitionStatus::Started || kept->TimeLeft().ticks > 0);
   if (fresh && !force)
+    // The listeners get a copy, as one of them may change what is kept.
     OnCompetitionStatusUpdate(CompetitionStatusData(*kept));
   else
     Query::QueryCompetitionStatus(competitionId);
@@ -242,6 +244,8 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 
 void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
                                               Callback<void()> callback) {
+  // A minor whose play time may end before the tournament is told how long it lasts, and asked whether he signs up all
+  // // the same.
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
     auto secondsLeft = rep.As<FloatResponse>();
     if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft)

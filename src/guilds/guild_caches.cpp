@@ -23,7 +23,10 @@ void GuildMemberInfoManager::GetMemberInfos(const List<int32_t>& playerIds, Call
     callback(GetInfos(playerIds));
   };
   auto stale = MemberInfoCache.StaleAmong(playerIds);
-  stale.empty() ? fetched({}) : OperPlayerGetInfo::DoOperation(stale, {this, fetched});
+  if (stale.empty())
+    fetched({});
+  else
+    OperPlayerGetInfo::DoOperation(stale, {this, fetched});
 }
 
 void GuildMemberInfoManager::GetMemberStatus(const List<int32_t>& playerIds, Callback<void(const Statuses&)> callback) {
@@ -35,5 +38,8 @@ void GuildMemberInfoManager::GetMemberStatus(const List<int32_t>& playerIds, Cal
     callback(GetStatus(playerIds));
   };
   auto stale = MemberStatusCache.StaleAmong(playerIds);
-  stale.empty() ? fetched({}) : OperPlayerGetStatus::DoOperation(stale, {this, fetched});
+  if (stale.empty())
+    fetched({});
+  else
+    OperPlayerGetStatus::DoOperation(stale, {this, fetched});
 }

@@ -24,6 +24,7 @@ static Ref<Guild> SetOwnGuild(const SeriResponse& rep) {
 }
 
 template <class Request>
+// What a new guild and a changed one have in common.
 static Ref<Request> Settings(const Text& icon, const Text& notice, GuildJoinLimitType limit, bool challenges,
                              bool invites) {
   auto request = New<Request>();
@@ -55,7 +56,10 @@ void OperPlayerModiferGuild::DoOperation(const Text& icon, const Text& notice, G
 
 void OperPlayerChangeGuildName::DoOperation(const Text& newGuildName, Callback<void()> callback) {
   auto refused = [](int32_t errCode) {
-    errCode == ErrCode::PLAYER_NO_GUILD_NAME_CARD ? ChangeNamePanel::OfferCard(kCardId) : ShowError(errCode);
+    if (errCode == ErrCode::PLAYER_NO_GUILD_NAME_CARD)
+      ChangeNamePanel::OfferCard(kCardId);
+    else
+      ShowError(errCode);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_GUILD_NAME, newGuildName, refused, [=] {
     Me().RemoveCollection(kCardId, 1, DCSourceOperate::ChangeGuildNameCost);
@@ -105,6 +109,7 @@ void OperPlayerExitGuild::DoOperation(Callback<void()> callback) {
 void OperPlayerAllowEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<void()> callback) {
   auto refused = [](const Ref<SeriResponse>& rep, int32_t errCode) {
     ShowError(errCode);
+    // The applicant has joined another guild. The reply brings the player's guild without that application.
     if (errCode == ErrCode::PLAYER_ALREADY_IN_A_GUILD && rep && rep->myVal.As<Guild>()) SetOwnGuild(*rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ALLOW_ENTER_GUILD, applicantPlayerId, refused, callback);

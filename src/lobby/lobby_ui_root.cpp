@@ -154,7 +154,10 @@ void LobbyUIRoot::FollowUnlocks() {
 
 void LobbyUIRoot::PlayEntry() {
   if (Me().Name.empty()) return;  // the robot asks for it first
-  IsFirstVisit() ? myAnimator->Play(myInitAfterLoginAnim) : ShowRootPanel();
+  if (IsFirstVisit())
+    myAnimator->Play(myInitAfterLoginAnim);
+  else
+    ShowRootPanel();
 }
 
 void LobbyUIRoot::FireRootUIReady() {
@@ -231,6 +234,7 @@ void LobbyUIRoot::UnlockBlackMarketHandler() {
 }
 
 void LobbyUIRoot::Instance_OnWindowClosed(Node&) {
+  // What waits opens window after window, the rewards first.
   if (myIsLastLongReturning || CheckPopupNextReward()) return;
   TryUpdateSeason();
   TryPopupLastLongReturnAward();
@@ -252,7 +256,10 @@ void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
 }
 
 void LobbyUIRoot::PopupRewardInQueue2(const Rewards& rewardList) {
-  Instance() ? Instance()->DoPopupRewardInQueue(rewardList) : PopupCollectionRewardDialog(rewardList);
+  if (Instance())
+    Instance()->DoPopupRewardInQueue(rewardList);
+  else
+    PopupCollectionRewardDialog(rewardList);
 }
 
 void LobbyUIRoot::DoPopupRewardInQueue(const Rewards& rewardList) {
@@ -265,6 +272,7 @@ void LobbyUIRoot::PopupOpenChestResultInQueue(const ChestOpenInfo& info) {
   CheckPopupNextReward();
 }
 
+// False if no reward waits, or if the window of the last one is still open.
 bool LobbyUIRoot::CheckPopupNextReward() {
   using W = WindowName;
   for (auto window :
@@ -327,7 +335,10 @@ bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
   auto& player = MeManager::MainPlayer();
   if (!player) return true;
   auto& cameraIsBack = LobbyCameraController::Instance()->OnRestoreEnd;
-  player->Name.empty() ? cameraIsBack.Add(this, step) : cameraIsBack.Remove(this, step);
+  if (player->Name.empty())
+    cameraIsBack.Add(this, step);
+  else
+    cameraIsBack.Remove(this, step);
   return player->Name.empty();
 }
 
@@ -371,12 +382,17 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
   myIsLastLongReturning = true;
   WindowManager::Instance()->PauseWaitPopupWindow();
   auto opened = [this](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
-    Guard([&] { errCode == 0 ? PopupCollectionRewardDialog(rep->RewardList) : MessageDialog::Popup(errCode); });
+    Guard([&] {
+      if (errCode == 0)
+        PopupCollectionRewardDialog(rep->RewardList);
+      else
+        MessageDialog::Popup(errCode);
+    });
     EndLastLongReturn();
   };
   auto open = [=, this] {
     if (gift->RewardDataList.empty()) return EndLastLongReturn();
-    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, 0, {this, opened}, {this, opened});
+    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, /*count=*/0, {this, opened}, {this, opened});
   };
   DateTime away{gift->TimeSpanTicks};
   CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.TotalDays(), away.Hour()),
@@ -464,7 +480,10 @@ void LobbyUIRoot::TryPopupFootballShare() {
 
 void LobbyUIBase::Init() {
   auto& root = *LobbyUIRoot::Instance();
-  root.RootUIReady ? OnRootUIReady() : root.OnRootUIReady.Add(this, &LobbyUIBase::OnRootUIReady);
+  if (root.RootUIReady)
+    OnRootUIReady();
+  else
+    root.OnRootUIReady.Add(this, &LobbyUIBase::OnRootUIReady);
 }
 
 void PrepareRootUI::Created() { SetInstance(); }

@@ -89,6 +89,7 @@ void NoticeManager::AddNotice(const Ref<Notice>& notice) {
 }
 
 Routine NoticeManager::Show(Ref<Notice> notice) {
+  // An immediate notice is shown a number of times, a delayed one again and again from its start to its end.
   bool counted = notice->NoticeType == NoticeType::Immediately;
   if (float delay = TimeManager::CalTimeRemain(notice->StartTime); !counted && delay > 0) co_await Seconds(delay);
   for (int32_t shown = 0; counted ? shown < notice->RetryTimes : TimeManager::GetTime() < notice->EndTime; ++shown) {
@@ -115,6 +116,7 @@ bool NoticeManager::Contains(const List<Text>& channels) {
 }
 
 void NoticeManager::RemoveNotice(int32_t id) {
+  // Its entry stays, so that a notice with this id isn't shown again before the next connect.
   if (auto* shown = myDelayCorotine.Find(id)) return shown->Stop();
   myLobbyNotice.Remove(GetLobbyNotice(id));
 }

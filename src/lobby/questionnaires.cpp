@@ -123,7 +123,8 @@ void QuestionnairePanel::ShowNextQuestion() {
   myQuestion = myInfo->Questions[myIndex];
   ++myIndex;
   myBtnText->text = LanguageManager::GetText(myIndex == myInfo->Questions.Count() ? "确定" : "下一题");
-  int32_t columns = myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneColumn ? 1 : 2;
+  int32_t columns = myQuestion->Options.size() <= kMostInOneColumn ? 1 : 2;
+  myGrid->constraintCount = columns;
   myGrid->cellSize.x =
       (myLineWidth - static_cast<float>(columns - 1) * myGrid->spacing.x) / static_cast<float>(columns);
   myQuestionText->text =
@@ -147,6 +148,7 @@ void QuestionnairePanel::ShowNextQuestion() {
   }
 }
 
+// Takes back a choice that is one too many. Within a group the new choice replaces the old one by itself.
 void QuestionnairePanel::OnSelectItem(OptionItem& item, bool value) {
   int32_t limit = myQuestion->OptionLimitCount;
   if (value && limit > 0 && !item.myToggle->Group() && ReadAnswer()->SelectOptions.Count() > limit)
@@ -190,6 +192,7 @@ void QuestionnairePanel::OnCloseClick() {
   WindowManager::Open<ConfirmDialog>("QuestionnaireLeaveDialog")->Init(question, {this, [this] { Send(Absent); }}, {});
 }
 
+// Absent answers mean that the player leaves early: he gets nothing, and isn't asked again.
 void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
   OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {this, [this] {
                                                                                  OnClose();

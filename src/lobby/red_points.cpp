@@ -69,6 +69,7 @@ void RootRedPoint::ValueChanged() {
 }
 
 void RedPoint::Show(bool enable) {
+  // A plain picture is the badge itself. That of a button stays.
   if (auto image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
   Parts::Show(myRedObj, enable);
   if (myEnable == enable) return;

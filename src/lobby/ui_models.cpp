@@ -58,12 +58,18 @@ void UIModel::SetForceUseGlobalLight(bool value) {
   UpdateLights(IsActive());
 }
 
+// While a model with lights of its own is shown, those of the scene are off.
 void UIModel::UpdateLights(bool shown) {
   bool own = shown && !myLights.empty() && !myForceUseGlobalLight;
   for (auto& light : myLights)
     if (light) light->SetActive(own);
   auto scene = GlobalLightManager::Instance();
-  if (scene && std::exchange(mySceneIsDark, own) != own) own ? scene->Shutdown() : scene->ShutdownEnd();
+  if (!scene || mySceneIsDark == own) return;
+  mySceneIsDark = own;
+  if (own)
+    scene->Shutdown();
+  else
+    scene->ShutdownEnd();
 }
 
 void UIModel::Enabled() {
@@ -146,6 +152,7 @@ Ref<Template> UIModelManager::GetRawObject(int32_t classID, const Text& postfix)
   if (auto* known = myObjectPrefabMap.Find(key)) return *known;
   Text path = GetPath(classID, postfix);
   auto shape = Exists(path) ? Template::Find(path) : nullptr;
+  // Without this variant, the model's plain template serves.
   if (!shape && !postfix.empty() && !path.empty()) shape = GetRawObject(classID);
   return myObjectPrefabMap[key] = shape;
 }
@@ -244,6 +251,7 @@ void ModelViewer::OnDrag(PointerEvent& event) {
 
 // ---- in a window
 
+// Where the model stands: far below the scene, apart from the models of other windows, with a camera of its own.
 Node& ModelView::Slot() {
   constexpr float kDistance = 9, kApart = 40, kBelow = -300;
   constexpr int kPlaces = 64;
@@ -332,6 +340,7 @@ TriggerRun CompleteActionManager::PlayCompleteAction(UIModel& model, int32_t id)
   return TriggerManager::ExecuteTrigger(trigger, model.node, model.node);
 }
 
+// Plays the pose only if it is of the wanted kind: with a transition or without.
 TriggerRun CompleteActionManager::PlayCompleteActionTransition(UIModel& model, int32_t id, bool transition) {
   auto info = GetInfo(id);
   return info && info->myHasTransition == transition ? PlayCompleteAction(model, id) : nullptr;

@@ -25,6 +25,7 @@ void AccessoryMutexManager::Init() {
   }
 }
 
+// Paral: both can be worn at the same time.
 AccessoryMutexBehaviour AccessoryMutexManager::GetBehaviour(int32_t curId, int32_t targetId) {
   auto* row = sTable.Find(curId);
   return row ? row->Get(targetId) : AccessoryMutexBehaviour::Paral;

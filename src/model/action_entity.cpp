@@ -42,6 +42,7 @@ PropMap TierStatusActionEntity::Props() const {
   return props;
 }
 
+// Steps count from 1, and 0 stands for the first one, too. Beyond the ends of the list its first or last action holds.
 int32_t StepStatus::GetAction(int32_t step) const {
   int64_t index = int64_t{step > 0 ? step - 1 : step} - StartIndex;
   return ActionList[static_cast<size_t>(MathUtils::Clamp<int64_t>(0, ActionList.Count() - 1, index))];
@@ -51,16 +52,19 @@ PropMap WeaponChargeActionEntity::Props() const { return ToPropDict(PropKeys, Pr
 PropMap WeaponChargeActionEntity::PropsAt(float percent) const {
   percent = MathUtils::Clamp(0.f, 1.f, percent);
   PropMap props = Props();
+  // All properties grow with the charge, except for the speed: the skill gives it whole.
   props.erase(PropType::Speed);
   for (auto& [key, value] : props) value = ClampTo<int32_t>(static_cast<float>(value) * percent);
   if (auto* speed = SkillPropDict.Find(PropType::WeaponChargeAdditionSpeed)) props[PropType::Speed] = *speed;
   return props;
 }
 
+// A revival that gives less than 1 point of health leaves it as it is.
 int32_t ReliveActionEntity::HpAfter(int32_t hp, int32_t maxHp) const {
   int32_t target = Hp + ClampTo<int32_t>(HpPercent * static_cast<float>(maxHp));
   return target >= 1 ? std::max(hp, target) : hp;
 }
+// A part of the experience is lost, but nobody falls below MinExp by it.
 int32_t ReliveActionEntity::ExpAfter(int32_t exp) const {
   return exp > MinExp ? std::max(MinExp, ClampTo<int32_t>(static_cast<float>(exp) * ExpPercent)) : exp;
 }
@@ -72,6 +76,7 @@ float AdditionPropActionEntity::PercentAt(float time) const {
                    : MathUtils::Clamp(TargetPercent, StartPercent, percent);
 }
 
+// Returns false for a seat that the mount doesn't have, or that is taken.
 bool BeenRideActionEntity::AddRider(int32_t seat, int32_t id, int32_t cookie) {
   if (!RiderIds.HasIndex(seat) || !RideActionCookies.HasIndex(seat)) {
     LogUtils::Error("AddRider, seat not exist, seat: {} beenRideCharacter: {}", seat, Handler->Entity->_ClassID);

@@ -51,11 +51,13 @@ PathPose FlightPose(const Record& record, float speed, float time) {
   if (record.MaxLength < kNoLength) return MakePose(record.StartPos, record.Rot, /*over=*/true);
   float distance = speed * time, scale = record.MaxLength / kTrackLength;
   if (auto track = FindTrack(record.TrackName))
+    // These tracks are recorded at a speed of one world unit a second.
     return PoseOnTrack(*track, distance / scale, record.StartPos, record.Rot, scale);
   return MakePose(record.StartPos + record.Rot * kForward * std::min(distance, record.MaxLength), record.Rot,
                   distance >= record.MaxLength);
 }
 
+// Something held at `offset` from its owner. `size` scales the thing with its offset, `factor` only the thing.
 PathPose PoseOnOwner(const Pose& owner, Vector3 offset, float size, float factor, bool over) {
   float scale = size * factor;
   return {{owner.pos + owner.rot * offset * size, owner.rot, {scale, scale, scale}}, over};
@@ -71,6 +73,7 @@ Quaternion RotationTo(Vector3 from, Vector3 to) { return Quaternion::LookRotatio
 PathPose PoseAt(const KnockBackActionEntity& record, float time) {
   float speed = record.Speed, length = 0;
   if (record.Length > kNoLength) {
+    // Dir needn't have the length 1. A longer one makes the way longer, and the speed higher by the same factor.
     length = (record.Dir * record.Length).Length();
     speed = length / record.Length * record.Speed;
   }
@@ -90,6 +93,7 @@ PathPose PoseAt(const LinearFlyActionEntity& record, float time) {
   if (record.Length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, record.Rot, /*over=*/true);
   float distance = record.Speed * time;
   if (auto track = FindTrack(record.TrackAnim)) {
+    // These tracks last one second, which is stretched to the time of the flight.
     PathPose pose = PoseOnTrack(*track, distance / record.Length, record.Pos, record.Rot, record.Length / kTrackLength);
     return MakePose(pose.pos, record.Rot, pose.over);
   }
@@ -100,13 +104,14 @@ PathPose PoseAt(const LinearFlyActionEntity& record, float time) {
 PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& from) {
   Vector3 start = record.NavMove ? record.StartPos : from.pos;
   Vector3 target = record.Local ? record.StartPos + record.Pos : record.Pos;
+  // Only an offset on the ground may lead up or down.
   if (!record.NavMove || !record.Local) target.y = start.y;
   StraightPath way(start, target);
   if (record.LocalDir) way.dir = from.rot * way.dir;
 
   bool timed = record.Time > 0;
   float speed = timed ? way.length / record.Time : record.Speed, acceleration = timed ? 0 : record.Acceleration;
-  // The time it takes; one that turns back before the end is over where it does.
+  // How long the move takes. A braked one that would turn back before its target ends where it stands still.
   float root = speed * speed + 2 * acceleration * way.length, duration = record.Time;
   if (!timed) {
     if (std::abs(acceleration) < kNoLength)
@@ -203,6 +208,7 @@ PathPose PoseAt(const SkillTransferActionEntity& record, float time) {
   return MakePose(start + way.OffsetAfter(way.length * part * part), record.Rot, part >= 1);
 }
 
+// The pull is strongest in the centre, and falls off exponentially with the distance from it.
 float PullSpeed(const AttractedActionEntity& record, float distance, float centerScale) {
   float reach = centerScale * record.MaxLength * std::max(1.f, centerScale);
   return reach < kNoLength ? 0 : std::max(0.f, record.MaxSpeed * std::exp(-record.ExpRatio * distance / reach));
@@ -224,6 +230,7 @@ PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height) {
     if (record.BrakingDist > kNoLength) {
       length += record.BrakingDist;
       if (distance >= record.Dist) {  // behind its distance the weapon slows down and sinks to the ground
+        // `sunk` is the part of its height that it has lost by now.
         float t = time - record.Dist / record.Speed, rate = record.BrakingSpeedRate;
         float acceleration = record.Speed * record.Speed * (rate * rate - 1) / (2 * record.BrakingDist);
         float loss = record.Speed - rate * record.Speed;
@@ -251,6 +258,7 @@ PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 we
   PathPose pose = MakePose(record.StartPos + way.OffsetAfter(record.Speed * time), Quaternion::LookRotation(-way.dir));
   if (auto track = FindTrack(record.TrackName)) {
     float scale = way.length < kNoLength ? 1 : way.length / kTrackLength;
+    // The track ends at its own origin, which is laid on the weapon.
     pose.pos = PoseOnTrack(*track, record.Speed * time / scale, weapon, pose.rot, scale).pos;
   }
   pose.over = (pose.pos - weapon).LengthSquared() < kNoLength;
@@ -271,13 +279,15 @@ PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) 
     pose.pos = target;
   } else if (track) {
     Quaternion look = Quaternion::LookRotation(way.dir);
-    float scale = way.length / kTrackLength, at = record.Speed * time / way.length;
-    pose = PoseOnTrack(*track, at, record.StartPos, look, scale);
-    pose.scale = track->Sample(at).scale;
+    float scale = way.length / kTrackLength;
+    float trackTime = record.Speed * time / way.length;  // These tracks last one second.
+    pose = PoseOnTrack(*track, trackTime, record.StartPos, look, scale);
+    pose.scale = track->Sample(trackTime).scale;
     if (record.UseFlyDir) {
-      constexpr float kStep = 0.01f;
-      Vector3 ahead = track->Sample(at + kStep).pos - track->Sample(at).pos;
-      if (ahead == Vector3()) ahead = track->Sample(at).pos - track->Sample(track->GetTotalTime() - kStep).pos;
+      constexpr float kStep = 0.01f;  // seconds
+      Vector3 ahead = track->Sample(trackTime + kStep).pos - track->Sample(trackTime).pos;
+      // Behind the end of the track nothing moves, so the item keeps looking along the last step.
+      if (ahead == Vector3()) ahead = track->Sample(trackTime).pos - track->Sample(track->GetTotalTime() - kStep).pos;
       pose.rot = Quaternion::LookRotation(look * ahead);
     }
   }

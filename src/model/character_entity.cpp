@@ -57,11 +57,13 @@ void CharacterEntity::SetHp(int32_t hp) {
   OnHpUpdated(*this, hp - old);
 }
 
+// Listeners hear of the whole change first, also of what lies beyond the maximum and is lost.
 void CharacterEntity::SetHp(int32_t hp, ChangeHpType changeType, bool toExp) {
   OnUnlimitedHpUpdated(*this, hp - _Hp, changeType, toExp);
   SetHp(std::max(0, std::min(GetProp(PropType::MaxHp), hp)));
 }
 
+// Where the match allows it (`hpToExp`), health beyond the maximum becomes experience: one point for each 30.
 void CharacterEntity::AddHp(int32_t val, ChangeHpType changeType, bool hpToExp) {
   if (val == 0) return;
   int32_t maxHp = GetProp(PropType::MaxHp);
@@ -75,6 +77,7 @@ void CharacterEntity::AddHp(int32_t val, ChangeHpType changeType, bool hpToExp) 
   if (hp > maxHp && toExp) SetExp(Exp + static_cast<int32_t>(std::ceil(static_cast<float>(hp - maxHp) / 30)));
 }
 
+// A share from 0 to 1.
 float CharacterEntity::HpPercent() const {
   int32_t maxHp = GetProp(PropType::MaxHp);
   return maxHp == 0 ? 0 : static_cast<float>(_Hp) / static_cast<float>(maxHp);
@@ -93,10 +96,12 @@ void CharacterEntity::AddAnger(int32_t value, bool fireAddAnger) {
   if (!StopAnger()) SetAnger(Anger + value);
 }
 
+// Whether the character gains no anger now: between bouts, or while an action prevents it.
 bool CharacterEntity::StopAnger() const { return myStopAnger || (GameObject && GameObject->IsAngerStopped()); }
 
 int32_t CharacterEntity::GetEnegy() const {
   int32_t max = GetProp(PropType::MaxEnegy);
+  // No time is noted while the energy is full.
   if (RelativePreEnergyTime == 0) return max;
   float gained = TimeManager::CalcTimeElapsed(PreEnergyTime()) * static_cast<float>(GetProp(PropType::EnegyRecoverSpd));
   float enegy = static_cast<float>(PreEnegy) + gained;
@@ -162,6 +167,7 @@ float CharacterEntity::GetFloatProp(PropType type) const { return Formula::GetFl
 int32_t CharacterEntity::GetSpeed() const { return Formula::SPEED(PropDict); }
 
 template <class K>
+// Throws if there is such a layer already. SetLayer replaces it.
 void CharacterEntity::AddLayer(Map<K, PropMap>& layers, const K& key, const PropMap& props) {
   if (props.empty()) return;
   layers.Add(key, props);
@@ -256,11 +262,13 @@ int32_t CharacterEntity::AddToBag(const GameEntity& entity, int32_t index) {
   return index;
 }
 
+// The oldest item in a cell, -1 for an empty one.
 int32_t CharacterEntity::SelectInBag(int32_t index) const {
   auto* cell = Bag.Find(index);
   return cell && !(*cell)->Entities.empty() ? (*cell)->Entities[0] : -1;
 }
 
+// Empties the whole cell when `id` is 0 or less.
 void CharacterEntity::RemoveInBag(int32_t index, int32_t id) {
   auto* cell = Bag.Find(index);
   if (!cell) return;
@@ -269,6 +277,7 @@ void CharacterEntity::RemoveInBag(int32_t index, int32_t id) {
   OnBagUpdated(*this, index);
 }
 
+// Whether something that the character wears refuses an accessory of that class.
 bool CharacterEntity::IsAccessoryDiscard(int32_t classID) const {
   return std::any_of(AccessoryList.begin(), AccessoryList.end(), [&](int32_t id) {
     auto worn = Game()->GetEntity(id);

@@ -15,6 +15,7 @@ PropMap ToPropDict(const List<PropType>& keys, const List<int32_t>& values) {
   return props;
 }
 
+// The properties that a skill's step adds. Unlike ToPropDict it forgives lists of different lengths and repeated keys.
 PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values) {
   PropMap props = Empty;
   for (size_t i = 0; i < std::min(keys.size(), values.size()); ++i) props[keys[i]] = values[i];
@@ -22,6 +23,7 @@ PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values) {
 }
 
 bool EntityInfo::ByVisualField() const {
+  // Some weapons and stores. In modes with a limited view, the server tells where they are.
   static const Set<int32_t> ids = {310, 311, 318, 1600, 1601, 1602, 1620};
   return ids.contains(ClassId);
 }
@@ -34,6 +36,7 @@ void CharacterInfo::Init() {
   for (int32_t skill : ExtraSkillList) AllSkillList.push_back(skill);
 }
 
+// -1 for a hero who hasn't so many skills.
 int32_t CharacterInfo::GetSkill(int32_t index) const {
   return AllSkillList.HasIndex(index) ? AllSkillList[static_cast<size_t>(index)] : -1;
 }
@@ -67,6 +70,7 @@ void GameInfo::Init() {
   for (int32_t count : FactionPlayerCount) MaxPlayerCount += count;
 }
 
+// What knocking out somebody of this level brings. Levels that aren't listed count as the last one in the list.
 int32_t GameInfoTeamNormal::GetScore(int32_t level) const {
   if (ScoreList.empty()) return 1;
   int index = LevelList.IndexOf(level);

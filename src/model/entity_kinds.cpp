@@ -70,6 +70,7 @@ void ActionBattleEntity::Apply() {
 
 // ---- stores
 
+// Returns 0 if the character can buy it, otherwise the error code.
 int32_t StoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) const {
   auto info = StoreInfo();
   if (!info->EntityIdList.empty() && !info->EntityIdList.contains(goodsId)) return ErrCode::GOODS_NOT_FOUND;
@@ -77,6 +78,7 @@ int32_t StoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) c
   return character.Money() < GetPrice(goodsId) ? ErrCode::MONEY_NOT_ENOUPH : 0;
 }
 
+// A price below 0 in the store's list means that the thing has its own price.
 int32_t StoreEntity::GetPrice(int32_t goodsId) const {
   auto info = StoreInfo();
   int index = info->EntityIdList.IndexOf(goodsId);

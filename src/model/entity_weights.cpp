@@ -43,7 +43,7 @@ void EntityWeightManager::Init() {
     to.ids.push_back(cells.At<int32_t>("class_id"));
     for (auto column : columns) to.weights[Text(column.substr(kWeight.size()))].push_back(cells.At<int32_t>(column));
   };
-  for (auto& cells : rows) add(-1, cells);
+  for (auto& cells : rows) add(/*catalog=*/-1, cells);  // -1 holds all of them.
   for (auto& cells : rows) add(cells.At<int32_t>("catalog"), cells);
   for (auto column : columns) {
     for (auto& [catalog, content] : sCatalogs) {
@@ -62,6 +62,7 @@ WeightRandomSelector EntityWeightManager::GenerateSelector(int32_t catalog, std:
   List<int32_t> ids = Empty, idWeights = Empty;
   for (size_t i = 0; i < content.ids.size(); ++i) {
     int32_t id = content.ids[i];
+    // The list names the match's weapons. Other things aren't limited by it.
     if (!limitIds->contains(id) && IsWeapon(id)) continue;
     ids.push_back(id);
     idWeights.push_back(weights[i]);
@@ -85,6 +86,7 @@ List<int32_t> EntityWeightManager::GetWeights(int32_t catalog, std::string_view 
   for (int32_t id : ids) found.push_back(weights[static_cast<size_t>(content.ids.IndexOf(id))]);
   return found;
 }
+// -1: no catalog has it.
 int32_t EntityWeightManager::GetCatalog(int32_t id) {
   for (auto& [catalog, content] : sCatalogs)
     if (catalog != -1 && content.ids.contains(id)) return catalog;

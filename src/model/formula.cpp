@@ -11,6 +11,7 @@
 
 float Formula::Int2Float(int32_t i) { return static_cast<float>(i) / FLOAT_SCALE; }
 int32_t Formula::Float2Int(float f) { return ClampTo<int32_t>(f * FLOAT_SCALE); }
+// Cuts the fraction off, but rounds up what lacks less than 0.01 to the next whole number.
 int32_t Formula::F2A(float f) {
   int32_t n = ClampTo<int32_t>(f);
   return f - static_cast<float>(n) > 0.99f ? n + 1 : n;
@@ -18,6 +19,7 @@ int32_t Formula::F2A(float f) {
 bool Formula::Int2Bool(int32_t i) { return i > 0; }
 int32_t Formula::Bool2Int(bool b) { return b ? 1 : -1; }
 
+// What holds where no table gives the property. Shares and speeds are fixed point: 10,000 stands for 1.
 int32_t Formula::GetDefaultProp(PropType type) {
   switch (type) {
     case PropType::MaxHp:
@@ -56,6 +58,7 @@ int32_t Formula::GetDefaultProp(PropType type) {
       return IsScaleProp(type) ? FLOAT_SCALE : 0;
   }
 }
+// Factors have the numbers from 100 on, and are 1 where nobody gives them.
 bool Formula::IsScaleProp(PropType type) { return static_cast<int32_t>(type) > 99; }
 
 int32_t Formula::GetProp(const PropMap& props, PropType key) {
@@ -64,10 +67,12 @@ int32_t Formula::GetProp(const PropMap& props, PropType key) {
 }
 float Formula::GetFloatProp(const PropMap& props, PropType key) { return Int2Float(GetProp(props, key)); }
 bool Formula::GetBoolProp(const PropMap& props, PropType key) { return Int2Bool(GetProp(props, key)); }
+// Unlike GetProp it gives 0 for a property that isn't there, not the default.
 int32_t Formula::GetOriProp(const PropMap& props, PropType key) { return props.Get(key, 0); }
 float Formula::GetOriFloatProp(const PropMap& props, PropType key) { return Int2Float(GetOriProp(props, key)); }
 
 namespace {
+// What `sum` doesn't have yet counts from its default.
 void AddTo(PropMap& sum, const PropMap& props) {
   for (auto& [key, value] : props) sum[key] = Formula::GetProp(sum, key) + value;
 }
@@ -100,6 +105,7 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
       int32_t scale = ClampTo<int32_t>(sign * stretch * std::min(count, 1.f));
       if (count > 1) {
         float power = static_cast<float>(std::pow(double{factor}, double{count - 1}));
+        // the sum of a geometric series
         float more = factor == 1 ? count - 1 : factor * (1 - power) / (1 - factor);
         scale += ClampTo<int32_t>(sign * stretch * more);
       }
@@ -109,6 +115,7 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
   }
 }
 
+// What a status changes, when the one who gives it has properties that amplify his statuses.
 PropMap Formula::GetStatusProp(const PropMap& props, const PropMap& sourceProps) {
   static constexpr std::pair<PropType, PropType> amplified[] = {
       {PropType::BuffSkillSpeedScale, PropType::SkillSpeedScale},
@@ -126,6 +133,7 @@ PropMap Formula::GetStatusProp(const PropMap& props, const PropMap& sourceProps)
   return result;
 }
 
+// How many seconds a status lasts on a target with these properties.
 float Formula::GetTime(const PropMap& props, MyActionType actionType, float time, float stunWeakFactor) {
   if (CanEffectByStunWeakFactor(actionType)) time *= stunWeakFactor;
   switch (actionType) {
@@ -164,6 +172,7 @@ bool Formula::CanChangeStunWeakFactor(MyActionType actionType) {
 
 namespace {
 template <class E>
+// Both in one number, as there are fewer than 1024 suffixes.
 int32_t TypeKey(E type, PropExt ext) {
   return static_cast<int32_t>(type) * 1024 + static_cast<int32_t>(ext);
 }
@@ -173,6 +182,7 @@ Map<int32_t, PropType>& PropsOf() {
   return props;
 }
 template <class E>
+// For each type and suffix, such as Gun and DamageScale, the property that is called GunDamageScale.
 void FindPropsOf() {
   auto& props = PropsOf<E>();
   for (auto& [name, type] : EnumNames::Of(EnumList(E())).Entries()) {

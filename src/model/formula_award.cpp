@@ -10,6 +10,7 @@
 
 // ---- what a match gives
 
+// Only who strikes the last blow gets money.
 int32_t Formula::KILL_MONEY(int32_t level, bool killer, float) { return killer ? 2 * level + 2 : 0; }
 int32_t Formula::KILL_MONEY_ARENA(int32_t level, bool killer, float hp) { return KILL_MONEY(level, killer, hp); }
 int32_t Formula::KILL_MONEY_C4(int32_t, bool killer, float) { return killer ? 5 : 0; }
@@ -42,6 +43,7 @@ Formula::Keys Formula::AWARD_KEY(int32_t, bool end, bool win, bool, int32_t game
   AddForCredit(keys, creditScore);
   return keys;
 }
+// `rank` is the place, from 1 on: the last one gets nothing for it.
 Formula::Keys Formula::AWARD_KEY_CHIJI(int32_t rank, bool end, bool, bool mvp, int32_t factionCount,
                                        int32_t creditScore) {
   Keys keys;
@@ -52,6 +54,7 @@ Formula::Keys Formula::AWARD_KEY_CHIJI(int32_t rank, bool end, bool, bool mvp, i
   AddForCredit(keys, creditScore);
   return keys;
 }
+// In stars. Whoever leaves before the end (`end` is false) loses one, even if his side wins.
 int32_t Formula::AWARD_SCORE(int32_t, bool end, bool win) { return end && win ? 1 : -1; }
 int32_t Formula::AWARD_HIDE_SCORE(int32_t, bool end, bool win, bool) {
   if (!end) return 0;
@@ -75,14 +78,18 @@ Formula::BossItems Formula::AWARD_ITEM_BOSS(bool end, bool win, bool mvp, int32_
   int32_t times = static_cast<int32_t>(level) + 1;
   return {items.money * times, items.diamond * times, items.essences * times};
 }
+// The reward table has the first reward of each rank under its number, that of a season from 201 on, and that of a
+// // grade at a season's end from 51 on.
 int32_t Formula::RANK_TO_FIRST_RANK_AWARD_ID(int32_t rank) { return rank; }
 int32_t Formula::RANK_TO_SEASON_RANK_AWARD_ID(int32_t rank) { return rank + 200; }
 int32_t Formula::RANK_TO_SEASON_AWARD_ID(int32_t rank) { return GRADE_TO_SEASON_AWARD_ID(CalcGradeByRank(rank)); }
 int32_t Formula::GRADE_TO_SEASON_AWARD_ID(int32_t grade) { return grade + 50; }
 int32_t Formula::GET_KIT_WEAPON_LEVEL_LIMIT(int32_t slot) {
+  // No weapon reaches level 9999: a slot that doesn't exist never opens.
   return KIT_WEAPON_EXP_LIMIT.HasIndex(slot) ? KIT_WEAPON_EXP_LIMIT[static_cast<size_t>(slot)] : 9999;
 }
 
+// Gives the amounts in as few items as possible. What is less than the smallest item is worth is lost.
 Map<int32_t, int32_t> Formula::CalcDrop(const Map<DropType, int32_t>& drops) {
   Map<int32_t, int32_t> counts = Empty;
   for (auto [type, amount] : drops) {
@@ -132,10 +139,12 @@ int32_t Formula::CalcReliveExp(int32_t) { return 0; }
 
 // ---- prices and calendar
 
+// The next moment at which it is `refreshTime` o'clock.
 int64_t Formula::GET_PRODUCT_REFRESH_TIME(int64_t now, int32_t refreshTime) {
   DateTime refresh = TimeManager::ToDateTime(now).Date().AddMilliseconds(int64_t{refreshTime} * 3'600'000);
   return (refresh.TotalMilliseconds() > now ? refresh : refresh.AddDays(1)).TotalMilliseconds();
 }
+// The price for completing a drawing at once: a diamond for each 5 minutes that are left.
 int32_t Formula::DRAWING_COMPLETE_DIAMOND(float leftTime) {
   return leftTime > 0 ? ClampTo<int32_t>(leftTime / 300) + 1 : 0;
 }

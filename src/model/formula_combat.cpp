@@ -17,6 +17,7 @@ float SumOfAttack(int32_t attack, const PropMap& source) {
 }
 }  // namespace
 
+// The order of the factors matters: the server must get the same result to the last bit.
 int32_t Formula::ATTACK(int32_t attack, float distDamp, const PropMap& source, const PropMap& target, SkillType type) {
   float base = GetFloatProp(source, PropType::BaseAttackScale) +
                GetFloatProp(source, PropType::CenterRangeAttackScale) * distDamp;
@@ -28,6 +29,7 @@ int32_t Formula::ATTACK(int32_t attack, float distDamp, const PropMap& source, c
   return F2A(raw * GetFloatProp(target, PropType::TargetDamageScale));
 }
 int32_t Formula::DAMAGE(int32_t attack, const PropMap&) { return std::max(0, attack); }
+// The share of the damage that is left: each point of protection takes about 63 % of it.
 float Formula::ProtectPercent(float protect) { return static_cast<float>(std::pow(0.3677, double{protect})); }
 int32_t Formula::TO_DAMAGE_PERCENT(int32_t attack, const PropMap& target) {
   int32_t maxHp = GetProp(target, PropType::MaxHp);
@@ -45,6 +47,7 @@ int32_t Formula::CURE(int32_t attack, const PropMap& source, SkillType type) {
                           GetFloatProp(source, PropType::CureScale));
 }
 int32_t Formula::SHIELD_DAMAGE(int32_t damage, const PropMap& source, DamageType type) {
+  // The property tells by how much a shield is hurt less than others; 10,000 spares it all damage.
   int32_t lacks = GetDamageTypePropByString(source, type, PropExt::ShieldDamageScale);
   float scale = std::max(0.f, Int2Float(FLOAT_SCALE - lacks));
   return ClampTo<int32_t>(std::max(0.f, static_cast<float>(damage) * scale));
@@ -84,6 +87,7 @@ float Formula::CATCH_CD(const PropMap& props) { return GetFloatProp(props, PropT
 float Formula::CATCH_RANGE_SCALE(const PropMap& props) { return GetFloatProp(props, PropType::CatchRangeScale); }
 float Formula::PICK_RANGE_SCALE(const PropMap& props) { return GetFloatProp(props, PropType::PickRangeScale); }
 float Formula::GUN_DISTANCE_SCALE(const PropMap& props) { return GetFloatProp(props, PropType::GunDistanceScale); }
+// Bullets fly at three quarters of the speed that the tables name.
 float Formula::GUN_FLY_SPEED_SCALE(const PropMap& props) {
   return GetFloatProp(props, PropType::GunFlySpeedScale) * 0.75f;
 }
@@ -124,9 +128,11 @@ int32_t Formula::MAX_BULLET(int32_t maxBullet, const PropMap& props) {
   float bullets = static_cast<float>(maxBullet + GetProp(props, PropType::GunBulletCount));
   return ClampTo<int32_t>(bullets * GetFloatProp(props, PropType::GunBulletCountScale));
 }
+// Returns how full the magazine is after `bullets` shots, in fixed point, not what they cost.
 int32_t Formula::BULLET_COST(int32_t bullet, int32_t curBullet, int32_t maxBullet, const PropMap& props) {
   return CLIP_COST(bullet, curBullet, MAX_BULLET(maxBullet, props));
 }
+// Returns what is left of `curClip` when `clip` pieces are gone. 10,000 are a full stock of `maxClip` pieces.
 int32_t Formula::CLIP_COST(int32_t clip, int32_t curClip, int32_t maxClip) {
   if (maxClip < 1) return 0;
   int32_t cost = Float2Int(static_cast<float>(clip) / static_cast<float>(maxClip));
@@ -150,6 +156,7 @@ PropMap Formula::CHARGE_SKILL_PROP(const PropMap& source, const PropMap& add, fl
 int32_t Formula::GetDamageAnger(int32_t damage, const PropMap& props) {
   return std::max(0, ClampTo<int32_t>(static_cast<float>(damage) * GetFloatProp(props, PropType::DamageAnger)));
 }
+// The attacker's own factors are taken out of the damage, so that strong attackers don't gain more anger.
 int32_t Formula::GetAttackAnger(int32_t damage, const PropMap& target, const PropMap& props) {
   float scale = GetFloatProp(props, PropType::AttackScale) * GetFloatProp(props, PropType::BaseAttackScale);
   if (scale == 0) return 0;
@@ -173,6 +180,7 @@ float ScaledBy(float value, const PropMap& props, const List<PropType>& scales) 
   for (auto scale : scales) value *= Formula::GetFloatProp(props, scale);
   return value;
 }
+// Kits tell what they add to a factor, not the factor itself.
 float RaisedBy(float value, const PropMap& kitProps, const List<PropType>& scales) {
   for (auto scale : scales) value += Formula::GetOriFloatProp(kitProps, scale);
   return value;

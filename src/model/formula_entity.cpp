@@ -15,6 +15,7 @@ int32_t Formula::GetWeaponKitProp(const WeaponEntity* weapon, PropType type) {
 }
 
 void Formula::CALC_PROP(CharacterEntity& entity) {
+  // Books the energy that has come back until now, as its speed may change.
   entity.BeforeCalcProp();
   float hpPercent = entity.HpPercent();
   entity.PropDict = entity.InfoPropDict.empty() ? entity.CharacterInfo()->PropDict : entity.InfoPropDict;
@@ -37,5 +38,6 @@ void Formula::CALC_PROP(CharacterEntity& entity) {
 
 void Formula::CALC_WEAPON_PROP(WeaponEntity& weapon) {
   weapon.PropDict = weapon.WeaponInfo()->PropDict;
+  // Whoever carries the weapon gets these properties. The other ones of its kits only count for its own blows.
   if (auto* speed = weapon.KitPropDict.Find(PropType::SpeedScale)) weapon.PropDict[PropType::SpeedScale] += *speed;
 }

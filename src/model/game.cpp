@@ -134,6 +134,7 @@ void Game::GameComplete(const GameCompleteMsg& outcome) {
   bare.WinFaction = outcome.WinFaction;
   bare.Mvp = outcome.Mvp;
   bare.RewardList = Absent;
+  // The rewards come with the player's own result. If that was faster, there is nothing left to do.
   if (!myHasResult) Complete(bare);
 }
 
@@ -144,6 +145,7 @@ void Game::GameComplete(const PlayerGameCompleteMsg& result) {
   }
 }
 
+// Notes that the lobby shall ask for a review: once, after a match in which the player was the best.
 static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
   if (KeyValueStore::GetInt(Const::REVIEW_STATE) != 0 || !mvp.contains(playerId)) return;
   if (MatchHooks::MainPlayerLevel() < Const::REVIEW_LEVEL) return;
@@ -200,6 +202,7 @@ void Game::CopyResult(const PlayerGameCompleteMsg& result) const {
   }
 }
 
+// All characters stop what they are doing.
 void Game::StartGameEndActions() {
   for (auto& [id, entity] : Map(myEntityDict)) {
     auto object = entity.As<CharacterEntity>() ? entity->GameObject : nullptr;

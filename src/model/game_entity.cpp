@@ -69,6 +69,7 @@ void GameEntity::ClearListener() {
 
 // ---- running actions
 
+// Idle is no action, it means that none runs.
 bool ActionHandler::IsCurrentActionType(MyActionType type) const {
   return type == MyActionType::Idle ? Actions.empty() : GetActionByType(type) != nullptr;
 }

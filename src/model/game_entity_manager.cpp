@@ -96,7 +96,7 @@ static Ref<T> ReadAs(std::string_view text, const std::string& className, F prep
   if (!info) throw AccessError("no class is called " + className);
   auto record = Ref<GSerializable>(static_cast<GSerializable*>(info->create())).As<T>();
   prepare(*record);
-  SkipMapsInJson stay;
+  SkipMapsInJson skipMaps;  // They are built from lists afterwards.
   MembersFromJson(Json::Parse(text), info->Members(), record.get());
   return record;
 }

@@ -35,7 +35,7 @@ static void LoadGame(const std::string& folder, const std::string& name) {
   auto info = CreateByClassName<GameInfo>("GameInfo" + std::string(NameOf(*mode)));
   info->GameType = *mode;
   {
-    SkipMapsInJson stay;
+    SkipMapsInJson skipMaps;  // They are built from lists afterwards.
     MembersFromJson(Json::Parse(ReadText(folder + name), name), info->GetClass().Members(), info.get());
   }
   info->Init();
@@ -81,6 +81,7 @@ const List<Ptr<const GameInfo>>& GameManager::GameInfoList() {
   for (auto& [id, info] : sInfos)
     if (info->NormalGame) sShown.push_back(info.get());
   auto orderOf = [](const Ptr<const GameInfo>& info) {
+    // Of modes with the same order, the one that opens at the lower level comes first.
     return info->ShowOrder * 100 + MatchHooks::GetGameLimit(info->ClassId);
   };
   std::stable_sort(sShown.begin(), sShown.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });

@@ -27,12 +27,15 @@ void GameTeamMatch::EndMatch(int32_t winner) {
   MatchEndEvent(winner);
 }
 
+// The area holds its size for a delay and then shrinks to the next one, in several phases. `seconds` counts from the
+// // start of the bout, and below from that of the phase.
 GameInfoTeamArena::SafeArea GameInfoTeamArena::SafeAreaAt(float seconds, GameListType type) const {
   auto& sizes = GetSaveSizeList(type);
   Vector2 size = DefSafeSize;
   for (size_t i = 0; i < std::min({DelayList.size(), DurationList.size(), sizes.size()}); ++i) {
-    if ((seconds -= DelayList[i]) < 0) return {size, i > 0};
-    if (seconds < DurationList[i]) return {size + (sizes[i] - size) * (seconds / DurationList[i]), true};
+    seconds -= DelayList[i];
+    if (seconds < 0) return {size, /*started=*/i > 0};
+    if (seconds < DurationList[i]) return {size + (sizes[i] - size) * (seconds / DurationList[i]), /*started=*/true};
     seconds -= DurationList[i];
     size = sizes[i];
   }
@@ -53,6 +56,7 @@ int32_t GameTeamC4::GetRoleFaction(RoleType role) const {
   return -1;
 }
 
+// Where a side starts on the map depends on its role. Its stores must stand there, so they change places, too.
 void GameTeamC4::ExchangeRole() {
   for (auto& [faction, role] : Faction2RoleDict)
     if (role != RoleType::None) role = role == RoleType::T ? RoleType::CT : RoleType::T;
@@ -85,6 +89,7 @@ Ref<AccessoryEntity> GameTeamC4::GetTool(const CharacterEntity& character) const
   return FindAccessory(*this, character, InfoTeamC4()->ToolClassID).As<AccessoryEntity>();
 }
 
+// Only attackers take the bomb, and only defenders the tool that disarms it.
 bool GameTeamC4::CanFactionTake(int32_t faction, int32_t classId) const {
   bool attacks = GetRoleType(faction) == RoleType::T;
   return classId == InfoTeamC4()->C4ClassID ? attacks : classId != InfoTeamC4()->ToolClassID || !attacks;
@@ -150,6 +155,7 @@ GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
   auto step = static_cast<size_t>(std::clamp(Step, 0, steps - 1));
   float from = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
   float closing = seconds - info.PosionDelay[step];
+  // The circle holds still before it closes. The map shows it once the first one has begun to close.
   if (closing <= 0) return {PreCenter, from, step > 0};
   float t = closing < info.PosionDuration[step] ? closing / info.PosionDuration[step] : 1;
   return {Vector3::Lerp(PreCenter, Center, t), std::lerp(from, info.PosionRadius[step], t), true,

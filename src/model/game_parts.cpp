@@ -18,10 +18,12 @@ void FactionScore::UpdateFactionScore(int32_t faction, int32_t score) {
 
 Game& GameToyRecorder::Game() const { return *Ptr(myGame->game); }
 
+// Notes the time, for the cool-down.
 void GameToyRecorder::UseToy(int32_t playerId, int32_t toyId) {
   UseGameToyDict[playerId][toyId] = Game().GetRelativeTime();
 }
 
+// Notes what the toy has put on the map, as a player may only have so many of them at a time.
 void GameToyRecorder::UseToy(int32_t playerId, int32_t toyId, int32_t entityId) {
   GameToyEntityDict[playerId][toyId].push_back(entityId);
 }
@@ -37,6 +39,7 @@ bool GameToyRecorder::IsToyInCD(int32_t playerId, int32_t toyId) const {
   return toy && TimeManager::CalcTimeElapsed(GetLastUseToyTime(playerId, toyId)) < toy->CD;
 }
 
+// Returns 0 if the player can, otherwise the error code.
 int32_t GameToyRecorder::CanUseToy(int32_t playerId, int32_t toyId) {
   auto* info = GameEntityManager::GetEntityInfo(toyId).get();
   if (dynamic_cast<const GameToyInfo*>(info)) return IsToyInCD(playerId, toyId) ? ErrCode::GAME_TOY_IN_CD : 0;

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 
+// A number below 0 is stored as this plus its amount: -3 as 0x4003.
 static constexpr int32_t kNegative = 0x4000;
 
 int32_t GridMath::Coordinate2Grid(const Vector3& coordinate) {
@@ -18,6 +19,7 @@ Vector3 GridMath::Grid2Coordinate(int32_t grid) {
 }
 
 Vector3 GridMath::Vector2Coordinate(const Vector3& pos, float size) const {
+  // Cell 0 lies around the origin, so each place belongs to the cell with the nearest centre.
   auto cell = [&](float at) { return std::trunc((at + std::copysign(size / 2, at)) / size); };
   return {cell(pos.x + Info->GridPositionOffset.x), 0, cell(pos.z + Info->GridPositionOffset.y)};
 }

@@ -87,11 +87,13 @@ void NumericalManager::Init() {
 
 NumericalManager::LevelByExp NumericalManager::CalcLevelByExp(int32_t exp, std::string_view cfgKey) {
   auto* table = ExpTable(cfgKey);
+  // No next level can be reached.
   if (!table) return {1, kHighest};
   for (int32_t next = table->levels.min + 1; next <= table->levels.max; ++next)
     if (int32_t start = table->rows.at(next); exp < start) return {next - 1, ClampTo<int32_t>(int64_t{start} - exp)};
   return {table->levels.max, kHighest};
 }
+// Beyond the table's ends, no experience is enough or any is.
 int32_t NumericalManager::GetLevelExp(int32_t level, std::string_view cfgKey) {
   auto* table = ExpTable(cfgKey);
   if (!table || level > table->levels.max) return kHighest;
@@ -127,6 +129,7 @@ PropMap NumericalManager::PropsOfAddition(const AdditionPropActionEntity& additi
   if (attack && props.contains(PropType::BuffDamageScale))
     *attack = ClampTo<int32_t>(static_cast<float>(*attack) *
                                Formula::GetFloatProp(addition.PropDict, PropType::BuffDamageScale));
+  // The action's own health bonus replaces the table's, but only while the addition grows.
   bool grows = addition.Speed > 0 && addition.StartPercent <= addition.TargetPercent;
   if (auto* hp = addition.PropDict.Find(PropType::HPAdditionScale); hp && grows) props[PropType::HPAdditionScale] = *hp;
   return props;

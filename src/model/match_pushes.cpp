@@ -21,6 +21,7 @@ static void MsgWaitCountDown(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_WAIT_COUNT_DOWN, MsgWaitCountDown)
 
+// Handled at once, even before the match is applied.
 static void MsgWaitCountDownEnd() {
   auto& game = *MeSession::MainGame();
   game.RelativeWaitCountTime = 0;
@@ -172,6 +173,7 @@ static void MsgGamePlayerAdd(const PlayerListMsg& msg) {
 }
 GAME_PUSH(GAME_PLAYER_ADD, MsgGamePlayerAdd)
 
+// Once the match has started, a player who leaves stays in the list, marked as gone: the results name him, too.
 static void MsgGamePlayerRemove(const GameIntMsg& msg) {
   auto player = GamePlayerInfo::Find(msg.Val);
   if (!player) return LogUtils::Error("Game player not found, playerId: {}", msg.Val);

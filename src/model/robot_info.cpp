@@ -5,6 +5,7 @@
 
 static List<GameRobotInfo> sRobots;
 
+// Finds out which factions the robots leave the most places for players, and how many these are.
 void GameRobotInfo::Init(const GameInfo& gameInfo) {
   auto& places = gameInfo.FactionPlayerCount;
   if (FactionRobotInfos.size() > places.size()) throw AccessError("robots for more factions than the match has");
@@ -31,6 +32,7 @@ void GameRobotManager::Init() {
   });
 }
 
+// The rows of the highest rank that the players have reached.
 List<Ptr<const GameRobotInfo>> GameRobotManager::GetInfoList(int32_t classId, GameListType type, GameStyle style,
                                                              int32_t rank) {
   List<Ptr<const GameRobotInfo>> group;

@@ -70,6 +70,7 @@ AnimationData LoadAnimData(std::string_view path) {
       valid = ReadNumbers(line, {numbers, 1}) && numbers[0] >= 1;
       track.FrameRate = ClampTo<int32_t>(numbers[0]);
     } else if (line.empty()) {
+      // An empty line is a frame in which nothing can be seen: its scale is 0.
       track.Frames.push_back({{}, {}, {}});
       return;
     } else {

@@ -66,6 +66,7 @@ void WeaponEntity::SetKitParam(const Map<WeaponKitParamType, WeaponKitParam>& pa
   for (auto& [type, value] : params) KitParamDict[type] = value;
 }
 
+// A later kit replaces what an earlier one has set. Only the chances of statuses are put together.
 void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& params) {
   for (auto& [type, value] : params) {
     if (type != SkillParamType::StatusRate) {
@@ -86,6 +87,7 @@ void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& param
 
 // ---- skills
 
+// The skill that a kit gives, else that of the weapon's skin, else the weapon's own.
 int32_t WeaponEntity::ChooseSkillId(WeaponKitParamType type, int32_t WeaponSkinInfo::* ofSkin,
                                     int32_t OwnInfo::* own) const {
   if (KitParamDict.contains(type)) return KitParam(type, 0);
@@ -119,6 +121,7 @@ BulletCostType WeaponWithBulletEntity::BulletType() const {
   return *type;
 }
 
+// With somebody in its grip, it throws him and not itself.
 int32_t WeaponCatchEntity::GetThrowSkillId() const {
   bool holds = ActionHandler && ActionHandler->IsCurrentActionType(MyActionType::WeaponCatchCharacter);
   return holds ? CatchInfo()->ThrowSkillId : WeaponEntity::GetThrowSkillId();
@@ -147,6 +150,7 @@ List<WeaponComboSkillInfo> WeaponComboEntity::GetComboInfoList() const {
   return KitParam(WeaponKitParamType::ComboSkill, ComboInfo()->ComboSkill);
 }
 
+// A full syringe has another skill than an empty one.
 int32_t WeaponSyringeEntity::GetSkillId() const {
   auto full = ActionHandler ? ActionHandler->GetActionByType(MyActionType::WeaponSyringeFull) : nullptr;
   return full ? full.To<WeaponSyringeFullActionEntity>().SkillId : WeaponEntity::GetSkillId();

@@ -21,6 +21,7 @@
 
 REGISTER_COMPONENT(AwardManager)
 
+// Keeps what the player has now, before a change. The lobby shows the change from there.
 void AwardManager::RecordPre() {
   auto& player = Me();
   PreRank = player.Rank;
@@ -61,6 +62,7 @@ AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourc
 
 void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
   RecordPreUnlessMatchWaits();
+  // Medals are the one item that AwardPlayerItem leaves alone.
   Me().AwardPlayerItem(itemDict, sourceOperate);
   ChangeMedals(Me(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
   AwardDict = itemDict;
@@ -139,6 +141,7 @@ struct LevelReport {
 }  // namespace
 
 static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
+  // The rewards are booked here, and shown by the lobby when the player is back there.
   player.SetLevel(msg.Level);
   ConsoleInfoRecorder::Instance()->NotifyLevelUp(msg.PreLevel, msg.RewardList);
   player.Award(msg.RewardList, DCSourceOperate::LevelUp);

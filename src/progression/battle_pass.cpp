@@ -73,12 +73,14 @@ BattleRewardManager::RewardInfos BattleRewardManager::AllCanGetRewards(const Pla
   return open;
 }
 
+// The levels with a reward that the player can claim now.
 Set<int32_t> BattleRewardManager::AllCanGetLevels(const Player& player) {
   Set<int32_t> levels;
   for (auto& slot : AllCanGetRewards(player)) levels.Add(slot->Level);
   return levels;
 }
 
+// Level 0 stands for all that the player can claim. Returns the rewards that weren't marked before.
 BattleRewardManager::RewardInfos BattleRewardManager::MarkClaimed(Player& player, int32_t level) {
   RewardInfos marked;
   for (auto& slot : level == 0 ? AllCanGetRewards(player) : GetRewardsByLevel(level, player.Season))
@@ -116,6 +118,7 @@ void OperPlayerBuyBattlePass::DoOperation(bool buyLevel, Callback<void()> callba
     auto& season = *SeasonManager::GetSeasonInfo(player.Season);
     player.CostPlayerItem({{PlayerItemType::Diamond, buyLevel ? season.PassLevelPrice : season.PassPrice}},
                           DCSourceOperate::BuyBattlePassCost);
+    // The dearer pass comes with some levels, as experience.
     if (buyLevel)
       player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetSeasonPassLevelExp(season.Id),
                              DCSourceOperate::BuyBattlePassLevelReward);

@@ -19,6 +19,7 @@ struct FunctionLimit {
 
 Map<FunctionType, Map<int32_t, FunctionLimit>> sLimits;
 
+// Games are limited only where the newer table of modes is in use.
 bool Counts(FunctionType type) { return type != FunctionType::Game || Formula::UseEntry2(); }
 
 const FunctionLimit* Find(FunctionType type, int32_t index) {
@@ -62,6 +63,7 @@ void FunctionLimitManager::Init() {
 }
 
 bool FunctionLimitManager::IsLimit(const Player* player, FunctionType functionType, int32_t index) {
+  // While nobody is logged in, everything is locked.
   if (!player) return true;
   auto* limit = Find(functionType, index);
   if (!limit) return false;
@@ -90,6 +92,7 @@ void FunctionOpenManager::Init() { ForEachPlayer<WatchFunctions>(); }
 void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value) {
   for (auto& [type, limits] : sLimits) {
     for (auto& [index, limit] : limits) {
+      // Only functions of a match, and games, are announced.
       if (type > FunctionType::Game || !Counts(type) || limit.Condition != condition || limit.Val != value) continue;
       LimitFunction function{type, index};
       NewLobbyFunctionList.push_back(function);
@@ -105,11 +108,13 @@ void EntityUnlockManager::Init() {
   UnlockDict.clear();
   auto& locked = EntityLimitManager::LimitDict;
   auto before = locked.Get(1);
+  // What one level still holds back, and the next one doesn't, is unlocked by that one.
   for (int32_t level = 2; level < locked.Count(); ++level) {
     auto now = locked.Get(level);
     if (now.size() >= before.size()) continue;
-    for (int32_t id : std::exchange(before, now))
+    for (int32_t id : before)
       if (!now.contains(id)) UnlockDict[level].push_back(id);
+    before = now;
   }
   ForEachPlayer<WatchEntities>();
 }

@@ -42,7 +42,10 @@ void TopManager::GetPlayerBriefList(const List<int32_t>& list, OnBriefs callback
     callback(briefs);
   };
   auto missing = GetQueryList(list);
-  missing.empty() ? tell({}) : OperPlayerGetInfo::DoOperation(missing, OnBriefs(this, tell));
+  if (missing.empty())
+    tell({});
+  else
+    OperPlayerGetInfo::DoOperation(missing, OnBriefs(this, tell));
 }
 
 List<int32_t> TopManager::GetQueryList(const List<int32_t>& list) const {
@@ -56,6 +59,7 @@ void TopManager::GetMeRanking(TopType topType, int32_t gameId, Callback<void(int
   OperPlayerTopGetRanking::DoOperation(topType, gameId, [=](const IntResponse& rep) { callback(rep.Val); });
 }
 
+// The window has closed: when it opens again, the boards are fetched anew.
 void TopManager::MarkAsDirty() {
   myTopDict.clear();
   myInfoDict.clear();
@@ -100,6 +104,7 @@ void TopManager::Sort(Briefs& list, TopType topType, int32_t gameId) {
   ::Sort(list, [&](auto& a, auto& b) { return GetScore(*a, topType, gameId) > GetScore(*b, topType, gameId); });
 }
 
+// Logs the ids on a board, and those of `other` beside them. Nothing is checked.
 void TopManager::AssertList(const Briefs& list, const List<int32_t>& other, const Text& assertObj) {
   Text listed, others;
   for (auto& brief : list) listed += Format("{0},", brief->Id);

@@ -6,6 +6,7 @@
 
 CONFIG_STEP(PlayerRankManager)
 
+// How many stars of the score belong to this rank: those above what the ranks before it take.
 int32_t PlayerRankManager::CalcRemainScore(int32_t rank, int32_t score) {
   return GetRankInfo(rank) ? score - GetRankStartScore(rank) : 0;
 }
@@ -34,17 +35,21 @@ int32_t PlayerRankManager::CalcGradeByRank(int32_t rank) {
   auto info = GetRankInfo(rank);
   return info ? info->Grade : 0;
 }
+// How many ranks the grade has.
 int32_t PlayerRankManager::GetGradeRank(int32_t grade) {
   return static_cast<int32_t>(
       std::count_if(RankInfoList.begin(), RankInfoList.end(), [&](auto& info) { return info.Grade == grade; }));
 }
+// The rank's place within its grade, from 1 on. 0 for an unknown rank.
 int32_t PlayerRankManager::CalcRemainRank(int32_t rank) {
   int32_t grade = CalcGradeByRank(rank), first = rank;
   if (!GetRankInfo(rank)) return 0;
   while (first > 1 && CalcGradeByRank(first - 1) == grade) --first;
   return rank - first + 1;
 }
+// The score with which a rank begins.
 int32_t PlayerRankManager::GetRankStartScore(int32_t rank) { return rank == 1 ? 0 : GetRankInfo(rank - 1)->Score; }
+// How many stars fill the rank. Above the last rank its number holds.
 int32_t PlayerRankManager::GetRankScore(int32_t rank) {
   rank = std::min(rank, RankInfoList.Count());
   return rank < 1 ? 0 : GetRankInfo(rank)->Score - GetRankStartScore(rank);

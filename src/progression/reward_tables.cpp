@@ -118,6 +118,7 @@ void RewardRuleManager::Init() {
   sPacks.clear();
   sRules.clear();
   ReadRows<RewardPack>("AssetBundles/Config/reward_rule_pack.csv", [](RewardPack& pack, const CsvRow&) {
+    // A pack that lists its items needs no quality. White only fills the gap.
     if (pack.ColTypes.IsAbsent()) pack.Quality = CollectionQuality::White;
     AddOnce(sPacks, std::string(pack.Name), pack);
   });
@@ -128,6 +129,7 @@ void RewardRuleManager::Init() {
     AddOnce(sRules, rule.Id, rule);
   });
   ReadRows<RewardRule>("AssetBundles/Config/reward_rule.csv", [](RewardRule& rule, const CsvRow&) {
+    // The level that the player needs for all packs of the rule.
     if (rule.LimitLevel)
       for (auto& [name, weight] : rule.Weights)
         rule.MaxLimitLevel = std::max(rule.MaxLimitLevel, GetRewardPack(name)->LimitLevel);
@@ -152,6 +154,7 @@ Collections RewardRuleManager::GetCollectionListByPackage(const Text& packName) 
   auto& pack = *GetRewardPack(packName);
   Collections items = Empty;
   for (int32_t id : pack.IdList) items.push_back(&*CollectionManager::GetCollectionInfo(id));
+  // Without a list of its own, the pack has all items of its types and quality.
   if (items.empty())
     for (auto type : pack.ColTypes)
       for (auto& item : CollectionManager::GetQualityTypedCollections(pack.Quality, type)) items.push_back(item);

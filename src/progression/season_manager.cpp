@@ -35,6 +35,7 @@ Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) {
 }
 const SeasonInfo& SeasonManager::GetPlayerSeason() { return *GetSeasonInfo(Me().Season); }
 
+// The season that runs at `date`, or `startId` if none has begun since that one.
 const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
   while (sSeasons.HasIndex(startId + 1) && sSeasons[startId + 1].StartTime <= date) ++startId;
   return sSeasons[startId];
@@ -64,6 +65,7 @@ int32_t SeasonManager::GetBattleExpPerLvel(int32_t battleExp, int32_t season) {
   return info && battleExp < GetMaxBattleExp(*info) ? info->LevelExp : kExpOfLateLevels;
 }
 
+// A share from 0 to 1.
 float SeasonManager::GetCurrentBattleLevelExpPercent(int32_t battleExp, int32_t season) {
   return static_cast<float>(GetCurrentBattleLevelExp(battleExp, season)) /
          static_cast<float>(GetBattleExpPerLvel(battleExp, season));

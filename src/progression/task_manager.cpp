@@ -36,6 +36,7 @@ bool TaskInfo::CanGet(const Player& player) const {
          (CharacterIds.empty() || std::ranges::any_of(CharacterIds, isOwned));
 }
 
+// Each title is won by a task of its own. The last three digits of their ids are the same.
 static void CheckTitleTasks() {
   constexpr int32_t kFirstTitle = 16000;
   Set<int32_t> titles;
@@ -84,6 +85,7 @@ int32_t TaskManager::GetSeasonMaxWeek(int32_t season) {
   return last;
 }
 
+// A title task's only reward is the title.
 int32_t TaskManager::GetTitleTaskTitleId(const TaskInfo& task) {
   return task.Reward.empty() ? 0 : task.Reward.begin()->first;
 }

@@ -68,6 +68,7 @@ Routine MatchOptions::PickUpAndSwitchWeapons() {
     if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != lastHeldWeapon)
       MeManager::Instance()->TrySwitchWeapon();
     else if (options.AutoPick() && CanPickUp(*hero))
+      // With empty hands this button picks up.
       MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), /*drag=*/false, /*canceled=*/false);
     else
       continue;

@@ -3,6 +3,7 @@
 static constexpr auto kTournament = "_comp";
 static Map<Text, Map<CreditScoreRuleType, CreditScoreRule>> sRules;
 
+// With the postfix of tournaments, a value comes from the column of that name, or from the usual one if there is none.
 static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
   auto read = [&]<class T>(const std::string& column, T& value) {
     value = row.At<T>(row.Has(column + postfix) ? column + postfix : column);

@@ -57,6 +57,7 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
   for (auto& line : messageList) {
     if (!line) continue;
     if (channelId == Channels::GMChannel) {
+      // The line may end in the editions of the app for which it is meant: "#a,b".
       if (auto parts = StringUtil::ExplodeString(line->Content, "#"); parts.size() == 2) {
         if (!Contains(parts[1].empty() ? List<Text>{parts[1]} : StringUtil::ExplodeString(parts[1], ","))) continue;
         line->Content = parts[0];
@@ -89,6 +90,7 @@ void ChatManager::Clear(uint32_t channel) {
   OnMessageClear(channel);
 }
 
+// The player has written: notes when he may write again.
 void ChatManager::UpdateLastChatTime(uint32_t channelId) {
   LastSendTime[channelId] = TimeManager::GetTime() + int64_t{Channels::GetChannelById(channelId)->Cooldown} * 1000;
 }
@@ -97,6 +99,7 @@ int32_t ChatManager::CooldownLeftTime(uint32_t channelId) const {
   return static_cast<int32_t>(TimeManager::CalTimeRemain(LastSendTime.Get(channelId)));
 }
 
+// The world channels share their wait, so the latest of them counts.
 int64_t ChatManager::GetLastSendTime(uint32_t channelId) const {
   int64_t latest = LastSendTime.Get(channelId);
   for (auto [other, time] : LastSendTime)
@@ -125,12 +128,17 @@ bool ChatCommandFactory::SupportType(ChatOperation operation, ChatChannelType ty
 ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
   ChatCommand command{.myContent = Empty};
   bool found = false;
-  for (size_t close; (close = content.find(']')) != content.npos; content.remove_prefix(close + 1)) {
-    size_t open = content.rfind('[', close);
-    command.myContent += content.substr(0, std::min(open, close + 1));
-    if (open == content.npos || found) continue;
+  while (true) {
+    size_t close = content.find(']');
+    if (close == content.npos) break;
+    std::string_view part = content.substr(0, close + 1);
+    content.remove_prefix(close + 1);
+
+    size_t open = part.rfind('[');
+    command.myContent += part.substr(0, open);
+    if (open == part.npos || found) continue;
     found = true;
-    auto inside = content.substr(open + 1, close - open - 1);
+    auto inside = part.substr(open + 1, close - open - 1);
     size_t colon = inside.find(':');
     command.myOperation = ConvertEnum(inside.substr(0, colon));
     if (colon == inside.npos) continue;

@@ -20,6 +20,7 @@ struct EmotionInfo {
 };
 Table<int32_t, EmotionInfo> sEmotions;
 
+// The server takes two numbers as a map with a single entry.
 Ref<IntDictRequest> Pair(int32_t key, int32_t value) {
   auto request = New<IntDictRequest>();
   request->Dict[key] = value;
@@ -77,7 +78,9 @@ Routine GifEmotionItem::Load() {
 }
 
 void GifEmotionItem::EachFrame() {
-  if (myLoad.IsRunning() || (time += FrameTime::delta) < myFrameInterval) return;
+  if (myLoad.IsRunning()) return;
+  time += FrameTime::delta;
+  if (time < myFrameInterval) return;
   time = 0;
   SetNextSprite();
 }

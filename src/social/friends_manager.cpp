@@ -144,7 +144,7 @@ void FriendsManager::AddStrangerToFans(int32_t playerId) {
   if (IsFollower(playerId)) return;
   auto stranger = New<FriendItem>();
   stranger->PlayerId = playerId;
-  stranger->FollowTime = INT64_MAX;
+  stranger->FollowTime = INT64_MAX;  // He stands above the fans.
   AddMissing(FansList, {stranger});
   Sort(Fans);
   FireFriendUpdate(Fans);
@@ -179,10 +179,10 @@ void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, b
   RefreshListsWith(playerId, /*sort=*/false);
 }
 
-// ---- Orders. The list begins with the smallest key. `~number` is the key for "the largest number first": unlike
-// -number it
-// ---- can't overflow.
+// ---- orders
 
+// The list begins with the smallest key. `~number` is the key for "the largest number first": unlike -number it can't
+// overflow.
 template <class Items, class F>
 static void SortBy(Items& list, F key) {
   std::stable_sort(list.begin(), list.end(), [&](auto& a, auto& b) { return key(*a) < key(*b); });
@@ -190,6 +190,7 @@ static void SortBy(Items& list, F key) {
 
 static bool IsRead(int32_t playerId) { return !ChatPrivateManager::Instance()->HasUnread(playerId); }
 
+// The key for what a player is doing: who is online comes first, and who isn't known last.
 static auto Presence(const Ref<PlayerBriefStatus>& status) {
   return status ? std::tuple(false, !status->Online, status->GetStatus()) : std::tuple(true, true, PlayerStatus::None);
 }
@@ -259,6 +260,7 @@ int32_t IFriendPage::ClampPageAndGetFirst() {
 void FollowerPage::GetCurrentPage(PageCallback callback) {
   auto list = FriendsManager::Instance()->ListOf(myState);
   if (mySortType == FriendsSortType::Rank) FriendsUtils::SortByRank(list);
+  // The pages follow the total in the player's record. The list can be shorter while it is loaded.
   auto ids = IdsOf(Slice(list, std::min(ClampPageAndGetFirst(), list.Count() - 1), myPageCount));
   PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
     for (auto& info : infos)
@@ -278,7 +280,10 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   auto show = [&friends, first, count, callback] {
     PlayerInfoManager::GetInfos(IdsOf(Slice(friends.FansList, first, count)), callback);
   };
-  friends.FansList.Count() >= first + count ? show() : friends.GetFans(show);
+  if (friends.FansList.Count() >= first + count)
+    show();
+  else
+    friends.GetFans(show);
 }
 
 int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::MainGuild()->Members.Count() - 1 : 0; }

@@ -51,6 +51,7 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
   if (fix.state == Fix::Running) {
     location->Latitude = fix.latitude;
     location->Longtitude = fix.longitude;
+    // In the servers' local time, eight hours ahead of UTC.
     location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).TotalMilliseconds() + fix.time;
   } else {
     std::string_view why = "Location.timeout";
@@ -63,6 +64,7 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
   callback(location);
 }
 
+// For the staff: asks the server once for the players who are near.
 void LocationManager::OnGMParam(const Text&) {
   Request([](const Ref<PlayerLocation>& location) {
     location->LastUpdateTime = TimeManager::GetTime();

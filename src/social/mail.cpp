@@ -15,7 +15,7 @@ bool MailUtils::HasPending(const Player& player) {
                      [&](auto& entry) { return IsPending(player, *entry.second); });
 }
 
-// Within a minute the higher id comes first.
+// The newest come first. Within a minute the higher id does.
 List<Ref<Mail>> MailUtils::GetMails(const Player& player) {
   List<Ref<Mail>> mails = Empty;
   for (auto& [id, mail] : player.MailDict) mails.push_back(mail);
@@ -45,6 +45,7 @@ void OperPlayerOperateMail::DoOperation(int64_t mailId, MailState state,
   auto done = [=](const Ref<PlayerOperateMailResponse>& rep) {
     auto& player = Me();
     auto before = player.MailInfoDict.Get(mailId);
+    // The items of a mail are given only once, even if the reply to an earlier request is late.
     bool isNews = before && before->State != MailState::Reward;
     player.ChangeMailState(mailId, state);
     MyEventManager::OnMailStateUpdate(mailId, state);

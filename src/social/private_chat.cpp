@@ -47,6 +47,8 @@ const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t pla
 }
 
 bool ChatPrivateManager::AddMessage(const Line& info) {
+  // `From` has written the line, and `Sender`, in spite of its name, gets it. The conversation is kept under the other
+  // // player.
   auto& lines = MessageDict[info->From == Me().Id ? info->Sender : info->From];
   if (std::ranges::any_of(lines, [&](auto& line) { return line->Id == info->Id; })) return false;
   info->Content = PlayerText::CleanUp(info->Content, PlayerText::kMaxLineLength);
@@ -75,6 +77,7 @@ void ChatPrivateManager::ReadMsg(int32_t playerId) {
                                            {mySession.CurrentOwner(), [this, playerId] { OnLoseRelation(playerId); }});
 }
 
+// No line of that player waits any more: they were read, or the two have nothing to do with each other now.
 void ChatPrivateManager::OnLoseRelation(int32_t player) {
   UnreadCount.erase(player);
   OnRead(player);

@@ -62,10 +62,12 @@ int32_t GameEntryManager::GetCurrentGameId(int32_t entryId, float& remainTime) {
   auto& entry = *GetGameEntfyInfo(entryId);
   Rotation own(entry.StartTime, entry.Interval);
   remainTime = entry.Interval - own.seconds;
+  // The entries of a group begin their games at different times, and each takes the next game of the list.
   // The games that the group had begun when this entry began its present one.
   int64_t begun = 0;
   for (int32_t id : *GetEntryByGroup(entry.GroupId)) {
     Rotation turn(GetGameEntfyInfo(id)->StartTime, entry.Interval);
+    // An entry that began its present game later than this one had begun one game less by then.
     begun += turn.number + (id != entryId && turn.seconds < own.seconds ? 0 : 1);
   }
   auto& games = *GameGroupManager::GetGameGroup(entry.GroupId);
@@ -104,6 +106,9 @@ GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& r
     remainTime = -1;
     return GameListType::Joy;
   }
+  // Of all entries that can be ranked, RankingCount neighbours are. With each turn the next one joins them, and the
+  // first
+  // // one leaves.
   Rotation turn(DateTime::Of(2019, 7, 28), RankingInterval);
   int32_t behindFirst = Wrapped(entryIndex - turn.number, RankingEntryIds.Count());
   bool ranked = behindFirst < RankingCount;

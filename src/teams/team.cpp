@@ -12,6 +12,7 @@ bool Team::IsPrivate() const {
 
 Ptr<const GameListConfig> Team::GameListConfig() const { return GameListManager::GetGameListConfig(GameType); }
 
+// How easy the match is made. A player who has fared badly gets an easier one only if all his mates have, too.
 GameStyle Team::Style() const {
   std::optional<GameStyle> common;
   if (!IsPrivate()) {
@@ -58,6 +59,7 @@ void Team::RemoveMember(int32_t playerId) {
     seat.playerInfo->TeamId = 0;
     seat.row->PlayerDict.erase(seat.index);
   }
+  // The first member who isn't a robot leads the team from now on.
   if (playerId != TeamLeaderId) return;
   auto members = Members();
   auto heir = std::ranges::find_if(members, [](auto& member) { return !member->IsRobot; });
@@ -69,6 +71,7 @@ static void AssignSeat(const Team::Seat& seat, const Ref<TeamPlayerInfo>& member
   member->Index = seat.index;
 }
 
+// False if the seat is taken, or can't be chosen by this member.
 bool Team::Sit(int32_t playerId, int32_t faction, int32_t index) {
   auto row = GetRow(faction);
   if (!row || row->PlayerDict.contains(index)) return false;
@@ -80,6 +83,7 @@ bool Team::Sit(int32_t playerId, int32_t faction, int32_t index) {
   return true;
 }
 
+// Two members change seats. False if they can't.
 bool Team::Switch(int32_t playerId, int32_t targetPlayerId) {
   auto firstSeat = FindSeat(playerId), other = FindSeat(targetPlayerId);
   if (!firstSeat.row || !other.row) return false;

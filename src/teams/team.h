@@ -29,7 +29,7 @@ struct Team : MySerializable {
   RECORD(Team, MySerializable, Id, GameClassId, TeamLeaderId, Status, RowList, GameType, CostId, CostCount, CreateTime,
          AutoStartTime, IsPublicLive, EntryId, IsPrivateLive, UserData)
 
-  // The rules of seating, which follow the lobby's tables: teams/team_rules.cpp. They raise no events.
+  // The rules of seating, which follow the lobby's tables: teams/team.cpp. They raise no events.
   static constexpr int32_t AUDIENCE_FACTION = 1000, AUDIENCE_SEATS = 20;
   struct Seat {
     Ref<TeamRow> row;  // none for no seat

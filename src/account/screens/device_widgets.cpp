@@ -79,6 +79,7 @@ void NotificationManager::OnApplicationPause(bool paused) {
   if (missing <= 0 || anHour <= 0) return;
   DateTime now = DateTime::Now();
   auto wait = static_cast<int64_t>(missing / anHour * 3'600'000.0);
+  // The device takes its own local time.
   device.NotificationMessage(LanguageManager::GetText("essences_full"), now.AddMilliseconds(now.LocalOffset() + wait));
 }
 

@@ -130,11 +130,14 @@ const Map<int32_t, Weak<GameRecordItem>>& StrangerGameRecordPanel::Rows() {
   List<Ptr<const GameInfo>> games;
   for (int32_t id : myGameIdList)
     if (auto game = GameManager::GetGameInfo(id); game && game->InGameRecord) games.push_back(game);
+  // Of modes with the same order, the one that opens at the lower level comes first.
   std::ranges::stable_sort(games, {},
                            [](auto game) { return game->ShowOrder * 100 + MatchHooks::GetGameLimit(game->ClassId); });
   for (auto game : games) {
     Node& shape = *myRecordItemPrefab[myGameIdList.IndexOf(game->ClassId)];
-    (myItemList[game->ClassId] = UIUtils::Instantiate(shape, *mySlot)->Get<GameRecordItem>())->Init(*game);
+    auto& row = myItemList[game->ClassId];
+    row = UIUtils::Instantiate(shape, *mySlot)->Get<GameRecordItem>();
+    row->Init(*game);
   }
   return myItemList;
 }

@@ -66,6 +66,7 @@ void ConnectPanel::Created() {
 void ConnectPanel::OnOpen() {
   using enum ConnectStatus;
   auto status = ConnectManager::Instance()->Status;
+  // In these states no login is under way.
   if (status == NoneLink || status == AAALinked || status == Success) HandleOnLoginSuccess();
 }
 
@@ -81,6 +82,7 @@ void ReconnectPanel::Created() {
 
 void ReconnectPanel::TryClose() {
   auto& links = *ConnectManager::Instance();
+  // A match needs its own link only, the lobby that to the player server.
   bool needsGameLink = links.GameStatus != GameConnectStatus::NoneLink && !IsMatchOver();
   if (links.GameStatus == GameConnectStatus::Success || (links.Status == ConnectStatus::Success && !needsGameLink))
     WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);

@@ -106,6 +106,7 @@ Routine LoginPanel::LoadServers(bool thenLogin) {
 }
 
 bool LoginPanel::CheckServerStatus() {
+  // Gray: the server is closed.
   if (ChannelManager::CurrentServer().status == ServerStatus::Gray) {
     auto& notice = ChannelManager::Servers().notice;
     if (notice.show) MessageDialog::Popup(LanguageManager::TextOrItself(notice.content));
@@ -167,6 +168,7 @@ void LoginPanel::ShowLoginBtn() {
   myEntryDelay.Stop();  // the player was connected, but is no longer
   bool yyb = SDKUtils::IsYYB();
   auto& app = SDKUtils::AppIdentifier;
+  // These editions of the app still have players with older logins.
   bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
   myEnterBtn->node->SetActive(false);
   myOrvellLoginBtn->node->SetActive(!yyb);
@@ -336,6 +338,7 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
   HandleFailedLogin(errCode);
 }
 
+// The player was to go back into his match, but can't. If he is still logged in, the lobby is open to him.
 void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
   if (MeManager::MainPlayer()) return MySceneManager::Instance()->EnterLobbyScene();
   CloseWindow(WindowName::LOGIN_DIALOG);
@@ -351,6 +354,7 @@ void LoginPanel::MyEventManager_OnPlayerConnect(bool enterLobby) {
 
 Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
   if (time > 0) co_await Seconds(time);
+  // A player who is still in a match goes back there. A message of its own tells the match's address.
   while (!enterLobby && MeManager::Instance()->GameServerIp.empty()) co_await NextFrame();
   DoLoginSuccess();
 }

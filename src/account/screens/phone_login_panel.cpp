@@ -99,6 +99,7 @@ void PhoneVerifyPanel::OnOpen() {
   Run(myCountdown, CountDown(isSetBack ? -1 : Const::SMS_SEND_INTERVALE - elapsed));
 }
 
+// Below 0 there is nothing to wait for.
 Routine PhoneVerifyPanel::CountDown(int64_t seconds) {
   bool waits = seconds >= 0;
   mySendBtn->node->SetActive(!waits);
@@ -116,7 +117,7 @@ void PhoneVerifyPanel::ConfirmBtnClickHandler() {
       !IsFilled(password, "password_null") || !IsFilled(again, "password_null"))
     return;
   if (password != again) return Prompts::Tell("password_not_equal");
-  auto handler = myConfirmHandler;
+  auto handler = myConfirmHandler;  // It may close the window, which drops it.
   handler(myPhoneInput->GetText(), password, myCodeInput->GetText());
 }
 

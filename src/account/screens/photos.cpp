@@ -126,9 +126,12 @@ void UploadPlayerIcon::OSSManagerInitHandler() {
 }
 
 Routine UploadPlayerIcon::UploadIcon(Text icon) {
-  if (icon.find("https") == icon.npos)
-    for (size_t at = 0; (at = icon.find("http", at)) != icon.npos;) icon.insert(at += 4, "s");
-  MyWWW download(icon, 3, 10);
+  // "http" becomes "https", also in an address within the address.
+  if (icon.find("https") == icon.npos) {
+    for (size_t http = icon.find("http"); http != icon.npos; http = icon.find("http", http + 4))
+      icon.insert(http + 4, "s");
+  }
+  MyWWW download(icon, /*retryTimes=*/3, /*timeout=*/10);
   co_await download.WaitForLoaded();
   if (download.IsError()) co_return LogUtils::Error("GetIcon failed:{} , error:{}", icon, download.error);
   auto registered = [](const PlayerImageResponse& rep) {

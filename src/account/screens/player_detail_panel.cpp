@@ -49,5 +49,8 @@ void PlayerDetailPanel::RefreshTitleImage() {
   if (!player) return;
   auto title = CollectionManager::GetCollectionInfo(player->Title);
   bool wears = title && player->Title != 0 && !player->FindCollectionsByType(CollectionType::Title).empty();
-  wears ? myTitleImage->Init(*title) : myTitleImage->InitNoTitle();
+  if (wears)
+    myTitleImage->Init(*title);
+  else
+    myTitleImage->InitNoTitle();
 }

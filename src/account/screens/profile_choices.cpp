@@ -172,6 +172,7 @@ void PlayerIconItem::HandleOnIconChanged() { mySelectedObj->SetActive(Me().Icon 
 void SelectIconPanel::Created() {
   for (int32_t id : Me().ActivePlayerIconIds) {
     auto* item = UIUtils::Instantiate(*myIconItemPrefab, *myIconSlot);
+    // The files are numbered by the last three digits of the icons' ids.
     item->name = Format("pi{0}", id % 1000);
     item->Get<PlayerIconItem>()->Fill("PlayerIcon/" + item->name);
   }

@@ -124,6 +124,7 @@ void PlayerTitlePanel::RefreshList() {
   for (auto& [taskId, task] : TaskManager::GetAllTasks()) {
     if (task.TaskType != TaskType::Title) continue;
     int32_t id = TaskManager::GetTitleTaskTitleId(task);
+    // -1: the title can be won in each season. One of an earlier season is only shown if the player has won it.
     if (task.Season == -1 || task.Season == player.Season || (task.Season < player.Season && held.contains(id)))
       add(id, &task);
   }

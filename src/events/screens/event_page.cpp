@@ -135,6 +135,8 @@ const Reward& event_page::RewardOf(int32_t rewardId) {
   return reward ? *reward : kNothing;
 }
 
+// Id and count of the reward's item. A reward with several is a fault in the table: it is logged, and the last one
+// shown.
 std::pair<int32_t, int32_t> event_page::OnlyItem(int32_t rewardId, std::string_view kind) {
   auto& reward = RewardOf(rewardId);
   if (reward.size() != 1) LogUtils::Error("{}奖励应有且只有一个，检测到个数是 {}", kind, reward.size());
@@ -178,6 +180,7 @@ void event_page::ShowItemsInGrid(Node& grid, const Reward& items) {
   });
 }
 
+// How full a bar is, 0 to 1, that has a mark for each threshold. Without `places` the marks lie at equal distances.
 float event_page::BarValue(int32_t count, const List<int32_t>& thresholds, const List<float>& places) {
   if (thresholds.empty() || count >= thresholds.back()) return 1;
   // Between which two marks the count lies, and how far it has come from the one to the other.

@@ -76,7 +76,7 @@ void CelebrationTotalPanelPageBtn::ClickByScript() {
 void NoticePagePanel::Init(const Text& title, const Text& content) {
   myTitle->text = title;
   myContent->text = content;
-  myScroll->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  myScroll->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the top
 }
 
 // ---- the panel
@@ -135,7 +135,8 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
 
   if (myIsNotice) {
     for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
-      auto& button = *(myNoticePageBtns[notice->Id] = myNoticePageBtnPool.GetItem());
+      auto& button = *myNoticePageBtnPool.GetItem();
+      myNoticePageBtns[notice->Id] = &button;
       button.node->SetSiblingIndex(0);
       button.InitNotice(notice->Id, TextOrItself(notice->Title), select);
       button.ShowNewFlag(NoticeManager::IsNewNotice(notice->Id));
@@ -148,7 +149,8 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
       group = next;
       AddHeading(group);
     }
-    auto& button = *(myCelPageBtns[event->myCelebrationId] = myCelPageBtnPool.GetItem());
+    auto& button = *myCelPageBtnPool.GetItem();
+    myCelPageBtns[event->myCelebrationId] = &button;
     button.node->SetAsLastSibling();
     button.InitCel(event->myCelebrationId, TextOrItself(event->myInfo->Name), event->myRedTriggers, select);
     button.ShowNewFlag(CelebrationTotalController::Instance()->ShouldShowNewFlagOnPageBtn(event->myCelebrationId));

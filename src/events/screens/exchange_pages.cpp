@@ -135,6 +135,7 @@ void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t 
     LogUtils::Error("端午节活动，SourceItems应有且只有一个，检测到个数是 {}", cfg.SourceItems.size());
   auto [id, need] = CostOf(celId);
   int32_t owned = Me().GetCollectionAmount(id);
+  // A condition below 0 closes the exchange to everybody.
   bool unlocked = cfg.PreCondition >= 0 && Celebration_Exchange::IsUnlocked(cel, Me());
   bool open = Celebration_Exchange::HasTimesLeft(cel, Me());
   myCanGet = unlocked && open && owned >= need;

@@ -157,6 +157,7 @@ void CelebrationCarnivalPanel::RefreshSliderAndRewardState(int32_t count) {
 }
 
 Routine CelebrationCarnivalPanel::FillBar(int32_t count) {
+  // The bar can't rise beyond the target.
   if (mySlider->Value() < static_cast<float>(count)) count = std::min(count, Carnival().TargetTicketCount);
   double shown = mySlider->Value();
   double speed = (count - shown) / kPollSeconds;  // tickets per second

@@ -2,10 +2,12 @@
 
 #include "engine/frame_time.h"
 
+// How the pointer stands at a cell, or between two. Also takes the full turns off `index`, from which RotatePointer
+// // goes on.
 Quaternion LuckyDrawUtil::Index2Angle(float& index, int32_t total) {
   if (total < 1) return Quaternion::Identity();
   auto cells = static_cast<float>(total);
-  index -= cells * std::floor(index / cells);  // RotatePointer turns on from the index that it gets back.
+  index -= cells * std::floor(index / cells);
   return Quaternion::Euler({0, 0, -360 / cells * index});
 }
 
@@ -13,6 +15,7 @@ void LuckyDrawUtil::SetPointerPos(Node& pointer, float index, int32_t total) {
   pointer.SetLocalRotation(Index2Angle(index, total));
 }
 
+// The pointer gets faster, keeps its speed for a while, and slows down so that it stops at the cell `toIndex`.
 Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_t total, Param param) {
   if (total < 1 || param.myAccer <= 0 || param.myMaxSpeed <= 0 || param.myDecer <= 0)
     co_return SetPointerPos(*pointer, static_cast<float>(toIndex), total);
@@ -35,7 +38,10 @@ Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_
   // The steps by which the pointer slows down, and where they would end.
   List<float> plan;
   float end = index;
-  for (; speed > 0; speed -= param.myDecer * time) end += plan.emplace_back(speed * time);
+  for (; speed > 0; speed -= param.myDecer * time) {
+    plan.push_back(speed * time);
+    end += plan.back();
+  }
 
   // That isn't the right cell yet. The missing way is added by doing some of the steps twice, the large ones first.
   float extra = static_cast<float>(toIndex) - std::fmod(end, cells);

@@ -74,8 +74,10 @@ void CelebrationTaskItem::RefreshBasic() {
   myDesc->text = TextOrItself(Info().Desc);
   auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
   UIUtils::FillList(ChildAt(parent, 0), Info().Reward, [&](Node& slot, auto& item) {
-    myRewardParentEx ? InitItemEx(slot, item.first, item.second)
-                     : slot.Get<RewardItem>()->SetReward(item.first, item.second);
+    if (myRewardParentEx)
+      InitItemEx(slot, item.first, item.second);
+    else
+      slot.Get<RewardItem>()->SetReward(item.first, item.second);
   });
 }
 

@@ -145,7 +145,8 @@ class ControlThrowEvent : public GuideEventBase {
  private:
   static float Heading(Vector3 dir) { return std::atan2(dir.x, dir.z) * 180 / std::numbers::pi_v<float>; }
   static void SetCanceled(bool canceled) {
-    IndicateManager::Instance()->myAlwaysShowCancel = SkillPanel::Instance()->mySkillCanceled = canceled;
+    IndicateManager::Instance()->myAlwaysShowCancel = canceled;
+    SkillPanel::Instance()->mySkillCanceled = canceled;
   }
   void StartImpl() override {
     float wanted = Heading(ObjectAt(myTargetPath)->Position() - ObjectAt(mySourcePath)->Position());
@@ -301,6 +302,7 @@ class MoveInNearestMonsterEvent : public PollingEvent {
  private:
   virtual bool FiresOnEntering() const { return true; }
   void StartImpl() override {
+    // What holds already at the start counts as a change, and fires at once.
     myTouchTarget = !FiresOnEntering();
     PollingEvent::StartImpl();
   }
@@ -340,7 +342,7 @@ class MoveInOutTargetEvent : public PollingEvent {
     PollingEvent::StartImpl();
   }
   bool CheckAndFire() override {
-    if (!mySource) return true;
+    if (!mySource) return true;  // It is gone, and nothing is left to check.
     Vector3 offset = myTarget->Position() - mySource->Position();
     bool touch = std::hypot(offset.x, offset.z) < myTargetRange;
     if (touch == myTouchTarget) return false;

@@ -62,8 +62,9 @@ Text GuideManager::CheckReplacePath(const Text& path) const {
 Weak<Node> GuideManager::GetObject(const Text& path) {
   Text resolved = CheckReplacePath(path);
   if (auto known = myObjectDict.Get(resolved); known || resolved.empty()) return known;
+  // Without a slash in front, the path may begin at any node.
   bool fromRoot = resolved.starts_with('/');
-  auto* found = FindActive(World::Roots(), std::string_view(resolved).substr(fromRoot), !fromRoot);
+  auto* found = FindActive(World::Roots(), std::string_view(resolved).substr(fromRoot ? 1 : 0), /*anywhere=*/!fromRoot);
   if (found) myObjectDict[resolved] = found;
   return found;
 }
@@ -107,7 +108,7 @@ void GuideEventBase::Created() {
 void GuideEventBase::Started() {
   if (myPreEvent) return;
   auto me = MeManager::Instance();
-  if (MeManager::MainCharacterEntity() || me->IsObserve) return StartImpl();
+  if (MeManager::MainCharacterEntity() || me->IsObserve) return StartImpl();  // An observer never has a character.
   me->OnCharacterUpdated.Add(this, [this](auto&, auto& current) {
     if (!current) return;
     MeManager::Instance()->OnCharacterUpdated.RemoveAll(this);

@@ -64,7 +64,10 @@ class MeTurnBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
-    myTarget ? MeManager::Instance()->TryTurn(myTarget->Forward()) : MeManager::Instance()->StopTurn();
+    if (myTarget)
+      MeManager::Instance()->TryTurn(myTarget->Forward());
+    else
+      MeManager::Instance()->StopTurn();
   }
   Weak<Node> myTarget;
 };
@@ -84,7 +87,7 @@ class AutoTurnBehaviour : public GuideBehaviourBase {
     Vector3 dir = other->node->Position() - MeManager::MainCharacter()->node->Position();
     LogUtils::Debug("turn:({}, {}, {})", dir.x, dir.y, dir.z);
     MeManager::Instance()->TryTurn(dir);
-    MeManager::Instance()->StopTurn();
+    MeManager::Instance()->StopTurn();  // as if the stick had been pushed there and let go
   }
 };
 REGISTER_COMPONENT(AutoTurnBehaviour)
@@ -153,6 +156,7 @@ REGISTER_COMPONENT(ClearRobotBehaviour)
 
 // ---- by the game server
 
+// -1 for a node that isn't there, or is no entity.
 static int32_t EntityIdOf(const Weak<Node>& node) {
   auto object = node ? node->Get<MyGameObject>() : nullptr;
   return object && object->myEntity ? object->myEntity->Id : -1;
@@ -283,7 +287,7 @@ class EndGameBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
-    MyControlManager::Instance()->ClearInterruptKey();
+    MyControlManager::Instance()->ClearInterruptKey();  // frees the keys that the script has locked
     OperGuideEndGame::DoOperation();
   }
 };

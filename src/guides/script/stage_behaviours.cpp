@@ -24,7 +24,10 @@ class ActiveControlEventBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
-    myActive ? MyControlManager::Instance()->AddBtnEvent() : MyControlManager::Instance()->RemoveBtnEvent();
+    if (myActive)
+      MyControlManager::Instance()->AddBtnEvent();
+    else
+      MyControlManager::Instance()->RemoveBtnEvent();
   }
   bool myActive = false;
 };
@@ -36,7 +39,10 @@ class ActiveSkillEventBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
-    myActive ? SkillPanel::Instance()->AddBtnEvent() : SkillPanel::Instance()->RemoveBtnEvent();
+    if (myActive)
+      SkillPanel::Instance()->AddBtnEvent();
+    else
+      SkillPanel::Instance()->RemoveBtnEvent();
   }
   bool myActive = false;
 };
@@ -44,7 +50,12 @@ REGISTER_COMPONENT(ActiveSkillEventBehaviour)
 
 static void AllowKeys(const List<KeyCode>& keys, bool allowed) {
   auto control = MyControlManager::Instance();
-  for (auto key : keys) allowed ? control->RemoveInterruptKey(key) : control->AddInterrputKey(key);
+  for (auto key : keys) {
+    if (allowed)
+      control->RemoveInterruptKey(key);
+    else
+      control->AddInterrputKey(key);
+  }
 }
 
 class ActiveObjBehaviour : public GuideBehaviourBase {
@@ -57,7 +68,10 @@ class ActiveObjBehaviour : public GuideBehaviourBase {
       if (object) object->SetActive(myActive);
     for (auto& path : myPaths) {
       auto object = ObjectAt(path);
-      object ? object->SetActive(myActive) : LogUtils::Error("go is null at path: {}", path);
+      if (object)
+        object->SetActive(myActive);
+      else
+        LogUtils::Error("go is null at path: {}", path);
     }
     AllowKeys(myInterruptKeys, myActive);
   }
@@ -102,7 +116,10 @@ class FocusUIBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     auto looks = GlobalUIManager::Instance();
-    myFocus ? looks->FocusUI(*ObjectAt(myPath)) : looks->UnfocusUI(*ObjectAt(myPath));
+    if (myFocus)
+      looks->FocusUI(*ObjectAt(myPath));
+    else
+      looks->UnfocusUI(*ObjectAt(myPath));
   }
   Text myPath;
   bool myFocus = false;
@@ -156,7 +173,10 @@ class CreateObjBehaviour : public GuideBehaviourBase {
   void DoBehaviourImpl() override {
     if (!myPrefab) return;
     if (!mySourceObj) mySourceObj = ObjectAt(mySourcePath);
-    myWaitParent ? Run(WaitForSource()) : Attach();
+    if (myWaitParent)
+      Run(WaitForSource());
+    else
+      Attach();
   }
   Routine WaitForSource() {
     while (!mySourceObj) {
@@ -183,16 +203,27 @@ class DestroyObjBehaviour : public GuideBehaviourBase {
   COMPONENT(DestroyObjBehaviour, GuideBehaviourBase, mySourcePath, myIsTrigger, myWaitSource, myLoop)
 
  private:
-  void DoBehaviourImpl() override { myWaitSource ? Run(Watch()) : Remove(ObjectAt(mySourcePath), /*immediate=*/false); }
+  void DoBehaviourImpl() override {
+    if (myWaitSource)
+      Run(Watch());
+    else
+      Remove(ObjectAt(mySourcePath), /*immediate=*/false);
+  }
   Routine Watch() {
     while (myLoop) {
       auto source = ObjectAt(mySourcePath);
       co_await NextFrame();
-      if (source && source != myPreSource) Remove(myPreSource = source, /*immediate=*/true);
+      if (!source || source == myPreSource) continue;
+      myPreSource = source;
+      Remove(source, /*immediate=*/true);
     }
   }
   void Remove(const Weak<Node>& object, bool immediate) const {
-    if (object) myIsTrigger ? object->Get<BaseTrigger>()->EndAndDestroy(immediate) : object->Destroy();
+    if (!object) return;
+    if (myIsTrigger)
+      object->Get<BaseTrigger>()->EndAndDestroy(immediate);
+    else
+      object->Destroy();
   }
   Text mySourcePath;
   bool myIsTrigger = false, myWaitSource = false, myLoop = false;
@@ -223,8 +254,13 @@ class SpeekBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     if (auto events = LocalEventManager::Instance())
-      events->OnSpeekEmoji(
-          {&*ObjectAt(myPath), myEmoji, LanguageManager::TextOrItself(myMsg), myOffset, -1, myDisappearTime, {}});
+      events->OnSpeekEmoji({&*ObjectAt(myPath),
+                            myEmoji,
+                            LanguageManager::TextOrItself(myMsg),
+                            myOffset,
+                            /*skipTime=*/-1,
+                            myDisappearTime,
+                            {}});
   }
   Text myPath, myMsg;
   Ref<Sprite> myEmoji;
@@ -283,7 +319,10 @@ class PauseBehaviour : public GuideBehaviourBase {
   COMPONENT(PauseBehaviour, GuideBehaviourBase, myPause)
 
  private:
-  void DoBehaviourImpl() override { FrameTime::scale = (myHasPaused = myPause) ? 0 : 1; }
+  void DoBehaviourImpl() override {
+    FrameTime::scale = myPause ? 0 : 1;
+    myHasPaused = myPause;
+  }
   bool myPause = false, myHasPaused = false;
 };
 REGISTER_COMPONENT(PauseBehaviour)

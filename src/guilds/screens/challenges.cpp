@@ -87,7 +87,10 @@ void SoloChallengWaitPanel::OnOpen() {
     if (!IsActive()) return;
     if (!key.empty()) Prompts::Tell(key);
     StopRoutines();
-    immediate ? Refused() : After(3, Prompts::WindowCloser(*this));
+    if (immediate)
+      Refused();
+    else
+      After(3, Prompts::WindowCloser(*this));
   });
 }
 
@@ -99,6 +102,7 @@ void SoloChallengWaitPanel::Refused() {
 
 // ---- the challenged
 
+// Only in the lobby, or while he reads a result, can the player be asked.
 bool ChallengeAcceptPanel::IsBetweenMatches() {
   auto& scenes = *MySceneManager::Instance();
   return World::SceneName() == scenes.LobbyScene() || World::SceneName() == scenes.GameCompleteScene();
@@ -118,6 +122,7 @@ void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what,
   myLiveObj->SetActive(isLive);
 }
 
+// Closing the window is a refusal, too. It must not follow an answer that the player has given.
 void ChallengeAcceptPanel::AnswerOnce(bool accept) {
   if (myResponse) return;
   myResponse = true;

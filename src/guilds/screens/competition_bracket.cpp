@@ -130,6 +130,7 @@ void CompetitionGroupPanel::Created() {
   });
 }
 
+// 0 stands for the tournament that the player is in.
 int32_t CompetitionGroupPanel::EffectiveId() const { return myCompId != 0 ? myCompId : Competition().CompetitionId; }
 
 void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t level, int32_t index) {
@@ -205,7 +206,7 @@ void CompetitionGroupPanel::DrawMatchMap() {
                                          myPadding * 2);
   float leafY = (leaves - 1) * myNodeSize.y / 2;
   Set<int64_t> drawn;
-  constexpr size_t kDeepest = 16;
+  constexpr size_t kDeepest = 16;  // No tournament has more rounds. The server's tree isn't trusted further.
   if (levels.empty() || levels.size() > kDeepest) return;
   for (auto& slot : levels[0])
     if (slot) DrawNode(*slot, 0, leafY, drawn);
@@ -252,6 +253,7 @@ void CompetitionGroupPanel::DrawLine(Vector2 start, Vector2 end, bool outLine) {
   line.flip = start.y < end.y;
   line.lineWidth = outLine ? myOutLineWidth : myNormalLineWidth;
   line.color = outLine ? myOutLineColor : myNormalLineColor;
+  // The winners' lines lie above the others.
   line.node->SetSiblingIndex(outLine ? INT32_MAX : 0);
 }
 

@@ -34,9 +34,12 @@ static Ref<Team> CompetitionTeam() {
 }
 
 template <class T>
+// Calls `refresh` with each change of the player's team, as long as the owner is shown.
 static void FollowTeam(T* owner, void (T::*refresh)()) {
   auto& teams = *TeamManager::Instance();
-  auto changed = [=](auto&&...) { owner->IsActive() ? (owner->*refresh)() : void(); };
+  auto changed = [=](auto&&...) {
+    if (owner->IsActive()) (owner->*refresh)();
+  };
   teams.OnTeamCreate.Add(owner, changed);
   teams.OnTransfer.Add(owner, changed);
   teams.OnDismissed.Add(owner, changed);
@@ -56,6 +59,7 @@ void CompetitionStatusView::Enabled() {
 }
 
 Routine CompetitionStatusView::KeepUpdating() {
+  // The first time the server is asked in any case, later only when what is known is too old.
   for (bool force = true;; force = false) {
     if (myCompetitionId != 0) Competition().RefreshCompetitionStatus(myCompetitionId, force);
     co_await Seconds(1);
@@ -86,6 +90,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
+  // Such a card leads on by itself as soon as the player can sign up.
   if (myStatus != SignUp || !myJumpToPreparePanel) return;
   Prompts::CloseWindowOf(*this);
   Click();
@@ -255,6 +260,7 @@ void CompetitionRulePanel::Started() {
   auto info = CompetitionManager::GetInfo(myCompetitionId);
   if (!info) return;
   AddRule(info->Rule);
+  // The first stage of the table is the final group, with a reward for each place. The others have one reward each.
   int stage = 0;
   for (auto& [name, ids] : info->RewardDict) {
     auto& tasks = ValueIn(info->TaskDict, name);

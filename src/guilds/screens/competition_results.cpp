@@ -16,7 +16,9 @@
 #include "ui/parts.h"
 
 // How many teams are still in the tournament at that level of the bracket. Level 0 is the champion's.
-static int64_t FieldSize(int32_t nodeLevel) { return int64_t{1} << (nodeLevel & 31); }
+static int64_t FieldSize(int32_t nodeLevel) {
+  return int64_t{1} << (nodeLevel & 31);  // The level comes from the server, and mustn't shift too far.
+}
 
 // The name of the stage, followed by "冠军" (champion), "亚军" (second) or, for instance, "8强" (last eight).
 static Text GetPlacingText(const Text& stage, int32_t nodeLevel) {

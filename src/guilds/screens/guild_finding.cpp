@@ -159,7 +159,10 @@ void GuildInitPanel::EachFrame() {
 
 void GuildInitPanel::OnOpen() {
   auto show = [this](const Guilds& guilds) {
-    if (guilds.empty() && std::exchange(excludeGuildCount, 0) > 0) return OnOpen();  // from the first again
+    if (guilds.empty() && excludeGuildCount > 0) {
+      excludeGuildCount = 0;  // All have been shown, so it begins again with the first.
+      return OnOpen();
+    }
     excludeGuildCount += guilds.Count();
     myItemPrefab->FillList(guilds);
   };
@@ -184,8 +187,9 @@ class SearchGuildPanel : public Component {
 void SearchGuildPanel::Created() {
   mySearchBtn->OnClick.Add(this, &SearchGuildPanel::Search);
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
-    if (guild && IsActive() && !std::exchange(myHasGuild, true))
-      GuildPanel::Enter(guild);  // his application was accepted
+    if (!guild || !IsActive() || myHasGuild) return;
+    myHasGuild = true;
+    GuildPanel::Enter(guild);  // An application of the player was accepted.
   });
 }
 
@@ -214,7 +218,9 @@ class GuildInvitePanel : public Component {
 };
 
 void GuildInvitePanel::Created() {
-  MyEventManager::OnGuildInviteUpdate.Add(this, [this] { IsActive() ? Enabled() : void(); });
+  MyEventManager::OnGuildInviteUpdate.Add(this, [this] {
+    if (IsActive()) Enabled();
+  });
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
     if (guild && IsActive()) {
       Prompts::CloseWindowOf(*this);

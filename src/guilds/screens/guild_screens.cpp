@@ -46,6 +46,7 @@ void GuildInfoUI::Init(const Ref<Guild>& guild) {
 }
 
 void GuildInfoUI::OpenDetail() {
+  // In lists guilds come without their members. These are fetched before the page opens.
   if (myGuild->Members.Count() == myGuild->MemberCount) return GuildPanel::Open(myGuild);
   OperPlayerGetGuild::DoOperation(myGuild->Id, {this, [](auto& whole) { GuildPanel::Open(whole); }});
 }
@@ -111,6 +112,7 @@ void GuildMemberItem::Created() {
 }
 
 void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu) {
+  // The row gets another player. The menu that is open for the last one closes.
   if (myPopMenu && myPopMenu->Cookie == myPlayerInfo->Id && info->Id != myPlayerInfo->Id) myPopMenu->Hide();
   myPopMenu = menu;
   Show(info);
@@ -205,7 +207,11 @@ void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
   bool wasOwn = myGuild && myGuild->IsMember(Me().Id);
   if (!myGuild || (guild ? guild->Id != myGuild->Id : !wasOwn)) return;
   myGuild = guild;
-  if (IsActive()) guild && !wasOwn ? Enter(guild) : Init(guild, /*isOpening=*/false);
+  if (!IsActive()) return;
+  if (guild && !wasOwn)
+    Enter(guild);
+  else
+    Init(guild, /*isOpening=*/false);
 }
 
 void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
@@ -256,8 +262,9 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
     });
     grid.Init(row, infos.Count());
   };
-  GuildMemberInfoManager::Instance()->GetMemberInfos(
-      ids, {myTab.CurrentOwner(), [this, show](auto& infos) { myGuild ? show(infos) : void(); }});
+  GuildMemberInfoManager::Instance()->GetMemberInfos(ids, {myTab.CurrentOwner(), [this, show](auto& infos) {
+                                                             if (myGuild) show(infos);
+                                                           }});
 }
 
 Routine GuildPanel::CountOnline() {

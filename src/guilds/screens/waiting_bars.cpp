@@ -80,7 +80,10 @@ void TopWaitUIInChallenge::Created() {
 
 void TopWaitUIInChallenge::EachFrame() {
   auto until = MeManager::Instance()->GetPlayerStatusParam(myStatus);
-  until ? CountDownTo(until->dateTime.TotalMilliseconds()) : node->SetActive(false);
+  if (until)
+    CountDownTo(until->dateTime.TotalMilliseconds());
+  else
+    node->SetActive(false);
 }
 
 class TopWaitUIInGuildTeam : public TopWaitUI {

@@ -182,6 +182,7 @@ void LobbyRobotEmojiState::OnStateExit(Animator& animator, StateInfo, int) {
 
 void LobbyRobotController::Created() {
   SetInstance();
+  // The buttons stand in the order of RobotKey.
   auto key = RobotKey::LT;
   for (auto& button : {myBtnLT, myBtnRT, myBtnLB, myBtnRB, myBtnScreen}) {
     button->OnClick.Add(this, [this, key] { OnBtnClick(key); });
@@ -275,6 +276,7 @@ void RobotAnimator::HandleOnStartClick() {
 }
 
 void RobotAnimator::PlayAnimation(std::string_view anim, int32_t layer) {
+  // An animation that mustn't be disturbed runs on this layer.
   if (myMutexAnimation.Get(layer) >= 1) return;
   myIdleLastTime = 0;
   myAnimator->Play(anim, layer);
@@ -337,12 +339,14 @@ void RobotHead::Started() {
   for (auto& button : myButtonList) button->OnClick.Add(this, &RobotHead::HandleOnClick);
 }
 
+// True when the last of `needed` taps has come within so many seconds from the first.
 bool RobotHead::Taps::CountTap(int32_t needed, float seconds) {
   if (count == 0 || FrameTime::now - first >= seconds) {
     count = 0;
     first = FrameTime::now;
   }
-  if (++count < needed) return false;
+  ++count;
+  if (count < needed) return false;
   count = 0;
   return true;
 }

@@ -218,6 +218,7 @@ bool RobotTalkText::Type() {
     myTalkIndex = myTime * myTalkSpeed;
     return true;
   }
+  // A line whose tail is typed without end is done as soon as the rest stands there.
   if (myRepeatCount <= 0 && !myTalkEnd) {
     myTalkEnd = true;
     TalkEnd();
@@ -226,7 +227,8 @@ bool RobotTalkText::Type() {
   if (myTalkLastIndex == 0) {
     myTime = 0;
     ++myRepeat;
-    if (myRepeat > myRepeatCount && myRepeatCount >= 1 && !std::exchange(myTalkEnd, true)) {
+    if (myRepeat > myRepeatCount && myRepeatCount >= 1 && !myTalkEnd) {
+      myTalkEnd = true;
       myTalkStart = false;
       TalkEnd();
       return false;
@@ -407,7 +409,10 @@ Routine RobotCommandInputText::MoveRobot(RobotCommand command) {
 // After a reconnect the record may tell that a name was taken, though no reply did.
 void RobotConsole::HandlePlayerUpdate() {
   auto* naming = dynamic_cast<RobotInputNameText*>(myTalk.get());
-  naming && !Me().Name.empty() ? naming->HandleNameAccepted() : Output();
+  if (naming && !Me().Name.empty())
+    naming->HandleNameAccepted();
+  else
+    Output();
 }
 
 void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }
@@ -444,12 +449,19 @@ void RobotConsole::LogError(const Text& str, Callback<void()> logEndCallback, bo
 
 void RobotConsole::OnTalkEnd(bool input) {
   RemoveTip();
-  if (++myConsoleIndex < myConsoleList.Count())
-    input || myConsoleInterval <= 0 ? Output() : After(myConsoleInterval, [this] { Output(); });
-  else if (!EndWhileListEnd)
-    myConsoleIndex = myConsoleList.Count() - 1;
+  ++myConsoleIndex;
+  if (myConsoleIndex < myConsoleList.Count()) {
+    if (input || myConsoleInterval <= 0) return Output();
+    return After(myConsoleInterval, [this] { Output(); });
+  }
+  if (!EndWhileListEnd) {
+    myConsoleIndex = myConsoleList.Count() - 1;  // The last line comes again with the next Output.
+    return;
+  }
+  if (myConsoleSystemPausePrefab)
+    SystemPause();
   else
-    myConsoleSystemPausePrefab ? SystemPause() : ExitConsole();
+    ExitConsole();
 }
 
 void RobotConsole::SystemPause() {
@@ -484,7 +496,8 @@ void RobotConsole::OnBtnClick(RobotKey key) {
 void RobotConsoleCommandButton::Created() {
   for (auto& button : myButtons) {
     button->OnTouchDown.Add(this, [this] {
-      if (++myButtonDownCount == myButtons.Count())
+      ++myButtonDownCount;
+      if (myButtonDownCount == myButtons.Count())
         After(myStartDelay, [] { LobbyRobotScreenUIRoot::Instance()->StartCommand(); });
     });
     button->OnTouchUp.Add(this, [this] {

@@ -177,7 +177,10 @@ void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
   myCurrentUI->Root = this;
 }
 
-Ref<Texture> LobbyRobotScreenUIRoot::GetRenderTexture() { return myCamera->target = Texture::Target(512, 512, 0); }
+Ref<Texture> LobbyRobotScreenUIRoot::GetRenderTexture() {
+  myCamera->target = Texture::Target(512, 512, /*samples=*/0);
+  return myCamera->target;
+}
 
 void LobbyRobotScreenUIRoot::ReleaseRenderTexture() {
   if (myCamera) myCamera->target = nullptr;

@@ -18,7 +18,10 @@ class LobbyGameCompleteUIManager : public LobbyUIBase {
 REGISTER_COMPONENT(LobbyGameCompletePopupWindow)
 REGISTER_COMPONENT(LobbyGameCompleteUIManager)
 
-void LobbyGameCompletePopupWindow::Init(const Ref<::GameCompleteData>& data) { OnDataInited(GameCompleteData = data); }
+void LobbyGameCompletePopupWindow::Init(const Ref<::GameCompleteData>& data) {
+  GameCompleteData = data;
+  OnDataInited(data);
+}
 
 void LobbyGameCompleteUIManager::OnRootUIReady() {
   auto data = GameCompleteManager::OtherData.As<GameCompleteData>();

@@ -90,7 +90,9 @@ Node* ModelButtonManager::HitAt(Vector2 pixel) const {
 void ModelButtonManager::EachFrame() {
   for (auto& touch : std::vector(Input::Touches())) {
     if (touch.phase == Touch::Began) {
-      if (auto hit = myTouchedDict[touch.finger] = HitAt(touch.position)) hit->Send("TouchDown");
+      auto hit = HitAt(touch.position);
+      myTouchedDict[touch.finger] = hit;
+      if (hit) hit->Send("TouchDown");
       continue;
     }
     auto held = myTouchedDict.Get(touch.finger);
@@ -117,7 +119,10 @@ void LobbyModelButton::Started() {
 }
 
 void LobbyModelButton::OnWindowChanged() {
-  WindowManager::Instance()->HasWindowPopup() ? DeactiveButton() : ActiveButton();
+  if (WindowManager::Instance()->HasWindowPopup())
+    DeactiveButton();
+  else
+    ActiveButton();
 }
 
 void LobbyModelButton::ActiveButton() {

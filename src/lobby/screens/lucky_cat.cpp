@@ -102,6 +102,7 @@ void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOper
 
 void LuckyCatModel::UpdateState(int32_t state) {
   if (inited && state == catState) return;
+  // The bowl is still opening. The cat looks again in a few seconds, and shows the new state then.
   if (myOpening) {
     myOpening = false;
     return;

@@ -8,6 +8,7 @@
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
+// The items of all rewards of this season's pass for which `fits` is true.
 static RewardEntries EntriesWhere(auto fits) {
   RewardEntries entries;
   for (auto& slot : BattleRewardManager::GetRewards(Me().Season))

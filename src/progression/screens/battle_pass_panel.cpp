@@ -20,6 +20,7 @@ REGISTER_COMPONENT(BattlePassPanel)
 static int32_t TrackLength() {
   return std::min(SeasonManager::GetPlayerSeason().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season));
 }
+// The track has two pages, as it is long.
 static int32_t FirstPageLength() { return std::min(SeasonManager::GetPlayerSeason().LevelSplit, TrackLength()); }
 
 // ---- rewards
@@ -40,6 +41,7 @@ void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index
 RewardEntries BattleRewardItem::EntriesOf(int32_t level) {
   RewardEntries entries;
   for (auto& slot : BattleRewardManager::GetRewardsByLevel(level, Me().Season)) {
+    // Keeps the place of a reward that this level doesn't have.
     if (slot->Reward.empty()) entries.push_back({0, 0});
     for (auto& [id, count] : slot->Reward) entries.push_back({id, count});
   }
@@ -69,6 +71,7 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
   UpdateState();
 }
 
+// Returns whether the player can claim something here.
 bool BattleRewardItem::UpdateState() {
   bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
   Parts::Show(myBaseLock, !reached);
@@ -171,6 +174,7 @@ void BattlePassPanel::HandlePlayerUpdate() {
 
 void BattlePassPanel::OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate, int32_t) {
   if (type != PlayerItemType::BattleExp) return;
+  // The track fills up by an animation: see AddBattleExp.
   bool levelUp = player.BattleLevel() > myBattleLevel;
   myBattleLevel = player.BattleLevel();
   if (levelUp && IsActive()) WindowManager::Instance()->Popup(WindowName::BATTLE_LEVEL_UP_PANEL);

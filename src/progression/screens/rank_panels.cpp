@@ -176,6 +176,7 @@ void RankChangePanel::UpdateStarBg(int32_t rank) {
   for (int i = 0; i < myStarBgs.Count(); ++i) myStarBgs[i]->SetActive(i < Ranks::GetRankScore(rank));
 }
 
+// The old number of stars. If the old or the new one is too large for single stars, one big star shows it.
 void RankChangePanel::ShowStars(int32_t before, int32_t after) {
   bool big = std::max(before, after) > myStars.Count();
   myStarsRoot->SetActive(!big);
@@ -209,7 +210,10 @@ Routine RankChangePanel::GainStar(int32_t count) {
   auto star = ItemParts::ValueAt(myStars, count - 1, myBigStar);
   PlayerEffect(myStarAppearEffectPrefab, star);
   co_await Seconds(myStarAppearDelay);
-  star == myBigStar ? SetBigStar(true, count) : star->SetActive(true);
+  if (star == myBigStar)
+    SetBigStar(/*lit=*/true, count);
+  else
+    star->SetActive(true);
 }
 
 Routine RankChangePanel::LoseStar(int32_t count) {
@@ -218,7 +222,10 @@ Routine RankChangePanel::LoseStar(int32_t count) {
   auto star = ItemParts::ValueAt(myStars, count, myBigStar);
   PlayerEffect(myStarDisappearEffectPrefab, star);
   co_await Seconds(myStarDisappearDelay);
-  star == myBigStar ? SetBigStar(false, count) : star->SetActive(false);
+  if (star == myBigStar)
+    SetBigStar(/*lit=*/false, count);
+  else
+    star->SetActive(false);
 }
 
 Routine RankChangePanel::DropSurplusStars(int32_t count) {
@@ -277,6 +284,7 @@ void RankAwardPillar::UpdateUI() {
   ItemParts::ShowFirst(*mySlot, RankReward::Of(myRank, first).reward);
 }
 
+// Whether the rank shows its first reward: the player hasn't claimed it yet, or did so in this season.
 bool RankAwardPanel::IsFirrstRankReward(int32_t rank) {
   return !Me().RankRewardSet.contains(rank) || Me().FirstRankRewardSeasons.Get(rank, -1) == Me().Season;
 }
@@ -286,12 +294,16 @@ void RankAwardPanel::Init() {
   for (int32_t rank = 1; rank <= Ranks::MaxRank; ++rank) {
     if (!myRankAwardPillars.contains(rank)) {
       if (!RankReward::Of(rank, IsFirrstRankReward(rank)).reward) continue;
+      // The first rank of each grade has a larger pillar.
       auto& shape = Ranks::CalcRemainRank(rank) == 1 ? myPillarBigPrefab : myPillarSmallPrefab;
-      (myRankAwardPillars[rank] = ItemParts::ShowCopy(shape, mySlot->node)->Get<RankAwardPillar>())->Init(rank);
+      auto& pillar = myRankAwardPillars[rank];
+      pillar = ItemParts::ShowCopy(shape, mySlot->node)->Get<RankAwardPillar>();
+      pillar->Init(rank);
     }
     myRankAwardPillars[rank]->UpdateUI();
     reached += rank <= Me().SeasonMaxRank;
   }
+  // The bar ends in the middle of the last pillar that the player has reached.
   mySlider->SetValue((static_cast<float>(reached) - 0.5f) /
                      static_cast<float>(std::max(1, myRankAwardPillars.Count())));
   ScrollToCell(*myScroll, *mySlot, reached - 1);
@@ -425,6 +437,7 @@ class RankingHistoryPage : public Component {
 REGISTER_COMPONENT(RankingHistoryPage)
 
 void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
+  // When a season began, by the device's clock, and so many minutes later. Empty for an unknown season.
   auto startOf = [](int32_t id, int64_t minutes) {
     auto info = SeasonManager::GetSeasonInfo(id);
     if (!info) return std::string();
@@ -434,6 +447,7 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
   auto end = startOf(season + 1, -1);  // the last season has none
   myTimeText->text = end.empty() ? end : startOf(season, 1) + " - " + end;
+  // A score that just fills a rank can also be the next rank without a star. Then the server's rank decides.
   int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true), shown = rank == byScore + 1 ? rank : byScore;
   myRankSetter->SetRank(shown, Me().Season);  // another season's would show as none
   myRankStar->Init(shown, score, Me().Season);
@@ -461,6 +475,7 @@ void RankingHistoryPanel::Refresh(const List<Ref<PlayerRankHistoryInfo>>& list) 
   Sort(past, [](auto& a, auto& b) { return a->Season > b->Season; });
   int older = past.Count();
   UIUtils::FillList(*myPagePrefab, past, [&](RankingHistoryPage& card, auto& entry) {
+    // The cards lie a little askew, in turn to the left and to the right.
     card.node->SetLocalRotation(Quaternion::Euler({0, 0, --older % 2 == 0 ? 1.f : -1.f}));
     card.Init(entry->Season, entry->Rank, entry->Score);
   });

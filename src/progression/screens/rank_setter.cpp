@@ -13,6 +13,7 @@ void RankSetter::SetRank(int32_t rank, int32_t season) {
   int32_t grade = IsPresent(season) ? PlayerRankManager::CalcGradeByRank(rank) : 0;
   if (grade == 0) rank = 0;
   SetGrade(grade);
+  // Grades of several ranks also show which one it is, in two styles of numerals.
   bool hasSteps = PlayerRankManager::GetGradeRank(grade) >= 2;
   Parts::Show(myImageRank, hasSteps);
   if (myImageRank && hasSteps)

@@ -122,6 +122,7 @@ class BattleSeasonTime : public Component {
     Parts::Show(mySeasonEndTime, bool(next));
     if (next)
       mySeasonEndTime->text =
+          // The last second of this season, by the device's clock.
           next->StartTime.AddMilliseconds(next->StartTime.LocalOffset() - 1000).ToString("yyyy/MM/dd HH:mm:ss");
   }
   COMPONENT(BattleSeasonTime, Component, mySeasonText, mySeasonEndTime)

@@ -74,6 +74,7 @@ void ScoreTopUnit::FillData(const PlayerBriefInfo& info, TopType topType, int32_
 
 void TopField::Created() {
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
+    // The best players stand above the list, on the podium.
     int playerIndex = index + myTopUnits.Count();
     row.Get<TopUnit>()->Init(playerIndex + 1, *myPlayerList[playerIndex], GetTopType(), currentGameId);
   });
@@ -87,6 +88,7 @@ void TopField::ResetAll() {
   myScrollRect->ResetHeight();
 }
 
+// `myTopRanking` counts from 0, and is below 0 for a player who isn't on the board.
 void TopField::Refresh(const Briefs& playerList, const PlayerBriefInfo& myInfo, int32_t myTopRanking) {
   myPlayerList = playerList;
   mySelfUnit->Init(myTopRanking < 0 ? -1 : myTopRanking + 1, myInfo, GetTopType(), currentGameId);
@@ -174,6 +176,7 @@ void TopPanel::ToggleChangedHandler(Node* selected) {
 }
 
 void TopPanel::RefreshList() {
+  // The player may go on to another board before the reply comes. It is dropped then.
   int32_t asking = ++myAsking;
   if (!currentTopField) return;
   currentTopField->ResetAll();
@@ -190,13 +193,17 @@ void TopPanel::RefreshList() {
   auto listed = [=](const PlayerGetFriendsResponse& rep) {
     List<int32_t> ids;
     for (auto& item : rep.FriendsList) ids.push_back(item->PlayerId);
-    ids.empty() ? show({}) : OperPlayerGetInfo::DoOperation(ids, show);
+    if (ids.empty())
+      show({});
+    else
+      OperPlayerGetInfo::DoOperation(ids, show);
   };
   OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(FriendState::Both), FriendState::Both,
                                     listed);
 }
 
 void TopPanel::ShowAll(const Briefs& players) {
+  // The board only has the best players. The place of anybody else must be asked for.
   for (int i = 0; i < players.Count(); ++i)
     if (players[i]->Id == Me().Id) return Refresh(players, i);
   auto placed = [=, this, asking = myAsking](int32_t ranking) {

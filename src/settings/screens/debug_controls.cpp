@@ -92,7 +92,10 @@ void SpeedControl::Disabled() {
 
 void ViewDepthControl::Started() {
   auto camera = FollowCameraController::Instance();
-  camera->myComplete ? Init() : camera->OnSettingUpdate.Add(this, &ViewDepthControl::Init);
+  if (camera->myComplete)
+    Init();
+  else
+    camera->OnSettingUpdate.Add(this, &ViewDepthControl::Init);
 }
 
 void ViewDepthControl::Init() {

@@ -6,6 +6,7 @@
 REGISTER_COMPONENT(RevezaRow)
 REGISTER_COMPONENT(RevezaPage)
 
+// 0 is good, 1 is fair and 2 is bad. Grey: not measured.
 Color RevezaRow::Status2Color(int32_t status) {
   const Color colors[] = {{0.35f, 0.83f, 0.37f, 1}, {1, 0.82f, 0.2f, 1}, {1, 0.33f, 0.3f, 1}};
   return status >= 0 && status < 3 ? colors[status] : Color{0.5f, 0.5f, 0.5f, 1};

@@ -162,6 +162,7 @@ void PlayerFlagToggle::SendRequest(Request request, bool value) {
           [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });
 }
 
+// Some toggles allow what the player's flag refuses: who taps one that is on sets the flag.
 bool ChallengeSettingUI::IsOn() const { return !Me().RefuseChallenge; }
 void ChallengeSettingUI::Click(bool wasOn) { SendRequest(OperPlayerRefuseChallenge::DoOperation, wasOn); }
 

@@ -39,6 +39,7 @@ void BattleCustomUI::DragMove(Vector3, Vector3 delta) {
 void BattleCustomUI::DragScale(Vector3 finger, Vector3) {
   Vector2 anchor = myAnchorPoint->rect->Position(), handleOffset = myDragScalePoint->rect->Position() - anchor;
   Vector2 fingerOffset = Vector2{finger.x - myCurPos.x, finger.y - myCurPos.y} - anchor;
+  // How far the finger is from the anchor in the handle's direction; 1 is where the handle lies at scale 1.
   float scale = std::abs(fingerOffset.x * handleOffset.x + fingerOffset.y * handleOffset.y) /
                 (handleOffset.x * handleOffset.x + handleOffset.y * handleOffset.y);
   SetScale(std::clamp(scale, myDragScaleRange.x, myDragScaleRange.y));

@@ -36,6 +36,7 @@ class WorldChannelUnit : public Component {
 void WorldChannelUnit::Init(uint32_t channelId, int32_t count) {
   bool current = channelId == ChatManager::Instance()->WorldChannel();
   myName->text = LineName(channelId);
+  // With 400 players a channel is busy, with 600 it is crowded.
   myName->color = myColors[(count >= 400) + (count >= 600)];
   if (myBG) myBG->color = myName->color;
   mySelected->SetActive(current);

@@ -147,7 +147,7 @@ void ChatUnitTeam::ChatMessageClickHandler() {
   if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get())) return Prompts::Toast("msg_team_limit");
   if (auto teamId = ToNumber<int32_t>(params[0]))
     OperPlayerTeamJoin::DoOperation(*teamId, params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1,
-                                    nullptr, [] { ShowJoinedTeam(); });
+                                    /*condition=*/nullptr, [] { ShowJoinedTeam(); });
 }
 
 void ChatUnitLink::ChatMessageClickHandler() {
@@ -166,9 +166,10 @@ void ChatUnitShare::ChatMessageClickHandler() {
 // ---- lists
 
 bool RefreshLimiter::TakeIfDue() {
-  if ((myRest -= FrameTime::delta) > 0 || !myIsStale) return false;
+  myRest -= FrameTime::delta;
+  if (myRest > 0 || !myIsStale) return false;
   myIsStale = false;
-  myRest = 0.1f;
+  myRest = 0.1f;  // seconds
   return true;
 }
 
@@ -316,7 +317,10 @@ void ChatSenderUI::Send() {
 void DefaultChatBtn::Created() {
   myButton->OnClick.Add(this, [this] {
     auto& windows = *WindowManager::Instance();
-    windows.IsWindowPopup(WindowName::CHAT_ROOM_PANEL) ? windows.Close(WindowName::CHAT_ROOM_PANEL) : Open();
+    if (windows.IsWindowPopup(WindowName::CHAT_ROOM_PANEL))
+      windows.Close(WindowName::CHAT_ROOM_PANEL);
+    else
+      Open();
     if (myAnimator) myAnimator->Play("click");
   });
   if (auto chat = ChatManager::Instance()) {

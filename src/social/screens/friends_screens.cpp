@@ -307,7 +307,10 @@ void SearchFriendField::Enabled() {
   myInputField->OnEndEdit.Add(this, [](const Text& key) {
     if (key.empty()) return;
     OperPlayerSearch::DoOperation(key, [](const PlayerInfoGetResponse& rep) {
-      rep.BriefInfos.empty() ? Prompts::Tell("用户不存在") : PlayerInfoPanel::Open(rep.BriefInfos[0]);
+      if (rep.BriefInfos.empty())
+        Prompts::Tell("用户不存在");
+      else
+        PlayerInfoPanel::Open(rep.BriefInfos[0]);
     });
   });
 }

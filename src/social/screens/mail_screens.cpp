@@ -36,8 +36,11 @@ void ItemUnit::Fill(const CollectionInfo& info, int32_t count) {
 
 void ItemUnit::FillList(const Mail& mail, int most) {
   Map<int32_t, int32_t> shown;
-  for (auto [id, count] : mail.ItemDict)
-    if (most-- > 0 && CollectionManager::GetCollectionInfo(id)) shown[id] = count;
+  for (auto [id, count] : mail.ItemDict) {
+    if (most <= 0) break;
+    --most;
+    if (CollectionManager::GetCollectionInfo(id)) shown[id] = count;
+  }
   UIUtils::FillList(*this, shown, [](ItemUnit& unit, auto& item) {
     unit.Fill(*CollectionManager::GetCollectionInfo(item.first), item.second);
   });

@@ -52,7 +52,7 @@ void AccusationPanel::Init(const CharacterCompleteInfo& info, Callback<void()> c
 }
 
 void AccusationPanel::Init(int32_t playerId, const Text& playerName) {
-  constexpr int32_t kFirstPersonId = 202;
+  constexpr int32_t kFirstPersonId = 202;  // Lower ids are robots'.
   myPlayerId = playerId;
   myPlayerName = playerName;
   myIsRobot = playerId < kFirstPersonId;

@@ -28,8 +28,14 @@ void ChooseSexBox::Enabled() {
 // The base of what is turned page by page.
 class PageUI : public Component {
  public:
-  void NextPage() { ShowPage(myPage = std::min(GetMaxPage(), myPage + 1)); }
-  void PrevPage() { ShowPage(myPage = std::max(1, myPage - 1)); }
+  void NextPage() {
+    myPage = std::min(GetMaxPage(), myPage + 1);
+    ShowPage(myPage);
+  }
+  void PrevPage() {
+    myPage = std::max(1, myPage - 1);
+    ShowPage(myPage);
+  }
   int32_t GetPage() const { return myPage; }
   MESSAGES(NextPage, PrevPage)
   COMPONENT(PageUI, Component)

@@ -171,7 +171,12 @@ void GameEntryItem::UpdateTime() {
   StopRoutines();
   // The text counts minutes, so it changes when the present one is over. After the last one the next game takes its
   // turn.
-  After(span.Seconds() + 1, [this, left] { left > 60 ? UpdateTime() : UpdateUI(); });
+  After(span.Seconds() + 1, [this, left] {
+    if (left > 60)
+      UpdateTime();
+    else
+      UpdateUI();
+  });
 }
 
 void GameEntryItem::HandleOnClick() {

@@ -43,6 +43,7 @@ static void Store(std::string_view name, const List<T>& list) {
 }
 
 template <class T>
+// False if nothing was stored.
 static bool Restore(std::string_view name, List<T>& list) {
   Text stored = KeyValueStore::GetText(KeyOf(name, Me()));
   list.clear();
@@ -108,6 +109,7 @@ void TeamFilterPanel::MakeRows() {
   UIUtils::FillList(*myGameClassIdPrefab, games, [&](TeamFilterPanelItem& row, int32_t id) {
     bool all = myItems2.empty();
     row.GameClassId = id;
+    // The blanks make room for the game's icon.
     row.myText->text = all ? LanguageManager::GetText("GameClassId.All") : Text("          " + GameName(id));
     Parts::Show(row.myGameIcon, !all);
     if (!all) row.myGameIcon->Init(id);
@@ -246,6 +248,7 @@ void TeamHallPanel::UpdateWhole() {
 
 void TeamHallPanel::ShowIds(const List<int32_t>& teamIds) {
   auto before = std::exchange(myTeamIds, teamIds);
+  // Rows that come into view are filled by OnFillItem.
   if (before.size() != teamIds.size())
     myScrollGrid->SetMyCount(teamIds.Count());
   else if (before != teamIds)
@@ -350,6 +353,7 @@ void TeamPublishSettingSelectGrade::SelectGrade(int32_t grade) {
   }
 }
 
+// Grades below this one can't be chosen.
 void TeamPublishSettingSelectGrade::SetMinGrade(int32_t grade) {
   for (int32_t i = 0; i < myDatas.Count(); ++i) {
     myDatas[i].grayUI->SetGray(i + 1 < grade);

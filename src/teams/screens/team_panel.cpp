@@ -166,6 +166,7 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
   constexpr double kAskInterval = 2;
   if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
+    // The player reads each time that he has asked, but the other one isn't asked so often.
     if (FrameTime::now - myLastSwitchTime < kAskInterval) return;
     myLastSwitchTime = FrameTime::now;
     OperPlayerTeamAskSit::DoOperation(myItem->myIndex, myItem->myFaction);
@@ -327,6 +328,7 @@ void TeamPanel::ShowChat() {
     myChatMonitorPanel->ClearAdditionMsg();
     myChatMonitorPanel->AddAdditionMsg(heading);
   }
+  // A guild's team calls the other members by the guild's chat.
   if (myTeam->GameType == GameListType::Guild && LeadsRow(*myTeam)) AnnounceToGuild(*myTeam);
 }
 
@@ -341,6 +343,7 @@ void TeamPanel::PlaceRows() {
     grid.SetActive(shown);
     if (!myTeam->RowList.HasIndex(row)) return;
     auto seats = static_cast<float>(myTeam->RowList[row]->PlayerCount);
+    // The more seats a side has, the smaller they are drawn.
     auto fits = std::ranges::find_if(myCoutScaleList, [&](Vector2 scale) { return scale.x > seats; });
     if (fits != myCoutScaleList.end()) grid.SetLocalScale(fits->y);
   };
@@ -352,8 +355,8 @@ void TeamPanel::PlaceRows() {
   myCharacterItemList.clear();
   for (int i = 0; i < myTeam->RowList.Count(); ++i) {
     auto& row = myTeam->RowList[i];
-    if (row->IsAudience())
-      CreateItemForTeamRow(*row, *myAudienceStuff->myAudienceGrid);
+    if (row->IsAudience()) CreateItemForTeamRow(*row, *myAudienceStuff->myAudienceGrid);
+    // Guilds see their own side first, whatever its faction.
     else if (myTeam->GameType == GameListType::Guild)
       CreateItemForTeamRow(*row, *myGridList[row == MySeat(*myTeam).row ? 0 : 1]);
     else
