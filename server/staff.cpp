@@ -186,7 +186,7 @@ void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest
   if (time != kKeepTime) image->Time = time;
   if (req.List[IsForWall] == "True")
     staff.saved.OffWall.erase(image->FileName);
-  else if (image->State == ImageState::Wait)
+  else if (image->State == ImageState::Wait)  // Later only DeleteFromWall takes it off.
     staff.saved.OffWall.Add(image->FileName);
   server.Get<SprayService>().Decide(*image, *verdict);
 }
