@@ -92,6 +92,8 @@ class BossService : public Service {
     if (!hasPrize) return;
     outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));
     if (line.hasLink) return;
+
+    // His client hears neither of the result nor of the roll.
     auto& roll = saved.Rolls.at(match.gameId);
     roll.uninformed.Add(player.Id);
     Add(roll, player.Id);  // He lets his time go by, and has the number drawn for him.

@@ -219,6 +219,7 @@ static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId,
 void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
   server->Get<ShopService>().GiveAndShow(player, product.Product, Source::Buy);
+  // "F2" rounds the sum to cents.
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
   CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));

@@ -77,7 +77,7 @@ void ProgressionService::PlayerCreated(Player& player) {
     player.MarkSeasonRankReward(rank);
   }
   for (int32_t season = 0; season < player.Season; ++season) {
-    int32_t seasonsAgo = player.Season - season - 1;
+    int32_t seasonsAgo = player.Season - season - 1;  // 0 for the last one. The longer ago, the lower was his rank.
     int32_t rank = std::clamp(player.Rank + 2 - 4 * seasonsAgo, 1, PlayerRankManager::MaxRank);
     AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
   }

@@ -43,6 +43,7 @@ bool IsSigned(const Call& call) {
          req->Sign == AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, call.msg.msgType(), req->Version);
 }
 
+// Over a player's link his record decides, over the staff's own one (GM_HANDLE) the signature and the password.
 bool IsStaff(LocalServer& server, const Call& call) {
   if (call.msg.handle != Const::GM_HANDLE) return server.GetPlayer(call.playerId).IsGM;
   auto req = call.msg.data.As<GMRequestData>();
