@@ -88,10 +88,12 @@ class BossService : public Service {
     server->PushTo(player.Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
-    bool hasPrize = outcome->Win && match.order.costId > 0;
+    bool hasPrize = outcome->Win && match.order.costId > 0;  // A match without a ticket (costId) brings none.
     if (!hasPrize) return;
     outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));
     if (line.hasLink) return;
+
+    // His client hears neither of the result nor of the roll.
     auto& roll = saved.Rolls.at(match.gameId);
     roll.uninformed.Add(player.Id);
     Add(roll, player.Id);  // He lets his time go by, and has the number drawn for him.

@@ -154,6 +154,7 @@ Ref<Team> ChallengeService::GatherGuilds(int32_t challengerId, const Challenge& 
 
 // ---- challenges that end without an answer
 
+// The player no longer waits for an answer. Whom he has challenged is told, and can't accept any more.
 void ChallengeService::Cancel(Player& player) {
   if (auto* open = myOpen.Find(player.Id)) {
     server->PushTo(open->targetId, open->playersPerGuild > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED

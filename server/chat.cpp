@@ -26,6 +26,7 @@ constexpr int32_t kMostPrivateLines = 200;  // that are saved between two player
 class ChatService : public Service {
  public:
   void Started() override {
+    // Earlier versions have saved the private lines in one list.
     for (auto& line : std::exchange(saved.Lines, {})) saved.PrivateLines[line->Id] = line;
     // Whoever comes first doesn't find an empty chat: three of the sample players have said something.
     constexpr uint32_t kFirstWorldChannel = 1;
@@ -55,7 +56,7 @@ class ChatService : public Service {
   }
   auto SubscribeAuto(Player& player) { return Join(player, WorldChannelOf(player)); }
 
-  // The world's channels, with the number of players that each seems to have.
+  // The world's channels, each with a made-up number of players.
   auto GetChannels() {
     auto rep = New<UIntDictResponseData>();
     for (uint32_t channel = 1; channel <= kWorldChannels; ++channel)
@@ -116,7 +117,7 @@ class ChatService : public Service {
     return rep;
   }
 
-  // The number of unread lines by the player who has written them.
+  // The number of unread lines by the player who has written them (`From`). `Sender` holds the one who is to read them.
   auto QueryUnread(Player& player, RelationService& relations) {
     auto rep = New<IntDictResponseData>();
     for (auto& [id, line] : saved.PrivateLines)
@@ -133,6 +134,7 @@ class ChatService : public Service {
     Say(nobody, channel, key);
   }
 
+  // The player has read what the other one has written to him. `Sender` holds the one who is to read a line.
   void Read(Player& player, const IntRequest& req) {
     for (auto& [id, line] : saved.PrivateLines)
       if (line->Sender == player.Id && line->From == req.Val && !line->IsRead) saved.PrivateLines.at(id)->IsRead = true;
@@ -200,7 +202,8 @@ class ChatService : public Service {
     }
   }
 
-  // The reply brings the channel's last lines. One of the world's channels takes the place of the last one.
+  // The reply brings the channel's last lines. A player hears one of the world's channels only: a new one takes the
+  // place of the one that he heard before.
   Ref<ChatSubscribeResponse> Join(const Player& player, uint32_t channel) {
     uint32_t lastWorld = WorldChannelOf(player);
     if (channel >= 1 && channel <= kWorldChannels && channel != lastWorld) {
@@ -221,7 +224,7 @@ class ChatService : public Service {
     line->Name = player.Name;
     line->Icon = player.Icon;
     line->Gender = player.Gender;
-    line->Rank = player.Id != 0 ? player.Rank : 0;
+    line->Rank = player.Id != 0 ? player.Rank : 0;  // What the system writes has no player, and so no rank.
     line->ChannelId = channel;
     line->Content = content;
     line->Time = LocalServer::Now();
@@ -247,7 +250,7 @@ class ChatService : public Service {
     line.Id = lastId + 1;
     saved.PrivateLines[line.Id] = msg->Info;
     line.From = from;
-    line.Sender = to;
+    line.Sender = to;  // The client looks here for who is to read the line.
     line.Content = content;
     line.Time = LocalServer::Now();
     server->PushTo(to, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, msg);

@@ -65,6 +65,7 @@ class CollectionService : public Service {
       }
       return;
     }
+    // A newcomer, who has no name yet, begins with that much. The others have played before.
     if (player.Name.empty()) return;
     give({{101, 1}, {2010, 1}, {6700, 1}, {1101, 1}, {1103, 1}, {1200, 1}, {5900, 3}, {5800, 4}, {9, 900}});
     give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
@@ -244,7 +245,7 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
     auto entry = RequireEntry(player, owned[0]);
     if (!entry->CanExpire()) {
       player.RemoveCollectionByIndex(usedIndex, 1, Source::SelectableItemUseCost);
-      return RewardsReply(Give(player, {{effect.ToId, 1}}, Source::UseUsableItem));
+      return RewardsReply(Give(player, {{effect.ToId, 1}}, Source::UseUsableItem));  // Give pays out what he has.
     }
     until->ExpireTime = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
   }
@@ -262,6 +263,7 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
 }
 ANSWER(PLAYER_USE_USABLE_ITEM, UseUsable)
 
+// Uses up an item that fills the player's key pool, or adds to one of his currencies.
 static void UseAffectProp(LocalServer& server, Player& player, const IntRequest& req) {
   auto item = AffectPropItemManager::GetInfo(req.Val);
   Require(bool(item), ErrCode::PLAYER_PARAM_ID_ERROR);
@@ -336,6 +338,7 @@ static auto Compose(Player& player, const IntArrayRequest& req) {
     RequireFree(player, index);
     if (kit->Quality() == WeaponKitManager::KitAt(player, req.ValArray[0])->Quality()) materials.Add(index);
   }
+  // A kit of another quality than the first one, or one that is listed twice, is missing in `materials`.
   Require(materials.Count() == KitComposeFormula::kMaterialCount && materials.size() == req.ValArray.size(),
           ErrCode::PLAYER_COMPOSE_MATERIAL_NOT_ENOUGH);
   auto quality = WeaponKitManager::KitAt(player, req.ValArray[0])->Quality();

@@ -94,7 +94,8 @@ int64_t LastPageOfJournal(const fs::path& journal) {
   constexpr size_t kMarkSize = 8;  // in all pages of a journal that is in use; older ones may stand behind them
   std::string bytes = Files::Read(journal);
   int64_t last = 0;
-  for (size_t markPlace : {size_t{16}, kHeaderSize + 8}) {  // in the journal's header, and again in its first page
+  // The mark stands in the journal's header, and again in its first page. Either may be damaged, so both are tried.
+  for (size_t markPlace : {size_t{16}, kHeaderSize + 8}) {
     auto mark = std::string_view(bytes).substr(std::min(markPlace, bytes.size()), kMarkSize);
     int64_t page = 1;
     for (size_t place = kHeaderSize; place + kPageHeaderSize + kPageSize <= bytes.size(); ++page) {
@@ -145,7 +146,7 @@ void Database::Open() {
         return SQLITE_OK;
       },
       this);
-  int pages = 0, copied = 0;
+  int pages = 0, copied = 0;  // of the journal: what SQLite has accepted, and what is in the file by now
   sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &copied);
   if (pages < expectedPages)
     LogUtils::Error("{} has a damaged journal: some changes since {:%F %T} UTC are lost", myFile.string(),

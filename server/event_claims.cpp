@@ -30,7 +30,8 @@ template <class State>
 static Ref<State> SignedIn(const CelebrationInfo& cel, const EventProgress& days) {
   Require(days.CanClaim(), ErrCode::PLAYER_TASK_HAS_RECEIVED);
   auto state = New<State>();
-  state->Last = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()) + 1;  // Days are counted from 1.
+  // `Last` is the day of the latest claim, counted from 1, and `Count` the number of gifts that have been claimed.
+  state->Last = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()) + 1;
   state->Count = days.statuses.IndexOf(RewardStatus::Claimable) + 1;
   return state;
 }

@@ -46,6 +46,7 @@ static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now())
 
 // ---- what the events add to other features
 
+// The gold that the player can still claim today, which is marked as claimed; 0 when there is none.
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
   bool isActive = false, isOpen = false;
   auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, isActive, isOpen);
@@ -67,6 +68,7 @@ void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
   }
 }
 
+// How many of these items the event may still give the player today. They count as given from now on.
 int32_t EventService::CountWithinDayMax(int32_t playerId, const CelebrationInfo& cel, int32_t itemId, int32_t count) {
   auto& gains = saved.chestGains[playerId][cel.ID];
   int64_t today = DateTime::Now().TotalDays();
@@ -279,6 +281,7 @@ bool EventService::UpdateTasks(Player& player) {
 
   bool hasChanged = false;
   for (auto& task : List(player.Tasks)) {
+    // A running event may have the same task as one that is over.
     if (!over.contains(task->TaskClassId) || due.contains(task->TaskClassId)) continue;
     player.RemoveTask(task);
     player.TaskExtraInfo.erase(task->TaskClassId);
@@ -286,7 +289,7 @@ bool EventService::UpdateTasks(Player& player) {
   }
   for (int32_t id : due) {
     bool hasTask = std::ranges::any_of(player.Tasks, [&](auto& task) { return task->TaskClassId == id; });
-    if (id <= 0 || hasTask) continue;
+    if (id <= 0 || hasTask) continue;  // 0: the card of the duel has no task.
     player.AddTask(TaskManager::NewTaskData(id), /*addToDailyExclude=*/false);
     hasChanged = true;
   }
@@ -299,6 +302,7 @@ static bool WantsItem(const TaskInfo& info, const CollectionInfo& item) {
   return info.ContentType == "CollectItem" && ItemsOf(info).contains(item.Id);
 }
 
+// If one of the player's tasks wants the item, the next step counts his tasks.
 void EventService::NoteNewItem(Player& player, int32_t, const CollectionInfo& item, int32_t) {
   for (auto& task : player.Tasks)
     if (task->Info() && task->TaskState == TaskState::Working && WantsItem(*task->Info(), item))
@@ -357,7 +361,7 @@ void EventService::CountShare(Player& player, ShareType type) {
 // The days of a repeating event come again, so a share is forgotten once its day is over.
 void EventService::ForgetOldShare(Player& player) {
   int64_t today = LocalNow().TotalDays();
-  if (saved.shareDays.Get(player.Id, today) == today) return;
+  if (saved.shareDays.Get(player.Id, today) == today) return;  // also for who has shared nothing
   saved.shareDays.erase(player.Id);
   MarkShared(player, /*isToday=*/false);
 }

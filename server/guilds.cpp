@@ -25,6 +25,7 @@ class GuildService : public Service {
                                         "Sideways to victory!"};
     constexpr int32_t kMembers = 4;                                    // of each of these guilds
     constexpr int32_t kFirstMember = LocalServer::kFirstSampleId + 4;  // The first four sample players are in none.
+    // Only on a new server. Later these guilds are there, and players' guilds come behind them.
     for (int32_t n = saved.Guilds.Count(); n < std::ssize(kNames); ++n) {
       int32_t first = kFirstMember + n * kMembers;
       auto guild = Make(kNames[n], /*founder=*/server->GetPlayer(first + 1));
@@ -182,7 +183,7 @@ class GuildService : public Service {
     Require(guild->CanInvite(player.Id), ErrCode::GUILD_INVITE_NOT_ALLOW);
     Require(guest.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     Require(!server->Get<RelationService>().Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
-    if (LocalServer::IsSamplePlayer(guest.Id)) return AdmitSoon(guild, guest);
+    if (LocalServer::IsSamplePlayer(guest.Id)) return AdmitSoon(guild, guest);  // He accepts by himself.
     guest.AddGuildInvite(guild->Id);
     TellInvitations(guest);
   }

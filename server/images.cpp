@@ -38,7 +38,7 @@ static Pixel ColorOf(char mark, Pixel ownColor) {
   return mark == 'r' ? Pixel(226, 69, 61) : ownColor;
 }
 
-// Returns a PNG file.
+// Returns a PNG file. The shape has two rows less than the picture, of which one stays free above it and one below.
 static std::string SamplePicture(size_t number) {
   constexpr int kSide = 16;
   constexpr int kTextPerRow = kSide / 2 + 1;  // half a row of marks, and the blank behind it
@@ -47,7 +47,7 @@ static std::string SamplePicture(size_t number) {
   for (int i = 0; i < static_cast<int>(shape.size()); ++i) {
     if (shape[i] == '.' || shape[i] == ' ') continue;
     Pixel color = ColorOf(shape[i], kTones[number % std::size(kTones)]);
-    int x = i % kTextPerRow, y = kSide - 2 - i / kTextPerRow;
+    int x = i % kTextPerRow, y = kSide - 2 - i / kTextPerRow;  // from the bottom
     picture.At(x, y) = color;
     picture.At(kSide - 1 - x, y) = color;
   }
@@ -132,7 +132,7 @@ void SprayService::Step() {
 
 void SprayService::Decide(const ImageInfo& image, ImageState verdict) const {
   if (image.State == verdict) return;
-  const bool isFirstVerdict = image.State == ImageState::Wait;
+  const bool isFirstVerdict = image.State == ImageState::Wait;  // asked now, as the loop changes `image`, too
   auto msg = New<PlayerSprayStateMsg>();
   msg->FileName = image.FileName;
   msg->State = verdict;
@@ -173,6 +173,7 @@ void SprayService::Credit(Player& player, PlayerItemType type, int32_t amount, S
 
 // ---- finding images
 
+// The author's own record of the image. If he has deleted it, that of somebody who has bought it.
 Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorId) {
   Ref<ImageInfo> found;
   for (auto& [id, player] : server.Players()) {

@@ -18,13 +18,15 @@ Map<int32_t, Handlers::Run>& Handlers::All() {
   return all;
 }
 
+// The player server listens at `port`, the game server at the next one, and the storage at the one after that.
 LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
     : ServerFront(port),
       myDatabase(folder.empty() ? nullptr : std::make_unique<Database>(folder)),
       myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myDatabase.get())) {
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
-  // Ann's quick login tells of no account, which spares her the binding before a purchase.
+  // Clients have a player bind an account before he buys something. Who starts as Ann, with a name and some items, is
+  // spared that: the reply to a quick login tells of no account then.
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID}) {
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
@@ -55,14 +57,15 @@ void LocalServer::Update() {
   if (!myDatabase || !myHasStarted) return;
 
   constexpr int64_t kSaveEvery = 10'000;
-  bool hasPushed = std::exchange(myHasPushed, false);  // What a player was told that he has must outlast a crash.
-  if (hasPushed || std::abs(Now() - mySaveTime) >= kSaveEvery) Save();
+  bool hasPushed = std::exchange(myHasPushed, false);       // What a player was told that he has must outlast a crash.
+  bool isDue = std::abs(Now() - mySaveTime) >= kSaveEvery;  // also when the clock was set back
+  if (hasPushed || isDue) Save();
 }
 
 // On a thread of its own, as running matches must not wait for the disk.
 void LocalServer::MaintainDatabase() {
   constexpr int64_t kCopyEvery = 3'600'000;
-  bool isCopyDue = std::abs(Now() - myCopyTime) >= kCopyEvery;
+  bool isCopyDue = std::abs(Now() - myCopyTime) >= kCopyEvery;  // also when the clock was set back
   if (!isCopyDue && !myDatabase->HasLongJournal()) return;
   bool isBusy = myMaintenance.valid() && myMaintenance.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
   if (isBusy) return;
@@ -133,7 +136,7 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
 void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
   auto player = FindPlayer(playerId);
   if (!player) player = CreatePlayer(playerId);
-  bool isReconnect = !msg.EnterLobby;
+  bool isReconnect = !msg.EnterLobby;  // A client that has only lost its link stays where it is.
   if (isReconnect) EachService([&](Service& service) { service.PlayerReconnecting(*player); });
   EachService([&](Service& service) { service.PlayerConnecting(*player); });
   player->LastConnectTime = Now();
@@ -172,6 +175,7 @@ std::vector<Database::Row> LocalServer::CollectRows(bool all) {
   std::vector<Database::Row> rows;
   for (auto& part : SavedParts()) {
     WireWriter rest;
+    // This writes all members but the SavedMaps, whose entries follow as rows of their own.
     part.type->write(rest, part.object);
     rows.push_back({std::string(part.name), "", TextOf(rest.Written())});
     VisitSavedRows(*part.type, part.object, [&](std::string_view member, SavedRows& saved) {
@@ -209,6 +213,7 @@ static bool IsAnsweredWithoutSaving(int32_t reqType) {
   return answered.contains(reqType);
 }
 
+// The error code for a request that would change something while nothing can be saved; 0 for any other.
 int32_t LocalServer::RefusalOf(const Call& call) {
   if (!myDatabase) return 0;
   StartOnce();  // Only then are the logins there.
@@ -217,6 +222,7 @@ int32_t LocalServer::RefusalOf(const Call& call) {
   return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
 }
 
+// Whether the reply may go out now. If it may not, it is held back until saving is possible again.
 bool LocalServer::SaveChanges(const Call& call) { return Save() || IsAnsweredWithoutSaving(call.msg.msgType()); }
 
 bool LocalServer::Save() {
@@ -240,7 +246,8 @@ std::vector<std::string> LocalServer::FindUnsavedParts() {
 
 // Reads into a new object first, so that bytes which can't be read leave nothing behind.
 void LocalServer::ReadPart(const SavedPart& part, WireReader& in) {
-  std::unique_ptr<void, void (*)(void*)> read(part.type->container->copy(nullptr), part.type->container->drop);
+  auto* type = part.type->container;
+  std::unique_ptr<void, void (*)(void*)> read(type->copy(nullptr), type->drop);  // A copy of null is an empty object.
   part.type->read(in, read.get());
   part.type->copy(read.get(), part.object);
 }
@@ -274,11 +281,12 @@ void LocalServer::Load() {
   }
   for (auto& [id, player] : myPlayers.All) {
     myPlayers.All.at(id)->IsServerCopy = true;
-    if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);
+    if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);  // No new account may get the id of a player.
   }
 }
 
-// They are removed once everything stands in the database.
+// Before there was a database, each part and each object of the storage ("object_…") was a file. StartOnce removes
+// these files once everything stands in the database.
 void LocalServer::TakeOverEarlierFiles() {
   EarlierFiles files(myDatabase->Folder());
   for (auto& name : files.Names()) {
@@ -288,7 +296,7 @@ void LocalServer::TakeOverEarlierFiles() {
     });
   }
   for (auto& part : SavedParts()) {
-    bool isPlayers = part.object == &myPlayers;  // They were a map of their own.
+    bool isPlayers = part.object == &myPlayers;  // Their file holds the map alone, without a struct around it.
     files.Read(std::string(part.name), [&](std::string_view bytes) {
       WireReader in(BytesOf(bytes));
       if (isPlayers)

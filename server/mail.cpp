@@ -44,6 +44,7 @@ void MailService::Step() {
     return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
   };
   for (auto& [playerId, letters] : saved.Boxes) {
+    // `letters` is only to read. A box is touched, and then saved, only if something changes in it.
     if (std::ranges::none_of(letters, [&](auto& letter) { return isDone(letter) || hasExpired(letter); })) continue;
     // Letters that were deleted, and those that expired in the last step.
     auto& box = saved.Boxes.at(playerId);

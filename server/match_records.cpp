@@ -75,6 +75,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
   }
 
   int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;
+  // In the player's record, ranks are counted from 0.
   Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
                              data.GameScore, data.Goal, data.Assistant, data.Steal};
   if (!result.match.order.IsFriendly()) player.RecordGameData(game, counts);  // Leaderboards show this.

@@ -116,7 +116,7 @@ void NewsService::Step() {
     auto wasHeard = [&](const News& news) { return news.sentAt && lastHeard > *news.sentAt + kSecondsToArrive; };
     auto canBeSent = [&](const News& news) { return !news.sentAt && server->HasLiveLink(playerId); };
     auto hasChanged = [&](const News& news) { return wasHeard(news) || canBeSent(news); };
-    if (std::ranges::none_of(unheard, hasChanged)) continue;
+    if (std::ranges::none_of(unheard, hasChanged)) continue;  // What `at` gives out is saved again.
     auto& list = saved.Unheard.at(playerId);
     RemoveIf(list, wasHeard);
     if (list.empty()) informed.push_back(playerId);

@@ -112,6 +112,7 @@ static bool IsOnOffer(PaymentService& payments, const Player& player, const Prod
     case PromotionGiftNormal:
       return gift->Id == player.PromotionGiftNormal->CurrentId;
     case PromotionGiftDaily:
+      // Whether he hasn't bought it since it came. One that isn't among today's gifts is never on offer.
       return player.PromotionGiftDaily->Buys.Get(gift->Id) <
              payments.DailyGifts(player).Get(gift->Id).TotalMilliseconds();
     case PromotionGiftNewHero:
@@ -185,7 +186,7 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& playe
   for (auto& [id, card] : player.MonthlyRewardInfos) {
     if (int32_t days = MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, LocalServer::Now()))
       for (auto& [type, amount] : ShopManager::GetProduct(id)->DailyReward) due[type] += amount * days;
-    card->FirstRewardNum = 0;
+    card->FirstRewardNum = 0;  // `days` has counted these rewards.
     card->LastReceiveTime = LocalServer::Now();
   }
   int32_t eventGold = TakeMonthlyEventGift(server, player);
@@ -218,6 +219,7 @@ static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId,
 void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
   server->Get<ShopService>().GiveAndShow(player, product.Product, Source::Buy);
+  // "F2" rounds the sum to cents.
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
   CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));

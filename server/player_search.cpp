@@ -37,7 +37,7 @@ static auto SearchFriends(LocalServer& server, RelationService& relations, Playe
     bool isFollowed = relations.Follows(player.Id, id);
     bool isFan = relations.Follows(id, player.Id);
     bool isGuildMate = id != player.Id && player.GuildId > 0 && server.GetPlayer(id).GuildId == player.GuildId;
-    if (state == Follower) return isFollowed;
+    if (state == Follower) return isFollowed;  // The client calls those so whom its player follows.
     if (state == Fans) return isFan;
     if (state == Both) return isFollowed && isFan;
     if (state == GuildMember) return isGuildMate;

@@ -99,7 +99,8 @@ static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNa
 }
 ANSWER(PLAYER_CHANGE_NAME, ChangeName)
 
-// The icon can be one of the pictures that the player has, or a photo of his own that has passed the review.
+// The icon can be one of the pictures that the player has, or a photo of his own that has passed the review. The last
+// three digits of a picture's id are the number in its name.
 static void ChangeIcon(Player& player, const PlayerChangeIconRequest& req) {
   auto photo = player.GetImageInfo(req.IconName);
   bool isApproved = photo && photo->ImageType == ImageType::Photo && photo->State == ImageState::Pass;

@@ -77,7 +77,7 @@ void ProgressionService::PlayerCreated(Player& player) {
     player.MarkSeasonRankReward(rank);
   }
   for (int32_t season = 0; season < player.Season; ++season) {
-    int32_t seasonsAgo = player.Season - season - 1;
+    int32_t seasonsAgo = player.Season - season - 1;  // 0 for the last one. The longer ago, the lower was his rank.
     int32_t rank = std::clamp(player.Rank + 2 - 4 * seasonsAgo, 1, PlayerRankManager::MaxRank);
     AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
   }
@@ -146,7 +146,7 @@ void ProgressionService::UpdateSamplePlayer(Player& player) {
 
 void ProgressionService::Step() {
   constexpr int64_t kEvery = 1000;
-  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
+  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;  // The clock may have been set back.
   myLastRound = LocalServer::Now();
   bool isNewDay = Today() != mySamplesDay;
   mySamplesDay = Today();
@@ -257,6 +257,8 @@ static void BuyPass(Player& player, const BoolRequest& req) {
 }
 ANSWER(PLAYER_BUY_SEASON_BATTLE_PASS, BuyPass)
 
+// At once a player can buy as many levels as the first page of the track has (LevelSplit). The client's slider ends
+// there.
 static void BuyLevels(Player& player, const IntRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
   RequireRunningSeason(player);

@@ -129,8 +129,12 @@ static void SaveVideo(SpectatingService& service, Player& player, const PlayerSa
           ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
   auto& own = service.saved.SavedVideos[player.Id];
   if (own.contains(req.GameFingerprint)) return;
+  // By this refusal the client asks the player, and then sends the request again without NeedConfirm.
   Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
-  if (own.size() >= service.kMostSaved) service.SetSaved(player.Id, Text(own[0]), /*isSaved=*/false);
+  if (own.size() >= service.kMostSaved) {
+    Text oldest = own[0];  // a copy, as SetSaved changes the list
+    service.SetSaved(player.Id, oldest, /*isSaved=*/false);
+  }
   service.SetSaved(player.Id, req.GameFingerprint, /*isSaved=*/true);
 }
 ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)

@@ -142,6 +142,7 @@ static auto GetFriends(RelationService& relations, Player& player, const PlayerG
 }
 ANSWER(PLAYER_GET_FRIENDS, GetFriends)
 
+// The next page of the player's fans. It begins behind the one who has followed him since `FollowTime`.
 static auto GetFans(RelationService& relations, Player& player, const PlayerGetFansRequest& req) {
   auto rep = New<PlayerGetFriendsResponse>();
   for (auto& fan : relations.FriendsOf(player.Id, Fans))
@@ -176,6 +177,7 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
   blocked.Add(server.GetPlayer(req.Val).Id);
+  // By this his client forgets that it has unread lines from the other one.
   server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, WithValue<IntMsg>(req.Val));
 }
 ANSWER(PLAYER_SHIELD, Shield)

@@ -84,6 +84,7 @@ RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
         given = {RowFor(player, *info, stacks ? count : 1)};
         player.Award(given, source);
       }
+      // Player::Award doesn't change the medals.
       if (id == static_cast<int32_t>(PlayerItemType::Medal)) AwardManager::ChangeMedals(player, count, source);
       rows.insert(rows.end(), given.begin(), given.end());
     }
@@ -132,6 +133,7 @@ void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSou
   Require(amount >= 0);
   Require(player.PlayerItemGet(currency) >= amount, ErrorForLacking(currency));
   Require(amount == 0 || player.PlayerItemMinus(currency, amount, source));
+  // PlayerItemMinus doesn't change the medals.
   if (currency == PlayerItemType::Medal) AwardManager::ChangeMedals(player, -amount, source);
 }
 

@@ -123,6 +123,8 @@ struct Handlers {
     return true;
   }
 
+  // What the handler gets for a parameter of type P. The parentheses in `return (server)` make
+  // it a reference.
   template <class P>
   static decltype(auto) Argument(LocalServer& server, Call& call) {
     using T = std::remove_cvref_t<P>;

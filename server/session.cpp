@@ -36,6 +36,7 @@ class AccountBindingService : public Service {
     }
     server->logins.BindIdentity(player.Id, credentials);
     if (isPublishers) saved.Linked.Add(player.Id);
+    // The client saves the type and the cookie for its next login, and takes over the protection of a minor.
     return Texts({req.ThirdpartyType, server->logins.NewCookie(player.Id), Text(NameOf(player.CPLevel))});
   }
 

@@ -10,7 +10,7 @@ static void Thank(LocalServer& server, const Player& player, GiftType type) {
 }
 
 static void GameShared(LocalServer& server, Player& player) {
-  Require(!player.HasShareGame);
+  Require(!player.HasShareGame);  // true once he has had the gift; SetShare notes that
   player.SetShare();
   Thank(server, player, GiftType::ShareGift);
 }

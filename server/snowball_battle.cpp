@@ -47,6 +47,7 @@ class SnowBallService : public Service {
 
   Ref<SnowBallInfoResponse> GetMap(Player& player, const IntArrayRequest& req) {
     Open(req.ValArray[0]);
+    // The sample players throw only while somebody looks at the map.
     if (!IsOver() && LocalServer::Now() >= myRivalsDue) {
       myRivalsDue = LocalServer::Now() + kRivalsEveryMs;
       RivalThrows();
@@ -163,7 +164,7 @@ class SnowBallService : public Service {
       auto& player = *saved.players.at(entry.first);
       auto& first = *myHomes[player.Faction]->ValidNeighbors[0];
       Hit(first, player);
-      if (first.OccTime > 0) first.OccTime = LocalServer::Now() - kHoldMs;
+      if (first.OccTime > 0) first.OccTime = LocalServer::Now() - kHoldMs;  // A full area is held at once.
     }
   }
 

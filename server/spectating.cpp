@@ -73,6 +73,7 @@ static LiveType LiveTypeOf(const Match& match) {
 GameService& SpectatingService::Games() const { return server->Get<GameService>(); }
 
 void SpectatingService::Started() {
+  // Earlier versions have saved the recorded matches in one list.
   for (auto& video : std::exchange(saved.Recorded, {})) saved.Recordings[video->RowId] = video;
   ForgetOldVideos();
   for (int64_t rowId : RecordingIds()) {
@@ -93,6 +94,7 @@ void SpectatingService::Step() {
   }
 }
 
+// What the lists show of the match. As soon as it is recorded, that stays as it is.
 Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   auto& live = myLives[match.game->Id];
   if (!live) live = New<LVGameInfo>();
@@ -119,6 +121,7 @@ std::vector<Match*> SpectatingService::RunningMatches() {
   return matches;
 }
 
+// Has robots play a match for who looks at the list, unless their last one in this list still runs.
 void SpectatingService::StartShowMatch(const MatchOrder& order) {
   auto* last = Games().Find(myShows.Get(order.listType));
   if (!last || last->phase == Match::Phase::Over) myShows[order.listType] = Games().CreateMatch(order).game->Id;
@@ -145,6 +148,7 @@ void SpectatingService::AnnounceCounter(Match& match, Counter counter, int32_t v
                     Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = {counter, value}; }));
 }
 
+// Tells the players of the match, once, that it is recommended to others.
 void SpectatingService::Recommend(Match& match) {
   if (!match.game->Started || myRecommended.contains(match.game->Id)) return;
   myRecommended.Add(match.game->Id);
@@ -319,6 +323,7 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
                             .listType = GameListType::Guild,
                             .fillWithRobots = false});
   } else {
+    // Whoever doesn't start as a newcomer follows this sample player, and so finds a match of a friend.
     constexpr int32_t kMostFollowed = LocalServer::kFirstSampleId;
     service.StartShowMatch({.gameClassId = kTeamFight, .seats = {{kMostFollowed}}});
   }

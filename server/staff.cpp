@@ -43,6 +43,7 @@ bool IsSigned(const Call& call) {
          req->Sign == AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, call.msg.msgType(), req->Version);
 }
 
+// Over a player's link his record decides, over the staff's own one (GM_HANDLE) the signature and the password.
 bool IsStaff(LocalServer& server, const Call& call) {
   if (call.msg.handle != Const::GM_HANDLE) return server.GetPlayer(call.playerId).IsGM;
   auto req = call.msg.data.As<GMRequestData>();
@@ -186,7 +187,7 @@ void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest
   if (time != kKeepTime) image->Time = time;
   if (req.List[IsForWall] == "True")
     staff.saved.OffWall.erase(image->FileName);
-  else if (image->State == ImageState::Wait)
+  else if (image->State == ImageState::Wait)  // Later only DeleteFromWall takes it off.
     staff.saved.OffWall.Add(image->FileName);
   server.Get<SprayService>().Decide(*image, *verdict);
 }

@@ -85,6 +85,7 @@ void TaskService::StartSeason(Player& player) {
 }
 
 void TaskService::PlayerCreated(Player& player) {
+  // A day ago, so that three tasks are due at once.
   player.LastDailyBattleTaskRefreshTime = DateTime::FromMilliseconds(LocalServer::Now()).AddDays(-1);
   AddDueDailies(player);
   AddSeasonTasks(player);
@@ -155,7 +156,7 @@ void TaskService::SendCompletedTasks(const Player& player) {
 
 void TaskService::Step() {
   constexpr int64_t kEvery = 1000;
-  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
+  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;  // The clock may have been set back.
   myLastRound = LocalServer::Now();
   for (auto& entry : server->Players()) {
     if (!server->IsOnline(entry.first)) continue;
@@ -193,7 +194,7 @@ void TaskService::Replace(Player& player, const IntRequest& req) {
   int32_t replaced = TaskManager::CountReplacedToday(player);
   Require(replaced < TaskManager::kReplacementsADay, ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
   Require(task->Info()->TaskType == TaskType::BattleDaily && AddDaily(player));
-  player.RemoveTask(task);
+  player.RemoveTask(task);  // only now, so that he can't have drawn the same task again
   player.BattleTaskReplaceTimesToday = replaced + 1;
   player.LastDailyBattleTaskReplaceTime = DateTime::Now();
   SendTasks(player);

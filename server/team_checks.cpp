@@ -72,8 +72,9 @@ static Ptr<const GameEntryInfo2> EntryOf(int32_t gameClassId) {
   return nullptr;
 }
 
+// The error code that says why the game can't be played in this list now; 0 when it can.
 int32_t CheckOpen(int32_t gameClassId, GameListType type) {
-  if (!GameListManager::GetGameListConfig(type)->EnterByEntry) return 0;
+  if (!GameListManager::GetGameListConfig(type)->EnterByEntry) return 0;  // Only the lobby's entries have times.
   auto entry = EntryOf(gameClassId);
   if (!entry) return ErrCode::GAME_ENTRY_NOT_EXIST;
   if (!GameEntryManager2::IsOpen(*entry, TimeManager::GetServerLocalDateTime())) return ErrCode::GAME_ENTRY_NOT_OPEN;
@@ -84,6 +85,7 @@ int32_t CheckOpen(int32_t gameClassId, GameListType type) {
 void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId) {
   RequireListed(gameClassId, type);
   Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
+  // The older page of modes has entries whose game changes with the time. GameEntryManager2 knows the present page.
   auto changingEntry = GameEntryManager::GetGameEntfyInfo(entryId);
   if (!changingEntry || !GameListManager::GetGameListConfig(type)->EnterByEntry)
     return RequireNoError(CheckOpen(gameClassId, type));

@@ -8,7 +8,7 @@
 #include "teams/team.h"
 
 void TeamService::Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req) {
-  int32_t faction = HasRowLeaders(*team) ? team->FindSeat(leader.Id).row->Faction : -1;
+  int32_t faction = HasRowLeaders(*team) ? team->FindSeat(leader.Id).row->Faction : -1;  // -1: the whole team
   std::erase_if(myPublished, [&](auto& info) { return info->Team == team && info->Faction == faction; });
   auto& info = *myPublished.emplace_back(New<TeamPublishInfo>());
   info.Team = team;
@@ -105,7 +105,7 @@ static auto GetPublished(TeamService& teams, Player& player, const IntArrayReque
     auto info = teams.PublicationOf(id, player);
     if (!info) continue;
     auto& team = *info->Team;
-    auto publishedRow = team.GetRow(info->Faction);
+    auto publishedRow = team.GetRow(info->Faction);  // null if the whole team is listed
     auto& leader = *team.FindPlayerInfo(publishedRow ? publishedRow->RowLeaderId : team.TeamLeaderId);
     auto& shown = *rep->List.emplace_back(New<TeamPublishInfoClient>());
     shown.TeamId = id;

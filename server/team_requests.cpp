@@ -40,7 +40,7 @@ static void Create(TeamService& teams, Player& player, const PlayerTeamCreateReq
   auto team = teams.Make(req.GameClassId, req.GameType);
   team->EntryId = req.EntryId;
   team->CostId = req.CostId;
-  team->CostCount = req.CostId > 0;
+  team->CostCount = req.CostId > 0;  // one ticket, or none
   teams.AddLeader(team, player, req.Faction);
 }
 ANSWER(PLAYER_TEAM_CREATE, Create)
@@ -161,7 +161,7 @@ static void AskSit(LocalServer& server, TeamService& teams, Player& player, cons
   auto row = team->GetRow(req.Faction);
   auto holder = row ? row->PlayerDict.Get(req.Index) : nullptr;
   Require(bool(holder), ErrCode::TEAM_POS_EMPTY);
-  if (!IsRealPlayer(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);
+  if (!IsRealPlayer(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);  // Nobody need be asked.
   teams.seatRequests[player.Id] = holder->PlayerId;
   server.PushTo(holder->PlayerId, MsgType::TEAM_ASK_SIT, WithPlayerId<TeamPlayerAskSitMsg>(player.Id));
 }

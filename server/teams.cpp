@@ -164,6 +164,7 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   myRunningMatches.erase(team->Id);
 }
 
+// `wanted` is the type of the team that the player is about to join.
 bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) const {
   auto team = TeamOf(playerId);
   bool isSignedUp = team && team->GameType == GameListType::Competition;
@@ -316,6 +317,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
 
 // ---- what happens by itself
 
+// For teams whose rows have leaders of their own: their match starts by itself once all rows are complete.
 void TeamService::UpdateCountDown(const Team& team) {
   constexpr int64_t kTimeToStart = 5000;
   myStarts.erase(team.Id);

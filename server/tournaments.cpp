@@ -64,7 +64,7 @@ struct Tournament {
     if (Levels() == 1) return Depth(kTeams);
     return level == 0 ? 1 : Depth(kTeams) - 1;
   }
-  // The furthest slot that the team has reached.
+  // The furthest slot that the team has reached. It stands before those through which the team has come.
   int32_t SlotOf(int32_t teamId) const {
     return static_cast<int32_t>(std::ranges::find(slots, teamId, &Slot::teamId) - slots.begin());
   }
@@ -92,7 +92,7 @@ class TournamentService : public Service {
       auto lastTop = saved.Tops.Get(id);
       Begin(cup, /*entered=*/{});
       while (cup.round > 0 || cup.isClosed) Advance(cup);
-      if (lastTop) saved.Tops[id] = lastTop;
+      if (lastTop) saved.Tops[id] = lastTop;  // that of the last run, in which real players may have won
     }
 
     // A tournament ends with the server. Its players get the prizes of the places that they had.
@@ -315,7 +315,7 @@ class TournamentService : public Service {
     for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {
-        int32_t slotIndex = (((1 << level) + index) << depth) + i;
+        int32_t slotIndex = (((1 << level) + index) << depth) + i;  // Each row further down doubles the index.
         auto& slot = cup.slots[slotIndex];
         // The game that decides about the node's team is played for the slot above. The group's first slot is its goal.
         auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];
@@ -457,7 +457,7 @@ class TournamentService : public Service {
     bool isWatched = cup.slots[slot].isReal || (slot > 1 && cup.slots[neighbour].isReal);
     if (!isWatched) {
       constexpr int32_t kWinnersScore = 30;
-      int32_t winner = (slot + myLastTeamId / kTeams) % 2;
+      int32_t winner = (slot + myLastTeamId / kTeams) % 2;  // differs from one tournament to the next
       return Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/19 + slot);
     }
     cup.slots[slot].gameId = games.CreateMatch(order).game->Id;

@@ -101,7 +101,7 @@ void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
 void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
-  if (auto* saved = std::as_const(Passwords).Find(identity))
+  if (auto* saved = std::as_const(Passwords).Find(identity))  // This Find only reads, so that nothing need be saved.
     Require(Opens(password, *saved), ErrCode::AAA_PASSWORD_ERROR);
   else
     Passwords[identity] = Salted(password);

@@ -126,7 +126,9 @@ class SavedMap : public SavedRows {
   }
   // What was touched is looked at once more by the next save, as steps after a reply may still change it.
   void RowsWereSaved() override {
-    Set<K> before = std::exchange(myTouchedBefore, std::exchange(myTouched, Empty));
+    Set<K> before = std::exchange(myTouchedBefore, Empty);
+    std::swap(myTouchedBefore, myTouched);
+    // Whoever still holds a record may change it at any time, so it is looked at again and again.
     if constexpr (kHoldsRecords) {
       for (auto& key : before) {
         const V* record = myEntries.Find(key);

@@ -25,7 +25,7 @@ ServerFront::ServerFront(int port)
   answers[ReqType::CLIENT_LOG] = [](Call&) { return New<ResponseData>(); };
   answers[ReqType::LQ_ADD_TO_QUEUE] = [this](Call&) {
     auto rep = New<IntFloatResponse>();
-    rep->iVal = static_cast<int32_t>(queueSeconds * 10);
+    rep->iVal = static_cast<int32_t>(queueSeconds * 10);  // how many players wait before this one: ten for each second
     rep->fVal = queueSeconds;
     return rep;
   };
@@ -49,7 +49,8 @@ void ServerFront::Delay(std::deque<DelayedMessage>& queue, std::function<void()>
 void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) {
   myGameLinks.insert(&peer);
   if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) myGameLinks.erase(&peer);
-  if (gameDelayMs == 0 && myDelayedInput.empty()) return Receive(peer, msg);
+  bool mustWait = gameDelayMs > 0 || !myDelayedInput.empty();  // Nothing overtakes what has been delayed before.
+  if (!mustWait) return Receive(peer, msg);
   Delay(myDelayedInput,
         [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
@@ -192,20 +193,21 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   WriteBody(body, data.get());
   std::vector<uint8_t> payload(body.Written().begin(), body.Written().end());
   if (fault == Truncated) payload.pop_back();
-  if (fault == UnknownRecord) payload[0] = payload[1] = 0xff;
+  if (fault == UnknownRecord) payload[0] = payload[1] = 0xff;  // the code of the record's type
   auto put = [&](auto value) { frame.Append(&value, sizeof(value)); };
-  put(uint16_t{0xF0F0});
+  put(uint16_t{0xF0F0});  // the mark with which each frame begins
   put(static_cast<uint16_t>(payload.size()));
   put(tag);
   put(session);
   frame.Append(payload.data(), payload.size());
   if (fault == None) {
     return Delay(myDelayedOutput, [peer, bytes = std::vector(frame.Written().begin(), frame.Written().end())] {
-      ++FramedConnection::FramesOnTheWay;
+      ++FramedConnection::FramesOnTheWay;  // SendFrame counts its frames by itself, SendBytes doesn't.
       peer->SendBytes(bytes);
     });
   }
-  peer->SendBytes(frame.Written().first(frame.Size() - (fault == CutOff)));
+  size_t missingBytes = fault == CutOff ? 1 : 0;
+  peer->SendBytes(frame.Written().first(frame.Size() - missingBytes));
   if (fault == CutOff) peer->Close();
 }
 

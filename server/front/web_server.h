@@ -36,6 +36,7 @@ class WebServer {
     std::string headers;  // a line for each, which ends with CR LF
     std::string body;
     std::string Header(const std::string& name) const {  // empty when it is absent
+      // With a line break before it, the first header is found like the others. In `headers` its name stands here.
       size_t start = ("\r\n" + headers).find("\r\n" + name + ": ");
       if (start == headers.npos) return {};
       start += name.size() + 2;
@@ -136,7 +137,7 @@ class WebServer {
     if (path > line) return {};
     size_t body = text.find("\r\n\r\n") + 4;
     return {text.substr(0, method), text.substr(method + 1, path - method - 1),
-            text.substr(line + 2, body - 2 - (line + 2)), text.substr(body)};
+            text.substr(line + 2, body - 2 - (line + 2)), text.substr(body)};  // without the empty line behind them
   }
 
   void Reply(int client, const Request& request) {

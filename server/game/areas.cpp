@@ -222,7 +222,7 @@ class Pit : public Area {
 Area::Effect PullLever(const OperateSkillInfo& lever) {
   return [&lever, readyTime = 0](Area& area, Fighter& fighter) mutable {
     bool isHis = lever.Faction < 0 || lever.Faction == fighter.Faction();
-    if (!fighter.seat || !isHis || area.match.Now() < readyTime) return;
+    if (!fighter.seat || !isHis || area.match.Now() < readyTime) return;  // Monsters have no seat, and pull no lever.
     readyTime = area.match.Now() + ToMilliseconds(SkillOf(lever.SkillId).Cd);
     fighter.SetOffSkill(lever.SkillId, area.Pos());
   };

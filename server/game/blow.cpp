@@ -31,6 +31,7 @@ int32_t Blow::DamageOrCure(const PropMap& target) const {
   int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
   base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
   auto props = Props();
+  // With some kits, faster bullets hit harder. This raises the attack in `props`.
   if (skill.SkillType == SkillType::Gun) Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(props);
   if (hit.HitType == HitType::Cure) return Formula::CURE(base, props, skill.SkillType);
   return Formula::DAMAGE(Formula::ATTACK(base, nearness, props, target, skill.SkillType), target);
@@ -78,6 +79,7 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   auto hit = blow;
   auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
   for (auto* body : struck) {
+    // Such a step doesn't hurt a friend, but its caller may catch him.
     if (!step.FriendHit && !body->IsFoeOf(blow.source)) continue;
     if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
     body->TakeBlow(hit);

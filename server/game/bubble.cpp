@@ -39,7 +39,7 @@ void Bubble::Fly(const Ref<BubbleFlyActionEntity>& flight) {
     auto pose = PoseAt(*flight, seconds);
     Place(pose.pos);
     if (TryTrap()) return true;
-    if (pose.over) match.After(0, [this] { Rest(); });
+    if (pose.over) match.After(0, [this] { Rest(); });  // once this action has ended
     return pose.over;
   };
 }

@@ -62,7 +62,7 @@ void Cast::Begin() {
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
   if (info.CostEnegySpd > 0) myCaster.self.AddActionProp(myAction, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
-  Step();
+  Step();  // What the skill does at its very beginning happens now.
 }
 
 void Cast::Ended(bool broken) {
@@ -115,6 +115,7 @@ void Cast::LetRobotAim() {
   myAimTime = match.Now();
 }
 
+// The radius around the target within which this fighter will be hit; 0 if he won't be.
 float Cast::Threat(const Fighter& fighter) const {
   if (myBroken || info.MaxAimDist <= 0 || !fighter.IsFoeOf(myCaster)) return 0;
   float radius = 0;

@@ -320,7 +320,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.Owner = myCaster.Id();
     it.StartScale = step.MinScale;
     it.Offset = step.Offset;
-    it.MaxScale = step.MaxScale / step.MinScale;
+    it.MaxScale = step.MaxScale / step.MinScale;  // how many times as large as at the start
     it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
   });
   return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
@@ -541,6 +541,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 // ---- while the attack button is held
 
 // Runs until the button is let go, or for `longestTime` seconds. `then` gets the seconds that it was held, and the aim.
+// It isn't called when the player gives up, for which the weapon hands over a null aim.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
     myCaster.EndAction(myAction, /*broken=*/false);

@@ -46,6 +46,7 @@ void SpillContent(const Body& broken) {
 
 void SpillLeavings(Match& match, Vector3 from) {
   constexpr float kSeconds = 20;
+  // CalcDrop finds the things that hold so much experience and health together.
   Spill(match, from, Formula::CalcDrop({{DropType::Exp, 6}, {DropType::Hp, 120}}), kSeconds);
 }
 

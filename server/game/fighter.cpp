@@ -57,6 +57,7 @@ Fighter::~Fighter() = default;
 
 // ---- whom it sees
 
+// 0 while nothing can hit it.
 float Fighter::HitRadius() const {
   if (!Alive() || info.IsVehicle || Doing(Type::RidePlane)) return 0;
   return info.BodyRange * self.GetFloatProp(PropType::Scale);
@@ -174,12 +175,14 @@ void Fighter::Step() {
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
   bool wantsToAttack = myHoldsAttackButton || match.Now() < myRetryAttackUntil;
-  if (wantsToAttack && Attack(myAim) == 0) myRetryAttackUntil = 0;
+  bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
+  if (hasAttacked) myRetryAttackUntil = 0;
 }
 
 void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
+    // A mount has the monsters' faction while nobody rides it.
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
     bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
     if (isNear == nearMounts.contains(other->Id())) continue;
@@ -212,6 +215,8 @@ void Fighter::Look(Vector3 dir) {
   if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
 
+// A client moves its own hero at once, and claims that he is at this position. The fighter is put there if he can have
+// got that far. False when he stays where he is.
 bool Fighter::AcceptPosition(Vector3 claimed) {
   constexpr float kMostBesideGround = 0.5f;
   constexpr float kLeastToSearch = 1;  // Shorter ways are measured straight.
@@ -410,6 +415,7 @@ static int32_t MarkPartner(Fighter& who, Fighter& partner, int32_t statusId) {
   return status ? status->Cookie() : 0;
 }
 
+// `seatIndex` -1 stands for any free seat, `seconds` -1 for as long as the mount allows.
 int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   auto& settings = other.info.RideInfo;
   if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
@@ -463,7 +469,8 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   return 0;
 }
 
-// One action runs on each of the two. Their records name each other, so clients are sent both together.
+// The fighter stands still and steers the other one. An action runs on each of them. Their records name each other, so
+// clients are sent both together.
 void Fighter::Control(Fighter& other, float seconds) {
   auto& settings = other.info.ControlInfo;
   if (!settings.CanControl) {
@@ -499,6 +506,7 @@ void Fighter::Control(Fighter& other, float seconds) {
   });
 }
 
+// The fighter hides in the carrier for so many seconds, and is carried along.
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kStepsOutBeside = 1.8f;
   StopAtOnce();
@@ -736,6 +744,7 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 
 // ---- catching a foe and throwing him
 
+// Holds a foe for a moment, with a net or by hand (null), and then throws him.
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
@@ -974,6 +983,7 @@ void Fighter::Relive(const Pose& at) {
   if (match.info.ReliveWeapon > 0) ReceiveGear(match.info.ReliveWeapon);
 }
 
+// For a new round. The clients are told by the caller.
 void Fighter::Reset(const Pose& at) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
   EndSilently(Type::Die);

@@ -52,6 +52,7 @@ bool Fighter::IsProofAgainst(MyActionType type) const {
   });
 }
 
+// Null when the fighter is proof against the action, or when that is over at once.
 Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, const WeaponBody* with) {
   auto record = NewAction(actionId);
   if (IsProofAgainst(record->ActionType)) return nullptr;
@@ -82,7 +83,8 @@ Action* Fighter::UndergoPush(const Ref<KnockBackActionEntity>& push, const Fight
   return &action;
 }
 
-// An action that comes while one of its id still runs takes that one's place, and counts on from it.
+// An action that comes while one of its id still runs takes that one's place, and counts on from it. Returns when that
+// one would have hurt next; 0 when there is none.
 int32_t Fighter::RenewRunning(ActionEntity& record) {
   int32_t nextDamageTime = 0;
   for (auto& running : List(self.ActionHandler->Actions)) {
@@ -117,7 +119,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   if (auto level = record.As<AdditionPropLevelActionEntity>()) {
     auto& action = StartAction(level, level->Time);
     PropMap props = *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType);
-    auto* health = level->PropDict.Find(PropType::HPAdditionScale);
+    auto* health = level->PropDict.Find(PropType::HPAdditionScale);  // takes the place of what the table says of health
     if (health && level->Level > 0) props[PropType::HPAdditionScale] = *health;
     self.SetActionProp(action.Cookie(), props);
     action.onEnd = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
@@ -148,6 +150,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
 Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   tie->SourceInfo.Id = other.Id();
   other.self.OnUnlimitedHpUpdated.Add(tie.get(), [this](auto&, int32_t hp, ChangeHpType how, bool toExp) {
+    // Health that was shared already isn't passed on again.
     if (hp > 0 && how != ChangeHpType::HpTransfer) self.AddHp(hp, ChangeHpType::HpTransfer, toExp);
   });
   self.OnAddAnger.Add(tie.get(), [&other](auto&, int32_t anger) {

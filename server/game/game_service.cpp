@@ -73,6 +73,7 @@ sim::Match* GameService::WatchedBy(int32_t playerId) const {
   return MatchOf(playerId) ? nullptr : MatchByTicket(playerId);
 }
 
+// The class id of the match into which the player can go back; 0 when there is none.
 int32_t GameService::ResumableClassId(int32_t playerId) const {
   auto* match = MatchOf(playerId);
   if (!match || match->phase == Match::Phase::Over) return 0;
@@ -142,6 +143,8 @@ void GameService::LinkLost(const NetPeer& peer) {
 
 // ---- results
 
+// `own` is the player's own result. It must reach his client before the outcome of the match, or the client shows that
+// without rewards. While the link to the lobby is dead, both wait.
 void GameService::SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own) {
   auto& held = myHeldResults[playerId];
   held.own = own;

@@ -13,7 +13,8 @@ bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point
   if (auto* circle = dynamic_cast<const PhyCircleInfo*>(&shape)) {
     Vector2 offset = fromMiddle(circle->Center + circle->Offset);
     float gap = offset.Length() - radius;
-    // A circle with two sizes is an ellipse. `stretched` is the distance as if it were a circle of its authored size.
+    // A circle with two sizes is an ellipse. `stretched` is the distance as if it were a circle of its authored size,
+    // so in this direction the rim lies at Radius * offset.Length() / stretched.
     float stretched = Vector2{offset.x / size.x, offset.y / size.z}.Length();
     return gap <= 0 || stretched * gap <= circle->Radius * offset.Length();
   }
@@ -28,6 +29,7 @@ bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point
 Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { LimitToCamp(false); }
 Ground::~Ground() = default;
 
+// With `only`, nobody can leave the camp, in which the players wait for the start. Without it, the camp is closed.
 void Ground::LimitToCamp(bool only) {
   // Two areas have the same number on all maps.
   constexpr uint32_t kNeverOpen = 1 << 3;
@@ -38,7 +40,7 @@ void Ground::LimitToCamp(bool only) {
 void Ground::SetAreaClosed(int32_t area, bool closed) {
   uint32_t bit = 1u << area;
   myClosedAreas = closed ? myClosedAreas | bit : myClosedAreas & ~bit;
-  LimitToCamp(false);
+  LimitToCamp(false);  // This works out myMask anew.
 }
 
 Vector3 Ground::Nearest(Vector3 to) const {

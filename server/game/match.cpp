@@ -175,7 +175,7 @@ void Match::Start() {
   game->Started = true;
   phase = Phase::Playing;
   peace = false;
-  if (myEndTime == 0) EndIn(info.GameOvertime);
+  if (myEndTime == 0) EndIn(info.GameOvertime);  // unless EndIn was called before
   Announce(MsgType::GAME_WAIT_END, Now());
 
   // So far clients have kept monsters and mounts on the ground of the camp, so they need the real places now.

@@ -288,7 +288,7 @@ static auto CatchCharacter(Seat& seat, Fighter& fighter, const CatchCharacterReq
   auto& other = RequireNear<Fighter>(fighter, req.CharacterId);
   Require(!fighter.match.peace && fighter.IsFoeOf(other), ErrCode::CHARACTER_CANNOT_BE_PICKED);
   Require(fighter.info.CanPickCharacter && fighter.Can(Type::CatchCharacter), ErrCode::ACTION_DISCARD);
-  int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;  // stays if the step fails
   AnnounceToOthers(seat, [&] { refusal = fighter.CatchByHand(other); });
   RequireNoError(refusal);
   return Filled<CatchCharacterResponse>([&](auto& rep) {
@@ -305,6 +305,7 @@ static void DropCharacter(Fighter& fighter) {
 }
 COMMAND(GAME_DROP_CHARACTER, DropCharacter)
 
+// For a moment the player holds out his empty hands for a weapon that flies by.
 static void CatchWeapon(Fighter& fighter) {
   Require(!fighter.weapon && fighter.Can(Type::CatchWeapon), ErrCode::ACTION_DISCARD);
   fighter.StartAction(New<CatchWeaponActionEntity>(), fighter.info.CatchWeaponTime);
@@ -476,6 +477,7 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
   if (target == Self) {
     seat.observedCharacterId = 0;
   } else if (target == NextHero && !ids.empty()) {
+    // The ids ascend, as the match lists its fighters in the order in which they came.
     auto next = std::ranges::upper_bound(ids, seat.observedCharacterId);
     seat.observedCharacterId = next == ids.end() ? ids[0] : *next;
   } else {

@@ -388,6 +388,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     auto& fighter = *seat.fighter;
     if (fighter.Alive()) return;
     constexpr float kInside = 0.7f;  // of the circle's radius, so that he isn't in the poison at once
+    // The first circle may be larger than the map.
     fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * kInside)});
     constexpr int32_t kOfferedWeapons = 3;
     auto offer = info.DependWeaponList;

@@ -194,7 +194,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     if (myProgress == GuideGameProgressType::Start) ClearYard();
   }
   void Step() override {
-    if (myProgress == GuideGameProgressType::Boom) KeepAngerFull(Hero());
+    if (myProgress == GuideGameProgressType::Boom) KeepAngerFull(Hero());  // There he learns to use his great skill.
   }
 
   // The player may skip the lesson before it has begun. It begins all the same, since only a match that has begun has a
@@ -264,6 +264,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   T& Named(int32_t entityId) {
     myHasScript = true;
     auto* body = dynamic_cast<T*>(match.Find(entityId));
+    // What isn't kept in memory may be deleted while the lesson still points to it.
     Require(body && body->IsKept(), ErrCode::GAME_ENTITY_NOT_EXIST);
     return *body;
   }

@@ -159,8 +159,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t Deeds(const Seat& seat) const override {
     return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
   }
-  void FighterAttacked(Fighter& fighter) override { Release(fighter); }
-  void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }
+  void FighterAttacked(Fighter& fighter) override { Release(fighter); }  // A blow breaks off planting and defusing.
+  void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }  // Step shows him the button again.
 
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
     return game.CanFactionTake(fighter.Faction(), thing.ClassId());

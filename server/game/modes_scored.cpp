@@ -144,6 +144,7 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
 
   void Step() override {
     int32_t leader = LeadingFaction();
+    static_assert(kDraw == kNobody);  // With a draw, too, nobody leads.
     if (leader != kDraw && match.Score(leader) < info.CompleteMine) leader = kNobody;
     if (leader != game.CompleteFactionId) {
       myLeadTime = match.Now();

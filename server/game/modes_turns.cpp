@@ -37,6 +37,7 @@ class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
   int32_t HeroCount() const override { return info.PlayerCharacterCount; }
 
  private:
+  // The heroes come in the order of the line-up, so the number of the fallen is the index of the next one.
   bool HasNext(const Seat& seat) const override { return seat.lineUp.HasIndex(seat.data->DieCount); }
   Fighter* Replace(Seat& seat) override {
     auto turn = static_cast<size_t>(seat.data->DieCount);

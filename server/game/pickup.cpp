@@ -126,7 +126,7 @@ void Pickup::TakeEffect(Fighter& fighter) {
   } else if (auto charm = entity.As<ItemSourceSkillEntity>()) {
     fighter.SetOffSkill(charm->ItemSkillInfo()->SkillId, fighter.Pos());
   } else if (fighter.weapon) {
-    fighter.weapon->Refill();
+    fighter.weapon->Refill();  // All other items are packs of bullets.
   }
 }
 
@@ -188,6 +188,7 @@ void Pickup::Pack(Fighter& fighter, int32_t cell) {
   });
 }
 
+// It is worn or in a bag. The end of that action takes it from its owner, see Hold.
 void Pickup::Drop(Vector3 at) {
   Place(at);
   EndAction(Type::AccessoryWeared, EndInfoHere());

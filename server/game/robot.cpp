@@ -37,6 +37,8 @@ void Robot::Step() {
     Think();
 }
 
+// Whether it follows one of these strategies now. If its settings list some, it follows each for as large a share of
+// the time as its weight says, and no others. Without a list it does all that it can.
 bool Robot::Does(std::initializer_list<AiStrategyType> strategies) const {
   auto& listed = mySettings.StrategyInfoList;
   if (listed.empty()) return true;
@@ -45,6 +47,7 @@ bool Robot::Does(std::initializer_list<AiStrategyType> strategies) const {
   });
 }
 
+// Draws anew which of its strategies it follows for a while, see Does.
 void Robot::ChangeMood() {
   constexpr float kMoodTime = 2;
   if (mySettings.StrategyInfoList.empty() || match.Now() < myNextMood) return;
@@ -166,6 +169,7 @@ void Robot::Strike(Fighter& foe) {
   float gap = Distance(me.Pos(), foe.Pos()) - foe.HitRadius();
   if (gap > 2 && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
   if (!Act(foe, gap)) return;
+  // The better it plays, the sooner it strikes again.
   float haste = std::max(0.1f, mySettings.AttackFactor);
   myNextStrike = match.Now() + ToMilliseconds(match.Random(0.3f, 1.2f - 0.6f * myWit) * mySettings.DelayFactor / haste);
 }

@@ -29,7 +29,7 @@ class Rover : public BodyOf<Entity, Info> {
     auto& track = *AnimationManager::GetAnimationData(trackName);
     float trackLength = track.GetTotalTime();
     myTrackTime = std::fmod(trackTime, turnsBack ? 2 * trackLength : trackLength);
-    float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);
+    float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);  // It sinks again on the way back.
     this->Place(track.Sample(timeOnTrack).pos);
     if (hurts && !this->match.peace) HitFighters(SkillOf(skillId));
   }

@@ -157,7 +157,7 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     self.Hp = Formula::GetProp(info.BattlePropDict, PropType::MaxHp);
     match.targets.push_back(this);
     if (auto block = entity.As<FixtureBlockEntity>()) {
-      block->NavMask = block->FixtureBlockInfo()->NavMask;
+      block->NavMask = block->FixtureBlockInfo()->NavMask;  // the number of the area that it closes, not a mask
       match.ground.SetAreaClosed(block->NavMask, true);
     }
   }

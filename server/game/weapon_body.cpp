@@ -380,6 +380,7 @@ void WeaponBody::TakeBlow(const Blow& blow) {
   LoseQuality(damage, blow.source);
 }
 
+// Something of the map hits the weapon in which its owner hides.
 void WeaponBody::Hurt(int32_t attack, const Hazard& by) {
   int32_t damage = std::min(by.DamageTo(BattleProps(), attack), self.Quality);
   AnnounceHit(by, damage);
