@@ -26,6 +26,7 @@ static T Read(const Json& json) {
   return value;
 }
 
+// Reads a column that has a JSON object in each row.
 // The members of a cell's object, each named after a Type.
 template <class Type, class Value>
 static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column, Value (*convert)(Type, const Json&)) {
@@ -158,6 +159,7 @@ bool WeaponKitManager::HasUniqueKitAlready(const Player& player, int32_t weaponI
   });
 }
 
+// 0 when the weapon can wear the kit, else the code of the error that tells why not.
 int32_t WeaponKitManager::CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit) {
   if (weaponId != kit.FitWeapon) return ErrCode::PLAYER_KIT_WEAPON_NO_FIT;
   return kit.Unique && HasUniqueKitAlready(player, weaponId) ? ErrCode::PLAYER_KIT_UNIQUE : 0;
@@ -185,6 +187,7 @@ int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
   return x < y ? kXFirst : kYFirst;
 }
 
+// Turns counts by id into a list that has each id so many times, in the order in which lists show kits.
 List<int32_t> WeaponKitManager::BreakKits(const Map<int32_t, int32_t>& counts) {
   List<int32_t> ids = Empty;
   for (auto& [id, count] : counts)

@@ -97,6 +97,7 @@ void EssencesPoolUI::UpdateContent() {
   int32_t size = Me().CalcEssencesPoolMaxValue();
   float content = Me().EssencesPool();
   float share = size > 0 ? content / static_cast<float>(size) : 0;
+  // There is an effect for each level of the content, from empty to full.
   Parts::ShowOnly(myEffectList, static_cast<int>(share * static_cast<float>(myEffectList.Count() - 1)));
   Parts::SetText(myContentText, Format("{0}/{1}", static_cast<int32_t>(content), size));
 }

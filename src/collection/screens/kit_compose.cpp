@@ -249,6 +249,7 @@ void KitComposePanel::AddMaterial(int32_t index) {
   auto row = std::ranges::find(myKitInfoList, index, [](auto& row) { return row.Data->Index; });
   if (row == myKitInfoList.end()) return;
   row->IsLock = false;
+  // While a request is on its way, its materials stay as they are.
   if (auto* cell = myAwaitsReply ? nullptr : FreeMaterialCell()) {
     cell->node->SetActive(true);
     cell->Init(row->Data, /*showComparison=*/false, /*locked=*/false);
@@ -302,7 +303,7 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
   myAwaitsReply = false;
   myComposeBlocker->SetActive(false);
   if (Prompts::ToastError(errCode) || !IsActive()) return;
-  if (!rep || rep->CollectionList.empty()) return Enabled();
+  if (!rep || rep->CollectionList.empty()) return Enabled();  // There is no new kit to show. The page begins anew.
   myRewards = rep->CollectionList;
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);

@@ -186,6 +186,7 @@ void WeaponSnapshotPanel::Init(int32_t classId) {
 
 // ---- skins
 
+// `skinId` can also be the weapon's own id. That stands for its plain look, which is no item.
 void WeaponSkinItem::Init(int32_t skinId) {
   auto skin = CollectionManager::GetCollectionInfo(skinId);
   Parts::SetSprite(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
@@ -205,7 +206,7 @@ void WeaponSkinList::Created() {
 void WeaponSkinList::Init(int32_t weaponId) {
   mySkinItemPool.CacheAllGetItems();
   auto ids = WeaponSkinManager::GetOwnSkins(Me(), weaponId);
-  ids.insert(ids.begin(), weaponId);
+  ids.insert(ids.begin(), weaponId);  // the plain look
   for (int32_t id : ids) {
     auto& item = *mySkinItemPool.GetItem();
     item.Init(id);
