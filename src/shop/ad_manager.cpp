@@ -63,6 +63,7 @@ void AdManager::Started() {
 
 bool AdManager::EnableInCurrentChannel() { return sSupportChannel.contains(ClientConfigManager::Channel()); }
 
+// There is no provider of ads yet, so the answer is never Success.
 AdErrCode AdManager::IsPlayerRewardEnable(AdPlacement) const {
   return sSupportChannel.IsAbsent() ? AdErrCode::NotInit : AdErrCode::NoSupport;
 }
@@ -76,7 +77,7 @@ void AdManager::CheckRewardAdEnable(AdPlacement placement, Callback<void(AdErrCo
   callback(IsRewardAdEnable(placement));
 }
 
-bool AdManager::TryShowRewardAd(AdPlacement) { return false; }
+bool AdManager::TryShowRewardAd(AdPlacement) { return false; }  // as there is no provider
 
 void AdManager::ShowRewardAd(AdPlacement placement) {
   if (!TryShowRewardAd(placement)) Prompts::Tell("no_ad_available");
@@ -149,6 +150,7 @@ void AdRewardManager::DoAdReward() {
   });
 }
 
+// Asks for the rewards of ads that the player has watched without getting anything for them.
 void AdRewardManager::TryCompensateAdReward() {
   for (auto& [placement, item] : Me().AdRewardDict)
     if (item && item->Enable && item->Reward)

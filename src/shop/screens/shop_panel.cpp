@@ -263,6 +263,7 @@ bool ShopPanel::UpdateNiuDanTabButtonVisible() {
   return ShowTab(NIUDAN, events && !events->FindAllNiuDanCeles().empty());
 }
 
+// A change leaves no tab chosen. SwitchToPanel, for which this is done, then chooses one.
 bool ShopPanel::ShowTab(std::string_view name, bool shown) {
   auto& tab = *myToggleGroup->node->Child(name);
   if (tab.IsActiveSelf() != shown) {
