@@ -89,6 +89,7 @@ void OperPlayerEnterLiveGame::DoOperation(int32_t gameId, Callback<void()> callb
 
 void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Callback<void()> callback) {
   if (found.GameList.empty()) return;
+  // FriendList can name for each match the player whom the camera is to follow.
   auto& match = found.GameList[0];
   DoOperation(match, found.FriendList.empty() ? match->GetDefaultObservePlayerId() : found.FriendList[0], callback);
 }

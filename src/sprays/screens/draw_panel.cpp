@@ -36,6 +36,7 @@ class DrawPen : public Component, public IDragHandler {
 };
 REGISTER_COMPONENT(DrawPen)
 
+// With a transparent colour the pen is shown white, since one must see it.
 void DrawPen::SetPenColor(Color color) { myPenImage->color = color.a == 0 ? Color() : color; }
 void DrawPen::Change2Eraser(bool value) {
   Parts::Show(myPenImage, !value);
@@ -269,6 +270,7 @@ void ImageResulutionDialog::Open(Callback<void(int32_t)> callback) {
 }
 
 void ImageResulutionDialog::Created() {
+  // Closes the window, and gives back the callback, which is then called with the chosen size.
   auto close = [this] {
     Prompts::CloseWindowOf(*this);
     return std::exchange(myCallback, {});

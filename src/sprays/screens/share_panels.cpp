@@ -30,7 +30,8 @@ void SharePanel::Created() {
         std::pair(myWeixinTimelineBtn, ShareChannel::WX_TIMELINE), std::pair(myQQFriendBtn, ShareChannel::QQFRIEND),
         std::pair(myQZoneBtn, ShareChannel::QZONE)}) {
     button->OnClick.Add(this, [=, this] {
-      std::exchange(myChooseCallback, {})(Text(channel));
+      auto share = std::exchange(myChooseCallback, {});  // A second tap must not share again.
+      share(Text(channel));
       Prompts::CloseWindowOf(*this);
     });
   }
@@ -130,10 +131,10 @@ void SharePreview::OnClose() {
 }
 
 Node& SharePreview::RenderPicture(const Node& shape, int width, int height) {
-  OnClose();
+  OnClose();  // An earlier picture goes.
   myObj = shape.Copy();
   myObj->rect->SetSize({static_cast<float>(width), static_cast<float>(height)});
-  myRawImage->texture = myObj->Get<ShareRenderObj>()->target = Texture::Target(width, height, 0);
+  myRawImage->texture = myObj->Get<ShareRenderObj>()->target = Texture::Target(width, height, /*samples=*/0);
   return *myObj;
 }
 
