@@ -28,6 +28,7 @@ void ExpandUI::Enabled() {
 
 void ExpandUI::Created() {
   myExpandTween->SetEnabled(false);
+  // The panel begins folded if it is to unfold by itself now, or is to stay folded.
   if (myPlayWhenStart == myDefaultExpand)
     myExpandTween->SetCurrentValueToStart();
   else

@@ -277,7 +277,10 @@ void WindowManager::LayOut() {
   for (auto& mask : spareMasks)
     if (mask) mask->node->SetActive(false);
   int siblingIndex = 0;
-  for (auto* node : std::views::reverse(layer)) Place(*node, *myLayerNormal, siblingIndex++);
+  for (auto* node : std::views::reverse(layer)) {
+    Place(*node, *myLayerNormal, siblingIndex);
+    ++siblingIndex;
+  }
 
   try {
     OnWindowChanged();
