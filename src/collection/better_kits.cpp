@@ -64,6 +64,7 @@ WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
 }
 }  // namespace
 
+// Counts for each weapon the player's kits that are better than one which it wears.
 Map<int32_t, int32_t> KitBluePointManager::CountBetterKits(const Player& player) {
   Map<int32_t, int32_t> counts = Empty;
   Map<int32_t, WearedInfo> weapons;

@@ -223,6 +223,7 @@ PLAYER_PUSH(PLAYER_UNLOCK_WEAPONKIT_BOOK, MsgPlayerUnlockWeaponKitBook)
 
 void OperPlayerHeroLevelUp::DoOperation(int32_t classId, int32_t exp, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_HERO_LEVEL_UP, List{classId, exp}, callback, [=](const IntResponse& rep) {
+    // The server takes only as many essences as the hero can still use. Each is a point of experience.
     int32_t spent = rep.Val;
     Me().SetHeroExp(classId, ClampTo<int32_t>(Me().GetHeroExp(classId) + int64_t{spent}));
     Me().PlayerItemMinus(PlayerItemType::Essences, spent, Source::HeroLevelUpCost);
@@ -232,6 +233,7 @@ void OperPlayerHeroLevelUp::DoOperation(int32_t classId, int32_t exp, OnErrCode 
 
 void OperPlayerHeroSkillUpgrade::DoOperation(int32_t skillId, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_HERO_SKILL_UPGRADE, skillId, callback, [=] {
+    // The row of the present level tells what the next one costs.
     if (auto before = HeroSkillLevelManager::GetInfo(skillId, Me().GetSkillLevel(skillId))) {
       Me().SetSkillLevel(skillId, before->Level + 1);
       Me().RemoveCollection(before->CostId, before->CostCount, Source::SkillUpgradeCost);
@@ -298,6 +300,7 @@ void OperPlayerDrawingMake::DoOperation(int32_t drawingId, OnErrCode callback) {
 
 void OperPlayerDrawingComplete::DoOperation(int32_t drawingId, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DRAWING_COMPLETE, drawingId, callback, [=](const IntResponse& rep) {
+    // Diamonds pay for the time that was left.
     int32_t paidDiamonds = rep.Val;
     Me().CompleteDrawing(*DrawingManager::GetDrawingInfo(drawingId));
     if (paidDiamonds > 0) Me().CostPlayerItem({{PlayerItemType::Diamond, paidDiamonds}}, Source::CompleteDrawingCost);

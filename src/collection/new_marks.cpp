@@ -118,6 +118,7 @@ void CollectionNewMarkManager::LateFrame() {
   auto& all = RegisteredNewMarks;
   all.erase(std::remove_if(all.begin(), all.end(), [](auto& mark) { return !mark; }), all.end());
   Observers told;
+  // All are told when a mark has changed, otherwise only those that have asked for it.
   if (NeedUpdate) told = all;
   for (auto& mark : AdditionNewMarks)
     if (!told.contains(mark)) told.push_back(mark);

@@ -172,6 +172,7 @@ bool WeaponKitManager::CanWear(const Player& player, int32_t weaponId, int32_t k
   return CanWear2(player, weaponId, kitId) == 0;
 }
 
+// The better quality comes first, then the lower id.
 int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
   constexpr int32_t kXFirst = -1;
   constexpr int32_t kYFirst = 1;
@@ -202,6 +203,7 @@ Ptr<const ViewPropMap> WeaponKitInfo::GetReplaceViewProps() const {
   return row ? &row->PropDict : nullptr;
 }
 
+// What the kit adds is a number, or a share of the weapon's own value.
 float WeaponKitInfo::CalcViewPropValue(const ViewPropMap& baseProps, PropType propType, ViewPropType viewType,
                                        float factor) const {
   if (factor == 0) return 0;

@@ -19,6 +19,7 @@ int32_t MonthlyRewardUtils::CalcMissedMonthlyRewardNum(const MonthlyRewardInfo& 
 void OperPlayerReceiveMonthlyReward::DoOperation(Callback<void(const Map<PlayerItemType, int32_t>&)> callback) {
   auto answered = [=](const Ref<MonthlyRewardReceiveResponse>& rep, int32_t errCode) {
     if (errCode != 0) ShowError(errCode);
+    // Nothing was waiting for the player, or the request has failed.
     if (!rep || !rep->AwardMsg || rep->AwardMsg->AwardDict.empty()) return callback(Absent);
     auto& award = *rep->AwardMsg;
     LogUtils::Debug("monthly rewards:{}", award.AwardDict.size());

@@ -77,6 +77,7 @@ void OperBuyCollectionPackage::DoOperation(int32_t packageId,
                                            Callback<void(const List<Ref<ChestRewardData>>&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_COLLECTION_PACKAGE, packageId, ShowError,
                           [=](const PlayerRewardResponse& rep) {
+                            // The caller takes the price off the player's record.
                             Me().Award(rep.CollectionList, Source::Buy);
                             callback(rep.CollectionList);
                           });

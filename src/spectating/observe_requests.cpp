@@ -305,6 +305,7 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
   request->NeedConfirm = needConfirm;
   request->GameFingerprint = gameFingerprint;
   auto refused = [=](int32_t errCode) {
+    // A player can keep only so many matches. He decides whether the oldest one goes.
     if (errCode != ErrCode::PLAYER_RECORD_MAX) return ShowError(errCode);
     auto replaceOldest = [=] { DoOperation(gameId, gameFingerprint, /*needConfirm=*/false, callback); };
     ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), replaceOldest);

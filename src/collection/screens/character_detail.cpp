@@ -313,6 +313,7 @@ void CharacterDescPanel::Init(int32_t characterId) {
   mySkillListUI->Clear();
   if (myDrawListUI) myDrawListUI->Clear();
   auto& hero = *GameEntityManager::GetInfo<CharacterInfo>(characterId);
+  // The valuation is a grade that is shown behind the text.
   auto add = [this](int32_t skill, int32_t valuation) {
     if (!ExcludeSkillList.contains(skill))
       mySkillListUI->Instantiate()->Get<CharacterSkillInfo>()->Init(skill, valuation);

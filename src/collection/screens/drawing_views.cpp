@@ -228,6 +228,7 @@ Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
   Prompts::CloseWindowOf(*this);
   bool takesTime = info.Time > 0;
+  // A drawing that takes time isn't complete yet.
   if (Prompts::ToastError(errCode) || takesTime) return;
   if (info.ProductId > 0) return ShowProduct(info);
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,

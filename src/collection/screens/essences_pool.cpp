@@ -164,6 +164,7 @@ void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t er
   if (Prompts::ToastError(errCode)) return;
   Refresh();
   Parts::Play(myAnim, side.myUpgradeAnim);
+  // An effect begins anew when it is shown.
   Parts::Show(side.myUpgradeEffects, false);
   Parts::Show(side.myUpgradeEffects, true);
   if (myLvUpSound) myLvUpSound->Play();

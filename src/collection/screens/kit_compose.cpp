@@ -166,6 +166,7 @@ void KitComposePanel::Created() {
   myComposeBtn->OnClick.Add(this, &KitComposePanel::HandleComposeClick);
   myFastForwardBtn->OnClick.Add(this, &KitComposePanel::HandleFastforwardClick);
   myScrollGrid->OnFillItem.Add(this, &KitComposePanel::OnFillItem);
+  // A cell that leaves the list can no longer be held.
   myScrollGrid->OnAfterCacheItem.Add(this, [this](int, Node& item) { Item_OnUp(*item.Get<WeaponKitItem>()); });
   auto takeBack = [this](WeaponKitItem& cell) {
     cell.node->SetActive(false);
@@ -288,12 +289,13 @@ void KitComposePanel::HandleComposeClick() {
   if (myAwaitsReply || myMerge.IsRunning()) return;
   List<int32_t> mats;
   for (auto& cell : myMatItems) {
+    // A hidden cell is a free place.
     if (!cell->node->IsActiveSelf()) return Prompts::Toast("KitComposePanel.mat_count");
     if (cell->myInfo->Quality() != myMatItems[0]->myInfo->Quality())
       return Prompts::Toast("KitComposePanel.mat_quality");
     mats.push_back(cell->myData->Index);
   }
-  Sort(mats);
+  Sort(mats);  // as the servers expect
   myAwaitsReply = true;
   myComposeBlocker->SetActive(true);
   OperPlayerKitCompose::DoOperation(mats, {this, &KitComposePanel::HandleReply});

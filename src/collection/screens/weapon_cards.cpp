@@ -81,6 +81,7 @@ List<int32_t> WeaponListPanel::GenerateWeaponIdList() {
     if (!info) LogUtils::Error("WeaponManualPanel --- weapon {} info is null", id);
     if (info && info->ShowInLobby) ids.push_back(id);
   }
+  // First those that open to a player early, and of these the cheapest.
   constexpr int32_t kMoreThanAnyPrice = 1000;
   std::ranges::stable_sort(ids, {}, [](int32_t id) {
     return EntityLimitManager::GetUnLimitLevel(id) * kMoreThanAnyPrice + WeaponOf(id).Price;

@@ -308,6 +308,7 @@ REGISTER_COMPONENT(SelectPayPanel)
 void SelectPayPanel::Popup(int32_t productId) { WindowManager::Open<SelectPayPanel>()->Init(productId); }
 
 void SelectPayPanel::Created() {
+  // The phone's own store isn't offered.
   Parts::Show(myIAPBtn, false);
   Parts::Show(List{myOrvellBtn, myWxBtn, myAlipayBtn}, true);
   myIAPBtn->OnClick.Add(this, &SelectPayPanel::IAPClickHandler);

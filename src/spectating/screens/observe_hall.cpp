@@ -352,6 +352,7 @@ OnGameList ObserveHallPanel_GM::LiveMatchesCallback() {
   return {mySearch.NewOwner(), [this](const LVGameInfoListResponse& rep) {
             SetLiveMatches(rep);
             ShowFound(rep.GameList.Count());
+            // Only the lists of all matches come in pages.
             if (myOp != Op::ListAllLivesByPlayerId && myOp != Op::ListAllLivesByGameId) return;
             pageIndex = ToNumber<uint16_t>(rep.ExtraDict.Get("PageIndex")).value_or(0);
             totalPage = ToNumber<uint16_t>(rep.ExtraDict.Get("TotalPage")).value_or(0);

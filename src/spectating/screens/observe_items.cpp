@@ -199,6 +199,7 @@ void ObserveListPanelItem::ShowPlayer(size_t place, int32_t playerId) {
 void ObserveListPanelItem::ShowTags() {
   using enum RecommendLiveTag;
   List<Text> labels;
+  // RecommendTag is the sum of the match's tags.
   for (auto tag : {Expert, NewSkin, ManyWins})
     if (static_cast<int32_t>(myGameInfo->RecommendTag) & static_cast<int32_t>(tag))
       labels.push_back(LanguageManager::GetEnumName(tag));

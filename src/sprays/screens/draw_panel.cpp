@@ -203,6 +203,7 @@ void DrawPanel::EndOpenRecord() {
   myColorPicker->FinishEdit();
 }
 
+// From pen down to pen up is one step that the player can undo.
 void DrawPanel::SetPenDown(bool eraser, bool down) {
   if (myStroke.IsRunning()) {
     myStroke.Stop();
@@ -224,6 +225,7 @@ Routine DrawPanel::DrawPenPath(bool eraser) {
   }
 }
 
+// All moves until the end are one step that the player can undo.
 void DrawPanel::MoveHandler(bool starts) {
   EndOpenRecord();
   myPen->Show(!starts);

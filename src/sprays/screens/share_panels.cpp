@@ -72,6 +72,7 @@ void ShareRenderObj::Show(const Ref<Texture>& tex, ShareType shareType) {
   Parts::Show(myQRCodeObj, bool(code));
 }
 
+// Draws the node and all below it into the texture.
 void ShareRenderObj::LateFrame() {
   if (!target || !Screen::IsDrawing()) return;
   static Painter painter;

@@ -40,6 +40,7 @@ Routine ExpandUI::Begin() {
     if (myPlayDelay > 0) co_await Seconds(myPlayDelay);
     myExpandTween->Play(myDefaultExpand);
   }
+  // Clicks count from now on.
   UGUIEventListener::Get(*myClickArea).onClick.Add(this, &ExpandUI::ClickAreaClickHandler);
   myExpand = myDefaultExpand;
   myReady = true;

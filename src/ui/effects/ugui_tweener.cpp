@@ -20,6 +20,7 @@ static float BounceLogic(float val) {
   return 7.5625f * (val - arc.middle) * (val - arc.middle) + arc.height;
 }
 
+// Where a tween is at the share `v` of its time, both from 0 to 1. With `steep` the curve is stronger.
 static float Ease(TweenMethod method, bool steep, float v) {
   switch (method) {
     case TweenMethod::Linear:

@@ -69,6 +69,7 @@ void ScrollGrid::Arrange(int axis) {
   PlaceItems();
 }
 
+// The view whose content this grid is.
 ScrollView* ScrollGrid::MyScrollRect() {
   for (auto* above = node; !myScrollRect && above; above = above->Parent()) {
     if (auto view = above->Get<ScrollView>(); view && view->Content() == node) {

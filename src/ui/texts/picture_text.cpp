@@ -81,6 +81,7 @@ static void ReadBrackets(std::string_view written, Text& output, bool innermost,
   for (;;) {
     size_t open = written.find('['), close = written.find(']', open);
     if (open == written.npos || close == written.npos) break;
+    // Of several opening brackets the last one counts.
     if (innermost) open = written.rfind('[', close);
     output += written.substr(0, open);
     if (!picture(written.substr(open + 1, close - open - 1))) output += written.substr(open, close + 1 - open);

@@ -54,7 +54,7 @@ void UserOperateBlocker::Disabled() {
 }
 
 Routine UserOperateBlocker::Begin() {
-  co_await NextFrame();
+  co_await NextFrame();  // The manager may be made in the same frame.
   auto manager = UserOperateBlockManager::Instance();
   if (!manager) co_return HandleBlockerEnd();
   manager->OnBlockerStart.Add(this, &UserOperateBlocker::HandleBlockerStart);
