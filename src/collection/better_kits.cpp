@@ -11,6 +11,7 @@ static KitRating Compare(const WeaponKitInfo& kit, const WeaponKitInfo& worn) {
   return kit.Quality() == worn.Quality() ? KitRating::Equal : KitRating::Down;
 }
 
+// Compares the kit with the worst of those that it could replace. None: the player has locked all of these.
 KitRating RateKit(const Player& player, const WeaponKitInfo& kit) {
   auto& wornIndexes = player.GetWearedKitsByWeapon(kit.FitWeapon);
 
@@ -21,12 +22,12 @@ KitRating RateKit(const Player& player, const WeaponKitInfo& kit) {
     return player.IsCollectionLocked(index) ? KitRating::None : Compare(kit, *worn);
   }
 
-  if (wornIndexes.Count() < Formula::MAX_KIT_SLOT) return KitRating::Up;
+  if (wornIndexes.Count() < Formula::MAX_KIT_SLOT) return KitRating::Up;  // A slot is free.
   auto best = KitRating::None;
   for (int32_t index : wornIndexes) {
     if (player.IsCollectionLocked(index)) continue;
     auto worn = WeaponKitManager::KitAt(player, index);
-    auto rating = worn ? Compare(kit, *worn) : KitRating::Up;
+    auto rating = worn ? Compare(kit, *worn) : KitRating::Up;     // A slot whose index is 0 is free, too.
     if (best == KitRating::None || rating < best) best = rating;  // The better rating has the lower value.
   }
   return best;
@@ -38,7 +39,7 @@ namespace {
 struct WearedInfo {
   int32_t Quality = -1;        // for a usual kit; -1: any kit is better
   int32_t UniqueQuality = -1;  // for a unique kit
-  bool AllLocked = false;
+  bool AllLocked = false;      // There is no unlocked kit to compare with: then nothing counts as better.
 };
 
 WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
@@ -63,6 +64,7 @@ WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
 }
 }  // namespace
 
+// Counts for each weapon the player's kits that are better than one which it wears.
 Map<int32_t, int32_t> KitBluePointManager::CountBetterKits(const Player& player) {
   Map<int32_t, int32_t> counts = Empty;
   Map<int32_t, WearedInfo> weapons;

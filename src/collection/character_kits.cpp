@@ -10,7 +10,7 @@ void CharacterKitManager::Init() {
     if (!cells.Has("param")) return;
     auto params = Json::Parse(cells.template At<Text>("param"));
     for (auto& [name, value] : params.AsObject()) {
-      auto type = ValueOf<WeaponKitParamType>(name);  // They have the names of the weapons' ones.
+      auto type = ValueOf<WeaponKitParamType>(name);  // Heroes' kits use the weapons' names.
       if (!type) cells.Fail("param", "has an unknown name");
       kit.Params.Add(static_cast<CharacterKitParamType>(*type));
     }

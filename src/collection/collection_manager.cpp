@@ -46,6 +46,7 @@ TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
     if (TimeLimitManager::IsCollectionLimit(id, middle)) continue;
     window.typed[info.CollectionType].push_back(&info);
     if (!info.CanDrop) continue;
+    // None stands for all qualities, or for all types.
     for (auto quality : {info.Quality, CollectionQuality::None}) {
       for (auto type : {info.CollectionType, CollectionType::None}) window.droppable[quality][type].push_back(&info);
     }
@@ -66,6 +67,7 @@ void CollectionManager::Init() {
   sWindows.clear();
   for (size_t i = 1; i < times.size(); ++i) sWindows.push_back(MakeWindow(times[i - 1], times[i]));
 
+  // Tables can write this name in place of the number of heroes, as a task does that asks for all of them.
   ConfigConstManager::SetIntFun("CHARACTER_COUNT",
                                 [] { return GetCollectionsByType(CollectionType::Character).Count(); });
   MinTitleId = MaxTitleId = 0;
@@ -120,9 +122,11 @@ Ptr<const CollectionInfo> CollectionManager::FindCollectionByCharacterId(Collect
 Text CollectionPartInfo::GetDesc() const { return LanguageManager::GetText(CollectionInfo->Desc); }
 Text CollectionInfo::GetDesc() const { return PartInfo ? PartInfo->GetDesc() : LanguageManager::GetText(Desc); }
 
+// The currency that the table names first.
 PlayerItemType CollectionInfo::PreferBuyItemType() const {
   return Price.empty() ? PlayerItemType::Money : Price.begin()->first;
 }
+// A stack looks one quality better for each size in CountQuality that it has reached.
 CollectionQuality CollectionInfo::GetCountQuality(int32_t count) const {
   auto larger = std::find_if(CountQuality.begin(), CountQuality.end(), [&](int32_t size) { return size > count; });
   auto reachedSizes = larger - CountQuality.begin();

@@ -60,7 +60,7 @@ static void ChangeLock(int32_t reqType, int32_t index, bool locked, OnErrCode cb
     else
       Me().UnlockCollection(index);
     auto kit = WeaponKitManager::KitAt(Me(), index);
-    int32_t slot = kit ? Me().GetWearedKitsByWeapon(kit->FitWeapon).IndexOf(index) : -1;
+    int32_t slot = kit ? Me().GetWearedKitsByWeapon(kit->FitWeapon).IndexOf(index) : -1;  // -1: no weapon wears it
     bool isWorn = slot >= 0;
     if (isWorn) Me().OnWearedKitLock(Me(), kit->FitWeapon, slot, locked);
     cb(0);
@@ -73,6 +73,7 @@ void OperPlayerCollectionUnlock::DoOperation(int32_t index, OnErrCode cb) {
   ChangeLock(ReqType::PLAYER_UNLOCK_COLLECTION, index, /*locked=*/false, cb);
 }
 
+// Only the item goes here: the money for it comes by a push. That is so for kits, too.
 void OperPlayerCollectionSell::DoOperation(const Ref<PlayerCollectionSellRequest>& req, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_SELL, req, ShowError, [=] {
     Me().RemoveCollectionByIndex(req->Index, req->Count, req->SourceOperate);
@@ -107,10 +108,11 @@ void OperPlayerUseUsableItem::DoOperation(int32_t itemIndex, OnRewards callback)
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_USABLE_ITEM, List{itemIndex}, ShowError,
                           [=](const Ref<PlayerRewardResponse>& rep) {
                             Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
-                            callback(*OrNothing(rep));
+                            callback(*OrNothing(rep));  // The caller adds the rewards to the player's record.
                           });
 }
 
+// What the item raises comes by a push.
 void OperPlayerUseAffectPropItem::DoOperation(int32_t affectPropItemId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, affectPropItemId, ShowError, [=] {
     Me().RemoveCollection(affectPropItemId, 1, Source::AffectPropItemUse);
@@ -122,6 +124,7 @@ void OperPlayerUseAffectPropItem::DoOperation(int32_t affectPropItemId, Callback
 constexpr int32_t kDecorateOne = 1;
 constexpr int32_t kClearDecorations = 2;
 
+// The reply lists the ids of all decorations that are up now. It may come without that list.
 void OperPlayerDecorations::Decorate(int32_t index, bool isDec, Callback<void(bool, bool)> onSuc) {
   auto answered = [=](const Ref<IntArrayResponse>& rep, int32_t errCode) {
     if (errCode != 0) ShowError(errCode);
@@ -168,7 +171,7 @@ void OperPlayerSellKit::DoOperation(int32_t index, Callback<void()> callback) {
 
 void OperPlayerSellMultiKit::DoOperation(const Map<int32_t, int32_t>& indexCountDict, Callback<void()> callback) {
   auto req = New<PlayerCollectionMultiSellRequest>();
-  req->IdCount = indexCountDict;
+  req->IdCount = indexCountDict;  // The servers call it so, but mean the indexes of entries.
   req->SourceOperate = Source::SellKit;
   req->RewardSourceOperate = Source::SellKitAward;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_MULTISELL, req, ShowError, [=](const IntDictResponseData& rep) {
@@ -220,6 +223,7 @@ PLAYER_PUSH(PLAYER_UNLOCK_WEAPONKIT_BOOK, MsgPlayerUnlockWeaponKitBook)
 
 void OperPlayerHeroLevelUp::DoOperation(int32_t classId, int32_t exp, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_HERO_LEVEL_UP, List{classId, exp}, callback, [=](const IntResponse& rep) {
+    // The server takes only as many essences as the hero can still use. Each is a point of experience.
     int32_t spent = rep.Val;
     Me().SetHeroExp(classId, ClampTo<int32_t>(Me().GetHeroExp(classId) + int64_t{spent}));
     Me().PlayerItemMinus(PlayerItemType::Essences, spent, Source::HeroLevelUpCost);
@@ -229,6 +233,7 @@ void OperPlayerHeroLevelUp::DoOperation(int32_t classId, int32_t exp, OnErrCode 
 
 void OperPlayerHeroSkillUpgrade::DoOperation(int32_t skillId, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_HERO_SKILL_UPGRADE, skillId, callback, [=] {
+    // The row of the present level tells what the next one costs.
     if (auto before = HeroSkillLevelManager::GetInfo(skillId, Me().GetSkillLevel(skillId))) {
       Me().SetSkillLevel(skillId, before->Level + 1);
       Me().RemoveCollection(before->CostId, before->CostCount, Source::SkillUpgradeCost);
@@ -239,6 +244,7 @@ void OperPlayerHeroSkillUpgrade::DoOperation(int32_t skillId, OnErrCode callback
   });
 }
 
+// A match has used up the card that lent the player a hero. `msg.Val` is the card's id.
 static void MsgPlayerUseExperienceCard(Player& player, const IntMsg& msg) {
   if (!player.RemoveCollection(msg.Val, 1, Source::UseHeroExperienceCard))
     LogUtils::Error("MsgPlayerUseExperienceCard failed, heroId: {}", msg.Val);
@@ -294,6 +300,7 @@ void OperPlayerDrawingMake::DoOperation(int32_t drawingId, OnErrCode callback) {
 
 void OperPlayerDrawingComplete::DoOperation(int32_t drawingId, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DRAWING_COMPLETE, drawingId, callback, [=](const IntResponse& rep) {
+    // Diamonds pay for the time that was left.
     int32_t paidDiamonds = rep.Val;
     Me().CompleteDrawing(*DrawingManager::GetDrawingInfo(drawingId));
     if (paidDiamonds > 0) Me().CostPlayerItem({{PlayerItemType::Diamond, paidDiamonds}}, Source::CompleteDrawingCost);

@@ -32,6 +32,7 @@ Text DrawingInfo::GetDesc() const {
   auto addLine = [&](const Text& line) {
     if (!line.empty()) gives += (gives.empty() ? "" : "\n") + line;
   };
+  // The table has all values but health in ten-thousandths, and players see them in hundredths.
   addLine(LineOf(CharacterProp,
                  [](PropType type, int32_t amount) { return type == PropType::MaxHp ? amount : amount / 100; }));
   addLine(LineOf(PlayerProp, [](PlayerPropType, int32_t amount) { return amount; }));

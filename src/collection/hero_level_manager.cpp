@@ -21,6 +21,7 @@ Ptr<const HeroLevelInfo> HeroLevelManager::GetInfo(int32_t classId, int32_t leve
   auto* levels = sLevels.Find(classId);
   return levels ? levels->Find(level) : nullptr;
 }
+// The experience with which the level begins. No hero can reach a level that isn't in the table.
 int32_t HeroLevelManager::GetLevelExp(int32_t classId, int32_t level) {
   auto info = GetInfo(classId, level);
   return info ? info->Exp : std::numeric_limits<int32_t>::max();
@@ -66,5 +67,6 @@ int32_t HeroSkillLevelManager::GetCharacterIdBySkillId(int32_t skillId) {
 bool HeroSkillLevelManager::CanUpgrade(const Player& player, int32_t skillId) {
   auto levelInfo = GetInfo(skillId, player.GetSkillLevel(skillId));
   if (!levelInfo || levelInfo->Level >= GetMaxLevel(skillId)) return false;
+  // The row of a level tells what the next one costs.
   return player.GetCollectionAmount(levelInfo->CostId, CollectionType::SkillBook) >= levelInfo->CostCount;
 }

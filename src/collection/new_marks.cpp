@@ -43,6 +43,7 @@ void CollectionNewMarkManager::PlayerUpdateHandler() {
   TriggerUpdate();
 }
 
+// What the player puts on is no longer new to him.
 void CollectionNewMarkManager::OnCollectionEquip(Player& player, CollectionType, int32_t id) {
   if (player.Id == PlayerId) RemoveNewCollectionsById(id);
 }
@@ -53,6 +54,7 @@ void CollectionNewMarkManager::OnCollectionRemove(Player& player, int32_t index,
 
 // ---- the marks
 
+// While the components are being told of the marks, these must not change. Then this logs an error and gives true.
 bool CollectionNewMarkManager::CheckUpdating() const {
   if (Updating) LogUtils::Error("Can not Do this operation in Updating");
   return Updating;
@@ -76,7 +78,7 @@ void CollectionNewMarkManager::RemoveNewCollections(int32_t index) {
 void CollectionNewMarkManager::RemoveNewCollectionsById(int32_t collectionId) {
   if (CheckUpdating()) return;
   auto indexes = MarkedEntries([=](auto& info) { return info.Id == collectionId; });
-  if (!indexes.empty()) RemoveNewCollections(indexes[0]);
+  if (!indexes.empty()) RemoveNewCollections(indexes[0]);  // Other entries of this item keep their marks.
 }
 
 void CollectionNewMarkManager::RemoveNewCollections(const Condition& condition) {
@@ -106,6 +108,7 @@ void CollectionNewMarkManager::UnRegister(ICollectionNewMark& newMark) {
   AdditionNewMarks.Remove(AsComponent(newMark));
 }
 
+// At the end of this frame this component is told, even if no mark has changed.
 void CollectionNewMarkManager::TriggerUpdateAddition(ICollectionNewMark& newMark) {
   if (!AdditionNewMarks.contains(AsComponent(newMark))) AdditionNewMarks.push_back(AsComponent(newMark));
 }
@@ -115,6 +118,7 @@ void CollectionNewMarkManager::LateFrame() {
   auto& all = RegisteredNewMarks;
   all.erase(std::remove_if(all.begin(), all.end(), [](auto& mark) { return !mark; }), all.end());
   Observers told;
+  // All are told when a mark has changed, otherwise only those that have asked for it.
   if (NeedUpdate) told = all;
   for (auto& mark : AdditionNewMarks)
     if (!told.contains(mark)) told.push_back(mark);

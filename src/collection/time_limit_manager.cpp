@@ -36,6 +36,7 @@ struct CollectionLimitInfo {
 Table<int32_t, TimeLimitInfo> sTimeLimits;
 Table<int32_t, CollectionLimitInfo> sCollectionLimits;
 
+// An item without a row has no limit, and so is never outside.
 template <class Limits>
 bool IsOutside(const Limits& limits, int32_t id, DateTime time) {
   auto limit = limits.Find(id);

@@ -27,6 +27,7 @@ Text ViewPropCfgManager::GetPercentText(int32_t val) { return Format("{0:#0.##}%
 Text ViewPropCfgManager::GetText(ViewPropType propType, int32_t val) {
   auto info = GetInfo(propType);
   if (!info) return ToText(val);
+  // With Percent or Float, 10000 stands for 100% or 1.
   if (info->Percent) return GetPercentText(val);
   if (!info->Float) return ToText(val) + info->Unit;
   float number = Formula::Int2Float(val);

@@ -26,6 +26,7 @@ static T Read(const Json& json) {
   return value;
 }
 
+// Reads a column that has a JSON object in each row.
 // The members of a cell's object, each named after a Type.
 template <class Type, class Value>
 static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column, Value (*convert)(Type, const Json&)) {
@@ -158,6 +159,7 @@ bool WeaponKitManager::HasUniqueKitAlready(const Player& player, int32_t weaponI
   });
 }
 
+// 0 when the weapon can wear the kit, else the code of the error that tells why not.
 int32_t WeaponKitManager::CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit) {
   if (weaponId != kit.FitWeapon) return ErrCode::PLAYER_KIT_WEAPON_NO_FIT;
   return kit.Unique && HasUniqueKitAlready(player, weaponId) ? ErrCode::PLAYER_KIT_UNIQUE : 0;
@@ -170,6 +172,7 @@ bool WeaponKitManager::CanWear(const Player& player, int32_t weaponId, int32_t k
   return CanWear2(player, weaponId, kitId) == 0;
 }
 
+// The better quality comes first, then the lower id.
 int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
   constexpr int32_t kXFirst = -1;
   constexpr int32_t kYFirst = 1;
@@ -185,6 +188,7 @@ int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
   return x < y ? kXFirst : kYFirst;
 }
 
+// Turns counts by id into a list that has each id so many times, in the order in which lists show kits.
 List<int32_t> WeaponKitManager::BreakKits(const Map<int32_t, int32_t>& counts) {
   List<int32_t> ids = Empty;
   for (auto& [id, count] : counts)
@@ -199,6 +203,7 @@ Ptr<const ViewPropMap> WeaponKitInfo::GetReplaceViewProps() const {
   return row ? &row->PropDict : nullptr;
 }
 
+// What the kit adds is a number, or a share of the weapon's own value.
 float WeaponKitInfo::CalcViewPropValue(const ViewPropMap& baseProps, PropType propType, ViewPropType viewType,
                                        float factor) const {
   if (factor == 0) return 0;

@@ -27,6 +27,7 @@ bool ActivityData::TryGetDiscount(int32_t id, PlayerItemType currency, float& di
 }
 
 void ActivityGetResponse::OnAfterDeserialize() {
+  // An activity that can't be read throws. Guard logs that, and the list goes on without it.
   auto received = std::exchange(Activities, Empty);
   for (auto& activity : received) {
     Guard([&] {
@@ -38,6 +39,7 @@ void ActivityGetResponse::OnAfterDeserialize() {
 
 // ---- prices
 
+// The part of the price that is to be paid. A discount for this very item counts before one for all items.
 static float FindDiscount(int32_t id, PlayerItemType currency, const ActivityUtil::Activities& list, DateTime now) {
   for (auto& activity : list) {
     float factor = 1;
@@ -52,13 +54,13 @@ static float FindDiscount(int32_t id, PlayerItemType currency, const ActivityUti
 
 float ActivityUtil::GetDiscount(int32_t id, PlayerItemType currency, const Activities& list, DateTime now) {
   float factor = FindDiscount(id, currency, list, now);
-  return factor > 0 ? factor : 1;
+  return factor > 0 ? factor : 1;  // A factor of 0 would give the item away, so it counts as no discount.
 }
 
 // The servers multiply in single precision, and so must the client to name the same price.
 int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activities& list, DateTime now) {
   auto info = CollectionManager::GetCollectionInfo(id);
-  if (!info || !info->HasPrice(currency)) return -1;
+  if (!info || !info->HasPrice(currency)) return -1;  // It isn't sold for this currency.
   float price = GetDiscount(id, currency, list, now) * static_cast<float>(info->GetPrice(currency));
   return ClampTo<int32_t>(std::ceil(price));
 }
@@ -82,6 +84,7 @@ void ActivityManager::Started() {
   if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &ActivityManager::PlayerChangedUpdateHandler);
 }
 
+// Each login brings a new record of the player. The offers are fetched anew then.
 void ActivityManager::PlayerChangedUpdateHandler() {
   OperPlayerGetActivitys::DoOperation({this, [this](auto& rep) { myCurrentActivity = rep.Activities; }});
 }
@@ -93,7 +96,7 @@ float ActivityManager::GetDiscount(int32_t id, PlayerItemType currency) const {
 
 DateTime ActivityManager::NextChange() const {
   DateTime now = TimeManager::GetDateTime();
-  DateTime next;
+  DateTime next;  // long past until an activity is found that begins or ends later than now
   for (auto& activity : myCurrentActivity)
     for (DateTime time : {activity->StartTime, activity->EndTime})
       if (time > now && (next < now || time < next)) next = time;
@@ -101,6 +104,7 @@ DateTime ActivityManager::NextChange() const {
 }
 
 int32_t ActivityManager::GetPrice(int32_t id, PlayerItemType currency) const {
+  // Without activities the time doesn't matter, and before a login it isn't known.
   return ActivityUtil::GetPrice(id, currency, myCurrentActivity,
                                 myCurrentActivity.empty() ? DateTime() : TimeManager::GetDateTime());
 }

@@ -63,6 +63,7 @@ void AdManager::Started() {
 
 bool AdManager::EnableInCurrentChannel() { return sSupportChannel.contains(ClientConfigManager::Channel()); }
 
+// There is no provider of ads yet, so the answer is never Success.
 AdErrCode AdManager::IsPlayerRewardEnable(AdPlacement) const {
   return sSupportChannel.IsAbsent() ? AdErrCode::NotInit : AdErrCode::NoSupport;
 }
@@ -76,7 +77,7 @@ void AdManager::CheckRewardAdEnable(AdPlacement placement, Callback<void(AdErrCo
   callback(IsRewardAdEnable(placement));
 }
 
-bool AdManager::TryShowRewardAd(AdPlacement) { return false; }
+bool AdManager::TryShowRewardAd(AdPlacement) { return false; }  // as there is no provider
 
 void AdManager::ShowRewardAd(AdPlacement placement) {
   if (!TryShowRewardAd(placement)) Prompts::Tell("no_ad_available");
@@ -142,13 +143,14 @@ void AdRewardManager::DoAdReward() {
   CurrentAdItem.reset();
   WatchAdRewardDialog::Popup(item.Type, item.Amount, [item, player = MeManager::MainPlayer()] {
     auto type = PlayerItemType::Diamond;
-    if (item.Type == AdRewardItemType::BlackCoin) return;
+    if (item.Type == AdRewardItemType::BlackCoin) return;  // The player's record isn't told of these.
     if (item.Type == AdRewardItemType::KeyPool) type = PlayerItemType::KeyPool;
     if (item.Type == AdRewardItemType::Money) type = PlayerItemType::Money;
     player->AwardPlayerItem(type, item.Amount, DCSourceOperate::RewardAd);
   });
 }
 
+// Asks for the rewards of ads that the player has watched without getting anything for them.
 void AdRewardManager::TryCompensateAdReward() {
   for (auto& [placement, item] : Me().AdRewardDict)
     if (item && item->Enable && item->Reward)

@@ -40,6 +40,7 @@ void DailyProductManager::Init() {
       sRules[type].timed.push_back(rule);
     } else {
       sRules[type].ordinary.Add(rule.SlotId, rule);
+      // All slots of a type must be alike in this.
       if (IsAlwaysSell(type) != rule.AlwaysSell) LogUtils::Error("Type2Fixed[dailyProductType] != rule.IsFixed");
     }
     if (!ProductTypeList.contains(type)) ProductTypeList.push_back(type);
@@ -57,9 +58,10 @@ int32_t DailyProductManager::GetMaxSlotsByLevel(const Text& dailyProductType, in
   };
   for (auto& [slot, rule] : RulesOf(dailyProductType).ordinary) note(rule);
   for (auto& rule : RulesOf(dailyProductType).timed) note(rule);
-  return highestSlot + 1;
+  return highestSlot + 1;  // Slots count from 0.
 }
 
+// A rule that holds only for a time comes before the slot's ordinary one.
 Ptr<const SlotRule> DailyProductManager::GetSlotConfig(const Text& dailyProductType, int32_t id, DateTime time) {
   for (auto& rule : RulesOf(dailyProductType).timed)
     if (rule.SlotId == id && !rule.IsTimeLimit(time)) return &rule;
@@ -82,6 +84,7 @@ bool DailyProductManager::IsAlwaysSell(const Text& dailyProductType) {
   return !rules.empty() && rules.begin()->second.AlwaysSell;
 }
 
+// Players can buy most kits again and again, but of a golden one they need no second.
 bool DailyProductManager::IsOnSaleTo(const Player& player, const CollectionInfo& product) {
   bool isGoldKit = product.CollectionType == CollectionType::WeaponKit && product.Quality == CollectionQuality::Gold;
   return ItemState::CanReceive(player, product) && !(isGoldKit && ItemState::IsOwned(player, product));
@@ -92,7 +95,7 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
   id = count = 0;
   auto rule = GetSlotConfig(dailyProductType, slot, time);
   if (rule && rule->AlwaysSell) {
-    for (auto& entry : rule->Reward) std::tie(id, count) = entry;
+    for (auto& entry : rule->Reward) std::tie(id, count) = entry;  // It is only one item.
     return 0;
   }
   auto drawn = player.DailyProduct.Get(dailyProductType).Get(slot);  // an id and a count

@@ -11,6 +11,7 @@ int32_t MonthlyRewardUtils::CalcMissedMonthlyRewardNum(const MonthlyRewardInfo& 
   constexpr int64_t kDay = 24 * kHour;
   constexpr int64_t kRewardTime = 22 * kHour;  // A reward comes at this time of each UTC day.
   auto rewardsUpTo = [](int64_t time) { return (time + kDay - kRewardTime) / kDay; };  // since the year 1
+  // A reward that came in the very millisecond of the last receipt still waits.
   int64_t due = rewardsUpTo(std::min(info.ExpireTime, now)) - rewardsUpTo(info.LastReceiveTime - 1);
   return info.FirstRewardNum + static_cast<int32_t>(std::max<int64_t>(due, 0));
 }
@@ -18,6 +19,7 @@ int32_t MonthlyRewardUtils::CalcMissedMonthlyRewardNum(const MonthlyRewardInfo& 
 void OperPlayerReceiveMonthlyReward::DoOperation(Callback<void(const Map<PlayerItemType, int32_t>&)> callback) {
   auto answered = [=](const Ref<MonthlyRewardReceiveResponse>& rep, int32_t errCode) {
     if (errCode != 0) ShowError(errCode);
+    // Nothing was waiting for the player, or the request has failed.
     if (!rep || !rep->AwardMsg || rep->AwardMsg->AwardDict.empty()) return callback(Absent);
     auto& award = *rep->AwardMsg;
     LogUtils::Debug("monthly rewards:{}", award.AwardDict.size());

@@ -25,7 +25,7 @@ void ShowShortage(PlayerItemType currency, Callback<void()> leave) {
   if (currency != PlayerItemType::Money && currency != PlayerItemType::Diamond) return MessageDialog::Popup(text);
   ConfirmDialog::Popup(text, [=] {
     leave();
-    ShopPanel::SwitchToPanel(name);
+    ShopPanel::SwitchToPanel(name);  // The pages for gold and diamonds are called as these currencies.
   });
 }
 
@@ -51,6 +51,7 @@ void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callb
   if (count > 0) request.push_back(count);
   auto opened = [=](const Ref<PlayerOpenChestResponse>& rep) {
     for (auto& [id, amount] : rep->CostDict) Me().RemoveCollection(id, amount, Source::OpenChest);
+    // RemoveCollection leaves medals as they are.
     AwardManager::ChangeMedals(Me(), -int64_t{rep->CostDict.Get(static_cast<int32_t>(PlayerItemType::Medal))},
                                Source::OpenChest);
     if (rep->CostChest > 0) Me().RemoveCollection(rep->CostChest, 1, Source::OpenChest);
@@ -76,6 +77,7 @@ void OperBuyCollectionPackage::DoOperation(int32_t packageId,
                                            Callback<void(const List<Ref<ChestRewardData>>&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_COLLECTION_PACKAGE, packageId, ShowError,
                           [=](const PlayerRewardResponse& rep) {
+                            // The caller takes the price off the player's record.
                             Me().Award(rep.CollectionList, Source::Buy);
                             callback(rep.CollectionList);
                           });

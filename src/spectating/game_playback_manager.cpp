@@ -93,7 +93,8 @@ void GamePlaybackManager::Load(std::string_view file) {
   MyEventManager::OnEnterGame();
 
   myBullets.clear();
-  OperPlayerVideoGetBullets::DoOperation(myGameInfo->RowId, 0, kLongestMatch, {this, &GamePlaybackManager::OnBullets});
+  OperPlayerVideoGetBullets::DoOperation(myGameInfo->RowId, /*start=*/0, kLongestMatch,
+                                         {this, &GamePlaybackManager::OnBullets});
 }
 
 Ref<GSerializable> GamePlaybackManager::ReadBody() {

@@ -89,6 +89,7 @@ void OperPlayerEnterLiveGame::DoOperation(int32_t gameId, Callback<void()> callb
 
 void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Callback<void()> callback) {
   if (found.GameList.empty()) return;
+  // FriendList can name for each match the player whom the camera is to follow.
   auto& match = found.GameList[0];
   DoOperation(match, found.FriendList.empty() ? match->GetDefaultObservePlayerId() : found.FriendList[0], callback);
 }
@@ -304,6 +305,7 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
   request->NeedConfirm = needConfirm;
   request->GameFingerprint = gameFingerprint;
   auto refused = [=](int32_t errCode) {
+    // A player can keep only so many matches. He decides whether the oldest one goes.
     if (errCode != ErrCode::PLAYER_RECORD_MAX) return ShowError(errCode);
     auto replaceOldest = [=] { DoOperation(gameId, gameFingerprint, /*needConfirm=*/false, callback); };
     ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), replaceOldest);

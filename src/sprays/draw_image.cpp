@@ -62,7 +62,8 @@ void TextureUtils::Move(Bitmap& tex, Vector2 dir) {
 // ---- colours
 
 bool TextureUtils::IsEqual(Color a, Color b) {
-  return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b), std::abs(a.a - b.a)}) < 0.004f;
+  constexpr float kOneOfAByte = 0.004f;  // Channels go from 0 to 1, and pixels store them as bytes.
+  return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b), std::abs(a.a - b.a)}) < kOneOfAByte;
 }
 
 int32_t TextureUtils::Color2Int(Color color) {
@@ -76,6 +77,8 @@ Color TextureUtils::Int2Color(int32_t value) {
 }
 
 Color TextureUtils::Convert2RGB(int h, float s, float v) {
+  // In each sixth of the circle of hues one channel has the highest value (v) and one the lowest (p), while the third
+  // falls (q) or rises (t) from one to the other.
   int i = h / 60 % 6;
   if (i < 0) return {};
   float f = static_cast<float>(h) / 60 - static_cast<float>(i);
@@ -115,7 +118,7 @@ void DrawImage::StartRecord() {
 
 std::optional<DrawImage::Patch> DrawImage::EndRecord() {
   auto before = std::exchange(myBackupPixels, std::nullopt);
-  if (!before || myDirtyMax.x < myDirtyMin.x) return {};
+  if (!before || myDirtyMax.x < myDirtyMin.x) return {};  // No pixel was touched.
   auto [x, y] = myDirtyMin;
   return Patch{myDirtyMin, before->Part(x, y, myDirtyMax.x - x + 1, myDirtyMax.y - y + 1)};
 }
@@ -139,7 +142,7 @@ void DrawImage::ChangedAll() {
 }
 
 void DrawImage::DoPaint(Color color, PixelPos pos, PixelPos lastPos) {
-  if (TextureUtils::IsEqual(GetPixel(pos), color)) return;
+  if (TextureUtils::IsEqual(GetPixel(pos), color)) return;  // The pen stands still, or on what it has painted before.
   TextureUtils::DrawLine(myPixels, lastPos.x, lastPos.y, pos.x, pos.y, color);
   UpdateDirtyRect(pos);
   UpdateDirtyRect(lastPos);

@@ -36,7 +36,9 @@ void ImageCache::Init() {
   ImageMemCache.OnRecycle.Add(+[] { UnloadAssets(); });
   if (sScannedFolder == StoragePath()) return;
   sScannedFolder = StoragePath();
-  ImageDiskCache.emplace("ImageDiskCache", 3, 1);
+  constexpr int kMostFiles = 3;
+  constexpr int kDroppedAtOnce = 1;  // when there are more
+  ImageDiskCache.emplace("ImageDiskCache", kMostFiles, kDroppedAtOnce);
   try {
     fs::create_directories(StoragePath());
     for (auto& file : fs::directory_iterator(StoragePath())) {
@@ -63,8 +65,9 @@ void ImageCache::SetImage(const Text& key, std::string_view bytes, ImageType ima
   auto texture = ByteArray2Texture(bytes, imageType);
   if (!texture) return;
   ImageMemCache.Set(key, texture);
-  if (Text name = LocalFileName(key); ImageDiskCache->Set(name, name) && !Files::Write(FileOf(name), bytes))
-    LogUtils::Error("ImageCacheSaveDiskFailed:{}", key);
+  Text name = LocalFileName(key);
+  bool isNewFile = ImageDiskCache->Set(name, name);
+  if (isNewFile && !Files::Write(FileOf(name), bytes)) LogUtils::Error("ImageCacheSaveDiskFailed:{}", key);
 }
 
 Ref<Texture> ImageCache::ByteArray2Texture(std::string_view bytes, ImageType imageType) {

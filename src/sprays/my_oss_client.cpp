@@ -58,6 +58,7 @@ void MyOSSClient::SwitchCredentials(Text accessKeyId, Text accessKeySecret, Text
   mySecurityToken = std::move(securityToken);
 }
 
+// The storage reckons the same signature from the request that it gets, so each of these texts is prescribed.
 std::string MyOSSClient::Signature(std::string_view secret, std::string_view time, std::string_view method,
                                    std::string_view host, std::string_view path, std::string_view query) {
   auto day = time.substr(0, time.find('T'));
@@ -83,6 +84,7 @@ std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view
 
   int64_t now = TimeManager::GetTime();
   int64_t sinceMidnight = TimeManager::ToDateTime(TimeManager::ToClientLocalTime(now)).ticks % DateTime::kTicksPerDay;
+  // The address is valid until the device's midnight, but at least for some minutes.
   int64_t life = std::max((DateTime::kTicksPerDay - sinceMidnight) / DateTime::kTicksPerSecond, kLeastLife);
   auto time = TimeManager::ToDateTime(now).ToString("yyyyMMddTHHmmssZ");
   auto credential = myAccessKeyId + '/' + Scope(time.substr(0, 8));
@@ -91,7 +93,7 @@ std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view
   if (!mySecurityToken.empty()) query += "&X-Amz-Security-Token=" + Escaped(mySecurityToken);
   query += "&X-Amz-SignedHeaders=host";
   if (!process.empty()) query += "&x-image-process=" + Escaped(process);
-  bool isThisDevice = isNumber && host.starts_with("127.");
+  bool isThisDevice = isNumber && host.starts_with("127.");  // Only there a plain "http" is safe.
   return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", plain && isThisDevice ? "http" : "https", bucketHost, path,
                      query, Signature(myAccessKeySecret, time, method, bucketHost, path, query));
 }

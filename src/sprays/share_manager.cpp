@@ -47,7 +47,7 @@ Ref<Texture> ShareManager::GetQRCode(ShareType shareType) {
 // ---- out
 
 void ShareManager::ShareGame(const Text& channel) {
-  Text base = Format("Share/game{0}", RandomUtils::Range(1, 6));
+  Text base = Format("Share/game{0}", RandomUtils::Range(1, 6));  // one of five posters
   LogUtils::Debug("Share:{}", base);
   auto encoded = [](const Text& path) {
     auto bytes = ResourceManager::LoadTexture(path)->Read().Jpeg();
@@ -82,7 +82,7 @@ void ShareManager::ShareHandler(const Text& type, int32_t errCode, const Text& d
   if (errCode == DeviceErrorCode::PERMISSION_DENY || errCode == DeviceErrorCode::PERMISSION_SHOW_REASON)
     return ExplainMissingPermission("share", errCode == DeviceErrorCode::PERMISSION_SHOW_REASON);
   if (errCode != DeviceErrorCode::NONE || data.empty()) return;
-  auto parts = StringUtil::ExplodeString(data, ":");
+  auto parts = StringUtil::ExplodeString(data, ":");  // the kind and its data, as ShareImage has sent them
   auto kind = ValueOf<ShareType>(parts[0]);
   if (!kind) return LogUtils::Error("ShareHandler: no kind of share: {}", parts[0]);
   MyEventManager::OnShareSuccess(type, *kind, parts.HasIndex(1) ? parts[1] : Text(Empty));

@@ -50,7 +50,7 @@ void SprayManager::MyEventManager_OnSpray(MyCharacter* character, const Text& fi
   auto show = [this, id = character->myCharacterEntity()->Id](const Ref<Texture>& texture) {
     GenerateSpray(id, texture);
   };
-  bool isUploaded = fileName.find("remote") != Text::npos;
+  bool isUploaded = fileName.find("remote") != Text::npos;  // OSSManager names them so.
   if (isUploaded) {
     if (auto storage = OSSManager::Instance())
       storage->GetImage(fileName, ImageType::Spray, /*width=*/0, /*height=*/0, {this, show});

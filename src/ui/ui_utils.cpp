@@ -68,9 +68,11 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 // ---- lists
 
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
+  // A child on which a finger lies isn't used for another item.
   for (auto* child : parent.Children())
     if (child != &shape && Clicks::KeepIfPressed(*child))
       break;  // That child is the last one now; no other is pressed.
+  // A template that lies in the list is its first child and stays hidden. The rows follow behind it.
   if (empty || shape.Parent() != &parent) return;
   if (shape.SiblingIndex() != 0) shape.SetSiblingIndex(0);
   shape.SetActive(false);
@@ -152,7 +154,7 @@ void UIUtils::SetRawImageAsync(RawImage& image, std::string_view texture) {
 
 void UIUtils::SetSize(Node& node, Vector2 size, SizeAnchor align) {
   auto& rect = *node.rect;
-  // Where the fixed point lies, from -1 (left or bottom) to 1.
+  // Where the fixed point lies, from -1 (left or bottom) to 1, in the order of SizeAnchor.
   constexpr Vector2 kFixed[] = {{0, 0}, {-1, 1}, {0, 1}, {1, 1}, {-1, 0}, {1, 0}, {-1, -1}, {0, -1}, {1, -1}};
   auto index = static_cast<size_t>(align);
   Vector2 fixed = index < std::size(kFixed) ? kFixed[index] : Vector2{};
@@ -205,6 +207,7 @@ void UIUtils::Align(Node& source, const Node& target, PosType posType, float dis
     int corners[2];  // the ends of that edge of the target
     Vector2 away;    // the direction from the target to the source
   };
+  // In the order of PosType. The corners count clockwise from the lower left one.
   constexpr Side kSides[] = {{{0, 1}, {-1, 0}}, {{2, 3}, {1, 0}}, {{1, 2}, {0, 1}}, {{0, 3}, {0, -1}}};
   auto& [edge, away] = kSides[static_cast<size_t>(posType)];
   auto corners = target.rect->WorldCorners();

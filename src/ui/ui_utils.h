@@ -58,6 +58,7 @@ struct UIUtils : UITexts {
   static void InitListItems(const Items& data, Node& parent, Node& childTemplate, bool deleteRedundantChildren,
                             F initChild) {
     Rows rows(parent, childTemplate, data.empty());
+    // Lists are read by index; the other loop is for maps.
     if constexpr (requires {
                     data[0];
                     typename Items::Items;
@@ -67,7 +68,7 @@ struct UIUtils : UITexts {
       int index = 0;
       for (auto& entry : Items(data)) initChild(rows.Next(), index++, entry);
     }
-    rows.End(deleteRedundantChildren && !data.empty());
+    rows.End(deleteRedundantChildren && !data.empty());  // Without data the template may be among those left over.
   }
   // Calls fill(row, item) for each item of a list or a map. `shape` is the hidden row, which lies in the list itself,
   // or a component of it: then `fill` gets that component of each row.

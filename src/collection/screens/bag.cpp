@@ -95,10 +95,11 @@ void PlayerBagPanel::FollowPlayer() {
 void PlayerBagPanel::Enabled() { RefrashList(); }
 
 void PlayerBagPanel::OnOpen() {
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});  // to the top
   SelectFirstItem();
 }
 
+// The first tab shows all items, so that none stays new.
 void PlayerBagPanel::OnClose() { myBagGroups[0].NotifyClickCollection(); }
 
 void PlayerBagPanel::OnToggleChanged(Node* toggle) {
@@ -106,7 +107,7 @@ void PlayerBagPanel::OnToggleChanged(Node* toggle) {
   auto group = std::ranges::find(myBagGroups, toggle, [](auto& group) { return group.toggleObject.get(); });
   currentBagGroup = group == myBagGroups.end() ? nullptr : &*group;
   RefrashList();
-  OnOpen();
+  OnOpen();  // Each tab begins with its first item, as the bag does.
 }
 
 void PlayerBagPanel::RefrashList() {

@@ -172,7 +172,8 @@ void ChestBagDetailItem::OpenBtnClickHandler() {
     isOpening = false;
     MessageDialog::Popup(errCode);
   };
-  OperPlayerOpenChest::DoOperation(myInfo.Id(), /*count=*/0, opened, {this, refused});
+  constexpr int32_t kOneOfHisOwn = 0;  // in place of a number of chests that he would have to pay for
+  OperPlayerOpenChest::DoOperation(myInfo.Id(), kOneOfHisOwn, opened, {this, refused});
 }
 
 // ---- what is used

@@ -122,7 +122,7 @@ void CharacterDetailPanel::HandlePlayerUpdate() {
   Me().OnCollectionRemove.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
     if (IsLook(info)) UpdateStatus();  // A lent skin has run out.
   });
-  if (!IsActive() || myLevelUpPanel->myClassId == 0) return;
+  if (!IsActive() || myLevelUpPanel->myClassId == 0) return;  // 0: no hero has been shown yet
   UpdateStatus();
   myLevelUpPanel->Init(myLevelUpPanel->myClassId);
   mySkillLevelUpPanel->Init(myLevelUpPanel->myClassId);
@@ -139,6 +139,7 @@ void CharacterDetailPanel::Init(int32_t characterOrSkinId) {
   if (myUnlockEffect) myUnlockEffect->SetVisible(false);
 }
 
+// The work is spread over some frames. `init`: the window has just been opened.
 Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
   myCharacterId = characterId;
   LoadCharacterBg();
@@ -192,6 +193,7 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   mySkinScroll->SetNormalizedPosition(1, ScrollPositionOf(selected, ids.Count()));
 }
 
+// From 1, the begin of the list, to 0, its end.
 float CharacterDetailPanel::ScrollPositionOf(int32_t selected, int32_t count) {
   constexpr int32_t kInSight = 3;  // how many skins one sees at a time
   if (selected < kInSight || count <= kInSight) return 1;
@@ -311,6 +313,7 @@ void CharacterDescPanel::Init(int32_t characterId) {
   mySkillListUI->Clear();
   if (myDrawListUI) myDrawListUI->Clear();
   auto& hero = *GameEntityManager::GetInfo<CharacterInfo>(characterId);
+  // The valuation is a grade that is shown behind the text.
   auto add = [this](int32_t skill, int32_t valuation) {
     if (!ExcludeSkillList.contains(skill))
       mySkillListUI->Instantiate()->Get<CharacterSkillInfo>()->Init(skill, valuation);

@@ -111,7 +111,7 @@ void CharacterLevelUpPanel::UpdateProp(bool init) {
     if (myLvUpSound) myLvUpSound->Play();
   }
   myHpText->text = ToText(hp);
-  myAtkText->text = ToText(valueOf(PropType::AttackScale) / 10);
+  myAtkText->text = ToText(valueOf(PropType::AttackScale) / 10);  // The usual damage is 10000 in the tables, here 1000.
 }
 
 void CharacterLevelUpPanel::RefreshUI() {
@@ -125,6 +125,7 @@ void CharacterLevelUpPanel::RefreshUI() {
   myExpSlider->SetRange(static_cast<float>(myBaseExp), static_cast<float>(myNextExp));
   myExpSlider->SetValue(std::trunc(myExp));
   myCostText->text = ToText(left);
+  // The player's counter of essences only looks as if they were spent: that happens when he lets go.
   if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences); counter && myIsHeld)
     counter->TempChangeValue(left, DCSourceOperate::HeroLevelUpCost);
 }

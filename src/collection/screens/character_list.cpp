@@ -125,6 +125,7 @@ int32_t CharacterSelector::GetCurrentCharacterId() const {
   return myCharacterPos[myMainSlotIndex].character->myCharacterEntity()->CharacterInfo()->ClassId;
 }
 
+// The tapped hero walks away from the main slot, and the one on its other side comes there.
 void CharacterSelector::OnClickCharacter(MyCharacter* character) {
   auto standsOn = [&](int32_t slot) { return myCharacterPos[slot].character.get() == character; };
   if (standsOn(myMainSlotIndex)) return;

@@ -27,6 +27,7 @@ void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::C
   CollectionInfo = collectionInfo;
   ExperienceCardInfo = experienceCardInfo;
 
+  // The card lends the player this hero.
   auto card = ExperienceCardInfo ? ExperienceCardInfo->CollectionType : CollectionType::None;
   Parts::Show(myExperienceGo, card == CollectionType::HeroExperienceCard);
   Parts::Show(myExperienceCount, card == CollectionType::HeroExperienceCard);

@@ -183,6 +183,7 @@ void CollectionPanel::ShowActiveEffect() {
   Parts::Show(myActiveEffect, true);
 }
 
+// What stood in the tabs that the player has opened is no longer new.
 void CollectionPanel::OnClose() { NewMarks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }
 
 void CollectionPanel::EditSlots() { WindowManager::Open<SelectCommonEmotionPanel>()->Init(myType); }
@@ -274,6 +275,7 @@ void CollectionItem::UpdateContent() {
     Parts::SetSprite(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
 }
 
+// False, and nothing happens, for an item that the player lacks.
 bool CollectionItem::DoSelect(bool b) {
   if (b && !myOwned) return false;
   Parts::Show(mySelectedObjs, b);
@@ -341,6 +343,7 @@ void CollectionBuyEquipPanel::Redraw() {
   myOwnObj->text = LanguageManager::GetText("collection_actived") + GetExpireTimeString();
 }
 
+// Until when the player has the item. Empty if he has it for good, or has several.
 Text CollectionBuyEquipPanel::GetExpireTimeString() const {
   auto& indexes = Me().FindCollectionsById(myInfo->Id, myInfo->CollectionType);
   auto entry = indexes.size() == 1 ? Me().GetCollectionData(indexes[0]) : nullptr;

@@ -98,7 +98,8 @@ DrawingBaseUI::DrawingUIStatus DrawingBaseUI::CalcStatus() const {
   if (Me().DrawingTimeDict.contains(myInfo->Id))
     return DrawingMakeManager::Instance()->IsDrawingReady(myInfo->Id) ? Ready : Making;
   if (LacksLevel() || LacksPreDrawing()) return ConditionNotFit;
-  return Me().CanMakeDrawing(*myInfo) == 0 ? Normal : CostNotFit;
+  constexpr int32_t kNoError = 0;
+  return Me().CanMakeDrawing(*myInfo) == kNoError ? Normal : CostNotFit;
 }
 
 void DrawingBaseUI::UpdateStatus() {
@@ -113,7 +114,7 @@ int32_t DrawingBaseUI::CompleteCost() const {
 void DrawingBaseUI::OnUpdateStatus() {
   bool isReady = myStatus == Ready;
   bool isBeingMade = myStatus == Making;
-  bool canPayToFinish = bool(myFastCompleteObj);
+  bool canPayToFinish = bool(myFastCompleteObj);  // Only the card has this part, not the cell.
 
   Parts::Show(myMakeBtn, AsksForCost());
   if (myMakeBtn && myMakeGray) {
@@ -227,6 +228,7 @@ Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
   Prompts::CloseWindowOf(*this);
   bool takesTime = info.Time > 0;
+  // A drawing that takes time isn't complete yet.
   if (Prompts::ToastError(errCode) || takesTime) return;
   if (info.ProductId > 0) return ShowProduct(info);
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,

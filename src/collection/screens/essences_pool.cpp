@@ -97,6 +97,7 @@ void EssencesPoolUI::UpdateContent() {
   int32_t size = Me().CalcEssencesPoolMaxValue();
   float content = Me().EssencesPool();
   float share = size > 0 ? content / static_cast<float>(size) : 0;
+  // There is an effect for each level of the content, from empty to full.
   Parts::ShowOnly(myEffectList, static_cast<int>(share * static_cast<float>(myEffectList.Count() - 1)));
   Parts::SetText(myContentText, Format("{0}/{1}", static_cast<int32_t>(content), size));
 }
@@ -163,6 +164,7 @@ void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t er
   if (Prompts::ToastError(errCode)) return;
   Refresh();
   Parts::Play(myAnim, side.myUpgradeAnim);
+  // An effect begins anew when it is shown.
   Parts::Show(side.myUpgradeEffects, false);
   Parts::Show(side.myUpgradeEffects, true);
   if (myLvUpSound) myLvUpSound->Play();

@@ -75,7 +75,7 @@ void CollectionItemUI::ShowIcon() {
     auto& image = *myImage[i];
     image.node->SetLocalScale(myDefScales[i] * scale);
     image.node->SetLocalPosition(myDefPos[i] + shift);
-    image.color = {};
+    image.color = {};  // white: the picture keeps its own colours
     image.sprite = sprite;
   }
   AfterImageConfig();

@@ -166,6 +166,7 @@ void KitComposePanel::Created() {
   myComposeBtn->OnClick.Add(this, &KitComposePanel::HandleComposeClick);
   myFastForwardBtn->OnClick.Add(this, &KitComposePanel::HandleFastforwardClick);
   myScrollGrid->OnFillItem.Add(this, &KitComposePanel::OnFillItem);
+  // A cell that leaves the list can no longer be held.
   myScrollGrid->OnAfterCacheItem.Add(this, [this](int, Node& item) { Item_OnUp(*item.Get<WeaponKitItem>()); });
   auto takeBack = [this](WeaponKitItem& cell) {
     cell.node->SetActive(false);
@@ -249,6 +250,7 @@ void KitComposePanel::AddMaterial(int32_t index) {
   auto row = std::ranges::find(myKitInfoList, index, [](auto& row) { return row.Data->Index; });
   if (row == myKitInfoList.end()) return;
   row->IsLock = false;
+  // While a request is on its way, its materials stay as they are.
   if (auto* cell = myAwaitsReply ? nullptr : FreeMaterialCell()) {
     cell->node->SetActive(true);
     cell->Init(row->Data, /*showComparison=*/false, /*locked=*/false);
@@ -287,12 +289,13 @@ void KitComposePanel::HandleComposeClick() {
   if (myAwaitsReply || myMerge.IsRunning()) return;
   List<int32_t> mats;
   for (auto& cell : myMatItems) {
+    // A hidden cell is a free place.
     if (!cell->node->IsActiveSelf()) return Prompts::Toast("KitComposePanel.mat_count");
     if (cell->myInfo->Quality() != myMatItems[0]->myInfo->Quality())
       return Prompts::Toast("KitComposePanel.mat_quality");
     mats.push_back(cell->myData->Index);
   }
-  Sort(mats);
+  Sort(mats);  // as the servers expect
   myAwaitsReply = true;
   myComposeBlocker->SetActive(true);
   OperPlayerKitCompose::DoOperation(mats, {this, &KitComposePanel::HandleReply});
@@ -302,7 +305,7 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
   myAwaitsReply = false;
   myComposeBlocker->SetActive(false);
   if (Prompts::ToastError(errCode) || !IsActive()) return;
-  if (!rep || rep->CollectionList.empty()) return Enabled();
+  if (!rep || rep->CollectionList.empty()) return Enabled();  // There is no new kit to show. The page begins anew.
   myRewards = rep->CollectionList;
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);

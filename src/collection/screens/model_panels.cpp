@@ -38,7 +38,7 @@ void CollectionModelPanel::Show(int32_t classID, Callback<void()> loaded, const 
     KeptModel kept = myKeptModels[i];
     if (kept.classId != classID || kept.postfix != postfix || !kept.model) continue;
     myKeptModels.RemoveAt(i);
-    return MakeCurrent(kept);
+    return MakeCurrent(kept);  // Callers find it in myCurrentObj, so `loaded` isn't called.
   }
 
   auto arrived = [=, this](const Weak<UIModel>& model) {
@@ -66,6 +66,7 @@ void CollectionModelPanel::Show() {
 void CollectionModelPanel::Hide() { Slot().SetActive(false); }
 
 void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
+  // The last one is the model that is shown, so it always stays.
   for (; myKeptModels.Count() > std::max(1, cacheCount); myKeptModels.RemoveAt(0))
     Unload(myKeptModels[0].classId, myKeptModels[0].model.get());
   LuaHotFixer::Instance().GC();
@@ -86,7 +87,7 @@ void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()>
   mySlots[slotIndex]->SetLocalRotation(mySlotDefRotations[slotIndex]);
   if (auto shownBefore = myModelDict.Get(myIdList[slotIndex])) shownBefore->node->SetActive(false);
   myIdList[slotIndex] = 0;
-  ++myRequests[slotIndex];
+  ++myRequests[slotIndex];  // A model that was asked for before is ignored when it comes.
   if (classID < 1) return loaded();
   if (auto kept = myModelDict.Get(classID)) {
     Place(*kept, classID, slotIndex);

@@ -55,6 +55,7 @@ void CollectionRewardItemUI::Init(const ChestRewardData& data) {
   mySlot->SetActive(!isShownAsModel);
   if (isShownAsModel) myModel->Play();
   if (myNameText) myNameText->text = LanguageManager::GetText(info.Name);
+  // The player had the item already and got money in its place.
   if (myAgiotageObj) myAgiotageObj->SetActive(data.Agiotage > 0);
   if (myAgiotageObj && data.Agiotage > 0) {
     myPlayerItemImage->sprite = ResourceManager::LoadSprite(UIUtils::GetPlayerItemSpriteName(data.ItemType));

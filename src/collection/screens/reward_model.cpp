@@ -18,6 +18,7 @@ bool RewardModel::Init(const CollectionInfo& info) {
   auto& view = *node->Get<ModelView>();
   view.Clear();
   bool shown = myTypes.contains(info.CollectionType) && view.Show(isActed ? Const::BLACK_MAN_ID : info.Id);
+  // The model's own lights would replace those of the scene.
   if (shown) view.Model()->SetForceUseGlobalLight(true);
   node->SetActive(shown);
   return shown;

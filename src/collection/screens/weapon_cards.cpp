@@ -81,6 +81,7 @@ List<int32_t> WeaponListPanel::GenerateWeaponIdList() {
     if (!info) LogUtils::Error("WeaponManualPanel --- weapon {} info is null", id);
     if (info && info->ShowInLobby) ids.push_back(id);
   }
+  // First those that open to a player early, and of these the cheapest.
   constexpr int32_t kMoreThanAnyPrice = 1000;
   std::ranges::stable_sort(ids, {}, [](int32_t id) {
     return EntityLimitManager::GetUnLimitLevel(id) * kMoreThanAnyPrice + WeaponOf(id).Price;
@@ -186,6 +187,7 @@ void WeaponSnapshotPanel::Init(int32_t classId) {
 
 // ---- skins
 
+// `skinId` can also be the weapon's own id. That stands for its plain look, which is no item.
 void WeaponSkinItem::Init(int32_t skinId) {
   auto skin = CollectionManager::GetCollectionInfo(skinId);
   Parts::SetSprite(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
@@ -205,7 +207,7 @@ void WeaponSkinList::Created() {
 void WeaponSkinList::Init(int32_t weaponId) {
   mySkinItemPool.CacheAllGetItems();
   auto ids = WeaponSkinManager::GetOwnSkins(Me(), weaponId);
-  ids.insert(ids.begin(), weaponId);
+  ids.insert(ids.begin(), weaponId);  // the plain look
   for (int32_t id : ids) {
     auto& item = *mySkinItemPool.GetItem();
     item.Init(id);

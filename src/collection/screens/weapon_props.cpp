@@ -162,6 +162,7 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   bool isPreview = freeKit > 0;
   if (!kit->ViewPropStr.empty()) {
     Text line = LanguageManager::GetText(kit->ViewPropStr);
+    // The sentence of a free kit is left out if the weapon has it already.
     bool isNewLine = !isPreview || line != WeaponKitManager::CalcViewPropStr(WornKits());
     if (isNewLine) myPropStrText->ShowAdd(line, /*add=*/true);
   }
@@ -175,6 +176,7 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
                            WeaponKitManager::CalcWeaponFinalProps(myClassId, with));
 
   for (auto& [type, change] : diff) {
+    // A value without a row is 0 now. For a worn kit the new row shows what it would be without that kit.
     if (!myPropItemDict.contains(type)) {
       InstantiatePropItem(type, isPreview ? 0 : -change).PlayFadeinAnim();
       myTempPropItems.Add(type);

@@ -16,7 +16,7 @@ class AdButtonBase : public PlayerUIBase {
   COMPONENT(AdButtonBase, PlayerUIBase, myAdId, myBtn, Content)
 
  protected:
-  virtual bool Show(AdErrCode, const AdRewardItem&) { return false; }
+  virtual bool Show(AdErrCode, const AdRewardItem&) { return false; }  // draws the reward; false hides the button
   Weak<Node> Content;
 
  private:
@@ -42,9 +42,11 @@ void AdButtonBase::RefreshUI() {
 }
 
 void AdButtonBase::OnClick() {
-  constexpr int64_t kLeastPause = 1500;
+  constexpr int64_t kLeastPause = 1500;  // ms
   int64_t now = TimeManager::GetTime();
-  if (now - std::exchange(myClickTime, now) >= kLeastPause) ConfirmCallback();
+  bool isSecondClick = now - myClickTime < kLeastPause;
+  myClickTime = now;
+  if (!isSecondClick) ConfirmCallback();
 }
 
 class AdBtn : public AdButtonBase {
@@ -60,6 +62,7 @@ class AdBtn : public AdButtonBase {
 };
 REGISTER_COMPONENT(AdBtn)
 
+// Draws the button, and tells whether it is to be seen.
 bool AdBtn::Show(AdErrCode code, const AdRewardItem& item) {
   myAmountText->text = LanguageManager::GetText(myAmountStr, item.Amount);
   GlobalUIManager::Instance()->SetUIGray(*Content, code != AdErrCode::Success);
@@ -78,6 +81,7 @@ class LobbyFlyerBtn : public AdButtonBase {
 };
 REGISTER_COMPONENT(LobbyFlyerBtn)
 
+// Draws the button, and tells whether it is to be seen.
 bool LobbyFlyerBtn::Show(AdErrCode code, const AdRewardItem& item) {
   myText->text = LanguageManager::GetText(myTextStr, LanguageManager::GetEnumName(item.Type));
   return code == AdErrCode::Success;

@@ -206,9 +206,9 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
   auto& offered = currency.empty() ? kUsualCurrencies : currency;
   for (size_t i = 0; i < offered.size(); ++i) {
     int32_t price = FullPrice(offered[i]);
-    if (price < 1) continue;
+    if (price < 1) continue;  // It isn't sold for this currency.
     myPriceDict[offered[i]] = price;
-    AddButton(*myBtnList[i % myBtnList.size()], offered[i]);
+    AddButton(*myBtnList[i % myBtnList.size()], offered[i]);  // The templates of buttons take turns.
   }
   myCouponIndex = BestCoupon();
   UpdateCouponUI();
@@ -263,7 +263,7 @@ void BuyConfirmPanel::UpdateCouponUI() {
   for (auto& [currency, price] : myPriceDict)
     myBtnGrid->Child(NameOf(currency))->GetBelow<Label>()->text = ToText(PriceIn(currency));
   if (!myCouponObj) return;
-  myCouponObj->SetActive(myCouponIndex >= 0);
+  myCouponObj->SetActive(myCouponIndex >= 0);  // -1: the player has no coupon that fits
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
   int32_t price = myPriceDict.at(coupon->PlayerItemType), after = PriceIn(coupon->PlayerItemType);
@@ -279,6 +279,7 @@ void BuyConfirmPanel::HandleCouponClicked() {
   WindowManager::Open<SelectCouponPanel>()->Init(*myColInfo, myPriceDict, myCouponIndex, *this, {this, chosen});
 }
 
+// False when nothing is bought: the price has changed, or the player can't pay it.
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
 
@@ -301,6 +302,7 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
     ShowShortage(currency);
     return false;
   }
+  // A copy is called, since the callback may open this window for another item, which replaces the member.
   myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });
   return true;
 }
@@ -319,6 +321,7 @@ void BuyChestConfirmPanel::Buy() {
   myRequest.Run([&] { OperBuyChest::DoOperation(myProductId, {this, &BuyChestConfirmPanel::Bought}); });
 }
 
+// With the chest the player got an amount of a currency, or none.
 void BuyChestConfirmPanel::Bought(int32_t chestId, PlayerItemType itemType, int32_t amount) {
   Prompts::CloseWindowOf(*this);
   LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(chestId, 1));

@@ -80,5 +80,6 @@ void ChestRewardDialog::Init(int32_t chest, int32_t count) {
 void ChestRewardDialog::HandleOpen() {
   if (!ChestManager::GetChestInfo(myChest)) return;
   if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);
-  myRequest.Run([&] { Open(myChest, /*count=*/0, Prompts::WindowCloser(*this)); });
+  constexpr int32_t kOneOfHisOwn = 0;  // in place of a number of chests that he would have to pay for
+  myRequest.Run([&] { Open(myChest, kOneOfHisOwn, Prompts::WindowCloser(*this)); });
 }

@@ -181,6 +181,7 @@ void ChestMultiRewardItemBase::Init(const ChestRewardData& reward) {
   Parts::Show(myCountObjs, myCountText && reward.Amount > 1);
   Parts::SetText(myCountText, ToText(reward.Amount));
   if (myCountFreesize) myCountFreesize->ResizeTree();
+  // Agiotage is the money for an item that the player had already and can have only once.
   Parts::Show(myAgiotageObj, reward.Agiotage >= 1);
   if (reward.Agiotage >= 1) ItemParts::ShowIcon(myPlayerItemImage, reward.ItemType);
   Parts::SetText(myMoneyText, ToText(reward.Agiotage));
@@ -190,7 +191,7 @@ void ChestMultiRewardItemBase::Init(const ChestRewardData& reward) {
 
 void ChestMultiRewardItemBase::Open() {
   myFrameAnimator->speed = myOpenAnimSpeed;
-  myFrameAnimator->Play("open", 0, myOpenAnimStartTime);
+  myFrameAnimator->Play("open", /*layer=*/0, myOpenAnimStartTime);
   After(myOpenEffectDelay, [this] {
     ItemParts::Remove(myIdleEffect);
     Effect(myOpenQualityEffect, myOpenEffectSlot);
@@ -314,7 +315,7 @@ void ChestOpeningPanel::OpenChest(bool multi) {
   // A simple chest only has an animator.
   if (auto animator = myChest->GetBelow<Animator>())
     for (int i = 0; i < myChestOpenAnims.Count(); ++i)
-      animator->CrossFade(myChestOpenAnims[i], 0, ItemParts::ValueAt(myChestOpenAnimLayers, i));
+      animator->CrossFade(myChestOpenAnims[i], /*seconds=*/0, ItemParts::ValueAt(myChestOpenAnimLayers, i));
 }
 
 // ---- one by one
@@ -326,6 +327,7 @@ static void InsertAtRandom(int first, Rewards& list, const Ref<ChestRewardData>&
   list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
 }
 
+// The order is by chance, but the first reward stays first, and the second one comes last.
 Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   for (auto& reward : rewardList) InsertAtRandom(shuffled.empty() ? 0 : 1, shuffled, reward);
@@ -357,6 +359,7 @@ void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
     if (card.myModel && myViewer) card.myModel->TurnBy(*myViewer);
     card.Show();
   }
+  // Agiotage is the money for an item that the player had already and can have only once.
   Parts::Show(myMoney, reward.Agiotage > 0);
   if (reward.Agiotage > 0) myMoney->Init(reward);
   Play(myShowItemSound);
@@ -366,6 +369,7 @@ void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
 
 REGISTER_COMPONENT(ChestMultiRewardPanel)
 
+// The order is by chance, but currencies keep their places.
 Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   int bound = 0;  // what stands before this index keeps its place
@@ -416,6 +420,7 @@ Routine ChestMultiRewardPanel::ShowNext() {
   co_await Seconds(delay + kPauseAfterWave);
 }
 
+// Lets a reward fly to its place. False when there is no effect for its quality: then it also gets no card.
 bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
   int quality = QualityIndexOf(myQuality, reward);
   if (quality < 0) return false;
@@ -428,6 +433,7 @@ bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
           .GetNode();
   if (!carrier) return true;
   carrier->SetParent(myItemSource->Parent(), /*keepWorld=*/false);
+  // What flies has an effect of its own.
   TriggerManager::ExecuteTrigger(ItemParts::ValueAt(myQualityFlyTrigger, quality), carrier, carrier);
   return true;
 }

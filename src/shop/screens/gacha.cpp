@@ -112,7 +112,8 @@ void BuyNiuDanSubPanel::Created() {
 }
 
 void BuyNiuDanSubPanel::Init(int32_t celId) {
-  auto& config = ConfigOf(myCelId = celId);
+  myCelId = celId;
+  auto& config = ConfigOf(celId);
   auto& chest = *ChestManager::GetChestInfo(config.ChestId);
   myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(celId)->TimeDesc);
   UIUtils::FillList(*myOpenBtnParent->Children().at(0), chest.OpenCounts,
@@ -202,6 +203,7 @@ void BuyNiuDanPanel::CenterOnSub(int32_t celId) {
   int index = IndexOf(celId);
   if (index < 0) return;
   mySnapCenterSR->CenterOn(index, /*force=*/false);
+  // The event's button is marked at once, and not only when its page has come into the middle.
   OnCenter(*mySubPanelList[index]->node);
 }
 

@@ -60,7 +60,7 @@ Routine PromotionGiftBtn::CountDownLeftTime() {
     TimeSpan untilEnd{myExpireTime.ticks - TimeManager::GetDateTime().ticks};
     int64_t secondsLeft = std::max<int64_t>(0, untilEnd.TotalSeconds());
     myMiniteText->text = LargestUnit(secondsLeft);
-    co_await Seconds(secondsLeft > 0 ? 1 : 0);
+    co_await Seconds(secondsLeft > 0 ? 1 : 0);  // The button can't be hidden inside of the call that shows it.
     if (secondsLeft == 0) co_return node->SetActive(false);
   }
 }
@@ -124,8 +124,11 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
   }
 
   Sort(entries, [](auto& a, auto& b) { return a.order < b.order; });
-  for (auto& entry : entries)
-    if (entry.child) entry.child->SetSiblingIndex(firstSiblingIndex++);
+  for (auto& entry : entries) {
+    if (!entry.child) continue;
+    entry.child->SetSiblingIndex(firstSiblingIndex);
+    ++firstSiblingIndex;
+  }
 }
 
 void PromotionGiftClientManager::HideAll(Node& parent, std::string_view prefix) {

@@ -66,7 +66,7 @@ REGISTER_COMPONENT(KeyPoolInfoPanel)
 void KeyPoolInfoPanel::HandlePlayerUpdate() {
   myPreKeyPoolValue = ClampTo<int32_t>(Me().KeyPoolUpdateValue);
   Me().OnKeyPoolUpdate.Add(this, [this](Player& player, float, float) {
-    constexpr float kEffectTime = 2;
+    constexpr float kEffectTime = 2;  // seconds
     auto value = ClampTo<int32_t>(player.KeyPoolUpdateValue);
     bool hasChanged = value != myPreKeyPoolValue;
     myPreKeyPoolValue = value;

@@ -205,7 +205,7 @@ Routine ChestCostProgressUI::Play(int32_t pre, int32_t post) {
   co_await Until(IsLobbyInSight);
   myCurValue = static_cast<float>(pre);
   myAttractEffect->OnArrived.Add(this, [this, post] {
-    constexpr float kEffectTime = 2;
+    constexpr float kEffectTime = 2;  // seconds
     myCurValue += 1 / myAttractCountPerValue;
     bool isLastIcon = myAttractEffect->myRemainCount() == 0;
     Show(isLastIcon ? post : std::min(ClampTo<int32_t>(myCurValue), post));
@@ -334,6 +334,7 @@ void PlayerChestModel::Refresh(int32_t medal) {
   myProgress->SetProgress(medal);
 }
 
+// An animation that is already playing is only begun anew by its twin, a copy with a longer name.
 void PlayerChestModel::PlayAnimation(const Text& animName, int layer) {
   auto current = myAnimator->CurrentState(layer);
   bool isPlaying = current.Is(animName);
@@ -343,9 +344,10 @@ void PlayerChestModel::PlayAnimation(const Text& animName, int layer) {
 
 void PlayerChestModel::HandleOnOpenClick() {
   constexpr int32_t kMedalChest = 2;
+  constexpr int32_t kForMedals = 0;  // in place of a number of chests that he would pay for in the shop
   PlayAnimation(myClickAnim);
   myRequest.Run(
-      [&] { ChestRewardDialog::Open(kMedalChest, /*count=*/0, {this, &PlayerChestModel::HandleOnChestRewrad}); });
+      [&] { ChestRewardDialog::Open(kMedalChest, kForMedals, {this, &PlayerChestModel::HandleOnChestRewrad}); });
 }
 
 Routine PlayerChestModel::DoPlay(int32_t preMedal, int32_t medal) {
@@ -362,7 +364,7 @@ Routine PlayerChestModel::DelayRefreshUI(int32_t medal, int index) {
                                                    myMedalSource, myMedalTarget));
   co_await Seconds(myChestMedalEffectDelay);
   Refresh(medal);
-  constexpr float kEffectTime = 2;
+  constexpr float kEffectTime = 2;  // seconds
   if (auto* effect = ItemParts::ShowCopy(myMedalChangeEffect, myEffectSlot)) effect->Destroy(kEffectTime);
   PlayAnimation(myMedalChangeAnim);
 }

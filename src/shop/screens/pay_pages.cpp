@@ -195,7 +195,7 @@ void DailyPromotionUnit::Created() {
 
 bool DailyPromotionUnit::CanBuy() {
   DateTime lastPurchase = TimeManager::ToDateTime(Me().DailyPromotionLastBuyTime);
-  return TimeManager::CalcDaysUtc(lastPurchase, TimeManager::GetDateTime()) != 0;
+  return TimeManager::CalcDaysUtc(lastPurchase, TimeManager::GetDateTime()) != 0;  // 0: he has bought it today
 }
 
 void DailyPromotionUnit::HandlePlayerUpdate() {
@@ -308,6 +308,7 @@ REGISTER_COMPONENT(SelectPayPanel)
 void SelectPayPanel::Popup(int32_t productId) { WindowManager::Open<SelectPayPanel>()->Init(productId); }
 
 void SelectPayPanel::Created() {
+  // The phone's own store isn't offered.
   Parts::Show(myIAPBtn, false);
   Parts::Show(List{myOrvellBtn, myWxBtn, myAlipayBtn}, true);
   myIAPBtn->OnClick.Add(this, &SelectPayPanel::IAPClickHandler);
@@ -325,7 +326,7 @@ void SelectPayPanel::Order(PayType payType, DeviceManager::ResultCallback onResu
 
 void SelectPayPanel::IAPClickHandler() {
   Order(PayType::iosiap, [](const Text&, int32_t code, const Text& order) {
-    if (code == 0) iOSIAPManager::Instance()->Pay(order);
+    if (code == 0) iOSIAPManager::Instance()->Pay(order);  // 0: no error
   });
 }
 

@@ -78,6 +78,7 @@ void PriceText::Init(int32_t id) {
 
 void ProductQuality::Init(int32_t id) { Init(ItemParts::InfoOf(id)); }
 
+// Each list of colours has one for each quality, in the order of the enum.
 void ProductQuality::Init(CollectionQuality q) {
   auto qualityIndex = static_cast<int>(q);
   auto paint = [&](const Weak<Graphic>& part, const List<Color>& colors) {

@@ -106,6 +106,7 @@ void ShopRecommendPanel::RefreshList() {
   for (auto prefix : {ACTIVITY_PREFIX, PROMOTION_GIFT_PREFIX})
     PromotionGiftClientManager::HideAll(*myBannerSlot, prefix);
   for (auto& name : ActivityBanners())
+    // The last one comes first.
     if (auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name)) banner->SetSiblingIndex(0);
   AddPromotionGifts();
   myNextChange.Set(*this, ActivityManager::Instance()->NextChange(), [this] { RefreshList(); });
@@ -245,6 +246,7 @@ static ShopPanel* ShopOnTop() {
 void ShopPanel::SwitchToPanel(Text panelName) {
   auto* open = ShopOnTop();
   auto& shop = open ? *open : *WindowManager::Open<ShopPanel>();
+  // Another page takes the place of one that has nothing to show.
   bool hasBanners = shop.UpdateActivityTabButtonVisible();
   if (!shop.UpdateNiuDanTabButtonVisible() && panelName == NIUDAN) panelName = ACTIVITY;
   if (!hasBanners && panelName == ACTIVITY) panelName = DAILY_RECOMMENDATION;
@@ -263,6 +265,7 @@ bool ShopPanel::UpdateNiuDanTabButtonVisible() {
   return ShowTab(NIUDAN, events && !events->FindAllNiuDanCeles().empty());
 }
 
+// A change leaves no tab chosen. SwitchToPanel, for which this is done, then chooses one.
 bool ShopPanel::ShowTab(std::string_view name, bool shown) {
   auto& tab = *myToggleGroup->node->Child(name);
   if (tab.IsActiveSelf() != shown) {

@@ -51,9 +51,10 @@ void GameObserveUI::Created() {
   myRewardBtn->OnClick.Add(this, &GameObserveUI::OnAwardClick);
   mySelectVoucherBtn->OnClick.Add(this, &GameObserveUI::OnSelectVoucherClick);
   mySendMsgBtn->OnClick.Add(this, &GameObserveUI::OnSendMsgBtnClick);
+  // Each of the two buttons shows how it is now. A press changes that.
   myBulletEnableBtn->OnClick.Add(this, [this] { SwitchBullets(/*on=*/false); });
   myBulletDisableBtn->OnClick.Add(this, [this] { SwitchBullets(/*on=*/true); });
-  myLikeBtn->node->GetOrAdd<GrayUI>()->SetGray(true);
+  myLikeBtn->node->GetOrAdd<GrayUI>()->SetGray(true);  // It is shown for a player whom the viewer doesn't like yet.
   MyEventManager::OnExitAfterGameEnd.Add(this, &GameObserveUI::OnExitClick);
 
   auto game = MeManager::MainGame();
@@ -160,7 +161,8 @@ void GameObserveUI::OnFollowClick() {
   if (Me().FollowersCount >= Const::MAX_FOLLOWER)
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
-  if (myRelations.at(id)->IsShield) return Prompts::Tell("取消拉黑后才能操作");
+  bool hasBlockedHim = myRelations.at(id)->IsShield;
+  if (hasBlockedHim) return Prompts::Tell("取消拉黑后才能操作");
   OperPlayerFollowAdd::DoOperation(id, {this, [this, id] {
                                           myRelations.at(id)->IsFollow = true;
                                           RefreshFollowBtn();
@@ -253,11 +255,12 @@ void GameObserveUI::RefreshBulletRel() {
   Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());
   Parts::Show(mySendMsgBtnDark, allowed && IsSendMsgInCD());
   Parts::Show(myInput, allowed);
+  // rounded up, so that the last second isn't shown as 0
   mySendMsgCDText->text = Format("{0}s", static_cast<int32_t>(mySendMsgCDSeconds + 0.9f));
 }
 
 void GameObserveUI::OnSendMsgBtnClick() {
-  constexpr float kCoolDown = 10;
+  constexpr float kCoolDown = 10;  // seconds
   if (myInput->GetText().empty()) return MessageDialog::Popup(ErrCode::PLAYER_MESSAGE_NULL);
   OnSend(myInput->GetText(), {this, [this] {
                                 myInput->SetText("");

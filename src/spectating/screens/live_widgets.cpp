@@ -22,6 +22,7 @@ REGISTER_COMPONENT(MyLiveGamePanel)
 void LiveGameItem::Init(const Ref<LVGameInfo>& info) {
   myInfo = info;
   myGameTypeName->text = LanguageManager::GetText(GameManager::GetGameInfo(info->GameClassId)->Name);
+  // The servers don't tell who has opened the match, nor how many watch it. Fixed words stand in their place.
   myName->text = "CREATOR NAME";
   myTime->text = LanguageManager::GetText("正在游戏中");
   myPopular->text = LanguageManager::GetText("人气:{0}", "OBSERVE COUNT");

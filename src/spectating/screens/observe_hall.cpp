@@ -59,10 +59,15 @@ void ObserveHallPanel_Base::Created() {
   myScrollGrid->OnFillItem.Add(this, &ObserveHallPanel_Base::FillItem);
 }
 
-void ObserveHallPanel_Base::Enabled() { Repeats() ? Run(KeepFresh()) : Request(); }
+void ObserveHallPanel_Base::Enabled() {
+  if (Repeats())
+    Run(KeepFresh());
+  else
+    Request();
+}
 
 Routine ObserveHallPanel_Base::KeepFresh() {
-  constexpr double kInterval = 10;
+  constexpr double kInterval = 10;  // seconds
   for (;;) {
     Request();
     co_await Seconds(kInterval);
@@ -98,10 +103,10 @@ void ObserveHallPanel_Base::FillItem(int index, Node& row) {
     return;
   }
   auto& match = myLiveList[index];
-  bool named = (ListsByPlayer() || Tab() == ObserveTab::GM) && myLiveFriendList.HasIndex(index);
+  bool isAboutOnePlayer = (ListsByPlayer() || Tab() == ObserveTab::GM) && myLiveFriendList.HasIndex(index);
   item.Init(*this, Tab(), match, /*isLive=*/true,
             myLiveObserveCountList.HasIndex(index) ? myLiveObserveCountList[index] : 0,
-            named ? myLiveFriendList[index] : match->GetDefaultObservePlayerId());
+            isAboutOnePlayer ? myLiveFriendList[index] : match->GetDefaultObservePlayerId());
 }
 
 void ObserveHallPanel_Base::FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) {
@@ -209,7 +214,7 @@ void ObserveHallPanel_Competition::Take(const LVGameInfoListResponse& rep) {
   myVideoList = rep.GameList;
   std::ranges::stable_sort(myVideoList, {}, [this](auto& video) {
     auto compInfo = myCompInfos.Get(video->RowId);
-    return compInfo ? compInfo->NodeLevel : INT32_MAX;
+    return compInfo ? compInfo->NodeLevel : INT32_MAX;  // 0 is the final.
   });
   Refresh();
 }
@@ -347,6 +352,7 @@ OnGameList ObserveHallPanel_GM::LiveMatchesCallback() {
   return {mySearch.NewOwner(), [this](const LVGameInfoListResponse& rep) {
             SetLiveMatches(rep);
             ShowFound(rep.GameList.Count());
+            // Only the lists of all matches come in pages.
             if (myOp != Op::ListAllLivesByPlayerId && myOp != Op::ListAllLivesByGameId) return;
             pageIndex = ToNumber<uint16_t>(rep.ExtraDict.Get("PageIndex")).value_or(0);
             totalPage = ToNumber<uint16_t>(rep.ExtraDict.Get("TotalPage")).value_or(0);

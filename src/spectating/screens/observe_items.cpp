@@ -199,6 +199,7 @@ void ObserveListPanelItem::ShowPlayer(size_t place, int32_t playerId) {
 void ObserveListPanelItem::ShowTags() {
   using enum RecommendLiveTag;
   List<Text> labels;
+  // RecommendTag is the sum of the match's tags.
   for (auto tag : {Expert, NewSkin, ManyWins})
     if (static_cast<int32_t>(myGameInfo->RecommendTag) & static_cast<int32_t>(tag))
       labels.push_back(LanguageManager::GetEnumName(tag));
@@ -206,7 +207,8 @@ void ObserveListPanelItem::ShowTags() {
   int64_t index = 0;
   for (auto* place : myRecommendTagsParent->Children()) {
     place->SetActive(labels.HasIndex(index));
-    if (labels.HasIndex(index)) place->GetBelow<Label>(true)->text = labels[index++];
+    if (labels.HasIndex(index)) place->GetBelow<Label>(true)->text = labels[index];
+    ++index;
   }
 }
 
@@ -215,7 +217,10 @@ void ObserveListPanelItem::ShowOpponents() {
   size_t place = 0;
   List<int32_t> guilds;
   for (auto& [id, player] : myGameInfo->Players) {
-    if (myGameInfo->GameListType == GameListType::Solo && place < myPlayers.size()) ShowPlayer(place++, id);
+    if (myGameInfo->GameListType == GameListType::Solo && place < myPlayers.size()) {
+      ShowPlayer(place, id);
+      ++place;
+    }
     if (player && player->GuildId > 0 && !guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
   }
   if (myGameInfo->GameListType != GameListType::Guild) return;
@@ -262,6 +267,7 @@ void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const s
   std::error_code ignored;
   auto path = GamePlaybackManager::PathOf(*lvGameInfo);
   if (fs::exists(path, ignored)) {
+    // The file was asked for twice, and the other download has come first.
     MessageDialogObserve::Close();
     return LogUtils::Error("File:{} already exists", path);
   }
@@ -275,6 +281,7 @@ void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const s
 
 void ObserveListPanelItem::Fail(std::string_view key) {
   auto playback = GamePlaybackManager::Instance();
+  // The player has gone into a match meanwhile, so this is no longer of interest.
   if (!playback || MeManager::MainGame() || !WindowManager::Instance()) return;
   playback->LeaveReplay();
   Prompts::Tell(key);

@@ -75,6 +75,7 @@ void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t vouc
 // ---- the lanes
 
 void BulletScreen::FireMsg(const std::function<void(int32_t, IBullet&)>& initFun) {
+  // The first message measures the screen.
   if (MaxLine <= 0) {
     ScreenWidth = static_cast<int32_t>(node->rect->Width());
     MaxLine = static_cast<int32_t>(node->rect->Height()) / std::max(1, myLineHeight);

@@ -120,7 +120,8 @@ void GameObserveUI::FillRow(const Row& characters, Node& row) {
   for (auto* slot : row.GetAll<GameObserveUICharacter>(true)) {
     slot->node->SetActive(characters.HasIndex(index));
     if (!characters.HasIndex(index)) continue;
-    auto& character = characters[index++];
+    auto& character = characters[index];
+    ++index;
     slot->Init(character, {this, &GameObserveUI::OnClickCharacter});
     slot->SetSelected(character->PlayerID == MeManager::MainObservePlayerId());
   }

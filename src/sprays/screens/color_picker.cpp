@@ -87,6 +87,7 @@ void ColorPicker::Created() {
 
 void ColorPicker::LoadColors(const List<int32_t>& colors) {
   mySelector->node->SetActive(false);
+  // Without colours of its own, a picture gets the usual ones.
   for (int i = 0; i < myColorUnits.Count(); ++i) {
     if (colors.HasIndex(i)) myColorUnits[i]->color = TextureUtils::Int2Color(colors[i]);
     if (colors.empty() && myColors.HasIndex(i)) myColorUnits[i]->color = myColors[i];

@@ -36,6 +36,7 @@ class DrawPen : public Component, public IDragHandler {
 };
 REGISTER_COMPONENT(DrawPen)
 
+// With a transparent colour the pen is shown white, since one must see it.
 void DrawPen::SetPenColor(Color color) { myPenImage->color = color.a == 0 ? Color() : color; }
 void DrawPen::Change2Eraser(bool value) {
   Parts::Show(myPenImage, !value);
@@ -202,6 +203,7 @@ void DrawPanel::EndOpenRecord() {
   myColorPicker->FinishEdit();
 }
 
+// From pen down to pen up is one step that the player can undo.
 void DrawPanel::SetPenDown(bool eraser, bool down) {
   if (myStroke.IsRunning()) {
     myStroke.Stop();
@@ -223,6 +225,7 @@ Routine DrawPanel::DrawPenPath(bool eraser) {
   }
 }
 
+// All moves until the end are one step that the player can undo.
 void DrawPanel::MoveHandler(bool starts) {
   EndOpenRecord();
   myPen->Show(!starts);
@@ -269,6 +272,7 @@ void ImageResulutionDialog::Open(Callback<void(int32_t)> callback) {
 }
 
 void ImageResulutionDialog::Created() {
+  // Closes the window, and gives back the callback, which is then called with the chosen size.
   auto close = [this] {
     Prompts::CloseWindowOf(*this);
     return std::exchange(myCallback, {});

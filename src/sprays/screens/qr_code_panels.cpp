@@ -125,7 +125,10 @@ void QRCodeScanPanel::Created() {
 
 void QRCodeScanPanel::WithPermission(std::string_view permission, const char* subject, std::function<void()> then) {
   auto answered = [=](const Text&, bool allow, bool showReason) {
-    allow ? then() : ExplainMissingPermission(subject, showReason);
+    if (allow)
+      then();
+    else
+      ExplainMissingPermission(subject, showReason);
   };
   DeviceManager::Instance().RequestPermission(permission, {myAsked.NewOwner(), answered});
 }
@@ -138,7 +141,7 @@ void QRCodeScanPanel::Enabled() {
 
 void QRCodeScanPanel::StartScan() {
   if (!IsActive()) return;
-  Disabled();
+  Disabled();  // ends an earlier scan
   WithPermission(DeviceManager::CAMERA, "qrcode", [this] { Run(ShowCamera()); });
 }
 
@@ -194,7 +197,7 @@ void QRCodeScanPanel::ShowFrame(DeviceManager::FrameOrientation filmed) {
     texture->Update(camData);
   else
     texture = New<Texture>(camData);
-  myImage->color = {};
+  myImage->color = {};  // white: the picture keeps its own colours
   auto& rect = *myImage->node->rect;
   rect.SetHeight(rect.Width() * static_cast<float>(camData.Height()) / static_cast<float>(camData.Width()));
   myHasNewFrame = true;
@@ -215,8 +218,9 @@ void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   DeviceManager::Instance().Vibrate();
   Prompts::CloseWindowOf(*this);
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
+  constexpr int32_t kAnyFaction = -1;
   if (code.type == QRCodeType::Team)
-    OperPlayerTeamJoin::DoOperation(code.id, /*faction=*/-1, /*condition=*/nullptr,
+    OperPlayerTeamJoin::DoOperation(code.id, kAnyFaction, /*condition=*/nullptr,
                                     {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
 }
 

@@ -30,7 +30,8 @@ void SharePanel::Created() {
         std::pair(myWeixinTimelineBtn, ShareChannel::WX_TIMELINE), std::pair(myQQFriendBtn, ShareChannel::QQFRIEND),
         std::pair(myQZoneBtn, ShareChannel::QZONE)}) {
     button->OnClick.Add(this, [=, this] {
-      std::exchange(myChooseCallback, {})(Text(channel));
+      auto share = std::exchange(myChooseCallback, {});  // A second tap must not share again.
+      share(Text(channel));
       Prompts::CloseWindowOf(*this);
     });
   }
@@ -71,6 +72,7 @@ void ShareRenderObj::Show(const Ref<Texture>& tex, ShareType shareType) {
   Parts::Show(myQRCodeObj, bool(code));
 }
 
+// Draws the node and all below it into the texture.
 void ShareRenderObj::LateFrame() {
   if (!target || !Screen::IsDrawing()) return;
   static Painter painter;
@@ -130,10 +132,10 @@ void SharePreview::OnClose() {
 }
 
 Node& SharePreview::RenderPicture(const Node& shape, int width, int height) {
-  OnClose();
+  OnClose();  // An earlier picture goes.
   myObj = shape.Copy();
   myObj->rect->SetSize({static_cast<float>(width), static_cast<float>(height)});
-  myRawImage->texture = myObj->Get<ShareRenderObj>()->target = Texture::Target(width, height, 0);
+  myRawImage->texture = myObj->Get<ShareRenderObj>()->target = Texture::Target(width, height, /*samples=*/0);
   return *myObj;
 }
 

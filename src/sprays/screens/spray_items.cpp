@@ -37,7 +37,8 @@ void RemoteImageItem::Init(const Ref<ImageInfo>& info) {
   Parts::SetText(myReviewText, LanguageManager::GetText(info->State == ImageState::Block ? "未通过" : "审核中"));
   Parts::Show(myLikeText, info->PlayerId == Me().Id);
   Parts::SetText(myLikeText, ToText(info->Like));
-  if (mySellUI) mySellUI->Init(info, -1);
+  constexpr int32_t kOwnList = -1;  // in place of the id of the player whose list this is
+  if (mySellUI) mySellUI->Init(info, kOwnList);
   if (myBuyUI) myBuyUI->Init(info);
   Parts::Show(mySellText, info->ForSale);
   if (mySellText) mySellText->Init(*info);
@@ -157,6 +158,7 @@ void BuySprayUI::Created() {
   });
 }
 
+// A spray that the player has bought and then deleted can be had again for nothing: that is what myGetBtn does.
 void BuySprayUI::Init(const Ref<ImageInfo>& image) {
   myImage = image;
   bool bought = Me().HasBuySpray(image->FileName), owned = bool(Me().GetImageInfo(image->FileName));
@@ -178,7 +180,8 @@ void LikeSprayBtn::Created() { myButton->OnClick.Add(this, &LikeSprayBtn::Click)
 
 void LikeSprayBtn::Init(const Ref<ImageInfo>& info) {
   if (myImageInfo) myImageInfo->OnLikeUpdate.RemoveAll(this);
-  (myImageInfo = info)->OnLikeUpdate.Add(this, &LikeSprayBtn::Refresh);
+  myImageInfo = info;
+  myImageInfo->OnLikeUpdate.Add(this, &LikeSprayBtn::Refresh);
   Refresh();
 }
 

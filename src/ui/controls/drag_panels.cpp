@@ -37,7 +37,7 @@ Routine DragPanelUI::Move(Vector2 velocity) {
       place[axis] = ScrollPhysics::SmoothDamp(axis == 0 ? present.x : present.y, direction[axis] > 0 ? end : -end,
                                               velocity[axis], elasticity, FrameTime::delta);
     }
-    if (velocity.Length() <= 1) break;
+    if (velocity.Length() <= 1) break;  // SmoothDamp has slowed it down to nearly nothing.
     Content()->rect->SetPosition(place);
     co_await NextFrame();
   }
@@ -48,6 +48,7 @@ Routine DragPanelUI::Move(Vector2 velocity) {
 
 void DragUI::OnPointerDown(PointerEvent& event) { myLastPos = At(event); }
 
+// The finger's place within myDragTransfrom or, without that node, on the screen.
 Vector3 DragUI::At(const PointerEvent& event) const {
   Vector2 place = myDragTransfrom ? myDragTransfrom->rect->ScreenToLocal(event.position) : event.position;
   return {place.x, place.y, 0};
@@ -68,6 +69,7 @@ void DragSnapCenterElementUI::OnPointerClick(PointerEvent& event) {
   Forward(&SnapCenterScrollRect::OnPointerClick, event);
 }
 
+// An item that comes or goes moves the others, so the list must find their places anew.
 void DragSnapCenterElementUI::Enabled() {
   if (auto* view = myScrollView()) view->SetDirty();
 }

@@ -5,7 +5,7 @@
 // Each request is announced when it leaves and when it has its outcome, whatever that is.
 void SingleRequest::Run(const std::function<void()>& request, Weak<Button> button) {
   if (IsBusy()) return;
-  Object whileAsking;
+  Object whileAsking;  // lives until the end of this call, so only what `request` itself sends is noted
   MyEventManager::OnRpc.Add(&whileAsking, [this](int32_t reqType) { myReqType = reqType; });
   MyEventManager::OnRpcResponse.Add(this, [this](int32_t reqType) {
     if (reqType != myReqType) return;
@@ -13,5 +13,7 @@ void SingleRequest::Run(const std::function<void()>& request, Weak<Button> butto
     if (myButton) myButton->interactable = true;
   });
   request();
-  if (IsBusy() && (myButton = std::move(button))) myButton->interactable = false;
+  if (!IsBusy()) return;  // `request` has sent nothing.
+  myButton = std::move(button);
+  if (myButton) myButton->interactable = false;
 }

@@ -35,7 +35,8 @@ void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   onUp(*node);
   onPress(*node, false, event);
   bool other = event.dragging && event.dragged != node;  // the press has become the drag of another node
-  if (!std::exchange(myIn, false) || other || myDragDelta.Length() > myClickThreshold) return;
+  bool wasOverNode = std::exchange(myIn, false);
+  if (!wasOverNode || other || myDragDelta.Length() > myClickThreshold) return;
   onClick(*node);
   onClickExt(*node, event);
 }

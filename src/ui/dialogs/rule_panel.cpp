@@ -36,7 +36,7 @@ void RulePanel::Init(const Text& content, bool goesOn) {
       body.append(line).append("\n");
     }
   }
-  if (goesOn && !body.empty()) body.pop_back();
+  if (goesOn && !body.empty()) body.pop_back();  // the gap below the last line
   flush();
 }
 

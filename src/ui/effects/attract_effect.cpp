@@ -78,11 +78,13 @@ Routine AttractEffect::DoPlayOne(Node& obj, float startDelay) {
   Arrive(obj);
 }
 
+// A point on the curve from p0 to p2 that p1 draws towards itself. `t` goes from 0 (p0) to 1 (p2).
 static Vector3 GetPoint(Vector3 p0, Vector3 p1, Vector3 p2, float t) {
   t = std::clamp(t, 0.f, 1.f);
   return p0 * ((1 - t) * (1 - t)) + p1 * (2 * t * (1 - t)) + p2 * (t * t);
 }
 
+// Flies to the target on a curve, which first leads away from the source by chance.
 Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
   obj.SetActive(false);
   obj.SetPosition(mySourcePos);
@@ -90,9 +92,9 @@ Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
   if (startDelay > 0) co_await Seconds(startDelay);
   Vector3 middle = mySourcePos + RandomDirection() * GetBurstDistance();
   obj.SetActive(true);
-  float duration = (myTargetPos() - middle).Length() / mySpeed, elapsed = 0;
+  float duration = (myTargetPos() - middle).Length() / mySpeed;
   co_await NextFrame();
-  while ((elapsed += FrameTime::delta) <= duration) {
+  for (float elapsed = FrameTime::delta; elapsed <= duration; elapsed += FrameTime::delta) {
     obj.SetPosition(GetPoint(mySourcePos, middle, myTargetPos(), elapsed / duration));
     co_await NextFrame();
   }
@@ -102,7 +104,8 @@ Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
 
 void AttractEffect::Arrive(Node& obj) {
   obj.SetActive(false);
-  bool last = --myRemain == 0;
+  --myRemain;
+  bool last = myRemain == 0;
   if (last) myPlay = false;
   if (myReachSound) myReachSound->Play();
   OnArrived();  // which may stop it

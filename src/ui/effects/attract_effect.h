@@ -45,7 +45,8 @@ class AttractEffect : public Component {
   float myMinDefDist = 0, myMaxDefDist = 0;  // of the points to which they burst
   Weak<WidgetSound> mySound, myReachSound;
 
-  int myRemain = 0, myCount = 0;
+  int myRemain = 0;  // pieces that haven't arrived yet
+  int myCount = 0;   // pieces that the template shows
   Vector3 myPosition, mySourcePos, _myTargetPos;
   Weak<Node> myTargetObj;
   bool myPlay = false;

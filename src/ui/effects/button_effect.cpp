@@ -12,6 +12,7 @@ bool ButtonEffect::CanPress() const {
   return !button || (button->IsEnabled() && button->IsInteractable());
 }
 
+// The tween for the release. Some templates name one tween for both: then the node's other one is for the release.
 UGUITweenScale* ButtonEffect::UpTweener() const {
   if (myUpTweener.get() != myDownTweener.get()) return myUpTweener.get();
   for (auto& component : myUpTweener->node->Components())

@@ -74,11 +74,13 @@ void UIEnableEffect::Enabled() {
 }
 
 void UIEnableEffect::Started() {
-  After(0.1, [this] { Play(); });
+  After(0.1, [this] { Play(); });  // seconds, by which time everything is in place
 }
 
 // ---- shared ones
 
+// Gives this node the template's sound of the class `kind`, with the values of `members`. If the template has none, the
+// node's own sound goes.
 void TemplateHolder::CopySound(Weak<Component>& own, std::string_view kind,
                                std::initializer_list<std::string_view> members) {
   Component* shape = nullptr;
@@ -132,6 +134,7 @@ void UIEnableSoundPrefab::Created() {
 void UIEnableEffectPrefab::Created() {
   CopyList(myEffect)->ResetToStart();
   UIEnableSoundPrefab::Created();
+  // The base has copied all but this value.
   CopySound(myEnableSound, "EnableSound", {"myLoop"});
 }
 

@@ -28,6 +28,7 @@ void ExpandUI::Enabled() {
 
 void ExpandUI::Created() {
   myExpandTween->SetEnabled(false);
+  // The panel begins folded if it is to unfold by itself now, or is to stay folded.
   if (myPlayWhenStart == myDefaultExpand)
     myExpandTween->SetCurrentValueToStart();
   else
@@ -39,6 +40,7 @@ Routine ExpandUI::Begin() {
     if (myPlayDelay > 0) co_await Seconds(myPlayDelay);
     myExpandTween->Play(myDefaultExpand);
   }
+  // Clicks count from now on.
   UGUIEventListener::Get(*myClickArea).onClick.Add(this, &ExpandUI::ClickAreaClickHandler);
   myExpand = myDefaultExpand;
   myReady = true;

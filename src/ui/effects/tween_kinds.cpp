@@ -54,7 +54,10 @@ void UGUITweenColor::SetValue(Color color) {
 }
 
 void UGUITweenPosition::SetValue(Vector3 place) {
-  worldSpace ? node->SetPosition(place) : node->SetLocalPosition(place);
+  if (worldSpace)
+    node->SetPosition(place);
+  else
+    node->SetLocalPosition(place);
 }
 Vector3 UGUITweenPosition::Blend(Vector3 from, Vector3 to, float factor) { return from * (1 - factor) + to * factor; }
 
@@ -92,6 +95,7 @@ void SetTweenerDelay::Enabled() {
   if (myTweener) myEnableTime = myTweener->Now();
 }
 
+// What has passed of the delay is taken off, so that the rest follows when the node is shown again.
 void SetTweenerDelay::Disabled() {
   if (!myTweener) return;
   double shown = myTweener->Now() - myEnableTime;

@@ -20,6 +20,7 @@ static float BounceLogic(float val) {
   return 7.5625f * (val - arc.middle) * (val - arc.middle) + arc.height;
 }
 
+// Where a tween is at the share `v` of its time, both from 0 to 1. With `steep` the curve is stronger.
 static float Ease(TweenMethod method, bool steep, float v) {
   switch (method) {
     case TweenMethod::Linear:
@@ -78,7 +79,7 @@ void UGUITweener::SetTweenFactor(float factor) { mFactor = std::clamp(factor, 0.
 float UGUITweener::amountPerDelta() {
   if (mDuration != duration) {
     mDuration = duration;
-    mAmountPerDelta = duration > 0 ? 1 / duration : 1000;
+    mAmountPerDelta = duration > 0 ? 1 / duration : 1000;  // 1000 is so fast that it ends with the next step.
   }
   return mAmountPerDelta;
 }
@@ -90,6 +91,7 @@ void UGUITweener::Play(bool forward) {
 }
 
 void UGUITweener::Toggle() {
+  // At its start a tween can only go forward.
   mAmountPerDelta = mFactor > 0 ? -amountPerDelta() : std::abs(amountPerDelta());
   SetEnabled(true);
 }
@@ -108,6 +110,7 @@ void UGUITweener::Step() {
     mStartTime = Now() + delay;
   }
   if (Now() < mStartTime) return;
+  // After a pause of the app, real time counts for a second at most.
   mFactor += amountPerDelta() * (ignoreTimeScale ? std::clamp(FrameTime::realDelta, 0.f, 1.f) : FrameTime::delta);
   if (style == TweenStyle::Loop) {
     if (mFactor > 1) mFactor -= std::floor(mFactor);
@@ -126,9 +129,10 @@ void UGUITweener::Step() {
 void UGUITweener::Finish() {
   mFactor = std::clamp(mFactor, 0.f, 1.f);
   Sample(mFactor, /*isFinished=*/true);
+  // It ends here, unless what it has just shown has turned it round.
   if (duration == 0 || (mFactor == 1 && mAmountPerDelta > 0) || (mFactor == 0 && mAmountPerDelta < 0)) {
     SetEnabled(false);
-    SetStarted(false);  // a hidden one isn't told
+    SetStarted(false);  // Disabled does this, too, but isn't called if the node is hidden.
   }
   auto before = std::exchange(current, Weak<UGUITweener>(this));  // a listener may finish another one
   onFinished();

@@ -67,7 +67,8 @@ class UGUITweener : public Component {
   virtual void SetCurrentValueToEnd() {}
   virtual void CopyTo(UGUITweener& tweener) const;  // one of the same kind takes over the settings
 
-  // The tween of kind T on the node, a new one if need be, ready to run once.
+  // The tween of kind T on the node, a new one if need be, ready to run once. One with a group other than 0 isn't used,
+  // as it belongs to whoever has given it that number.
   template <class T>
   static T* Begin(Node& go, float duration) {
     T* tween = nullptr;

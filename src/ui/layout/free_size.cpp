@@ -41,6 +41,7 @@ void FreeSizeBase::ResizeTree() {
   while (auto above = root->Above()) root = above.get();
   Levels levels;
   CollectChild(*root, 0, levels);
+  // The deepest come first, as each layout is as large as what it holds.
   for (auto level = levels.rbegin(); level != levels.rend(); ++level)
     for (auto& layout : *level)
       if (layout) Guard([&] { layout->Resize(); });
@@ -98,7 +99,7 @@ void Stack(const std::vector<Node*>& items, int along, float start, float spacin
 void FreeSizeRow::ResizeImpl() {
   if (node->Children().empty()) return;
   auto items = Items();
-  bool free = myItemAlignment == VerAlignment::Free;
+  bool free = myItemAlignment == VerAlignment::Free;  // Each item keeps its height above the row's middle.
   Vector2 size = SizeOf(items, /*along=*/0, mySpacing);
   size = {std::max(size.x, myMinWidth), free ? node->rect->Height() : size.y};
   UIUtils::SetSize(*node, size, myAlign);
@@ -152,6 +153,7 @@ void FreeSizeWrap::ResizeImpl() {
   }
 }
 
+// Takes the paddings from where the child lies now.
 void FreeSizeWrap::GeneratePadding() {
   Vector2 edge = node->rect->Size() * 0.5f;
   Vector2 half = myChild->rect->Size() * 0.5f;
@@ -164,6 +166,7 @@ void FreeSizeWrap::GeneratePadding() {
 
 // ---- texts
 
+// `printed` is the width that the text needs. It is kept between the two limits, of which 0 is none.
 void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth) {
   if (minWidth > 0 || maxWidth > 0) {
     float limit = 0;  // the width that the text gets in place of its own

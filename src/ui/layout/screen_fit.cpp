@@ -15,7 +15,8 @@ REGISTER_COMPONENT(ConstantWorldScale)
 
 void IphoneXBounds::Created() {
   if (!panel) panel = node;
-  if (Screen::Aspect() > 1.8f) ApplySafeArea();
+  constexpr float kWidestPlainScreen = 1.8f;  // Wider ones have round corners, and perhaps a notch.
+  if (Screen::Aspect() > kWidestPlainScreen) ApplySafeArea();
 }
 
 void IphoneXBounds::ApplySafeArea() {
@@ -37,7 +38,8 @@ void FitScreenPosition::ApplyFitScreenPosition() {
 // ---- tablets
 
 bool IpadSpecialUI::IsTablet() {
-  return static_cast<float>(Screen::Height()) / static_cast<float>(Screen::Width()) >= 0.66f;
+  constexpr float kLeastRatio = 0.66f;  // of the height to the width, as on a screen of 3:2
+  return static_cast<float>(Screen::Height()) / static_cast<float>(Screen::Width()) >= kLeastRatio;
 }
 
 void IpadSpecialUI::Created() {
@@ -64,6 +66,7 @@ void ScreenSideUI::LateFrame() {
   CameraView camera = main->View();
   Vector3 ahead = camera.rotation.Inverse() * (myFollow->Position() + myOffset - camera.position);
   if (ahead.z <= 0) ahead.z = 0.1f;  // behind the camera, on the same side
+  // On both axes 0 to 1 is in sight.
   Vector3 seen = camera.WorldToViewport(camera.position + camera.rotation * ahead);
   Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
   float largestOffset = std::max(std::abs(away.x), std::abs(away.y));

@@ -16,7 +16,9 @@ REGISTER_COMPONENT(FixedSize)
 
 // ---- by children
 
-LayoutRoom ChildPreferredSizeFitter::RequestedRoom(int axis) { return {-1, GetPreferredSize(axis), -1}; }
+LayoutRoom ChildPreferredSizeFitter::RequestedRoom(int axis) {
+  return {.min = -1, .preferred = GetPreferredSize(axis), .flexible = -1};  // -1 asks for nothing.
+}
 ChildPreferredSizeFitter::ArrangeTarget ChildPreferredSizeFitter::GetArrangeTarget() const {
   return ArrangeTarget::Children;
 }
@@ -103,6 +105,7 @@ void FollowSize::EachFrame() {
   auto* followed = myFollow.get();
   if (followed && !FollowObjectName.empty()) followed = followed->Child(FollowObjectName).get();
   Vector2 size = myOriginSize;
+  // On each axis myShouldFollow is 1 to take the size of the other node, and 0 to keep the own one.
   if (followed && followed->rect)
     size = followed->rect->SizeBeyondAnchors() * myShouldFollow +
            node->rect->SizeBeyondAnchors() * (Vector2{1, 1} - myShouldFollow) + mySizeExtend;

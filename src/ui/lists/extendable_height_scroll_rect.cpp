@@ -19,15 +19,18 @@ void ExtendableHeightScrollRect::ResetHeight() {
 void ExtendableHeightScrollRect::OnDrag(PointerEvent& event) {
   float height = node->rect->Height();
   ScrollView::OnDrag(event);
-  if (node->rect->Height() != height) OnBeginDrag(event);  // that part of the way is done
+  // The finger has changed the height, and not the place of the content. Its further way counts from here.
+  if (node->rect->Height() != height) OnBeginDrag(event);
 }
 
 void ExtendableHeightScrollRect::SetContentAnchoredPosition(Vector2 position) {
   auto& content = *Content()->rect;
   Vector2 now = content.Position(), move = position - now;
+  // how far the content's upper edge lies above the view's
   Vector2 over = ContentBounds().Min() + ContentBounds().Size() - ViewBounds().Min() - ViewBounds().Size();
   if (!horizontal) move.x = over.x = 0;
   float height = node->rect->Height(), highest = myDefaultHeight + myExtendHeight;
+  // While its first row is in view, a drag down makes the list lower again, and a drag up makes it higher.
   bool shrinks = move.y < 0 && move.y + over.y <= 0 && height > myDefaultHeight;
   bool grows = move.y > 0 && move.y + over.y >= 0 && height < highest;
   if (!vertical || content.Height() < myDefaultHeight || !(shrinks || grows))

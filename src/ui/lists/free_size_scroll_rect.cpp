@@ -37,23 +37,28 @@ float FreeSizeScrollRect::Bottom(const Node& item) { return item.LocalPosition()
 
 // ---- the view and the items
 
+// Whether the items reach up to the upper edge of the view.
 bool FreeSizeScrollRect::IsStartOverVisible() const {
   return !myUsedItems.empty() && Top(*myUsedItems.front()) > VisibleBottom() + VisibleLength();
 }
+// Whether the items reach down to the lower edge of the view.
 bool FreeSizeScrollRect::IsEndOverVisible() const {
   return !myUsedItems.empty() && Bottom(*myUsedItems.back()) < VisibleBottom();
 }
+// Whether the first item can be spared: it is out of sight, and the others are long enough to fill the view.
 bool FreeSizeScrollRect::IsStartCompleteOverEnd() const {
   if (myUsedItems.empty()) return false;
   float bottom = Bottom(*myUsedItems.front());
   return bottom > VisibleBottom() + VisibleLength() && bottom - mySpacing - Top(*myUsedItems.back()) > VisibleLength();
 }
+// The same of the last item.
 bool FreeSizeScrollRect::IsEndCompleteOverVisible() const {
   if (myUsedItems.empty()) return false;
   float top = Top(*myUsedItems.back());
   return top < VisibleBottom() && Top(*myUsedItems.front()) + mySpacing - top > VisibleLength();
 }
 
+// `itemIndex` is its place among the items that exist, `index` that of its data.
 Node& FreeSizeScrollRect::AddItem(int itemIndex, int index) {
   Node& item = myCachedItems.TakeOrCreate(*myItemPrefab, *Content(), /*tell=*/false);
   myUsedItems.insert(myUsedItems.begin() + itemIndex, &item);
@@ -63,7 +68,8 @@ Node& FreeSizeScrollRect::AddItem(int itemIndex, int index) {
 }
 
 void FreeSizeScrollRect::AddItemStart(bool init) {
-  Node& item = AddItem(0, --myStartIndex);
+  --myStartIndex;
+  Node& item = AddItem(/*itemIndex=*/0, myStartIndex);
   float half = item.rect->Height() / 2;
   if (myUsedItems.size() > 1)
     Place(item, Top(*myUsedItems[1]) + mySpacing + half);
@@ -72,7 +78,9 @@ void FreeSizeScrollRect::AddItemStart(bool init) {
 }
 
 void FreeSizeScrollRect::AddItemEnd(bool init) {
-  Node& item = AddItem(myUsedItems.Count(), myEndIndex++);
+  int32_t index = myEndIndex;
+  ++myEndIndex;
+  Node& item = AddItem(myUsedItems.Count(), index);
   float half = item.rect->Height() / 2;
   if (size_t count = myUsedItems.size(); count > 1)
     Place(item, Bottom(*myUsedItems[count - 2]) - mySpacing - half);
@@ -119,6 +127,7 @@ void FreeSizeScrollRect::ResetContent() {
   myPrePos = 0;
 }
 
+// Moves the content without this counting as scrolling.
 void FreeSizeScrollRect::MoveContent(float by) {
   auto& rect = *Content()->rect;
   rect.SetPosition(rect.Position() + Vector2{0, by});
@@ -126,6 +135,8 @@ void FreeSizeScrollRect::MoveContent(float by) {
   myPrePos += by;
 }
 
+// Makes the content as high as its items, and moves both so that these stay where they are seen. `init`: they have just
+// been made.
 void FreeSizeScrollRect::UpdateRect(bool init) {
   if (myUsedItems.empty()) return ResetContent();
   constexpr float kMargin = 200;  // at an end with more data, so that it can be pulled further
@@ -203,7 +214,7 @@ void FreeSizeScrollRect::InsertConent(int index) {
   index = std::clamp(index, 0, myCount);
   bool toEnd = myEndIndex == myCount && !IsEndOverVisible();  // there is room below all that exists
   ++myCount;
-  if (index > myStartIndex && index >= myEndIndex) {
+  if (index > myStartIndex && index >= myEndIndex) {  // behind all items
     if (toEnd) AddItemEnd();
   } else if (index > myStartIndex || (myStartIndex == 0 && toEnd && !myUsedItems.empty())) {
     // It takes the place of the one that is there, and that one and all below it move down.
@@ -217,7 +228,7 @@ void FreeSizeScrollRect::InsertConent(int index) {
   } else if (myStartIndex == 0 && toEnd) {
     AddItemEnd();
   } else {
-    ++myStartIndex;
+    ++myStartIndex;  // It lies before all items.
     ++myEndIndex;
   }
   UpdateRect(/*init=*/false);
@@ -268,7 +279,7 @@ void FreeSizeScrollRect::EachFrame() {
   if (moved == 0) return;
   myPrePos += moved;
   int start = myStartIndex, end = myEndIndex;
-  if (moved < 0) {
+  if (moved < 0) {  // downwards, so that earlier entries come into view
     while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart();
     if (myStartIndex != 0 && !IsDragging()) RemoveHiddenEnd();
   } else {

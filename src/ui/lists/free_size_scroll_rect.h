@@ -45,6 +45,7 @@ class FreeSizeScrollRect : public ScrollView {
   bool IsEndCompleteOverVisible() const;  // the last one
 
   Node& AddItem(int itemIndex, int index);
+  // The first item of a new list, with `init`, begins at the edge of the content; otherwise just out of view.
   void AddItemStart(bool init = false);
   void AddItemEnd(bool init = false);
   void RemoveItem(size_t itemIndex);

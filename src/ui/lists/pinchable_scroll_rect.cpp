@@ -14,7 +14,9 @@ void PinchableScrollRect::EachFrame() {
   if (touches.size() == 2) {
     constexpr float kLeast = 1;  // two fingers can be on one place
     float distance = std::max(kLeast, Distance(touches[0].position, touches[1].position));
-    if (!std::exchange(_isPinching, true)) {
+    bool hasJustBegun = !_isPinching;
+    _isPinching = true;
+    if (hasJustBegun) {
       _startPinchDist = distance;
       _startPinchZoom = _currentZoom;
       ZoomAround((touches[0].position + touches[1].position) * 0.5f);
@@ -43,6 +45,7 @@ void PinchableScrollRect::ZoomAround(Vector2 pixel) {
   auto& rect = *content.rect;
   Vector2 size = rect.Size(), old = rect.Pivot(), place = rect.ScreenToLocal(pixel) - rect.Area().Min(), pivot;
   for (int axis : {0, 1}) {
+    // Content that is smaller than the view is zoomed around its middle.
     bool small = size[axis] * _currentZoom < Viewport()->rect->Size()[axis];
     pivot[axis] = small || size[axis] <= 0 ? 0.5f : std::clamp(place[axis] / size[axis], 0.f, 1.f);
   }
@@ -54,7 +57,7 @@ void PinchableScrollRect::ZoomAround(Vector2 pixel) {
 }
 
 void PinchableScrollRect::OnScroll(PointerEvent& event) {
-  constexpr float kNotch = 0.1f;
+  constexpr float kNotch = 0.1f;  // how much larger a notch of the wheel makes the content
   ZoomTo(_currentZoom * (event.scroll.y * kNotch * _mouseWheelSensitivity + 1));
   ZoomAround(event.position);
 }

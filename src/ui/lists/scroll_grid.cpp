@@ -22,7 +22,7 @@ void ContentSizeFitGrid::Measure(int axis) {
   if (constraint != GridConstraint::Flexible) {
     auto fixed = static_cast<float>(std::max(1, constraintCount));
     bool isFixedHere = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
-    cells = isFixedHere ? fixed : std::ceil(count / fixed - 0.001f);
+    cells = isFixedHere ? fixed : std::ceil(count / fixed - 0.001f);  // A rounding error must not add a line.
   } else if (isAlongLines) {
     cells = static_cast<float>(CellsThatFit(axis, node->rect->SizeBeyondAnchors()[axis]));
   } else {
@@ -40,6 +40,7 @@ void ContentSizeFitGrid::SetPreferredSize(int axis) {
     node->rect->SetSize(axis, std::max(0.f, RequestedRoom(axis).preferred));
 }
 
+// The columns share the whole width. Each cell is at least as wide as in the template.
 void ContentSizeFitGrid::StretchCells() {
   if (!stretch) return;
   if (myLeastWidth <= 0) myLeastWidth = cellSize.x;
@@ -68,6 +69,7 @@ void ScrollGrid::Arrange(int axis) {
   PlaceItems();
 }
 
+// The view whose content this grid is.
 ScrollView* ScrollGrid::MyScrollRect() {
   for (auto* above = node; !myScrollRect && above; above = above->Parent()) {
     if (auto view = above->Get<ScrollView>(); view && view->Content() == node) {
@@ -122,6 +124,7 @@ void ScrollGrid::Clear() {
 
 // ---- scrolling
 
+// The scroll position at which the cell is in the middle of the view, as far as the content allows.
 Vector2 ScrollGrid::CalcItemNormalizedPos(int index) {
   MyScrollRect();
   auto& view = *myScrollRect;
@@ -139,11 +142,13 @@ void ScrollGrid::CenterItem(int index) {
   OnScroll(MyScrollRect()->NormalizedPosition());  // the screen may ask for its item at once
 }
 
+// Gives items to the cells that are in view. With `clear` those that have one are filled anew.
 void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {
   auto& view = *myScrollRect;
   auto* viewport = view.Viewport();
   Vector2 content = node->rect->Size(), seen = viewport->rect->Size();
   Vector3 scale = node->LocalScale();
+  // The view's size in the units of the grid, which may be scaled.
   if (node->Parent() == viewport && scale.x > 0 && scale.y > 0) seen = seen * Vector2{1 / scale.x, 1 / scale.y};
   Vector2 range{std::max(0.f, content.x - seen.x), std::max(0.f, content.y - seen.y)};
   Vector2 min = Vector2{scrollPos.x, 1 - scrollPos.y} * range;  // of what is seen, from the upper left corner

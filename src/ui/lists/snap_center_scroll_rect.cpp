@@ -129,7 +129,8 @@ void SnapCenterScrollRect::EachFrame() {
     float beyond = CalculateOffset(/*delta=*/0);
     // The spring comes to rest a little short of the edge. That still counts as inside, or the list would never go on.
     constexpr float kNearEnough = 1;
-    float goal = std::abs(beyond) < kNearEnough || myClick ? myTargetPos : now + beyond;
+    bool isInside = std::abs(beyond) < kNearEnough;
+    float goal = isInside || myClick ? myTargetPos : now + beyond;  // A clicked element is the goal in any case.
     float next = ScrollPhysics::SmoothDamp(now, goal, myVelocity, myElasticity, seconds);
     constexpr float kNearlyAtRest = 10;  // units a second
     constexpr float kAtRest = 1;

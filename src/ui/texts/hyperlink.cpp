@@ -16,8 +16,9 @@ void Hyperlink::EachFrame() {
   myUnderline->color = myLink->color;
   if (myUnderlinedText == myLink->text) return;
   myUnderlinedText = myLink->text;
-  float one = TextLayout::Advance('_', myUnderline->Style({}));
-  float count = one > 0 ? UGUIText::GetSize(*myLink, myUnderlinedText, /*spaceWidth=*/10).x / one : 0;
+  float underscore = TextLayout::Advance('_', myUnderline->Style({}));  // its width
+  float width = UGUIText::GetSize(*myLink, myUnderlinedText, /*spaceWidth=*/10).x;
+  float count = underscore > 0 ? width / underscore : 0;
   myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
 }
 

@@ -25,6 +25,7 @@ Rect LinkImageText::PictureArea(const Rect& place) const { return {place.x, plac
 void LinkImageText::BuildOutput(std::string_view rest) {
   m_HrefInfos.clear();
   for (bool isLink = false; !rest.empty();) {
+    // The first tag that is complete begins with the last "<" before its ">".
     size_t close = rest.find('>', rest.find('<')), open = rest.rfind('<', close);
     if (close == rest.npos) return Append(rest);
     Append(rest.substr(0, open));
@@ -45,7 +46,8 @@ void LinkImageText::BuildOutput(std::string_view rest) {
   }
 }
 
-// Lines break between words of Chinese text and at line feeds, never at blanks.
+// Lines may break between Chinese letters and at line feeds, but never at blanks. So these become blanks at which no
+// line breaks, and a tab becomes four.
 void LinkImageText::Append(std::string_view shown) {
   constexpr std::string_view kBlank = "\u00A0";
   for (char letter : shown) {
@@ -56,6 +58,7 @@ void LinkImageText::Append(std::string_view shown) {
   }
 }
 
+// Adds the picture that a <quad> tag names. A size with "%" is a part of the letters' size.
 void LinkImageText::AddNamed(std::string_view tag) {
   std::string size(Attribute(tag, "size")), width(Attribute(tag, "width"));
   float high = std::strtof(size.c_str(), nullptr);
@@ -75,6 +78,6 @@ void LinkImageText::OnPointerClick(PointerEvent& event) {
     }
     return false;
   };
-  for (auto& link : List(m_HrefInfos))
+  for (auto& link : List(m_HrefInfos))  // a copy, as a listener may change the text
     if (isOn(link)) return onHrefClick(link.name);
 }

@@ -78,8 +78,10 @@ void PictureText::Paint(Painter& painter, const Rect& area) {
 // Hands `picture` what stands in each pair of brackets; what it doesn't take stays in the text.
 template <class F>
 static void ReadBrackets(std::string_view written, Text& output, bool innermost, F picture) {
-  for (size_t open, close; (open = written.find('[')) != written.npos;) {
-    if ((close = written.find(']', open)) == written.npos) break;
+  for (;;) {
+    size_t open = written.find('['), close = written.find(']', open);
+    if (open == written.npos || close == written.npos) break;
+    // Of several opening brackets the last one counts.
     if (innermost) open = written.rfind('[', close);
     output += written.substr(0, open);
     if (!picture(written.substr(open + 1, close - open - 1))) output += written.substr(open, close + 1 - open);
@@ -101,6 +103,7 @@ void RichTextGenerator::BuildOutput(std::string_view written) {
   if (myMaxLineWidth == INT32_MAX) return;
   auto layout = TextLayout::Of(m_OutputText, Style({static_cast<float>(myMaxLineWidth), 0}));
   auto& lines = layout->Lines();
+  // Each line that is too long gets line feeds. The last one comes first, so that the places before it stay right.
   for (size_t i = lines.size() - 1; i > 0; --i)
     if (lines[i].start == lines[i - 1].end)  // no line feed is there yet
       m_OutputText.insert(TextUtils::Shorten(m_OutputText, lines[i].start).size(), 1, '\n');
@@ -110,10 +113,11 @@ void MixedText::BuildOutput(std::string_view written) {
   ReadBrackets(written, m_OutputText, /*innermost=*/true, [&](std::string_view content) { return AddNamed(content); });
 }
 
+// False when the brackets name no picture: they then stay in the text.
 bool MixedText::AddNamed(std::string_view content) {
   if (myAtlasData.empty() || content.empty()) return false;
   std::string name(content);
-  float size = 0;
+  float size = 0;  // 0: as high as the letters; below 0: the picture's own height
   if (content.find(':') != content.npos) {
     try {
       Json json = Json::Parse("{" + name + "}");

@@ -5,6 +5,7 @@
 #include "engine/ui/node_rect.h"
 #include "ui/texts/ugui_text.h"
 
+// The tag that begins at that byte; empty for none.
 std::string_view UGUITextWrapWithWhitespace::FindTag(std::string_view str, size_t startIndex) {
   str.remove_prefix(startIndex);
   if (str.starts_with("<color")) return str.substr(0, str.find('>') + 1);
@@ -67,6 +68,7 @@ List<Text> UGUITextWrapWithWhitespace::GetWrapPages(std::string_view context, co
   return pages;
 }
 
+// Closes the tags that are open at the end of a page, and opens them again on the next one.
 void UGUITextWrapWithWhitespace::ProcessPageTag(List<Text>& pages) {
   std::vector<std::string> open;  // as they were written
   auto closing = [](const std::string& tag) { return "</" + tag.substr(1, tag.find_first_of("=>") - 1) + ">"; };
@@ -79,7 +81,7 @@ void UGUITextWrapWithWhitespace::ProcessPageTag(List<Text>& pages) {
       std::string tag(FindTag(whole, at));
       at += std::max<size_t>(1, tag.size());
       if (tag.starts_with("</")) {
-        if (open.empty() || closing(open.back()) != tag) return;
+        if (open.empty() || closing(open.back()) != tag) return;  // The tags cross, so the pages stay as they are.
         open.pop_back();
       } else if (!tag.empty()) {
         open.push_back(tag);

@@ -17,6 +17,7 @@ Text TimeFormatUtil::Second2String(int32_t input, bool autoZero) {
   return shown;
 }
 
+// Fills hh, h, mm, m, ss and s in `format`. The double letters stand for two digits.
 Text TimeFormatUtil::Second2String2(int32_t input, std::string_view format) {
   int32_t hours = input / HOUR;
   const std::pair<char, int32_t> parts[] = {{'h', hours}, {'m', input / MINUTE - hours * 60}, {'s', input % MINUTE}};

@@ -28,18 +28,18 @@ Vector2 Measure(std::string_view text, float lineHeight, float spacing, const Te
       x += width + spacing;
     }
   }
-  return {x > widest ? x - spacing : widest, lines * lineHeight};
+  return {x > widest ? x - spacing : widest, lines * lineHeight};  // There is no gap behind the last letter.
 }
 
 Vector2 Measure(const Label& text, GlyphMeasure glyph) {
   TextStyle style = text.Style({});
-  return Measure(text.text, style.size + style.lineSpacing, 1, style, glyph);
+  return Measure(text.text, style.size + style.lineSpacing, /*spacing=*/1, style, glyph);
 }
 
 }  // namespace
 
 Text UITexts::BorderText(std::string_view text) { return Format("<b>{0}</b>", text); }
-Text UITexts::EncodeColor(Color c) { return DecimalToHex(ColorToInt(c) >> 8); }
+Text UITexts::EncodeColor(Color c) { return DecimalToHex(ColorToInt(c) >> 8); }  // without alpha
 Text UITexts::ColorPre(std::string_view color) { return Format("<color=#{0}>", color); }
 Text UITexts::ColorPre(Color c) { return ColorPre(EncodeColor(c)); }
 Text UITexts::ColorText(std::string_view color, std::string_view text) {
@@ -66,6 +66,7 @@ Vector2 UGUIText::CalculatePrintedSize(std::string_view text, float finalLineHei
 }
 float UGUIText::GetGlyphWidth(char32_t ch, const TextStyle& style) { return TextLayout::GlyphWidth(ch, style); }
 
+// What `content` would take in this label. Blanks at its end count as `spaceWidth` each.
 Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spaceWidth) {
   Text stripped = text.markup ? StripSymbols(content) : Text(content);  // else the tags are shown, and take room
   TextStyle style = text.Style({text.node->rect->Width(), 0});

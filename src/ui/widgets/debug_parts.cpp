@@ -16,13 +16,15 @@ void TestWindow::Created() {
 }
 
 void TestWindow::HandleOnClick() {
-  if (index++ % 2 == 0) return;
+  bool isSecondClick = index % 2 != 0;
+  ++index;
+  if (!isSecondClick) return;
   w1->SetParent(myTopLayer.get());
   w1->SetLocalPosition({});
   w1->SetActive(false);
 }
 
-void RectTransformTest::Set() { Child->rect->Inset(1, 0, 100, 100); }
+void RectTransformTest::Set() { Child->rect->Inset(/*axis=*/1, /*edge=*/0, /*inset=*/100, /*size=*/100); }
 
 void RectTransformTest::LogWorldCorner() {
   for (auto& corner : node->rect->WorldCorners()) LogUtils::Info("{}, {}, {}", corner.x, corner.y, corner.z);

@@ -44,7 +44,11 @@ void DebugTagManager::Started() {
 }
 
 DebugTagPanel& DebugTagManager::GetOrAddPanel(Node& obj) {
-  std::erase_if(myPanelDict, [](auto& entry) { return !entry.first && (entry.second->node->Destroy(), true); });
+  std::erase_if(myPanelDict, [](auto& entry) {
+    bool hasThingGone = !entry.first;
+    if (hasThingGone) entry.second->node->Destroy();
+    return hasThingGone;
+  });
   for (auto& [known, panel] : myPanelDict)
     if (known == &obj) return *panel;
   auto panel = UIUtils::Instantiate(*myTagPanelPrefab->node, *mySlot)->Get<DebugTagPanel>();

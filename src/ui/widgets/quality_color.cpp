@@ -9,9 +9,9 @@ REGISTER_COMPONENT(QualityColor)
 void GlobalColors::Created() { SetInstance(); }
 
 Color GlobalColors::GetColorByQuality(QualityColorType type, int32_t quality) const {
-  int at = myTypes.IndexOf(type);
-  if (!myColors.HasIndex(at)) return {};
-  auto& colors = myColors[static_cast<size_t>(at)].myColors;
+  int typeIndex = myTypes.IndexOf(type);
+  if (!myColors.HasIndex(typeIndex)) return {};
+  auto& colors = myColors[static_cast<size_t>(typeIndex)].myColors;
   return colors.HasIndex(quality) ? colors[static_cast<size_t>(quality)] : Color();
 }
 

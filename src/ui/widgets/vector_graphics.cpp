@@ -20,10 +20,11 @@ static Vector3 OnCircle(int i, int count, float r) {
   return {std::cos(angle) * r, std::sin(angle) * r, 0};
 }
 
-void ImageCircle::DrawCircle(PaintMesh& mesh, int count, float ir, float orr, Color c) const {
+// Adds a ring, which has `count` corners on each side.
+void ImageCircle::DrawCircle(PaintMesh& mesh, int count, float innerRadius, float outerRadius, Color c) const {
   size_t start = mesh.points.size(), length = static_cast<size_t>(count) * 2;
   for (int i = 0; i < count; ++i)
-    for (float r : {orr, ir}) mesh.points.push_back({OnCircle(i, count, r), {}, c});
+    for (float r : {outerRadius, innerRadius}) mesh.points.push_back({OnCircle(i, count, r), {}, c});
   for (size_t i = 0; i < length; i += 2) {
     size_t next = (i + 2) % length;
     AddTriangles(mesh, {start + i, start + i + 1, start + next, start + i + 1, start + next + 1, start + next});
@@ -42,7 +43,7 @@ PaintMesh ImageCircle::Build(const Rect& area) const {
   int count = std::min(mySegCount, 256);
   float r = std::min(area.width, area.height) / 2;
   if (myDrawLine) DrawCircle(mesh, count, r - myLineWidth, r, color);
-  if (myFillOut) DrawCircle(mesh, count, r, myOutSize, myOutColor);
+  if (myFillOut) DrawCircle(mesh, count, r, myOutSize, myOutColor);  // a very wide ring
   if (myFillIn) FillCircle(mesh, count, myDrawLine ? r - myLineWidth : r, myInColor);
   return mesh;
 }
@@ -54,10 +55,13 @@ void ImageCircle::Paint(Painter& painter, const Rect& area) {
 
 // ---- lines
 
+// The line is a strip between pairs of points. It begins at the left at the height `y`, turns round in the middle on a
+// curve of the size `bend`, goes straight on to the height -y, and from there, by a square corner, to the right.
 PaintMesh ImagePolyLine::Build(const Rect& area) const {
   PaintMesh mesh;
   if (lineWidth <= 0) return mesh;
-  float w = area.width / 2, h = area.height / 2, bend = std::min({CornerLength, w, h}), e = lineWidth / 2;
+  float w = area.width / 2, h = area.height / 2, bend = std::min({CornerLength, w, h});
+  float e = lineWidth / 2;  // from the middle of the line to its edge
   float side = flip ? -1 : 1, y = side * h, d = side * e, turn = y - side * bend;
   auto pair = [&](float x0, float y0, float x1, float y1) {
     mesh.points.push_back({{x0, y0, 0}, {}, color});
@@ -95,17 +99,17 @@ void ImageLine::SetLine(Vector3 start, Vector3 end) {
 }
 
 void ImageLine::UpdateLine() {
-  Vector3 way = myEnd - myStart;
-  node->rect->SetSizeBeyondAnchors({myWidth, way.Length()});
+  Vector3 line = myEnd - myStart;  // The height of the rectangle lies along it.
+  node->rect->SetSizeBeyondAnchors({myWidth, line.Length()});
   node->SetLocalPosition((myStart + myEnd) * 0.5f);
-  node->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-way.x, way.y) * 180 / std::numbers::pi_v<float>));
+  node->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-line.x, line.y) * 180 / std::numbers::pi_v<float>));
 }
 
 // ---- quads
 
 void UIVertexImage::Paint(Painter& painter, const Rect&) {
   PaintMesh mesh;
-  mesh.points.assign(MyVertices.rbegin(), MyVertices.rend());
+  mesh.points.assign(MyVertices.rbegin(), MyVertices.rend());  // The first quad is drawn last, and so lies on top.
   for (auto& point : mesh.points) point.color = color;
   for (size_t i = 0; i + 3 < mesh.points.size(); i += 4) AddTriangles(mesh, {i, i + 1, i + 2, i + 2, i + 3, i});
   painter.Triangles(mesh.points, mesh.indices, MyTexture);

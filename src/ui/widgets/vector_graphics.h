@@ -17,7 +17,7 @@ class ImageCircle : public Graphic {
             myInColor)
 
  private:
-  void DrawCircle(PaintMesh& mesh, int count, float ir, float orr, Color c) const;
+  void DrawCircle(PaintMesh& mesh, int count, float innerRadius, float outerRadius, Color c) const;
   void FillCircle(PaintMesh& mesh, int count, float r, Color c) const;
   bool myDrawLine = true;
   float myLineWidth = 0;

@@ -38,7 +38,9 @@ void WindowCameraAdjuster::Started() {
 void WindowCameraAdjuster::Adjust() {
   if (!node->GetAbove<Canvas>()) return;
   float depth = Canvas::camera->depth + static_cast<float>(myDepthOffset);
-  if (std::exchange(myCamera->depth, depth) != depth) LogUtils::Info("Adjust Camera Depth:{}", depth);
+  if (myCamera->depth == depth) return;
+  myCamera->depth = depth;
+  LogUtils::Info("Adjust Camera Depth:{}", depth);
 }
 
 void RTTCamera::Created() { myCamera = node->Get<Camera>(); }

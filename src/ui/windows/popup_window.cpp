@@ -18,7 +18,7 @@ void PopupWindow::Started() {
 }
 
 void PopupWindow::Enabled() {
-  constexpr double kComingIn = 2;
+  constexpr double kComingIn = 2;  // seconds for which the window may move
   UiHooks::RaiseFrameRate(myUniqueID);
   After(kComingIn, [this] { UiHooks::RestoreFrameRate(myUniqueID); });
 }
@@ -37,6 +37,7 @@ void PopupWindow::OnEscapeClick() {
 }
 
 void WindowMask::OnPointerClick(PointerEvent& event) {
+  // A drag that begins and ends on the mask is no touch beside the window.
   if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
   if (auto window = WindowManager::Instance()->GetTopWindow()) window->OnMaskClick();
 }

@@ -19,7 +19,7 @@ void UserOperateBlockManager::Created() {
                       &links.OnPlayerLinkFailed, &links.OnGameLinkFailed})
     event->Add(this, &UserOperateBlockManager::RemoveBlock);
   links.OnGameLinkDropped.Add(this, [this](bool hadStood) {
-    if (!hadStood) RemoveBlock();
+    if (!hadStood) RemoveBlock();  // When a link stands, the reason for its attempt has gone already.
   });
 }
 
@@ -29,7 +29,8 @@ void UserOperateBlockManager::HandleOnLinkAttempt(int32_t count) {
 }
 
 void UserOperateBlockManager::AddBlock() {
-  if (myBlockCount++ == 0) OnBlockerStart();
+  ++myBlockCount;
+  if (myBlockCount == 1) OnBlockerStart();
 }
 void UserOperateBlockManager::RemoveBlock() {
   if (myBlockCount == 0) return;
@@ -53,7 +54,7 @@ void UserOperateBlocker::Disabled() {
 }
 
 Routine UserOperateBlocker::Begin() {
-  co_await NextFrame();
+  co_await NextFrame();  // The manager may be made in the same frame.
   auto manager = UserOperateBlockManager::Instance();
   if (!manager) co_return HandleBlockerEnd();
   manager->OnBlockerStart.Add(this, &UserOperateBlocker::HandleBlockerStart);

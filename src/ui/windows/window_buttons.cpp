@@ -65,5 +65,9 @@ void EmotionBtn::OnPointerDown(PointerEvent&) {
   myEmotionPanel->SetActive(true);
 }
 
-void EmotionBtn::Click(Node&) { myEmotionPanel->SetActive(!std::exchange(alreadyShow, false)); }
+// A tap: the press has opened the panel, if it wasn't open. It stays so, or closes if it was open before.
+void EmotionBtn::Click(Node&) {
+  myEmotionPanel->SetActive(!alreadyShow);
+  alreadyShow = false;
+}
 void EmotionBtn::OnEndDrag(PointerEvent&) { myEmotionPanel->SetActive(false); }

@@ -94,7 +94,7 @@ Node* WindowManager::Show(std::string_view name) {
 Node* WindowManager::Popup(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
-  myWindowList.Remove(window);
+  myWindowList.Remove(window);  // One that is open already comes to the top.
   bool staysBelow = bool(window->node->Get<StaysBelowOthers>());
   myWindowList.insert(staysBelow ? myWindowList.begin() : myWindowList.end(), window);
   ++window->myOpenings;
@@ -277,7 +277,10 @@ void WindowManager::LayOut() {
   for (auto& mask : spareMasks)
     if (mask) mask->node->SetActive(false);
   int siblingIndex = 0;
-  for (auto* node : std::views::reverse(layer)) Place(*node, *myLayerNormal, siblingIndex++);
+  for (auto* node : std::views::reverse(layer)) {
+    Place(*node, *myLayerNormal, siblingIndex);
+    ++siblingIndex;
+  }
 
   try {
     OnWindowChanged();
