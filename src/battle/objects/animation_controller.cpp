@@ -69,8 +69,8 @@ void AnimationControllerBase::SetParamInteger(const Text& param, int32_t value) 
   SetParam(param, Kind::Integer, static_cast<float>(value));
 }
 
-// Goes over to an animation within that many seconds; below 0 stands for the usual time. Bodies may lack an animation, and
-// then go on as they are.
+// Goes over to an animation within that many seconds; below 0 stands for the usual time. Bodies may lack an animation,
+// and then go on as they are.
 void AnimationControllerBase::CrossFade(const Text& animName, float transitionDuration, int32_t layer,
                                         float fastForwardTime) {
   if (!myAnimator || layer < 0 || layer >= myAnimator->LayerCount() || !myAnimator->HasState(animName, layer)) return;
@@ -232,8 +232,8 @@ void AnimationController::GetRumAnimInfo(const Vector3& moveDir, const Vector3& 
   animName = celebrates ? "run_celebrate" : kRuns[turnParam];
 }
 
-// The character walks along `moveDir` and faces `turnDir`. While the parameter "block_move" is set, his body shows something
-// else than the run.
+// The character walks along `moveDir` and faces `turnDir`. While the parameter "block_move" is set, his body shows
+// something else than the run.
 void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) {
   if (speed < 0.01f) return;
   if (myStartRunTime == 0) myStartRunTime = FrameTime::now;
