@@ -173,6 +173,7 @@ class BossService : public Service {
       for (int32_t id : contenders) AskToThrow(roll, id, Config().RerollWaitTime);
     } else {
       roll.winner = best;
+      // Who had no link when the match ended doesn't see the roll, so his prize comes by mail.
       if (roll.uninformed.contains(best))
         SendPrizeByMail(roll, best);
       else

@@ -54,7 +54,8 @@ static float Distance(const PlayerLocation& a, const PlayerLocation& b) {
   return kMetresPerDegree * std::hypot(a.Latitude - b.Latitude, degreesEast);
 }
 
-// Some sample players are near everybody. Real ones are where they were when they last asked this.
+// The sixth to the fifteenth sample player are near everybody. Real players are where they were when they last asked
+// this.
 static auto GetNear(RelationService& relations, Player& player, const PlayerGetLocationNearRequest& req) {
   constexpr float kNear = 50'000;  // metres
   Require(bool(req.Location));

@@ -462,10 +462,11 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
 
 // ---- a part of the weapon flies to a friend and heals him
 
-// The friend within reach who has the smallest share of his health. Whoever is alone heals himself.
+// The friend within reach, or the caster himself, who has the smallest share of his health.
 Fighter& Cast::Neediest(float within) const {
   auto* neediest = &myCaster;
   for (auto* other : match.fighters) {
+    // Who has no HitRadius is dead, a vehicle, or still in the plane.
     if (other->HitRadius() <= 0 || other->IsFoeOf(myCaster)) continue;
     bool isWorseOff = other->self.HpPercent() < neediest->self.HpPercent();
     if (isWorseOff && Distance(other->Pos(), myCaster.Pos()) < within) neediest = other;

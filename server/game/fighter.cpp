@@ -345,6 +345,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
 int32_t Fighter::Turn(Vector3 dir) {
   dir = Limited(dir, /*mostLength=*/1).Normalized();
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
+  // An attack goes just there: an aim that isn't exact may be turned to a foe within reach.
   myAim = {Facing(dir), /*exact=*/true};
   // A strike goes on in its direction, unless the player holds its button and so can turn it.
   bool strikes = Doing(Type::MovableSkill) && !myHoldsAttackButton;

@@ -227,7 +227,7 @@ bool Robot::EnoughMatesNeed(const SkillInfo& skill) const {
     if (mate->IsFoeOf(me) || !mate->Alive()) continue;
     ++mates;
     bool isNear = Distance(me.Pos(), mate->Pos()) < skill.AiInfo.MaxRange;
-    if (isNear && (mate->LastAttacker(3) || mate->self.HpPercent() < 0.6f)) ++inNeed;
+    if (isNear && (mate->LastAttacker(/*seconds=*/3) || mate->self.HpPercent() < 0.6f)) ++inNeed;
   }
   return inNeed >= std::min(skill.AiInfo.CountThreshsold, mates);
 }

@@ -217,7 +217,7 @@ void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
     it.RotSpeed = info.ThrowInfo.RotSpeed;
   });
   StartAction(flight).onStep = [this, flight](float seconds) {
-    auto pose = PoseAt(*flight, seconds, /*height=*/0);
+    auto pose = PoseAt(*flight, seconds, /*height=*/0);  // A flight along a track needs no height.
     Place(pose.pos);
     if (!pose.over) return false;
     LieAt(pose.pos);

@@ -168,7 +168,7 @@ void ActionAgent::Destroyed() {
   ClearListener();
   for (auto& action : TakeAll()) {
     action->Abandon(/*withScene=*/true);
-    action->EndWeakReferences();
+    action->EndWeakReferences();  // From now on a Weak of the action reads as none, as after any other end.
   }
 }
 

@@ -20,8 +20,7 @@ static void FadeOutLater(Component& owner, Weak<Animator> animator, float second
 void Grass::DoStart() {
   MyGameObject::DoStart();
   auto& entity = myEntity.To<GrassEntity>();
-  if (auto maker = GameObjectManager::Find<MyCharacter>(entity.SourceInfo.Id); maker && entity.SourceInfo.Id > 0)
-    myFaction = maker->GetFaction();
+  if (auto maker = GameObjectManager::Find<MyCharacter>(entity.SourceInfo.Id)) myFaction = maker->GetFaction();
   if (entity.DestroyTime > 0) FadeOutLater(*this, myAnimator, entity.DestroyTime);
 }
 

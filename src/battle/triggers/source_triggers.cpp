@@ -298,6 +298,7 @@ REGISTER_COMPONENT(ResetBoneScalerTrigger)
 
 void ResetBoneScalerTrigger::OnTriggerStart() {
   ReplaceOnSource(GetClass());
+  // The scalers are kept, so that OnTriggerEnd can let them scale their bones again.
   auto reset = [&]<class Scaler>(List<Weak<Scaler>>& kept) {
     for (auto* scaler : mySource()->GetAll<Scaler>()) kept.emplace_back(scaler)->Reset();
   };

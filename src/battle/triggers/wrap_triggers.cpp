@@ -161,6 +161,7 @@ WrapBase::Choice WrapEntityTypeTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
   if (!object || !object->myEntity) return {};
   auto listed = At(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
+  // Without a default nothing is started for other types, and this trigger ends.
   return {listed ? listed : If(bool(myDefaultTrigger), myDefaultTrigger)};
 }
 

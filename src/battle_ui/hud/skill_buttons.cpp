@@ -168,6 +168,7 @@ Routine AngerSlider::SmoothAddAnger() {
 }
 
 void AngerSlider::ResetAnger() {
+  // The gauge is emptying. At its end, SmoothClearAnger lets it glide to the present anger.
   if (myAngerClearCorotine.IsRunning()) return;
   myAngerUpCorotine.Stop();
   Show(Anger());

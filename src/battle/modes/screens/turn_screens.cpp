@@ -204,6 +204,7 @@ void GameGuildRankItem::Init(int32_t playerId) {
   auto& player = *GamePlayerInfo::Find(playerId);
   auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(playerId);
   myNameText->text = player.Name;
+  // In spite of its name, the label shows the player's knock-outs.
   ShowNumber(myRank, data ? data->KillCount : 0);
   Color color = player.Faction == MeManager::Faction() ? myFriendColor : myEnermyColor;
   if (IsMe(playerId)) color = myMeColor;
