@@ -142,8 +142,9 @@ class Stream : public Area {
     });
     thing.StartAction(drift).onStep = [this, &thing, drift](float seconds) {
       thing.Place(PoseAt(*drift, seconds).pos);
-      if (!Covers(thing.Pos())) thing.EndAction(drift->Cookie, /*broken=*/false, thing.EndInfoHere());
-      return false;
+      if (Covers(thing.Pos())) return kGoesOn;
+      thing.EndAction(drift->Cookie, /*broken=*/false, thing.EndInfoHere());
+      return kDone;
     };
   }
 
@@ -305,6 +306,7 @@ static const Info* InfoAs(int32_t classId) {
   return GameEntityManager::GetInfo<Info>(classId).get();
 }
 
+// Null when the class isn't that of an area.
 Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (InfoAs<ReduceRegionInfo>(classId)) return &match.Add<Ring>(classId, pos, rot);
   if (auto* stream = InfoAs<DriftingRegionInfo>(classId)) return &match.Add<Stream>(classId, pos, rot, *stream);

@@ -123,9 +123,9 @@ Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
   // End the running actions that exclude the new one. Its record names those that are cut short; the clients know by
   // themselves that the end of a skill gives way to anything.
   using enum ActionBehaviour;
+  auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
   for (auto& running : std::vector(myActions)) {
-    if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, {Immediate, Discard, Merge}))
-      continue;
+    if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, rulesThatEndIt)) continue;
     bool isEndOfSkill = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
     if (running->until > match.Now() && !isEndOfSkill)
       record->EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = running->Cookie(); }));
@@ -194,11 +194,12 @@ void Body::EndSilently(MyActionType type) {
   while (auto* action = Doing(type)) RemoveAction(*action, /*broken=*/true);
 }
 
+// Ends the action on the server. Clients are told by the callers, or know it by themselves.
 void Body::RemoveAction(Action& action, bool broken) {
   if (action.over) return;
   action.over = true;
   auto found = std::ranges::find(myActions, &action, &std::shared_ptr<Action>::get);
-  auto keepAlive = *found;
+  auto keepAlive = *found;  // `action` must outlive its onEnd.
   myActions.erase(found);
   myHandler->Actions.Remove(action.record);
   if (action.onEnd) action.onEnd(broken);

@@ -38,19 +38,20 @@ void Bubble::Fly(const Ref<BubbleFlyActionEntity>& flight) {
   StartAction(flight).onStep = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds);
     Place(pose.pos);
-    if (TryTrap()) return true;
+    if (TryTrap()) return kDone;
     if (pose.over) match.After(0, [this] { Rest(); });  // once this action has ended
     return pose.over;
   };
 }
 
+// The bubble has flown its way. For a moment it stays there, and still traps a foe who comes near.
 void Bubble::Rest() {
   StartAction(New<BubbleNormalActionEntity>()).onStep = [this](float seconds) {
     constexpr float kRestTime = 0.5f;
-    if (TryTrap()) return true;
-    if (seconds < kRestTime) return false;
+    if (TryTrap()) return kDone;
+    if (seconds < kRestTime) return kGoesOn;
     match.Remove(*this);
-    return true;
+    return kDone;
   };
 }
 

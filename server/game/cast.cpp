@@ -45,12 +45,12 @@ void Cast::Begin() {
         it.Rot = Rot();
       },
       info.ActionLength / self.Speed);
-  myAction = action.Cookie();
+  myActionCookie = action.Cookie();
   action.onEnd = [this](bool broken) { Ended(broken); };
 
   // After its main part the action changes its type, so that others may take its place.
   action.onStep = [this, record = action.record](float seconds) {
-    if (info.MainActionLength <= 0 || seconds < info.MainActionLength) return false;
+    if (info.MainActionLength <= 0 || seconds < info.MainActionLength) return kGoesOn;
     bool isMovable = info.ActionType == Type::MovableSkill || info.ActionType == Type::ForceMovableSkill;
     if (isMovable)
       record->ActionType = Type::MovableSkillEnd;
@@ -58,18 +58,19 @@ void Cast::Begin() {
       record->ActionType = Type::ParalSkill;
     else
       record->ActionType = Type::SkillEnd;
-    return false;
+    return kGoesOn;
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
-  if (info.CostEnegySpd > 0) myCaster.self.AddActionProp(myAction, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
+  if (info.CostEnegySpd > 0)
+    myCaster.self.AddActionProp(myActionCookie, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
   Step();  // What the skill does at its very beginning happens now.
 }
 
 void Cast::Ended(bool broken) {
   myCaster.EndAction(Type::WeaponCharge);
   // Layers of properties that belonged to it: that of the energy, and that of a charge, which has the negative cookie.
-  for (int32_t layer : {myAction, -myAction}) myCaster.self.RemoveActionProp(layer);
-  myAction = 0;
+  for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
+  myActionCookie = 0;
 
   // Whoever breaks it off late has done the most of it, and the rest goes on.
   float seconds = match.SecondsSince(self.RelativeStartTime);
@@ -83,7 +84,7 @@ void Cast::Ended(bool broken) {
   } else if (info.Cd > 0) {
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
   }
-  myCaster.EndAction(myRush, /*broken=*/true, myCaster.EndInfoHere());
+  myCaster.EndAction(myMoveCookie, /*broken=*/true, myCaster.EndInfoHere());
 }
 
 // ---- aiming while it runs
@@ -101,6 +102,7 @@ void Cast::Steer(Vector3 target) {
   });
 }
 
+// While an aimed skill runs, a robot moves its target towards the nearest foe, as a player would with his finger.
 void Cast::LetRobotAim() {
   constexpr float kInterval = 0.1f;  // seconds, as a player's client sends it
   constexpr float kSight = 14;
@@ -110,8 +112,8 @@ void Cast::LetRobotAim() {
   auto* foe = myCaster.NearestFoe(kSight);
   if (!foe) return;
   float speed = info.SkillAimSpeed > 0 ? info.SkillAimSpeed : kFingerSpeed;
-  float way = std::min(speed * kPace * kInterval, Distance(self.TargetPos, foe->Pos()));
-  Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * way);
+  float distance = std::min(speed * kPace * kInterval, Distance(self.TargetPos, foe->Pos()));
+  Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * distance);
   myAimTime = match.Now();
 }
 
@@ -134,7 +136,7 @@ void Cast::Step() {
   constexpr float kFadeTime = 0.6f;  // Effects on the clients need the entity for a moment after the end.
   LetRobotAim();
   auto& steps = info.TriggerList;
-  bool isUnfinished = myAction != 0 || myNext < steps.size();
+  bool isUnfinished = myActionCookie != 0 || myNext < steps.size();
   bool isDisarmed = myIsAct && isUnfinished && myWeapon && myWeapon->owner != &myCaster;
   if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;
   if (myBroken) myNext = steps.size();
@@ -148,7 +150,7 @@ void Cast::Step() {
     return isDone;
   });
 
-  if (myAction != 0 || !myRuns.empty() || myNext < steps.size())
+  if (myActionCookie != 0 || !myRuns.empty() || myNext < steps.size())
     myBusyTime = match.Now();
   else if (match.SecondsSince(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
     match.Remove(*this);
@@ -172,7 +174,7 @@ void Cast::StartDueSteps(float time) {
                   .range = self.AttackRangeScale};
         auto run = Start(*step, blow);
         if (step->ClientTriggerId > 0) run = Show(*step, index, run);
-        if (run) myRuns.emplace_back(step->StartTime, std::move(run));
+        if (run) myRuns.emplace_back(step->StartTime, std::move(run));  // Else the step is done already.
       });
     }
     ++myNext;
@@ -194,9 +196,9 @@ Cast::RunningStep Cast::Show(const SkillTriggerInfo& step, int32_t index, Runnin
   });
   if (!run) return run;
   return [this, run, index](float time) {
-    if (!run(time)) return false;
+    if (!run(time)) return kGoesOn;
     match.Announce(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});
-    return true;
+    return kDone;
   };
 }
 

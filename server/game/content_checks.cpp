@@ -24,7 +24,8 @@ bool EndsWithAny(std::string_view text, std::initializer_list<std::string_view> 
 
 bool ActionExists(int32_t id) {
   try {
-    return bool(NewAction(id));
+    NewAction(id);  // throws when there is none
+    return true;
   } catch (const std::exception&) {
     return false;
   }

@@ -132,6 +132,7 @@ void Fighter::Say(const Text& signs) {
   });
 }
 
+// The player has just done something. His client is told, as it warns him when he does nothing for long.
 void Fighter::NoteOperation() {
   if (!myIsFree) return;  // The player can't do anything now, so his idle time isn't counted.
   if (match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
@@ -266,12 +267,15 @@ int32_t Fighter::Walk(const MoveRequest& move) {
   }
 
   AcceptOrCorrectPosition(move.StartPos);
-  if (self.GetProp(PropType::Acceleration) <= 0) return WalkAtOnce(dir);
-  return WalkFaster(dir, Limited(dir * move.StartSpd, Speed()), Limited(move.NDir * move.NSpd, Speed()));
+  if (self.GetProp(PropType::Acceleration) <= 0)
+    WalkAtOnce(dir);
+  else
+    WalkFaster(dir, Limited(dir * move.StartSpd, Speed()), Limited(move.NDir * move.NSpd, Speed()));
+  return 0;
 }
 
-// It has its whole speed from the first step on.
-int32_t Fighter::WalkAtOnce(Vector3 dir) {
+// The fighter has his whole speed from the first step on.
+void Fighter::WalkAtOnce(Vector3 dir) {
   auto& walk = StartAction<MoveActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos();
@@ -281,13 +285,13 @@ int32_t Fighter::WalkAtOnce(Vector3 dir) {
   walk.onStep = [this, dir](float) {
     MoveBy(dir * (Speed() * kStepTime));
     Look(dir);
-    return false;
+    return kGoesOn;
   };
-  return 0;
 }
 
-// It gains speed. `along` is its velocity in the direction of the stick, `aside` the rest, which wears off.
-int32_t Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
+// The fighter speeds up bit by bit. `along` is the velocity that he has in the direction of the stick already, `aside`
+// the rest of it, which wears off.
+void Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
   auto& walk = StartAction<AccMoveActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos();
@@ -304,9 +308,8 @@ int32_t Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
     aside = Approach(aside, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
     MoveBy((along + aside) * kStepTime);
     Look(dir);
-    return false;
+    return kGoesOn;
   };
-  return 0;
 }
 
 int32_t Fighter::Stop(const StopRequest& stop) {
@@ -318,7 +321,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   AcceptOrCorrectPosition(stop.Pos);
   Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
   EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
-              end.UserStop = true;
+              end.UserStop = true;  // The player's own client has stopped the fighter already.
               end.Pos = Pos();
               end.Rot = Rot();
             }));
@@ -456,7 +459,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   ride.onStep = [this](float) {
     Place(mount->Pos());
     Face(mount->Rot());
-    return false;
+    return kGoesOn;
   };
   ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
     EndAction(riderStatus, /*broken=*/false);
@@ -511,7 +514,7 @@ void Fighter::Control(Fighter& other, float seconds) {
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kStepsOutBeside = 1.8f;
   StopAtOnce();
-  match.AnnounceTogether([&] {
+  match.AnnounceTogether([&] {  // Clients need both actions at once, as their records name each other.
     auto carries = Filled<AttachedActionEntity>([&](auto& it) {
       it.SourceInfo.Id = Id();
       it.EffectID = Ids().Carrier;
@@ -525,10 +528,10 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
     carries->AttachActionCookie = inside.Cookie();
     inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
       Place(carrier.Pos());
-      if (time < seconds) return false;
+      if (time < seconds) return kGoesOn;
       Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kStepsOutBeside, 0, 0}));
       EndAction(cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      return kDone;
     };
     inside.onEnd = [&carrier, carries](bool) { carrier.EndAction(carries->Cookie, /*broken=*/false); };
   });
@@ -745,7 +748,7 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 
 // ---- catching a foe and throwing him
 
-// Holds a foe for a moment, with a net or by hand (null), and then throws him.
+// Holds a foe for a moment, with a net or by hand (null), and then throws him. Returns an error code.
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
@@ -761,13 +764,14 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
           : StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
   int32_t holding = hold.Cookie();
   hold.onStep = [this, holdTime](float seconds) {
-    if (seconds >= holdTime) ThrowCaught(Rot());
-    return false;
+    if (seconds < holdTime) return kGoesOn;
+    ThrowCaught(Rot());
+    return kDone;
   };
   hold.onEnd = [this, &other](bool) {
     myCaught = nullptr;
-    myCatchTime = match.Now();
-    other.EndAction(Type::Catched, other.EndInfoHere());
+    myCatchTime = match.Now();                            // From now on the next catch has to cool down.
+    other.EndAction(Type::Catched, other.EndInfoHere());  // whatever has held him, a net or a hand
   };
   myCaught = &other;
 
@@ -781,7 +785,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
                      });
   held.onStep = [this, &other](float) {
     other.Place(Pos());
-    return false;
+    return kGoesOn;
   };
   held.onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
   match.mode->FighterAttacked(other);
@@ -802,7 +806,7 @@ void Fighter::ThrowCaught(Quaternion rot) {
     it.Rot = rot;
     it.Speed = info.ThrowCharacterSpeed;
     it.TrackAnim = "leap";
-    it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));
+    it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));  // up to a wall
   });
   other.Place(Pos());
   auto& fly = other.StartAction(flight);
@@ -883,17 +887,17 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive()) Die(/*blow=*/nullptr, by.body);
 }
 
-// `blow` is null when something of the map has killed it, which is `by` if it has a body.
+// `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
 void Fighter::Die(const Blow* blow, const Body* by) {
   constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
-  if (StartReborn(blow)) return;
+  if (StartReborn(blow)) return;        // The fighter only seems to die.
   auto attackers = std::exchange(myAttackers, {});
 
   // It may have been healed. Then the blows have taken more than its health.
   int32_t allDamage = 0;
   for (auto& attacker : attackers) allDamage += attacker.damage;
-  int32_t felledBy = std::max({1, allDamage, self.GetProp(PropType::MaxHp)});
-  for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / static_cast<float>(felledBy);
+  auto fatalDamage = static_cast<float>(std::max({1, allDamage, self.GetProp(PropType::MaxHp)}));
+  for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / fatalDamage;
 
   std::erase_if(attackers,
                 [&](auto& it) { return match.SecondsSince(it.time) >= kSecondsToCount || it.fighter->gone; });
@@ -919,7 +923,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
     killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), /*fireAddAnger=*/true);
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), /*fireAddAnger=*/true);
   DropAll();
-  EndAll({Type::Die});
+  EndAll(/*but=*/{Type::Die});
 
   if (blow && blow->weapon && blow->source.seat && seat)
     blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());

@@ -92,11 +92,11 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void Fling(const Ref<ActionEntity>& record, float seconds, Path pathAt) {
     StopAtOnce();
     StartAction(record).onStep = [=, this](float time) {
-      Place(Flat(pathAt(time).pos));
-      if (time < seconds) return false;
+      Place(Flat(pathAt(time).pos));  // Only clients show how high it flies.
+      if (time < seconds) return kGoesOn;
       Place(match.ground.Nearest(Pos()));
       EndAction(record->Cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      return kDone;
     };
   }
   void Control(Fighter& other, float seconds);                     // Stands still, and steers the other meanwhile.
@@ -151,8 +151,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter& Mover() { return mount && Drives() ? *mount : *this; }
   float Speed() const;  // metres a second
   void Look(Vector3 dir);
-  int32_t WalkAtOnce(Vector3 dir);
-  int32_t WalkFaster(Vector3 dir, Vector3 along, Vector3 aside);
+  void WalkAtOnce(Vector3 dir);
+  void WalkFaster(Vector3 dir, Vector3 along, Vector3 aside);
   Aim Assist(Aim aim, float reach, const WeaponBody* with) const;
   int32_t Attack(const Aim& aim);
   int32_t PickUp();

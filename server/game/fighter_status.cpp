@@ -24,6 +24,8 @@ static void AddOnEnd(Action& action, std::function<void(bool broken)> next) {
   };
 }
 
+// What the status changes, and its shield, go with it. Some properties of whoever has caused it (SourceProp) make it
+// stronger.
 Action& Fighter::AddStatus(const Ref<StatusActionEntity>& status, float seconds) {
   auto& action = StartAction(status, seconds);
   int32_t cookie = action.Cookie();
@@ -172,7 +174,7 @@ Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
     if (newShare == share) return share == fading->TargetPercent;
     share = newShare;
     self.SetAdditionActionProp(fading->LevelType, fading->Cookie, NumericalManager::PropsOfAddition(*fading, share));
-    return false;
+    return kGoesOn;
   };
   action.onEnd = [this, fading](bool) { self.RemoveAdditionActionProp(fading->LevelType, fading->Cookie); };
   return action;
@@ -206,14 +208,14 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
                            const WeaponBody* with, float duration) {
   if (auto tick = status.As<TickDamageActionEntity>()) {
     action.onStep = [this, tick, &source, with, &next = action.nextDamageTime](float) {
-      if (match.Now() < next) return false;
+      if (match.Now() < next) return kGoesOn;
       next += ToMilliseconds(tick->IntervalTime);
       TakeBlow({.source = source,
                 .skill = SkillOf(tick->SkillId),
                 .index = tick->HitTriggerIndex,
                 .from = Pos(),
                 .weapon = with});
-      return false;
+      return kGoesOn;
     };
   }
   if (auto pull = status.As<AttractedActionEntity>()) {
@@ -222,26 +224,28 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
       float gap = Distance(Pos(), center);
       float speed = PullSpeed(*pull, gap, source.self.GetFloatProp(PropType::Scale));
       MoveBy(Towards(Pos(), center) * std::min(gap, speed * kStepTime));
-      if (gap < pull->CenterRadius) EndAction(pull->Cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      if (gap >= pull->CenterRadius) return kGoesOn;
+      EndAction(pull->Cookie, /*broken=*/false, EndInfoHere());
+      return kDone;
     };
   }
   if (auto charging = status.As<ChargeProtectActionEntity>()) {
     // The shield grows by what has been charged since the last step, as the clients show it.
     action.onStep = [this, charging, charged = 0](float seconds) mutable {
       int32_t now = ClampTo<int32_t>(charging->ChargedAt(seconds));
-      if (charging->CurValue >= charging->MaxProtectValue || now <= charged) return false;
+      if (charging->CurValue >= charging->MaxProtectValue || now <= charged) return kGoesOn;
       charging->CurValue = std::min(charging->MaxProtectValue, charging->CurValue + now - charged);
       charged = now;
       self.SetActionShield(charging->Cookie, charging->CurValue);
-      return false;
+      return kGoesOn;
     };
   }
   if (auto other = status.As<TransferSkillActionEntity>()) {
     // It ends a moment early, by a message of its own: the effect at its end needs the place.
     action.onStep = [this, other, duration](float seconds) {
-      if (seconds + kStepTime >= duration) EndAction(other->Cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      if (seconds + kStepTime < duration) return kGoesOn;
+      EndAction(other->Cookie, /*broken=*/false, EndInfoHere());
+      return kDone;
     };
   }
 }
@@ -268,7 +272,7 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
   if (!last || last->ActionOnEnd <= 0) return;
   AddOnEnd(action, [this, last, &source](bool broken) {
     if (broken && !last->DoActionWhileBreak) return;
-    match.After(0, [this, last, &source] {
+    match.After(0, [this, last, &source] {  // once this status is gone
       if (Alive()) ApplyAction(last->ActionOnEnd, source, source.Pos());
     });
   });
@@ -309,7 +313,7 @@ int32_t Fighter::SkillIn(int32_t slot) const {
   return info.GetSkill(slot);
 }
 
-// Whoever has the status Reborn only seems to die, once, and rises with some of his health.
+// Whoever has the status Reborn only seems to die, once, and rises with some of his health. False: he really dies.
 bool Fighter::StartReborn(const Blow* blow) {
   constexpr float kFallTime = 2.2f;
   constexpr float kLieTime = 0.8f;
@@ -326,7 +330,7 @@ bool Fighter::StartReborn(const Blow* blow) {
                          kFallTime);
   auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, /*toExp=*/false); };
   fall.onEnd = [this, health, rise](bool) {
-    match.After(0, [this, health, rise] {
+    match.After(0, [this, health, rise] {  // once the fall is gone
       StartAction<FakeDieActionEntity>([&](auto& it) { it.RebornHP = health; }, kLieTime).onEnd = rise;
     });
   };
