@@ -229,6 +229,7 @@ Area::Effect PullLever(const OperateSkillInfo& lever) {
   };
 }
 
+// Whoever steps into a bin loses the weapon in his hands.
 void TakeWeapon(Area& bin, Fighter& fighter) {
   constexpr float kPutTime = 0.3f;
   if (!fighter.weapon) return;
@@ -255,7 +256,7 @@ class Smoke : public Area {
   }
 
  private:
-  // By the effect of the action, clients hide a rival.
+  // Clients hide a rival while he has this action. `actionId` names one with an effect of its own, or is 0.
   static Effect HideInSmoke(int32_t actionId) {
     return [actionId](Area& area, Fighter& fighter) {
       auto record = actionId > 0 ? NewAction(actionId).As<HideSmokeActionEntity>() : New<HideSmokeActionEntity>();

@@ -49,8 +49,10 @@ bool IsFor(const HitInfoPhy& step, const Fighter& source, const Body& target) {
       return target.IsFoeOf(source);
     case SkillApplyType::CanCure:
       return !target.IsFoeOf(source);
+    case SkillApplyType::Any:
+      return true;
     default:
-      return step.ApplyType == SkillApplyType::Any;
+      return false;  // It is only for the caster himself.
   }
 }
 

@@ -89,7 +89,7 @@ void Body::AnnounceHit(const Blow& blow, int32_t value) {
 }
 
 void Body::AnnounceHit(const Hazard& by, int32_t damage) {
-  if (by.skill) {
+  if (by.skill) {  // It strikes as a fighter does, such as a car.
     match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
       msg.SkillClassId = by.skill->ClassId;
       msg.SourceId = by.body->Id();
@@ -102,7 +102,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();
+    msg.SourceId = Id();  // so that no fighter gains anger for it
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });
@@ -183,7 +183,7 @@ void Body::EndAll(std::initializer_list<MyActionType> but) {
   match.Announce<ActionEndListMsg>(MsgType::GAME_ACTION_END_LIST, [&](auto& msg) {
     msg.EntityId = Id();
     for (auto& action : all) {
-      action->told = true;
+      action->told = true;  // If something ends it before the loop below does, it isn't announced again.
       msg.EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = action->Cookie(); }));
     }
   });

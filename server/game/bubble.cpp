@@ -19,6 +19,7 @@ void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& pr
     it.Acceleration = step.Acceleration * scale;
     it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
+    // Up to the first wall, seen from the caster: the bubble may have begun behind it.
     it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   if (step.ScaleTime <= 0) return Fly(flight);
@@ -66,6 +67,7 @@ bool Bubble::TryTrap() {
   return false;
 }
 
+// Closes the bubble around a foe, who can do nothing until it bursts.
 void Bubble::Trap(Fighter& foe) {
   auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = Id(); });
   StartAction<BubbleCoverActionEntity>([&](auto& it) {

@@ -117,11 +117,12 @@ void Cast::LetRobotAim() {
   myAimTime = match.Now();
 }
 
-// The radius around the target within which this fighter will be hit; 0 if he won't be.
+// The radius around the target within which this fighter will be hit; 0 if he won't be. Robots step out of it.
 float Cast::Threat(const Fighter& fighter) const {
-  if (myBroken || info.MaxAimDist <= 0 || !fighter.IsFoeOf(myCaster)) return 0;
+  bool isAimedAtGround = info.MaxAimDist > 0;  // All others begin at the caster, where no mark warns of them.
+  if (myBroken || !isAimedAtGround || !fighter.IsFoeOf(myCaster)) return 0;
   float radius = 0;
-  for (size_t i = myNext; i < info.TriggerList.size(); ++i) {
+  for (size_t i = myNextStep; i < info.TriggerList.size(); ++i) {
     auto* step = dynamic_cast<const HitInfoPhy*>(info.TriggerList[i].get());
     if (!step || !IsFor(*step, myCaster, fighter)) continue;
     if (auto* circle = dynamic_cast<const PhyCircleInfo*>(step->PhyInfo.get()))
@@ -136,10 +137,10 @@ void Cast::Step() {
   constexpr float kFadeTime = 0.6f;  // Effects on the clients need the entity for a moment after the end.
   LetRobotAim();
   auto& steps = info.TriggerList;
-  bool isUnfinished = myActionCookie != 0 || myNext < steps.size();
+  bool isUnfinished = myActionCookie != 0 || myNextStep < steps.size();
   bool isDisarmed = myIsAct && isUnfinished && myWeapon && myWeapon->owner != &myCaster;
   if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;
-  if (myBroken) myNext = steps.size();
+  if (myBroken) myNextStep = steps.size();
 
   float time = match.SecondsSince(self.RelativeStartTime) * self.Speed;
   StartDueSteps(time);
@@ -150,7 +151,7 @@ void Cast::Step() {
     return isDone;
   });
 
-  if (myActionCookie != 0 || !myRuns.empty() || myNext < steps.size())
+  if (myActionCookie != 0 || !myRuns.empty() || myNextStep < steps.size())
     myBusyTime = match.Now();
   else if (match.SecondsSince(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
     match.Remove(*this);
@@ -158,10 +159,10 @@ void Cast::Step() {
 
 void Cast::StartDueSteps(float time) {
   auto& steps = info.TriggerList;
-  while (!myBroken && myNext < steps.size()) {
-    auto step = steps[myNext];  // null when its file couldn't be read
+  while (!myBroken && myNextStep < steps.size()) {
+    auto step = steps[myNextStep];  // null when its file couldn't be read
     if (step && step->StartTime > time) return;
-    auto index = static_cast<int32_t>(myNext);
+    auto index = static_cast<int32_t>(myNextStep);
     if (step) {
       Guard([&] {
         Blow blow{.source = myCaster,
@@ -177,7 +178,7 @@ void Cast::StartDueSteps(float time) {
         if (run) myRuns.emplace_back(step->StartTime, std::move(run));  // Else the step is done already.
       });
     }
-    ++myNext;
+    ++myNextStep;
   }
 }
 

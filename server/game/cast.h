@@ -85,7 +85,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   int32_t myMoveCookie = 0;
   bool myIsAct = false;  // The caster does it himself, and must live for it. What he has set off goes on without him.
   bool myBroken = false;
-  size_t myNext = 0;  // the index of the next step; they stand in the order of their times
+  size_t myNextStep = 0;  // the index of the next step; they stand in the order of their times
   std::vector<std::pair<float, RunningStep>> myRuns;  // with the time at which each has begun
   int32_t myBusyTime = 0;                             // when something of it last went on
   int32_t myAimTime = 0;                              // when a robot last moved the target

@@ -159,7 +159,7 @@ Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
       return kDone;
     }
 
-    myCaster.EndAction(myActionCookie, /*broken=*/false);
+    myCaster.EndAction(myActionCookie, /*broken=*/false);  // The swing stops at the first that it meets.
     auto* foe = weapon || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     if (foe) {
       bool holds = myCaster.Catch(*foe, myWeapon.get()) == 0;
@@ -278,6 +278,7 @@ static void StickIn(Fighter& foe, BodyOf<ArrowEntity, ArrowInfo>& arrow, float s
   foe.StartAction<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, seconds);
 }
 
+// An arrow flies along its track. It sticks in a foe, breaks on anything else, or lies where a wall has stopped it.
 Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
   Vector3 from = myCaster.Pos();
   auto& arrow = match.Add<BodyOf<ArrowEntity, ArrowInfo>>(step.Bullet, from + Rot() * step.Offset, Rot());
@@ -303,7 +304,7 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
       if (step.HookAction > 0) foe->ApplyAction(step.HookAction, myCaster, from, myWeapon.get());
       return kDone;
     }
-    if (!struck.empty()) {  // Things break it.
+    if (!struck.empty()) {  // It breaks on things, and on a foe who evades.
       match.Remove(arrow);
       return kDone;
     }
@@ -415,7 +416,7 @@ void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
   });
   auto pull = Filled<OwnerMoveByWeaponPartActionEntity>([&](auto& it) {
     it.StartPos = myCaster.Pos();
-    it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kStopsBefore);
+    it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kStopsBefore);  // He may stand nearer than that.
     it.MoveSpeed = step.PullSpeed;
     it.Rot = Rot();
     it.Dir = Ahead(Rot());
@@ -448,11 +449,11 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
       caught.TakeBlow({.source = caster, .skill = SkillOf(hurting->SkillId), .from = caster.Pos(), .weapon = &weapon});
       if (!caught.Alive()) return kDone;
     }
-    float way = Distance(caught.Pos(), caster.Pos()) - kStopsBefore;
+    float distance = Distance(caught.Pos(), caster.Pos()) - kStopsBefore;
     float oneStep = speed * kStepTime;
-    caught.MoveBy(Towards(caught.Pos(), caster.Pos()) * std::clamp(way, 0.f, oneStep));
+    caught.MoveBy(Towards(caught.Pos(), caster.Pos()) * std::clamp(distance, 0.f, oneStep));
 
-    bool isThere = way <= oneStep || weapon.IsWhole();
+    bool isThere = distance <= oneStep || weapon.IsWhole();  // The part may be back before him.
     if (arrivalTime < 0 && isThere) arrivalTime = seconds;
     if (arrivalTime < 0 || seconds < arrivalTime + hold->DropDelay) return kGoesOn;
     caught.EndAction(Type::Catched, caught.EndInfoHere());
@@ -553,6 +554,7 @@ Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, c
       myWeapon->onAttackRelease = nullptr;
       return kDone;
     }
+    // This calls onAttackRelease, which ends the caster's action.
     if (time >= longestTime) myCaster.ReleaseAttack({myCaster.Rot()}, /*canceled=*/false);
     return myActionCookie == 0;
   };
@@ -563,7 +565,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
     // The caster's properties with the key `myActionCookie` are what the skill costs in energy. These need another key.
     it.PropCookie = -myActionCookie;
-    it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
+    it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;  // until the last stage is reached
     it.PropKeys = {PropType::WeaponScale};
     it.PropValues = {4000};  // 0.4 more at full charge, in fixed point
     int32_t speedChange = Formula::GetWeaponKitProp(&myWeapon->self, PropType::WeaponChargeAdditionSpeed);
@@ -606,7 +608,7 @@ Cast::RunningStep Cast::Summon(const StInfoSummonRide& step) {
   return [this, &mount](float) {
     if (myCaster.mount == &mount) return kGoesOn;
     match.Remove(mount);
-    myBroken = true;
+    myBroken = true;  // so that no other step goes on
     return kDone;
   };
 }
@@ -709,6 +711,7 @@ void Cast::Leap(const StInfoTrackMoveToTarget& step) {
   myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
 }
 
+// The caster is carried to the target, by an action that says how long this takes.
 void Cast::SlideToTarget(const StInfoTransferStart& step) {
   auto slide = NewAction(step.TransferSkillAction).As<SkillTransferActionEntity>();
   slide->BeginPos = myCaster.Pos();

@@ -91,7 +91,8 @@ class Search {
     }
   }
 
-  // The end of a member's name tells what its number stands for.
+  // The end of a member's name tells what its number stands for. True when it is the id of something that exists, or of
+  // nothing. Effects are only checked if somebody has given a function for it.
   bool Exists(std::string_view name, int32_t id) const {
     if (EndsWithAny(name,
                     {"EffectId", "EffectID", "TriggerId", "TriggerID", "EndTrigger", "EffectTrigger", "EndEffect"}))

@@ -118,7 +118,7 @@ void Fighter::SetRobotControl(bool on) {
 }
 
 // Tells the player's own client when his hero is free to act, and when he does something.
-void Fighter::Record(RecordPlayerBehaviour behaviour) {
+void Fighter::TellClient(RecordPlayerBehaviour behaviour) {
   match.SendTo(seat, MsgType::GAME_BEHAVIOUR_RECORD, Filled<BehaviourRecordMsg>([&](auto& msg) {
                  msg.PlayerId = PlayerId();
                  msg.Behaviour = behaviour;
@@ -137,7 +137,7 @@ void Fighter::NoteOperation() {
   if (!myIsFree) return;  // The player can't do anything now, so his idle time isn't counted.
   if (match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
   myOperateTime = match.Now();
-  Record(RecordPlayerBehaviour::Operate);
+  TellClient(RecordPlayerBehaviour::Operate);
 }
 
 // The player's client counts how long he does nothing, from when his hero is free to act until it isn't any more.
@@ -147,7 +147,7 @@ void Fighter::NoteFreedom() {
   myIsFree = isFree;
   myOperateTime = match.Now();
   // These names tell of what keeps the player from acting: it ends when he is free.
-  Record(isFree ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
+  TellClient(isFree ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
 }
 
 // ---- each step
@@ -441,7 +441,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
     seats->BeenRideStatusCookie = MarkPartner(other, *this, settings.BeenRideStatusId);
     other.StartAction(seats).onEnd = [&other, seats](bool) {
       other.EndAction(seats->BeenRideStatusCookie, /*broken=*/false);
-      for (int32_t id : List(seats->RiderIds))
+      for (int32_t id : List(seats->RiderIds))  // A copy: whoever gets off is taken from the list.
         if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
     };
   }
@@ -595,6 +595,7 @@ void Fighter::SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with) {
   match.Add<Cast>(*this, SkillOf(skillId), at, with);
 }
 
+// Does what the attack button stands for now. Returns an error code.
 int32_t Fighter::Attack(const Aim& aim) {
   if (myCaught || (weapon && weapon->IsSpent())) {  // It throws the foe or the useless weapon that it holds.
     myHoldsAttackButton = false;
@@ -623,9 +624,10 @@ int32_t Fighter::PressAttack(const Aim& aim) {
   return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
 }
 
+// The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
-  constexpr float kRetryTime = 0.3f;
-  if (HoldsAimedWeapon()) {
+  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
+  if (HoldsAimedWeapon()) {           // The button only shoulders it. AimedShot fires.
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
     weapon->StartAiming();
@@ -956,6 +958,7 @@ void Fighter::FillAnger() {
   match.Announce<SkillReadyMsg>(MsgType::GAME_SKILL_READY, [&](auto& msg) { msg.EntityId = Id(); });
 }
 
+// The fighter gets a new weapon into his hands, or an accessory or item that he then carries.
 void Fighter::ReceiveGear(int32_t classId) {
   auto& thing = match.Spawn(classId, Pos());
   if (auto* arm = dynamic_cast<WeaponBody*>(&thing))
@@ -972,7 +975,7 @@ void Fighter::DropAll() {
 
 void Fighter::Relive(const Pose& at) {
   if (gone || Alive()) return;
-  EndSilently(Type::Die);
+  EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
   Place(at.pos);
   Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
@@ -991,8 +994,8 @@ void Fighter::Relive(const Pose& at) {
 // For a new round. The clients are told by the caller.
 void Fighter::Reset(const Pose& at) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
-  EndSilently(Type::Die);
-  EndAll({Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
+  EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
+  EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
   Place(at.pos);
   Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));

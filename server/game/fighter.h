@@ -82,7 +82,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void MoveAlongPath(Action& action, Path pathAt) {
     action.onStep = [this, pathAt, last = Pos()](float seconds) mutable {
       auto pose = pathAt(seconds);
-      MoveBy(pose.pos - last);
+      MoveBy(pose.pos - last);  // He slides along the walls that the path doesn't know.
       last = pose.pos;
       return pose.over;
     };
@@ -159,7 +159,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t PickUpFoe();
   void SendNearMounts();
   void NoteFreedom();
-  void Record(RecordPlayerBehaviour behaviour);
+  void TellClient(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
   void NoteAttacker(Fighter& source, int32_t damage);
 

@@ -169,9 +169,10 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
 // Changes its properties by a share that moves with time, until that has come to its end.
 Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
   auto& action = StartAction(fading);
+  // `share` is the last one, and begins with one that can't be.
   action.onStep = [this, fading, share = -1.f](float seconds) mutable {
     float newShare = fading->PercentAt(seconds);
-    if (newShare == share) return share == fading->TargetPercent;
+    if (newShare == share) return share == fading->TargetPercent ? kDone : kGoesOn;
     share = newShare;
     self.SetAdditionActionProp(fading->LevelType, fading->Cookie, NumericalManager::PropsOfAddition(*fading, share));
     return kGoesOn;
@@ -182,6 +183,7 @@ Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
 
 // ---- statuses
 
+// `nextDamageTime` is that of an earlier status of the same id, which this one renews; 0 if there was none.
 Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                                int32_t nextDamageTime) {
   status->SourceInfo.Id = source.Id();
@@ -191,7 +193,7 @@ Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& s
   if (shield && !isCharged) shield->CurValue = shield->ProtectValue;
   if (auto lent = status.As<SpecialWeaponActionEntity>()) {
     ReceiveGear(lent->WeaponClassId);
-    lent->WeaponId = weapon->Id();
+    lent->WeaponId = weapon->Id();  // ReceiveGear has put it into the fighter's hands.
   }
 
   float seconds = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, /*stunWeakFactor=*/1);
@@ -255,10 +257,10 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
                            const WeaponBody* with) {
   if (status.As<SpecialWeaponActionEntity>()) AddOnEnd(action, [this, &lent = *weapon](bool) { match.Remove(lent); });
 
-  // The weapon may be gone when the status ends.
+  // Knows the weapon by its id, since it may be gone when the status ends. A skill of 0 stands for none.
   auto setOff = [this, &source, weaponId = with ? with->Id() : 0](int32_t skillId) {
     if (skillId <= 0) return;
-    match.After(0, [this, &source, skillId, at = Pos(), weaponId] {
+    match.After(0, [this, &source, skillId, at = Pos(), weaponId] {  // once the status has begun or ended
       source.SetOffSkill(skillId, at, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
     });
   };
