@@ -521,7 +521,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
       });
       ties = TieTo(patient, step);
     }
-    if (time >= nextCureTime) {
+    if (time >= nextCureTime && !myBroken) {
       patient.TakeBlow(blow);
       nextCureTime += kSecondsBetweenCures;
     }
