@@ -61,8 +61,8 @@ class Grass : public Area {
  public:
   Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
       : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
-    constexpr float kFadeTime = 0.5f;
-    if (info.DestroyTime <= 0) return;
+    constexpr float kFadeTime = 0.5f;   // in which clients still show it
+    if (info.DestroyTime <= 0) return;  // It stands for ever.
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
   }
@@ -198,7 +198,8 @@ class Pit : public Area {
     if (auto* weapon = dynamic_cast<const WeaponBody*>(&body)) return myInfo.AffectWeapon && weapon->IsOnGround();
     if (auto* thing = dynamic_cast<const Pickup*>(&body)) {
       bool isItem = bool(body.entity.As<ItemEntity>());
-      return !thing->owner && !thing->isPlanted && (isItem ? myInfo.AffectItem : myInfo.AffectAccessory);
+      bool isFixed = thing->owner || thing->isPlanted;  // carried, or a bomb that nobody can take
+      return !isFixed && (isItem ? myInfo.AffectItem : myInfo.AffectAccessory);
     }
     return myInfo.AffectOther && body.entity.As<GameToyEntity>();
   }
@@ -250,7 +251,7 @@ class Smoke : public Area {
   Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)
       : Area(match, classId, pos, rot, {info.PhyInfo}, HideInSmoke(info.ActionId)) {
     auto& self = entity.To<SmokeRegionEntity>();
-    self.Scale = 1;
+    self.Scale = 1;  // as large as authored
     self.DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime, [this] { this->match.Remove(*this); });
   }
@@ -288,6 +289,7 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
 
 }  // namespace
 
+// Where something that flies into a portal at this place comes out again. None where there is no portal.
 std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   for (auto* area : match.All<Area>()) {
     auto* portal = dynamic_cast<const PortalInfo*>(area->entity->Info().get());

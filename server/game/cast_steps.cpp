@@ -370,7 +370,7 @@ void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
 
 // A part of the weapon flies out, and brings back whom it hits. Some parts pull the caster to the wall that they meet.
 Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
-  if (myWeapon->owner != &myCaster) return nullptr;
+  if (myWeapon->owner != &myCaster) return nullptr;  // He has lost it since the skill began.
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
   Vector3 way =
       (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType) * self.Scale;
@@ -479,7 +479,8 @@ Fighter& Cast::Neediest(float within) const {
 // it is and its cookie.
 std::vector<std::pair<Fighter*, int32_t>> Cast::TieTo(Fighter& patient, const HitInfoWeaponPartStay& step) {
   std::vector<std::pair<Fighter*, int32_t>> ties;
-  if (&patient == &myCaster || myCaster.Doing(Type::SyncStatus)) return ties;
+  bool isTiedToNurse = myCaster.Doing(Type::SyncStatus);  // He is somebody's patient himself.
+  if (&patient == &myCaster || isTiedToNurse) return ties;
   auto* tie = patient.ApplyAction(step.LinkedActionId, myCaster, myCaster.Pos());
   if (tie) ties.emplace_back(&patient, tie->Cookie());
   if (!step.RestrictSourceTurn) return ties;
@@ -495,49 +496,51 @@ std::vector<std::pair<Fighter*, int32_t>> Cast::TieTo(Fighter& patient, const Hi
 // The part flies to the friend who needs it most and stays with him. It cures him again and again, as long as he is in
 // reach, the weapon has bullets and the step lasts.
 Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
-  if (myWeapon->owner != &myCaster) return nullptr;
+  if (myWeapon->owner != &myCaster) return nullptr;  // He has lost it since the skill began.
   auto& patient = Neediest(step.StayMaxLength);
-  float way = Distance(myCaster.Pos(), patient.Pos());
+  float distance = Distance(myCaster.Pos(), patient.Pos());
   myWeapon->StartAction<WeaponPartFlyTraceActionEntity>([&](auto& it) {
     it.StartPos = myCaster.Pos() + Rot() * step.StartPos;
     it.Rot = Rot();
     it.Speed = step.Speed;
-    it.MaxLength = way;
+    it.MaxLength = distance;
     it.TraceId = patient.Id();
     it.FlyEffectId = step.FlyEffectId;
   });
 
-  return [=, this, &step, &patient, blow = blow, flightTime = way / step.Speed, arrivalTime = -1.f, nextCureTime = 0.f,
-          spentBullets = 0, ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
-    constexpr float kSecondsBetweenCures = 0.5f;
-    if (time < flightTime && !myBroken) return kGoesOn;
-    bool hasJustArrived = arrivalTime < 0;
-    if (hasJustArrived) {
-      arrivalTime = time;
-      nextCureTime = time;
-      myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
-        it.CureCharacterId = patient.Id();
-        it.CureEffectId = step.StayEffectId;
-      });
-      ties = TieTo(patient, step);
-    }
-    if (time >= nextCureTime && !myBroken) {
-      patient.TakeBlow(blow);
-      nextCureTime += kSecondsBetweenCures;
-    }
+  return
+      [=, this, &step, &patient, blow = blow, flightTime = distance / step.Speed, arrivalTime = -1.f,
+       nextCureTime = 0.f, spentBullets = 0, ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
+        constexpr float kSecondsBetweenCures = 0.5f;
+        if (time < flightTime && !myBroken) return kGoesOn;
+        bool hasJustArrived = arrivalTime < 0;  // or is broken off on its way
+        if (hasJustArrived) {
+          arrivalTime = time;
+          nextCureTime = time;
+          myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
+            it.CureCharacterId = patient.Id();
+            it.CureEffectId = step.StayEffectId;
+          });
+          ties = TieTo(patient, step);
+        }
+        if (time >= nextCureTime && !myBroken) {
+          patient.TakeBlow(blow);
+          nextCureTime += kSecondsBetweenCures;
+        }
 
-    int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
-    if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
-    spentBullets = fired;
+        // The cure costs bullets, as a shot would.
+        int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
+        if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
+        spentBullets = fired;
 
-    bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
-    bool isArmed = myWeapon->owner == &myCaster;
-    if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return kGoesOn;
-    for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
-    if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
-    if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
-    return kDone;
-  };
+        bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
+        bool isArmed = myWeapon->owner == &myCaster;
+        if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return kGoesOn;
+        for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
+        if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
+        if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
+        return kDone;
+      };
 }
 
 // ---- while the attack button is held
@@ -632,7 +635,7 @@ Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
 
 // What the step makes is the caster's: his side sees it, or is spared by it.
 void Cast::Create(const StInfoCreateEntity& step) {
-  match.AnnounceTogether([&] {
+  match.AnnounceTogether([&] {  // so that clients aren't told of it before it has its maker
     auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
     if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
     if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
@@ -650,6 +653,7 @@ void Cast::Rush(Vector3 way, float speed, const RushPath& path) {
     it.Acceleration = path.acceleration;
     it.TrackName = path.track;
     if (path.trackLength > 0) it.TrackLength = path.trackLength;
+    // On foot he slides along walls. On a track he is stopped by the first one.
     it.NavMove = path.track.empty();
     it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
   });

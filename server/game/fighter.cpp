@@ -94,6 +94,7 @@ Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   return nearest;
 }
 
+// The last foe who has hurt this fighter. Null if that was longer ago than `seconds`, or if he has fallen since.
 Fighter* Fighter::LastAttacker(float seconds) const {
   if (myAttackers.empty() || match.SecondsSince(myAttackers.back().time) > seconds) return nullptr;
   auto* last = myAttackers.back().fighter;
@@ -234,6 +235,7 @@ bool Fighter::AcceptPosition(Vector3 claimed) {
   return true;
 }
 
+// If the fighter can't be where his player's client claims, all clients are told where he is.
 void Fighter::AcceptOrCorrectPosition(Vector3 claimed) {
   if (AcceptPosition(claimed)) return;
   match.Announce<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) {
@@ -651,6 +653,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   return 0;
 }
 
+// Fires a weapon that the attack button only shoulders. Returns an error code.
 int32_t Fighter::AimedShot(const Aim& aim) {
   if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
   auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
@@ -689,6 +692,7 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   return 0;
 }
 
+// Takes up the nearest weapon on the ground, or else a foe. Returns an error code.
 int32_t Fighter::PickUp() {
   constexpr float kArmLength = 0.6f;
   WeaponBody* nearest = nullptr;
@@ -705,6 +709,7 @@ int32_t Fighter::PickUp() {
   return 0;
 }
 
+// Catches the nearest foe. Returns an error code, which speaks of weapons: the player's button is for both.
 int32_t Fighter::PickUpFoe() {
   auto* other = info.CanPickCharacter && !match.peace
                     ? NearestFoe(info.CatchCharacterRange * Formula::CATCH_RANGE_SCALE(self.PropDict))
@@ -740,6 +745,7 @@ int32_t Fighter::SwitchWeapons() {
   return 0;
 }
 
+// Puts a weapon that lies on the ground on the fighter's back. Returns an error code.
 int32_t Fighter::PickSpare(WeaponBody& arm) {
   if (!arm.CanBeTakenBy(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
   if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
@@ -933,6 +939,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   match.mode->FighterDied(*this, killer);
 }
 
+// Gives the fighter what `fill` writes into the message, and keeps it for good. Clients do the same by the message.
 void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   auto gain = Filled<PassiveBuffMsg>(fill);
   gain->CharacterId = Id();

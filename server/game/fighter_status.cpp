@@ -152,7 +152,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
 Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   tie->SourceInfo.Id = other.Id();
   other.self.OnUnlimitedHpUpdated.Add(tie.get(), [this](auto&, int32_t hp, ChangeHpType how, bool toExp) {
-    // Health that was shared already isn't passed on again.
+    // `hp` counts also what a healthy one can't use. Health that was shared already isn't passed on again.
     if (hp > 0 && how != ChangeHpType::HpTransfer) self.AddHp(hp, ChangeHpType::HpTransfer, toExp);
   });
   self.OnAddAnger.Add(tie.get(), [&other](auto&, int32_t anger) {
@@ -307,6 +307,7 @@ int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& 
 
 // ---- skills in place of others, and rebirth
 
+// The id of the skill behind this button. Some statuses put another one there for a while.
 int32_t Fighter::SkillIn(int32_t slot) const {
   for (auto& action : self.ActionHandler->Actions) {
     auto other = action.As<TransferSkillActionEntity>();
