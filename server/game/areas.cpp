@@ -128,7 +128,7 @@ class Stream : public Area {
         fighter.MoveBy(stream.Dir * (stream.CharacterSpeed * kStepTime));
         return !area.Holds(fighter);
       };
-      drifting.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+      drifting.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };  // Clients have moved him by themselves.
     };
   }
 

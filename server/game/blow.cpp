@@ -10,12 +10,14 @@ const SkillInfo& SkillOf(int32_t classId) {
   return dynamic_cast<const SkillInfo&>(*GameEntityManager::GetEntityInfo(classId));
 }
 
+// With which properties a fighter does something, with this weapon or by this skill.
 PropMap PropsOf(const Fighter& fighter, const WeaponBody* with, int32_t skillId) {
   auto props = Formula::MergeProp(fighter.self.PropDict, fighter.self.SkillPropDict.Get(skillId));
   bool hasHisKits = with && with->lastOwner == &fighter;  // Whoever takes up a weapon puts his own kits into it.
   return hasHisKits ? Formula::MergeKitProp(props, with->self.KitPropDict) : props;
 }
 
+// How many times as large as authored the fighter's skill is, in its reach and on the screens.
 float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBody* with) {
   auto props = PropsOf(fighter, with, skill.ClassId);
   float size = skill.Scale * Formula::SKILL_SCALE(props, skill.SkillType);

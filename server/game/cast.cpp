@@ -188,14 +188,14 @@ Cast::RunningStep Cast::Show(const SkillTriggerInfo& step, int32_t index, Runnin
     msg.SkillId = Id();
     msg.TriggerIndex = index;
     msg.ClientTriggerId = step.ClientTriggerId;
-    msg.HasPos = step.ClientNeedSkillPos;
+    msg.HasPos = step.ClientNeedSkillPos;  // Clients first put the skill's object at SkillPos.
     msg.SkillPos = myCaster.Pos();
     msg.SkillRot = Rot();
-    msg.CustomPos = step.ClientUseTriggerPos;
+    msg.CustomPos = step.ClientUseTriggerPos;  // They play the effect at TriggerPos, not at the caster.
     msg.TriggerPos = self.TargetPos;
     msg.TriggerRot = Rot();
   });
-  if (!run) return run;
+  if (!run) return run;  // The step is done already, and the effect ends by itself.
   return [this, run, index](float time) {
     if (!run(time)) return kGoesOn;
     match.Announce(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});

@@ -251,7 +251,7 @@ Cast::RunningStep Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow
   };
 }
 
-// A part of the caster's own flies out, and is back at once when it is done.
+// A part of the caster's body, such as his fist, flies out and hits. At the end of its way it is back at once.
 Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
   auto flight = NewAction(step.CharacterPartFlyActionId).As<CharacterPartFlyActionEntity>();
   Vector3 from = myCaster.Pos();
@@ -335,7 +335,8 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.StartRot = Rot();
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
-        it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
+        constexpr float kLeastLength = 0.1f;  // so that it has a speed
+        it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
       ball.StartAction(flight);
     }
@@ -387,8 +388,8 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
   bool meetsWall = flight->MaxLength < way.Length() - kTolerance;
 
   return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
-    if (!myWeapon->FindAction(cookie)) return kDone;
-    auto pose = PoseAt(*flight, time / self.Speed);  // A fast skill's own time runs faster than the match's.
+    if (!myWeapon->FindAction(cookie)) return kDone;  // Something has ended the flight.
+    auto pose = PoseAt(*flight, time / self.Speed);   // A fast skill's own time runs faster than the match's.
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return kGoesOn;
     if (!myWeapon->FindAction(cookie)) return kDone;  // The blow may have ended it.
@@ -400,8 +401,9 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
     BringPartBack(step, pose.pos);
     auto* caught = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     if (!caught) return kDone;
-    bool isFoe = caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0;
-    int32_t holdActionId = isFoe ? step.EnermyCatchedActionId : step.CatchedActionId;
+    // Some parts hold a foe in a way of their own.
+    bool hasActionForFoe = caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0;
+    int32_t holdActionId = hasActionForFoe ? step.EnermyCatchedActionId : step.CatchedActionId;
     if (holdActionId > 0) Reel(*caught, holdActionId, step.BackSpeed);
     return kDone;
   };

@@ -52,7 +52,7 @@ struct Command {
       return *request;
     }
   }
-  // Calls the function, and makes its result of type R a reply.
+  // Calls the function, whose parameters have the types A. Its result is an error code, a reply of its own, or none.
   template <class R, class... A>
   Ref<GSerializable> Reply(auto handler) {
     auto run = [&] { return std::invoke(handler, Argument<A>()...); };

@@ -114,12 +114,13 @@ class Search {
 
 }  // namespace
 
+// Lists what the files of the matches name although it doesn't exist, a line for each.
 List<Text> FindVainNames(const std::function<bool(int32_t effectId)>& effectExists) {
   Search search(effectExists);
   for (auto& file : ResouceUtils::LoadLines(std::string(kEntityFolder) + "entity_list.txt")) {
     auto path = std::string(kEntityFolder) + std::string(file);
     search.Read(path);
-    if (!file.starts_with("Skill_")) continue;
+    if (!file.starts_with("Skill_")) continue;  // The steps of a skill have files of their own.
     auto folder = path.substr(0, path.rfind('.')) + "/";
     for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
       search.Read(folder + std::string(step.at("file")));

@@ -202,6 +202,7 @@ void Fighter::Refresh() {
   self.RelativePreEnergyTime = match.Now();
 }
 
+// Called just before the fighter leaves the match.
 void Fighter::Removing() {
   DropAll();
   EndAll();
@@ -279,7 +280,7 @@ int32_t Fighter::Walk(const MoveRequest& move) {
 // The fighter has his whole speed from the first step on.
 void Fighter::WalkAtOnce(Vector3 dir) {
   auto& walk = StartAction<MoveActionEntity>([&](auto& it) {
-    it.UserMove = true;
+    it.UserMove = true;  // The player's own client has begun it already.
     it.StartPos = Pos();
     it.Dir = dir;
     it.Speed = self.GetSpeed();
@@ -295,7 +296,7 @@ void Fighter::WalkAtOnce(Vector3 dir) {
 // the rest of it, which wears off.
 void Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
   auto& walk = StartAction<AccMoveActionEntity>([&](auto& it) {
-    it.UserMove = true;
+    it.UserMove = true;  // The player's own client has begun it already.
     it.StartPos = Pos();
     it.Dir = dir;
     it.Speed = self.GetSpeed();
@@ -331,7 +332,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   if (!canSlide) return 0;
 
   auto& slide = StartAction<SlideActionEntity>([&](auto& it) {
-    it.UserMove = true;
+    it.UserMove = true;  // The player's own client has begun it already.
     it.StartPos = Pos();
     it.Dec = self.GetProp(PropType::Deceleration);
     it.NSpd = velocity.Length();
@@ -574,8 +575,9 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
   return {RotationTo(Pos(), other->Pos()), /*exact=*/true, other->Pos()};
 }
 
+// Begins a skill, without asking CastError whether the fighter can. `wanted` is the player's aim.
 Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
-  EndAction(Type::Hide);
+  EndAction(Type::Hide);  // Whoever strikes is seen again.
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   Face(aim.rot);
 

@@ -168,7 +168,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Action* UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from);
   int32_t RenewRunning(ActionEntity& record);  // when the running one of the same id hurts next; 0 if there is none
   Action* Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with);
-  Action& WearOff(const Ref<AdditionPropActionEntity>& fading);
+  Action& ChangeGradually(const Ref<AdditionPropActionEntity>& change);
   Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
   Action& UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                         int32_t nextDamageTime);

@@ -38,6 +38,7 @@ Action& Fighter::AddStatus(const Ref<StatusActionEntity>& status, float seconds)
   return action;
 }
 
+// A status that is nothing but its type, with the effect that clients have for all of this type.
 void Fighter::AddStatus(MyActionType type, float seconds) {
   AddStatus(Filled<StatusActionEntity>([&](auto& it) {
               it.ActionType = type;
@@ -127,7 +128,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
     action.onEnd = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
     return &action;
   }
-  if (auto fading = record.As<AdditionPropActionEntity>()) return &WearOff(fading);
+  if (auto change = record.As<AdditionPropActionEntity>()) return &ChangeGradually(change);
   if (auto tie = record.As<SyncStatusActionEntity>()) return &Share(tie, source);
   if (auto levels = record.As<ScaleActionEntity>()) {
     auto& action = StartAction(levels, levels->Time);
@@ -166,18 +167,19 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   return action;
 }
 
-// Changes its properties by a share that moves with time, until that has come to its end.
-Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
-  auto& action = StartAction(fading);
+// Changes the fighter's properties bit by bit. A share that moves from StartPercent to TargetPercent tells how much of
+// the change counts.
+Action& Fighter::ChangeGradually(const Ref<AdditionPropActionEntity>& change) {
+  auto& action = StartAction(change);
   // `share` is the last one, and begins with one that can't be.
-  action.onStep = [this, fading, share = -1.f](float seconds) mutable {
-    float newShare = fading->PercentAt(seconds);
-    if (newShare == share) return share == fading->TargetPercent ? kDone : kGoesOn;
+  action.onStep = [this, change, share = -1.f](float seconds) mutable {
+    float newShare = change->PercentAt(seconds);
+    if (newShare == share) return share == change->TargetPercent ? kDone : kGoesOn;
     share = newShare;
-    self.SetAdditionActionProp(fading->LevelType, fading->Cookie, NumericalManager::PropsOfAddition(*fading, share));
+    self.SetAdditionActionProp(change->LevelType, change->Cookie, NumericalManager::PropsOfAddition(*change, share));
     return kGoesOn;
   };
-  action.onEnd = [this, fading](bool) { self.RemoveAdditionActionProp(fading->LevelType, fading->Cookie); };
+  action.onEnd = [this, change](bool) { self.RemoveAdditionActionProp(change->LevelType, change->Cookie); };
   return action;
 }
 
@@ -255,6 +257,7 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
 // What follows from the beginning or the end of a status: a weapon goes back, a skill goes off, another status comes.
 void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
                            const WeaponBody* with) {
+  // The fighter has just got this weapon, for as long as the status lasts.
   if (status.As<SpecialWeaponActionEntity>()) AddOnEnd(action, [this, &lent = *weapon](bool) { match.Remove(lent); });
 
   // Knows the weapon by its id, since it may be gone when the status ends. A skill of 0 stands for none.
