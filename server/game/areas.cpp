@@ -298,8 +298,9 @@ std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   return {};
 }
 
+// Whether the shrinking ring has left the fighter outside, or nearly so. Robots then run inside.
 bool IsLeftOut(const Fighter& fighter) {
-  constexpr float kMargin = 2;
+  constexpr float kMargin = 2;  // metres
   auto rings = fighter.match.All<Ring>();
   return !rings.empty() && Distance(fighter.Pos(), rings[0]->Pos()) > rings[0]->Radius() - kMargin;
 }

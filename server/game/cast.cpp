@@ -48,9 +48,10 @@ void Cast::Begin() {
   myActionCookie = action.Cookie();
   action.onEnd = [this](bool broken) { Ended(broken); };
 
-  // After its main part the action changes its type, so that others may take its place.
+  // After its main part the action changes its type, so that other actions may cut the rest short.
   action.onStep = [this, record = action.record](float seconds) {
-    if (info.MainActionLength <= 0 || seconds < info.MainActionLength) return kGoesOn;
+    bool isAllMainPart = info.MainActionLength <= 0;
+    if (isAllMainPart || seconds < info.MainActionLength) return kGoesOn;
     bool isMovable = info.ActionType == Type::MovableSkill || info.ActionType == Type::ForceMovableSkill;
     if (isMovable)
       record->ActionType = Type::MovableSkillEnd;

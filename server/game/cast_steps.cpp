@@ -182,7 +182,7 @@ std::vector<WeaponBody*> Cast::LooseWeapons(const HitInfoPhy& step, const Blow& 
   return weapons;
 }
 
-// Only the caster hears it, as a word over his head.
+// Only the caster's player sees it, as a word over his hero's head.
 void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
   bool isNet = myWeapon && dynamic_cast<const WeaponCatchInfo*>(&myWeapon->info);
   if (!isNet || match.peace) return;
@@ -201,6 +201,7 @@ void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
 Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   Vector3 from = myCaster.Pos();
   Vector3 dir = Ahead(Rot());
+  // The step's positions count from the caster, with z straight ahead.
   float reach = step.StartPos.z + (step.TargetPos.z - step.StartPos.z) * self.GunDistanceScale;
   float length = Distance(from, match.ground.Reach(from, from + dir * reach));
   float speed = step.Speed * self.GunFlySpeedScale;
@@ -251,7 +252,7 @@ Cast::RunningStep Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow
   };
 }
 
-// A part of the caster's body, such as his fist, flies out and hits. At the end of its way it is back at once.
+// A part of the caster's body flies out and hits. At the end of its way it is back at once.
 Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
   auto flight = NewAction(step.CharacterPartFlyActionId).As<CharacterPartFlyActionEntity>();
   Vector3 from = myCaster.Pos();
@@ -271,6 +272,7 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
 static void StickIn(Fighter& foe, BodyOf<ArrowEntity, ArrowInfo>& arrow, float seconds) {
   arrow.StartAction<ItemHookActionEntity>([&](auto& it) {
     it.HookObj = foe.Id();
+    // Clients hang it on the bone that is nearer to HitPos, with that one's offset.
     it.HookBone = {"Body", "Head"};
     it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
     it.HitPos = arrow.Pos();

@@ -50,6 +50,7 @@ bool IsHeeded(WeaponKitParamType param) {
   }
 }
 
+// Weapon kits with parameters that change nothing in a match. No match heeds those for skills (SkillParams).
 void FindVainKits(List<Text>& vainNames) {
   for (auto& [weapon, kits] : WeaponKitManager::KitsByWeapon()) {
     for (auto& kit : kits) {

@@ -81,6 +81,7 @@ bool Fighter::Sees(const Fighter& other, float within) const {
   return gap < within && other.HitRadius() > 0 && (gap <= kSeesHiddenWithin || !other.Hidden());
 }
 
+// The nearest one whom the fighter sees. Null when there is none.
 Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   Fighter* nearest = nullptr;
   for (auto* other : match.fighters) {
@@ -103,6 +104,7 @@ Fighter* Fighter::LastAttacker(float seconds) const {
 
 // ---- who steers it
 
+// Lets a robot steer the fighter, or gives him back to his player.
 void Fighter::SetRobotControl(bool on) {
   if (on == bool(robot)) return;
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
@@ -391,7 +393,8 @@ bool Fighter::GoTo(Vector3 place, float pace) {
     auto leg = LegAt(*way, seconds);
     Look(leg.pos - Pos());
     Place(leg.pos);
-    return leg.index + 1 >= way->Path.Count();
+    bool isAtLastCorner = leg.index + 1 >= way->Path.Count();
+    return isAtLastCorner ? kDone : kGoesOn;
   };
   return true;
 }
@@ -673,6 +676,7 @@ int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   return 0;
 }
 
+// Throws the foe or the weapon that the fighter holds. With empty hands he takes something up. Returns an error code.
 int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
   if (myCaught) {
@@ -836,6 +840,7 @@ bool Fighter::CanBeMoved() const {
   return true;
 }
 
+// Adds to what this attacker has done, and puts him last in the list, where the latest one stands.
 void Fighter::NoteAttacker(Fighter& source, int32_t damage) {
   auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
   Attacker attacker = known == myAttackers.end() ? Attacker{.fighter = &source, .time = 0, .damage = 0} : *known;
@@ -925,7 +930,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
     it.UseDefAnimation = !blow || blow->Hit().UseGlobalDieAnimation;
     it.TriggerID = blow ? blow->Hit().DieEffectID : 0;
     it.IsExplosiveDie = blow && blow->Hit().ExplosiveDiePercent > 0 && match.Chance(blow->Hit().ExplosiveDiePercent);
-    it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
+    it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());  // Without a blow he falls backwards.
     it.SkillClassId = blow ? blow->skill.ClassId : 0;
     it.PropDictBeforeDie = before;
   });

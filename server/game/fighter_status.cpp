@@ -61,11 +61,11 @@ Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, co
   if (IsProofAgainst(record->ActionType)) return nullptr;
   if (auto push = record.As<KnockBackActionEntity>()) return UndergoPush(push, source, from);
 
-  if (auto chance = record.As<ActionListInActionEntity>()) {  // one of several
+  if (auto chance = record.As<ActionListInActionEntity>()) {  // One of several actions is drawn.
     EndAction(StartAction(chance).Cookie(), /*broken=*/false);
     return ApplyAction(match.RandomId(chance->ActionList, chance->RateList), source, from, with);
   }
-  if (auto gain = record.As<PassiveBuffActionEntity>()) {  // what stays for good
+  if (auto gain = record.As<PassiveBuffActionEntity>()) {  // what stays for good; clients add it by themselves
     EndAction(StartAction(gain).Cookie(), /*broken=*/false);
     self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
     self.AddAnger(gain->Anger, /*fireAddAnger=*/true);
