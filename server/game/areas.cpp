@@ -46,7 +46,7 @@ class Area : public Body {
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
   if (fighter.Doing(record->ActionType)) return;
-  (*record).*id = area.Id();
+  (*record).*id = area.Id();  // The action names the area that hides him, and lasts until he leaves it.
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
 
@@ -279,9 +279,11 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
     bool isNewSecond = match.Now() % 1000 < ToMilliseconds(kStepTime);
     if (!isNewSecond) return;
     auto& skill = SkillOf(info.OutSideSkill);
-    for (auto* fighter : std::vector(match.fighters))
-      if (fighter->seat && Distance(fighter->Pos(), Pos()) > Radius())
+    for (auto* fighter : std::vector(match.fighters)) {
+      bool isMonster = !fighter->seat;  // or a mount
+      if (!isMonster && Distance(fighter->Pos(), Pos()) > Radius())
         fighter->Hurt(skill.AttackValue, {.body = this, .effectId = Ids().GasHit});
+    }
   }
 
   float Radius() const { return info.PhyInfo.To<PhyCircleInfo>().Radius * self.Scale; }

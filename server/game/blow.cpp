@@ -75,6 +75,8 @@ static std::vector<Body*> BodiesWithin(const Blow& blow, const HitInfoPhy& step,
   return found;
 }
 
+// Hits all whom the blow is meant for and meets, and returns them. Those in `spared` aren't hit; the others join them
+// there, so that a step that lasts hits each of them once.
 std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std::vector<Body*>* spared) {
   auto& step = dynamic_cast<const HitInfoPhy&>(blow.Hit());
   auto struck = BodiesWithin(blow, step, origin, rot, spared);

@@ -56,6 +56,7 @@ void Bubble::Rest() {
   };
 }
 
+// Traps the first foe whom the bubble touches. False when there is none.
 bool Bubble::TryTrap() {
   if (match.peace) return false;
   for (auto* foe : match.fighters) {

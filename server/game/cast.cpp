@@ -62,7 +62,7 @@ void Cast::Begin() {
     return kGoesOn;
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
-  if (info.CostEnegySpd > 0)
+  if (info.CostEnegySpd > 0)  // While it runs, energy comes back more slowly or is used up.
     myCaster.self.AddActionProp(myActionCookie, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
   Step();  // What the skill does at its very beginning happens now.
 }
@@ -138,6 +138,7 @@ void Cast::Step() {
   constexpr float kFadeTime = 0.6f;  // Effects on the clients need the entity for a moment after the end.
   LetRobotAim();
   auto& steps = info.TriggerList;
+  // What he does himself ends with his life, and when he loses the weapon for it.
   bool isUnfinished = myActionCookie != 0 || myNextStep < steps.size();
   bool isDisarmed = myIsAct && isUnfinished && myWeapon && myWeapon->owner != &myCaster;
   if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;

@@ -39,7 +39,7 @@ struct Command {
       return (seat);
     } else if constexpr (std::is_same_v<T, Fighter>) {
       auto& hero = RequireHero();
-      return hero.puppet ? *hero.puppet : hero;
+      return hero.puppet ? *hero.puppet : hero;  // His buttons steer the helper as long as he has one.
     } else if constexpr (std::is_same_v<T, OwnHero>) {
       return OwnHero{RequireHero()};
     } else if constexpr (std::is_base_of_v<Mode, T>) {

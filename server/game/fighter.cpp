@@ -400,7 +400,7 @@ bool Fighter::GoTo(Vector3 place, float pace) {
 }
 
 void Fighter::StopAtOnce() {
-  auto& mover = Mover();
+  auto& mover = Mover();  // the mount, if he steers one
   mover.EndAction(Type::NavMove);
   mover.EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
                     end.Pos = mover.Pos();
@@ -412,7 +412,7 @@ void Fighter::StopAtOnce() {
 
 bool Fighter::Drives() const { return mount && Doing(Type::Ride)->record.To<RideActionEntity>().Seat == 0; }
 
-// Seat 0 is the driver's. Who asks for any seat gets one behind him, as long as there is one.
+// The seat for a rider who takes any: a free one behind the driver, or else the driver's, which is 0 and may be taken.
 static int32_t FreeSeatOf(const BeenRideActionEntity& seats) {
   int32_t seat = seats.RiderIds.Count() - 1;
   while (seat > 0 && seats.RiderIds[static_cast<size_t>(seat)] > 0) --seat;
@@ -567,7 +567,7 @@ int32_t Fighter::CastError(const SkillInfo& skill) const {
 
 // Turns an inexact aim to somebody within reach, if the player wants that help and the weapon gives it.
 Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
-  bool isWanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;
+  bool isWanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;  // Robots and monsters always want it.
   if (with) isWanted = with->info.AutoAim && (isWanted || with->info.IgnoreAutoAimSetting);
   if (aim.exact || !isWanted) return aim;
 
@@ -668,6 +668,7 @@ int32_t Fighter::AimedShot(const Aim& aim) {
   return 0;
 }
 
+// Casts the skill behind this button. Returns an error code.
 int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   int32_t id = SkillIn(slot);
   if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
@@ -737,6 +738,7 @@ int32_t Fighter::CatchByHand(Fighter& other) {
   return 0;
 }
 
+// The weapon in the fighter's hands and the one on his back change places. Returns an error code.
 int32_t Fighter::SwitchWeapons() {
   if (!weapon && !spareWeapon) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
   if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;

@@ -99,7 +99,8 @@ int32_t Fighter::RenewRunning(ActionEntity& record) {
     if (auto* steps = dynamic_cast<StepCountActionEntity*>(&record))
       steps->Step = before->record.To<StepCountActionEntity>().Step + 1;
 
-    // Where the table of exclusions ends the old one, its effects go on in the new one. Else it ends here.
+    // Where the table of exclusions lets both run, the old one ends here. Else the start of the new one ends it, and
+    // clients let its effect go on.
     if (StateMutexManager::GetBehaviour(before->Type(), record.ActionType) == ActionBehaviour::Paral)
       EndAction(before->Cookie());
   }
@@ -285,6 +286,7 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
 
 // ---- shields
 
+// The fighter's shield takes what it can of the damage. Returns the rest. `source` are the properties of who strikes.
 int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& source) {
   // Of several shields the latest counts. Some don't help against certain kinds of damage.
   Ref<ProtectActionEntity> shield;
@@ -305,6 +307,7 @@ int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& 
     msg.DamageValue = taken;
   });
   if (shield->CurValue == 0) EndAction(shield->Cookie);
+  // `taken` is a part of the wear. The same part of the damage is gone.
   return taken == wear ? 0 : damage - static_cast<int32_t>(int64_t{damage} * taken / wear);
 }
 
