@@ -26,6 +26,7 @@ float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBod
   return grows ? size * fighter.self.GetFloatProp(PropType::Scale) : size;
 }
 
+// How much health the blow takes or gives. `target` are the properties of the body that is hit.
 int32_t Blow::DamageOrCure(const PropMap& target) const {
   auto& hit = Hit();
   if (hit.HitType == HitType::Status) return 0;  // Such a step only gives its statuses.

@@ -8,6 +8,7 @@
 
 namespace sim {
 
+// Some bubbles grow in front of the caster for a while (ScaleTime) before they fly.
 void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& props) {
   myProps = props;
   self.Scale = scale;  // For clients that come later. The others see it grow.

@@ -27,7 +27,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
     self.GunFlySpeedScale = Formula::GUN_FLY_SPEED_SCALE(props);
     self.GunBulletSizeScale = Formula::GUN_BULLET_SIZE_SCALE(props);
   }
-  self.FixRot = !skill.NoFixRot;
+  self.FixRot = !skill.NoFixRot;  // The caster can't turn by himself while it runs.
   self.WeaponId = weapon ? weapon->Id() : 0;
 }
 
@@ -46,7 +46,7 @@ void Cast::Begin() {
       },
       info.ActionLength / self.Speed);
   myActionCookie = action.Cookie();
-  action.onEnd = [this](bool broken) { Ended(broken); };
+  action.onEnd = [this](bool broken) { ActionEnded(broken); };
 
   // After its main part the action changes its type, so that other actions may cut the rest short.
   action.onStep = [this, record = action.record](float seconds) {
@@ -67,13 +67,14 @@ void Cast::Begin() {
   Step();  // What the skill does at its very beginning happens now.
 }
 
-void Cast::Ended(bool broken) {
+// The caster is done with the skill, or something has cut his action short (`broken`).
+void Cast::ActionEnded(bool broken) {
   myCaster.EndAction(Type::WeaponCharge);
   // Layers of properties that belonged to it: that of the energy, and that of a charge, which has the negative cookie.
   for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
   myActionCookie = 0;
 
-  // Whoever breaks it off late has done the most of it, and the rest goes on.
+  // When it is cut short late, the most of it is done, and its other steps go on.
   float seconds = match.SecondsSince(self.RelativeStartTime);
   myBroken = broken && seconds < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
@@ -85,7 +86,7 @@ void Cast::Ended(bool broken) {
   } else if (info.Cd > 0) {
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
   }
-  myCaster.EndAction(myMoveCookie, /*broken=*/true, myCaster.EndInfoHere());
+  myCaster.EndAction(myMoveCookie, /*broken=*/true, myCaster.EndInfoHere());  // such as a dash
 }
 
 // ---- aiming while it runs

@@ -35,7 +35,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   void LetRobotAim();
   RunningStep Start(const SkillTriggerInfo& step, const Blow& blow);  // null for a step that is done at once
   RunningStep Show(const SkillTriggerInfo& step, int32_t index, RunningStep run);
-  void Ended(bool broken);
+  void ActionEnded(bool broken);
 
   // ---- each kind of step. `blow` is what it strikes with.
 

@@ -358,6 +358,7 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
 
 // ---- a part of the weapon flies out and comes back
 
+// The part flies back from there into the weapon.
 void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
   myWeapon->StartAction<WeaponPartBackActionEntity>(
       [&](auto& it) {

@@ -76,7 +76,7 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 }
 
 bool Fighter::Sees(const Fighter& other, float within) const {
-  constexpr float kSeesHiddenWithin = 2;
+  constexpr float kSeesHiddenWithin = 2;  // metres
   float gap = Gap(*this, other);
   return gap < within && other.HitRadius() > 0 && (gap <= kSeesHiddenWithin || !other.Hidden());
 }
@@ -128,6 +128,7 @@ void Fighter::TellClient(RecordPlayerBehaviour behaviour) {
                }));
 }
 
+// Shows signs above the fighter's head. No words: the server doesn't know the clients' languages.
 void Fighter::Say(const Text& signs) {
   match.Announce<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) {
     msg.CharacterId = Id();
@@ -317,6 +318,7 @@ void Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
   };
 }
 
+// The player lets go of the stick. The fighter slides on with what is left of his speed, the request's NVec.
 int32_t Fighter::Stop(const StopRequest& stop) {
   if (mount) return Drives() ? mount->Stop(stop) : ErrCode::CHARACTER_NOT_MOVING;
   bool walks = Doing(Type::Move);
@@ -341,7 +343,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
     it.NDir = velocity.Normalized();
   });
   slide.onStep = [this, velocity](float) mutable {
-    constexpr float kStands = 0.001f;
+    constexpr float kStands = 0.001f;  // metres a second
     Vector3 before = velocity;
     velocity = Approach(velocity, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
     MoveBy((before + velocity) * (kStepTime / 2));  // with the average of both
@@ -367,6 +369,8 @@ int32_t Fighter::Turn(Vector3 dir) {
   return 0;
 }
 
+// Lets the fighter walk there, around what is in the way. `pace` is a share of his speed. False when he is there or
+// can't walk.
 bool Fighter::GoTo(Vector3 place, float pace) {
   constexpr float kSamePlace = 0.5f;
   constexpr float kIsThere = 0.1f;
@@ -550,6 +554,7 @@ const SkillInfo& Fighter::AttackSkill() const {
   return SkillOf(id > 0 ? id : info.DefSkillId);
 }
 
+// Why the fighter can't use this skill now, as an error code; 0 if he can.
 int32_t Fighter::CastError(const SkillInfo& skill) const {
   if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
@@ -861,6 +866,7 @@ void Fighter::TakeBlow(const Blow& blow) {
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Evades()) return;
     if (Doing(Type::Covered)) return weapon->TakeBlow(blow);  // The weapon in which it hides is hit in its place.
+    // The shield in his hand comes first, and then that of a status.
     int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
     if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
     value = std::min(ReduceByShield(value, hit.DamageType, blow.Props()), self.Hp());

@@ -76,7 +76,7 @@ Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, co
   return Undergo(record, source, from, with);
 }
 
-// Away from where the blow comes, or from whom it comes if both stand in one place.
+// Away from where the blow comes, or from whom it comes if both stand in one place. Null when he can't be pushed.
 Action* Fighter::UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from) {
   if (!CanBeMoved()) return nullptr;
   push->Pos = Pos();
@@ -122,6 +122,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   }
   if (auto level = record.As<AdditionPropLevelActionEntity>()) {
     auto& action = StartAction(level, level->Time);
+    // The row for this level in Config/level_prop_TYPE.csv.
     PropMap props = *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType);
     auto* health = level->PropDict.Find(PropType::HPAdditionScale);  // takes the place of what the table says of health
     if (health && level->Level > 0) props[PropType::HPAdditionScale] = *health;
@@ -139,7 +140,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   }
   if (auto hiding = record.As<HideWeaponActionEntity>()) {
     auto& action = StartAction(hiding, hiding->Time);
-    ++self.HideWeaponCount;
+    ++self.HideWeaponCount;  // Several such actions can run at once.
     self.RemoveWeaponProp();
     action.onEnd = [this](bool) {
       --self.HideWeaponCount;
