@@ -46,7 +46,7 @@ class Area : public Body {
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
   if (fighter.Doing(record->ActionType)) return;
-  (*record).*id = area.Id();  // The action names the area that hides him, and lasts until he leaves it.
+  (*record).*id = area.Id();  // The action names the area that hides the fighter, and lasts until he leaves it.
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
 
