@@ -103,7 +103,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();  // so that no fighter gains anger for it
+    msg.SourceId = Id();  // so that nobody gains the anger of an attacker
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });
