@@ -116,7 +116,7 @@ class Stream : public Area {
  private:
   static Effect CarryFighter(const DriftingRegionInfo& stream) {
     return [&stream](Area& area, Fighter& fighter) {
-      if (!fighter.Can(Type::Move)) return;
+      if (!fighter.Can(Type::Move)) return;  // Who drifts already can't, either.
       auto& drifting = fighter.StartAction<NavDriftingActionEntity>([&](auto& it) {
         it.StartPos = fighter.Pos();
         it.StartRot = fighter.Rot();

@@ -593,7 +593,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
     int32_t skillId = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
-    myWeapon->Discharge();
+    myWeapon->Discharge();  // It has an energy of its own, which the strike costs.
     myCaster.StartCast(SkillOf(skillId), aim, myWeapon.get());
   });
 }

@@ -78,7 +78,8 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHiddenWithin = 2;  // metres
   float gap = Gap(*this, other);
-  return gap < within && other.HitRadius() > 0 && (gap <= kSeesHiddenWithin || !other.Hidden());
+  bool canBeHit = other.HitRadius() > 0;  // Nobody minds the dead, vehicles, and who is still in the plane.
+  return gap < within && canBeHit && (gap <= kSeesHiddenWithin || !other.Hidden());
 }
 
 // The nearest one whom the fighter sees. Null when there is none.
@@ -812,7 +813,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
     return kGoesOn;
   };
   held.onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
-  match.mode->FighterAttacked(other);
+  match.mode->FighterAttacked(other);  // A grip counts as an attack, too.
   return 0;
 }
 

@@ -108,7 +108,7 @@ int32_t Fighter::RenewRunning(ActionEntity& record) {
   return nextDamageTime;
 }
 
-// For the kinds that last for a while.
+// The part of ApplyAction for actions that last for a while.
 Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with) {
   auto cover = record.As<CoveredActionEntity>();
   if (cover && !weapon) return nullptr;  // There is nothing to hide in.
