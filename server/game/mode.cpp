@@ -22,9 +22,10 @@ Pose Mode::StartAt(int32_t area, int32_t index) {
   return {place, entryOf(match.info.StartRotList)};
 }
 
+// Whether foes come back to life near this place. Robots don't go there, and leave those who stand there alone.
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
-  constexpr float kRoom = 7;
-  if (!CanRelive() || FactionCount() < 2) return false;  // Monsters leave nobody alone.
+  constexpr float kRoom = 7;                             // metres
+  if (!CanRelive() || FactionCount() < 2) return false;  // Nobody comes back, or all foes are monsters.
   auto& starts = match.info.StartPosList;
   for (int32_t other = 0; other < FactionCount(); ++other) {
     int32_t area = StartAreaOf(other);
@@ -90,6 +91,7 @@ int32_t Mode::Survivors(int32_t faction) const {
   }));
 }
 
+// Returns whether the side has enough points now to win the match.
 bool Mode::AddScore(int32_t faction, int32_t points) {
   match.SetScore(faction, match.Score(faction) + points);
   int32_t goal = match.info.FactionScoreInfo.CompleteScore;  // 0: no score wins the match
@@ -116,7 +118,7 @@ void Mode::Raise(Fighter& monster, int32_t levels) {
   if (levels <= 0) return;
   monster.Gain([&](auto& gain) {
     gain.Level = levels;
-    gain.UseGlobalEffect = false;
+    gain.UseGlobalEffect = false;  // That is the one for whoever picks something up.
   });
 }
 

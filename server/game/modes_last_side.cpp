@@ -51,7 +51,7 @@ class LastOne : public Mode {
   void CountOut() {
     for (auto& seat : match.seats) {
       int32_t faction = seat.Faction();
-      if (SidesLeft() <= 1) break;
+      if (SidesLeft() <= 1) break;  // The last side has won, even if it has fallen in the same step.
       if (myOut.contains(faction) || Survivors(faction) > 0) continue;
       myOut.push_back(faction);
       FactionEliminated(faction);
@@ -80,7 +80,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   void SpawnFighters() override {
     Mode::SpawnFighters();
     for (auto& placed : info.EntityList)
-      if (!placed.Tag.empty()) SendMonster(placed);
+      if (!placed.Tag.empty()) SendMonster(placed);  // The match has placed all others itself.
   }
   void MatchStarted() override {
     constexpr float kTimeBeforeRing = 60;
@@ -152,7 +152,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
-      return false;  // The ride goes on until Jump ends it.
+      return kGoesOn;  // until Jump ends it
     };
   }
 
@@ -168,13 +168,14 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
       it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
     });
     fighter.Place(fall->Pos);
-    fighter.StartAction(fall, kFallTime + 0.1f).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+    constexpr float kMargin = 0.1f;  // Clients are a little behind, and are to show the whole fall.
+    fighter.StartAction(fall, kFallTime + kMargin).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
     fighter.AddStatus(Type::Invincible, kFallTime + 1);
   }
 
   void Step() override {
     Place(Vector3::Lerp(self.StartPos, self.EndPos, FlownShare()));
-    constexpr float kOutOfSight = 1.2f;  // shares of its way
+    constexpr float kOutOfSight = 1.2f;  // Its way is 1 long. It flies on a little, until nobody sees it any more.
     if (FlownShare() > kOutOfSight) match.Remove(*this);
   }
 };
@@ -206,7 +207,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, /*margin=*/0) && seat.fighter->HitRadius() > 0)
+        if (IsOutside(*seat.fighter, /*margin=*/0) && seat.fighter->CanBeHit())
           seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Ids().GasHit});
     }
     AnnounceMarks();
@@ -353,7 +354,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void MatchStarted() override {
     Chiji::MatchStarted();
     match.After(static_cast<float>(info.Time), [this] {
-      for (auto& seat : match.seats) ComeBack(seat);
+      for (auto& seat : match.seats) ComeBack(seat);  // for the last time
       game.Mode = ChijiReliveMode::Death;
       match.Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
     });

@@ -51,7 +51,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       if (placed.Tag == info.BaseSpawnTag)
         myCastle = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, /*faction=*/0);
     myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }),
-                        /*seconds=*/-1);
+                        /*seconds=*/-1);  // for the whole match
     for (auto& seat : match.seats)
       game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
           Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });
@@ -134,6 +134,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
 
   void SpawnFighters() override {
     Mode::SpawnFighters();
+    // The clients get the boss after this, and so with the health that it is given here.
     match.AnnounceTogether([this] {
       myBoss = &AddMonster(Row().CharacterId, Spawner().Pos);
       // With each level it has half of its health more.
@@ -152,7 +153,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     if (&fighter != myBoss || fighter.self.HpPercent() > nextCallAt) return;
     ++myCalls;
     fighter.Say("!!!");
-    match.After(0, [this] { SpawnFrom(Spawner(), Level()); });
+    match.After(0, [this] { SpawnFrom(Spawner(), Level()); });  // once the blow is over
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myBoss) {

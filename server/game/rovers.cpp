@@ -40,11 +40,12 @@ class Rover : public BodyOf<Entity, Info> {
   void HitFighters(const SkillInfo& skill) {
     constexpr float kSecondsBetweenHits = 1;
     auto& match = this->match;
-    auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
+    auto& step = skill.TriggerList[0].template To<HitInfoPhy>();  // the shape, and the statuses that it gives
     for (auto* fighter : std::vector(match.fighters)) {
-      if (fighter->HitRadius() <= 0 || fighter->Evades() || match.Now() < mySparedUntil[fighter->Id()]) continue;
+      if (!fighter->CanBeHit() || fighter->Evades() || match.Now() < mySparedUntil[fighter->Id()]) continue;
       if (!Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->HitRadius())) continue;
       mySparedUntil[fighter->Id()] = match.Now() + ToMilliseconds(kSecondsBetweenHits);
+      // A status must come from a fighter, so each has his from himself.
       for (int32_t status : step.StatusList) fighter->ApplyAction(status, *fighter, this->Pos());
       fighter->Hurt(skill.AttackValue, {.body = this, .skill = &skill});
     }
@@ -66,12 +67,13 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     float seconds = match.SecondsSince(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
     float speed = self.Rush ? info.RushSpeed : info.Speed;
     if (!self.Die) Roll(self.StartTrackTime + seconds * speed, /*hurts=*/true, info.LoopType == PartolType::Pingpong);
+    // Beaten (Die), it lies there for DieTime seconds. After that it rushes for as long, and then goes on as before.
     if ((self.Die || self.Rush) && seconds >= info.DieTime) StartMoving(/*rush=*/self.Die);
   }
 
   void TakeBlow(const Blow& blow) override {
     if (self.Die || match.peace) return;
-    int32_t damage = blow.DamageOrCure(/*target=*/{});
+    int32_t damage = blow.DamageOrCure(/*target=*/{});  // It has no properties that could lessen the blow.
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0) return;
@@ -79,7 +81,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     self.Die = true;
     self.Paused = true;
     self.RelativeDieTime = match.Now();
-    self.Hp = info.MaxHp;
+    self.Hp = info.MaxHp;  // for when it moves again
     match.Announce<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
                                              [&](auto& msg) { msg.EntityId = Id(); });
     match.Announce<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE,
@@ -97,7 +99,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
       msg.EntityId = Id();
       msg.RelativeStartTime = match.Now();
       msg.StartTrackTime = myTrackTime;
-      msg.StartForward = true;
+      msg.StartForward = true;  // The time on the track counts on through the way back.
       msg.Rush = rush;
     });
   }
