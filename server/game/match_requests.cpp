@@ -33,7 +33,7 @@ Command::Command(LocalServer& server, Call& call)
 Fighter& Command::RequireHero() {
   Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
   Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
-  seat.fighter->NoteOperation();
+  seat.fighter->NoteOperation();  // The player isn't idle.
   return *seat.fighter;
 }
 

@@ -115,7 +115,7 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
   }
   if (candidates.empty()) return false;  // All sample players have a seat already.
   AddSeat(RandomId(candidates, weights), faction, teamId, /*isRealPlayer=*/false);
-  CompleteHeart(seats.back());
+  CompleteHeart(seats.back());  // Its win move may go with that of its mate.
   return true;
 }
 
@@ -417,6 +417,8 @@ bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
   return carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime;
 }
 
+// `id` is that of a hero or skin; 0 empties the slot. `experienceCardId` is the card that lends him; 0 for his own
+// hero.
 void Match::SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId) {
   seat.lineUp[static_cast<size_t>(slot)] = id;
   seat.player->CharacterClassId = id;

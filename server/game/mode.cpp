@@ -85,6 +85,7 @@ int32_t Mode::LeadingFaction() const {
   return leader;
 }
 
+// How many fighters of a side live. Vehicles are fighters, too, but don't count.
 int32_t Mode::Survivors(int32_t faction) const {
   return static_cast<int32_t>(std::ranges::count_if(match.fighters, [&](auto* fighter) {
     return fighter->Faction() == faction && fighter->Alive() && !fighter->info.IsVehicle;
@@ -105,10 +106,10 @@ void Mode::Award(Fighter& fighter, int32_t points) {
 
 // ---- monsters
 
-Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level, const AIInfo& settings) {
+Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t extraLevels, const AIInfo& settings) {
   Pose start{match.ground.Nearest(pos), Facing(-pos)};  // It looks to the middle of the map.
   auto& monster = match.Add<Fighter>(classId, start, Fighter::kMonsterFaction);
-  Raise(monster, level);
+  Raise(monster, extraLevels);
   monster.SetRobotControl(true);
   monster.robot->Obey(settings);
   return monster;

@@ -85,6 +85,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   void MatchStarted() override {
     constexpr float kTimeBeforeRing = 60;
     LastOne::MatchStarted();
+    // It closes around the middle of the map.
     match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, /*pos=*/{}); });
   }
   void Step() override { CountOut(); }
@@ -121,7 +122,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
 
  private:
   void SendMonster(const EntityAppearInfo& home) {
-    myHomes[AddMonster(home.ClassId, home.Pos, /*level=*/1).Id()] = &home;
+    myHomes[AddMonster(home.ClassId, home.Pos, /*extraLevels=*/1).Id()] = &home;
   }
   Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
 };
@@ -244,7 +245,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
   }
 
-  int32_t Drop(OwnHero hero) {
+  int32_t JumpOut(OwnHero hero) {
     auto& fighter = hero.fighter;
     if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
     myPlane->Jump(fighter);
@@ -343,7 +344,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   int32_t myPoisonTime = 0;
 };
 MODE(Chiji)
-COMMAND(GAME_PLANE_DROP, &Chiji::Drop)
+COMMAND(GAME_PLANE_DROP, &Chiji::JumpOut)
 COMMAND(GAME_CHIJI_END_ADVANCE, &Chiji::GiveUp)
 
 // A battle royale in which the dead come back within the circle for a time. Each may then choose one of three weapons.

@@ -126,12 +126,12 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   // Lets a fighter follow somebody, go somewhere, turn or throw. Without a type the player steers it again.
   void Drive(const DriveAiRequest& req) {
-    auto& who = Named<Fighter>(req.CharacterId);
-    auto* leader = req.Type == AiStrategyType::GuideFollow ? &Named<Body>(req.FollowEntityId) : nullptr;
+    auto& who = RequireThing<Fighter>(req.CharacterId);
+    auto* leader = req.Type == AiStrategyType::GuideFollow ? &RequireThing<Body>(req.FollowEntityId) : nullptr;
     Vector3 place = Checked(leader ? req.Offset : req.TargetPos);  // relative to the leader, if there is one
     Quaternion rot = Checked(req.TargetRot);
     float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
-    who.SetRobotControl(false);
+    who.SetRobotControl(false);  // ends what it was told before
     switch (req.Type) {
       case AiStrategyType::GuideFollow:
         Follow(who, *leader, place, pace, /*looksAtHim=*/req.LookFollower);
@@ -158,7 +158,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     constexpr float kDropTime = 0.35f;
     myScriptLeads = true;
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
-    auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
+    auto* taker = req.Arm ? &RequireThing<Fighter>(req.SourceId) : nullptr;
     Vector3 place = match.ground.Nearest(Checked(req.Pos));
     bool isToThrowAt = myProgress == GuideGameProgressType::TakeWeaponEnd;
     if (isToThrowAt) place = OutOfReach(place);
@@ -172,11 +172,11 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   Ref<IntGameResponse> SpawnWeapon(const WeaponSpawnRequest& req) {
     Require(info.DependWeaponList.contains(req.ClassID), ErrCode::WEAPON_NOT_EXIST);
-    return WithValue<IntGameResponse>(match.Spawn(req.ClassID, Named<Body>(req.PosIndex).Pos()).Id());
+    return WithValue<IntGameResponse>(match.Spawn(req.ClassID, RequireThing<Body>(req.PosIndex).Pos()).Id());
   }
 
   void Destroy(const DestroyEntityRequest& req) {
-    auto& thing = Named<Body>(req.EntityId);
+    auto& thing = RequireThing<Body>(req.EntityId);
     Require(&thing != &Hero(), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     match.Remove(thing, req.Immediate);
   }
@@ -262,10 +262,9 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     myFoesCame = false;
   }
 
-  // The thing of this id that the script names.
   template <class T>
-  T& Named(int32_t entityId) {
-    myScriptLeads = true;
+  T& RequireThing(int32_t entityId) {
+    myScriptLeads = true;  // Only a script asks for things by their ids.
     auto* body = dynamic_cast<T*>(match.Find(entityId));
     // What isn't kept in memory may be deleted while the lesson still points to it.
     Require(body && body->IsKept(), ErrCode::GAME_ENTITY_NOT_EXIST);

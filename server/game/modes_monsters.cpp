@@ -28,12 +28,12 @@ class Together : public Mode {
   }
 
   // Brings all monsters of a spawner at once, as its class says.
-  void SpawnFrom(const EntityAppearInfo& spawner, int32_t level) {
+  void SpawnFrom(const EntityAppearInfo& spawner, int32_t extraLevels) {
     auto& settings = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
     for (int32_t i = 0; i < settings.Amount; ++i) {
       int32_t classId = match.RandomId(settings.MonsterIds, settings.Weights);
       Vector3 place = match.RandomPositionNear(spawner.Pos, settings.Range);
-      auto& monster = AddMonster(classId, place, level, settings.AiInfo);
+      auto& monster = AddMonster(classId, place, extraLevels, settings.AiInfo);
       for (int32_t actionId : settings.ActionList) monster.ApplyAction(actionId, monster, monster.Pos());
     }
   }
@@ -114,7 +114,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       myWaveIsComing = false;
       game.BatchIndex = static_cast<int32_t>(wave);
       for (auto& placed : info.EntityList)
-        if (placed.Tag == info.BatchInfos[wave].MonsterSpawnerTag) SpawnFrom(placed, /*level=*/game.BatchIndex);
+        if (placed.Tag == info.BatchInfos[wave].MonsterSpawnerTag) SpawnFrom(placed, /*extraLevels=*/game.BatchIndex);
     });
   }
 

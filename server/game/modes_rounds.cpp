@@ -66,6 +66,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     });
   }
 
+  // Nobody can move or strike for so many seconds.
   void Freeze(float seconds) {
     match.AnnounceTogether([&] {
       for (auto& seat : match.seats) seat.fighter->AddStatus(Type::Halt, seconds);
@@ -104,6 +105,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
   int32_t KillMoney(const Fighter& dead) const override {
     return Formula::KILL_MONEY_ARENA(dead.self.Level, /*killer=*/true, /*hp=*/1);
   }
+  // Robots do what they like, but leave the poison in time for the strip in the middle.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kMargin = 1.5f;
     float room = Safe().size.y / 2 - kMargin;
@@ -226,7 +228,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     float timeLeft = SecondsToBlast();
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
     if (CanPlantOrDefuse(robot) && (isPressed || !robot.NearestFoe(kNear))) PressActionButton(robot);
-    if (timeLeft < kTimeToRun)
+    if (timeLeft < kTimeToRun)  // away from the bomb, towards the middle of the map
       return {.to = myBomb->Pos() + Towards(myBomb->Pos(), /*to=*/{}) * (2 * kBlastRadius), .urgent = true};
     if (Attacks(robot.Faction())) return {.to = myBomb->Pos(), .within = kNear};
     return {.to = myBomb->Pos(), .urgent = true, .within = 0.8f};
@@ -309,7 +311,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   void Defuse(Fighter& fighter) {
-    game.FireDisposeC4(fighter.PlayerId());
+    game.FireDisposeC4(fighter.PlayerId());  // counts it for him
     Award(fighter, info.DisposeC4Score);
     AnnounceBomb(MsgType::GAME_DISPOSE_C4, C4State::Dispose, fighter);
     EndRound(fighter.Faction());
@@ -468,8 +470,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   bool CanRelive() const override { return false; }  // Robots keep away from where foes come back. Here nobody does.
 
   // How many other robots of its side come before it, by a number that `order` gives for each.
-  template <class Order>
-  int64_t CountMatesBefore(const Fighter& robot, Order order) const {
+  int64_t CountMatesBefore(const Fighter& robot, auto order) const {
     return std::ranges::count_if(match.seats, [&](auto& seat) {
       auto* mate = seat.fighter;
       if (mate == &robot || mate == myBall->owner || !mate->robot || !mate->Alive() || mate->IsFoeOf(robot))

@@ -185,7 +185,8 @@ bool Robot::Act(Fighter& foe, float gap) {
   }
   if (me.Doing(Type::Aim)) return me.AimedShot(AimAt(foe)) == 0;
   if (PrefersSpare(gap) && match.Chance(mySettings.SwitchFactor) && me.SwitchWeapons() == 0) return true;
-  if (gap < 7 && UseFromBag()) return true;
+  constexpr float kInFight = 7;
+  if (gap < kInFight && UseFromBag()) return true;
   if (TrySkills(foe, gap)) return true;
   if (TryThrow(foe, gap)) return true;
 
@@ -399,7 +400,8 @@ void Robot::FollowErrand(const Errand& errand) {
     Go(errand.to);
     return;
   }
-  float angle = me.seat ? 120.f * static_cast<float>(me.seat->indexInFaction) : 0;
+  constexpr float kDegreesBetweenCorners = 120;
+  float angle = me.seat ? kDegreesBetweenCorners * static_cast<float>(me.seat->indexInFaction) : 0;
   Vector3 corner = errand.to + Ahead(Quaternion::Euler(0, angle, 0)) * std::min(errand.within, 1.2f);
   if (Distance(me.Pos(), errand.to) > errand.within + 1) {
     Go(corner);

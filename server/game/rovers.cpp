@@ -25,9 +25,11 @@ class Rover : public BodyOf<Entity, Info> {
   void Roll(float trackTime, bool hurts, bool turnsBack = false) {
     Roll(this->info.AnimationTrackName, this->info.SkillId, trackTime, hurts, turnsBack);
   }
+  // The same, for a class that has its track and skill under other names.
   void Roll(const Text& trackName, int32_t skillId, float trackTime, bool hurts, bool turnsBack) {
     auto& track = *AnimationManager::GetAnimationData(trackName);
     float trackLength = track.GetTotalTime();
+    // With `turnsBack` a round is twice as long: at the end of the track it goes back the same way.
     myTrackTime = std::fmod(trackTime, turnsBack ? 2 * trackLength : trackLength);
     float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);  // It sinks again on the way back.
     this->Place(track.Sample(timeOnTrack).pos);
@@ -78,7 +80,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     self.Hp -= damage;
     if (self.Hp > 0) return;
 
-    self.Die = true;
+    self.Die = true;  // It lies there for a while, and then moves again, see Step.
     self.Paused = true;
     self.RelativeDieTime = match.Now();
     self.Hp = info.MaxHp;  // for when it moves again
@@ -128,7 +130,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0)
-      ChangeSpeed(info.HitSpeed);
+      ChangeSpeed(info.HitSpeed);  // Now it races for some seconds, see Step.
     else
       match.Remove(*this);
   }
@@ -177,7 +179,7 @@ Body* SpawnRover(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (GameEntityManager::GetInfo<PatrolSkillInfo>(classId)) return &match.Add<Patrol>(classId, pos, rot);
   if (GameEntityManager::GetInfo<SweepRobotInfo>(classId)) return &match.Add<Sweeper>(classId, pos, rot);
   if (GameEntityManager::GetInfo<BallInfo>(classId)) return &match.Add<Boulder>(classId, pos, rot);
-  return nullptr;
+  return nullptr;  // It is of another kind.
 }
 
 }  // namespace sim

@@ -115,6 +115,7 @@ class Carousel : public Fighter {
   Carousel(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
       : Fighter(match, classId, Pose{pos, rot}, kMonsterFaction) {}
 
+  // The car drives round and round, and takes along whoever steps up to it.
   void Step() override {
     if (!Doing(Type::SkillMove)) StartDriving();
     Fighter::Step();
@@ -192,9 +193,9 @@ int32_t DrawFromCatalog(Match& match, int32_t catalog, const Text& weightPostfix
     EntityWeightManager::Init();
     return true;
   }();
-  // The match draws, so that the same seed brings the same things.
   // Some things are only for players from some level on. At the highest one all can come.
   auto ids = EntityWeightManager::GetIdByCatalog(catalog, weightPostfix, EntityLimitManager::MaxLimitLevel);
+  // The match draws, so that the same seed brings the same things.
   return match.RandomId(ids, EntityWeightManager::GetWeights(catalog, weightPostfix, ids));
 }
 

@@ -36,6 +36,7 @@ bool WeaponBody::IsOnGround() const {
   return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
 }
 
+// How many times as large as authored it is in a hand.
 float WeaponBody::Scale() const {
   auto props = Props();
   float size = Formula::WEAPON_SCALE(props, info.WeaponType);
@@ -411,7 +412,7 @@ void WeaponBody::ApplyAction(int32_t actionId) {
   if (!fuse) return;
   action.onEnd = [this, fuse](bool broken) {
     if (broken) return;
-    match.After(0, [this, fuse] {
+    match.After(0, [this, fuse] {  // once the fuse is gone
       lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()), this);
       match.Remove(*this);
     });
