@@ -99,9 +99,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
       return kDone;
     };
   }
-  void Control(Fighter& other, float seconds);                     // Stands still, and steers the other meanwhile.
-  void Attach(Fighter& carrier, float seconds);                    // Hides in the carrier, and is carried along.
-  int32_t Ride(Fighter& mount, int32_t seatIndex, float seconds);  // seatIndex -1: any free seat; seconds -1: no limit
+  void Control(Fighter& other, float seconds);   // Stands still, and steers the other meanwhile.
+  void Attach(Fighter& carrier, float seconds);  // Hides in the carrier, and is carried along.
+  // seatIndex -1: any free seat; seconds -1: as long as the mount allows
+  int32_t Ride(Fighter& mount, int32_t seatIndex, float seconds = -1);
   List<int32_t> nearMounts = Empty;  // ids of the mounts that its player has been told he can ride
   bool showsAim = false;             // The other sides see where it aims.
 
