@@ -243,7 +243,7 @@ class ChatService : public Service {
     int64_t lastId = 0;
     for (auto& entry : saved.PrivateLines) lastId = std::max(lastId, entry.first);
     auto earlier = LinesBetween(from, to);
-    if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);
+    if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);  // the oldest one
 
     auto msg = New<PlayerChatPrivateRecieveMsg>();
     auto& line = *(msg->Info = New<PlayerChatPrivateChatInfo>());

@@ -90,7 +90,7 @@ void LocalServer::StartOnce() {
   myCopyTime = Now();
   if (!Save()) return;
   myDatabase->MakeCopy();
-  EarlierFiles(myDatabase->Folder()).Remove();
+  EarlierFiles(myDatabase->Folder()).Remove();  // What they held stands in the database now, and in its copy.
 }
 
 const LocalServer::PlayerMap& LocalServer::Players() {
@@ -124,9 +124,9 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
   else
     player = MakeNewPlayer(newPlayersAreBeginners);
   player->Id = id;
-  bool taken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
-  if (taken && !player->Name.empty()) player->Name += std::to_string(id);
-  player->IsServerCopy = true;
+  bool isTaken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
+  if (isTaken && !player->Name.empty()) player->Name += std::to_string(id);
+  player->IsServerCopy = true;  // Nothing on the screen follows this record.
   player->Init();
   myPlayers.All[id] = player;
   EachService([&](Service& service) { service.PlayerCreated(*player); });
@@ -139,7 +139,7 @@ void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& cal
   bool isReconnect = !msg.EnterLobby;  // A client that has only lost its link stays where it is.
   if (isReconnect) EachService([&](Service& service) { service.PlayerReconnecting(*player); });
   EachService([&](Service& service) { service.PlayerConnecting(*player); });
-  player->LastConnectTime = Now();
+  player->LastConnectTime = Now();  // only now, as some services ask how long he was away
   msg.Player = player;
   call.AfterReply([this, player, isReconnect] {
     EachService([&](Service& service) { service.PlayerConnected(*player, isReconnect); });
@@ -216,7 +216,7 @@ static bool IsAnsweredWithoutSaving(int32_t reqType) {
 // The error code for a request that would change something while nothing can be saved; 0 for any other.
 int32_t LocalServer::RefusalOf(const Call& call) {
   if (!myDatabase) return 0;
-  StartOnce();  // Only then are the logins there.
+  StartOnce();  // A server that waits for its first request hasn't loaded the logins yet.
   if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
   Save();  // It may be possible again.
   return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
@@ -231,11 +231,12 @@ bool LocalServer::Save() {
   if (!myDatabase->Write(CollectRows(/*all=*/false))) return false;
   for (auto& part : SavedParts())
     VisitSavedRows(*part.type, part.object, [](std::string_view, SavedRows& saved) { saved.RowsWereSaved(); });
-  SendHeldReplies();
+  SendHeldReplies();  // those that had to wait until this was saved
   Guard([this] { MaintainDatabase(); });
   return true;
 }
 
+// For tests: the parts with changes that no save has noticed. A crash would lose them.
 std::vector<std::string> LocalServer::FindUnsavedParts() {
   Save();
   std::vector<std::string> parts;
