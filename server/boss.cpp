@@ -156,6 +156,7 @@ class BossService : public Service {
     roll.contenders.Add(playerId);
   }
 
+  // Draws the player's number, whether he has thrown himself or has let his time go by.
   void ThrowFor(Roll& roll, int32_t playerId) {
     auto& result = *roll.results.at(playerId);
     result.Roll = RandomUtils::Range(Config().RollMin, Config().RollMax + 1);
@@ -194,7 +195,7 @@ class BossService : public Service {
     auto msg = New<PlayerRollRewardResultMsg>();
     for (auto& [id, result] : roll.results) msg->Results.push_back(result);
     msg->WinPlayer = roll.winner;
-    msg->RewardList = roll.rewards;
+    msg->RewardList = roll.rewards;  // for the winner's client; empty before the decision
     return msg;
   }
   // To all who have joined by themselves.

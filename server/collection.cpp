@@ -73,7 +73,7 @@ class CollectionService : public Service {
     give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
     give({{5000, 2}, {5100, 3}, {5300, 2}, {5301, 1}, {5400, 1}, {5600, 1}, {6300, 2}, {6400, 1}, {6600, 1}});
     player.SetHeroExp(kFirstHero, /*exp=*/180);
-    player.EssencesPoolUpdateValue = 120;
+    player.EssencesPoolUpdateValue = 120;  // essences that already wait in the pool
   }
 
   void PlayerConnecting(Player& player) override {
@@ -116,8 +116,8 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, WithValue<IntMsg>(info.Id));
   }
 
-  // A card that has lent somebody a hero is used up by the match, also if he gives it up. Those of the carnival last as
-  // long as it does.
+  // A card that has lent somebody a hero is used up by the match, also if he gives it up. The carnival's cards are of
+  // another type, and last as long as it does.
   void TakeHeroCard(Player& player, const GamePlayerInfo& played) {
     auto card = CollectionManager::GetCollectionInfo(played.ExperienceCardId);
     if (card && card->CollectionType == CollectionType::HeroExperienceCard &&

@@ -126,7 +126,8 @@ class CreditService : public Service {
     }
   }
 
-  // Players who have stayed to the end, but had no link for long, or did nothing.
+  // Players who have stayed to the end, but had no link for long, or did nothing. The rules' `CompareVal` tells how
+  // many seconds of that are allowed.
   void FineAbsent(const MatchResult& match) {
     using enum CreditScoreRuleType;
     for (auto& line : match.lines) {

@@ -237,7 +237,7 @@ ANSWER(PLAYER_BUY_CELEBRATION, BuyAtSale)
 
 // Takes an item that stacks, and adds its entry to what the client must subtract.
 static void Spend(Player& player, int32_t id, int32_t count, Source source, Map<int32_t, int32_t>& costs) {
-  auto entries = player.FindCollectionsById(id);
+  auto entries = player.FindCollectionsById(id);  // asked for first, as the last piece takes its entry with it
   TakeItems(player, id, count, source);
   costs[entries[0]] = count;
 }
@@ -294,6 +294,7 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
 }
 ANSWER(PLAYER_CELE_FANPAI, TurnCard)
 
+// A marker runs around a ring of cells. The die moves it, and the player gets the reward of the cell that it reaches.
 static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::RollDice);
   auto& cfg = cel.Config<RollDiceConfig>();
@@ -360,6 +361,7 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
   auto claimed = CelebrationUtils::GetCelebrationPlayerData<List<int32_t>>(player, cel.ID);
   claimed.push_back(req.Val);
   CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, claimed);
+  // The reply only lists what he has claimed so far. The reward itself comes by a push.
   auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
   auto msg = New<PlayerRewardMsg>();
   msg->SourceOperate = Source::Official;

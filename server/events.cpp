@@ -29,6 +29,7 @@ const CelebrationInfo& RequireRunningEvent(Kind type) {
 
 Celebrations RunningEvents(Kind type) { return CelebrationManager::FindActiveCelebrations(DateTime::Now(), type); }
 
+// Sends the player's client what he has claimed, won or counted in the event. His record holds it as a text.
 void PushEventState(LocalServer& server, const Player& player, const CelebrationInfo& cel) {
   auto msg = New<PlayerCelebrationInfoMsg>();
   msg->CelId = cel.ID;
@@ -156,6 +157,7 @@ void EventService::PlayerConnecting(Player& player) {
 void EventService::PlayerConnected(Player& player, bool) {
   PushRecallList(player);
   ForgetOldShare(player);
+  // Who was away for weeks is welcomed with a chest.
   if (!myAbsences.contains(player.Id)) return;
   constexpr int32_t kWelcomeChest = 5001;
   auto msg = New<PlayerLastLongReturnMsg>();
@@ -327,7 +329,8 @@ void EventService::OfferRecall(Player& player) {
   Set<int32_t> away = Empty;
   auto recall = New<PlayerReturnCallbackInfo>();
   for (int32_t i = 0; i < kFriendsAway; ++i) away.Add(LocalServer::kFirstSampleId + 2 * i);
-  for (int32_t i = 0; i < kFriendsBack; ++i) recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);
+  for (int32_t i = 0; i < kFriendsBack; ++i)
+    recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);  // also in `away`
   player.SetNewTmpInfo(Celebration_ReturnCallback::kListKey, away);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
 }

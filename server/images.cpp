@@ -219,7 +219,7 @@ ImageInfo& RequirePassedSpray(Player& player, const Text& name) {
 
 // ---- requests
 
-// The client has put the image into the storage under this name, and now adds it to its player's.
+// The client has put the image into the storage under this name, and now adds it to its player's images.
 static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, Player& player, Call& call,
                                      const PlayerUploadImageRequest& req) {
   auto own = player.GetImageInfo(req.FileName);

@@ -88,7 +88,7 @@ void LocalServer::StartOnce() {
   if (!myDatabase) return;
 
   myCopyTime = Now();
-  if (!Save()) return;
+  if (!Save()) return;  // Then the earlier files are still needed.
   myDatabase->MakeCopy();
   EarlierFiles(myDatabase->Folder()).Remove();  // What they held stands in the database now, and in its copy.
 }
@@ -103,6 +103,7 @@ Ref<Player> LocalServer::FindPlayer(int32_t id) {
   return myPlayers.All.Get(id);
 }
 
+// For who changes nothing in the player's record: the next save needn't look at it then, as after GetPlayer.
 const Player& LocalServer::ReadPlayer(int32_t id) {
   auto* player = Players().Read(id);
   Require(player, ErrCode::PLAYER_NOT_EXIST);
@@ -146,6 +147,7 @@ void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& cal
   });
 }
 
+// `isPlayerLink`: it was the link to the player server. During a match a player has a second one, to the match.
 void LocalServer::LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) {
   EachService([&](Service& service) { service.LinkLost(peer); });
   if (auto player = FindPlayer(playerId); player && isPlayerLink)

@@ -81,6 +81,7 @@ static bool CanBecome(const MailService::Letter& letter, MailState wanted) {
   return wanted == MailState::Delete && !hasUnclaimedItems && letter.state != MailState::None;
 }
 
+// The player has read a mail, claims its items or deletes it; or he does so with all mails at once.
 Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
   auto rep = New<PlayerOperateMailResponse>();
   bool forAll = req.MailId == 0;
@@ -97,7 +98,7 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
     letter.state = req.MailState;
     rep->MailStateDict[letter.mail->Id] = req.MailState;
   }
-  Require(req.MailId == 0 || !rep->MailStateDict.empty(), ErrCode::PLAYER_MAIL_STATE_ERROR);
+  Require(forAll || !rep->MailStateDict.empty(), ErrCode::PLAYER_MAIL_STATE_ERROR);
   return rep;
 }
 ANSWER(PLAYER_OPERATE_MAIL, &MailService::Operate)

@@ -112,6 +112,7 @@ class MatchRewards : public Service {
     if (player.DailyDataEndCount <= Const::NO_KEY_MAX_DAILY_GAME_COUNT) {
       auto keys = KeysFor(result);
       msg.KeyReason = keys.reason;
+      // The player's key pool adds to what the match has earned.
       int32_t pooled = server->Get<ShopService>().TakeFromKeyPool(player, keys.total);
       if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
       items[static_cast<int32_t>(PlayerItemType::Key)] = keys.total + pooled;
