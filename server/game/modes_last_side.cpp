@@ -163,7 +163,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     fighter.EndAction(Type::RidePlane);
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
       it.AnimationTrackName = "leap";
-      it.NavMove = false;
+      it.NavMove = false;        // through the air
       it.Speed = 1 / kFallTime;  // The track takes one second.
       it.StartPos = fighter.Pos();
       it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
@@ -272,6 +272,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   void AnnounceMarks() {
     constexpr float kWorthTelling = 2;  // metres that a weapon has moved
     auto isFree = [](const WeaponBody* arm) { return !arm->gone && !arm->owner; };
+    // The mark of a weapon goes when somebody takes it.
     std::erase_if(myMarks, [&](auto& mark) {
       if (isFree(mark.first)) return false;
       match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id());

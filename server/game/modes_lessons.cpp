@@ -218,6 +218,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   static void Follow(Fighter& who, const Body& leader, Vector3 offset, float pace, bool looksAtHim) {
     constexpr float kNear = 1;
     who.SetRobotControl(true);
+    // Called a few times a second, in place of the robot's own mind.
     who.robot->script = [=, &who, &leader] {
       if (Distance(who.Pos(), leader.Pos() + offset) > kNear)
         who.GoTo(leader.Pos() + offset, pace);

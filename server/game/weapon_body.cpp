@@ -126,6 +126,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     it.CharacterId = fighter.Id();
     it.ArmWeaponActionCookie = holding;
   });
+  // The weapon leaves his hand again: he has thrown, dropped or stowed it.
   armed.onEnd = [this, &fighter, holding](bool) {
     if (onAttackRelease) {  // He was charging it, and has to give that up.
       auto release = std::exchange(onAttackRelease, nullptr);
@@ -241,7 +242,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
   float flightLength = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id();
-    it.TargetId = back ? thrower.Id() : 0;
+    it.TargetId = back ? thrower.Id() : 0;  // towards whom it turns while it flies
     it.TrackName = throwInfo.Track;
     it.TrackLength = throwInfo.TrackLength;
     it.UseTrackTime = throwInfo.UseTrackTime;
@@ -251,7 +252,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     it.StartRot = Quaternion::Euler(throwInfo.Rotation);
     it.Speed = Formula::THROW_SPEED(Props(), throwInfo.Speed);
     it.RotSpeed = throwInfo.RotSpeed;
-    it.BrakingDist = std::min(braking, flightLength / 2);
+    it.BrakingDist = std::min(braking, flightLength / 2);  // On its last metres it slows down and sinks.
     it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
     it.Dist = flightLength - it.BrakingDist;
     it.Duration = flightLength / it.Speed;
@@ -366,8 +367,9 @@ void WeaponBody::BringAnother() {
   constexpr float kTimeOfFlight = 3;
   StartAction(New<DisableActionEntity>());
   match.After(kTimeAway, [this] {
-    if (gone) return;
-    ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));
+    if (gone) return;  // Between two rounds it may have been removed.
+    ShowAction(
+        Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));  // the plane that brings it
     match.After(kTimeOfFlight, [this] {
       if (gone) return;
       self.Quality = info.Quality;
@@ -441,6 +443,7 @@ void WeaponBody::Catch(WeaponBody& other) {
     other.Place(Pos());
     return kGoesOn;
   };
+  // The other weapon has left the net.
   inside.onEnd = [this, &other, holding](bool) {
     other.myFreeSince = match.Now();
     std::erase(caught, &other);
