@@ -46,7 +46,7 @@ class Area : public Body {
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
   if (fighter.Doing(record->ActionType)) return;
-  (*record).*id = area.Id();  // The action names the area that hides him, and lasts until he leaves it.
+  (*record).*id = area.Id();  // The action names the area that hides the fighter, and lasts until he leaves it.
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
 
@@ -116,7 +116,7 @@ class Stream : public Area {
  private:
   static Effect CarryFighter(const DriftingRegionInfo& stream) {
     return [&stream](Area& area, Fighter& fighter) {
-      if (!fighter.Can(Type::Move)) return;
+      if (!fighter.Can(Type::Move)) return;  // Who drifts already can't, either.
       auto& drifting = fighter.StartAction<NavDriftingActionEntity>([&](auto& it) {
         it.StartPos = fighter.Pos();
         it.StartRot = fighter.Rot();

@@ -45,6 +45,7 @@ int32_t Hazard::DamageTo(const PropMap& target, int32_t attack) const {
   return Formula::DAMAGE(Formula::ATTACK(attack, /*distDamp=*/0, ownProps, target, skill->SkillType), target);
 }
 
+// Whether a step of a skill is meant for this body.
 bool IsFor(const HitInfoPhy& step, const Fighter& source, const Body& target) {
   if (&target == &source) return step.CanApplyMe || step.ApplyType == SkillApplyType::Self;
   switch (step.ApplyType) {

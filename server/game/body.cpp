@@ -50,7 +50,7 @@ Body::Body(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : match(m
   entity->Id = match.NewId();
   Place(pos);
   Face(rot);
-  if (auto* acting = dynamic_cast<IActionHandleEntity*>(entity.get())) {
+  if (auto* acting = dynamic_cast<IActionHandleEntity*>(entity.get())) {  // Actions can run on it.
     if (entity.As<CharacterEntity>())
       acting->ActionHandler = New<ActionHandlerCharacter>();
     else if (entity.As<WeaponEntity>())
@@ -103,7 +103,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();  // so that no fighter gains anger for it
+    msg.SourceId = Id();  // so that nobody gains the anger of an attacker
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });
@@ -121,8 +121,8 @@ static bool HasRule(const Action& running, MyActionType type, MySubActionType su
 }
 
 Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
-  // End the running actions that exclude the new one. Its record names those that are cut short; the clients know by
-  // themselves that the end of a skill gives way to anything.
+  // End the running actions that exclude the new one, as the clients do. Those that the new record names in EndInfoList
+  // count there as broken off: all that had a time to run, except for the mere end of a skill.
   using enum ActionBehaviour;
   auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
   for (auto& running : std::vector(myActions)) {
@@ -130,7 +130,8 @@ Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
     bool isEndOfSkill = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
     if (running->until > match.Now() && !isEndOfSkill)
       record->EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = running->Cookie(); }));
-    RemoveAction(*running, /*broken=*/running->until < 0 || match.Now() < running->until);
+    bool isCutShort = running->until < 0 || match.Now() < running->until;  // An endless one always is.
+    RemoveAction(*running, /*broken=*/isCutShort);
   }
 
   record->Cookie = match.NewId();

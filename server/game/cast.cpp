@@ -136,10 +136,11 @@ float Cast::Threat(const Fighter& fighter) const {
 // ---- its steps
 
 void Cast::Step() {
-  constexpr float kFadeTime = 0.6f;  // Effects on the clients need the entity for a moment after the end.
+  // Effects on the clients need the entity for a moment after the end, unless the skill was broken off.
+  constexpr float kFadeTime = 0.6f;
   LetRobotAim();
   auto& steps = info.TriggerList;
-  // What he does himself ends with his life, and when he loses the weapon for it.
+  // A skill that the caster does himself ends with his life, and when he loses the weapon for it.
   bool isUnfinished = myActionCookie != 0 || myNextStep < steps.size();
   bool isDisarmed = myIsAct && isUnfinished && myWeapon && myWeapon->owner != &myCaster;
   if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;

@@ -26,6 +26,7 @@ static const T& As(const SkillTriggerInfo& step) {
   return dynamic_cast<const T&>(step);
 }
 
+// Begins a step. What it returns goes on with it until it is done; null if it is done already.
 Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
   switch (step.TriggerType) {
     using enum SkillTriggerType;
@@ -513,39 +514,39 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     it.FlyEffectId = step.FlyEffectId;
   });
 
-  return
-      [=, this, &step, &patient, blow = blow, flightTime = distance / step.Speed, arrivalTime = -1.f,
-       nextCureTime = 0.f, spentBullets = 0, ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
-        constexpr float kSecondsBetweenCures = 0.5f;
-        if (time < flightTime && !myBroken) return kGoesOn;
-        bool hasJustArrived = arrivalTime < 0;  // or is broken off on its way
-        if (hasJustArrived) {
-          arrivalTime = time;
-          nextCureTime = time;
-          myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
-            it.CureCharacterId = patient.Id();
-            it.CureEffectId = step.StayEffectId;
-          });
-          ties = TieTo(patient, step);
-        }
-        if (time >= nextCureTime && !myBroken) {
-          patient.TakeBlow(blow);
-          nextCureTime += kSecondsBetweenCures;
-        }
+  float flightTime = distance / step.Speed;
+  return [=, this, &step, &patient, blow = blow, arrivalTime = -1.f, nextCureTime = 0.f, spentBullets = 0,
+          ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
+    constexpr float kSecondsBetweenCures = 0.5f;
+    if (time < flightTime && !myBroken) return kGoesOn;
+    bool hasJustArrived = arrivalTime < 0;  // or is broken off on its way
+    if (hasJustArrived) {
+      arrivalTime = time;
+      nextCureTime = time;
+      myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
+        it.CureCharacterId = patient.Id();
+        it.CureEffectId = step.StayEffectId;
+      });
+      ties = TieTo(patient, step);
+    }
+    if (time >= nextCureTime && !myBroken) {
+      patient.TakeBlow(blow);
+      nextCureTime += kSecondsBetweenCures;
+    }
 
-        // The cure costs bullets, as a shot would.
-        int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
-        if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
-        spentBullets = fired;
+    // The cure costs bullets, as a shot would.
+    int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
+    if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
+    spentBullets = fired;
 
-        bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
-        bool isArmed = myWeapon->owner == &myCaster;
-        if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return kGoesOn;
-        for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
-        if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
-        if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
-        return kDone;
-      };
+    bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
+    bool isArmed = myWeapon->owner == &myCaster;
+    if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return kGoesOn;
+    for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
+    if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
+    if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
+    return kDone;
+  };
 }
 
 // ---- while the attack button is held
@@ -592,7 +593,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
     int32_t skillId = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
-    myWeapon->Discharge();
+    myWeapon->Discharge();  // It has an energy of its own, which the strike costs.
     myCaster.StartCast(SkillOf(skillId), aim, myWeapon.get());
   });
 }

@@ -38,7 +38,7 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
     self.LoseActionId = player.LoseActionId;
     self.MVPActionId = player.MVPActionId;
     self.Anger = match.info.AppearAnger;
-    self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
+    self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));  // the same for all in this game
 
     // A robot's hero has grown with the robot's rank in this match, not with the sample player's own experience.
     if (auto record = match.service.server->FindPlayer(player.PlayerId)) {
@@ -78,7 +78,8 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHiddenWithin = 2;  // metres
   float gap = Gap(*this, other);
-  return gap < within && other.HitRadius() > 0 && (gap <= kSeesHiddenWithin || !other.Hidden());
+  bool canBeHit = other.HitRadius() > 0;  // Nobody minds the dead, vehicles, and who is still in the plane.
+  return gap < within && canBeHit && (gap <= kSeesHiddenWithin || !other.Hidden());
 }
 
 // The nearest one whom the fighter sees. Null when there is none.
@@ -184,6 +185,7 @@ void Fighter::Step() {
   if (hasAttacked) myRetryAttackUntil = 0;
 }
 
+// Tells the player's client which mounts he can get on, when one comes within reach or is no longer.
 void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
@@ -216,7 +218,7 @@ void Fighter::Removing() {
 
 float Fighter::Speed() const { return Formula::Int2Float(self.GetSpeed()); }
 
-// Turns it where it walks. While it strikes, it keeps facing its aim.
+// Turns the fighter to where he walks. While he strikes, he keeps facing his aim.
 void Fighter::Look(Vector3 dir) {
   if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
@@ -352,6 +354,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   return 0;
 }
 
+// Turns the fighter. His next attack goes there even if he can't turn now, for which the error code tells why.
 int32_t Fighter::Turn(Vector3 dir) {
   dir = Limited(dir, /*mostLength=*/1).Normalized();
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
@@ -369,8 +372,8 @@ int32_t Fighter::Turn(Vector3 dir) {
   return 0;
 }
 
-// Lets the fighter walk there, around what is in the way. `pace` is a share of his speed. False when he is there or
-// can't walk.
+// Lets the fighter walk to `place`, around what is in the way. `pace` is a share of his speed. False when he is there
+// or can't walk.
 bool Fighter::GoTo(Vector3 place, float pace) {
   constexpr float kSamePlace = 0.5f;
   constexpr float kIsThere = 0.1f;
@@ -639,14 +642,14 @@ int32_t Fighter::PressAttack(const Aim& aim) {
 // The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
-  if (HoldsAimedWeapon()) {           // The button only shoulders it. AimedShot fires.
+  if (HoldsAimedWeapon()) {           // The button only begins to aim. AimedShot fires.
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
     weapon->StartAiming();
     return 0;
   }
   myAim = aim;
-  EndAction(Type::Turn);
+  EndAction(Type::Turn);  // A drag of the button has turned him.
 
   if (myHoldsAttackButton) {
     myHoldsAttackButton = false;
@@ -663,7 +666,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   return 0;
 }
 
-// Fires a weapon that the attack button only shoulders. Returns an error code.
+// Fires a weapon with which the attack button only begins to aim. Returns an error code.
 int32_t Fighter::AimedShot(const Aim& aim) {
   if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
   auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
@@ -732,7 +735,8 @@ int32_t Fighter::PickUpFoe() {
 int32_t Fighter::CatchByHand(Fighter& other) {
   constexpr int32_t kCatchEnergy = 3000;
   if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
-  if (myCatchTime > 0 && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
+  bool hasCaughtBefore = myCatchTime > 0;
+  if (hasCaughtBefore && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
   if (int32_t error = Catch(other)) return error;
 
   myEnergy -= kCatchEnergy;
@@ -809,7 +813,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
     return kGoesOn;
   };
   held.onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
-  match.mode->FighterAttacked(other);
+  match.mode->FighterAttacked(other);  // A grip counts as an attack, too.
   return 0;
 }
 
@@ -841,6 +845,7 @@ void Fighter::ThrowCaught(Quaternion rot) {
 
 // ---- what happens to it
 
+// Whether a push or a grip can move the fighter.
 bool Fighter::CanBeMoved() const {
   for (auto type : {Type::SuperArmor, Type::Catched, Type::CoveredByBubble, Type::KnockFly, Type::Ride})
     if (Doing(type)) return false;
@@ -1017,7 +1022,7 @@ void Fighter::Relive(const Pose& at) {
 void Fighter::Reset(const Pose& at) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
   EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
-  EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
+  EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});  // He keeps his weapons.
   Place(at.pos);
   Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));

@@ -24,8 +24,8 @@ static void AddOnEnd(Action& action, std::function<void(bool broken)> next) {
   };
 }
 
-// What the status changes, and its shield, go with it. Some properties of whoever has caused it (SourceProp) make it
-// stronger.
+// The properties that the status changes, and its shield, last as long as it does. It can be stronger by properties of
+// whoever has caused it (SourceProp).
 Action& Fighter::AddStatus(const Ref<StatusActionEntity>& status, float seconds) {
   auto& action = StartAction(status, seconds);
   int32_t cookie = action.Cookie();
@@ -61,7 +61,8 @@ Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, co
   if (IsProofAgainst(record->ActionType)) return nullptr;
   if (auto push = record.As<KnockBackActionEntity>()) return UndergoPush(push, source, from);
 
-  if (auto chance = record.As<ActionListInActionEntity>()) {  // One of several actions is drawn.
+  // One action of a list is drawn. The list itself is over at once.
+  if (auto chance = record.As<ActionListInActionEntity>()) {
     EndAction(StartAction(chance).Cookie(), /*broken=*/false);
     return ApplyAction(match.RandomId(chance->ActionList, chance->RateList), source, from, with);
   }
@@ -107,7 +108,7 @@ int32_t Fighter::RenewRunning(ActionEntity& record) {
   return nextDamageTime;
 }
 
-// For the kinds that last for a while.
+// The part of ApplyAction for actions that last for a while.
 Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with) {
   auto cover = record.As<CoveredActionEntity>();
   if (cover && !weapon) return nullptr;  // There is nothing to hide in.
@@ -134,7 +135,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   if (auto tie = record.As<SyncStatusActionEntity>()) return &Share(tie, source);
   if (auto levels = record.As<ScaleActionEntity>()) {
     auto& action = StartAction(levels, levels->Time);
-    self.AddAdditionLevel(levels->ScaleLevel);
+    self.AddAdditionLevel(levels->ScaleLevel);  // on top of those that he has earned
     action.onEnd = [this, levels](bool) { self.AddAdditionLevel(-levels->ScaleLevel); };
     return &action;
   }
@@ -173,7 +174,7 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
 // the change counts.
 Action& Fighter::ChangeGradually(const Ref<AdditionPropActionEntity>& change) {
   auto& action = StartAction(change);
-  // `share` is the last one, and begins with one that can't be.
+  // `share` is the last one. It begins with one that can't be, so that the first step sets the properties.
   action.onStep = [this, change, share = -1.f](float seconds) mutable {
     float newShare = change->PercentAt(seconds);
     if (newShare == share) return share == change->TargetPercent ? kDone : kGoesOn;
