@@ -368,8 +368,8 @@ void WeaponBody::BringAnother() {
   StartAction(New<DisableActionEntity>());
   match.After(kTimeAway, [this] {
     if (gone) return;  // Between two rounds it may have been removed.
-    ShowAction(
-        Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));  // the plane that brings it
+    // A plane comes with the new one.
+    ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));
     match.After(kTimeOfFlight, [this] {
       if (gone) return;
       self.Quality = info.Quality;
