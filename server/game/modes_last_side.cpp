@@ -376,7 +376,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
   }
 
-  int32_t Select(OwnHero hero, const IntRequest& req) {
+  int32_t TakeOfferedWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
@@ -412,7 +412,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   Map<int32_t, List<int32_t>> myOffers;  // class ids of weapons, by the fighter's id
 };
 MODE(ChijiRelive)
-COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::Select)
+COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::TakeOfferedWeapon)
 
 }  // namespace
 }  // namespace sim

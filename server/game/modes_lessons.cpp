@@ -37,7 +37,8 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     auto& hero = *match.seats[0].fighter;
     KeepAngerFull(hero);
     auto& gate = *myGate->entity.To<ExitEntity>().TrainingOutGateInfo();
-    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(/*winFaction=*/0);
+    bool walksOut = Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos());
+    if (walksOut) match.Finish(/*winFaction=*/0);
   }
 
   std::optional<Errand> ErrandOf(Fighter&) override {

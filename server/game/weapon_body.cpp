@@ -381,6 +381,7 @@ void WeaponBody::BringAnother() {
 
 float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
 
+// Only weapons that can be broken are hit. Their quality is what others have as health.
 void WeaponBody::TakeBlow(const Blow& blow) {
   if (gone || match.peace) return;
   int32_t damage = std::min(blow.DamageOrCure(BattleProps()), self.Quality);
