@@ -34,7 +34,7 @@ class Area : public Body {
     return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), place); });
   }
   bool Holds(const Fighter& fighter) const {
-    return Covers(fighter.Pos()) && fighter.HitRadius() > 0 && fighter.CanBeMoved();
+    return Covers(fighter.Pos()) && fighter.CanBeHit() && fighter.CanBeMoved();
   }
 
  private:

@@ -78,8 +78,8 @@ class Body {
   virtual void Refresh() {}                     // Brings its entity up to date, before a client gets it.
   virtual bool IsKept() const { return true; }  // false: nothing points to it once it is gone, so it is deleted
 
-  virtual float HitRadius() const { return 0; }  // the radius within which it is hit; 0: it can't be hit now
-  bool CanBeHit() const { return HitRadius() > 0; }
+  virtual float HitRadius() const { return 0; }      // the radius within which it is hit; 0: it can't be hit now
+  bool CanBeHit() const { return HitRadius() > 0; }  // false for the dead, vehicles, and who is still in the plane
   virtual bool IsFoeOf(const Fighter&) const { return true; }
   virtual void TakeBlow(const Blow&) {}
   virtual float Appeal(const Fighter&) const { return 0; }  // how far, in metres, this robot would walk for it

@@ -61,7 +61,7 @@ void Bubble::Rest() {
 bool Bubble::TryTrap() {
   if (match.peace) return false;
   for (auto* foe : match.fighters) {
-    if (!foe->IsFoeOf(myCaster) || foe->HitRadius() <= 0 || !foe->CanBeMoved() || foe->Evades()) continue;
+    if (!foe->IsFoeOf(myCaster) || !foe->CanBeHit() || !foe->CanBeMoved() || foe->Evades()) continue;
     if (!Touches(*info.PhyInfo, Pos(), Rot(), foe->Pos(), foe->HitRadius(), Vector3{1, 1, 1} * self.Scale)) continue;
     Trap(*foe);
     return true;

@@ -473,8 +473,7 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
 Fighter& Cast::Neediest(float within) const {
   auto* neediest = &myCaster;
   for (auto* other : match.fighters) {
-    // Who has no HitRadius is dead, a vehicle, or still in the plane.
-    if (other->HitRadius() <= 0 || other->IsFoeOf(myCaster)) continue;
+    if (!other->CanBeHit() || other->IsFoeOf(myCaster)) continue;
     bool isWorseOff = other->self.HpPercent() < neediest->self.HpPercent();
     if (isWorseOff && Distance(other->Pos(), myCaster.Pos()) < within) neediest = other;
   }

@@ -78,8 +78,7 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHiddenWithin = 2;  // metres
   float gap = Gap(*this, other);
-  bool canBeHit = other.HitRadius() > 0;  // Nobody minds the dead, vehicles, and who is still in the plane.
-  return gap < within && canBeHit && (gap <= kSeesHiddenWithin || !other.Hidden());
+  return gap < within && other.CanBeHit() && (gap <= kSeesHiddenWithin || !other.Hidden());
 }
 
 // The nearest one whom the fighter sees. Null when there is none.

@@ -167,6 +167,7 @@ void Match::Start() {
   mode->SpawnFighters();
 
   game->RelativeStartTime = Now();
+  // The replay begins with all that is there now. From now on Announce adds its messages.
   myReplay = std::make_unique<Replay>(*Filled<GameRecordHead>([&](auto& head) {
     head.Game = game;
     head.PlayerList = PlayerRecords();

@@ -69,7 +69,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     SendTo(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
              msg.PlayerId = dead.PlayerId();
              msg.IsKiller = isKiller;
-             msg.Hp = attacker.share;
+             msg.Hp = attacker.share;  // of all damage that has felled him
              msg.Revenge = isKiller && data.LastKillerId == dead.PlayerId();
              msg.KillBig = dead.self.Level >= kLevelOfBigFighter;
              msg.KillCount = data.KillCount;

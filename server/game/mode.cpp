@@ -52,9 +52,9 @@ void Mode::FighterDied(Fighter& dead, Fighter*) {
 }
 
 void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
-  int32_t death = dead.Doing(MyActionType::Die)->Cookie();
-  match.After(seconds, [this, &dead, then, death] {
-    bool isBack = !dead.FindAction(death);  // A new round may have begun.
+  int32_t deathCookie = dead.Doing(MyActionType::Die)->Cookie();
+  match.After(seconds, [this, &dead, then, deathCookie] {
+    bool isBack = !dead.FindAction(deathCookie);  // A new round may have begun.
     if (isBack) return;
     dead.Relive(StartOf(*dead.seat));
     if (then) then();

@@ -163,7 +163,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     fighter.EndAction(Type::RidePlane);
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
       it.AnimationTrackName = "leap";
-      it.NavMove = false;
+      it.NavMove = false;        // through the air
       it.Speed = 1 / kFallTime;  // The track takes one second.
       it.StartPos = fighter.Pos();
       it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
@@ -272,6 +272,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   void AnnounceMarks() {
     constexpr float kWorthTelling = 2;  // metres that a weapon has moved
     auto isFree = [](const WeaponBody* arm) { return !arm->gone && !arm->owner; };
+    // The mark of a weapon goes when somebody takes it.
     std::erase_if(myMarks, [&](auto& mark) {
       if (isFree(mark.first)) return false;
       match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id());
@@ -375,7 +376,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
   }
 
-  int32_t Select(OwnHero hero, const IntRequest& req) {
+  int32_t TakeOfferedWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
@@ -411,7 +412,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   Map<int32_t, List<int32_t>> myOffers;  // class ids of weapons, by the fighter's id
 };
 MODE(ChijiRelive)
-COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::Select)
+COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::TakeOfferedWeapon)
 
 }  // namespace
 }  // namespace sim

@@ -37,7 +37,8 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     auto& hero = *match.seats[0].fighter;
     KeepAngerFull(hero);
     auto& gate = *myGate->entity.To<ExitEntity>().TrainingOutGateInfo();
-    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(/*winFaction=*/0);
+    bool walksOut = Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos());
+    if (walksOut) match.Finish(/*winFaction=*/0);
   }
 
   std::optional<Errand> ErrandOf(Fighter&) override {
@@ -218,6 +219,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   static void Follow(Fighter& who, const Body& leader, Vector3 offset, float pace, bool looksAtHim) {
     constexpr float kNear = 1;
     who.SetRobotControl(true);
+    // Called a few times a second, in place of the robot's own mind.
     who.robot->script = [=, &who, &leader] {
       if (Distance(who.Pos(), leader.Pos() + offset) > kNear)
         who.GoTo(leader.Pos() + offset, pace);

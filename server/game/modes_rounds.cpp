@@ -186,6 +186,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
     auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)
                         : fighter.StartAction(New<DisposeC4ActionEntity>(), timeToDefuse);
+    // Whoever moves away or can't go on must begin anew.
     work.onStep = [this, &fighter, place = fighter.Pos()](float) {
       constexpr float kMostMove = 0.5f;
       bool hasMoved = Distance(place, fighter.Pos()) > kMostMove;
@@ -485,6 +486,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     Vector3 dir = Towards(from.Pos(), to);
     return match.ground.IsClear(from.Pos(), to) && std::ranges::none_of(match.fighters, [&](auto* foe) {
              float along = Vector3::Dot(Flat(foe->Pos() - from.Pos()), dir);
+             // where the ball comes nearest to this foe
              Vector3 nearest = from.Pos() + dir * std::clamp(along, 0.f, Distance(from.Pos(), to));
              return foe->Alive() && foe->IsFoeOf(from) && Distance(foe->Pos(), nearest) < kReach;
            });

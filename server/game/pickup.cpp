@@ -131,10 +131,11 @@ void Pickup::TakeEffect(Fighter& fighter) {
   }
 }
 
-// It is his until this action ends. `undo` then takes back what the item or accessory has given him.
+// It is his until this action ends.
 void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) {
   owner = &fighter;
   fighter.carried.push_back(this);
+  // He has dropped, used or lost it. `undo` takes back what it has given him.
   action.onEnd = [this, &fighter, undo](bool) {
     owner = nullptr;
     myFreeSince = match.Now();
@@ -166,6 +167,7 @@ void Pickup::Wear(Fighter& fighter) {
       if (status) statusCookies.push_back(status->Cookie());
     }
   }
+  // What happens when he no longer wears it.
   Hold(fighter, worn, [this, &fighter, &accessory, wearing, statusCookies] {
     for (int32_t cookie : statusCookies) fighter.EndAction(cookie);
     accessory.OwnerId = 0;

@@ -13,7 +13,8 @@ using Type = MyActionType;
 using enum AiStrategyType;
 
 constexpr float kAnywhere = 1000;
-constexpr float kTooNearToRide = 6;  // It gets off its mount when a foe is that near.
+constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
+constexpr float kShareOfReach = 0.7f;  // It goes a little nearer than it must to strike.
 
 Robot::Robot(Fighter& fighter)
     : me(fighter),
@@ -137,7 +138,8 @@ void Robot::FinishWhatItHolds(Fighter* foe) {
     me.ReleaseAttack(aim, /*canceled=*/!hasTarget);
   }
   float gap = foe ? Distance(me.Pos(), foe->Pos()) : kAnywhere;
-  if (me.Doing(Type::Aim) && (gap < 2.5f || gap > me.AttackSkill().MaxRange)) me.EndAction(Type::Aim);
+  constexpr float kTooNearToAim = 2.5f;
+  if (me.Doing(Type::Aim) && (gap < kTooNearToAim || gap > me.AttackSkill().MaxRange)) me.EndAction(Type::Aim);
   if (RidesFoundMount() && gap < kTooNearToRide) me.EndAction(Type::Ride, me.EndInfoHere());
 }
 
@@ -271,7 +273,7 @@ bool Robot::UseFromBag() {
 
 // Walks up to where its attack reaches, and circles there.
 void Robot::CloseInOn(Fighter& foe) {
-  float reach = me.AttackSkill().MaxRange * 0.7f + foe.HitRadius();
+  float reach = me.AttackSkill().MaxRange * kShareOfReach + foe.HitRadius();
   if (Distance(me.Pos(), foe.Pos()) > reach + 1.5f || !match.ground.IsClear(me.Pos(), foe.Pos())) {
     Go(foe.Pos());
     return;
@@ -373,7 +375,7 @@ void Robot::Fetch(Body& thing) {
   auto* arm = dynamic_cast<WeaponBody*>(&thing);
   bool breaks = !arm && thing.CanBeHit();
   float gap = Distance(me.Pos(), thing.Pos()) - (arm ? 0 : thing.HitRadius());
-  float reach = breaks ? me.AttackSkill().MaxRange * 0.7f : 0;
+  float reach = breaks ? me.AttackSkill().MaxRange * kShareOfReach : 0;
   if (me.mount && gap < std::max(2.f, reach)) me.EndAction(Type::Ride, me.EndInfoHere());
   if (arm && gap < me.info.PickRange + 0.4f) {
     if (me.weapon)

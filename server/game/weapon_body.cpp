@@ -126,6 +126,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     it.CharacterId = fighter.Id();
     it.ArmWeaponActionCookie = holding;
   });
+  // The weapon leaves his hand again: he has thrown, dropped or stowed it.
   armed.onEnd = [this, &fighter, holding](bool) {
     if (onAttackRelease) {  // He was charging it, and has to give that up.
       auto release = std::exchange(onAttackRelease, nullptr);
@@ -241,7 +242,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
   float flightLength = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id();
-    it.TargetId = back ? thrower.Id() : 0;
+    it.TargetId = back ? thrower.Id() : 0;  // towards whom it turns while it flies
     it.TrackName = throwInfo.Track;
     it.TrackLength = throwInfo.TrackLength;
     it.UseTrackTime = throwInfo.UseTrackTime;
@@ -251,7 +252,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     it.StartRot = Quaternion::Euler(throwInfo.Rotation);
     it.Speed = Formula::THROW_SPEED(Props(), throwInfo.Speed);
     it.RotSpeed = throwInfo.RotSpeed;
-    it.BrakingDist = std::min(braking, flightLength / 2);
+    it.BrakingDist = std::min(braking, flightLength / 2);  // On its last metres it slows down and sinks.
     it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
     it.Dist = flightLength - it.BrakingDist;
     it.Duration = flightLength / it.Speed;
@@ -366,7 +367,8 @@ void WeaponBody::BringAnother() {
   constexpr float kTimeOfFlight = 3;
   StartAction(New<DisableActionEntity>());
   match.After(kTimeAway, [this] {
-    if (gone) return;
+    if (gone) return;  // Between two rounds it may have been removed.
+    // A plane comes with the new one.
     ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));
     match.After(kTimeOfFlight, [this] {
       if (gone) return;
@@ -379,6 +381,7 @@ void WeaponBody::BringAnother() {
 
 float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
 
+// Only weapons that can be broken are hit. Their quality is what others have as health.
 void WeaponBody::TakeBlow(const Blow& blow) {
   if (gone || match.peace) return;
   int32_t damage = std::min(blow.DamageOrCure(BattleProps()), self.Quality);
@@ -441,6 +444,7 @@ void WeaponBody::Catch(WeaponBody& other) {
     other.Place(Pos());
     return kGoesOn;
   };
+  // The other weapon has left the net.
   inside.onEnd = [this, &other, holding](bool) {
     other.myFreeSince = match.Now();
     std::erase(caught, &other);
