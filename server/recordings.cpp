@@ -41,6 +41,7 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
 }
 ANSWER(VIDEO_GET_LIST, GetVideos)
 
+// The matches that the player has saved.
 static auto GetOwnVideos(SpectatingService& service, Player& player) {
   return Listing(service.FindVideos(
       [&](auto& video) { return service.saved.SavedVideos[player.Id].contains(video.Fingerprint); }));
