@@ -141,7 +141,7 @@ void ProgressionService::BeginSeason(Player& player, int32_t season) {
 // Sample players have no client that asks for the new season, and play no matches that count. Their stars and scores
 // follow from their numbers and the date, so that the leaderboards are never empty.
 void ProgressionService::UpdateSamplePlayer(Player& player) {
-  LeaveLaterSeason(player);
+  LeaveLaterSeason(player);  // if the clock was ahead
   int32_t season = RunningSeason(player);
   if (season != player.Season) BeginSeason(player, season);
   int32_t stars = StarsOfRank(RankOfSamplePlayer(player.Id));

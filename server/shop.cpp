@@ -244,7 +244,7 @@ static auto BuyChest(Player& player, const IntRequest& req) {
   Require(bool(offer));
   Require(CanPay(player, offer->Cost, /*times=*/1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   for (auto& [id, amount] : offer->Cost) TakeItems(player, id, amount, Source::BuyChest);
-  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);
+  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);  // The money or the essences that come with the chest.
   return RewardsReply(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
 }
 ANSWER(PLAYER_BUY_CHEST, BuyChest)

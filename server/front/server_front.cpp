@@ -99,7 +99,7 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
   rep->Cookie = account.cookie;  // Connect() asks for it.
   rep->ThirdpartyId = std::to_string(rep->PlayerId);
   Text type = text("ThirdpartyType");
-  rep->ThirdpartyType = type.IsAbsent() ? Text("fast") : type;
+  rep->ThirdpartyType = type.IsAbsent() ? Text("fast") : type;  // "fast" is a guest's way to log in.
   return rep;
 }
 
