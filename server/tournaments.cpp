@@ -520,7 +520,6 @@ class TournamentService : public Service {
     won.score = score;
     lost.score = loserScore;
     cup.slots[slot].teamId = won.teamId;
-    cup.slots[slot].score = score;
     Report(cup, won.teamId, CompTeamChangeReason::Win_GameEnd);
     Report(cup, lost.teamId, CompTeamChangeReason::Lose_GameEnd);
     SaveResultOfLosing(cup, won.teamId);  // It has come further now than was saved for it.
