@@ -54,7 +54,7 @@ void NewsService::Add(int32_t playerId, const News& news) {
 
 void NewsService::Send(Player& player, News& news) {
   news.sentAt = NetClock::Now();
-  // The client books the items from the message's list.
+  // The items are given only now, and the client books them from the message's list.
   if (!news.Items.empty() && !news.AreItemsGiven) {
     news.AreItemsGiven = true;
     *RewardRowsIn(*news.Message) = Give(player, news.Items, news.Source);
@@ -68,7 +68,7 @@ bool NewsService::TakeBack(int32_t playerId, int32_t msgType) {
 }
 
 // Takes items back out of the player's record. False when they aren't there as they were given: he has used them since,
-// or had them already and was paid out.
+// or had them already, and so got gold (Agiotage) or more time (OnlyParamChange) for them.
 static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperate source) {
   auto isCounter = [](const ChestRewardData& row) {
     auto info = CollectionManager::GetCollectionInfo(row.Id);

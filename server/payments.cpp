@@ -202,6 +202,7 @@ ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
 
 // ---- orders
 
+// The reply is the text that the client hands to the publisher's payment service.
 static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCreateOrderRequest& req) {
   auto product = ShopManager::GetProduct(req.ProductId);
   Require(product && product->Enable && (!product->OnlyForGM || player.IsGM) && IsOnOffer(payments, player, *product));
@@ -224,7 +225,7 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   // "F2" rounds the sum to cents.
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
-  CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));
+  CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));  // Some events reward paying.
   auto reward = RewardConfigManager::GetReward(product.RewardId);
   if (reward && !reward->empty()) GiveAsPresent(*server, player.Id, /*giftId=*/0, *reward, Source::Buy);
 

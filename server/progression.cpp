@@ -81,7 +81,7 @@ void ProgressionService::PlayerCreated(Player& player) {
   for (int32_t season = 0; season < player.Season; ++season) {
     int32_t seasonsAgo = player.Season - season - 1;  // 0 for the last one. The longer ago, the lower was his rank.
     int32_t rank = std::clamp(player.Rank + 2 - 4 * seasonsAgo, 1, PlayerRankManager::MaxRank);
-    AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
+    AddToHistory(player, season, rank, /*score=*/PlayerRankManager::GetRankStartScore(rank) + 2);
   }
   if (!LocalServer::IsSamplePlayer(player.Id)) return;
   // What sample players have done in the first four games follows from their ids, so that it is different for each.

@@ -123,7 +123,8 @@ void RelationService::Step() {
 // The reply tells whether the two now follow each other.
 static bool AddFollow(RelationService& relations, DelayService& delays, Player& player,
                       const PlayerFollowRequest& req) {
-  Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
+  int32_t followed = player.FollowersCount;  // The client calls those so whom its player follows.
+  Require(followed < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   if (LocalServer::IsSamplePlayer(req.PlayerId)) {  // He follows back a moment later.
     delays.RunSoon([&relations, sample = req.PlayerId, id = player.Id] {

@@ -27,6 +27,7 @@ class RoomNewsService : public Service {
         auto row = team->GetRow(faction);
         return row ? row->PlayerDict.Get(index) : nullptr;
       };
+      // If a robot sat there, the seat is already that of who has asked.
       if (auto asked = holder(); asked && asked->PlayerId != call.playerId)
         WriteLater(*team, asked->PlayerId, kTimeToAnswer, [=] { return holder() == asked ? "room_keeps_seat" : ""; });
     });

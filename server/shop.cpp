@@ -68,7 +68,7 @@ int32_t ShopService::GiveDueChests(Player& player) {
 }
 
 void ShopService::PlayerConnecting(Player& player) {
-  GiveDueChests(player);
+  GiveDueChests(player);  // His client learns of them by his record, which it gets next.
   // The player may not have heard that the black market has opened for him. His next lobby opens it again, with its
   // window.
   if (server->Get<NewsService>().TakeBack(player.Id, MsgType::PLAYER_UNLOCK_BLACK_MARKET))
@@ -83,10 +83,11 @@ void ShopService::TryUnlockBlackMarket(const Player& player) {
 }
 
 void ShopService::Step() {
+  // Opens the black market. Who has left the lobby meanwhile must wait for his next one, which calls
+  // TryUnlockBlackMarket again.
   for (auto [id, due] : Map(myUnlocks)) {
     if (LocalServer::Now() < due) continue;
     myUnlocks.erase(id);
-    // For a player who has left the lobby meanwhile it opens with his next one, which calls TryUnlockBlackMarket.
     auto& games = server->Get<GameService>();
     auto& player = server->GetPlayer(id);
     bool isInLobby = server->HasLiveLink(id) && !games.MatchOf(id) && !games.WatchedBy(id);
@@ -244,7 +245,7 @@ static auto BuyChest(Player& player, const IntRequest& req) {
   Require(bool(offer));
   Require(CanPay(player, offer->Cost, /*times=*/1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   for (auto& [id, amount] : offer->Cost) TakeItems(player, id, amount, Source::BuyChest);
-  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);  // The money or the essences that come with the chest.
+  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);  // money or essences, which come with the chest
   return RewardsReply(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
 }
 ANSWER(PLAYER_BUY_CHEST, BuyChest)

@@ -118,6 +118,7 @@ std::string SampleUpload(int side) {
 }
 
 void StaffService::Started() {
+  // Images that a sample player has made, and that wait for the staff.
   for (auto& [name, type, side] : kUploads) {
     server->Storage().Put(name, SampleUpload(side));
     // The staff's page shows the images of a week, so they must always be new.
@@ -266,8 +267,8 @@ void BlockChat(LocalServer& server, StaffService& staff, const PlayerGMBlockChat
   auto& player = server.GetPlayer(req.PlayerId);
   player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000);
   player.BlockChatReason = req.BlockReason;
-  staff.saved.ChatBlocks[player.Id] = {player.BlockChatTime,
-                                       player.BlockChatReason};  // for when the server starts again
+  // for when the server starts again
+  staff.saved.ChatBlocks[player.Id] = {player.BlockChatTime, player.BlockChatReason};
 }
 STAFF_ANSWER(PLAYER_GM_BLOCK_CHAT, BlockChat)
 

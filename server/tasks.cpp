@@ -106,6 +106,7 @@ void TaskService::PlayerConnecting(Player& player) {
 
 void TaskService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &TaskService::AfterMatch); }
 
+// The player has done something so many times more, which counts in all his tasks of this type.
 void TaskService::Advance(Player& player, const Text& contentType, int32_t times) {
   for (auto& task : player.Tasks)
     if (task->Info() && task->Info()->ContentType == contentType) Count(*task, times);

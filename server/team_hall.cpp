@@ -36,7 +36,8 @@ Ref<TeamPublishInfo> TeamService::PublicationOf(int32_t teamId, const Player& as
   return nullptr;
 }
 
-// A game of this list that is open now and has room for a team. `wish` chooses another one for each sample team.
+// A game of this list that is open now; there always is one. `wish` is any number, and leads to another one for each
+// team.
 static int32_t OpenGameFor(GameListType type, int32_t wish) {
   List<int32_t> games;
   for (int32_t game : GameListManager::GetGameListConfig(type)->GameList)

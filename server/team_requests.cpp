@@ -61,6 +61,7 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
   Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
   if (team->FindPlayerInfo(player.Id)) return WithTeam<TeamResponse>(team);
+  // This also changes `faction` where the player must join a certain side.
   if (int32_t errCode = CheckJoin(server, *team, player, faction)) Refuse(errCode);
   teams.AddPlayer(team, player, faction);
   return WithTeam<TeamResponse>(team);
@@ -122,6 +123,7 @@ ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
   auto team = RequireTeamLedBy(teams, player);
   auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;
+  // The team of a cup or a challenge has its game from the server.
   Require(IsFoundedByPlayers(team->GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   RequireOffered(player, req.GameClassId, type);
   auto next = teams.Make(req.GameClassId, type);

@@ -137,14 +137,15 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
   Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup ? playerId : 0);
   RemoveUnannounced(*team, playerId);
-  if (endsTeam || team->TeamLeaderId == 0 || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
+  bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
+  if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
 }
 
 // For a player of whose going the team has been told already.
 void TeamService::RemoveUnannounced(Team& team, int32_t playerId) {
   team.RemoveMember(playerId);
   seatRequests.erase(playerId);
-  TellWhenBack(playerId);
+  TellWhenBack(playerId);  // for the case that his link has just died
 }
 
 // The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he

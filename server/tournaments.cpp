@@ -290,7 +290,7 @@ class TournamentService : public Service {
         group.Level = level;
         group.Index = index;
         if (level + 1 < cup.Levels()) group.Children = {0, 1};  // the indexes of the two groups on the next level
-        bool isDecided = cup.slots[(1 << level) + index].teamId != 0;
+        bool isDecided = cup.slots[(1 << level) + index].teamId != 0;  // the slot of the group's winner
         // A group waits until the round in which its first games are played.
         bool waits = Depth(cup.round) >= level + cup.Height(level);
         auto undecided = waits ? CompGroupStatus::Wait : CompGroupStatus::Game;
@@ -378,7 +378,7 @@ class TournamentService : public Service {
     }
 
     cup.isPlaying = false;
-    cup.round /= 2;
+    cup.round /= 2;  // 0 after the final
     // Without a real team nobody needs a pause before the next round.
     bool isAwaited = std::any_of(cup.teams.begin(), cup.teams.end(),
                                  [](auto& team) { return team.second.isReal && !team.second.isOut; });
@@ -413,7 +413,7 @@ class TournamentService : public Service {
       TellStart(*entered.back(), MsgType::PLAYER_COMPETITION_START_FAILED);
       teams.Dismiss(entered.back());
     }
-    if (!entered.empty()) Begin(cup, entered);
+    if (!entered.empty()) Begin(cup, entered);  // else the sign-up goes on
   }
 
   // Puts the teams that have signed up into the lowest slots of the tree, and sample teams into those that are left.

@@ -142,7 +142,7 @@ class SavedMap : public SavedRows {
     Codec<K>::Read(keyBytes, key);
     Codec<V>::Read(valueBytes, value);
     if constexpr (kHoldsRecords)
-      if (!value) throw AccessError("it holds no record");  // The loops over a map count on one in each entry.
+      if (!value) throw AccessError("it holds no record");  // Loops read the records without a check.
     myEntries[key] = std::move(value);
   }
   void ReadWhole(WireReader& in) {  // an earlier version's save, where this was a Map

@@ -57,6 +57,7 @@ void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) 
         [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
 
+// A member of the sent record by its name, whatever its class; none when it has no such member.
 Json ServerFront::Call::Get(std::string_view member) const {
   if (!msg.data) return {};
   auto* found = msg.data->GetClass().FindMember(member);
