@@ -61,9 +61,9 @@ Ref<Questionnaire> MakeQuestionnaire() {
 // spared it until he has played.
 static auto GetNotices(Player& player) {
   auto rep = New<NoticeGetResponse>();
-  rep->NoticeList = {MakeNotice(1, NoticeType::Delay, "", "notice_garden")};
+  rep->NoticeList = {MakeNotice(/*id=*/1, NoticeType::Delay, /*title=*/"", "notice_garden")};
   if (player.Level > 1)
-    rep->NoticeList.push_back(MakeNotice(2, NoticeType::Lobby, "notice_fair_play", "notice_fair_play_text"));
+    rep->NoticeList.push_back(MakeNotice(/*id=*/2, NoticeType::Lobby, "notice_fair_play", "notice_fair_play_text"));
   return rep;
 }
 ANSWER(PLAYER_NOTIFICATION_GET, GetNotices)

@@ -32,7 +32,8 @@ ANSWER(PLAYER_SEARCH, Search)
 static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player,
                           const StringArrayRequest& req) {
   Require(req.List.Count() == 2);
-  auto state = static_cast<FriendState>(ToNumber<int32_t>(req.List[1]).value_or(-1));
+  constexpr int32_t kNoList = -1;
+  auto state = static_cast<FriendState>(ToNumber<int32_t>(req.List[1]).value_or(kNoList));
   return Find(server, req.List[0], [&](int32_t id) {
     bool isFollowed = relations.Follows(player.Id, id);
     bool isFan = relations.Follows(id, player.Id);

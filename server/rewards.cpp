@@ -15,7 +15,7 @@ static void SetExpiry(ChestRewardData& row, const CollectionInfo& info, DateTime
   auto expiry = New<CollectionParamExpireTime>();
   expiry->ExpireTime = info.ExpireDay > 0 ? from.AddDays(info.ExpireDay) : info.ExpireTime;
   row.ParamDict[CollectionParamType::ExpireTime] = expiry;
-  row.ExprieDayDelta = info.ExpireDay;
+  row.ExprieDayDelta = info.ExpireDay;  // By this the client tells how long the player has it, or how much longer now.
 }
 
 // An item that offers a choice can have rules by which it gets options of its own. They are drawn when the player gets

@@ -81,6 +81,7 @@ Ref<T> WithValue(const auto& value) {
 template <class Msg = ObjMsg>
 Ref<Msg> WithRecord(const Ref<MySerializable>& record) {
   auto msg = New<Msg>();
+  // The classes of such messages name this member differently.
   if constexpr (requires { msg->Obj; })
     msg->Obj = record;
   else

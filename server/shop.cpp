@@ -179,7 +179,7 @@ int32_t ShopService::ChargeForItem(Player& player, const CollectionInfo& item, i
     price = std::max(0, coupon->Discount(price));
   }
   TakeCurrency(player, currency, price, source);
-  if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, 1, Source::CouponUseCost);
+  if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, /*count=*/1, Source::CouponUseCost);
   return price;
 }
 
@@ -225,7 +225,7 @@ static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest
   auto rep = New<PlayerOpenChestResponse>();
   if (req.ValArray.size() == 1 && isItem) {
     rep->CostChest = chest->Id;
-    TakeItems(player, chest->Id, 1, Source::OpenChest);
+    TakeItems(player, chest->Id, /*count=*/1, Source::OpenChest);
   } else {
     Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
     bool byKeys = !isItem && chest->Cost.contains(static_cast<int32_t>(PlayerItemType::Key));

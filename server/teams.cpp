@@ -184,7 +184,7 @@ void TeamService::ChargeTicket(sim::Match& match) {
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
-  TakeItems(leader, match.order.costId, 1, cost->SourceOperate);
+  TakeItems(leader, match.order.costId, /*count=*/1, cost->SourceOperate);
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 

@@ -28,6 +28,9 @@ constexpr int64_t kTimeBetweenGames = 20'000;
 constexpr int64_t kTimeToVote = 30'000;
 
 int32_t DrawSide() { return static_cast<int32_t>(RandomUtils::Below(2)); }
+// What is played in a tournament. This server always takes the first game of its row in the table.
+int32_t GameOf(const CompetitionInfo& info) { return info.GetGameId(/*index=*/0); }
+
 // How many games there are between the slot and the winner's: 0 for that one itself.
 int32_t Depth(int32_t slot) { return std::bit_width(static_cast<uint32_t>(slot)) - 1; }
 // One of the two slots whose teams play for this one; `side` is 0 or 1.
@@ -131,7 +134,7 @@ class TournamentService : public Service {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
-    auto team = teams.Make(cup.info->GetGameId(/*index=*/0), GameListType::Competition);
+    auto team = teams.Make(GameOf(*cup.info), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id;
     team->UserData = data;
@@ -269,7 +272,7 @@ class TournamentService : public Service {
     else
       rep->Status = CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;  // seconds until this status ends
-    rep->GameClassId = cup.info->GetGameId(/*index=*/0);
+    rep->GameClassId = GameOf(*cup.info);
     constexpr int32_t kSamplePlayers = 2 * (kTeams - 1);  // two for each of the seven other teams
     rep->TotalCount = kSamplePlayers + CountSignedUp(cup);
     return rep;
@@ -354,8 +357,8 @@ class TournamentService : public Service {
 
   // What the team in this slot scored in the game that led it there; 0 before that is decided.
   static int32_t ScoreOfWinner(const Tournament& cup, int32_t slotIndex) {
-    auto& first = cup.slots[SlotBelow(slotIndex, 0)];
-    auto& second = cup.slots[SlotBelow(slotIndex, 1)];
+    auto& first = cup.slots[SlotBelow(slotIndex, /*side=*/0)];
+    auto& second = cup.slots[SlotBelow(slotIndex, /*side=*/1)];
     int32_t winnerId = cup.slots[slotIndex].teamId;
     if (winnerId == 0) return 0;
     return winnerId == first.teamId ? first.score : second.score;
@@ -448,7 +451,7 @@ class TournamentService : public Service {
   // for, as in any match. A real team loses when none of its players can come, or when it has given up.
   void Play(Tournament& cup, int32_t slot) {
     auto& games = server->Get<GameService>();
-    MatchOrder order{.gameClassId = cup.info->GetGameId(/*index=*/0), .listType = GameListType::Competition};
+    MatchOrder order{.gameClassId = GameOf(*cup.info), .listType = GameListType::Competition};
     for (int32_t side : {0, 1}) {
       auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
       bool hasRealPlayer = false;
@@ -598,7 +601,7 @@ class TournamentService : public Service {
     auto& info = *CompetitionManager::GetInfo(result.CompetitionId);
     auto last = New<PlayerCompResult>();
     last->CompId = info.Id;
-    last->GameClassId = info.GetGameId(/*index=*/0);
+    last->GameClassId = GameOf(info);
     last->Players = result.Players;
     last->GroupLevel = result.GroupLevel;
     last->GroupLevelCount = result.GroupLevelCount;
@@ -625,7 +628,7 @@ class TournamentService : public Service {
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto& top = *(saved.Tops[cup.info->Id] = New<CompGroupResult>());
     top.CompId = cup.info->Id;
-    top.GameClassId = cup.info->GetGameId(/*index=*/0);
+    top.GameClassId = GameOf(*cup.info);
     top.NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
       auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
