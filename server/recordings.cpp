@@ -99,11 +99,13 @@ static void AwardVideo(SpectatingService& service, MailService& mails, Player& v
 ANSWER(VIDEO_AWARD, AwardVideo)
 
 static void CommentVideo(SpectatingService& service, Player& viewer, const VideoBulletMsgRequest& req) {
-  AddComment(service.RequireVideo(req.RowId, viewer), viewer, req.Msg, req.Time);
-  service.SaveReactions(service.RequireVideo(req.RowId, viewer));
+  auto& video = service.RequireVideo(req.RowId, viewer);
+  AddComment(video, viewer, req.Msg, req.Time);
+  service.SaveReactions(video);
 }
 ANSWER(VIDEO_BULLET_MSG, CommentVideo)
 
+// The comments of a part of the match, from and until so many milliseconds after its start.
 static auto GetComments(SpectatingService& service, const Player& viewer, const VideoGetBulletsRequest& req) {
   return Filled<VideoGetBulletsResponse>([&](auto& rep) {
     rep.RowId = req.RowId;

@@ -39,10 +39,10 @@ class RoomNewsService : public Service {
     auto& teams = server->Get<TeamService>();
     for (auto& [id, player] : server->Players()) {
       auto team = server->IsOnline(id) ? teams.TeamOf(id) : nullptr;
-      if (team && !rooms.contains(team->Id)) rooms[team->Id] = Look(*team);
+      if (team && !rooms.contains(team->Id)) rooms[team->Id] = StateOf(*team);
     }
     for (auto& [id, now] : rooms)
-      if (auto* before = myRooms.Find(id)) Compare(id, *before, now);
+      if (auto* before = myRooms.Find(id)) WriteChanges(id, *before, now);
     myRooms = std::move(rooms);
 
     // What may have to be written by now about players who were asked for something.
@@ -50,7 +50,7 @@ class RoomNewsService : public Service {
       if (LocalServer::Now() < text.time)
         myLaterTexts.push_back(std::move(text));
       else if (myRooms.contains(text.teamId))
-        Write(text.teamId, text.playerId, text.findKey());
+        WriteInChat(text.teamId, text.playerId, text.findKey());
     }
   }
 
@@ -66,19 +66,19 @@ class RoomNewsService : public Service {
     FindKey findKey;
   };
 
-  static Room Look(const Team& team) {
+  static Room StateOf(const Team& team) {
     Room room{team.TeamLeaderId, {}};
     for (auto& member : team.Members())
       if (!member->IsRobot) room.members.Add(member->PlayerId);
     return room;
   }
 
-  void Compare(int32_t teamId, const Room& before, const Room& now) {
+  void WriteChanges(int32_t teamId, const Room& before, const Room& now) {
     for (int32_t id : now.members)
-      if (!before.members.contains(id)) Write(teamId, id, "room_joined");
+      if (!before.members.contains(id)) WriteInChat(teamId, id, "room_joined");
     for (int32_t id : before.members)
-      if (!now.members.contains(id)) Write(teamId, id, "room_left");
-    if (now.leader != before.leader) Write(teamId, now.leader, "room_leads");
+      if (!now.members.contains(id)) WriteInChat(teamId, id, "room_left");
+    if (now.leader != before.leader) WriteInChat(teamId, now.leader, "room_leads");
   }
 
   // After each such request that wasn't refused, runs the step for the team of who has sent it.
@@ -97,7 +97,7 @@ class RoomNewsService : public Service {
   }
 
   // Writes a text about the player into the room's chat, but nothing for an empty key.
-  void Write(int32_t teamId, int32_t playerId, std::string_view key) {
+  void WriteInChat(int32_t teamId, int32_t playerId, std::string_view key) {
     auto player = server->FindPlayer(playerId);
     if (player && !key.empty()) AnnounceInChat(*server, ChatChannelManager::GetTeamChannel(teamId), *player, Text(key));
   }

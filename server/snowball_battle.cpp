@@ -234,6 +234,7 @@ class SnowBallService : public Service {
     return area;
   }
 
+  // With the ranking come the players who have thrown into this area, the best first, and the place of who asks.
   Ref<SnowBallAreaInfoResponse> Describe(const Ref<SBArea>& area, int32_t playerId, bool withRanking) const {
     auto rep = New<SnowBallAreaInfoResponse>();
     rep->Area = area;

@@ -71,7 +71,7 @@ void TeamService::FillHall() {
 
 List<Ref<TeamPublishInfo>> TeamService::FindPublished(const Player& asker,
                                                       const TeamPlayerGetPublishDataRequest& filter) {
-  FillHall();
+  FillHall();  // Teams of sample players are made when somebody looks.
   List<Ref<TeamPublishInfo>> found;
   int32_t grade = PlayerRankManager::CalcGradeByRank(asker.Rank);
   for (auto& info : myPublished) {

@@ -112,7 +112,7 @@ class TournamentService : public Service {
     for (auto& [id, cup] : myCups) {
       bool isDue = LocalServer::Now() >= cup.due;
       for (auto& [teamId, team] : cup.teams) {
-        bool beginsNextGame = isDue && !cup.isPlaying;
+        bool beginsNextGame = isDue && !cup.isPlaying;  // It doesn't wait for a vote about giving up.
         if (team.vote && (LocalServer::Now() >= team.vote->EndTime || beginsNextGame)) CountVotes(cup, teamId);
       }
       if (isDue) Advance(cup);
