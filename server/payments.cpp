@@ -211,7 +211,7 @@ static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCr
 }
 ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
 
-// The client shows the items in a window. `giftId` is 0 for those that belong to the product which he has paid.
+// The client shows the items in a window. `giftId` is 0 for those that belong to a paid product.
 static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId, const Reward& items, Source source) {
   auto msg = New<PlayerGiftMsg>();
   msg->GiftId = giftId;

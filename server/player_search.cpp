@@ -81,7 +81,7 @@ static auto GetNear(RelationService& relations, Player& player, const PlayerGetL
 }
 ANSWER(SOCIAL_PLAYER_LOCATION_NEAR, GetNear)
 
-// What the card of a player shows besides what lists know of him.
+// What a player's card shows beside his name, level and rank.
 static auto GetDetail(LocalServer& server, const IntRequest& req) {
   auto& player = server.GetPlayer(req.Val);
   auto rep = New<PlayerDetailGetResponse>();

@@ -216,7 +216,7 @@ void SpectatingService::UpdateSavedFile(const LVGameInfo& video) {
     server->Storage().RemoveFromDisk(video.FileName);
 }
 
-// Notes that the player has saved a recorded match, or no longer wants it. `fingerprint` is by what he knows the match.
+// Notes that the player has saved the recorded match with this fingerprint, or no longer wants it.
 void SpectatingService::SetSaved(int32_t playerId, const Text& fingerprint, bool isSaved) {
   auto& own = saved.SavedVideos[playerId];
   if (isSaved)

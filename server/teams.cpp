@@ -198,7 +198,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
                    .entryId = team.EntryId,
                    .isHidden = team.GameType == GameListType::Guild && !team.IsPublicLive,
                    .userData = team.UserData};
-  // Then the players wait in one row, and the match gives each of them a side of his own.
+  // In a private match with more than two sides all players wait in one row, and each gets a side of his own.
   constexpr int32_t kAnySide = -1;
   bool eachAlone = team.IsPrivate() && GameManager::GetGameInfo(team.GameClassId)->FactionPlayerCount.size() > 2;
   int32_t mostInRow = 0;

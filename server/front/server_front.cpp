@@ -35,7 +35,7 @@ ServerFront::ServerFront(int port)
 void ServerFront::Update() {
   myPlayerListener.Update();
   myGameListener.Update();
-  // What the bad link to a match holds up that a test has ordered by gameDelayMs.
+  // Messages to and from matches can be late, as tests order a slow link by gameDelayMs.
   for (auto* queue : {&myDelayedInput, &myDelayedOutput})
     for (; !queue->empty() && queue->front().due <= DateTime::Now().TotalMilliseconds(); queue->pop_front())
       queue->front().arrive();
