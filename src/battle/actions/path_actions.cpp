@@ -288,7 +288,7 @@ void AttractedAction::StartImpl() {
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
-    weapon->ResetNavMask();
+    weapon->ReopenNavArea();
     weapon->node->SetLocalScale(1);
   }
 }

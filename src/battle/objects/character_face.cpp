@@ -38,6 +38,7 @@ bool FaceAgent::LoadFaceTexture(const Text& faceName) {
   return bool(texture);
 }
 
+// Shows another face, if the character has one of that name.
 void FaceAgent::ChangeFace(const Text& faceName) {
   if (!myChangeFaceSupport || !myRenderer || !LoadFaceTexture(faceName)) return;
   if (faceName != NormalFace && faceName != BlinkFace) StopBlink();  // Only the normal face blinks.

@@ -52,6 +52,6 @@ class MoveSoundAgent : public CharacterPart {
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   Routine DelayTalk();
-  int32_t myNotIdleCount = 0;
+  int32_t myBusyActionCount = 0;
   double myLastSpeekTime = 0;
 };

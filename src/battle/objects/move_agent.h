@@ -76,6 +76,7 @@ class MoveAgent : public CharacterPart {
   COMPONENT(MoveAgent, CharacterPart, myImmediaFixDist, mySplitMoveDist, myMoveObjPrefab)
 
  private:
+  void StartClock(double startTime);
   float CalcMoveTime();
   bool CalcPos(float maxDist, Vector3& pos, float& moveDist);  // whether it has come to rest
   void UpdateAreaMask();

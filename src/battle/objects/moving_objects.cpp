@@ -32,7 +32,7 @@ void PatrolSkillObject::EachFrame() {
   double total = myTrack->GetTotalTime();
   double timeOnTrack =
       entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
-  // A patrol of that type goes back on every second round.
+  // Such a patrol goes back on every second round.
   bool turned = info->LoopType == PartolType::Pingpong && std::fmod(timeOnTrack / total, 2) >= 1;
   double time = std::fmod(timeOnTrack, total);
   bool forward = entity->StartForward != turned;
@@ -85,6 +85,7 @@ void BallObject::StartRoll(const Vector3& dir, const Vector3& startPos, int32_t 
   if (myTrack) Run(myRoll, Roll(myEntity->Game()->ToAbsoluteTime(relativeStartTime)));
 }
 
+// Plays the track from the server's start time on, until its end.
 Routine BallObject::Roll(int64_t startTime) {
   for (float speed = myBallEntity()->BallInfo()->AnimSpeed;; co_await NextFrame()) {
     float time = TimeManager::CalcTimeElapsed(startTime) * speed;
@@ -100,8 +101,8 @@ void Bubble::DoStart() {
   SetScale(myBubbleEntity()->Scale);
 }
 
-void Bubble::SetVisible(bool value, int32_t flag) {
-  if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
+void Bubble::SetVisible(bool shown, int32_t reason) {
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
   ShowRenderers(Visible());
   FireVisibleUpdated();
 }
@@ -130,6 +131,7 @@ void PlaneObject::EachFrame() {
   if (HasStart()) UpdatePos();
 }
 
+// The plane flies straight on at its speed. Who is aboard follows by the event.
 void PlaneObject::UpdatePos() {
   auto entity = myPlaneEntity();
   auto flown = static_cast<float>(FrameTime::realNow - myStartTime) * entity->PlaneInfo()->Speed;
