@@ -77,7 +77,7 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
 void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   auto entity = myWeaponWithBulletEntity();
   entity->Clip = clip;
-  if (entity->Bullet == bullet) return;
+  if (entity->Bullet == bullet) return BulletChangedEvent();  // The screen shows the reserve, too.
   entity->Bullet = bullet;
   AnimatorSetBool("no_bullet", bullet == 0);
   // The gun takes some time to reload, as long as there is another magazine.
