@@ -11,7 +11,6 @@
 #include "battle_ui/mini_map/mini_map_points.h"
 #include "model/item_entities.h"
 #include "model/weapon_entities.h"
-#include "settings/setting_manager.h"
 #include "ui/widgets/countdown_ui.h"
 
 // ---- the players
@@ -151,9 +150,6 @@ REGISTER_COMPONENT(C4PlayerPanel)
 void C4PlayerPanel::Init() {
   ArenaPlayerPanel::Init();
   MatchOf<GameTeamC4>().OnExchangeRole.Add(this, &C4PlayerPanel::ShowRoles);
-  SettingManager::OnSettingChanged.Add(this, [this](const Text& key) {
-    if (key == SettingManager::LANGUAGE && MeManager::MainGame()) ShowRoles();
-  });
   ShowRoles();
 }
 
