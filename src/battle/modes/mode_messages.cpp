@@ -27,6 +27,7 @@ GAME_PUSH(GAME_BEFORE_C4_START, MsgC4BeforeGameStart)
 static void MsgC4GameStart(Game& game) { GameAs<GameTeamC4>(game).RealStartMatch(); }
 GAME_PUSH(GAME_C4_START, MsgC4GameStart)
 
+// A player has taken up the bomb. Nothing changes for a bomb whose object isn't in the scene.
 static void MsgPickupC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -35,6 +36,7 @@ static void MsgPickupC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_PICKUP_C4, MsgPickupC4)
 
+// The bomb lies on the ground again.
 static void MsgDropC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -43,6 +45,7 @@ static void MsgDropC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_DROP_C4, MsgDropC4)
 
+// The bomb has been planted at that time of the match, which also counts for the player.
 static void MsgPlaceC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -51,6 +54,7 @@ static void MsgPlaceC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_PLACE_C4, MsgPlaceC4)
 
+// A player has defused the bomb, which also counts for him.
 static void MsgDisposeC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;

@@ -53,6 +53,7 @@ void FaceAgent::StartBlink() {
 
 void FaceAgent::StopBlink() { myBlinkCocoutine.Stop(); }
 
+// Closes the eyes for a moment every few seconds, until StopBlink.
 Routine FaceAgent::Blink() {
   for (;;) {
     co_await Seconds(RandomUtils::Range(4.f, 6.f));

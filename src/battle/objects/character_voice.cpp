@@ -41,7 +41,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   if (type == Attack && !myKillSounds.empty() && VoicesAreOn() && Chance(0.2f)) type = Kill;
   if ((type == MeSkillSmall || type == EnemySkillSmall) && Chance(0.7f)) return;
   if (!force && type == myPreSoundType && FrameTime::now - myPrePlayTime < myMinDuration) return;
-  if (myAudioSource->IsPlaying() && (priority < myPriority || (priority == myPriority && myPreCv))) return;
+  if (myAudioSource->IsPlaying() && (priority < myPriority || (priority == myPriority && myPreSoundHasWords))) return;
 
   auto* clips = ClipsOf(type);
   if (!clips) return LogUtils::Error("Unsupported CharacterSoundType: {}", static_cast<int32_t>(type));
@@ -51,7 +51,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   if (clips->empty()) return;
 
   // Words aren't cut short by other sounds of the same priority. Only these three types have sounds without words.
-  myPreCv = lastWords || (type != Damage && type != Attack && type != Die);
+  myPreSoundHasWords = lastWords || (type != Damage && type != Attack && type != Die);
   myPrePlayTime = FrameTime::now;
   myPreSoundType = type;
   myPriority = priority;

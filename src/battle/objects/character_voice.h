@@ -34,7 +34,7 @@ class SoundAgent : public CharacterPart {
   double myPrePlayTime = -1e9;
   CharacterSoundType myPreSoundType{};
   CharacterSoundPriority myPriority{};
-  bool myPreCv = false;  // the last sound was a voice
+  bool myPreSoundHasWords = false;  // the last sound was a voice
 };
 
 // Lets the player's own character say something now and then while it only walks about.

@@ -15,6 +15,7 @@ double PatrolSkillObject::ServerStartTime() const {
   return FrameTime::now - TimeManager::CalcTimeElapsed(myPatrolEntity()->StartTime());
 }
 
+// The patrol goes on from where it is by the server's start time.
 void PatrolSkillObject::DoStart() {
   MyGameObject::DoStart();
   myStartTime = ServerStartTime();
@@ -77,6 +78,7 @@ void BallObject::DoStart() {
   MyGameObject::DoStart();
   auto entity = myBallEntity();
   myTrack = AnimationManager::GetAnimationData(entity->BallInfo()->TrackName);
+  // It may have begun to roll before the player came.
   if (entity->Moving) StartRoll(entity->Dir, entity->StartPos, entity->RelativeStartTime, entity->Length);
 }
 
@@ -120,6 +122,7 @@ void Bubble::DoRemove(bool immediate) {
 
 // ---- what flies
 
+// The plane may have taken off before the player came.
 void PlaneObject::DoStart() {
   MyGameObject::DoStart();
   auto entity = myPlaneEntity();

@@ -138,6 +138,7 @@ bool MyCharacter::IsAngerStopped() const {
 
 float MyCharacter::myBodyRange() const { return myMoveAgent->GetMoveRadius(); }
 
+// Moves only the model. A broken position is refused, as the character would be lost.
 void MyCharacter::DoSetPosition(const Vector3& pos) {
   if (pos.IsFinite()) return ActionObject::DoSetPosition(pos);
   Vector3 now = node->Position();

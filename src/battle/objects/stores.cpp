@@ -134,6 +134,7 @@ void AutoStoreInType::ShowGoods() {
 
 // ---- shops
 
+// A store that belongs to one side looks friendly or hostile to the player.
 void ManualStore::DoStart() {
   Store::DoStart();
   int32_t faction = myStoreInfo->myInfo->Faction;

@@ -258,9 +258,9 @@ void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
   FireHpUpdated();
   for (int32_t i = 0; i < myQualityRange.Count(); ++i) {
     if (old < myQualityRange[i] || hp >= myQualityRange[i]) continue;
-    myPreStatusTrigger.End();
+    myStatusEffect.End();
     if (myHPStatusTriggers.HasIndex(i))
-      myPreStatusTrigger = TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], node, node, node);
+      myStatusEffect = TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], node, node, node);
   }
 }
 
@@ -271,7 +271,7 @@ int32_t WeaponBreakable::GetSourceFaction() const {
 
 void WeaponBreakable::DoRemove(bool immediate) {
   Weapon::DoRemove(immediate);
-  myPreStatusTrigger.End(/*immediate=*/true);
+  myStatusEffect.End(/*immediate=*/true);
 }
 
 // ---- shields
@@ -333,8 +333,8 @@ void WeaponShield::SetShieldQuality(int32_t quality) {
 void WeaponShield::UpdateShieldState() {
   if (!myEntity || !ShieldQualityStateRenderer || myShieldInfo->myInfo->ShieldQuality < 1) return;
   int32_t quality = GetShieldQuality();
-  if (myPreQuality == quality) return;
-  myPreQuality = quality;
+  if (myShownQuality == quality) return;
+  myShownQuality = quality;
   float share = static_cast<float>(quality) / static_cast<float>(std::max(1, GetMaxShieldQuality()));
   ShieldNextColor = Color::Lerp(ShieldBrokenColor, ShieldStartColor, MathUtils::Clamp(0.f, 1.f, share));
   ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);

@@ -121,7 +121,7 @@ void BossChallengeCompletePanel::Created() {
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
   myRollData = data.RollData;
   myCollected = false;
-  myRecordBefore = MeManager::MainPlayer();
+  myRecordBefore = MeManager::MainPlayer();  // A newer record holds the prize already, if he wins it.
   if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
@@ -243,6 +243,7 @@ class BossLevelSelector : public Component {
 };
 REGISTER_COMPONENT(BossLevelSelector)
 
+// Offers the three levels under their names in the player's language.
 void BossLevelSelector::Started() {
   List<Text> options;
   for (auto level : {BossLevel::Normal, BossLevel::Nightmare, BossLevel::Hell}) {

@@ -24,6 +24,7 @@ class GameFreeFightUI : public SurvivalUI {
 };
 REGISTER_COMPONENT(GameFreeFightUI)
 
+// Each player is a side of his own. The screen counts those who are left.
 void GameFreeFightUI::Init() {
   GameUI::Init();
   auto& game = MatchOf<GameFreeFight>();
@@ -95,6 +96,7 @@ class CharacterMoneyRecorder : public GameUIBase {
 };
 REGISTER_COMPONENT(CharacterMoneyRecorder)
 
+// Ranks the players' characters by their wealth, from now on and whoever comes or goes.
 void CharacterMoneyRecorder::Init() {
   auto& game = *MeManager::MainGame();
   for (auto& character : AllCharacters()) Add(character);
@@ -228,6 +230,7 @@ class FreeFightMinimapManager : public MiniMapManagerBase {
 };
 REGISTER_COMPONENT(FreeFightMinimapManager)
 
+// The mini-map marks the monsters, and the richest player who lives.
 void FreeFightMinimapManager::Init() {
   auto& game = *MeManager::MainGame();
   myRecorder->OnMoneyRankChanged.Add(this, &FreeFightMinimapManager::MarkLeader);

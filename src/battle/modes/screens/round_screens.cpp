@@ -109,6 +109,7 @@ class GameSoloUI : public GameUI {
 };
 REGISTER_COMPONENT(GameSoloUI)
 
+// The score shows between two rounds. In these events a round is called a match; the game is complete after the last.
 void GameSoloUI::Init() {
   GameUI::Init();
   auto& game = MatchOf<GameTeamMatch>();
@@ -145,6 +146,7 @@ class GameTeamArenaPosionUI : public Component {
 };
 REGISTER_COMPONENT(GameTeamArenaPosionUI)
 
+// Counts down to the poison in each round, also in one that has begun before the player came.
 void GameTeamArenaPosionUI::Init() {
   auto& game = MatchOf<GameTeamArena>();
   game.StartMatchEvent.Add(this, &GameTeamArenaPosionUI::Game_StartMatchEvent);
@@ -327,6 +329,7 @@ void GameTeamC4UI::DropC4Handler(int32_t) {
   PlaySound("voice_bomb_drop");
 }
 
+// The bomb has been planted. Attackers and defenders hear different words.
 void GameTeamC4UI::PlaceC4Handler(AccessoryC4*, int32_t, int32_t) {
   bool defends = GameC4().GetRoleType(MeManager::Faction()) == RoleType::CT;
   PlaySound(defends ? "voice_bomb_place_ct" : "voice_bomb_place_t");

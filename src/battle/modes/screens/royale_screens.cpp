@@ -271,7 +271,7 @@ class ChijiReliveSelectItemPanel : public Component {
 REGISTER_COMPONENT(ChijiReliveSelectItemPanel)
 
 void ChijiReliveSelectItemPanel::Created() {
-  constexpr int kSlots = 3;
+  constexpr int kSlots = 3;  // The server offers no more.
   while (myItemObjList.Count() < kSlots) {
     auto& slot = AddCopy(*myPrefab, *myGrid);
     UGUIEventListener::Get(slot).onClick.Add(this, &ChijiReliveSelectItemPanel::ItemClickHandler);
@@ -402,7 +402,7 @@ class PlaneCharacterCountUI : public PlaneRideUI {
   Text myCountText = "plane_character_count";
   Weak<Label> myCurCountText;
   Ref<PlaneEntity> myPlaneEntity;
-  int32_t myPreCount = -1;
+  int32_t myShownCount = -1;
 };
 REGISTER_COMPONENT(PlaneCharacterCountUI)
 
@@ -418,7 +418,7 @@ void PlaneCharacterCountUI::ShowRide(const RidePlaneActionEntity* ride) {
 // Only shown while the player is aboard, so there is a plane.
 void PlaneCharacterCountUI::EachFrame() {
   int32_t count = myPlaneEntity->CharacterList.Count();
-  if (myPreCount == count) return;
-  myPreCount = count;
+  if (myShownCount == count) return;
+  myShownCount = count;
   myCurCountText->text = LanguageManager::GetText(myCountText, count);
 }

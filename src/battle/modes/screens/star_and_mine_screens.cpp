@@ -163,6 +163,7 @@ class TeamMimeSideUI : public GameUIBase {
 };
 REGISTER_COMPONENT(TeamMimeSideUI)
 
+// Follows how many gems each player carries. In the code they are "mines".
 void TeamMimeSideUI::Init() {
   auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
   mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateMarkers);
@@ -177,7 +178,7 @@ void TeamMimeSideUI::UpdateMarkers() {
   auto& factions = game.Info()->FactionPlayerCount;
   Map<int32_t, Ref<GamePlayerMineData>> richest;
   for (auto& [id, data] : game.MineRecorder->MineDataDict) {
-    if (!factions.HasIndex(data->Faction)) return;
+    if (!factions.HasIndex(data->Faction)) return;  // a broken record: the markers stay as they are
     auto& best = richest[data->Faction];
     // Who carries fewer than myMinMine doesn't count.
     int32_t toBeat = best ? best->MineCount : myMinMine - 1;
@@ -278,6 +279,7 @@ class TeamStarPanel : public Component {
 };
 REGISTER_COMPONENT(TeamStarPanel)
 
+// There is a row for each character who has stars, and a mark for the one who has enough to win.
 void TeamStarPanel::Created() {
   auto& stars = *MatchOf<GameTeamStar>().StarRecorder;
   for (auto& [id, data] : stars.CharacterStarDataDict) Game_StarRecorder_OnDataAdd(*data);
@@ -287,6 +289,7 @@ void TeamStarPanel::Created() {
   FollowCompletion(this, &TeamStarPanel::Game_OnStarCompleteUpdate);
 }
 
+// The character has stars from now on, so he gets a row in the column of his side.
 void TeamStarPanel::Game_StarRecorder_OnDataAdd(GamePlayerStarData& data) {
   auto character = FindCharacter(data.CharacterId);
   if (!character) return;

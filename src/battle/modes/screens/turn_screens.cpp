@@ -180,6 +180,7 @@ void GameGuildPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
     Follow(character);
 }
 
+// The player's character is in the match, so the row shows his health.
 void GameGuildPlayerItem::Follow(const Ref<CharacterEntity>& character) {
   myCharacterEntity = character;
   Parts::Show(myHPSlider, true);
@@ -243,6 +244,7 @@ class GameGuildInTurnUI : public GameUI {
 };
 REGISTER_COMPONENT(GameGuildInTurnUI)
 
+// Shows the aim of the match, who fights on both sides, and who has knocked out the most.
 void GameGuildInTurnUI::Init() {
   GameUI::Init();
   auto& game = *MeManager::MainGame();
