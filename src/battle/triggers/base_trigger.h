@@ -42,7 +42,7 @@ class TriggerInfo : public Component {
   float SpeedScale() const { return mySpeedScale; }
   void SetSpeedScale(float scale);
   void EndAndDestroy(bool immediate = false);  // once a run; after its fade-out unless immediate
-  void EndBySource();                          // this run ends at once when its source is destroyed
+  void EndWithSource();                        // this run ends at once when its source is destroyed
 
   void EachFrame() override;
   void Destroyed() override;
@@ -61,7 +61,7 @@ class TriggerInfo : public Component {
   std::vector<BaseTrigger*> myTriggers;  // those of its node
   uint32_t myRunNumber = 0;              // the number of its run; 0 between two
   float mySpeedScale = 1;
-  bool _myEndBySource = false, preActive = true;
+  bool myEndsWithSource = false, mySourceWasActive = true;
   Weak<MyGameObject> mySourceObj;
 };
 
@@ -119,10 +119,10 @@ class BaseTrigger : public Component {
   BaseTrigger* OwnParentElseSelf() { return OwnParent() ? OwnParent() : this; }
   bool KeepRunningIf(bool met);  // ends the run unless it is
 
-  // Makes it the only one of a kind, on its source or in the scene, until its end. The one before undoes its change
-  // now, also while the rest of its effect fades out.
-  void ReplaceOnSource(const ClassInfo& kind);
-  void ReplaceInScene(const ClassInfo& kind, bool immediate = false);
+  // Makes it the only one of a kind, on its source or in the scene, until its end. The effect of the one before ends,
+  // and that trigger undoes its change now, also while the rest of its effect fades out.
+  void EndOthersOnSource(const ClassInfo& kind);
+  void EndOthersInScene(const ClassInfo& kind, bool immediate = false);
 
  private:
   bool myStarted = false, myEnded = false;

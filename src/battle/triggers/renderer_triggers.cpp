@@ -27,7 +27,7 @@ Renderers Existing(const Renderers* listed, bool particles = true) {
   return found;
 }
 
-// The renderers that the object lists; without a list all below its node.
+// The renderers that the object lists; without a list all below its node. `particles`: also those of particle systems.
 Renderers ListedOrAll(const Renderers* listed, const Node& object, bool particles) {
   if (listed) return Existing(listed, particles);
   auto below = object.GetAll<Renderer>();
@@ -45,7 +45,7 @@ struct ShaderEffectTrigger : BaseTrigger {
     bool reversed = false;
   } run;
   template <class Effect, class... A>
-  void Lay(const Renderers& renderers, const A&... args) {
+  void ApplyUntilEnd(const Renderers& renderers, const A&... args) {
     for (auto& renderer : renderers) run.effects.push_back(Effect::Create(renderer, args...));
   }
   template <class Effect, class... A>
@@ -72,9 +72,11 @@ struct AlphaTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(AlphaTrigger)
 
 void AlphaTrigger::OnTriggerStart() {
-  Lay<TransparentObject>(ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
+  ApplyUntilEnd<TransparentObject>(
+      ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
 }
 
+// Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the way is done.
 bool AlphaTrigger::Fade(float from, float to, float seconds) {
   float goal = run.reversed ? 0 : 1, step = seconds > 0 ? FrameTime::delta / seconds : 1;
   if (run.time == goal) return true;
@@ -96,9 +98,9 @@ struct TransparentTrigger : AlphaTrigger {
 REGISTER_COMPONENT(TransparentTrigger)
 
 void TransparentTrigger::OnTriggerStart() {
-  Info().EndBySource();
+  Info().EndWithSource();
   AlphaTrigger::OnTriggerStart();
-  EachFrame();
+  EachFrame();  // The source is already see-through in the frame in which the effect starts.
 }
 
 void TransparentTrigger::EachFrame() {
@@ -142,7 +144,7 @@ void FadeInOutTrigger::FadeIn() {
 
 Routine FadeInOutTrigger::DoFade() {
   while (!Fade(1, minAlpha, FadeTime)) co_await NextFrame();
-  if (!run.reversed) co_return;
+  if (!run.reversed) co_return;  // The source stays faded until the message FadeIn.
   ShaderEffectTrigger::OnTriggerEnd();
   EndAndDestroy();
 }
@@ -164,17 +166,19 @@ struct DissolveTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(DissolveTrigger)
 
 void DissolveTrigger::OnTriggerStart() {
-  if (myEndBySource) Info().EndBySource();
+  if (myEndBySource) Info().EndWithSource();
   auto* listed = OwnRenderers<MyCharacter>(*mySource());
   if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
-  Lay<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), isForward ? 0.f : 1.f, myStartAmmount,
-                      myFireColor, myMaterialIndex);
+  ApplyUntilEnd<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), isForward ? 0.f : 1.f,
+                                myStartAmmount, myFireColor, myMaterialIndex);
   Run(OnFade());
 }
 
+// Forwards the source burns away, and stays so until the effect is ended. Backwards it appears, and the effect ends.
 Routine DissolveTrigger::OnFade() {
   for (float left = myFadeTime; left > 0;) {
-    float share = std::max(0.f, left -= FrameTime::delta) / myFadeTime;
+    left -= FrameTime::delta;
+    float share = std::max(0.f, left) / myFadeTime;
     SetAll(&DissolveObject::SetParams, myAnimationCurve.Evaluate(isForward ? 1 - share : share), myStartAmmount,
            myFireColor);
     co_await NextFrame();
@@ -189,8 +193,8 @@ struct GrayTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(GrayTrigger)
 
 void GrayTrigger::OnTriggerStart() {
-  Info().EndBySource();
-  if (KeepRunningIf(bool(mySourceCharacter()))) Lay<GrayObject>(Existing(&mySourceCharacter()->myRenderers));
+  Info().EndWithSource();
+  if (KeepRunningIf(bool(mySourceCharacter()))) ApplyUntilEnd<GrayObject>(Existing(&mySourceCharacter()->myRenderers));
 }
 
 struct HideEffectTrigger : ShaderEffectTrigger {
@@ -201,8 +205,8 @@ struct HideEffectTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(HideEffectTrigger)
 
 void HideEffectTrigger::OnTriggerStart() {
-  Info().EndBySource();
-  Lay<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
+  Info().EndWithSource();
+  ApplyUntilEnd<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
 }
 
 void HideEffectTrigger::EachFrame() { SetAll(&HideObject::SetParams, run.time += FrameTime::delta); }
@@ -216,8 +220,10 @@ REGISTER_COMPONENT(FlatTrigger)
 
 void FlatTrigger::OnTriggerStart() {
   if (!mySourceCharacter()) return;
-  Lay<FlatObject>(Existing(&mySourceCharacter()->myRenderers));
-  if (auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter())) Lay<FlatObject>(Existing(&weapon->myRenderers));
+  ApplyUntilEnd<FlatObject>(Existing(&mySourceCharacter()->myRenderers));
+  if (auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter()))
+    ApplyUntilEnd<FlatObject>(Existing(&weapon->myRenderers));
+  // The source is pressed flat away from the target and down.
   Vector3 dir =
       (myTarget() ? mySource()->Position() - myTarget()->Position() : Vector3()).Normalized() + Vector3{0, -1, 0};
   LogUtils::Debug("hitdir:({}, {}, {})", dir.x, dir.y, dir.z);
@@ -233,9 +239,9 @@ struct OutlineTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(OutlineTrigger)
 
 void OutlineTrigger::OnTriggerStart() {
-  Info().EndBySource();
+  Info().EndWithSource();
   for (auto& renderer : Existing(OwnRenderers<MyCharacter, Weapon, Accessory, Item>(*mySource())))
-    if (dynamic_cast<MeshRenderer*>(renderer.get())) Lay<OutlineObject>({renderer}, myWidth, myColor);
+    if (dynamic_cast<MeshRenderer*>(renderer.get())) ApplyUntilEnd<OutlineObject>({renderer}, myWidth, myColor);
 }
 
 // ---- other materials
@@ -249,10 +255,11 @@ struct ReplaceMaterialTrigger : ShaderEffectTrigger {
 };
 REGISTER_COMPONENT(ReplaceMaterialTrigger)
 
+// Replaces materials of the source's first renderer: those whose indexes are in myMatId.
 void ReplaceMaterialTrigger::OnTriggerStart() {
   auto own = Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()));
   if (auto renderer = own.empty() ? mySource()->GetAbove<Renderer>() : own.front())
-    Lay<ReplaceMatObject>({renderer}, myMatId, myMaterial);
+    ApplyUntilEnd<ReplaceMatObject>({renderer}, myMatId, myMaterial);
 }
 
 // Replaces materials of all renderers of the source.
@@ -263,10 +270,11 @@ struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
 };
 REGISTER_COMPONENT(ChangeMaterialTrigger)
 
+// Replaces materials of all the source's renderers until the effect ends, or with myForever for good.
 void ChangeMaterialTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());
   auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
-  if (!myForever) return Lay<ReplaceMatObject>(renderers, myMatId, myMaterial);
+  if (!myForever) return ApplyUntilEnd<ReplaceMatObject>(renderers, myMatId, myMaterial);
   for (auto& renderer : renderers) renderer->materials = myMaterial;
   EndAndDestroy();
 }
@@ -294,6 +302,7 @@ static Ref<Material> BodyMaterial(const Node& owner) {
   return {};
 }
 
+// The source is a model in another effect. It is dressed like the character on whom that effect runs.
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();
@@ -336,10 +345,11 @@ struct FlashTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(FlashTrigger)
 
+// Lets a gleam pass over the source now and then; the manager says when it is its turn.
 void FlashTrigger::OnTriggerStart() {
   auto* renderers = OwnRenderers<MyCharacter, Weapon>(*mySource());
   if (!KeepRunningIf(renderers && FlashObjectManager::Instance())) return;
-  Info().EndBySource();
+  Info().EndWithSource();
   if (!renderers->empty()) run.handle = FlashObjectManager::Instance()->CreateNode(*renderers);
 }
 
@@ -354,7 +364,7 @@ ENUM(ECLayer, Default, Flash = 10)  // higher layers cover lower ones
 // Tints the renderer of its node. Each layer fades to the newest colour that is asked of it.
 struct EffectColor : Component {
   static constexpr size_t ECL_COUNT = 2;
-  struct ECInfo {
+  struct ECRequest {
     const void* Key;
     ::Color Color;
   };
@@ -363,7 +373,7 @@ struct EffectColor : Component {
     float FadeTime = 0;
     bool Fade = false;
     ::Color StartColor, Color;
-    std::vector<ECInfo> InfoList;
+    std::vector<ECRequest> Requests;
     void BeginFade(float seconds) {
       Fade = true;
       StartTime = FrameTime::now;
@@ -374,7 +384,7 @@ struct EffectColor : Component {
   bool myUseAdditive = false;
   Color myDefaultColor;  // colour without any layer, from which colours fade in and to which they fade out
   Weak<Renderer> myRenderer;
-  Ref<StateColorObject> mySco;
+  Ref<StateColorObject> myTint;
   std::optional<ECLayerInfo> myLayers[ECL_COUNT];  // the lowest layer first
 
   static size_t LayerIndex(ECLayer layer) { return layer == ECLayer::Default ? 0 : 1; }
@@ -382,7 +392,7 @@ struct EffectColor : Component {
   void SetColor(Color color, float fadeTime, ECLayer layer, const void* key);
   void RemoveColor(float fadeTime, ECLayer layer, const void* key);
   void EachFrame() override;
-  void Destroyed() override { ShaderEffect::Destroy(mySco); }
+  void Destroyed() override { ShaderEffect::Destroy(myTint); }
   COMPONENT(EffectColor, Component, myUseAdditive, myDefaultColor)
 };
 REGISTER_COMPONENT(EffectColor)
@@ -396,23 +406,23 @@ std::optional<Color> EffectColor::ColorBelow(size_t place) const {
 
 // Fades the layer to a colour within `fadeTime` seconds. `key`: who asks for it, and takes it back by RemoveColor.
 void EffectColor::SetColor(Color color, float fadeTime, ECLayer layer, const void* key) {
-  if (!mySco && myUseAdditive) mySco = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
-  if (!mySco) mySco = StateColorObject::Create(myRenderer, {});
+  if (!myTint && myUseAdditive) myTint = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
+  if (!myTint) myTint = StateColorObject::Create(myRenderer, {});
   SetEnabled(true);
   auto& info = myLayers[LayerIndex(layer)];
   if (!info) info = ECLayerInfo{.Color = ColorBelow(LayerIndex(layer)).value_or(myDefaultColor)};
   info->BeginFade(fadeTime);
-  info->InfoList.push_back({key, color});
+  info->Requests.push_back({key, color});
 }
 
 void EffectColor::RemoveColor(float fadeTime, ECLayer layer, const void* key) {
   auto& info = myLayers[LayerIndex(layer)];
   if (!info) return;
-  auto asked = std::ranges::find(info->InfoList, key, &ECInfo::Key);
-  if (asked == info->InfoList.end()) return;
+  auto asked = std::ranges::find(info->Requests, key, &ECRequest::Key);
+  if (asked == info->Requests.end()) return;
   // Only the newest colour of a layer is seen. Another one goes unnoticed.
-  if (asked + 1 == info->InfoList.end()) info->BeginFade(fadeTime);
-  info->InfoList.erase(asked);
+  if (asked + 1 == info->Requests.end()) info->BeginFade(fadeTime);
+  info->Requests.erase(asked);
 }
 
 void EffectColor::EachFrame() {
@@ -420,18 +430,18 @@ void EffectColor::EachFrame() {
     auto& info = myLayers[layer];
     if (!info || !info->Fade) continue;
     // A layer that nobody asks for anything fades to what lies below it, and is then dropped.
-    Color target = info->InfoList.empty() ? ColorBelow(layer).value_or(myUseAdditive ? myDefaultColor : Color())
-                                          : info->InfoList.back().Color;
+    Color target = info->Requests.empty() ? ColorBelow(layer).value_or(myUseAdditive ? myDefaultColor : Color())
+                                          : info->Requests.back().Color;
     float share = info->FadeTime > 0 ? static_cast<float>(FrameTime::now - info->StartTime) / info->FadeTime : 1;
     info->Color = Color::Lerp(info->StartColor, target, std::min(1.f, share));
     info->Fade = share < 1;
   }
-  if (auto shown = ColorBelow(ECL_COUNT)) mySco->SetParams(*shown);
+  if (auto shown = ColorBelow(ECL_COUNT)) myTint->SetParams(*shown);
   for (auto& info : myLayers)
-    if (info && info->InfoList.empty() && !info->Fade) info.reset();
+    if (info && info->Requests.empty() && !info->Fade) info.reset();
   if (ColorBelow(ECL_COUNT)) return;
   // No layer is left: the renderer is drawn as before, until the next SetColor.
-  ShaderEffect::Destroy(std::exchange(mySco, nullptr));
+  ShaderEffect::Destroy(std::exchange(myTint, nullptr));
   SetEnabled(false);
 }
 
@@ -453,6 +463,8 @@ struct EffectColorTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EffectColorTrigger)
 
+// What is to be tinted: the source if myTargetString is empty, or the object that assists the skill if it is
+// "assistant". Null for any other word.
 Weak<Node> EffectColorTrigger::Tinted() const {
   if (myTargetString != "assistant") return myTargetString.empty() ? mySource() : nullptr;
   if (!myParentSkill())
@@ -469,7 +481,7 @@ void EffectColorTrigger::OnTriggerStart() {
   for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, /*particles=*/false)) {
     try {
       auto* tint = renderer->node->GetOrAdd<EffectColor>();
-      if (!tint->mySco) {
+      if (!tint->myTint) {  // No other effect tints the renderer now, so this one decides how it is done.
         tint->myRenderer = renderer;
         tint->myUseAdditive = myUseAdditive;
         tint->myDefaultColor = myDefaultColor;
