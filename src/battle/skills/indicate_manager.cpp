@@ -64,6 +64,7 @@ void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   myCurrentSkillStart = skill->ClassId;
 }
 
+// A skill is over, and with it the marks that were shown while it ran.
 void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
   auto skill = SkillOf(action);
   if (!skill) return;
@@ -193,7 +194,7 @@ void IndicateManager::HideIndicate(bool force) {
   if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
     myDelayHiding = true;
     myShowing.Stop();
-    if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();
+    if (myIndicateUnit) myIndicateUnit->RemoveAllButMain();
     return Run(DelayHide(myIndicateInfo->DelayHide));
   }
   if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
@@ -244,6 +245,7 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
 
 void BroadcastIndicateManager::HideIndicate(int32_t id) { myIndicateDict.erase(id); }
 
+// The marks of the others' aims glide on, as the server tells their places only now and then.
 void BroadcastIndicateManager::EachFrame() {
   for (auto& [id, unit] : myIndicateDict) {
     unit->PlaceMarks(/*smooth=*/true);

@@ -112,6 +112,7 @@ void SkillAimManager::OnSkillUp(const PointerEvent*, int32_t skillIndex, bool, b
   LocalEventManager::Instance()->OnSkillAimUp(myAim.skill.get(), cancel);
 }
 
+// Moves the aim point on while the button or the stick does so. The skill can only be aimed some time after its start.
 void SkillAimManager::LateFrame() {
   auto me = MeManager::MainCharacter();
   if (!myAim.action || !myAim.skill || !me) return;

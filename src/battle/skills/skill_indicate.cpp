@@ -28,6 +28,7 @@ void IndicateInfoManager::Init() {
   for (auto& name : ResouceUtils::LoadLines(folder + "indicate_list.txt")) {
     Guard([&] {
       auto info = JsonUtils::FromJson<SkillIndicateInfo>(ResouceUtils::LoadText(folder + name));
+      // Each file is named by the id of its marks.
       info.ClassId = ToNumber<int32_t>(std::string_view(name).substr(0, name.find('.'))).value();
       sInfos.Add(info.ClassId, info);
     });
@@ -103,8 +104,7 @@ void RaycastIndicate::EachFrame() {
   if (myStaticFadeout && !myStaticFadeoutCurve.keys.empty()) Fade(turned);
 }
 
-// Finds how long the line may be before it meets a wall. Its lengths are those of the template, before Size() scales
-// it.
+// Finds how long the line may be before it meets a wall. Its lengths are the template's, so Size() is taken out again.
 void RaycastIndicate::Trace() {
   constexpr uint32_t kOpenToShots = 1 << 3;  // bit of the area on which nobody can walk, but over which one can shoot
   myRaycastLimitLength = myMaxLength;
@@ -243,11 +243,11 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
 }
 
 IndicateUnit::~IndicateUnit() {
-  RemoveAllWithoutIndicate();
+  RemoveAllButMain();
   Remove(myMain);
 }
 
-void IndicateUnit::RemoveAllWithoutIndicate() {
+void IndicateUnit::RemoveAllButMain() {
   for (auto* mark : {&myTrack, &myRange, &myMinRange}) Remove(*mark);
 }
 

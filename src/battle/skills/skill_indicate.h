@@ -127,8 +127,8 @@ class IndicateUnit : public RefCounted {
   void PlaceMarks(bool smooth);  // by the last aim; `smooth`: a step of a frame on the way there
   void UpdateIndicateScale();    // takes the size of the character or of his weapon
   void UpdateIndicateScale(float scale);
-  void RemoveAllWithoutIndicate();  // removes all marks but the main one
-  bool IsRefused() const;           // the main mark looks as if the skill can't be used
+  void RemoveAllButMain();
+  bool IsRefused() const;  // the main mark looks as if the skill can't be used
 
  private:
   Weak<SkillIndicate> Make(const Weak<Node>& prefab, const Weak<CancelSkillRegion>& region) const;

@@ -126,6 +126,7 @@ static void MsgPatrolSkillEntityDie(Game&, const PatrolSkillEntityDieMsg& msg) {
 }
 GAME_PUSH(GAME_PATROL_SKILL_ENTITY_DIE, MsgPatrolSkillEntityDie)
 
+// A thing that goes round a track moves on, from the point at which the server has it.
 static void MsgSweepRobotRestartMove(Game&, const SweepRobotRestartMoveMsg& msg) {
   auto robot = GameObjectManager::Find<SweepRobotObject>(msg.Id);
   if (!robot) return LogUtils::Error("SweepRobotObject not exist while MsgSweepRobotRestartMove, id: {}", msg.Id);

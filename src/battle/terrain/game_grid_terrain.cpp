@@ -222,7 +222,7 @@ Weak<GridTerrainGrass> GridTerrainEntity::GrassObject() const {
 void GridTerrainEntity::Start() { StartTime = TimeManager::GetTime(); }
 void GridTerrainEntity::ResetObject() { GridTerrain = nullptr; }
 
-using Burning = GridTerrainGrass::GridGrassState;
+using BurnState = GridTerrainGrass::GridGrassState;
 
 void GridTerrainGrassFireEntity::Start() {
   GridTerrainEntity::Start();
@@ -231,7 +231,7 @@ void GridTerrainGrassFireEntity::Start() {
 
 void GridTerrainGrassFireEntity::Refresh() {
   auto grass = GrassObject();
-  if (grass && grass->myState != Burning::Fire) grass->Fire(TimeManager::CalcTimeElapsed(StartTime));
+  if (grass && grass->myState != BurnState::Fire) grass->Fire(TimeManager::CalcTimeElapsed(StartTime));
 }
 
 void GridTerrainGrassAshEntity::Start() {
@@ -242,8 +242,8 @@ void GridTerrainGrassAshEntity::Start() {
 // Gives the cell's object, which may be new, the look of ash. Some ash grows back into grass.
 void GridTerrainGrassAshEntity::Refresh() {
   auto grass = GrassObject();
-  if (!grass || grass->myState == Burning::Ash) return;
-  if (grass->myState != Burning::Fire) grass->Fire(/*fastForward=*/grass->FireTime);  // burnt down at once
+  if (!grass || grass->myState == BurnState::Ash) return;
+  if (grass->myState != BurnState::Fire) grass->Fire(/*fastForward=*/grass->FireTime);  // burnt down at once
   if (Info->Duration > 0) grass->Grow(TimeManager::CalcTimeElapsed(StartTime));
 }
 
@@ -253,7 +253,7 @@ void GridTerrainGrassEntity::Start() {
   GridTerrainEntity::Start();
   if (auto grass = GrassObject()) {
     // The object may still show how the cell's grass before has burnt.
-    if (grass->myState != Burning::Grass) grass->ResetState();
+    if (grass->myState != BurnState::Grass) grass->ResetState();
     grass->Show();
   }
   Terrain()->OnAreaUpdated(Grid).Add(this, &GridTerrainGrassEntity::OnGridTerrainUpdated);

@@ -16,6 +16,9 @@ REGISTER_COMPONENT(GrassManager)
 
 // ---- the looks
 
+// The reason by which a weapon is hidden together with the character who holds it.
+static constexpr int32_t kHiddenWithOwner = VisibleFlag::ARM;
+
 // The object that shows the skill of an action; null if the action is no skill.
 static Weak<SkillScenario> ScenarioOf(BaseAction& action) {
   auto* skill = action.As<SkillAction>();
@@ -103,7 +106,7 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
     return skill.myShowWeaponInGrass && skill.mySkillEntity()->WeaponId == weapon.myEntity->Id;
   };
   if (state != GrassState::Show && weapon.myOwner && RunsSkill(*weapon.myOwner, showsIt)) {
-    weapon.SetVisible(true, VisibleFlag::ARM);
+    weapon.SetVisible(true, kHiddenWithOwner);
     if (myStyle == Patch || state == GrassState::Hide) return;
     state = GrassState::Show;
   }
@@ -146,7 +149,7 @@ void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
   // The weapon is seen, so the arm that swings it must be animated, although the character is hidden.
   SetCulling(character, Animator::Culling::AlwaysAnimate);
   if (auto& weapon = character.myEquipAgent->myWeapon) {
-    weapon->SetVisible(true, VisibleFlag::ARM);
+    weapon->SetVisible(true, kHiddenWithOwner);
     SetState(*weapon, GrassState::Show, {});
   }
 }
@@ -159,11 +162,12 @@ void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
   auto entity = character.myCharacterEntity();
   if (auto held = std::exchange(myLooks[entity->Id].afterSkill, std::nullopt))
     SetState(entity, *held, myLooks[entity->Id].rim);
-  if (skill->myWeaponId < 1) return;                               // no skill of a weapon
-  SetCulling(character, Animator::Culling::CullUpdateTransforms);  // A hidden character needn't be animated any more.
+  if (skill->myWeaponId < 1) return;  // The skill is no weapon's.
+  // A hidden character needn't be animated any more.
+  SetCulling(character, Animator::Culling::CullUpdateTransforms);
   if (auto& weapon = character.myEquipAgent->myWeapon) {
     SetState(*weapon, GetState(*entity), myLooks[entity->Id].rim);
-    weapon->SetVisible(character.GetVisibleFlag(VisibleFlag::FADE), VisibleFlag::ARM);
+    weapon->SetVisible(character.GetVisibleFlag(VisibleFlag::FADE), kHiddenWithOwner);
   }
 }
 

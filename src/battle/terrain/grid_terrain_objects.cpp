@@ -75,6 +75,7 @@ void GridTerrainGrass::SetFade(bool fade) {
   Run(myFading, DoFade());
 }
 
+// Fades the grass to minAlpha or, if myFade is false again, back until it is solid.
 Routine GridTerrainGrass::DoFade() {
   while (myFade ? myPreAlpha > minAlpha : myPreAlpha < 1) {
     float step = myFadeSpeed * FrameTime::delta;
@@ -222,6 +223,7 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::PoolGetGridTerrain(int32_t cla
   return object;
 }
 
+// Keeps an object that no cell uses any more for another one, unless there are enough of its class already.
 void GameGridTerrainObjectManager::PoolReturnGridTerrain(MyGridTerrain& mgt) {
   mgt.Reset();
   mgt.node->SetActive(false);

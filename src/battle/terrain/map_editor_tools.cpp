@@ -78,6 +78,7 @@ bool AutoSpawnGroup::RectContains(const Vector3& point, const Vector3& rectPos, 
   return std::abs(local.x - rect.Center.x) < rect.Hx && std::abs(local.z - rect.Center.y) < rect.Hy;
 }
 
+// Whether the middle of the cell lies in an obstacle. Only rectangles count as such.
 bool AutoSpawnGroup::IsInWall(Cell cell) const {
   return !OutOfRange(cell) && std::ranges::any_of(myPhyList, [&](const Weak<MyPhyInfo>& shape) {
     auto rect = shape->GetInfo().As<PhyRectInfo>();

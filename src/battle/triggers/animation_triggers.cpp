@@ -30,6 +30,7 @@ struct AnimatorOverrides : Component {
 };
 REGISTER_COMPONENT(AnimatorOverrides)
 
+// Asks something of an animator until Remove takes it back. Several triggers may ask at the same time.
 void AnimatorOverrides::Add(Animator& animator, Override wish) {
   auto* overrides = animator.node->GetOrAdd<AnimatorOverrides>();
   overrides->myOverrides.push_back(wish);
@@ -97,8 +98,8 @@ static Weak<AnimationControllerBase> ControllerOf(const BaseTrigger& trigger) {
 // Seconds of a state that has just been asked for; 0 if the animator lacks it.
 static float LengthOf(const Animator& animator, std::string_view state, int32_t layer, float transition) {
   if (layer < 0 || layer >= animator.LayerCount()) return 0;
+  // During a transition the new state is the next one; without a transition it is the present one already.
   if (auto next = animator.NextState(layer); !next.name.empty()) return next.length;
-  // Without a transition the new state is the present one already.
   auto now = animator.CurrentState(layer);
   return transition == 0 || now.Is(state) ? now.length : 0;
 }
@@ -362,8 +363,8 @@ struct CharacterDoExtraAnimationEndTrigger : BaseTrigger {
 REGISTER_COMPONENT(CharacterDoExtraAnimationEndTrigger)
 
 void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
-  if (auto extras = ExtraAnimationManager::Instance(); extras && mySourceCharacter())
-    extras->DoEndAnimation(*mySourceCharacter());
+  if (auto emotes = ExtraAnimationManager::Instance(); emotes && mySourceCharacter())
+    emotes->DoEndAnimation(*mySourceCharacter());
   EndAndDestroy();
 }
 
@@ -379,6 +380,7 @@ struct TriggerStateMachineBehaviour : StateBehaviour {
 };
 REGISTER_COMPONENT(TriggerStateMachineBehaviour)
 
+// The animator has come to this state: starts an effect on the character or, in a window, on the model that it moves.
 void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
   Component* owner = animator.node->GetAbove<MyCharacter>().get();
   if (!owner) owner = animator.node->GetAbove<UIModel>().get();
@@ -426,10 +428,10 @@ REGISTER_COMPONENT(ExtraAnimationStateMachineBehaviour)
 
 void ExtraAnimationStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
   auto character = animator.node->GetAbove<MyCharacter>();
-  if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateEnter(*character);
+  if (auto emotes = ExtraAnimationManager::Instance(); emotes && character) emotes->AnimationStateEnter(*character);
 }
 
 void ExtraAnimationStateMachineBehaviour::OnStateExit(Animator& animator, const Animator::StateInfo&, int) {
   auto character = animator.node->GetAbove<MyCharacter>();
-  if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateExit(*character);
+  if (auto emotes = ExtraAnimationManager::Instance(); emotes && character) emotes->AnimationStateExit(*character);
 }

@@ -95,7 +95,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
   bone.pos += run.shift;
   bone.rot = run.hitRot.value_or(bone.rot);
   if (myRotationMask != kOne) bone.rot = Quaternion::Euler(bone.rot.EulerAngles() * myRotationMask);
-  if (myMoveLerpSpeed > 0)
+  if (myMoveLerpSpeed > 0)  // The effect lags behind the bone.
     bone.pos = run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
   float factor = 1;
   if (myUseSkillScale)
@@ -104,6 +104,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
     factor = bone.scale.x;
   Vector3 offset = myOffset + run.addedOffset;
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
+  // The effect may have to stay on the walkable ground, in the areas whose numbers are in myMask.
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
     uint32_t areas = 0;
     for (int32_t area : myMask) areas |= 1u << (area & 31);
@@ -171,6 +172,7 @@ REGISTER_COMPONENT(AttachSourceTrigger)
 // The source goes where the effect goes. Without a source the effect ends.
 void AttachSourceTrigger::LateFrame() {
   if (mySource()) return MoveSource();
+  // The source should last as long as the skill that moves it.
   if (myParentSkill() && !Info().myEnd)
     LogUtils::Error("AttachSourceTrigger end, skill = {}", myParentSkill()->GetSkillID());
   EndAndDestroy();
@@ -398,7 +400,7 @@ void AttachObjectTrigger::Unregister() {
   manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
 }
 
-// Starts the effects with which the object goes, once.
+// Starts the effects by which the object vanishes, but only once.
 void AttachObjectTrigger::PlayFadeoutEffects() {
   if (run.isFadeoutPlayed) return;
   run.isFadeoutPlayed = true;
@@ -615,7 +617,7 @@ void CountdownTrigger::CreateObject() {
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
   for (SecondsPassed passed; list.empty() || passed < list.Count(); co_await passed.Next()) {
     SetNumber(list.empty() ? number - passed : list[passed]);
-    if (list.empty() && number < passed) break;
+    if (list.empty() && number < passed) break;  // The 0 has been seen for its second.
     if (!KeepRunningIf(bool(mySource()))) co_return;
   }
   if (myAutoDestroy) EndAndDestroy();

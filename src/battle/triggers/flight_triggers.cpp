@@ -258,6 +258,7 @@ void TrackAnimationTrigger::EachFrame() {
 void TrackAnimationTrigger::UpdateTransform(float time) {
   time = run.Wrapped(time);
   Pose sample = run.track->Sample(time);
+  // The track may be laid anew in each frame, as its ends move.
   if (myFollowSource && mySource()) UpdateTrackPosAndRot(/*endOnSource=*/false, /*distanceScale=*/1);
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));

@@ -38,7 +38,7 @@ void TimeToLiveTrigger::EachFrame() {
     run.over = true;
     EndAndDestroy();
   } else if (run.elapsed >= run.liveTime - myFadeoutTime && !run.fadeout) {
-    run.fadeout = true;
+    run.fadeout = true;  // The other triggers of the effect hear that it ends soon.
     node->Send("OnFadeOut", myFadeoutTime);
   }
 }

@@ -103,6 +103,7 @@ struct AttachUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AttachUITrigger)
 
+// Shows something on the screen that stays over the source or the target.
 void AttachUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myUIPrefab && GameUIRoot::Instance())) return;
   run.ui = UIUtils::Instantiate(*myUIPrefab, *GameUIRoot::Instance()->myAttachSlot);
@@ -133,7 +134,7 @@ void ShowUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(parent))) return;
   run.ui = TriggerKit::CreateShownCopy(myUIPrefab, parent.get());
   run.inOut = run.ui->GetBelow<InOutObject>();
-  if (run.inOut) run.inOut->In();
+  if (run.inOut) run.inOut->In();  // plays the way in which it appears
 }
 
 void ShowUITrigger::OnTriggerFadeout(float) {

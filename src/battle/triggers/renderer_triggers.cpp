@@ -76,7 +76,8 @@ void AlphaTrigger::OnTriggerStart() {
       ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
 }
 
-// Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the way is done.
+// Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the whole way is done, of
+// which run.time is the share so far.
 bool AlphaTrigger::Fade(float from, float to, float seconds) {
   float goal = run.reversed ? 0 : 1, step = seconds > 0 ? FrameTime::delta / seconds : 1;
   if (run.time == goal) return true;
@@ -169,8 +170,9 @@ void DissolveTrigger::OnTriggerStart() {
   if (myEndBySource) Info().EndWithSource();
   auto* listed = OwnRenderers<MyCharacter>(*mySource());
   if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
-  ApplyUntilEnd<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), isForward ? 0.f : 1.f,
-                                myStartAmmount, myFireColor, myMaterialIndex);
+  float burntShare = isForward ? 0.f : 1.f;
+  ApplyUntilEnd<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), burntShare, myStartAmmount,
+                                myFireColor, myMaterialIndex);
   Run(OnFade());
 }
 
@@ -241,6 +243,7 @@ REGISTER_COMPONENT(OutlineTrigger)
 void OutlineTrigger::OnTriggerStart() {
   Info().EndWithSource();
   for (auto& renderer : Existing(OwnRenderers<MyCharacter, Weapon, Accessory, Item>(*mySource())))
+    // Particles and trails get no outline.
     if (dynamic_cast<MeshRenderer*>(renderer.get())) ApplyUntilEnd<OutlineObject>({renderer}, myWidth, myColor);
 }
 

@@ -31,6 +31,7 @@ struct CharacterMoveBase : BaseTrigger {
 };
 REGISTER_COMPONENT(CharacterMoveBase)
 
+// Prepares a move by myTargetPos, as seen from the source. MoveTo then makes it step by step.
 void CharacterMoveBase::OnTriggerStart() {
   if (!KeepRunningIf(mySourceCharacter() && myTargetPos.Length() > 0.00001f)) return;
   run = {mySource()->Rotation() * myTargetPos.Normalized(), myTargetPos.Length()};
@@ -413,7 +414,7 @@ void CharacterSwitchBodyTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Shows in the button which of several skills comes next.
+// Shows by the icons around a character which of several skills comes next.
 struct CharacterSwitchSkillTrigger : BaseTrigger {
   float mySwitchInterval = 0;
   int32_t mySkillCount = 0;
@@ -433,7 +434,7 @@ void CharacterSwitchSkillTrigger::LateFrame() {
   int32_t index = ClampTo<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
   if (run.index != index) {
     run.index = index;
-    mySourceCharacter()->FireSkillSelected(index);
+    mySourceCharacter()->FireSkillSelected(index);  // Its icon beside the character stands out now.
   }
 }
 
