@@ -242,9 +242,10 @@ class TeamStarItem : public Component {
   void UpdateCount(const GamePlayerStarData& data);
   bool Complete() const { return myCompleteObj->IsActiveSelf(); }
   void SetComplete(bool complete) { myCompleteObj->SetActive(complete); }
-  COMPONENT(TeamStarItem, Component, myNameText, myStarSlider, myCompleteObj)
+  COMPONENT(TeamStarItem, Component, myNameText, myOwnColor, myStarSlider, myCompleteObj)
 
  private:
+  Color myOwnColor;  // of the player's own name
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
@@ -254,6 +255,7 @@ REGISTER_COMPONENT(TeamStarItem)
 // The bar is full when the character has enough stars to win.
 void TeamStarItem::Init(const CharacterEntity& character, const GamePlayerStarData& data) {
   myNameText->text = character.Name;
+  if (IsMe(character.PlayerID)) myNameText->color = myOwnColor;
   myStarSlider->SetRange(0, static_cast<float>(StarRules().CompleteStar));
   UpdateCount(data);
 }
