@@ -10,6 +10,7 @@
 #include "battle_ui/hud_utils.h"
 #include "engine/frame_time.h"
 #include "model/skill_info.h"
+#include "presentation/follow_camera.h"
 #include "ui/layout/screen_fit.h"
 
 class GameTeamNormalUI : public GameUI {
@@ -202,6 +203,10 @@ void DefendedCastleUI::Follow(const Ref<GameEntity>& entity) {
 void DefendedCastleUI::UpdateUI() {
   myHp->SetValue(myCastle->HpPercent());
   Parts::Show(myAlarm, myCastle->HpPercent() < myAlarmFrom);
+
+  // The match is lost now. The player sees the castle fall, wherever his own hero stands.
+  auto castle = myCastle->ObjectAs<MyCharacter>();
+  if (castle && myCastle->HpPercent() <= 0) FollowCameraController::Instance()->Observe(castle->node);
 }
 
 // ---- the boss
