@@ -139,7 +139,7 @@ float RotateAction::GetRotateSpeed() const {
 void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
 void RestrictTurnAction::StartImpl() {
-  myTarget = FindObject(myTurnEntity->TargetId);
+  myTarget = FindObject(myTurnEntity->TargetId);  // null: the character turns only once, to Dir
   myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }

@@ -223,6 +223,7 @@ void FallAction::EndImpl(bool, BaseAction*) {
 void FallAction::Release() {
   if (auto camera = FollowCameraController::Instance(); camera && myPausedCamera) camera->Pause = false;
 }
+// Does this to all that is drawn of a falling character or weapon. Other things keep their shadow.
 void FallAction::ForRenderers(void (*change)(Renderer&)) {
   if (!myCharacter && !dynamic_cast<Weapon*>(myObject.get())) return;
   for (auto& renderer : myObject->myRenderers)
@@ -298,7 +299,7 @@ void AttractedAction::UpdateImpl() {
   Vector3 pos = ObjectNode()->Position();
   double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
-  if (myCharacter && !myAttractedEnd)
+  if (myCharacter && !myAttractedEnd)  // On the way to the centre, walls stop a character.
     Shove(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);

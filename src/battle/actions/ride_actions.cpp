@@ -194,6 +194,8 @@ bool BeenRideAction::TryEnd() {
   return true;
 }
 
+// The mount carries nobody any more. What it had by its driver and by being ridden ends, and so does the ride of each
+// rider.
 void BeenRideAction::Release() {
   auto& record = *myBeenRideEntity;
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
@@ -260,7 +262,7 @@ void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
 void CatchedAction::StartImpl() {
   // Who holds somebody himself keeps the pose for that.
   if (!myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
-    myCharacter->myAnimationController->OnCatched(/*postfix=*/"");
+    myCharacter->myAnimationController->OnCatched(/*postfix=*/"");  // the usual pose; some weapons have their own
   BlockMovement(myCharacter);
   myCatchCharacter = FindObject<MyCharacter>(myCatchedEntity->CatchCharacterId);
   myEffect = PlayEffect(myCatchedEntity->EffectId, SecondsSinceStart());

@@ -26,16 +26,16 @@ void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   if (!mounts || mounts->Val.IsAbsent()) return;
   for (int32_t id : mounts->Val) {
     auto* mount = FindObject<MyCharacter>(id);
-    if (!mount || AmountList.contains(mount)) continue;
+    if (!mount || MountsInReach.contains(mount)) continue;
     Watch(*mount);
-    if (CanBeenRide(*mount)) UsableAmountSet.push_back(mount);
+    if (CanBeenRide(*mount)) UsableMounts.push_back(mount);
   }
-  OnUsableAmountUpdate();
+  OnUsableMountsUpdate();
 }
 
 // Whether a mount can be ridden depends on what it does.
 void RideManager::Watch(MyCharacter& character) {
-  if (!AmountList.contains(&character)) AmountList.push_back(&character);
+  if (!MountsInReach.contains(&character)) MountsInReach.push_back(&character);
   character.myActionAgent->OnActionStateChanged.Add(this, &RideManager::MyActionAgent_OnActionStateChanged);
   character.OnBeforeRemove.Add(this, [this, &character](auto&&) { RemoveMount(&character); });
 }
@@ -53,26 +53,26 @@ void RideManager::AddMount(MyCharacter* character) {
 }
 
 void RideManager::RemoveMount(MyCharacter* character) {
-  if (!character || !AmountList.Remove(character)) return;
-  UsableAmountSet.Remove(character);
+  if (!character || !MountsInReach.Remove(character)) return;
+  UsableMounts.Remove(character);
   character->myActionAgent->OnActionStateChanged.RemoveAll(this);
-  OnUsableAmountUpdate();
+  OnUsableMountsUpdate();
 }
 
 void RideManager::UpdateCanRide(MyCharacter& character) {
   bool usable = CanBeenRide(character);
-  if (usable == UsableAmountSet.contains(&character)) return;
+  if (usable == UsableMounts.contains(&character)) return;
   if (usable)
-    UsableAmountSet.push_back(&character);
+    UsableMounts.push_back(&character);
   else
-    UsableAmountSet.Remove(&character);
-  OnUsableAmountUpdate();
+    UsableMounts.Remove(&character);
+  OnUsableMountsUpdate();
 }
 
 void RideManager::MyActionAgent_OnActionStateChanged(Node* mount) { UpdateCanRide(*mount->Get<MyCharacter>()); }
 
 void RideManager::Clear() {
-  for (auto& mount : std::exchange(AmountList, {}))
+  for (auto& mount : std::exchange(MountsInReach, {}))
     if (mount) mount->myActionAgent->OnActionStateChanged.RemoveAll(this);
-  UsableAmountSet.clear();
+  UsableMounts.clear();
 }

@@ -55,7 +55,7 @@ namespace {
 // Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
 // that has happened within one change, and too many times are an error.
 template <class F>
-void Share(int32_t& depth, const char* what, F step) {
+void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
   constexpr int32_t MaxStep = 100;
   if (++depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
   step();
@@ -81,7 +81,7 @@ void SyncStatusAction::StartImpl() {
 void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
 
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
-  Share(AngerStep, "AngerUpdate", [&] {
+  ShareUnlessTooDeep(myAngerDepth, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
@@ -91,16 +91,16 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
-  Share(HpStep, "HpUpdate", [&] {
+  ShareUnlessTooDeep(myCureDepth, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
   });
 }
 
-// The other one has got a good status. It isn't shared, but an effect between the two tells of it.
+// The source has got a good status. The character doesn't get it, but an effect between the two tells of it.
 void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
-  Share(ActionStartStep, "ActionStart", [&] {
+  ShareUnlessTooDeep(myStatusDepth, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
       TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());

@@ -51,7 +51,7 @@ class SyncStatusAction : public CharacterAction {
   void SourceCharacter_OnActionStart(Node* obj, BaseAction& action);
   ActionRecord<SyncStatusActionEntity> mySyncActionEntity{this};
   Weak<MyCharacter> mySourceCharacter;
-  int32_t AngerStep = 0, HpStep = 0, ActionStartStep = 0;  // how deep each listener is within itself
+  int32_t myAngerDepth = 0, myCureDepth = 0, myStatusDepth = 0;  // how deep each listener is within itself
 };
 
 // ---- protection and restraint

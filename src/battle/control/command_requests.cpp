@@ -28,11 +28,12 @@ void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t 
   GameRPC(ReqType::GAME_MOVE, req, callback);
 }
 
-void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback) {
+// The character slides on from `pos` with the velocity `slide`, and `dec` slows him down.
+void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& slide, GameCallback callback) {
   auto req = New<StopRequest>();
   req->Pos = pos;
   req->Dec = dec;
-  req->NVec = nVec;
+  req->NVec = slide;
   GameRPC(ReqType::GAME_STOP, req, IgnoreError, callback);
 }
 
@@ -45,7 +46,7 @@ void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, Outc
 
 void OperStopTurn::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), IgnoreError,
-          [callback](const Ref<GameResponseData>& res, int32_t errCode) {
+          [callback](const Ref<GameResponseData>& res, int32_t errCode) {  // called on success only
             if (auto character = MeManager::MainMoveCharacter())
               character->myActionAgent->EndActionByType(MyActionType::Turn, /*isBreak=*/true);
             callback(res, errCode);

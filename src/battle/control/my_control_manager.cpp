@@ -89,7 +89,7 @@ void MyControlManager::Started() {
   if (auto stick = JoyStickMoveMsg::Instance()) {
     stick->OnMove.Add(this, [this](const Vector3& offset) { OnMove(AdjustDirByCamera(offset.Normalized())); });
     stick->OnStop.Add(this, [this] { OnMove({}); });
-    stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });
+    stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });  // The finger is back in the stick's ring.
   }
   if (auto turn = JoystickTurnMsg::Instance()) {
     turn->OnTurn.Add(this, [this](const Vector3& offset) { OnTurn(AdjustDirByCamera(offset.Normalized())); });

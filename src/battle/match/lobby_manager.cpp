@@ -32,27 +32,27 @@
 
 static Weak<UserOperateBlockManager> sInputBlocker;
 
-static void Unblock() {
+static void UnblockInput() {
   if (auto blocked = std::exchange(sInputBlocker, nullptr)) blocked->RemoveBlock();
 }
 
-static void Block() {
-  Unblock();
+static void BlockInput() {
+  UnblockInput();
   sInputBlocker = UserOperateBlockManager::Instance();
   if (sInputBlocker) sInputBlocker->AddBlock();
 }
 
 // The client leaves the match, without a word to the server.
 static void ForgetGame() {
-  Unblock();
+  UnblockInput();
   MeManager::Instance()->ResetGame();
   ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
 }
 
 // ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
 
-static int32_t sFailureCode = 0;  // error code that the player hasn't read yet; 0: none
-static bool sMayResume = false;   // the player has a seat in the match, and may go back to it
+static int32_t sUnreadFailure = 0;  // error code that the player hasn't read yet; 0: none
+static bool sMayResume = false;     // the player has a seat in the match, and may go back to it
 
 static bool IsLinkError(int32_t errCode) {
   return errCode == ErrCode::GAME_LINK_ERROR || errCode == NetCore::ErrCode::ERR_UNCONNECTED ||
@@ -64,23 +64,23 @@ static void AskToResume() {
   ConfirmDialog::Popup(
       LanguageManager::GetText("msg_resume_game"),
       [] {
-        sFailureCode = 0;
+        sUnreadFailure = 0;
         LobbyManager::ResumeGame();
       },
       [] {
-        sFailureCode = 0;
+        sUnreadFailure = 0;
         LobbyManager::ExitGame();
       });
 }
 
 // Tells why the match was lost. If only the link has failed, the player may go back.
 void LobbyManager::ShowFailure(int32_t errCode) {
-  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sFailureCode = 0; });
+  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
   AskToResume();
 }
 
 void LobbyManager::ShowUnseenFailure() {
-  if (sFailureCode != 0) ShowFailure(sFailureCode);
+  if (sUnreadFailure != 0) ShowFailure(sUnreadFailure);
 }
 
 // The link to the match is lost, and no other will be tried.
@@ -100,12 +100,12 @@ static void WatchLinks() {
   auto& links = *ConnectManager::Instance();
   links.OnGameLinkDropped.Add(GameLinkDropped);
   links.OnAnyConnectGameFailed.Add(&links, [](int32_t errCode) {
-    Unblock();
-    sFailureCode = errCode;
+    UnblockInput();
+    sUnreadFailure = errCode;
   });
   links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) {
-    Unblock();
-    sFailureCode = 0;
+    UnblockInput();
+    sUnreadFailure = 0;
   });
 }
 
@@ -123,8 +123,8 @@ static void ChooseTransport(bool live) {
 void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   ChooseTransport(me.IsObserve && me.IsWatchingLive);
-  Unblock();
-  sFailureCode = 0;
+  UnblockInput();
+  sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
   me.ResetGame();
   me.GameServerIp = msg.Ip;
@@ -136,7 +136,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   // In the login scene the login button begins the link.
   if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
   ConnectManager::Instance()->LinkGame(/*isRelink=*/false);
-  if (!me.IsObserve) Block();
+  if (!me.IsObserve) BlockInput();  // until the match has been received
 }
 
 // Asks the player server for the way back into the match.
@@ -176,7 +176,7 @@ static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
 // The whole match has been received, and its scene is entered. `playerId` is 0 for a spectator.
 void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   auto& me = *MeManager::Instance();
-  Unblock();
+  UnblockInput();
   if (!me.Game()) {  // The match itself should have come before.
     ForgetGame();
     sMayResume = false;
@@ -238,7 +238,7 @@ static void MsgGameStartComplete(const GameIntMsg& msg) { LobbyManager::HandleSt
 GAME_PUSH(GAME_START_COMPLETE, MsgGameStartComplete)
 
 static void MsgGameDestroy() {
-  Unblock();
+  UnblockInput();
   if (!MeManager::MainGame()) return;
   ForgetGame();
   MyEventManager::OnGameDestroy();
@@ -246,7 +246,7 @@ static void MsgGameDestroy() {
 GAME_PUSH(GAME_DESTROY, MsgGameDestroy)
 
 static void MsgGameKickOut(const GameKickOutMsg& msg) {
-  Unblock();
+  UnblockInput();
   if (MeManager::MainGame() && MeManager::MainGame()->Id == msg.GameId) ForgetGame();
   MyEventManager::OnGameKickout();
 }

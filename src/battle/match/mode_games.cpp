@@ -30,7 +30,7 @@ REGISTER_COMPONENT(MyGameBoss)
 
 // ---- arena
 
-void MyGameTeamArena::InitImpl() { ShowPoison(/*edges=*/false, /*all=*/false); }
+void MyGameTeamArena::InitImpl() { ShowPoison(/*edges=*/false, /*all=*/false); }  // A match begins without poison.
 
 // `edges`: the poison on both sides of the safe band. `all`: the one that covers the whole field.
 void MyGameTeamArena::ShowPoison(bool edges, bool all) {

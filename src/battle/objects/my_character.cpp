@@ -184,14 +184,14 @@ void MyCharacter::SetSelfVisible(bool value, int32_t flag) {
 }
 
 // The same for the round shadow at his feet.
-void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
+void MyCharacter::SetRoundShadowVisible(bool value, int32_t flag) {
   if (myCircleNode && VisibleFlag::SetShown(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
 }
 
 void MyCharacter::UpdateVisible() {
   bool shown = Visible() && SelfVisible();
   ShowRenderers(shown);
-  SetCircleNodeVisible(shown, CircleNodeVisibleFlag::VISIBLE);
+  SetRoundShadowVisible(shown, CircleNodeVisibleFlag::VISIBLE);
 }
 
 // Hides the bars above the character, or takes that back. `cookie` is whoever asks.
