@@ -33,6 +33,7 @@ void ApplyDamage(const HitParticipant& target, int32_t damage, ChangeHpType type
                                                     /*fireAddAnger=*/true);
 }
 
+// Who hits an enemy gains anger by it.
 void AngerAttacker(const HitParticipant& target, const HitParticipant& source, int32_t damage) {
   if (!source.character || source.battle->GetFaction() == target.battle->GetFaction()) return;
   auto attacker = source.character->myCharacterEntity();

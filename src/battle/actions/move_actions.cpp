@@ -118,6 +118,7 @@ void TurnAction::StartImpl() {
 }
 void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
+// The character turns by so many degrees. His properties may change how fast he does so, even on the way.
 void RotateAction::StartImpl() {
   auto& record = *myRotateEntity;
   auto angle = static_cast<float>(record.Angle);

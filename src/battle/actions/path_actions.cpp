@@ -234,16 +234,18 @@ void FallAction::EnableShadow(Renderer& rnd) {
   if (auto setting = GlobalShaderSetting::Instance()) rnd.shaderValues.SetColor("_ShadowColor", setting->ShadowColor);
 }
 
+static const Text kFlyingOnBelly = "gun";  // animation, and the animator's parameter that keeps it going
+
 void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
   myObject->SetRotation(PoseAt(record, MissedSeconds()).rot);
-  if (!record.TrackAnim.empty()) {  // "gun" is the animation of somebody who flies through the air on his belly.
+  if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
-    myCharacter->myAnimationController->CrossFade("gun", /*transitionDuration=*/0.15f, /*layer=*/0,
+    myCharacter->myAnimationController->CrossFade(kFlyingOnBelly, /*transitionDuration=*/0.15f, /*layer=*/0,
                                                   /*fastForwardTime=*/0);
-    myCharacter->myAnimationController->SetParamBool("gun", true);
+    myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, true);
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
@@ -269,7 +271,7 @@ void LinearFlyAction::EndImpl(bool, BaseAction*) {
   // The model may lag behind the move object, and gets nearer to it with each step. This step goes into the ground, so
   // that the move object itself stays where it is.
   myCharacter->myMoveAgent->DoMove({0, -2, 0}, /*onGround=*/false, /*allowSplit=*/false);
-  myCharacter->myAnimationController->SetParamBool("gun", false);
+  myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, false);
 }
 // A transfer has put the character elsewhere, and his flight goes on from there.
 void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
@@ -332,14 +334,15 @@ void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 // Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 void TransferAction::StartImpl() {
   auto& record = myEntity.To<TransferActionEntity>();
-  bool moving = false;
+  bool moving = false;  // A move places the object itself.
   for (auto& running : List(myActionAgent->Actions())) {
     auto* move = running->As<IPositionAction>();
     if (!move) continue;
     moving = true;
-    auto next =
-        std::ranges::find_if(record.ActionList, [&](auto& one) { return one && one->Cookie == running->myCookie(); });
-    if (next != record.ActionList.end()) move->UpdatePos(record.Pos, *next);
+    auto newRecord = std::ranges::find_if(record.ActionList,
+                                          [&](auto& sent) { return sent && sent->Cookie == running->myCookie(); });
+    if (newRecord != record.ActionList.end()) move->UpdatePos(record.Pos, *newRecord);
   }
+  // A restored action belongs to an object that was received in its new place.
   if (!moving && !myRestored) myObject->SetPosition(record.Pos);
 }

@@ -128,6 +128,7 @@ void SkillTransferAction::UpdateImpl() {
 }
 void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
+  // A weapon in somebody's hand stays there.
   if (auto endPose = EndPose(); endPose && !IsArmedWeapon()) Place(*myObject, endPose->Pos, endPose->Rot);
   AllowMovement(myCharacter);
 }

@@ -90,15 +90,17 @@ void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   if (fireEvent) FireEvent(offset);
 }
 
-// On each axis the base goes only toward the finger, and not into the pad's margin.
+// The finger has gone farther than the stick's radius, so its base follows. On each axis that goes only toward the
+// finger, and stays a radius away from the pad's edge.
 void JoyStick::MoveBaseToFinger(const Vector3& offset) {
   float radius = Radius();
   auto base = myBackground->LocalPosition();
   auto wanted = base + offset - offset.Normalized() * radius;
   auto area = node->rect->Area();
-  // One axis: `toward` tells on which side of the base the finger is, and the pad reaches from `low` over `size`.
-  auto along = [&](float toward, float from, float to, float low, float size) {
-    return toward > 0 ? std::max(from, std::min(to, low + size - radius)) : std::min(from, std::max(to, low + radius));
+  // The base's new place on one axis. The finger is on its side `toward`, and the pad reaches from `low` over `size`.
+  auto along = [&](float toward, float now, float wish, float low, float size) {
+    return toward > 0 ? std::max(now, std::min(wish, low + size - radius))
+                      : std::min(now, std::max(wish, low + radius));
   };
   myBackground->SetLocalPosition({along(offset.x, base.x, wanted.x, area.x, area.width),
                                   along(offset.y, base.y, wanted.y, area.y, area.height), wanted.z});
@@ -150,6 +152,7 @@ void JoystickTurnMsg::Created() {
   for (auto& btn : myBtnList) AddBtn(btn);
 }
 
+// From now on the character turns where this button is dragged.
 void JoystickTurnMsg::AddBtn(const Weak<DragSkillButton>& btn) {
   btn->OnButtonDrag.Add(this, [this](Node*, PointerEvent& event) {
     auto drag = event.position - event.pressPosition;

@@ -83,13 +83,13 @@ void LobbyManager::ShowUnseenFailure() {
   if (sUnreadFailure != 0) ShowFailure(sUnreadFailure);
 }
 
-// The link to the match is lost, and no other will be tried.
+// The link is lost, and no other will be tried: the match hadn't arrived yet, or its rules let nobody come back.
 static void GameLinkDropped(bool) {
   auto game = MeManager::MainGame();
-  if (game && game->End) return;
+  if (game && game->End) return;  // The player looks at its result.
   if (game && sMayResume) {
     sMayResume = false;
-    LobbyManager::ExitGame();  // Nobody can return to a match of this kind, so the server needn't keep his seat.
+    LobbyManager::ExitGame();  // The server needn't keep the player's seat.
   }
   ForgetGame();
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
@@ -237,6 +237,7 @@ GAME_PUSH(GAME_START, MsgGameStart)
 static void MsgGameStartComplete(const GameIntMsg& msg) { LobbyManager::HandleStartGameComplete(msg.Val); }
 GAME_PUSH(GAME_START_COMPLETE, MsgGameStartComplete)
 
+// The game server has closed the match.
 static void MsgGameDestroy() {
   UnblockInput();
   if (!MeManager::MainGame()) return;

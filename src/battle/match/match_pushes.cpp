@@ -79,11 +79,11 @@ static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
 }
 GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 
-// For a new bout the character is as at the first one, but for his weapons.
+// For a new bout the character is as at the first one, except that he keeps his weapons.
 static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   using enum MyActionType;
   auto& entity = *character.myCharacterEntity();
-  entity.SetHp(entity.GetProp(PropType::MaxHp));
+  entity.SetHp(entity.GetProp(PropType::MaxHp));  // It stays full when MaxHp changes with the actions that end below.
   entity.SetEnegy(entity.GetProp(PropType::MaxEnegy));
   Formula::CALC_PROP(entity);
   character.myActionAgent->ClearBut({ArmWeapon, SpareWeapon, Offline, AppearAnimation});

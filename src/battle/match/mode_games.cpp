@@ -264,7 +264,7 @@ void MyGameC4::UpdateCamera() {
   int32_t faction = MeManager::Instance()->MeFaction;
   bool plants = myMatch.To<GameTeamC4>().GetRoleType(faction) == RoleType::T;
   auto& camera = *FollowCameraController::Instance();
-  auto index = static_cast<size_t>(std::clamp(faction, 0, 1));
+  auto index = static_cast<size_t>(std::clamp(faction, 0, 1));  // The camera has one setting for each faction.
   while (camera.mySettingList.size() <= index) camera.mySettingList.push_back(camera.mySettingList.front());
   camera.mySettingList[index] = plants ? myTCameraSetting : myCTCameraSetting;
   camera.UpdateFollow();
