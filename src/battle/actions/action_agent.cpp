@@ -196,7 +196,7 @@ void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
 void ActionAgent::RemoveAction(BaseAction& ba) {
   CountType(ba.myType(), -1);
   myCurrentActionList.Remove(Ref(&ba));
-  if (IsCurrentIdle()) SetEnabled(false);
+  if (IsCurrentIdle()) SetEnabled(false);  // An agent without actions needs no frames.
 }
 
 // An action goes into another phase, as a skill does after its strike. Other actions may then run beside it.

@@ -37,7 +37,8 @@ void WearAccessoryAction::StartImpl() {
   if (!myAccessory) return;
   auto& entity = *myCharacter->myCharacterEntity();
   myCharacter->myEquipAgent->AddAccessory(myAccessory.get());
-  if (!myRestored || !entity.AccessoryList.contains(id)) entity.AccessoryList.push_back(id);
+  bool listed = myRestored && entity.AccessoryList.contains(id);  // The character was received with it.
+  if (!listed) entity.AccessoryList.push_back(id);
   entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
 }
 void WearAccessoryAction::EndImpl(bool, BaseAction*) {
@@ -177,9 +178,10 @@ void UseItemAction::StartImpl() {
   auto& record = *myUseItemEntity;
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(record.TargetPos - ObjectNode()->Position()));
   if (record.EffectId < 1) return;
-  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(),
-                                            CreateTemporaryNode("UseItemTarget", {record.TargetPos}, /*seconds=*/3),
-                                            /*parentObj=*/{}, TriggerParams::Of({{"random_seed", RecordStartTime()}}),
+  auto* target = CreateTemporaryNode("UseItemTarget", {record.TargetPos}, /*seconds=*/3);
+  // The start is the same for all players, so with it as the seed they see the same.
+  auto param = TriggerParams::Of({{"random_seed", RecordStartTime()}});
+  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(), target, /*parentObj=*/{}, param,
                                             /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 // Ends the effect only if the use is broken off during its casting time. Otherwise the effect plays on.

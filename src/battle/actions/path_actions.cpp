@@ -158,8 +158,9 @@ void NavDriftingAction::UpdateImpl() {
   if (record.Speed <= 0 || !myNavObj) return;
   int64_t lastStep = std::exchange(myPreCalcTime, TimeManager::GetTime());
   float seconds = TimeManager::CalcTimeElapsed(lastStep);
+  // An unseen object goes over the ground below, where walls stop it. What drifts follows it, and keeps its height.
   myNavObj->Move(record.Dir * (seconds * record.Speed));
-  Vector3 pos = myNavObj->node->Position();  // on the ground, while what drifts keeps its height
+  Vector3 pos = myNavObj->node->Position();
   myObject->DoSetPosition({pos.x, record.StartPos.y + record.PosOffset.y, pos.z});
 }
 void NavDriftingAction::Release() {
@@ -234,7 +235,7 @@ void FallAction::EnableShadow(Renderer& rnd) {
   if (auto setting = GlobalShaderSetting::Instance()) rnd.shaderValues.SetColor("_ShadowColor", setting->ShadowColor);
 }
 
-static const Text kFlyingOnBelly = "gun";  // animation, and the animator's parameter that keeps it going
+static constexpr auto* kFlyingOnBelly = "gun";  // animation, and the animator's parameter that keeps it going
 
 void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
@@ -291,7 +292,7 @@ void AttractedAction::StartImpl() {
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
-    weapon->ResetNavMask();
+    weapon->UnblockGround();
     weapon->node->SetLocalScale(1);
   }
 }

@@ -49,7 +49,7 @@ void MyControlManager::Created() {
     else
       Session().TryTurn(dir);
   });
-  OnSecondaryMove.Add(this, [this](const Vector3& dir) {
+  OnSecondaryMove.Add(this, [this](const Vector3& dir) {  // The finger is beyond the stick's outer ring.
     if (!Hero()) return;
     myMoveDir = dir;
     Session().SecondaryMove(dir);

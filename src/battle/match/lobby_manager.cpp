@@ -105,7 +105,7 @@ static void WatchLinks() {
   });
   links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) {
     UnblockInput();
-    sUnreadFailure = 0;
+    sUnreadFailure = 0;  // The whole session is over, and the login screen tells why.
   });
 }
 
@@ -186,7 +186,7 @@ void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   if (playerId > 0 && !me.IsObserve) me.CharacterEntity = CharacterOf(*me.Game(), playerId);
   if (me.IsObserve && !me.IsWatchingLive) OperPlayerObserveGame::OnMatchReady();
   MyEventManager::OnEnterGame();
-  me.GuildChannelSubscribed = false;
+  me.GuildChannelSubscribed = false;  // Back in the lobby, the client asks for the guild's chat again.
 }
 
 void LobbyManager::ExitGame(Callback<void(int32_t)> callback) { OperExitGame::DoOperation(std::move(callback)); }

@@ -107,7 +107,7 @@ Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
   co_await Seconds(4.444);  // The opening is over by then.
   if (opening) opening->Destroy();
-  // To choose a hero has its music, too, and ends with that of the match.
+  // The window in which heroes are chosen has its own music, and starts that of the match when it closes.
   bool chooses = myHasChosen || WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL);
   if (myBgm2 && !chooses) myBgm2->Copy();
 }
@@ -142,7 +142,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
   myBall = entity->ObjectAs<Weapon>().get();
-  if (myBallPrefab) Run(MarkBall(entity));
+  if (myBallPrefab) Run(MarkBall(entity));  // It is the ball's mark on the mini map.
 }
 
 // Marks the ball on the mini map as soon as there is one.
