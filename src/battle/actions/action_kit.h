@@ -47,7 +47,7 @@ void GiveBuff(CharacterEntity& character, const Buff& buff) {
     character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);
     if (auto object = character.ObjectAs<MyCharacter>()) object->FireCure(character.Hp() - before);
   }
-  if (buff.Anger != 0) character.AddAnger(buff.Anger, true);
+  if (buff.Anger != 0) character.AddAnger(buff.Anger, /*fireAddAnger=*/true);
   if constexpr (requires { buff.Money; })
     if (buff.Money != 0) character.SetMoney(character.Money() + buff.Money);
   if (buff.Exp != 0) character.SetExp(character.Exp + buff.Exp);

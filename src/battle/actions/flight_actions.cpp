@@ -62,6 +62,7 @@ void WeaponCatchAction::StartImpl() {
   SetHolding(true);
 }
 void WeaponCatchAction::EndImpl(bool, BaseAction*) { SetHolding(false); }
+// The weapon's animation shows that it holds a character.
 void WeaponCatchAction::SetHolding(bool holding) {
   auto* weapon = dynamic_cast<Weapon*>(myObject.get());
   if (myHoldsCharacter && weapon) weapon->AnimatorSetBool("attack", holding);

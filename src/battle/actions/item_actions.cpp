@@ -161,7 +161,7 @@ void InBagAction::SetShown(bool shown) {
     ObjectNode()->SetActive(shown);
 }
 void InBagAction::EndImpl(bool, BaseAction*) {
-  ClearOnDestroy();
+  ClearOnDestroy();  // takes the item off the bag's list
   SetShown(true);
   ObjectNode()->SetParent(nullptr, /*keepWorld=*/false);
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());

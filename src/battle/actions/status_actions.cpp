@@ -88,6 +88,7 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
   });
 }
 
+// The source's health has changed by `hp`. If that was a cure, the character gets as much.
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.

@@ -182,7 +182,7 @@ void WeaponSparedAction::StartImpl() {
   ObjectNode()->SetLocalScale(1);
   myWeapon->SetVisible(false, VisibleFlag::SPARE);
   myWeapon->OnSpared();
-  myWeapon->OnStopRun();
+  myWeapon->OnStopRun();  // Its owner's steps move it no more.
 }
 void WeaponSparedAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetOwner(nullptr);

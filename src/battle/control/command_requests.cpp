@@ -166,6 +166,7 @@ void OperBtnActionUp::DoOperation(GameCallback callback) {
 
 // ---- skills
 
+// Tells where a running skill is aimed now. The point lies in a ring around `centerPos`.
 void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos,
                                Callback<void()> callback) {
   auto req = New<AimRequest>();
@@ -226,6 +227,7 @@ void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, 
   GameRPC(ReqType::GAME_GUIDE_SPAWN_ENTITY, req, IgnoreError, callback);
 }
 
+// Lets the server take a thing out of the training match. `immediate`: it doesn't vanish slowly.
 void OperGuideDestroyEntity::DoOperation(int32_t entityId, bool immediate, GameCallback callback) {
   auto req = New<DestroyEntityRequest>();
   req->EntityId = entityId;

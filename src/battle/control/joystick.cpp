@@ -61,7 +61,7 @@ void JoyStick::OnPointerDown(PointerEvent& event) {
   }
   myButton->SetLocalPosition({});
   OnJoyStickStart(node);
-  if (type == JoystickType::LOCKED) OnDrag(event);
+  if (type == JoystickType::LOCKED) OnDrag(event);  // The finger may already be beside the stick's middle.
 }
 
 void JoyStick::OnDrag(PointerEvent& event) {

@@ -206,7 +206,7 @@ void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLob
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
-    ForgetGame();
+    ForgetGame();  // also after an error, as nobody waits for a spectator
     callback(errCode);
   });
 }
