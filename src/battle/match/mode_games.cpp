@@ -231,10 +231,12 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
 void MyGameBall::EachFrame() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
-  // The groups stand around the field, from the quarter where x and z are above 0.
-  size_t quarter = 0;
-  if (carrierPosition.x > 0 && carrierPosition.z < 0) quarter = 1;
-  if (carrierPosition.x < 0 && carrierPosition.z != 0) quarter = carrierPosition.z < 0 ? 2 : 3;
+  // Each quarter of the field has its group. They go around it, from the one where x and z are above 0.
+  size_t quarter;
+  if (carrierPosition.x >= 0)
+    quarter = carrierPosition.z >= 0 ? 0 : 1;
+  else
+    quarter = carrierPosition.z >= 0 ? 3 : 2;
   if (quarter >= myMonsterGroup.size()) return;
   constexpr float kCheerRange = 8;  // world units
   for (auto* fan : myMonsterGroup[quarter]->Children())
