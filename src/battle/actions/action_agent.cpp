@@ -103,7 +103,7 @@ void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAc
   Ref<BaseAction> kept(&action);
   if (!myCurrentActionList.contains(kept)) return;  // It has ended already.
   if (myHandler) myHandler->Actions.Remove(action.myEntity);
-  CheckEndPauseAction(action);
+  ResumePausedBy(action);
   RemoveAction(action);
   action.EndAction(isBreak, nextAction);
   FireActionEnd(action, isBreak);
@@ -222,7 +222,7 @@ void ActionAgent::PauseAction(BaseAction& action, BaseAction& actionPaused) {
 }
 
 // An action goes on once the last of those that have paused it has ended.
-void ActionAgent::CheckEndPauseAction(BaseAction& action) {
+void ActionAgent::ResumePausedBy(BaseAction& action) {
   List<Ref<BaseAction>> freed;
   for (auto& pause : myPauses)
     if (pause.by == &action) freed.emplace_back(pause.paused);

@@ -173,7 +173,7 @@ void WeaponPartFlyAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 }
 Vector3 WeaponPartFlyAction::GetPartPos() {
   PathPose pose = PoseAt(*myFlyActionEntity, SecondsSinceStart());
-  myRot = pose.rot;
+  myRot = pose.rot;  // for GetPartRot
   return pose.pos;
 }
 
@@ -309,10 +309,11 @@ void OwnerMoveByWeaponPartAction::EndImpl(bool, BaseAction*) {
   if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
 
-// ---- a character's part; one who has none flies an empty node for the effect
+// ---- a character's part
 
 void CharacterPartFlyAction::StartImpl() {
   auto& record = *myFlyActionEntity;
+  // A character whose model has no such part lets an empty node fly, which carries the effect.
   myFlyPart = myCharacter->myFlyPart ? myCharacter->myFlyPart.get() : new Node("FlyPart");
   myCharacter->myMoveAgent->SetRotation(record.Rot);
   myTarget = FindObject(record.TargetId);
@@ -324,7 +325,7 @@ Vector3 CharacterPartFlyAction::GetPartPos() {
   auto& record = *myFlyActionEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
   PathPose pose = PoseAt(record, SecondsSinceStart());
-  myRot = pose.rot;
+  myRot = pose.rot;  // for GetPartRot
   return pose.pos;
 }
 void CharacterPartFlyAction::UpdateImpl() {

@@ -217,6 +217,8 @@ void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
 
 // ---- tutorials
 
+// Lets the server bring a thing into the training match. `drop`: it comes with a hop, as what somebody has dropped.
+// `arm`: the character `sourceId` gets it into his hands.
 void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos,
                                        const Quaternion& rot, bool drop, bool arm, GameCallback callback) {
   auto req = NewPosedRequest<GuideSpawnEntityRequest>(pos, rot);

@@ -132,6 +132,7 @@ void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
   }
   if (!myStarted || length < 0.01f) return;
   OnMove({offset.x, 0, offset.y});
+  // A stick without an outer ring has the range 0. On the ring itself all stays as it is.
   if (mySecondaryMoveRange > 0 && length != mySecondaryMoveRange) SetSecondaryMove(length > mySecondaryMoveRange);
 }
 
@@ -226,7 +227,7 @@ void DragSkillButton::OnPointerDown(PointerEvent& event) {
   IsDrag = false;
   DragData.reset();
   DownUpButton::OnPointerDown(event);
-  if (!IsDown()) return;
+  if (!IsDown()) return;  // What it has set off may have ended the press, too.
   Run(myLongPressCorotine, WaitLongPress());
   if (mySkillJoyStick) mySkillJoyStick->ShowDelay();
 }

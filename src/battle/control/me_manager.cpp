@@ -259,6 +259,7 @@ void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) 
   if (!MyControlCharacter() || (weapon && !weapon->IsContinuedCast())) return;
   auto answered = [this](const Ref<GameResponseData>&, int32_t errCode) {
     auto held = HeldWeapon();
+    // The server refuses an attack while the weapon cools down, say. It is tried again after a moment.
     if (errCode != 0 && myCommands.attackBtnDown && held && held->myContinueCastOnAttackDown)
       Run(myCommands.attackRetry, DelayCastAttackBtnDown());
   };

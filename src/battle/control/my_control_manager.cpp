@@ -245,7 +245,7 @@ void MyControlManager::ControlManager_OnBtnCDown(Pointer) {
   if (Hero()) Session().TrySwitchWeapon();
 }
 
-// The skill of button B: the weapon's attack, or putting down the character whom the player's hero holds.
+// The skill of button B: the weapon's attack, or putting down the character whom the player's hero holds. 0: none.
 static std::pair<int32_t, Weak<Weapon>> GetBtnBSkillId() {
   auto& hero = *Hero();
   if (hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))

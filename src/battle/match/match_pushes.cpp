@@ -32,6 +32,7 @@ static void MsgMeCharacterCreate(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_ME_CHARACTER_CREATE, MsgMeCharacterCreate)
 
+// Tells what the player's hero does, by which the client finds out that nobody plays him.
 static void MsgGameBehaviourRecord(Game&, const BehaviourRecordMsg& msg) {
   if (auto match = MyGame::Instance()) match->PlayerBehaviourRecord(msg.PlayerId, msg.Behaviour);
 }

@@ -68,7 +68,7 @@ void MyGameTeamMine::InitImpl() {
   auto& game = myMatch.To<GameTeamMine>();
   game.OnMineCompleteUpdate.Add(this, &MyGameTeamMine::Game_OnMineCompleteUpdate);
   OnCharacterAppear.Add(this, &MyGameTeamMine::ShowComplete);
-  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // somebody may hold the goal already when the player comes back
+  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // A side may have enough gems already when the player comes back.
 }
 
 // That side has enough gems now, and shines until it loses some. Below 0: none has.
@@ -197,7 +197,7 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
-  constexpr double kCelebrationTime = 4;
+  constexpr double kCelebrationTime = 4;  // seconds
   After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }
 
@@ -248,7 +248,7 @@ void MyGameBall::EachFrame() {
 
 void MyGameC4::InitImpl() {
   auto& game = myMatch.To<GameTeamC4>();
-  if (game.InfoTeamC4()->CanRelive) {
+  if (game.InfoTeamC4()->CanRelive) {  // Each time that somebody has come back, he waits longer the next time.
     OnCharacterAppear.Add(this, [this, &game](const Character& character) {
       character->ObjectAs<MyCharacter>()->OnRelive.Add(
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
