@@ -58,6 +58,7 @@ void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionR
     callback(rep);
   });
 }
+// The player's character has landed where he is now.
 void OperEndFall::DoOperation() {
   auto me = MeManager::MainCharacter();
   auto fall = me ? me->myActionAgent->GetActionByType(MyActionType::Fall) : nullptr;

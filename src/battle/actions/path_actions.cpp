@@ -149,7 +149,7 @@ void DriftingAction::UpdateImpl() {
 void NavDriftingAction::StartImpl() {
   auto& record = *myDriftEntity;
   Drift(record.StartPos, record.EffectID);
-  myNavObj = NavObjectManager::Instance()->GetNavObj();
+  myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }

@@ -242,13 +242,13 @@ MyGameObject* CatchCharacterAction::GetCatchedObject() const { return FindObject
 void CatchCharacterAction::StartImpl() {
   TimedAction::StartImpl();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
-  UpdateCatchedCharacterCatchState();
+  RestartCatchesOfCaught();
 }
 void CatchCharacterAction::EndImpl(bool, BaseAction*) { myCharacter->myAnimationController->UpdateWeaponPostfix(); }
 
 // Somebody may be caught while he holds another one. He then starts holding that one anew, and so on down the chain. In
 // a ring of characters this ends after one round.
-void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
+void CatchCharacterAction::RestartCatchesOfCaught() {
   List<CatchCharacterAction*> chain = {this};
   while (chain.back()->myCatchEntity->UpdateCatchState) {
     auto* caught = dynamic_cast<MyCharacter*>(chain.back()->GetCatchedObject());

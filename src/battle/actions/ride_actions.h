@@ -78,7 +78,7 @@ class CatchCharacterAction : public TimedAction {
  private:
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  void UpdateCatchedCharacterCatchState();
+  void RestartCatchesOfCaught();
 };
 class CatchedAction : public CharacterAction {
  public:

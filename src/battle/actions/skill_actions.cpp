@@ -11,7 +11,7 @@ namespace {
 MyActionType EndPhaseOf(MyActionType type) {
   using enum MyActionType;
   if (type == MovableSkill || type == ForceMovableSkill) return MovableSkillEnd;
-  return type == PreParalMovableSkill ? ParalSkill : SkillEnd;
+  return type == PreParalMovableSkill ? ParalSkill : SkillEnd;  // Beside a ParalSkill ("parallel") others may run.
 }
 
 }  // namespace
@@ -39,7 +39,7 @@ void SkillAction::StartImpl() {
   if (!myRestored) {
     PayCosts();
     PlayVoice();
-    myCharacter->myMoveAgent->TryFixPos(record.Pos);
+    myCharacter->myMoveAgent->TryFixPos(record.Pos);  // places him there only if he is far from it
   }
   // Some skills cost energy in each second, which is taken from what comes back by itself.
   if (mySkillInfo->CostEnegySpd > 0)

@@ -109,7 +109,7 @@ void WeaponHeldAction::BindToOwner(int32_t characterId) {
   // Otherwise the weapon would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
-    if (ObjectNode()->Parent()) PutOnBone();
+    if (ObjectNode()->Parent()) PutOnBone();  // An aimed weapon hangs on nothing.
   });
 }
 // Hangs the weapon on its owner's bone. On a body that is switched off the weapon would be off, too, and miss its next

@@ -176,6 +176,7 @@ void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const 
   GameRPC(ReqType::GAME_SKILL_AIM, req, IgnoreError, callback);
 }
 
+// Shows the other players the mark on the ground that tells where the player's skill will go.
 void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos,
                                     const Quaternion& targetRot, Callback<void()> callback) {
   auto req = New<SkillIndicateRequest>();

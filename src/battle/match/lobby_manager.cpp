@@ -220,6 +220,7 @@ static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {
 }
 PLAYER_PUSH(LOBBY_GAME_START, MsgLobbyStartGame)
 
+// The player has logged in, and a match that he has left still goes on. The lobby takes him back into it.
 static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgReEnterGame while MainPlayer is null");
   MeManager::Instance()->ReEnterGameClassId = msg.ClassId;
@@ -228,6 +229,7 @@ static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
 PLAYER_PUSH(GAME_RE_ENTER, MsgReEnterGame)
 
 static void MsgGameStart(const GameStartMsg& msg) {
+  // A recorded match has the time of its day.
   if (!MeManager::Instance()->IsWatchingVideo && msg.Time != 0)
     TimeManager::HandleServerTime(msg.Time, /*forceReset=*/true);
   LobbyManager::ApplyStartGame(msg.TargetGame, msg.Handle, msg.Faction, msg.IsObserve);
