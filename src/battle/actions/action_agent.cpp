@@ -190,7 +190,7 @@ void ActionAgent::ClearListener() {
 void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
   CountType(ba->myType(), 1);
   myCurrentActionList.push_back(ba);
-  SetEnabled(true);
+  SetEnabled(true);  // From now on the actions need frames.
 }
 
 void ActionAgent::RemoveAction(BaseAction& ba) {

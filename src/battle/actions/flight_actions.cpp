@@ -224,7 +224,7 @@ PathPose WeaponPartBackAction::CalcPos() const {
   float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);  // below 0 while it waits
   PathPose pose = PoseAt(record, std::max(time, 0.f), ObjectNode()->Position());
   if (time < 0) pose.pos = record.StartPos;
-  pose.over |= time >= 0 && record.Speed <= 0;
+  pose.over |= time >= 0 && record.Speed <= 0;  // Without a speed it is back at once.
   return pose;
 }
 void WeaponPartBackAction::UpdateImpl() {

@@ -58,6 +58,7 @@ void MoveAction::EndImpl(bool, BaseAction* nextAction) {
 
 void SlideAction::StartImpl() {
   auto& record = myEntity.To<SlideActionEntity>();
+  // The player's own slide has begun when he let go of the stick.
   if (record.UserMove && IsSteered(myCharacter)) return;
   myCharacter->myMoveAgent->Slide(record.StartPos, record.NDir * record.NSpd, record.Dec);
 }

@@ -52,10 +52,10 @@ void StatusAction::Release() { myGlobalEffect.End(); }
 
 namespace {
 
-// Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
-// that has happened within one change, and too many times are an error.
 template <class F>
 void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
+  // Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
+  // that has happened within one change, and too many times are an error.
   constexpr int32_t MaxStep = 100;
   if (++depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
   step();
@@ -323,7 +323,7 @@ void AttachAction::UpdateImpl() {
 void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   LandAtEnd(*myCharacter, EndPose());
-  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);
+  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);  // It began with this one.
   myCharacter->SetVisible(true, VisibleFlag::ATTACH);
   AllowMovement(myCharacter);
   EndPartnerAction(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);

@@ -127,7 +127,7 @@ void WeaponHeldAction::DropWeapon() {
   if (auto endPose = EndPose()) {
     Place(*myWeapon, endPose->Pos, endPose->Rot);
     myWeapon->myEntity->_Pos = endPose->Pos;
-    myWeapon->myEntity->_Rot = endPose->Rot;  // a weapon that hops ends in this rotation
+    myWeapon->myEntity->_Rot = endPose->Rot;  // If the weapon now hops to its place, it ends in this rotation.
   } else {
     myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }

@@ -63,6 +63,7 @@ static Ref<T> NewPosedRequest(const Vector3& pos, const Quaternion& rot) {
   return req;
 }
 
+// `rot` is where the character faces, and `inputPos` where the finger is on the screen.
 static Ref<AttackBtnRequest> AttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& inputPos = {},
                                        bool drag = false, bool canceled = false) {
   auto req = NewPosedRequest<AttackBtnRequest>(pos, rot);
@@ -191,6 +192,7 @@ void OperSkillIndicateEnd::DoOperation(Callback<void()> callback) {
   GameRPC(ReqType::GAME_SKILL_INDICATE_END, nullptr, IgnoreError, callback);
 }
 
+// Breaks off a running skill of the player's character.
 void OperEndSkill::DoOperation(int32_t actionCookie, Callback<void()> callback) {
   auto req = New<ActionEndRequest>();
   req->ActionCookie = actionCookie;
