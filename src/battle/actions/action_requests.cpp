@@ -84,6 +84,7 @@ void OperExtraAnimation::DoOperation(int32_t actionId, int32_t animationId, Call
   SendGesture(ReqType::GAME_EXTRA_ANIMATION, request, animationId, callback);
 }
 
+// The finger is beyond the outer ring of the stick. What that means is up to the server.
 void OperSecondaryMove::DoOperation(const Vector3& startPos, const Vector3& dir, Callback<void()> callback) {
   auto request = New<MoveRequest>();
   request->StartPos = startPos;

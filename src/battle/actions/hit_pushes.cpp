@@ -137,6 +137,7 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
 }
 GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
 
+// A shield has taken a blow, and has to cool down. `Quality` is what it still bears.
 static void MsgBreakShield(Game&, const BreakShieldMsg& msg) {
   if (auto* shield = FindObject<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
 }

@@ -33,7 +33,8 @@ void AccMoveAction::StartImpl() {
   Walk(record.Acc, record.Dec, record.StartSpd, record.NSpd, record.NDir);
 }
 
-// The parameters are those of MoveAgent::Move.
+// `startSpd` is the character's speed at first, which `acc` brings to that of the record. `nSpd` along `nDir` is what
+// is left of an earlier move to the side, and `dec` slows it down.
 void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, const Vector3& nDir) {
   constexpr float kEndless = 10000;  // world units: the walk lasts until the server or the player ends it
   auto& record = myEntity.To<MoveActionEntity>();

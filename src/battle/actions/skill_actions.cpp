@@ -140,8 +140,9 @@ bool SkillTransferAction::IsArmedWeapon() const {
 int32_t TransferSkillAction::GetSkill(int32_t index) const {
   return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;
 }
+// Plays an effect that leads to where the status has ended.
 void TransferSkillAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (auto endPose = EndPose())
-    PlayEffect(myTransferEntity->TransferEndEffect, 0, TriggerParams::Of({{"pos", endPose->Pos}}));
+    PlayEffect(myTransferEntity->TransferEndEffect, /*fastForward=*/0, TriggerParams::Of({{"pos", endPose->Pos}}));
 }

@@ -168,7 +168,8 @@ void CoveredAction::StartImpl() {
   auto& entity = *myCharacter->myCharacterEntity();
   auto* cover = FindObject<Weapon>(myCoveredActionEntity->WeaponId);
   int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity()->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
-  entity.AddActionProp(myCookie(), {{PropType::Speed, entity.CharacterInfo()->CoveredSpeed + bonus}});
+  int32_t change = entity.CharacterInfo()->CoveredSpeed + bonus;  // CoveredSpeed is below 0.
+  entity.AddActionProp(myCookie(), {{PropType::Speed, change}});
   myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
 }
 void CoveredAction::EndImpl(bool, BaseAction*) {

@@ -20,7 +20,8 @@ void ArmWeaponAction::StartImpl() {
   myCharacter->myEquipAgent->SetWeapon(myWeapon.get());
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   entity.SetWeaponProp(weapon.PropDict);
-  myWeapon->OnArmed(record.IsPick && !myRestored);
+  bool pickedNow = record.IsPick && !myRestored;
+  myWeapon->OnArmed(pickedNow);
   myCharacter->DoPickWeaponTrigger();
 }
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {

@@ -254,7 +254,7 @@ void DragSkillButton::OnPointerUp(PointerEvent& event) {
   if (mySkillJoyStick) mySkillJoyStick->OnPointerUp();
   if (myCancelSkillRegion) myCancelSkillRegion->OnPointerUp(event);
   if (IsDrag) OnButtonDragEnd();
-  IsDrag = IsLongPress = false;
+  IsDrag = IsLongPress = false;  // only now, as those who heard of the release have asked for them
 }
 
 // The small stick appears a moment after the press, so that a tap never shows it.

@@ -119,7 +119,7 @@ void MyGameBall::InitImpl() {
   game.OnRemoveEntity.Add(this, &MyGameBall::RemoveBall);
   game.OnGameComplete.Add(this, [](int32_t winFaction) {
     auto me = MeManager::MainCharacter();
-    if (me && me->GetFaction() == winFaction) MeManager::LastWinFootball = true;
+    if (me && me->GetFaction() == winFaction) MeManager::LastWinFootball = true;  // The lobby offers to share it.
   });
   game.StartMatchEvent.Add(this, &MyGameBall::OnStartMatch);
   game.OnGoal.Add(this, &MyGameBall::OnGoal);
@@ -132,7 +132,8 @@ void MyGameBall::InitImpl() {
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
   if (auto panel = SkillPanel::Instance())
     panel->myBtnB->myDragThreshold = 20 * 20;  // squared: a tap that slips a little is no drag
-  myUsualShadows = std::exchange(DrawQuality::shadowDistance, 18.f);
+  constexpr float kShadowsOnTheField = 18;     // world units from the camera
+  myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);
 }
 
 bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
