@@ -80,6 +80,7 @@ void SyncStatusAction::StartImpl() {
 
 void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
 
+// The character has gained anger, and the source gains as much.
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
   ShareUnlessTooDeep(myAngerDepth, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;

@@ -159,7 +159,7 @@ void MeManager::Turn(const Vector3& dir) {
 // The server's answer ends the turn.
 void MeManager::StopTurn() {
   if (!MyMoveCharacter()) return;
-  myCommands.turn.wait.Stop();
+  myCommands.turn.wait.Stop();  // A turn that hasn't been sent yet is dropped.
   OperStopTurn::DoOperation();
 }
 

@@ -140,7 +140,7 @@ void MyControlManager::ReadMoveKeys() {
   }
 }
 
-// The same events from the keyboard.
+// The keys raise the same events as the buttons on the screen: J throws (A), K attacks (B), I switches weapons (C).
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
   static const PointerEvent fresh;  // a press that hasn't been dragged
@@ -340,6 +340,7 @@ void MyControlManager::OnBtnGameToyUp(Pointer, int32_t) {
 
 // ---- the aim
 
+// `rangeScale` lengthens the whole reach of the skill, and `maxRangeScale` only its far end.
 void MyControlManager::StartAim(ControlAimBtn btn, Ptr<const SkillInfo> skill, float rangeScale, float maxRangeScale) {
   myAimBtn = btn;
   myAimSkill = skill;

@@ -248,6 +248,7 @@ static void MsgGameDestroy() {
 }
 GAME_PUSH(GAME_DESTROY, MsgGameDestroy)
 
+// The server has put the player out of a match, though maybe not the present one.
 static void MsgGameKickOut(const GameKickOutMsg& msg) {
   UnblockInput();
   if (MeManager::MainGame() && MeManager::MainGame()->Id == msg.GameId) ForgetGame();

@@ -67,7 +67,7 @@ static void PutAt(MyCharacter& character, const Vector3& pos, const Quaternion& 
   agent.StopTurn();
   character.SetPosition(pos);
   character.SetRotation(rot);
-  agent.SetMoveEnable(true);
+  agent.SetMoveEnable(true);  // looks for ground at the new place, if he stands on none
 }
 
 static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
