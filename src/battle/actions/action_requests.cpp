@@ -77,6 +77,7 @@ void OperEmotion::DoOperation(int32_t emotionId, Callback<void()> callback) {
   request->EmotionId = emotionId;
   SendGesture(ReqType::GAME_EMOTION, request, emotionId, callback);
 }
+// `animationId` is the item that the player has chosen, and `actionId` the action by which his character shows it.
 void OperExtraAnimation::DoOperation(int32_t actionId, int32_t animationId, Callback<void()> callback) {
   auto request = New<ExtraAnimationRequest>();
   request->ActionId = actionId;

@@ -208,7 +208,7 @@ void FallAction::StartImpl() {
   // The camera stays above while the player's own character falls.
   if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
     camera->Pause = myPausedCamera = true;
-  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))  // A weapon is turned as in a throw.
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ForRenderers(DisableShadow);
 }
@@ -289,7 +289,7 @@ void AttractedAction::StartImpl() {
   myStartPos = ObjectNode()->Position();
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
-  myCenterObject = source > 0 ? FindObject(source) : myObject.get();
+  myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
     weapon->UnblockGround();

@@ -96,6 +96,7 @@ void RideAction::StartImpl() {
 
   auto& mount = *myBeenRideCharacter->myCharacterEntity();
   auto& info = mount.CharacterInfo()->RideInfo;
+  // The seat of a mount without bones is the mount itself, which must keep its size.
   if (info.ScaleByRider && myRiderSlot != myBeenRideCharacter->node) {
     MyBeenRideCharacter_OnPropUpdated(mount);
     mount.OnPropUpdated.Add(this, &RideAction::MyBeenRideCharacter_OnPropUpdated);

@@ -331,6 +331,7 @@ void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   EndPartnerAction(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);
 }
 
+// The character no longer carries the one who hides on him.
 void AttachedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   EndPartnerAction(FindObject<MyCharacter>(myAttachedEntity->SourceInfo.Id), myAttachedEntity->AttachActionCookie,

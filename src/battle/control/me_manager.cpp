@@ -137,6 +137,7 @@ void MeManager::Slide() {
   agent.Slide();
   if (agent.mySlideDec < 1 || agent.myStartNSpd < kTiny) return;
   myCommands.move.wait.Stop();
+  // A move without a direction of its own is a slide.
   OperMove::DoOperation(character->node->Position(), /*dir=*/{}, /*acc=*/0, /*startSpd=*/0, agent.mySlideDec,
                         agent.myStartNSpd, agent.myStartNDir, [character](int32_t errCode) {
                           if (errCode != 0 && character)

@@ -320,6 +320,7 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
     return Session().DoSkillBtnUp(GetCurRotation(e, isDrag), skillIndex, isDrag, canceled);
   bool sameSkill = IsAiming(ControlAimBtn::BtnSkill, Hero()->GetSkill(skillIndex));
   EndAim();
+  // Otherwise the slot has another skill by now, and what was aimed isn't cast.
   if (sameSkill) Session().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
 }
 

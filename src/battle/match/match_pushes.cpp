@@ -106,6 +106,7 @@ static void MsgResetMatch(Game&, const ResetMatchMsg& msg) {
 }
 GAME_PUSH(GAME_RESET_MATCH, MsgResetMatch)
 
+// A bout of the match begins, which the servers call a match as well.
 static void MsgGameStartMatch(Game& game, const GameIntMsg& msg) {
   int32_t relativeStartTime = msg.Val;  // ms since the match's initial time
   Ref(&game).To<GameTeamMatch>().StartMatch(relativeStartTime);
