@@ -100,7 +100,7 @@ void ActionAgent::RefreshActions() {
 // ---- ending
 
 void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAction) {
-  Ref<BaseAction> kept(&action);
+  Ref<BaseAction> kept(&action);                    // It lives until its end has been told.
   if (!myCurrentActionList.contains(kept)) return;  // It has ended already.
   if (myHandler) myHandler->Actions.Remove(action.myEntity);
   ResumePausedBy(action);
@@ -127,7 +127,7 @@ void ActionAgent::EndActionByEndInfo(const Ref<ActionEndInfo>& endInfo, bool isb
 
 // Forgets a record that never became an action. Otherwise the next refresh would start it again.
 void ActionAgent::ForgetRecord(int32_t cookie) {
-  if (!myHandler || myRemoved) return;
+  if (!myHandler || myRemoved) return;  // The records of an object that has left the match stay as they are.
   if (auto record = myHandler->Remove(cookie)) record->Handler = nullptr;
 }
 
@@ -248,7 +248,7 @@ void ActionAgent::EachFrame() {
 }
 
 void ActionAgent::LateFrame() {
-  if (myActionStateChanged) {
+  if (myActionStateChanged) {  // told once a frame, however many actions have begun or run out
     myActionStateChanged = false;
     OnActionStateChanged(node);
   }

@@ -39,9 +39,8 @@ Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);  
 // Lets it hop to a place from where it is; without the effect for that nothing happens, and the run was never started.
 TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds = 1);
 
-// What a record of a passive buff gives at once.
 template <class Buff>
-void GiveBuff(CharacterEntity& character, const Buff& buff) {
+void GiveBuff(CharacterEntity& character, const Buff& buff) {  // what a passive buff gives at once and for good
   if (buff.Hp != 0) {
     int32_t before = character.Hp();
     character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);

@@ -7,7 +7,7 @@
 void WeaponFlyAction::StartImpl() {
   auto& record = *myWeaponFlyEntity;
   myTarget = FindObject(record.TargetId);
-  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;
+  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;  // of the start above the ground
   Place(*ObjectNode(), CalcPos(SecondsSinceStart()));
   TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, ObjectNode(), ObjectNode());
   if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
@@ -82,7 +82,7 @@ void WeaponDropAction::StartImpl() {
 }
 void WeaponDropAction::UpdateImpl() {
   TimedAction::UpdateImpl();
-  if (!myEffect) myShouldEnd = true;
+  if (!myEffect) myShouldEnd = true;  // The weapon has hopped to its place.
 }
 void WeaponDropAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
@@ -181,12 +181,14 @@ void WeaponPartFlyTraceAction::StartImpl() {
   myTraceCharacter = FindObject<MyCharacter>(myEntity.To<WeaponPartFlyTraceActionEntity>().TraceId);
   WeaponPartFlyAction::StartImpl();
 }
+// The part flies at a character, and turns to him wherever he goes.
 Vector3 WeaponPartFlyTraceAction::GetPartPos() {
   if (myTraceCharacter)
     myFlyActionEntity->Rot = RotationTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
   return WeaponPartFlyAction::GetPartPos();
 }
 
+// The weapon's part flies to a character and stays above him, to cure him.
 void WeaponPartStayAction::StartImpl() {
   myCureCharacter = FindObject<MyCharacter>(myCureActionEntity->CureCharacterId);
   DetachPart(myCureActionEntity->CureEffectId);
@@ -210,7 +212,7 @@ Quaternion WeaponPartFixedAction::GetPartRot() {
   return myTarget ? myTarget->node->Rotation() : myFixedActionEntity->FixedRot;
 }
 void WeaponPartFixedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
-  EndPartnerAction(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);
+  EndPartnerAction(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);  // Nothing pulls the owner any more.
   WeaponPartAction::EndImpl(isBreak, nextAction);
 }
 
@@ -236,7 +238,7 @@ void WeaponPartBackAction::UpdateImpl() {
 // ---- whom it catches and pulls
 
 void CatchedByWeaponPartAction::StartImpl() {
-  if (myCharacter) myCharacter->myAnimationController->OnCatched(/*postfix=*/"");
+  if (myCharacter) myCharacter->myAnimationController->OnCatched();
   BlockMovement(myCharacter);
   myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);

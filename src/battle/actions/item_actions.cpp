@@ -13,9 +13,9 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
   Place(object, pose.pos, pose.rot);
 }
 
-// Places an item where its flight begins, and starts its effect as part of the skill. Without a skill there is none.
 template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
+  // The item is placed where its flight begins. Its effect is a part of the skill, and without one there is none.
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
   auto* skill = FindObject(record.SkillId);
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;

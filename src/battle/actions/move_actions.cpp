@@ -75,8 +75,8 @@ void NavMoveAction::StartImpl() {
   if (path.size() < 2 || myNavEntity->Speed <= 0) {
     myShouldEnd = true;
   } else if (SecondsSinceStart() <= kCatchUp) {
-    if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();
-  } else {  // He is set to where he must be by now.
+    if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();  // A leg without length is left out.
+  } else {                                                   // He is set to where he must be by now.
     auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);

@@ -8,11 +8,10 @@
 
 namespace {
 
-// The running action with this cookie. Null if it has ended, or is no T.
 template <class T>
 T* RunningAs(const Weak<MyCharacter>& character, int32_t cookie) {
   auto action = character ? character->myActionAgent->GetActionByCookie(cookie) : nullptr;
-  return action ? action->As<T>() : nullptr;
+  return action ? action->As<T>() : nullptr;  // null also if it is no T
 }
 
 // Gives the stick back to the player's own character, and after a control also the buttons. Nothing happens if they
@@ -263,7 +262,7 @@ void CatchCharacterAction::RestartCatchesOfCaught() {
 void CatchedAction::StartImpl() {
   // Who holds somebody himself keeps the pose for that.
   if (!myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
-    myCharacter->myAnimationController->OnCatched(/*postfix=*/"");  // the usual pose; some weapons have their own
+    myCharacter->myAnimationController->OnCatched();
   BlockMovement(myCharacter);
   myCatchCharacter = FindObject<MyCharacter>(myCatchedEntity->CatchCharacterId);
   myEffect = PlayEffect(myCatchedEntity->EffectId, SecondsSinceStart());
@@ -275,6 +274,7 @@ void CatchedAction::UpdateImpl() {
   Place(*myObject, slot.Position(), slot.Rotation());
 }
 void CatchedAction::EndImpl(bool, BaseAction*) {
+  // Without a place from the server he comes down where he is, upright and facing the same way.
   PlaceAtEnd(*myObject, EndPose(), Quaternion::Euler(0, ObjectNode()->Rotation().EulerAngles().y, 0));
   myCharacter->myAnimationController->OnCatchedEnd();
   AllowMovement(myCharacter);

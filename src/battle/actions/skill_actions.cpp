@@ -110,6 +110,7 @@ void SkillAction::EndWeaponSkill(bool isBreak) {
 
 // ---- transfers
 
+// A skill moves the object somewhere, as by a dash or a pull.
 void SkillTransferAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = *myTransferEntity;

@@ -144,6 +144,7 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
+  // The shield was received with what it had charged until then.
   if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
 // Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
@@ -300,6 +301,7 @@ void DirectionStatusAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
 }
 
+// Meanwhile the character is as strong, and so as big, as with some levels more.
 void ScaleAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   if (!myRestored) myCharacter->myCharacterEntity()->AddAdditionLevel(myScaleEntity->ScaleLevel);

@@ -272,6 +272,7 @@ Routine MeManager::DelayCastAttackBtnDown() {
   if (myCommands.attackBtnDown) DoAttackBtnDown(myCommands.attackBtnRot, myCommands.attackBtnPos);
 }
 
+// Notes where the held button is aimed, in case that a refused attack is tried again.
 void MeManager::DoAttackBtnDrag(const Quaternion& rot, const Vector3& inputPos) {
   myCommands.attackBtnRot = rot;
   myCommands.attackBtnPos = inputPos;

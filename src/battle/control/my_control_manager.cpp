@@ -78,6 +78,7 @@ void MyControlManager::AddBtnEvent() {
   OnBtnCDown.Add(this, &MyControlManager::ControlManager_OnBtnCDown);
 }
 
+// From now on the buttons A, B and C give no commands, as a guide has taken them over.
 void MyControlManager::RemoveBtnEvent() {
   for (auto* event : {&OnBtnADown, &OnBtnBDown, &OnBtnBDrag, &OnBtnCDown}) event->RemoveAll(this);
   for (auto* event : {&OnBtnAUp, &OnBtnBUp}) event->RemoveAll(this);

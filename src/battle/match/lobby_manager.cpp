@@ -37,7 +37,7 @@ static void UnblockInput() {
 }
 
 static void BlockInput() {
-  UnblockInput();
+  UnblockInput();  // Only one block is ever to be taken back.
   sInputBlocker = UserOperateBlockManager::Instance();
   if (sInputBlocker) sInputBlocker->AddBlock();
 }
@@ -213,6 +213,7 @@ void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
 
 // ---- the pushes of this road; none of them waits for the match
 
+// The player gets a match in which he plays himself.
 static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   me.IsObserve = me.IsWatchingLive = me.IsWatchingVideo = false;

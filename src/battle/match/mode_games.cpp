@@ -39,7 +39,7 @@ void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionAll->SetActive(all);
 }
 
-// The size of the safe band `time` seconds after the bout's start. `started`: it has begun to narrow.
+// The size of the safe band `time` seconds after the round's start. `started`: it has begun to narrow.
 Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
   auto& game = myMatch.To<GameTeamArena>();
   auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
@@ -172,7 +172,7 @@ void MyGameBall::HideEntrance() {
   for (auto& object : myHideWhenEnterGame) object->SetActive(false);
 }
 
-// A bout begins: the gates are whole again, and an arrow on the ground shows which way the player's side attacks.
+// A round begins: the gates are whole again, and an arrow on the ground shows which way the player's side attacks.
 void MyGameBall::OnStartMatch(int32_t) {
   HideEntrance();
   for (auto& gate : myGateGoalAnimation) gate->CrossFade("idle", kGateFade);
@@ -430,13 +430,14 @@ void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成�
 
 // ---- which of them
 
-// Several modes share a map. Of the sleeping children the one with the name of the match's type wakes, else the first.
 class MatchModes : public Component {
  public:
   void Created() override;
   COMPONENT(MatchModes, Component)
 };
 
+// Several modes share a map, and each has a sleeping child here. The one with the name of the match's type wakes, else
+// the first.
 void MatchModes::Created() {
   auto own = node->Find(NameOf(MeManager::MainGame()->Info()->GameType));
   (own ? own : node->Children().front())->SetActive(true);

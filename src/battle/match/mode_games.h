@@ -10,7 +10,7 @@ class Animator;
 class FixtureFactionObject;
 class Weapon;
 
-// Shows the safe band, which narrows in each bout.
+// Shows the safe band, which narrows in each round.
 class MyGameTeamArena : public MyGame {
  public:
   // Size of the safe band `time` seconds after the round's start. `started` becomes true once the band narrows.
