@@ -150,7 +150,7 @@ void HideWeaponAction::StartImpl() {
   ++entity.HideWeaponCount;
   if (entity.HideWeaponCount != 1 || !weapon) return;  // Another such action has hidden it already.
   myCharacter->EndPickWeaponTrigger();
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  myCharacter->myAnimationController->UpdatePose();
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
 }
@@ -161,7 +161,7 @@ void HideWeaponAction::EndImpl(bool, BaseAction*) {
   --entity.HideWeaponCount;
   if (entity.HideWeaponCount != 0 || !weapon) return;  // Another such action still hides it.
   myCharacter->DoPickWeaponTrigger();
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  myCharacter->myAnimationController->UpdatePose();
   entity.SetWeaponProp(weapon->myWeaponEntity()->PropDict);
   weapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
 }

@@ -65,7 +65,7 @@ void MyCharacter::DoBeforeApply() { myMoveAgent->InstanceMoveObj(); }
 void MyCharacter::DoApply() {
   myCharacterEntity()->OnPropUpdated.Add(this, &MyCharacter::MyCharacterEntity_OnPropUpdated);
   UpdateScale();
-  myAnimationController->UpdateWeaponPostfix();
+  myAnimationController->UpdatePose();
 }
 
 void MyCharacter::MyCharacterEntity_OnPropUpdated(CharacterEntity& entity) { UpdateScale(); }
