@@ -25,7 +25,7 @@ void HideAction::StartImpl() {
 void HideAction::Release() {
   StatusAction::Release();
   SetState(HideState::Show);
-  myWeaponTriggerDict.clear();
+  myWeaponEffects.clear();
 }
 
 bool HideAction::IsFriend() const { return myCharacter->GetFaction() == MeManager::Faction(); }
@@ -34,10 +34,9 @@ bool HideAction::IsFriend() const { return myCharacter->GetFaction() == MeManage
 void HideAction::SetState(HideState state) {
   bool shown = state == HideState::Show;
   if (shown)
-    myCharacterTrigger.End();
-  else if (!myCharacterTrigger)
-    myCharacterTrigger =
-        TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, ObjectNode(), ObjectNode());
+    myCharacterEffect.End();
+  else if (!myCharacterEffect)
+    myCharacterEffect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, ObjectNode(), ObjectNode());
   auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
   if (weapon && (shown || !weapon->IsInSkill())) SetState(weapon, state);
   myCharacter->SetRoundShadowVisible(shown, CircleNodeVisibleFlag::FADE);
@@ -45,7 +44,7 @@ void HideAction::SetState(HideState state) {
 
 void HideAction::SetState(Weapon* weapon, HideState state) {
   if (!weapon || !weapon->myEntity) return;
-  auto& effect = myWeaponTriggerDict[weapon->myEntity->Id];
+  auto& effect = myWeaponEffects[weapon->myEntity->Id];
   if (state == HideState::Show)
     effect.End();
   else if (!effect)

@@ -43,9 +43,9 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  myFromPos = myReachedPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
   if (record.NavMove)
-    StartFrom(*myCharacter, StartPos, myRestored);
+    StartFrom(*myCharacter, myFromPos, myRestored);
   else
     BlockMovement(myCharacter);
   myEffect = PlayEffect(record.EffectId);
@@ -53,16 +53,16 @@ void AnimationMoveAction::StartImpl() {
 void AnimationMoveAction::UpdateImpl() {
   auto& record = *myActionEntity;
   float time = SecondsSinceStart();
-  PathPose pose = PoseAt(record, time, {StartPos});
+  PathPose pose = PoseAt(record, time, {myFromPos});
   if (pose.over) {
     myEffect.End();
-    if (!myEndStartTime) myEndStartTime = time;
+    if (!myArrivalTime) myArrivalTime = time;
     // The action stays for a moment after its way, as the record says.
-    myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
+    myShouldEnd = time - *myArrivalTime > record.EndEffectLength;
   }
   if (record.NavMove) {
-    Vector3 step = pose.pos - PrePos;
-    PrePos = pose.pos;
+    Vector3 step = pose.pos - myReachedPos;
+    myReachedPos = pose.pos;
     Shove(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
@@ -85,20 +85,20 @@ void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { AllowMovement(myCha
 void SkillMoveAction::StartImpl() {
   auto& record = *mySkillActionEntity;
   myFrom = PoseOf(*ObjectNode());
-  myPrePos = record.StartPos;
+  myReachedPos = record.StartPos;
   if (myRestored) myFrom.pos = record.StartPos;  // The object has left that place before it was received.
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
     myCharacter->myMoveAgent->SetMoveEnable(false);
-  StartTime = FrameTime::realNow - MissedSeconds();
+  myStartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
 void SkillMoveAction::UpdateImpl() {
-  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
+  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(myStartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myPrePos;
-    myPrePos = pose.pos;
+    Vector3 step = pose.pos - myReachedPos;
+    myReachedPos = pose.pos;
     Shove(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
@@ -151,12 +151,12 @@ void NavDriftingAction::StartImpl() {
   Drift(record.StartPos, record.EffectID);
   myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
-  myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
+  myLastStepTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
 void NavDriftingAction::UpdateImpl() {
   auto& record = *myDriftEntity;
   if (record.Speed <= 0 || !myNavObj) return;
-  int64_t lastStep = std::exchange(myPreCalcTime, TimeManager::GetTime());
+  int64_t lastStep = std::exchange(myLastStepTime, TimeManager::GetTime());
   float seconds = TimeManager::CalcTimeElapsed(lastStep);
   // An unseen object goes over the ground below, where walls stop it. What drifts follows it, and keeps its height.
   myNavObj->Move(record.Dir * (seconds * record.Speed));
@@ -171,21 +171,21 @@ void NavDriftingAction::Release() {
 // ---- pushed, pulled and dropped
 
 void KnockBackAction::StartImpl() {
-  myPrePos = myKnockBackEntity->Pos;
+  myReachedPos = myKnockBackEntity->Pos;
   if (myCharacter) {
-    StartFrom(*myCharacter, myPrePos, myRestored);
+    StartFrom(*myCharacter, myReachedPos, myRestored);
   } else {
     if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();  // from where it lay
-    ObjectNode()->SetPosition(myPrePos);
+    ObjectNode()->SetPosition(myReachedPos);
   }
-  myStartTime = FrameTime::realNow - MissedSeconds();
+  myStartTime = FrameTime::realNow - SecondsToSkip();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
 }
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myPrePos;
-    myPrePos = pose.pos;
+    Vector3 step = pose.pos - myReachedPos;
+    myReachedPos = pose.pos;
     Shove(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
@@ -241,7 +241,7 @@ void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
-  myObject->SetRotation(PoseAt(record, MissedSeconds()).rot);
+  myObject->SetRotation(PoseAt(record, SecondsToSkip()).rot);
   if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
     myCharacter->myAnimationController->CrossFade(kFlyingOnBelly, /*transitionDuration=*/0.15f, /*layer=*/0,
@@ -250,7 +250,7 @@ void LinearFlyAction::StartImpl() {
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  if (myRestored) myDist = flown;
+  if (myRestored) myFlown = flown;
 }
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
@@ -262,9 +262,9 @@ void LinearFlyAction::UpdateImpl() {
   }
   auto& agent = *myCharacter->myMoveAgent;
   agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
-  float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
+  float left = record.Length - myFlown, step = std::min(record.Speed * FrameTime::delta, left);
   agent.DoMove(myDir * step, /*onGround=*/false, /*allowSplit=*/true);
-  myDist += step;
+  myFlown += step;
   myShouldEnd = step >= left || record.Speed <= 0;
 }
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
@@ -280,7 +280,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
-  myDist = 0;
+  myFlown = 0;
   myCharacter->SetPosition(record.Pos + myDir * (SecondsSinceStart() * record.Speed));
 }
 
@@ -290,7 +290,7 @@ void AttractedAction::StartImpl() {
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
-  myPreCalcTime = FrameTime::now;
+  myLastStepTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
     weapon->UnblockGround();
     weapon->node->SetLocalScale(1);
@@ -300,9 +300,9 @@ void AttractedAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (!myCenterObject) return;
   Vector3 pos = ObjectNode()->Position();
-  double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
+  double lastStep = std::exchange(myLastStepTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
-  if (myCharacter && !myAttractedEnd)  // On the way to the centre, walls stop a character.
+  if (myCharacter && !myIsAtCenter)  // On the way to the centre, walls stop a character.
     Shove(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);
@@ -318,11 +318,11 @@ Vector3 AttractedAction::Pull(float seconds) {
     center.y = myStartPos.y;
   }
   Vector3 way{center.x - pos.x, 0, center.z - pos.z};
-  if (!myAttractedEnd && way.Length() < kArrived) {
-    myAttractedEnd = true;
+  if (!myIsAtCenter && way.Length() < kArrived) {
+    myIsAtCenter = true;
     BlockMovement(myCharacter);
   }
-  if (myAttractedEnd) return center;
+  if (myIsAtCenter) return center;
   float speed = PullSpeed(*myAttractedActionEntity, way.Length(), puller.LocalScale().x);
   return pos + way.Normalized() * std::min(way.Length(), speed * seconds);
 }

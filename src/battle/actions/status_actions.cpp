@@ -145,16 +145,16 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
   // The shield was received with what it had charged until then.
-  if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
+  if (myRestored && myChargeEntity->ChargeTime > 0) myChargedSoFar = Charged();
 }
-// Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
+// Adds to the shield what has been charged since the last frame. `myChargedSoFar` counts all that, also what damage has
 // taken away since.
 void ChargeProtectAction::UpdateImpl() {
   ProtectAction::UpdateImpl();
   auto& record = *myChargeEntity;
-  int64_t step = int64_t{Charged()} - myPreValue;
+  int64_t step = int64_t{Charged()} - myChargedSoFar;
   if (record.CurValue >= record.MaxProtectValue || step < 1) return;
-  myPreValue = ClampTo<int32_t>(myPreValue + step);
+  myChargedSoFar = ClampTo<int32_t>(myChargedSoFar + step);
   record.CurValue = ClampTo<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
   UpdateShield();
 }
@@ -188,20 +188,21 @@ void CoveredAction::Release() {
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
   myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
-  StartTime = FrameTime::now - MissedSeconds();
-  StartPos = ObjectNode()->Position();
+  myGlideStartTime = FrameTime::now - SecondsToSkip();
+  myGlideStart = ObjectNode()->Position();
 }
 void CoveredByBubbleAction::UpdateImpl() {
   constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble
   StatusAction::UpdateImpl();
   if (!myBubble) return;
   Vector3 target = myBubble->node->Position();
-  target.y = StartPos.y;
-  myObject->DoSetPosition(Vector3::Lerp(StartPos, target, static_cast<float>(FrameTime::now - StartTime) / kGlideTime));
+  target.y = myGlideStart.y;
+  myObject->DoSetPosition(
+      Vector3::Lerp(myGlideStart, target, static_cast<float>(FrameTime::now - myGlideStartTime) / kGlideTime));
 }
 // A transfer has put the character elsewhere.
 void CoveredByBubbleAction::UpdatePos(const Vector3& pos, const Ref<ActionEntity>&) {
-  StartPos = {pos.x, StartPos.y, pos.z};
+  myGlideStart = {pos.x, myGlideStart.y, pos.z};
 }
 
 void ScaredAction::StartImpl() {
@@ -254,8 +255,8 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
   float percent = record.PercentAt(SecondsSinceStart());
-  if (percent == myPrePercent) return;
-  myPrePercent = percent;
+  if (percent == myLastPercent) return;
+  myLastPercent = percent;
   auto props = NumericalManager::PropsOfAddition(record, percent);
   myCharacter->myCharacterEntity()->SetAdditionActionProp(record.LevelType, myCookie(), props);
 }

@@ -86,14 +86,14 @@ void CatchWeaponAction::StartImpl() {
   if (myEntity.To<CatchWeaponActionEntity>().DoCatchAnim) myCharacter->myAnimationController->OnCatch();
 }
 
-void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - MissedSeconds(); }
+void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - SecondsToSkip(); }
 // The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
 // the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
-  if (myUpdateEnd) return;
+  if (myChargeDone) return;
   auto& record = *myChargeEntity;
   float percent = record.Time > 0 ? static_cast<float>(FrameTime::now - myStartTime) / record.Time : record.Percent;
-  myUpdateEnd = record.Time <= 0 || percent >= 1;
+  myChargeDone = record.Time <= 0 || percent >= 1;
   myCharacter->myCharacterEntity()->SetActionProp(record.PropCookie, record.PropsAt(percent));
 }
 void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
