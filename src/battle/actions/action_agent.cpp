@@ -103,7 +103,7 @@ void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAc
   Ref<BaseAction> kept(&action);                    // It lives until its end has been told.
   if (!myCurrentActionList.contains(kept)) return;  // It has ended already.
   if (myHandler) myHandler->Actions.Remove(action.myEntity);
-  ResumePausedBy(action);
+  CheckEndPauseAction(action);  // What it has paused goes on.
   RemoveAction(action);
   action.EndAction(isBreak, nextAction);
   FireActionEnd(action, isBreak);
@@ -222,7 +222,7 @@ void ActionAgent::PauseAction(BaseAction& action, BaseAction& actionPaused) {
 }
 
 // An action goes on once the last of those that have paused it has ended.
-void ActionAgent::ResumePausedBy(BaseAction& action) {
+void ActionAgent::CheckEndPauseAction(BaseAction& action) {
   List<Ref<BaseAction>> freed;
   for (auto& pause : myPauses)
     if (pause.by == &action) freed.emplace_back(pause.paused);

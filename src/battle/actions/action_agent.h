@@ -88,7 +88,7 @@ class ActionAgent : public Component {
   void ForgetRecord(int32_t cookie);
   void CountType(MyActionType type, int32_t change);
   void PauseAction(BaseAction& action, BaseAction& actionPaused);
-  void ResumePausedBy(BaseAction& action);
+  void CheckEndPauseAction(BaseAction& action);
   void FireActionEnd(BaseAction& action, bool isBreak);
   static Ref<ActionEndInfo> FindEndInfo(const BaseAction& action, int32_t cookie);
 

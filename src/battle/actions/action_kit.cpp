@@ -37,6 +37,8 @@ void AllowMovement(const Weak<MyCharacter>& character) {
   if (character) character->myMoveAgent->SetMoveEnable(true);
 }
 
+void ChoosePose(MyCharacter& character) { character.myAnimationController->UpdateWeaponPostfix(); }
+
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
   object.DoSetPosition(pos);
   object.SetRotation(rot);

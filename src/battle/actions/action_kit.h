@@ -26,6 +26,7 @@ void EndPartnerAction(MyGameObject* object, MyActionType type);
 
 void BlockMovement(const Weak<MyCharacter>& character);  // until AllowMovement he neither walks nor turns by himself
 void AllowMovement(const Weak<MyCharacter>& character);
+void ChoosePose(MyCharacter& character);  // anew, by what he does and holds now
 
 // Only where its model stands, not its record.
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot);

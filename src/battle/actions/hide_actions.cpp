@@ -39,7 +39,7 @@ void HideAction::SetState(HideState state) {
     myCharacterEffect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, ObjectNode(), ObjectNode());
   auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
   if (weapon && (shown || !weapon->IsInSkill())) SetState(weapon, state);
-  myCharacter->SetRoundShadowVisible(shown, CircleNodeVisibleFlag::FADE);
+  myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);  // the round shadow at his feet
 }
 
 void HideAction::SetState(Weapon* weapon, HideState state) {
@@ -118,12 +118,12 @@ void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetRoundShadowVisible(false, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 void GrassHideAction::Release() {
   if (!myGrass.WasSet()) return;  // The character never entered any.
   if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetRoundShadowVisible(true, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 
 void GridTerrainGrassHideAction::StartImpl() {
@@ -131,12 +131,12 @@ void GridTerrainGrassHideAction::StartImpl() {
   if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetRoundShadowVisible(false, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 void GridTerrainGrassHideAction::Release() {
   if (!myGrass) return;
   myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetRoundShadowVisible(true, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 
 // ---- the weapon
@@ -149,7 +149,7 @@ void HideWeaponAction::StartImpl() {
   ++entity.HideWeaponCount;
   if (entity.HideWeaponCount != 1 || !weapon) return;  // Another such action has hidden it already.
   myCharacter->EndPickWeaponTrigger();
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
 }
@@ -160,7 +160,7 @@ void HideWeaponAction::EndImpl(bool, BaseAction*) {
   --entity.HideWeaponCount;
   if (entity.HideWeaponCount != 0 || !weapon) return;  // Another such action still hides it.
   myCharacter->DoPickWeaponTrigger();
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   entity.SetWeaponProp(weapon->myWeaponEntity()->PropDict);
   weapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
 }

@@ -250,7 +250,7 @@ void LinearFlyAction::StartImpl() {
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  if (myRestored) myFlown = flown;
+  if (myRestored) myFlown = flown;  // What a new flight makes up for its late start doesn't shorten it.
 }
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
@@ -292,7 +292,7 @@ void AttractedAction::StartImpl() {
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
   myLastStepTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
-    weapon->UnblockGround();
+    weapon->ResetNavMask();  // It no longer closes the ground on which it lay.
     weapon->node->SetLocalScale(1);
   }
 }

@@ -90,7 +90,7 @@ void RideAction::StartImpl() {
   }
   RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
   auto& animation = *myCharacter->myAnimationController;
-  animation.UpdatePose();
+  animation.UpdateWeaponPostfix();
   animation.CrossFade(animation.AnimName("idle"), /*transitionDuration=*/0, /*layer=*/0, /*fastForwardTime=*/0);
 
   auto& mount = *myBeenRideCharacter->myCharacterEntity();
@@ -138,7 +138,7 @@ void RideAction::Release() {
   PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   AllowMovement(myCharacter);
   myActionAgent->EndActionByCookie(record.RiderStatusCookie, /*isBreak=*/true);
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   if (auto* ridden = RunningAs<BeenRideAction>(myBeenRideCharacter, record.BeenRideActionCookie)) {
     ridden->myBeenRideEntity->RemoveRider(record.Seat, myObject->myEntity->Id);
     ridden->TryEnd();
@@ -149,7 +149,7 @@ void RideAction::Release() {
 // ---- the mount
 
 void BeenRideAction::StartImpl() {
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   myCharacter->myMoveAgent->OnSetRunAnim.Add(this, &BeenRideAction::HandleSetRunAnim);
   myCharacter->myMoveAgent->OnStopRunAnim.Add(this, &BeenRideAction::HandleStopRunAnim);
   if (!myBeenRideEntity->ScaleByRider) return;
@@ -200,7 +200,7 @@ void BeenRideAction::Release() {
   auto& record = *myBeenRideEntity;
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   myActionAgent->EndActionByCookie(record.BeenRideStatusCookie, /*isBreak=*/true);
   for (size_t seat = 0; seat < std::min(record.RiderIds.size(), record.RideActionCookies.size()); ++seat)
     if (record.RiderIds[seat] > 0) EndPartnerAction(FindObject(record.RiderIds[seat]), record.RideActionCookies[seat]);
@@ -241,14 +241,14 @@ MyGameObject* CatchCharacterAction::GetCatchedObject() const { return FindObject
 
 void CatchCharacterAction::StartImpl() {
   TimedAction::StartImpl();
-  myCharacter->myAnimationController->UpdatePose();
-  RestartCatchesOfCaught();
+  ChoosePose(*myCharacter);
+  UpdateCatchedCharacterCatchState();  // Whoever has been caught may hold somebody, too.
 }
-void CatchCharacterAction::EndImpl(bool, BaseAction*) { myCharacter->myAnimationController->UpdatePose(); }
+void CatchCharacterAction::EndImpl(bool, BaseAction*) { ChoosePose(*myCharacter); }
 
 // Somebody may be caught while he holds another one. He then starts holding that one anew, and so on down the chain. In
 // a ring of characters this ends after one round.
-void CatchCharacterAction::RestartCatchesOfCaught() {
+void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
   List<CatchCharacterAction*> chain = {this};
   while (chain.back()->myCatchEntity->UpdateCatchState) {
     auto* caught = dynamic_cast<MyCharacter*>(chain.back()->GetCatchedObject());

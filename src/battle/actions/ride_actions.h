@@ -78,7 +78,7 @@ class CatchCharacterAction : public TimedAction {
  private:
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  void RestartCatchesOfCaught();
+  void UpdateCatchedCharacterCatchState();
 };
 class CatchedAction : public CharacterAction {
  public:

@@ -26,16 +26,16 @@ void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   if (!mounts || mounts->Val.IsAbsent()) return;
   for (int32_t id : mounts->Val) {
     auto* mount = FindObject<MyCharacter>(id);
-    if (!mount || MountsInReach.contains(mount)) continue;
+    if (!mount || AmountList.contains(mount)) continue;
     Watch(*mount);
-    if (CanBeenRide(*mount)) UsableMounts.push_back(mount);
+    if (CanBeenRide(*mount)) UsableAmountSet.push_back(mount);
   }
-  OnUsableMountsUpdate();
+  OnUsableAmountUpdate();
 }
 
-// Whether a mount can be ridden depends on what it does.
+// A mount has come within reach. Whether it can be ridden depends on what it does.
 void RideManager::Watch(MyCharacter& character) {
-  if (!MountsInReach.contains(&character)) MountsInReach.push_back(&character);
+  if (!AmountList.contains(&character)) AmountList.push_back(&character);
   character.myActionAgent->OnActionStateChanged.Add(this, &RideManager::MyActionAgent_OnActionStateChanged);
   character.OnBeforeRemove.Add(this, [this, &character](auto&&) { RemoveMount(&character); });
 }
@@ -52,27 +52,30 @@ void RideManager::AddMount(MyCharacter* character) {
   UpdateCanRide(*character);
 }
 
+// The mount is gone, or no longer within reach.
 void RideManager::RemoveMount(MyCharacter* character) {
-  if (!character || !MountsInReach.Remove(character)) return;
-  UsableMounts.Remove(character);
+  if (!character || !AmountList.Remove(character)) return;
+  UsableAmountSet.Remove(character);
   character->myActionAgent->OnActionStateChanged.RemoveAll(this);
-  OnUsableMountsUpdate();
+  OnUsableAmountUpdate();
 }
 
+// Puts a mount on the list of those that can be ridden, or takes it off.
 void RideManager::UpdateCanRide(MyCharacter& character) {
   bool usable = CanBeenRide(character);
-  if (usable == UsableMounts.contains(&character)) return;
+  if (usable == UsableAmountSet.contains(&character)) return;
   if (usable)
-    UsableMounts.push_back(&character);
+    UsableAmountSet.push_back(&character);
   else
-    UsableMounts.Remove(&character);
-  OnUsableMountsUpdate();
+    UsableAmountSet.Remove(&character);
+  OnUsableAmountUpdate();
 }
 
 void RideManager::MyActionAgent_OnActionStateChanged(Node* mount) { UpdateCanRide(*mount->Get<MyCharacter>()); }
 
+// Forgets all mounts.
 void RideManager::Clear() {
-  for (auto& mount : std::exchange(MountsInReach, {}))
+  for (auto& mount : std::exchange(AmountList, {}))
     if (mount) mount->myActionAgent->OnActionStateChanged.RemoveAll(this);
-  UsableMounts.clear();
+  UsableAmountSet.clear();
 }

@@ -10,8 +10,8 @@ struct GameIntArrayResponse;
 
 class RideManager : public SceneInstance<RideManager> {
  public:
-  List<Weak<MyCharacter>> MountsInReach, UsableMounts;  // all mounts within reach, and those that can be ridden
-  Event<> OnUsableMountsUpdate;
+  List<Weak<MyCharacter>> AmountList, UsableAmountSet;  // all mounts within reach, and those that can be ridden
+  Event<> OnUsableAmountUpdate;
 
   void AddMount(MyCharacter* character);  // nothing happens for null
   void RemoveMount(MyCharacter* character);

@@ -166,7 +166,7 @@ int32_t ChargeProtectAction::Charged() const {
 // The character walks about under a weapon that covers him, such as a box. That makes him slower.
 void CoveredAction::StartImpl() {
   myCharacter->myAnimationController->OnCovered();
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   auto& entity = *myCharacter->myCharacterEntity();
   auto* cover = FindObject<Weapon>(myCoveredActionEntity->WeaponId);
   int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity()->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
@@ -177,7 +177,7 @@ void CoveredAction::StartImpl() {
 void CoveredAction::EndImpl(bool, BaseAction*) {
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnCoverEnd();
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
 }
 void CoveredAction::Release() {

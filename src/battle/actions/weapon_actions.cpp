@@ -18,7 +18,7 @@ void ArmWeaponAction::StartImpl() {
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
   entity.Weapon = record.WeaponId;
   myCharacter->myEquipAgent->SetWeapon(myWeapon.get());
-  myCharacter->myAnimationController->UpdatePose();
+  ChoosePose(*myCharacter);
   entity.SetWeaponProp(weapon.PropDict);
   bool pickedNow = record.IsPick && !myRestored;
   myWeapon->OnArmed(pickedNow);
@@ -30,7 +30,7 @@ void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {
     entity.Weapon = -1;  // none
     myCharacter->myEquipAgent->SetWeapon(nullptr);
-    myCharacter->myAnimationController->UpdatePose();
+    ChoosePose(*myCharacter);
     entity.RemoveWeaponProp();
     myCharacter->EndPickWeaponTrigger();
   }

@@ -264,14 +264,14 @@ void MyControlManager::ControlManager_OnBtnBDown(Pointer e) {
   if (!Hero()) return;
   Session().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
-  StartAimIfNeeded(skillId, weapon);
+  CheckAim(skillId, weapon);
 }
 
 void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
   if (!Hero()) return;
   Session().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
-  if (skillId != myCurrentBtnBSkillId) StartAimIfNeeded(skillId, weapon);  // The weapon or its skill has changed.
+  if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);  // The weapon or its skill has changed.
   if (!IsAiming(ControlAimBtn::BtnB, skillId)) return;
   if (myAimSkill->UpdateMaxAimDist) myAimMaxRangeScale = MaxRangeScale(skillId, weapon);
   DragAim(DragOffset(e));
@@ -360,7 +360,7 @@ void MyControlManager::EndAim() {
 }
 
 // If the skill of button B has to be aimed, that begins now. It never takes the aim from a skill's button or a toy.
-void MyControlManager::StartAimIfNeeded(int32_t skillId, const Weak<Weapon>& weapon) {
+void MyControlManager::CheckAim(int32_t skillId, const Weak<Weapon>& weapon) {
   myCurrentBtnBSkillId = skillId;
   auto skill = FindSkillInfo(skillId);
   if (!skill || !skill->NeedAim || myAimBtn == ControlAimBtn::BtnSkill || myAimBtn == ControlAimBtn::BtnToy) return;

@@ -79,7 +79,7 @@ class MyControlManager : public SceneInstance<MyControlManager> {
 
   void StartAim(ControlAimBtn btn, Ptr<const SkillInfo> skill, float rangeScale, float maxRangeScale);
   void EndAim();
-  void StartAimIfNeeded(int32_t skillId, const Weak<Weapon>& weapon);
+  void CheckAim(int32_t skillId, const Weak<Weapon>& weapon);
   bool IsAiming(ControlAimBtn btn, int32_t skillId) const;
   void DragAim(const Vector3& offset);
   void SetAimPos(const Vector3& pos);

@@ -199,10 +199,11 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
   constexpr double kCelebrationTime = 4;  // seconds
-  After(kCelebrationTime, [this] { ShowWinAnimation(); });
+  After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }
 
-void MyGameBall::ShowWinAnimation() {
+// Shows the animation for a goal over the whole screen.
+void MyGameBall::ShowWinScreenAim() {
   if (!myWinScreenAnimPrefab) return;
   auto& hud = *GameUIRoot::Instance()->node;
   auto canvas = hud.GetBelow<Canvas>();
@@ -298,7 +299,8 @@ void MyGameChiji::UpdatePosionObj() {
   myPosionObj->SetPosition(Center);
 }
 
-int32_t MyGameChiji::GreatestExp() const {
+// The most experience that any character has.
+int32_t MyGameChiji::CalcExpMaxExp() const {
   int32_t maxExp = 0;
   for (auto& character : myCharacters) maxExp = std::max(maxExp, character->Exp);
   return maxExp;
@@ -306,7 +308,7 @@ int32_t MyGameChiji::GreatestExp() const {
 
 // The strongest character, once he has reached a certain level. All others see him on their mini map.
 bool MyGameChiji::IsBoss(const Character& character) const {
-  return character->Level >= myBossLevel && character->Exp == GreatestExp();
+  return character->Level >= myBossLevel && character->Exp == CalcExpMaxExp();
 }
 
 void MyGameChijiRelive::InitImpl() {

@@ -61,7 +61,7 @@ class MyGameBall : public MyGame {
   void OnGoal(int32_t characterId, int32_t, int32_t winner);
   void OnMatchEnd(int32_t winner);
   void OnDefenceSuccess(int32_t characterId);
-  void ShowWinAnimation();
+  void ShowWinScreenAim();
   void HideEntrance();
 
   Weak<Node> myBallPrefab, myAttackArrowPrefab, myWinScreenAnimPrefab, myBgm1, myBgm2;  // myBallPrefab marks the ball
@@ -92,7 +92,7 @@ class MyGameChiji : public MyGame {
   Vector3 Center;
   Weak<Node> myPosionObj;
   Event<> OnStepUpdate;
-  int32_t GreatestExp() const;
+  int32_t CalcExpMaxExp() const;
   bool IsBoss(const Character& character) const override;
   void EachFrame() override;
   COMPONENT(MyGameChiji, MyGame, myBossLevel, myPosionObj, myEndObj)

@@ -37,7 +37,7 @@ void AnimationControllerBase::ResetParameters() {
 void AnimationControllerBase::UpdateAnimatorState(const Text& postfix, int32_t index) {
   myAnimPostfix = postfix;
   myAnimIndex = index;
-  UpdatePose();
+  UpdateWeaponPostfix();
 }
 
 void AnimationControllerBase::ResetAnimatorState() { UpdateAnimatorState(/*postfix=*/{}, /*index=*/0); }
@@ -101,7 +101,7 @@ class AnimationController : public AnimationControllerBase {
 
   void ResetAnimation() override;
   void UpdateControllerImpl(AnimationControllerBase& preAnimationController) override;
-  void UpdatePose() override;
+  void UpdateWeaponPostfix() override;
   Text AnimName(const Text& animName) const override;
   void OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) override;
   void OnStop() override;
@@ -153,7 +153,7 @@ void AnimationController::UpdateControllerImpl(AnimationControllerBase& preAnima
     CrossFade("float", 0);
   }
   if (preAnimationController.GetParamBool("has_bullet")) SetParamBool("has_bullet", true);
-  UpdatePose();
+  UpdateWeaponPostfix();
 }
 
 // The pose by what the character does, the strongest reason first: what is added to the names of animations, and the
@@ -184,7 +184,7 @@ std::pair<Text, int32_t> AnimationController::ChoosePose() const {
   return {own.myAnimationPostfix, own.myWeaponAnimIndex};
 }
 
-void AnimationController::UpdatePose() {
+void AnimationController::UpdateWeaponPostfix() {
   auto [postfix, index] = ChoosePose();
   SetWeaponPostfix(postfix, index);
 }
@@ -325,14 +325,14 @@ void AnimationController::OnSwim() {
   CrossFade("idle_swim");
 }
 
-void AnimationController::OnSwimEnd() { UpdatePose(); }
+void AnimationController::OnSwimEnd() { UpdateWeaponPostfix(); }
 
 void AnimationController::OnScared() {
   SetWeaponPostfix(myCharacter->myScaredAnimPostfix, myCharacter->myScaredWeaponIndex);
   CrossFade("idle_scared");
 }
 
-void AnimationController::OnScaredEnd() { UpdatePose(); }
+void AnimationController::OnScaredEnd() { UpdateWeaponPostfix(); }
 
 // ---- of a body that swims in place of running
 

@@ -21,7 +21,7 @@ class AnimationControllerBase : public CharacterPart {
   void ResetParameters();
 
   // ---- poses
-  virtual void UpdatePose() {}
+  virtual void UpdateWeaponPostfix() {}
   void UpdateAnimatorState(const Text& postfix, int32_t index);
   void ResetAnimatorState();
   virtual Text AnimName(const Text& animName) const { return animName; }

@@ -65,7 +65,7 @@ void MyCharacter::DoBeforeApply() { myMoveAgent->InstanceMoveObj(); }
 void MyCharacter::DoApply() {
   myCharacterEntity()->OnPropUpdated.Add(this, &MyCharacter::MyCharacterEntity_OnPropUpdated);
   UpdateScale();
-  myAnimationController->UpdatePose();
+  myAnimationController->UpdateWeaponPostfix();
 }
 
 void MyCharacter::MyCharacterEntity_OnPropUpdated(CharacterEntity& entity) { UpdateScale(); }
@@ -184,14 +184,14 @@ void MyCharacter::SetSelfVisible(bool value, int32_t flag) {
 }
 
 // The same for the round shadow at his feet.
-void MyCharacter::SetRoundShadowVisible(bool value, int32_t flag) {
+void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
   if (myCircleNode && VisibleFlag::SetShown(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
 }
 
 void MyCharacter::UpdateVisible() {
   bool shown = Visible() && SelfVisible();
   ShowRenderers(shown);
-  SetRoundShadowVisible(shown, CircleNodeVisibleFlag::VISIBLE);
+  SetCircleNodeVisible(shown, CircleNodeVisibleFlag::VISIBLE);
 }
 
 // Hides the bars above the character, or takes that back. `cookie` is whoever asks.

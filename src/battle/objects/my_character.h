@@ -84,7 +84,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   bool GetVisibleFlag(int32_t flag) const { return (myVisible & flag) == 0; }
   void SetVisible(bool value, int32_t flag);
   void SetSelfVisible(bool value, int32_t flag);  // hides or shows the model alone, and raises no event
-  void SetRoundShadowVisible(bool value, int32_t flag);
+  void SetCircleNodeVisible(bool value, int32_t flag);
   void UpdateVisible();
   void HideAttachUI(const void* cookie, bool hide);
   bool IsHideAttachUI() const { return !myHideAttachUISet.empty(); }

@@ -65,7 +65,7 @@ void Weapon::DoRemove(bool immediate) {
   myGrassIdleEffectIns.End();
   myActionAgent->OnRemove();
   ResetFlyPart();  // a part that is still out would stay in the scene
-  UnblockGround();
+  ResetNavMask();
   myPickTrigger.End();
   if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())
     After(myRemoveIdleEffectDelayOnRemove, [this] { myIdleEffectIns.End(); });
@@ -250,7 +250,7 @@ void Weapon::ResetFlyPart() {
 }
 
 // Some weapons close an area of the navigation mesh while they lie there. This opens it again.
-void Weapon::UnblockGround() {
+void Weapon::ResetNavMask() {
   if (int32_t area = myWeaponEntity()->NavMask; area != -1) SetNavAreaClosed(area, /*closed=*/false);
 }
 
@@ -342,7 +342,7 @@ void Weapon::OnThrow(BaseAction& action) { PlayOnSelf(myThrowTriggerPrefab, Seed
 void Weapon::OnFlyEnd(BaseAction& action) { PlayOnSelf(myFlyEndTriggerPrefab, Seeded(action)); }
 
 void Weapon::OnArmed(bool isPick) {
-  UnblockGround();
+  ResetNavMask();
   isArmed = true;
   if (!myPickTrigger) myPickTrigger = TriggerManager::ExecuteTrigger(myPickTriggerPrefab, node, node, node);
   WeaponArmedEvent();
@@ -350,8 +350,8 @@ void Weapon::OnArmed(bool isPick) {
 
 void Weapon::OnArmEnd() { isArmed = false; }
 void Weapon::OnSpared() { myPickTrigger.End(); }
-void Weapon::OnCatched() { UnblockGround(); }
-void Weapon::OnTaken() { UnblockGround(); }
+void Weapon::OnCatched() { ResetNavMask(); }
+void Weapon::OnTaken() { ResetNavMask(); }
 
 void Weapon::OnSkillStart(SkillAction& action) {
   isInSkill = true;

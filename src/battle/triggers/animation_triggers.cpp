@@ -273,7 +273,7 @@ void AnimationParameterDurationTrigger::OnTriggerStart() {
 
 void AnimationParameterDurationTrigger::Set(bool value) {
   SetParameter(*this, run.animator, myParameterName, value);
-  if (auto controller = ControllerOf(*this); controller && UpdateWeaponPostfix) controller->UpdatePose();
+  if (auto controller = ControllerOf(*this); controller && UpdateWeaponPostfix) controller->UpdateWeaponPostfix();
 }
 
 // Gives the source an animator for as long as the effect runs.

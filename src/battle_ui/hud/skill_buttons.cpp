@@ -433,12 +433,14 @@ void RideBtns::Created() {
 
 void RideBtns::Started() {
   GameUIBase::Started();
-  OnUsableMountsUpdate();
-  RideManager::Instance()->OnUsableMountsUpdate.Add(this, &RideBtns::OnUsableMountsUpdate);
+  Instance_OnUsableAmountUpdate();
+  RideManager::Instance()->OnUsableAmountUpdate.Add(this, &RideBtns::Instance_OnUsableAmountUpdate);
 }
 
 // The buttons are shown while there is a mount to get on. A player who rides needs them as well, to get off.
-void RideBtns::OnUsableMountsUpdate() { node->SetActive(meRide || !RideManager::Instance()->UsableMounts.empty()); }
+void RideBtns::Instance_OnUsableAmountUpdate() {
+  node->SetActive(meRide || !RideManager::Instance()->UsableAmountSet.empty());
+}
 
 void RideBtns::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
@@ -459,7 +461,7 @@ void RideBtns::SetRiding(BaseAction& action, bool riding) {
   meRide = riding;
   auto mount = GameObjectManager::Find<MyCharacter>(ride->myRideEntity->BeenRideCharacterId);
   Parts::Show(myDropBtn, riding && mount && mount->Info().RideInfo.CanDrop);
-  OnUsableMountsUpdate();
+  Instance_OnUsableAmountUpdate();
   DoUpdateBtn();
 }
 
@@ -475,7 +477,7 @@ void RideBtns::DoUpdateBtn() {
   auto me = MeManager::MainCharacter();
   if (me && !meRide) {
     float smallestDistance = std::numeric_limits<float>::max();  // squared
-    for (auto& mount : RideManager::Instance()->UsableMounts) {
+    for (auto& mount : RideManager::Instance()->UsableAmountSet) {
       if (!mount) continue;
       float distance = (mount->node->Position() - me->node->Position()).LengthSquared();
       if (distance >= smallestDistance) continue;

@@ -184,7 +184,7 @@ class RideBtns : public GameUIBase {
   COMPONENT(RideBtns, GameUIBase, myDriveBtn, mySitBtn, myDropBtn)
 
  private:
-  void OnUsableMountsUpdate();
+  void Instance_OnUsableAmountUpdate();
   void SetRiding(BaseAction& action, bool riding);
   void Ride(int32_t seat);  // 0 drives; -1 takes any free seat
   Weak<Button> myDriveBtn, mySitBtn, myDropBtn;

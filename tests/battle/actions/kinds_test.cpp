@@ -485,7 +485,7 @@ TEST_F(ActionKinds, AMountIsOfferedWhileItCanBeRidden) {
   PlayAs(nullptr);  // or the server would be asked
   auto& rides = *(new Node)->Add<RideManager>();
   std::string told;
-  rides.OnUsableMountsUpdate.Add(this, [&] { told += std::to_string(rides.UsableMounts.size()); });
+  rides.OnUsableAmountUpdate.Add(this, [&] { told += std::to_string(rides.UsableAmountSet.size()); });
   Receive(MsgType::GAME_ADD_RIDE, MakeRecord<GameIntMsg>([](auto& msg) { msg.Val = kEnemy; }));
   Boost(kEnemy, 1, PropType::Scale, 1);
   Step();

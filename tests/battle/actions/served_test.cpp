@@ -151,7 +151,7 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   constexpr int32_t kRoyale = 8;
   ASSERT_TRUE(EnterMatch(kRoyale));
   ASSERT_TRUE(WaitUntil([&] { return Own().Can(Ride); }));
-  auto& mounts = RideManager::Instance()->UsableMounts;
+  auto& mounts = RideManager::Instance()->UsableAmountSet;
   ASSERT_TRUE(mounts.empty());
   auto& far = **std::ranges::find_if(Server().fighters, [](auto* one) { return one->info.RideInfo.CanRide; });
   Own().Place(far.Pos() + Vector3{0, 0, 1});
@@ -211,7 +211,7 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   ASSERT_TRUE(WaitUntil([&] { return driver.Can(Ride) && third.Can(Ride); })) << "they have landed, too";
   Own().Place(mount.Pos() + Vector3{0, 0, 1});
   Own().AnnouncePose();
-  ASSERT_TRUE(WaitUntil([&] { return !RideManager::Instance()->UsableMounts.empty(); }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return !RideManager::Instance()->UsableAmountSet.empty(); }, 1));
   Click("SitBtn");
   ASSERT_TRUE(WaitUntil([&] { return Does(Own().Id(), Ride); }, 1));
   EXPECT_EQ(MeManager::MainMoveCharacter(), Hero()) << "a passenger steers nobody else";
