@@ -100,10 +100,10 @@ void ActionAgent::RefreshActions() {
 // ---- ending
 
 void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAction) {
-  Ref<BaseAction> kept(&action);
+  Ref<BaseAction> kept(&action);                    // It lives until its end has been told.
   if (!myCurrentActionList.contains(kept)) return;  // It has ended already.
   if (myHandler) myHandler->Actions.Remove(action.myEntity);
-  CheckEndPauseAction(action);
+  CheckEndPauseAction(action);  // What it has paused goes on.
   RemoveAction(action);
   action.EndAction(isBreak, nextAction);
   FireActionEnd(action, isBreak);
@@ -127,12 +127,12 @@ void ActionAgent::EndActionByEndInfo(const Ref<ActionEndInfo>& endInfo, bool isb
 
 // Forgets a record that never became an action. Otherwise the next refresh would start it again.
 void ActionAgent::ForgetRecord(int32_t cookie) {
-  if (!myHandler || myRemoved) return;
+  if (!myHandler || myRemoved) return;  // The records of an object that has left the match stay as they are.
   if (auto record = myHandler->Remove(cookie)) record->Handler = nullptr;
 }
 
 void ActionAgent::EndActionByType(MyActionType actionType, bool isBreak) {
-  if (!myCurrentActionTypeDict.contains(actionType)) return;
+  if (!myTypeCounts.contains(actionType)) return;
   for (auto& action : NewestFirst(myCurrentActionList))
     if (action->myType() == actionType) EndAction(*action, isBreak);
 }
@@ -174,7 +174,7 @@ void ActionAgent::Destroyed() {
 
 // Empties the lists, and gives what has been running, the newest first.
 List<Ref<BaseAction>> ActionAgent::TakeAll() {
-  myCurrentActionTypeDict.clear();
+  myTypeCounts.clear();
   myPauses.clear();
   return NewestFirst(std::exchange(myCurrentActionList, {}));
 }
@@ -187,29 +187,29 @@ void ActionAgent::ClearListener() {
 
 // ---- its books
 
-void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
-  CountType(ba->myType(), 1);
-  myCurrentActionList.push_back(ba);
-  SetEnabled(true);
+void ActionAgent::AddAction(const Ref<BaseAction>& action) {
+  CountType(action->myType(), 1);
+  myCurrentActionList.push_back(action);
+  SetEnabled(true);  // From now on the actions need frames.
 }
 
-void ActionAgent::RemoveAction(BaseAction& ba) {
-  CountType(ba.myType(), -1);
-  myCurrentActionList.Remove(Ref(&ba));
-  if (IsCurrentIdle()) SetEnabled(false);
+void ActionAgent::RemoveAction(BaseAction& action) {
+  CountType(action.myType(), -1);
+  myCurrentActionList.Remove(Ref(&action));
+  if (IsCurrentIdle()) SetEnabled(false);  // An agent without actions needs no frames.
 }
 
 // An action goes into another phase, as a skill does after its strike. Other actions may then run beside it.
-void ActionAgent::ActionChangeType(BaseAction& ba, MyActionType aType) {
-  CountType(aType, 1);
-  CountType(ba.myType(), -1);
-  ba.myEntity->ActionType = aType;
+void ActionAgent::ActionChangeType(BaseAction& action, MyActionType newType) {
+  CountType(newType, 1);
+  CountType(action.myType(), -1);
+  action.myEntity->ActionType = newType;
 }
 
 void ActionAgent::CountType(MyActionType type, int32_t change) {
-  auto& count = myCurrentActionTypeDict[type];
+  auto& count = myTypeCounts[type];
   count += change;
-  if (count <= 0) myCurrentActionTypeDict.erase(type);
+  if (count <= 0) myTypeCounts.erase(type);
 }
 
 // `action` pauses `actionPaused` until it ends itself.
@@ -248,7 +248,7 @@ void ActionAgent::EachFrame() {
 }
 
 void ActionAgent::LateFrame() {
-  if (myActionStateChanged) {
+  if (myActionStateChanged) {  // told once a frame, however many actions have begun or run out
     myActionStateChanged = false;
     OnActionStateChanged(node);
   }
@@ -267,14 +267,12 @@ void ActionAgent::FireActionEnd(BaseAction& action, bool isBreak) {
 // ---- what runs
 
 bool ActionAgent::IsCurrentActionType(MyActionType actionType) const {
-  return actionType == MyActionType::Idle ? IsCurrentIdle() : myCurrentActionTypeDict.contains(actionType);
+  return actionType == MyActionType::Idle ? IsCurrentIdle() : myTypeCounts.contains(actionType);
 }
 bool ActionAgent::IsCurrentOnlyActionType(MyActionType actionType) const {
-  return IsCurrentActionType(actionType) && myCurrentActionTypeDict.size() <= 1;
+  return IsCurrentActionType(actionType) && myTypeCounts.size() <= 1;
 }
-int32_t ActionAgent::GetCurrentCountByActionType(MyActionType actionType) const {
-  return myCurrentActionTypeDict.Get(actionType);
-}
+int32_t ActionAgent::GetCurrentCountByActionType(MyActionType actionType) const { return myTypeCounts.Get(actionType); }
 bool ActionAgent::IsCurrentDie() const { return IsCurrentActionType(MyActionType::Die); }
 bool ActionAgent::IsCurrentMove() const {
   return IsCurrentActionType(MyActionType::Move) || IsCurrentActionType(MyActionType::NavMove);

@@ -67,16 +67,17 @@ void DieAction::ClearOnDestroy() {
   AllowMovement(myCharacter);
 }
 
+// The character plays dead.
 void FakeDieStartAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = myEntity.To<FakeDieStartActionEntity>();
   myCharacter->myAnimationController->OnDie(record.HitDir, record.IsExplosiveDie);
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
-  myDieTriggerList = DeathEffects(record, ObjectNode());
+  myDeathEffects = DeathEffects(record, ObjectNode());
 }
 void FakeDieStartAction::Release() {
   StatusAction::Release();
-  myDieTriggerList.End();
+  myDeathEffects.End();
 }
 
 // The character has only played dead, and gets up.
