@@ -93,7 +93,7 @@ class ActionAgent : public Component {
   static Ref<ActionEndInfo> FindEndInfo(const BaseAction& action, int32_t cookie);
 
   List<Ref<BaseAction>> myCurrentActionList;
-  Map<MyActionType, int32_t> myTypeCounts;
+  Map<MyActionType, int32_t> myCurrentActionTypeDict;
   std::vector<Pause> myPauses;
   int32_t myCurCookie = 0;
   bool myActionStateChanged = false, myRemoved = false;

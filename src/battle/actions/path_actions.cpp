@@ -56,9 +56,9 @@ void AnimationMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(record, time, {myFromPos});
   if (pose.over) {
     myEffect.End();
-    if (!myArrivalTime) myArrivalTime = time;
+    if (!myEndStartTime) myEndStartTime = time;
     // The action stays for a moment after its way, as the record says.
-    myShouldEnd = time - *myArrivalTime > record.EndEffectLength;
+    myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove) {
     Vector3 step = pose.pos - myReachedPos;
@@ -151,12 +151,12 @@ void NavDriftingAction::StartImpl() {
   Drift(record.StartPos, record.EffectID);
   myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
-  myLastStepTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
+  myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
 void NavDriftingAction::UpdateImpl() {
   auto& record = *myDriftEntity;
   if (record.Speed <= 0 || !myNavObj) return;
-  int64_t lastStep = std::exchange(myLastStepTime, TimeManager::GetTime());
+  int64_t lastStep = std::exchange(myPreCalcTime, TimeManager::GetTime());
   float seconds = TimeManager::CalcTimeElapsed(lastStep);
   // An unseen object goes over the ground below, where walls stop it. What drifts follows it, and keeps its height.
   myNavObj->Move(record.Dir * (seconds * record.Speed));
@@ -290,9 +290,9 @@ void AttractedAction::StartImpl() {
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
-  myLastStepTime = FrameTime::now;
+  myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
-    weapon->ReopenNavArea();  // It no longer closes the ground on which it lay.
+    weapon->ResetNavMask();  // It no longer closes the ground on which it lay.
     weapon->node->SetLocalScale(1);
   }
 }
@@ -300,9 +300,9 @@ void AttractedAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (!myCenterObject) return;
   Vector3 pos = ObjectNode()->Position();
-  double lastStep = std::exchange(myLastStepTime, FrameTime::now);
+  double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
-  if (myCharacter && !myIsAtCenter)  // On the way to the centre, walls stop a character.
+  if (myCharacter && !myAttractedEnd)  // On the way to the centre, walls stop a character.
     Shove(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);
@@ -318,11 +318,11 @@ Vector3 AttractedAction::Pull(float seconds) {
     center.y = myStartPos.y;
   }
   Vector3 way{center.x - pos.x, 0, center.z - pos.z};
-  if (!myIsAtCenter && way.Length() < kArrived) {
-    myIsAtCenter = true;
+  if (!myAttractedEnd && way.Length() < kArrived) {
+    myAttractedEnd = true;
     BlockMovement(myCharacter);
   }
-  if (myIsAtCenter) return center;
+  if (myAttractedEnd) return center;
   float speed = PullSpeed(*myAttractedActionEntity, way.Length(), puller.LocalScale().x);
   return pos + way.Normalized() * std::min(way.Length(), speed * seconds);
 }

@@ -26,7 +26,7 @@ class AnimationMoveAction : public CharacterAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   Vector3 myFromPos, myReachedPos;
-  std::optional<float> myArrivalTime;  // seconds since the start when the track ended; empty while it runs
+  std::optional<float> myEndStartTime;  // seconds since the start when the track ended; empty while it runs
 };
 class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;
@@ -75,7 +75,7 @@ class NavDriftingAction : public DriftingActionBase {
   void Release() override;
   ActionRecord<NavDriftingActionEntity> myDriftEntity{this};
   Weak<NavObject> myNavObj;
-  int64_t myLastStepTime = 0;
+  int64_t myPreCalcTime = 0;
 };
 
 // ---- pushed, pulled and dropped
@@ -124,8 +124,8 @@ class AttractedAction : public StatusAction {
   ActionRecord<AttractedActionEntity> myAttractedActionEntity{this};
   Weak<MyGameObject> myCenterObject;
   Vector3 myStartPos;
-  double myLastStepTime = 0;
-  bool myIsAtCenter = false;  // the object has reached the centre
+  double myPreCalcTime = 0;
+  bool myAttractedEnd = false;  // the object has reached the centre
 };
 // Puts its object elsewhere, or has the moves that run on it go on from there.
 class TransferAction : public CharacterAction {

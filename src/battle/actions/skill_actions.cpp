@@ -116,7 +116,7 @@ void SkillTransferAction::StartImpl() {
   auto& record = *myTransferEntity;
   if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
   // A weapon no longer closes the ground on which it lay.
-  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->ReopenNavArea();
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->ResetNavMask();
   // A character who hides on another one, and a weapon in somebody's hand, go where those go.
   myShouldMove = record.MoveTime > 0 && !myActionAgent->IsCurrentActionType(MyActionType::Attach) && !IsArmedWeapon();
   if (myShouldMove) Place(*ObjectNode(), PoseAt(record, 0));

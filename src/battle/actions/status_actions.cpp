@@ -82,7 +82,7 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 
 // The character has gained anger, and the source gains as much.
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
-  ShareUnlessTooDeep(myAngerDepth, "AngerUpdate", [&] {
+  ShareUnlessTooDeep(AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
@@ -93,7 +93,7 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
-  ShareUnlessTooDeep(myCureDepth, "HpUpdate", [&] {
+  ShareUnlessTooDeep(HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
@@ -102,7 +102,7 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
 
 // The source has got a good status. The character doesn't get it, but an effect between the two tells of it.
 void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
-  ShareUnlessTooDeep(myStatusDepth, "ActionStart", [&] {
+  ShareUnlessTooDeep(ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
       TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());
@@ -145,16 +145,16 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
   // The shield was received with what it had charged until then.
-  if (myRestored && myChargeEntity->ChargeTime > 0) myChargedSoFar = Charged();
+  if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
-// Adds to the shield what has been charged since the last frame. `myChargedSoFar` counts all that, also what damage has
+// Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
 // taken away since.
 void ChargeProtectAction::UpdateImpl() {
   ProtectAction::UpdateImpl();
   auto& record = *myChargeEntity;
-  int64_t step = int64_t{Charged()} - myChargedSoFar;
+  int64_t step = int64_t{Charged()} - myPreValue;
   if (record.CurValue >= record.MaxProtectValue || step < 1) return;
-  myChargedSoFar = ClampTo<int32_t>(myChargedSoFar + step);
+  myPreValue = ClampTo<int32_t>(myPreValue + step);
   record.CurValue = ClampTo<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
   UpdateShield();
 }
@@ -255,8 +255,8 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
   float percent = record.PercentAt(SecondsSinceStart());
-  if (percent == myLastPercent) return;
-  myLastPercent = percent;
+  if (percent == myPrePercent) return;
+  myPrePercent = percent;
   auto props = NumericalManager::PropsOfAddition(record, percent);
   myCharacter->myCharacterEntity()->SetAdditionActionProp(record.LevelType, myCookie(), props);
 }

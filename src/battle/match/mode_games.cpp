@@ -74,9 +74,9 @@ void MyGameTeamMine::InitImpl() {
 // That side has enough gems now, and shines until it loses some. Below 0: none has.
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& fixture : myFixtures)
-    if (fixture && fixture->Faction == myAlmostWinningSide) fixture->StopFactionEffect();
-  myWinnerEffects.End();
-  myAlmostWinningSide = faction;
+    if (fixture && fixture->Faction == myPreCompleteFaction) fixture->StopFactionEffect();
+  myPreCompleteEffectList.End();
+  myPreCompleteFaction = faction;
   if (faction < 0) return;
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == faction) fixture->PlayFactionEffect();
@@ -86,8 +86,8 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
 // Marks a character whose side has enough gems, and wins unless it loses some before the count-down ends.
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
-      object && myAlmostWinningSide >= 0 && character->Faction == myAlmostWinningSide)
-    myWinnerEffects.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
+      object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
+    myPreCompleteEffectList.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
 }
 
 // ---- ball
@@ -379,12 +379,12 @@ void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& playe
 
 // A player chooses anew. Whom he had before is unloaded when he is done.
 void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
-  for (int32_t classId : LineUps().Get(player->PlayerId)) myFormerLineUps[player->PlayerId].push_back(classId);
+  for (int32_t classId : LineUps().Get(player->PlayerId)) PreSelectCharacterIds[player->PlayerId].push_back(classId);
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  for (int32_t classId : myFormerLineUps.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
-  myFormerLineUps.erase(player->PlayerId);
+  for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
+  PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);
 }
 
@@ -414,7 +414,7 @@ void MyGameGuildInTurn::InitImpl() {
 }
 
 void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  int32_t before = std::exchange(myChosenCharacters[player->PlayerId], player->CharacterClassId);
+  int32_t before = std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId);
   UnloadIfUnused(*this, before);
   LoadIfChosen(player->CharacterClassId);
 }

@@ -50,7 +50,7 @@ class GameNoviceMonsterDialog : public Component {
   float myStayTime = 6;      // seconds after that until he goes by himself
   float myMoveSpeed = 2;     // slides a second
   Vector2 myDownPos, myUpPos;
-  bool myGoesAtTap = false;
+  bool myMovedUp = false;
   RoutineSlot myMove;
 };
 REGISTER_COMPONENT(GameNoviceMonsterDialog)
@@ -82,16 +82,16 @@ Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
 Routine GameNoviceMonsterDialog::StartMoveUp() {
   co_await Slide(myDownPos, myUpPos);
   co_await Seconds(myShowEscDelay);
-  myGoesAtTap = true;
+  myMovedUp = true;
   Parts::Show(myEsc, true);
   co_await Seconds(myStayTime);
-  myGoesAtTap = false;
+  myMovedUp = false;
   co_await StartMoveDown();
 }
 
 void GameNoviceMonsterDialog::OnClicked() {
-  if (!myGoesAtTap) return;
-  myGoesAtTap = false;
+  if (!myMovedUp) return;
+  myMovedUp = false;
   Run(myMove, StartMoveDown());
 }
 

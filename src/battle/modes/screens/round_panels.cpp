@@ -140,7 +140,7 @@ void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
 class C4PlayerPanel : public ArenaPlayerPanel {
  public:
   void Init() override;
-  void ShowRoles();
+  void RefreshName();
   COMPONENT(C4PlayerPanel, ArenaPlayerPanel, mySelfRole, myEnermyRole, myTSprite, myCTSprite)
 
  private:
@@ -151,12 +151,12 @@ REGISTER_COMPONENT(C4PlayerPanel)
 
 void C4PlayerPanel::Init() {
   ArenaPlayerPanel::Init();
-  MatchOf<GameTeamC4>().OnExchangeRole.Add(this, &C4PlayerPanel::ShowRoles);
-  ShowRoles();
+  MatchOf<GameTeamC4>().OnExchangeRole.Add(this, &C4PlayerPanel::RefreshName);
+  RefreshName();
 }
 
 // Two signs tell which side plants the bomb (T) and which one defuses it (CT).
-void C4PlayerPanel::ShowRoles() {
+void C4PlayerPanel::RefreshName() {
   bool defends = MatchOf<GameTeamC4>().GetRoleType(MeManager::Faction()) == RoleType::CT;
   mySelfRole->sprite = defends ? myCTSprite : myTSprite;
   myEnermyRole->sprite = defends ? myTSprite : myCTSprite;

@@ -152,7 +152,7 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
 class TeamMimeSideUI : public GameUIBase {
  public:
   void Init() override;
-  void UpdateMarkers();
+  void UpdateEnemyUI();
   COMPONENT(TeamMimeSideUI, GameUIBase, myMeSideUI, myEnemySideUI, myMinMine)
 
  private:
@@ -166,14 +166,14 @@ REGISTER_COMPONENT(TeamMimeSideUI)
 // Follows how many gems each player carries. In the code they are "mines".
 void TeamMimeSideUI::Init() {
   auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
-  mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateMarkers);
-  mySubscriptions.Add(mines.OnDataRemove, this, &TeamMimeSideUI::UpdateMarkers);
-  mySubscriptions.Add(mines.OnDataUpdate, this, &TeamMimeSideUI::UpdateMarkers);
-  UpdateMarkers();
+  mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateEnemyUI);
+  mySubscriptions.Add(mines.OnDataRemove, this, &TeamMimeSideUI::UpdateEnemyUI);
+  mySubscriptions.Add(mines.OnDataUpdate, this, &TeamMimeSideUI::UpdateEnemyUI);
+  UpdateEnemyUI();
 }
 
 // Lets the marker of each side point at the player who carries the most gems there, or at nobody.
-void TeamMimeSideUI::UpdateMarkers() {
+void TeamMimeSideUI::UpdateEnemyUI() {
   auto& game = MatchOf<GameTeamMine>();
   auto& factions = game.Info()->FactionPlayerCount;
   Map<int32_t, Ref<GamePlayerMineData>> richest;
