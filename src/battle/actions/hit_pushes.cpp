@@ -33,6 +33,7 @@ void ApplyDamage(const HitParticipant& target, int32_t damage, ChangeHpType type
                                                     /*fireAddAnger=*/true);
 }
 
+// Who hits an enemy gains anger by it.
 void AngerAttacker(const HitParticipant& target, const HitParticipant& source, int32_t damage) {
   if (!source.character || source.battle->GetFaction() == target.battle->GetFaction()) return;
   auto attacker = source.character->myCharacterEntity();
@@ -136,6 +137,7 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
 }
 GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
 
+// A shield has taken a blow, and has to cool down. `Quality` is what it still bears.
 static void MsgBreakShield(Game&, const BreakShieldMsg& msg) {
   if (auto* shield = FindObject<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
 }

@@ -43,9 +43,9 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  myFromPos = myReachedPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
   if (record.NavMove)
-    StartFrom(*myCharacter, StartPos, myRestored);
+    StartFrom(*myCharacter, myFromPos, myRestored);
   else
     BlockMovement(myCharacter);
   myEffect = PlayEffect(record.EffectId);
@@ -53,7 +53,7 @@ void AnimationMoveAction::StartImpl() {
 void AnimationMoveAction::UpdateImpl() {
   auto& record = *myActionEntity;
   float time = SecondsSinceStart();
-  PathPose pose = PoseAt(record, time, {StartPos});
+  PathPose pose = PoseAt(record, time, {myFromPos});
   if (pose.over) {
     myEffect.End();
     if (!myEndStartTime) myEndStartTime = time;
@@ -61,8 +61,8 @@ void AnimationMoveAction::UpdateImpl() {
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove) {
-    Vector3 step = pose.pos - PrePos;
-    PrePos = pose.pos;
+    Vector3 step = pose.pos - myReachedPos;
+    myReachedPos = pose.pos;
     Shove(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
@@ -85,20 +85,20 @@ void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { AllowMovement(myCha
 void SkillMoveAction::StartImpl() {
   auto& record = *mySkillActionEntity;
   myFrom = PoseOf(*ObjectNode());
-  myPrePos = record.StartPos;
+  myReachedPos = record.StartPos;
   if (myRestored) myFrom.pos = record.StartPos;  // The object has left that place before it was received.
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
     myCharacter->myMoveAgent->SetMoveEnable(false);
-  StartTime = FrameTime::realNow - MissedSeconds();
+  myStartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
 void SkillMoveAction::UpdateImpl() {
-  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
+  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(myStartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myPrePos;
-    myPrePos = pose.pos;
+    Vector3 step = pose.pos - myReachedPos;
+    myReachedPos = pose.pos;
     Shove(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
@@ -149,7 +149,7 @@ void DriftingAction::UpdateImpl() {
 void NavDriftingAction::StartImpl() {
   auto& record = *myDriftEntity;
   Drift(record.StartPos, record.EffectID);
-  myNavObj = NavObjectManager::Instance()->GetNavObj();
+  myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
@@ -158,8 +158,9 @@ void NavDriftingAction::UpdateImpl() {
   if (record.Speed <= 0 || !myNavObj) return;
   int64_t lastStep = std::exchange(myPreCalcTime, TimeManager::GetTime());
   float seconds = TimeManager::CalcTimeElapsed(lastStep);
+  // An unseen object goes over the ground below, where walls stop it. What drifts follows it, and keeps its height.
   myNavObj->Move(record.Dir * (seconds * record.Speed));
-  Vector3 pos = myNavObj->node->Position();  // on the ground, while what drifts keeps its height
+  Vector3 pos = myNavObj->node->Position();
   myObject->DoSetPosition({pos.x, record.StartPos.y + record.PosOffset.y, pos.z});
 }
 void NavDriftingAction::Release() {
@@ -170,21 +171,21 @@ void NavDriftingAction::Release() {
 // ---- pushed, pulled and dropped
 
 void KnockBackAction::StartImpl() {
-  myPrePos = myKnockBackEntity->Pos;
+  myReachedPos = myKnockBackEntity->Pos;
   if (myCharacter) {
-    StartFrom(*myCharacter, myPrePos, myRestored);
+    StartFrom(*myCharacter, myReachedPos, myRestored);
   } else {
     if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();  // from where it lay
-    ObjectNode()->SetPosition(myPrePos);
+    ObjectNode()->SetPosition(myReachedPos);
   }
-  myStartTime = FrameTime::realNow - MissedSeconds();
+  myStartTime = FrameTime::realNow - SecondsToSkip();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
 }
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myPrePos;
-    myPrePos = pose.pos;
+    Vector3 step = pose.pos - myReachedPos;
+    myReachedPos = pose.pos;
     Shove(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
@@ -207,7 +208,7 @@ void FallAction::StartImpl() {
   // The camera stays above while the player's own character falls.
   if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
     camera->Pause = myPausedCamera = true;
-  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))  // A weapon is turned as in a throw.
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ForRenderers(DisableShadow);
 }
@@ -223,6 +224,7 @@ void FallAction::EndImpl(bool, BaseAction*) {
 void FallAction::Release() {
   if (auto camera = FollowCameraController::Instance(); camera && myPausedCamera) camera->Pause = false;
 }
+// Does this to all that is drawn of a falling character or weapon. Other things keep their shadow.
 void FallAction::ForRenderers(void (*change)(Renderer&)) {
   if (!myCharacter && !dynamic_cast<Weapon*>(myObject.get())) return;
   for (auto& renderer : myObject->myRenderers)
@@ -233,20 +235,22 @@ void FallAction::EnableShadow(Renderer& rnd) {
   if (auto setting = GlobalShaderSetting::Instance()) rnd.shaderValues.SetColor("_ShadowColor", setting->ShadowColor);
 }
 
+static constexpr auto* kFlyingOnBelly = "gun";  // animation, and the animator's parameter that keeps it going
+
 void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
-  myObject->SetRotation(PoseAt(record, MissedSeconds()).rot);
-  if (!record.TrackAnim.empty()) {  // "gun" is the animation of somebody who flies through the air on his belly.
+  myObject->SetRotation(PoseAt(record, SecondsToSkip()).rot);
+  if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
-    myCharacter->myAnimationController->CrossFade("gun", /*transitionDuration=*/0.15f, /*layer=*/0,
+    myCharacter->myAnimationController->CrossFade(kFlyingOnBelly, /*transitionDuration=*/0.15f, /*layer=*/0,
                                                   /*fastForwardTime=*/0);
-    myCharacter->myAnimationController->SetParamBool("gun", true);
+    myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, true);
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  if (myRestored) myDist = flown;
+  if (myRestored) myFlown = flown;  // What a new flight makes up for its late start doesn't shorten it.
 }
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
@@ -258,9 +262,9 @@ void LinearFlyAction::UpdateImpl() {
   }
   auto& agent = *myCharacter->myMoveAgent;
   agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
-  float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
+  float left = record.Length - myFlown, step = std::min(record.Speed * FrameTime::delta, left);
   agent.DoMove(myDir * step, /*onGround=*/false, /*allowSplit=*/true);
-  myDist += step;
+  myFlown += step;
   myShouldEnd = step >= left || record.Speed <= 0;
 }
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
@@ -268,7 +272,7 @@ void LinearFlyAction::EndImpl(bool, BaseAction*) {
   // The model may lag behind the move object, and gets nearer to it with each step. This step goes into the ground, so
   // that the move object itself stays where it is.
   myCharacter->myMoveAgent->DoMove({0, -2, 0}, /*onGround=*/false, /*allowSplit=*/false);
-  myCharacter->myAnimationController->SetParamBool("gun", false);
+  myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, false);
 }
 // A transfer has put the character elsewhere, and his flight goes on from there.
 void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
@@ -276,7 +280,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
-  myDist = 0;
+  myFlown = 0;
   myCharacter->SetPosition(record.Pos + myDir * (SecondsSinceStart() * record.Speed));
 }
 
@@ -285,10 +289,10 @@ void AttractedAction::StartImpl() {
   myStartPos = ObjectNode()->Position();
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
-  myCenterObject = source > 0 ? FindObject(source) : myObject.get();
+  myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
-    weapon->ReopenNavArea();
+    weapon->ResetNavMask();  // It no longer closes the ground on which it lay.
     weapon->node->SetLocalScale(1);
   }
 }
@@ -298,7 +302,7 @@ void AttractedAction::UpdateImpl() {
   Vector3 pos = ObjectNode()->Position();
   double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
-  if (myCharacter && !myAttractedEnd)
+  if (myCharacter && !myAttractedEnd)  // On the way to the centre, walls stop a character.
     Shove(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);
@@ -331,14 +335,15 @@ void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 // Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 void TransferAction::StartImpl() {
   auto& record = myEntity.To<TransferActionEntity>();
-  bool moving = false;
+  bool moving = false;  // A move places the object itself.
   for (auto& running : List(myActionAgent->Actions())) {
     auto* move = running->As<IPositionAction>();
     if (!move) continue;
     moving = true;
-    auto next =
-        std::ranges::find_if(record.ActionList, [&](auto& one) { return one && one->Cookie == running->myCookie(); });
-    if (next != record.ActionList.end()) move->UpdatePos(record.Pos, *next);
+    auto newRecord = std::ranges::find_if(record.ActionList,
+                                          [&](auto& sent) { return sent && sent->Cookie == running->myCookie(); });
+    if (newRecord != record.ActionList.end()) move->UpdatePos(record.Pos, *newRecord);
   }
+  // A restored action belongs to an object that was received in its new place.
   if (!moving && !myRestored) myObject->SetPosition(record.Pos);
 }

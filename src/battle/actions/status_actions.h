@@ -77,7 +77,7 @@ class ChargeProtectAction : public ProtectAction {
   void StartImpl() override;
   void UpdateImpl() override;
   int32_t Charged() const;
-  int32_t myPreValue = 0;  // charged so far
+  int32_t myPreValue = 0;
 };
 class CoveredAction : public CharacterAction {
   void StartImpl() override;
@@ -91,8 +91,8 @@ class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
   ActionRecord<CoveredByBubbleActionEntity> myCoveredByBubbleActionEntity{this};
   Weak<MyGameObject> myBubble;
-  double StartTime = 0;
-  Vector3 StartPos;
+  double myGlideStartTime = 0;
+  Vector3 myGlideStart;
 };
 class ScaredAction : public StatusAction {
   void StartImpl() override;

@@ -18,9 +18,10 @@ void ArmWeaponAction::StartImpl() {
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
   entity.Weapon = record.WeaponId;
   myCharacter->myEquipAgent->SetWeapon(myWeapon.get());
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   entity.SetWeaponProp(weapon.PropDict);
-  myWeapon->OnArmed(record.IsPick && !myRestored);
+  bool pickedNow = record.IsPick && !myRestored;
+  myWeapon->OnArmed(pickedNow);
   myCharacter->DoPickWeaponTrigger();
 }
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
@@ -29,7 +30,7 @@ void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {
     entity.Weapon = -1;  // none
     myCharacter->myEquipAgent->SetWeapon(nullptr);
-    myCharacter->myAnimationController->UpdateWeaponPostfix();
+    ChoosePose(*myCharacter);
     entity.RemoveWeaponProp();
     myCharacter->EndPickWeaponTrigger();
   }
@@ -85,7 +86,7 @@ void CatchWeaponAction::StartImpl() {
   if (myEntity.To<CatchWeaponActionEntity>().DoCatchAnim) myCharacter->myAnimationController->OnCatch();
 }
 
-void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - MissedSeconds(); }
+void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - SecondsToSkip(); }
 // The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
 // the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
@@ -109,7 +110,7 @@ void WeaponHeldAction::BindToOwner(int32_t characterId) {
   // Otherwise the weapon would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
-    if (ObjectNode()->Parent()) PutOnBone();
+    if (ObjectNode()->Parent()) PutOnBone();  // An aimed weapon hangs on nothing.
   });
 }
 // Hangs the weapon on its owner's bone. On a body that is switched off the weapon would be off, too, and miss its next
@@ -127,7 +128,7 @@ void WeaponHeldAction::DropWeapon() {
   if (auto endPose = EndPose()) {
     Place(*myWeapon, endPose->Pos, endPose->Rot);
     myWeapon->myEntity->_Pos = endPose->Pos;
-    myWeapon->myEntity->_Rot = endPose->Rot;  // a weapon that hops ends in this rotation
+    myWeapon->myEntity->_Rot = endPose->Rot;  // If the weapon now hops to its place, it ends in this rotation.
   } else {
     myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }
@@ -182,7 +183,7 @@ void WeaponSparedAction::StartImpl() {
   ObjectNode()->SetLocalScale(1);
   myWeapon->SetVisible(false, VisibleFlag::SPARE);
   myWeapon->OnSpared();
-  myWeapon->OnStopRun();
+  myWeapon->OnStopRun();  // Its owner's steps move it no more.
 }
 void WeaponSparedAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetOwner(nullptr);

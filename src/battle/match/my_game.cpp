@@ -97,6 +97,7 @@ static bool IsDead(const Ref<CharacterEntity>& character) {
   return character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
 }
 
+// Whether everybody on the player's side is dead. Who isn't in the scene counts as dead.
 bool MyGame::AllFriendDie() const {
   return std::ranges::all_of(myFriendCharacters, [](const Character& character) {
     auto object = character->ObjectAs<MyCharacter>();

@@ -95,7 +95,7 @@ class AnimationController : public AnimationControllerBase {
  public:
   void SetWeaponPostfix(const Text& postfix, int32_t index);
   bool RunInDir() const;
-  void ChooseRun(const Vector3& moveDir, const Vector3& turnDir, Text& animName, int32_t& turnParam) const;
+  void GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName, int32_t& turnParam) const;
   // Where `dir2` points as seen from `dir1`: 0 ahead, 1 back, 2 right, 3 left.
   int32_t GetDir(const Vector3& dir1, const Vector3& dir2) const;
   Routine StartRunFast(float runBlend);
@@ -227,8 +227,8 @@ bool AnimationController::RunInDir() const {
 }
 
 // The animation for who walks one way and faces another. Who faces to the right of his way is seen to run to the left.
-void AnimationController::ChooseRun(const Vector3& moveDir, const Vector3& turnDir, Text& animName,
-                                    int32_t& turnParam) const {
+void AnimationController::GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName,
+                                         int32_t& turnParam) const {
   static constexpr const char* kRuns[] = {"run", "run_back", "run_left", "run_right"};
   bool celebrates = GetParamBool("football_celebrate");
   turnParam = celebrates ? 0 : GetDir(moveDir, turnDir);
@@ -244,7 +244,7 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   int32_t turnParam = 0;
   auto weapon = CarriedWeapon();
   // With some weapons the character always faces the way that he walks.
-  if (RunInDir() && (!weapon || weapon->myMultiJoystick)) ChooseRun(moveDir, turnDir, animName, turnParam);
+  if (RunInDir() && (!weapon || weapon->myMultiJoystick)) GetRumAnimInfo(moveDir, turnDir, animName, turnParam);
   bool blockMove = GetParamBool("block_move");
   if (!blockMove) CrossFade(AnimName(animName));
   SetParamBool("run", true);

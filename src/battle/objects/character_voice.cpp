@@ -41,7 +41,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   if (type == Attack && !myKillSounds.empty() && VoicesAreOn() && Chance(0.2f)) type = Kill;
   if ((type == MeSkillSmall || type == EnemySkillSmall) && Chance(0.7f)) return;
   if (!force && type == myPreSoundType && FrameTime::now - myPrePlayTime < myMinDuration) return;
-  if (myAudioSource->IsPlaying() && (priority < myPriority || (priority == myPriority && myPreSoundHasWords))) return;
+  if (myAudioSource->IsPlaying() && (priority < myPriority || (priority == myPriority && myPreCv))) return;
 
   auto* clips = ClipsOf(type);
   if (!clips) return LogUtils::Error("Unsupported CharacterSoundType: {}", static_cast<int32_t>(type));
@@ -51,7 +51,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   if (clips->empty()) return;
 
   // Words aren't cut short by other sounds of the same priority. Only these three types have sounds without words.
-  myPreSoundHasWords = lastWords || (type != Damage && type != Attack && type != Die);
+  myPreCv = lastWords || (type != Damage && type != Attack && type != Die);
   myPrePlayTime = FrameTime::now;
   myPreSoundType = type;
   myPriority = priority;
@@ -99,21 +99,21 @@ void MoveSoundAgent::Started() {
   if (!myCharacter || !myCharacter->mySoundAgent || myCharacter != MeManager::MainCharacter() || !VoicesAreOn()) return;
   myCharacter->myActionAgent->OnActionStart.Add(this, &MoveSoundAgent::MyActionAgent_OnActionStart);
   myCharacter->myActionAgent->OnActionEnd.Add(this, &MoveSoundAgent::MyActionAgent_OnActionEnd);
-  myBusyActionCount = CalcNotIdleCount();
+  myNotIdleCount = CalcNotIdleCount();
 }
 
 // A character who is busy doesn't chat.
 void MoveSoundAgent::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   if (action.IsEnd() || IsIdle(action)) return;
-  if (myBusyActionCount == 0) StopRoutines();  // This ends DelayTalk.
-  ++myBusyActionCount;
+  if (myNotIdleCount == 0) StopRoutines();  // This ends DelayTalk.
+  ++myNotIdleCount;
 }
 
 // With the end of the last thing that kept him busy, the character begins to chat again.
 void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
-  if (myBusyActionCount < 1 || IsIdle(action)) return;
-  --myBusyActionCount;
-  if (myBusyActionCount == 0) Run(DelayTalk());
+  if (myNotIdleCount < 1 || IsIdle(action)) return;
+  --myNotIdleCount;
+  if (myNotIdleCount == 0) Run(DelayTalk());
 }
 
 // Waits some seconds, again and again, until the character walks and hasn't spoken lately. Then he says something.

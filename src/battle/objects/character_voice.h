@@ -34,7 +34,7 @@ class SoundAgent : public CharacterPart {
   double myPrePlayTime = -1e9;
   CharacterSoundType myPreSoundType{};
   CharacterSoundPriority myPriority{};
-  bool myPreSoundHasWords = false;  // the last sound was a voice
+  bool myPreCv = false;  // the last sound was a voice
 };
 
 // Lets the player's own character say something now and then while it only walks about.
@@ -52,6 +52,6 @@ class MoveSoundAgent : public CharacterPart {
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   Routine DelayTalk();
-  int32_t myBusyActionCount = 0;
+  int32_t myNotIdleCount = 0;
   double myLastSpeekTime = 0;
 };

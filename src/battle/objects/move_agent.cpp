@@ -66,14 +66,14 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
 // The move began at this second of the real-time clock.
 void MoveAgent::StartClock(double startTime) {
   myMoveStartTime = startTime;
-  myHeadStart = -1;  // CalcMoveTime sets it with the first step.
+  myMoveAdditiveTime = -1;  // CalcMoveTime sets it with the first step.
 }
 
 // Seconds since the move's start, but at least one frame, so that the first step is seen at once.
 float MoveAgent::CalcMoveTime() {
   double elapsed = FrameTime::realNow - myMoveStartTime;
-  if (myHeadStart < 0) myHeadStart = std::max(0.0, FrameTime::delta - elapsed);
-  return static_cast<float>(elapsed + myHeadStart);
+  if (myMoveAdditiveTime < 0) myMoveAdditiveTime = std::max(0.0, FrameTime::delta - elapsed);
+  return static_cast<float>(elapsed + myMoveAdditiveTime);
 }
 
 // The present velocity, in world units a second. Without an acceleration the full speed is there at once, and without a
@@ -279,11 +279,11 @@ void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
 // Turns frame by frame until the character faces `dir`.
 Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   if (turnSpeed <= 0) turnSpeed = 1;  // so that the turn ends at all
-  myRotationBeforeTurn = node->Rotation();
+  myPreRotation = node->Rotation();
   myTargetRotation = Quaternion::LookRotation(dir);
-  float angle = Quaternion::Angle(myRotationBeforeTurn, myTargetRotation);
+  float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
   myTurning = angle >= 0.01f;
-  float side = Vector3::Cross(myTargetRotation * kAhead, myRotationBeforeTurn * kAhead).y;
+  float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
   // Half a turn has no nearer side, so it always goes the same way round.
   float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
   // The server tells the turns of other characters only now and then. They turn smoothly, as jumps would look like
@@ -293,7 +293,7 @@ Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   for (float elapsed = 0; myTurning; co_await NextFrame()) {
     elapsed += FrameTime::delta;
     float turned = std::min(elapsed * turnSpeed, angle);
-    myCharacter->SetRotation(Quaternion::AngleAxis(sign * turned, kUp) * myRotationBeforeTurn);
+    myCharacter->SetRotation(Quaternion::AngleAxis(sign * turned, kUp) * myPreRotation);
     if (turned >= angle) break;
   }
   myTurning = false;
@@ -323,10 +323,10 @@ void MoveAgent::Rotate(float angle, float turnSpeed, RotateDirection direction) 
 // Turns on from frame to frame until UpdateRotate says that it is done. `turnSpeed` is in degrees a second.
 Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direction) {
   myTurning = true;
-  myTurnedAngle = 0;
-  myRotationBeforeTurn = node->Rotation();
+  myLastAngle = 0;
+  myPreRotation = node->Rotation();
   myLastRotateTime = FrameTime::now;
-  myRotateSpeed = turnSpeed > 0 ? turnSpeed : 1;  // so that it gets there at all
+  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;  // so that it gets there at all
   while (!UpdateRotate(angle, direction)) co_await NextFrame();
   myTurning = false;
 }
@@ -336,27 +336,27 @@ Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direct
 bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
   double lastTime = std::exchange(myLastRotateTime, FrameTime::now);
   auto passed = static_cast<float>(FrameTime::now - lastTime);
-  myTurnedAngle += static_cast<float>(direction) * passed * myRotateSpeed;
-  bool reached = angle > 0 && angle <= std::abs(myTurnedAngle);
-  float turned = reached ? std::copysign(angle, myTurnedAngle) : myTurnedAngle;
-  myCharacter->SetRotation(Quaternion::AngleAxis(turned, kUp) * myRotationBeforeTurn);
+  myLastAngle += static_cast<float>(direction) * passed * myCurRotateSpd;
+  bool reached = angle > 0 && angle <= std::abs(myLastAngle);
+  float turned = reached ? std::copysign(angle, myLastAngle) : myLastAngle;
+  myCharacter->SetRotation(Quaternion::AngleAxis(turned, kUp) * myPreRotation);
   return reached;
 }
 
 void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection direction) {
   UpdateRotate(angle, direction);  // The time until now still counts with the old speed.
-  myRotateSpeed = turnSpeed;
+  myCurRotateSpd = turnSpeed;
 }
 
 // ---- how it is seen to run
 
-// Small changes of the speed are blended, others are shown at once. `myShownRunSpeed` is the speed at which the
+// Small changes of the speed are blended, others are shown at once. `myPreRunAnimSpd` is the speed at which the
 // character is seen to run now, and 0 while he stands.
 void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd) {
-  if (myShownRunSpeed == 0 || std::abs(myShownRunSpeed - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
+  if (myPreRunAnimSpd == 0 || std::abs(myPreRunAnimSpd - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
   // A speed that is being blended in already isn't begun again.
-  if (std::abs(spd - myBlendedInSpeed) > 0.00001f)
-    Run(myRunAnimCoro, DoSetRunAnim(moveDir, faceDir, myShownRunSpeed, spd, /*time=*/0.5f));
+  if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
+    Run(myRunAnimCoro, DoSetRunAnim(moveDir, faceDir, myPreRunAnimSpd, spd, /*time=*/0.5f));
   OnSetRunAnim(moveDir, faceDir, spd);  // The riders of a mount follow it.
 }
 
@@ -364,18 +364,18 @@ void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float
 void MoveAgent::ShowRun(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   myRunAnimCoro.Stop();
   myCharacter->myAnimationController->OnRun(moveDir, faceDir, spd);
-  myShownRunSpeed = spd;
+  myPreRunAnimSpd = spd;
 }
 
 // Lets the run that is seen go over from one speed to another within `time` seconds.
 Routine MoveAgent::DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd, float spd, float time) {
-  myBlendedInSpeed = spd;
+  myTargetRunAnimSpd = spd;
   for (float elapsed = 0; elapsed < time; co_await NextFrame()) {
     elapsed += FrameTime::delta;
-    myShownRunSpeed = std::lerp(startSpd, spd, std::min(elapsed / time, 1.f));
-    myCharacter->myAnimationController->OnRun(moveDir, faceDir, myShownRunSpeed);
+    myPreRunAnimSpd = std::lerp(startSpd, spd, std::min(elapsed / time, 1.f));
+    myCharacter->myAnimationController->OnRun(moveDir, faceDir, myPreRunAnimSpd);
   }
-  myBlendedInSpeed = 0;
+  myTargetRunAnimSpd = 0;
 }
 
 void MoveAgent::ForceSetRunAnim(const Vector3& dir) { ShowRun(dir, dir, GetSpeed()); }
@@ -383,7 +383,7 @@ void MoveAgent::ForceSetRunAnim(const Vector3& dir) { ShowRun(dir, dir, GetSpeed
 // Shows the character standing.
 void MoveAgent::StopRunAnim() {
   myRunAnimCoro.Stop();
-  myShownRunSpeed = myBlendedInSpeed = 0;
+  myPreRunAnimSpd = myTargetRunAnimSpd = 0;
   myCharacter->myAnimationController->OnStop();
   OnStopRunAnim();
 }

@@ -89,10 +89,10 @@ class MoveAgent : public CharacterPart {
 
   bool myMoveEnable = true;
   float myAcceleration = 0, myDeceleration = 0, myMoveDist = 0;
-  double myMoveStartTime = 0, myHeadStart = -1;
+  double myMoveStartTime = 0, myMoveAdditiveTime = -1;
   Vector3 myWayDone;  // way from the start of the move that the steps until now have made
-  Quaternion myRotationBeforeTurn = Quaternion::Identity(), myTargetRotation = Quaternion::Identity();
+  Quaternion myPreRotation = Quaternion::Identity(), myTargetRotation = Quaternion::Identity();
   double myLastRotateTime = 0;
-  float myTurnedAngle = 0, myRotateSpeed = 0, myShownRunSpeed = 0, myBlendedInSpeed = 0;
+  float myLastAngle = 0, myCurRotateSpd = 0, myPreRunAnimSpd = 0, myTargetRunAnimSpd = 0;
   RoutineSlot myRotateCoro, myRunAnimCoro;
 };

@@ -100,7 +100,7 @@ void AttachEffect::Delete() {
 // ---- the mark of a side
 
 // Whether the mark of a character's side is hidden while he does this.
-bool FactionEffect::HidesMark(BaseAction& action) {
+bool FactionEffect::ExistAnyAction(BaseAction& action) {
   using enum MyActionType;
   static const List<MyActionType> hiding = {FlyAimSkill, Die,  Catched,         Covered,       AppearAnimation, Disable,
                                             Hide,        Ride, CatchedByWeapon, SkillTransfer, Attach};
@@ -125,6 +125,6 @@ void FactionEffect::Character_OnHideAttachUI(bool hide) { UpdateContentVisible()
 // dropped or change their type.
 void FactionEffect::UpdateContentVisible() {
   myHideCount = myCharacter->IsHideAttachUI();
-  for (auto& action : myCharacter->myActionAgent->Actions()) myHideCount += !action->IsEnd() && HidesMark(*action);
+  for (auto& action : myCharacter->myActionAgent->Actions()) myHideCount += !action->IsEnd() && ExistAnyAction(*action);
   myContent->SetActive(myHideCount == 0 && myCharacter->Visible());
 }

@@ -60,7 +60,7 @@ class FactionEffect : public Component {
  public:
   Weak<Node> myContent;
   void UpdateContentVisible();
-  static bool HidesMark(BaseAction& action);
+  static bool ExistAnyAction(BaseAction& action);
   void Started() override;
   COMPONENT(FactionEffect, Component, myContent)
 

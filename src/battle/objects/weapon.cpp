@@ -65,7 +65,7 @@ void Weapon::DoRemove(bool immediate) {
   myGrassIdleEffectIns.End();
   myActionAgent->OnRemove();
   ResetFlyPart();  // a part that is still out would stay in the scene
-  ReopenNavArea();
+  ResetNavMask();
   myPickTrigger.End();
   if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())
     After(myRemoveIdleEffectDelayOnRemove, [this] { myIdleEffectIns.End(); });
@@ -252,7 +252,7 @@ void Weapon::ResetFlyPart() {
 }
 
 // Some weapons close an area of the navigation mesh while they lie there. This opens it again.
-void Weapon::ReopenNavArea() {
+void Weapon::ResetNavMask() {
   if (int32_t area = myWeaponEntity()->NavMask; area != -1) SetNavAreaClosed(area, /*closed=*/false);
 }
 
@@ -345,7 +345,7 @@ void Weapon::OnFlyEnd(BaseAction& action) { PlayOnSelf(myFlyEndTriggerPrefab, Se
 
 // Somebody holds the weapon now. `isPick`: he has just picked it up.
 void Weapon::OnArmed(bool isPick) {
-  ReopenNavArea();
+  ResetNavMask();
   isArmed = true;
   if (!myPickTrigger) myPickTrigger = TriggerManager::ExecuteTrigger(myPickTriggerPrefab, node, node, node);
   WeaponArmedEvent();
@@ -353,8 +353,8 @@ void Weapon::OnArmed(bool isPick) {
 
 void Weapon::OnArmEnd() { isArmed = false; }
 void Weapon::OnSpared() { myPickTrigger.End(); }
-void Weapon::OnCatched() { ReopenNavArea(); }
-void Weapon::OnTaken() { ReopenNavArea(); }
+void Weapon::OnCatched() { ResetNavMask(); }
+void Weapon::OnTaken() { ResetNavMask(); }
 
 void Weapon::OnSkillStart(SkillAction& action) {
   isInSkill = true;

@@ -64,7 +64,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   Vector3 GetPartPos() const;
   Quaternion GetPartRot() const;
   void ResetFlyPart();
-  void ReopenNavArea();  // opens the navigation area that the weapon closes while it lies there
+  void ResetNavMask();  // opens the navigation area that the weapon closes while it lies there
 
   // ---- animation
   // The transition's length, as a share of the state's.

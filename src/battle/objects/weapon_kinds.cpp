@@ -258,9 +258,9 @@ void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
   FireHpUpdated();
   for (int32_t i = 0; i < myQualityRange.Count(); ++i) {
     if (old < myQualityRange[i] || hp >= myQualityRange[i]) continue;
-    myStatusEffect.End();
+    myPreStatusTrigger.End();
     if (myHPStatusTriggers.HasIndex(i))
-      myStatusEffect = TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], node, node, node);
+      myPreStatusTrigger = TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], node, node, node);
   }
 }
 
@@ -271,7 +271,7 @@ int32_t WeaponBreakable::GetSourceFaction() const {
 
 void WeaponBreakable::DoRemove(bool immediate) {
   Weapon::DoRemove(immediate);
-  myStatusEffect.End(/*immediate=*/true);
+  myPreStatusTrigger.End(/*immediate=*/true);
 }
 
 // ---- shields
@@ -333,8 +333,8 @@ void WeaponShield::SetShieldQuality(int32_t quality) {
 void WeaponShield::UpdateShieldState() {
   if (!myEntity || !ShieldQualityStateRenderer || myShieldInfo->myInfo->ShieldQuality < 1) return;
   int32_t quality = GetShieldQuality();
-  if (myShownQuality == quality) return;
-  myShownQuality = quality;
+  if (myPreQuality == quality) return;
+  myPreQuality = quality;
   float share = static_cast<float>(quality) / static_cast<float>(std::max(1, GetMaxShieldQuality()));
   ShieldNextColor = Color::Lerp(ShieldBrokenColor, ShieldStartColor, MathUtils::Clamp(0.f, 1.f, share));
   ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);

@@ -179,7 +179,7 @@ class WeaponBreakable : public Weapon {
             myHPStatusTriggers)
 
  private:
-  EffectHandle myStatusEffect;
+  EffectHandle myPreStatusTrigger;
 };
 
 class WeaponCover : public WeaponBreakable {
@@ -218,7 +218,7 @@ class WeaponShield : public Weapon {
 
  private:
   double LastDamageTime = 0;
-  int32_t myShownQuality = 0;
+  int32_t myPreQuality = 0;
   EffectHandle myFadeinTrigger, myFadeoutTrigger;
 };
 

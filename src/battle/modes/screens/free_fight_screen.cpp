@@ -207,8 +207,10 @@ void MoneyRecordPanel::Init() {
 // Shows the first of the ranking, and the player's own row wherever he stands.
 void MoneyRecordPanel::RankChangedHandler() {
   auto& ranking = myRecorder->RankList();
-  if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem)
+  if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem) {
     mySelfRankItem->Refresh(ranking[own], own + 1);
+    mySelfRankItem->node->SetActive(own >= myMaxItem);  // The rows above show him already.
+  }
   for (int i = 0; i < myItemList.Count(); ++i) {
     Parts::Show(myItemList[i], ranking.HasIndex(i));
     if (ranking.HasIndex(i)) myItemList[i]->Refresh(ranking[i], i + 1);

@@ -91,7 +91,11 @@ void HeadItem::ShowHead(int32_t classId) {
   myHeadImage->sprite = info ? ResourceManager::LoadSprite(info->Icon) : nullptr;
 }
 
-void HeadItem::ShowDead(bool dead) { myHeadImage->material = dead ? myGrayMat : nullptr; }
+void HeadItem::ShowDead(bool dead) {
+  auto frame = node->Get<Picture>();
+  for (Picture* picture : {myHeadImage.get(), frame.get()})
+    if (picture) picture->material = dead ? myGrayMat : nullptr;
+}
 
 // ---- the last side standing
 

@@ -10,6 +10,7 @@
 #include "battle_ui/hud_utils.h"
 #include "engine/frame_time.h"
 #include "model/skill_info.h"
+#include "presentation/follow_camera.h"
 #include "ui/layout/screen_fit.h"
 
 class GameTeamNormalUI : public GameUI {
@@ -49,7 +50,7 @@ class GameNoviceMonsterDialog : public Component {
   float myStayTime = 6;      // seconds after that until he goes by himself
   float myMoveSpeed = 2;     // slides a second
   Vector2 myDownPos, myUpPos;
-  bool myGoesAtTap = false;
+  bool myMovedUp = false;
   RoutineSlot myMove;
 };
 REGISTER_COMPONENT(GameNoviceMonsterDialog)
@@ -81,16 +82,16 @@ Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
 Routine GameNoviceMonsterDialog::StartMoveUp() {
   co_await Slide(myDownPos, myUpPos);
   co_await Seconds(myShowEscDelay);
-  myGoesAtTap = true;
+  myMovedUp = true;
   Parts::Show(myEsc, true);
   co_await Seconds(myStayTime);
-  myGoesAtTap = false;
+  myMovedUp = false;
   co_await StartMoveDown();
 }
 
 void GameNoviceMonsterDialog::OnClicked() {
-  if (!myGoesAtTap) return;
-  myGoesAtTap = false;
+  if (!myMovedUp) return;
+  myMovedUp = false;
   Run(myMove, StartMoveDown());
 }
 
@@ -202,6 +203,10 @@ void DefendedCastleUI::Follow(const Ref<GameEntity>& entity) {
 void DefendedCastleUI::UpdateUI() {
   myHp->SetValue(myCastle->HpPercent());
   Parts::Show(myAlarm, myCastle->HpPercent() < myAlarmFrom);
+
+  // The match is lost now. The player sees the castle fall, wherever his own hero stands.
+  auto castle = myCastle->ObjectAs<MyCharacter>();
+  if (castle && myCastle->HpPercent() <= 0) FollowCameraController::Instance()->Observe(castle->node);
 }
 
 // ---- the boss

@@ -20,9 +20,10 @@ class ArenaPlayerItemUI : public HeadItem {
  public:
   virtual void Init(MyCharacter& character);
   const Weak<MyCharacter>& Character() const { return myCharacter; }
-  COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myHPSlider)
+  COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myOwnColor, myHPSlider)
 
  private:
+  Color myOwnColor;  // of the player's own name
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
   Weak<Slider> myHPSlider;  // null in templates without it
@@ -34,6 +35,7 @@ void ArenaPlayerItemUI::Init(MyCharacter& character) {
   auto& entity = *character.myCharacterEntity();
   myCharacter = &character;
   myNameText->text = entity.Name;
+  if (IsMe(entity.PlayerID)) myNameText->color = myOwnColor;
   myHeadImage->sprite = ResourceManager::LoadSprite(character.Info().Icon);
   mySubscriptions.Add(character.OnDie, this, [this] { ShowDead(true); });
   mySubscriptions.Add(character.OnRelive, this, [this] { ShowDead(false); });
@@ -138,7 +140,7 @@ void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
 class C4PlayerPanel : public ArenaPlayerPanel {
  public:
   void Init() override;
-  void ShowRoles();
+  void RefreshName();
   COMPONENT(C4PlayerPanel, ArenaPlayerPanel, mySelfRole, myEnermyRole, myTSprite, myCTSprite)
 
  private:
@@ -149,12 +151,12 @@ REGISTER_COMPONENT(C4PlayerPanel)
 
 void C4PlayerPanel::Init() {
   ArenaPlayerPanel::Init();
-  MatchOf<GameTeamC4>().OnExchangeRole.Add(this, &C4PlayerPanel::ShowRoles);
-  ShowRoles();
+  MatchOf<GameTeamC4>().OnExchangeRole.Add(this, &C4PlayerPanel::RefreshName);
+  RefreshName();
 }
 
 // Two signs tell which side plants the bomb (T) and which one defuses it (CT).
-void C4PlayerPanel::ShowRoles() {
+void C4PlayerPanel::RefreshName() {
   bool defends = MatchOf<GameTeamC4>().GetRoleType(MeManager::Faction()) == RoleType::CT;
   mySelfRole->sprite = defends ? myCTSprite : myTSprite;
   myEnermyRole->sprite = defends ? myTSprite : myCTSprite;
@@ -195,7 +197,7 @@ void GameTimePanel::Init() {
       PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
   }
   game.MatchEndEvent.Add(this, [this](int32_t) {
-    myCountdownUI->StopRoutines();
+    myCountdownUI->Stop();
     Parts::Show(myFuse, false);  // The other clock stays, and with it the ground on which it is readable.
   });
   game.OnPlaceC4.Add(this, &GameTimePanel::PlaceC4Handler);
@@ -259,7 +261,7 @@ void GameTimeBallPanel::Init() {
   }
   auto stop = [this](int32_t) {
     myRunning = false;
-    myCountdownUI->StopRoutines();
+    myCountdownUI->Stop();
   };
   if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
   if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.

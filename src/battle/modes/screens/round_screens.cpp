@@ -183,12 +183,16 @@ class GameTeamArenaUI : public GameSoloUI {
  public:
   void Init() override;
   void StartMatchEventHandler(int32_t relativeStartTime) override;
-  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, Optional, myPosionUI)
+  void MatchEndHandler(int32_t winner) override;
+  void HandleOnGameComplete(int32_t winFaction) override;
+  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, myWinObj, myLoseObj, Optional, myPosionUI)
 
  private:
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterReliveHandler(MyCharacter* character);
+  void HideVerdict();
   Weak<ArenaObserveUI> myObserveUI;
+  Weak<Node> myWinObj, myLoseObj;          // tell whether the player's side has won the round
   Weak<GameTeamArenaPosionUI> myPosionUI;  // null in modes without poison
 };
 REGISTER_COMPONENT(GameTeamArenaUI)
@@ -208,8 +212,25 @@ void GameTeamArenaUI::Init() {
 // A new round begins, in which all are alive again: the player needn't watch others, and the map marks nobody as dead.
 void GameTeamArenaUI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameSoloUI::StartMatchEventHandler(relativeStartTime);
+  HideVerdict();
   MiniMapUI::Instance()->RefreshState();
   StopWatching(*myObserveUI);
+}
+
+void GameTeamArenaUI::MatchEndHandler(int32_t winner) {
+  GameSoloUI::MatchEndHandler(winner);
+  auto me = MeManager::MainCharacter();
+  if (winner >= 0 && me) Parts::Show(me->GetFaction() == winner ? myWinObj : myLoseObj, true);
+}
+
+void GameTeamArenaUI::HandleOnGameComplete(int32_t winFaction) {
+  GameSoloUI::HandleOnGameComplete(winFaction);
+  HideVerdict();
+}
+
+void GameTeamArenaUI::HideVerdict() {
+  Parts::Show(myWinObj, false);
+  Parts::Show(myLoseObj, false);
 }
 
 // In a duel there is nobody to watch.
@@ -228,7 +249,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void HandleOnGameComplete(int32_t winFaction) override;
   static GameTeamC4& GameC4() { return MatchOf<GameTeamC4>(); }
   COMPONENT(GameTeamC4UI, GameTeamArenaUI, myC4Icon, myToolIcon, myOperateSlider, myPlaceText, myDieCountdown,
-            myAudioSource, myAttachNameObj, myWinObj, myLoseObj, myDrawObj)
+            myAudioSource, myAttachNameObj, myDrawObj)
 
  private:
   void PickupC4Handler(int32_t playerId);
@@ -242,11 +263,11 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ActionStartHandler(Node*, BaseAction& action);
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   void ShowWorn(BaseAction& action, bool worn);
-  void ShowBanner(const Weak<Node>& banner);  // of the three that tell who has won the round; null hides them
   void PlaySound(std::string_view soundName);
   Routine StartOperate(int64_t startTime, float maxTime);
 
-  Weak<Node> myC4Icon, myToolIcon, myPlaceText, myAttachNameObj, myWinObj, myLoseObj, myDrawObj;
+  Weak<Node> myC4Icon, myToolIcon, myPlaceText, myAttachNameObj;
+  Weak<Node> myDrawObj;  // tells that nobody has won the round
   Weak<Slider> myOperateSlider;
   Weak<CountdownUI> myDieCountdown;
   Weak<AudioSource> myAudioSource;
@@ -287,13 +308,9 @@ void GameTeamC4UI::Init() {
   game.OnExchangeRole.Add(this, &GameTeamC4UI::ExchangeRoleHandler);
 }
 
-void GameTeamC4UI::ShowBanner(const Weak<Node>& banner) {
-  for (auto& known : {myWinObj, myLoseObj, myDrawObj}) Parts::Show(known, known == banner);
-}
-
 void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
-  ShowBanner(nullptr);
+  Parts::Show(myDrawObj, false);
   Parts::Show(myPlaceText, false);
   Parts::Show(myDieCountdown, false);
   if (!myHasNewTask) return;  // The sides have the same roles as before.
@@ -307,14 +324,13 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
   Parts::Show(myDieCountdown, false);
-  if (winner < 0) return ShowBanner(myDrawObj);  // The score is as before, so the base has nothing to show.
+  if (winner < 0) return Parts::Show(myDrawObj, true);  // The score is as before, so the base has nothing to show.
   GameTeamArenaUI::MatchEndHandler(winner);
-  if (auto me = MeManager::MainCharacter()) ShowBanner(me->GetFaction() == winner ? myWinObj : myLoseObj);
 }
 
 void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
   GameTeamArenaUI::HandleOnGameComplete(winFaction);
-  ShowBanner(nullptr);
+  Parts::Show(myDrawObj, false);
 }
 
 void GameTeamC4UI::PickupC4Handler(int32_t playerId) {

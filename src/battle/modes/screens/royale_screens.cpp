@@ -183,7 +183,7 @@ void ChijiUI::CharacterDieHandler(MyCharacter* character, MyGameObject* killer) 
   if (!HasMateInMatch(*character)) return;  // Then his side is out.
   StartWatching(*myObserveUI, killer);
   auto death = character->myActionAgent->GetActionByType(MyActionType::Die);
-  Run(myExitBtnDelay, StartShowExitBtn(death ? death->myEntity->StartTime() : TimeManager::GetTime()));
+  Run(ieWS, StartShowExitBtn(death ? death->myEntity->StartTime() : TimeManager::GetTime()));
 }
 
 void ChijiUI::CharacterReliveHandler(MyCharacter* character) {
@@ -197,7 +197,7 @@ Routine ChijiUI::StartShowExitBtn(int64_t deathTime) {
 }
 
 void ChijiUI::StopShowExitBtn() {
-  myExitBtnDelay.Stop();
+  ieWS.Stop();
   Parts::Show(myExitBtn, false);
 }
 
@@ -402,7 +402,7 @@ class PlaneCharacterCountUI : public PlaneRideUI {
   Text myCountText = "plane_character_count";
   Weak<Label> myCurCountText;
   Ref<PlaneEntity> myPlaneEntity;
-  int32_t myShownCount = -1;
+  int32_t myPreCount = -1;
 };
 REGISTER_COMPONENT(PlaneCharacterCountUI)
 
@@ -418,7 +418,7 @@ void PlaneCharacterCountUI::ShowRide(const RidePlaneActionEntity* ride) {
 // Only shown while the player is aboard, so there is a plane.
 void PlaneCharacterCountUI::EachFrame() {
   int32_t count = myPlaneEntity->CharacterList.Count();
-  if (myShownCount == count) return;
-  myShownCount = count;
+  if (myPreCount == count) return;
+  myPreCount = count;
   myCurCountText->text = LanguageManager::GetText(myCountText, count);
 }

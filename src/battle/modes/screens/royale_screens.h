@@ -37,5 +37,5 @@ class ChijiUI : public SurvivalUI {
   float myCountDelay = 30;  // seconds from the start to the announcement of the first circle
   Weak<Button> myExitBtn;
   Ref<GameChiji> myGame;
-  RoutineSlot myExitBtnDelay;
+  RoutineSlot ieWS;
 };

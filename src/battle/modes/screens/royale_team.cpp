@@ -61,7 +61,7 @@ class ChijiTeamStatusItem : public Component {
   Weak<Picture> myStatusImage;
   Weak<Node> myMeObj, myOtherObj, myOffline, myLeaveObj, myGainItemPrefab, myLevelUpObj, myLevelUpEffectObj;
   List<Weak<Graphic>> myDieObjs;
-  List<Color> myDieColors, myLivingColors;
+  List<Color> myDieColors, myPreColors;
   Weak<Label> myWaitRescueTime;
 
   Ref<GamePlayerInfo> myPlayer;
@@ -86,7 +86,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   Parts::Show(myMeObj, IsMe(player->PlayerId));
   Parts::Show(myOtherObj, !IsMe(player->PlayerId));
   for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
-  for (auto& part : myDieObjs) myLivingColors.push_back(part->color);
+  for (auto& part : myDieObjs) myPreColors.push_back(part->color);
   myHpSlider->SetRange(0, 10000);  // 10000 stands for the full health, as Formula::Float2Int gives it.
   Parts::Show(myLevelUpObj, false);
   Parts::Show(myLevelUpEffectObj, false);
@@ -164,7 +164,7 @@ void ChijiTeamStatusItem::HandleOnActionEnd(Node*, BaseAction& action, bool) {
   if (myActionTypes.contains(action.myType())) SetStatus(MyActionType::Idle);
   if (action.myType() != MyActionType::Die) return;
   StopRescueTime();
-  for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myLivingColors[i];
+  for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myPreColors[i];
 }
 
 // Shows the picture of that action. Some have none, such as Idle.

@@ -152,7 +152,7 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
 class TeamMimeSideUI : public GameUIBase {
  public:
   void Init() override;
-  void UpdateMarkers();
+  void UpdateEnemyUI();
   COMPONENT(TeamMimeSideUI, GameUIBase, myMeSideUI, myEnemySideUI, myMinMine)
 
  private:
@@ -166,14 +166,14 @@ REGISTER_COMPONENT(TeamMimeSideUI)
 // Follows how many gems each player carries. In the code they are "mines".
 void TeamMimeSideUI::Init() {
   auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
-  mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateMarkers);
-  mySubscriptions.Add(mines.OnDataRemove, this, &TeamMimeSideUI::UpdateMarkers);
-  mySubscriptions.Add(mines.OnDataUpdate, this, &TeamMimeSideUI::UpdateMarkers);
-  UpdateMarkers();
+  mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateEnemyUI);
+  mySubscriptions.Add(mines.OnDataRemove, this, &TeamMimeSideUI::UpdateEnemyUI);
+  mySubscriptions.Add(mines.OnDataUpdate, this, &TeamMimeSideUI::UpdateEnemyUI);
+  UpdateEnemyUI();
 }
 
 // Lets the marker of each side point at the player who carries the most gems there, or at nobody.
-void TeamMimeSideUI::UpdateMarkers() {
+void TeamMimeSideUI::UpdateEnemyUI() {
   auto& game = MatchOf<GameTeamMine>();
   auto& factions = game.Info()->FactionPlayerCount;
   Map<int32_t, Ref<GamePlayerMineData>> richest;
@@ -242,9 +242,10 @@ class TeamStarItem : public Component {
   void UpdateCount(const GamePlayerStarData& data);
   bool Complete() const { return myCompleteObj->IsActiveSelf(); }
   void SetComplete(bool complete) { myCompleteObj->SetActive(complete); }
-  COMPONENT(TeamStarItem, Component, myNameText, myStarSlider, myCompleteObj)
+  COMPONENT(TeamStarItem, Component, myNameText, myOwnColor, myStarSlider, myCompleteObj)
 
  private:
+  Color myOwnColor;  // of the player's own name
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
@@ -254,6 +255,7 @@ REGISTER_COMPONENT(TeamStarItem)
 // The bar is full when the character has enough stars to win.
 void TeamStarItem::Init(const CharacterEntity& character, const GamePlayerStarData& data) {
   myNameText->text = character.Name;
+  if (IsMe(character.PlayerID)) myNameText->color = myOwnColor;
   myStarSlider->SetRange(0, static_cast<float>(StarRules().CompleteStar));
   UpdateCount(data);
 }
