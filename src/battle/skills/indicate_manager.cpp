@@ -194,7 +194,7 @@ void IndicateManager::HideIndicate(bool force) {
   if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
     myDelayHiding = true;
     myShowing.Stop();
-    if (myIndicateUnit) myIndicateUnit->RemoveAllButMain();
+    if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();  // Only the main mark stays.
     return Run(DelayHide(myIndicateInfo->DelayHide));
   }
   if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
@@ -248,7 +248,7 @@ void BroadcastIndicateManager::HideIndicate(int32_t id) { myIndicateDict.erase(i
 // The marks of the others' aims glide on, as the server tells their places only now and then.
 void BroadcastIndicateManager::EachFrame() {
   for (auto& [id, unit] : myIndicateDict) {
-    unit->PlaceMarks(/*smooth=*/true);
+    unit->UpdateIndicatePos(/*smooth=*/true);
     unit->UpdateIndicateScale();
   }
 }

@@ -87,7 +87,7 @@ void SkillIndicate::SetGlobalScale(float scale) {
 void RaycastIndicate::SetTimeScale(float timeScale) { myTimeScale = timeScale; }
 
 void RaycastIndicate::EachFrame() {
-  myAge += FrameTime::delta;
+  myLastTime += FrameTime::delta;  // seconds since the line has appeared
   bool turned = myLastRot != node->Rotation();
   myLastRot = node->Rotation();
   Trace();
@@ -119,7 +119,7 @@ void RaycastIndicate::Trace() {
 // From myStaticFadeoutStartTime seconds on, the line fades by the template's curve while it isn't turned. Turning it
 // shows it again.
 void RaycastIndicate::Fade(bool turned) {
-  if (myAge > myStaticFadeoutStartTime) myFadeoutTime += FrameTime::delta;
+  if (myLastTime > myStaticFadeoutStartTime) myFadeoutTime += FrameTime::delta;
   if (turned) myFadeoutTime = 0;
   float alpha = myStaticFadeoutCurve.Evaluate(myFadeoutTime);
   if (myPreAlpha == alpha) return;
@@ -243,11 +243,11 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
 }
 
 IndicateUnit::~IndicateUnit() {
-  RemoveAllButMain();
+  RemoveAllWithoutIndicate();
   Remove(myMain);
 }
 
-void IndicateUnit::RemoveAllButMain() {
+void IndicateUnit::RemoveAllWithoutIndicate() {
   for (auto* mark : {&myTrack, &myRange, &myMinRange}) Remove(*mark);
 }
 
@@ -279,17 +279,18 @@ void IndicateUnit::UpdateIndicateState(SkillIndicateState state) {
     if (mark) mark->SetState(state);
 }
 
-// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames, by PlaceMarks.
+// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames, in each of which
+// UpdateIndicatePos(true) is called.
 void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth) {
   if (!myCharacter) return;
   auto own = myCharacter->node->Position();
   myTargetPos = own + (pos - own) * myInfo.TargetDistScale;
   myTargetRot = rot;
-  if (!smooth) PlaceMarks(/*smooth=*/false);
+  if (!smooth) UpdateIndicatePos(/*smooth=*/false);
 }
 
 // Puts all marks where the last aim wants them or, if `smooth`, a bit nearer to that.
-void IndicateUnit::PlaceMarks(bool smooth) {
+void IndicateUnit::UpdateIndicatePos(bool smooth) {
   if (!myMain || !myCharacter) return;
   if (smooth) {
     float t = std::min(1.f, FrameTime::delta * IndicateManager::Instance()->myLerpSpeed);

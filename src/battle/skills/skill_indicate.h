@@ -68,7 +68,7 @@ class RaycastIndicate : public SkillIndicate, public ITimeScaleObject {
   Text myShaderColorName = "_Color";
 
   Quaternion myLastRot;
-  float myRaycastLimitLength = 0, myLength = 0, myTimeScale = 1, myAge = 0, myFadeoutTime = -1, myPreAlpha = -1;
+  float myRaycastLimitLength = 0, myLength = 0, myTimeScale = 1, myLastTime = 0, myFadeoutTime = -1, myPreAlpha = -1;
   double myStartTime = 0;
 };
 
@@ -124,11 +124,11 @@ class IndicateUnit : public RefCounted {
   void UpdateIndicateState(SkillIndicateState state);
   // Position and rotation of the aim; `smooth`: the marks glide there.
   void UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth);
-  void PlaceMarks(bool smooth);  // by the last aim; `smooth`: a step of a frame on the way there
-  void UpdateIndicateScale();    // takes the size of the character or of his weapon
+  void UpdateIndicatePos(bool smooth);  // by the last aim; `smooth`: a step of a frame on the way there
+  void UpdateIndicateScale();           // takes the size of the character or of his weapon
   void UpdateIndicateScale(float scale);
-  void RemoveAllButMain();
-  bool IsRefused() const;  // the main mark looks as if the skill can't be used
+  void RemoveAllWithoutIndicate();  // removes all marks but the main one
+  bool IsRefused() const;           // the main mark looks as if the skill can't be used
 
  private:
   Weak<SkillIndicate> Make(const Weak<Node>& prefab, const Weak<CancelSkillRegion>& region) const;

@@ -259,7 +259,7 @@ void GridTerrainGrassEntity::Start() {
   Terrain()->OnAreaUpdated(Grid).Add(this, &GridTerrainGrassEntity::OnGridTerrainUpdated);
 }
 
-void GridTerrainGrassEntity::Refresh() { UpdateLook(); }
+void GridTerrainGrassEntity::Refresh() { CheckCanSee(); }
 
 void GridTerrainGrassEntity::OnDestroy() {
   Terrain()->OnAreaUpdated(Grid).RemoveAll(this);
@@ -270,14 +270,14 @@ void GridTerrainGrassEntity::OnDestroy() {
 void GridTerrainGrassEntity::Enter(const Character& character) {
   if (!CharacterList.contains(character)) CharacterList.push_back(character);
   SpreadView(*character);
-  UpdateLook();  // the character may have seen into this cell before
+  CheckCanSee();  // the character may have seen into this cell before
   myLooks.Watch(character);
 }
 
 // A character steps out of this cell. From here he no longer sees into any grass.
 void GridTerrainGrassEntity::Leave(const Character& character) {
   if (!CharacterList.Remove(character)) return;
-  EndViewOf(character->Id);
+  ClearState(character->Id);
   myLooks.Forget(character);
 }
 
@@ -309,7 +309,7 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
 }
 
 // From this cell the character no longer sees into any other one.
-void GridTerrainGrassEntity::EndViewOf(int32_t characterId) {
+void GridTerrainGrassEntity::ClearState(int32_t characterId) {
   auto visited = ViewVisited.Get(characterId);
   ViewVisited.erase(characterId);
   for (int32_t grid : visited) RemoveSeerFrom(characterId, grid);
@@ -331,11 +331,11 @@ void GridTerrainGrassEntity::OnGridTerrainUpdated(int32_t grid) {
 void GridTerrainGrassEntity::See(const CharacterEntity& character) {
   if (mySeers.contains(character.Id)) return;
   mySeers[character.Id] = character.Faction;
-  UpdateLook();
+  CheckCanSee();
 }
 
 void GridTerrainGrassEntity::CantSee(int32_t characterId) {
-  if (mySeers.erase(characterId)) UpdateLook();
+  if (mySeers.erase(characterId)) CheckCanSee();
 }
 
 bool GridTerrainGrassEntity::IsSeenThrough() const {
@@ -344,7 +344,7 @@ bool GridTerrainGrassEntity::IsSeenThrough() const {
 }
 
 // Shows this cell's grass, and those who stand in it, by whether the player's side sees into it.
-void GridTerrainGrassEntity::UpdateLook() {
+void GridTerrainGrassEntity::CheckCanSee() {
   auto colors = GrassManager::Instance();
   if (!colors || !MeManager::Instance()) return;  // the scene is being closed
   bool seen = IsSeenThrough();

@@ -59,11 +59,11 @@ class GridTerrainGrassEntity : public GridTerrainEntity {
 
  private:
   void SpreadView(const CharacterEntity& character);
-  void EndViewOf(int32_t characterId);  // the character no longer sees into any cell
+  void ClearState(int32_t characterId);  // the character no longer sees into any cell
   void RemoveSeerFrom(int32_t characterId, int32_t grid);
   void See(const CharacterEntity& character);
   void CantSee(int32_t characterId);
-  void UpdateLook();
+  void CheckCanSee();
   void OnGridTerrainUpdated(int32_t grid);
 
   Map<int32_t, int32_t> mySeers;           // who sees into this cell: side by entity id

@@ -35,8 +35,8 @@ void TriggerInfo::SetParentObject(Weak<Node> parent) {
 // Makes this instance and its triggers as new, before they run again.
 void TriggerInfo::OnTriggerResetBase() {
   mySpeedScale = 1;
-  myEnd = myEndImmediate = myEndsWithSource = false;
-  mySourceWasActive = true;
+  myEnd = myEndImmediate = _myEndBySource = false;
+  preActive = true;
   for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerResetBase(); });
 }
 
@@ -64,9 +64,9 @@ void TriggerInfo::DoEndAndDestroy() {
 }
 
 // From now on this run ends at once when its source is destroyed.
-void TriggerInfo::EndWithSource() {
-  if (myEndsWithSource) return;
-  myEndsWithSource = true;
+void TriggerInfo::EndBySource() {
+  if (_myEndBySource) return;
+  _myEndBySource = true;
   mySourceObj = TriggerKit::Get<MyGameObject>(mySource);
   if (mySourceObj) mySourceObj->OnDestroyEvent.Add(this, [this](auto&&...) { EndAndDestroy(/*immediate=*/true); });
 }
@@ -75,15 +75,15 @@ void TriggerInfo::LeaveSource() {
   if (auto source = std::exchange(mySourceObj, nullptr)) source->OnDestroyEvent.RemoveAll(this);
 }
 
-// Ends a run whose source is gone, if EndWithSource() wants that. Some effects start again when a source that was
+// Ends a run whose source is gone, if EndBySource() wants that. Some effects start again when a source that was
 // switched off is back.
 void TriggerInfo::EachFrame() {
   if (!mySource) {
-    if (myEndsWithSource) EndAndDestroy(/*immediate=*/true);
+    if (_myEndBySource) EndAndDestroy(/*immediate=*/true);
   } else if (myReplayWhenSourceReactive) {
     bool active = mySource->IsActive();
-    bool returns = active && !mySourceWasActive;
-    mySourceWasActive = active;
+    bool returns = active && !preActive;
+    preActive = active;
     if (returns && !myEnd) Replay();
   }
 }

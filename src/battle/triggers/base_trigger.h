@@ -42,7 +42,7 @@ class TriggerInfo : public Component {
   float SpeedScale() const { return mySpeedScale; }
   void SetSpeedScale(float scale);
   void EndAndDestroy(bool immediate = false);  // once a run; after its fade-out unless immediate
-  void EndWithSource();                        // this run ends at once when its source is destroyed
+  void EndBySource();                          // this run ends at once when its source is destroyed
 
   void EachFrame() override;
   void Destroyed() override;
@@ -61,7 +61,7 @@ class TriggerInfo : public Component {
   std::vector<BaseTrigger*> myTriggers;  // those of its node
   uint32_t myRunNumber = 0;              // the number of its run; 0 between two
   float mySpeedScale = 1;
-  bool myEndsWithSource = false, mySourceWasActive = true;
+  bool _myEndBySource = false, preActive = true;
   Weak<MyGameObject> mySourceObj;
 };
 

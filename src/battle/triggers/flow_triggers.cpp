@@ -58,7 +58,7 @@ struct SequenceTrigger : BaseTrigger {
   void OnTriggerStart() override;
   void EachFrame() override;
   void OnTriggerEnd() override;
-  void EndIfAllAreOver();
+  void SubTrigger_OnDestroyEvent(TriggerInfo& trigger);
   TRIGGER(SequenceTrigger, BaseTrigger, myTimeList, myPrefabList)
 };
 REGISTER_COMPONENT(SequenceTrigger)
@@ -78,14 +78,14 @@ void SequenceTrigger::EachFrame() {
     auto [time, prefab] = run.steps[run.next];
     if (auto child = StartChild(prefab, this, run.elapsed - time); child && !child->myEnd) {
       run.children.push_back(child);
-      child->OnDestroyEvent.Add(this, [this](TriggerInfo&) { EndIfAllAreOver(); });
+      child->OnDestroyEvent.Add(this, &SequenceTrigger::SubTrigger_OnDestroyEvent);
     }
   }
-  EndIfAllAreOver();
+  SubTrigger_OnDestroyEvent(Info());  // If all of them are over already, this effect ends.
 }
 
 // Ends this effect once all steps have been started and none of them runs any more.
-void SequenceTrigger::EndIfAllAreOver() {
+void SequenceTrigger::SubTrigger_OnDestroyEvent(TriggerInfo&) {
   if (run.next == run.steps.size() && std::ranges::none_of(run.children, &TriggerRun::operator bool)) EndAndDestroy();
 }
 

@@ -99,7 +99,7 @@ struct TransparentTrigger : AlphaTrigger {
 REGISTER_COMPONENT(TransparentTrigger)
 
 void TransparentTrigger::OnTriggerStart() {
-  Info().EndWithSource();
+  Info().EndBySource();
   AlphaTrigger::OnTriggerStart();
   EachFrame();  // The source is already see-through in the frame in which the effect starts.
 }
@@ -167,7 +167,7 @@ struct DissolveTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(DissolveTrigger)
 
 void DissolveTrigger::OnTriggerStart() {
-  if (myEndBySource) Info().EndWithSource();
+  if (myEndBySource) Info().EndBySource();
   auto* listed = OwnRenderers<MyCharacter>(*mySource());
   if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
   float burntShare = isForward ? 0.f : 1.f;
@@ -195,7 +195,7 @@ struct GrayTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(GrayTrigger)
 
 void GrayTrigger::OnTriggerStart() {
-  Info().EndWithSource();
+  Info().EndBySource();
   if (KeepRunningIf(bool(mySourceCharacter()))) ApplyUntilEnd<GrayObject>(Existing(&mySourceCharacter()->myRenderers));
 }
 
@@ -207,7 +207,7 @@ struct HideEffectTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(HideEffectTrigger)
 
 void HideEffectTrigger::OnTriggerStart() {
-  Info().EndWithSource();
+  Info().EndBySource();
   ApplyUntilEnd<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
 }
 
@@ -241,7 +241,7 @@ struct OutlineTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(OutlineTrigger)
 
 void OutlineTrigger::OnTriggerStart() {
-  Info().EndWithSource();
+  Info().EndBySource();
   for (auto& renderer : Existing(OwnRenderers<MyCharacter, Weapon, Accessory, Item>(*mySource())))
     // Particles and trails get no outline.
     if (dynamic_cast<MeshRenderer*>(renderer.get())) ApplyUntilEnd<OutlineObject>({renderer}, myWidth, myColor);
@@ -352,7 +352,7 @@ REGISTER_COMPONENT(FlashTrigger)
 void FlashTrigger::OnTriggerStart() {
   auto* renderers = OwnRenderers<MyCharacter, Weapon>(*mySource());
   if (!KeepRunningIf(renderers && FlashObjectManager::Instance())) return;
-  Info().EndWithSource();
+  Info().EndBySource();
   if (!renderers->empty()) run.handle = FlashObjectManager::Instance()->CreateNode(*renderers);
 }
 
@@ -367,7 +367,7 @@ ENUM(ECLayer, Default, Flash = 10)  // higher layers cover lower ones
 // Tints the renderer of its node. Each layer fades to the newest colour that is asked of it.
 struct EffectColor : Component {
   static constexpr size_t ECL_COUNT = 2;
-  struct ECRequest {
+  struct ECInfo {
     const void* Key;
     ::Color Color;
   };
@@ -376,7 +376,7 @@ struct EffectColor : Component {
     float FadeTime = 0;
     bool Fade = false;
     ::Color StartColor, Color;
-    std::vector<ECRequest> Requests;
+    std::vector<ECInfo> InfoList;
     void BeginFade(float seconds) {
       Fade = true;
       StartTime = FrameTime::now;
@@ -387,7 +387,7 @@ struct EffectColor : Component {
   bool myUseAdditive = false;
   Color myDefaultColor;  // colour without any layer, from which colours fade in and to which they fade out
   Weak<Renderer> myRenderer;
-  Ref<StateColorObject> myTint;
+  Ref<StateColorObject> mySco;
   std::optional<ECLayerInfo> myLayers[ECL_COUNT];  // the lowest layer first
 
   static size_t LayerIndex(ECLayer layer) { return layer == ECLayer::Default ? 0 : 1; }
@@ -395,7 +395,7 @@ struct EffectColor : Component {
   void SetColor(Color color, float fadeTime, ECLayer layer, const void* key);
   void RemoveColor(float fadeTime, ECLayer layer, const void* key);
   void EachFrame() override;
-  void Destroyed() override { ShaderEffect::Destroy(myTint); }
+  void Destroyed() override { ShaderEffect::Destroy(mySco); }
   COMPONENT(EffectColor, Component, myUseAdditive, myDefaultColor)
 };
 REGISTER_COMPONENT(EffectColor)
@@ -409,23 +409,23 @@ std::optional<Color> EffectColor::ColorBelow(size_t place) const {
 
 // Fades the layer to a colour within `fadeTime` seconds. `key`: who asks for it, and takes it back by RemoveColor.
 void EffectColor::SetColor(Color color, float fadeTime, ECLayer layer, const void* key) {
-  if (!myTint && myUseAdditive) myTint = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
-  if (!myTint) myTint = StateColorObject::Create(myRenderer, {});
+  if (!mySco && myUseAdditive) mySco = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
+  if (!mySco) mySco = StateColorObject::Create(myRenderer, {});
   SetEnabled(true);
   auto& info = myLayers[LayerIndex(layer)];
   if (!info) info = ECLayerInfo{.Color = ColorBelow(LayerIndex(layer)).value_or(myDefaultColor)};
   info->BeginFade(fadeTime);
-  info->Requests.push_back({key, color});
+  info->InfoList.push_back({key, color});  // Of all who ask for a colour, the last one gets his.
 }
 
 void EffectColor::RemoveColor(float fadeTime, ECLayer layer, const void* key) {
   auto& info = myLayers[LayerIndex(layer)];
   if (!info) return;
-  auto asked = std::ranges::find(info->Requests, key, &ECRequest::Key);
-  if (asked == info->Requests.end()) return;
+  auto asked = std::ranges::find(info->InfoList, key, &ECInfo::Key);
+  if (asked == info->InfoList.end()) return;
   // Only the newest colour of a layer is seen. Another one goes unnoticed.
-  if (asked + 1 == info->Requests.end()) info->BeginFade(fadeTime);
-  info->Requests.erase(asked);
+  if (asked + 1 == info->InfoList.end()) info->BeginFade(fadeTime);
+  info->InfoList.erase(asked);
 }
 
 void EffectColor::EachFrame() {
@@ -433,18 +433,18 @@ void EffectColor::EachFrame() {
     auto& info = myLayers[layer];
     if (!info || !info->Fade) continue;
     // A layer that nobody asks for anything fades to what lies below it, and is then dropped.
-    Color target = info->Requests.empty() ? ColorBelow(layer).value_or(myUseAdditive ? myDefaultColor : Color())
-                                          : info->Requests.back().Color;
+    Color target = info->InfoList.empty() ? ColorBelow(layer).value_or(myUseAdditive ? myDefaultColor : Color())
+                                          : info->InfoList.back().Color;
     float share = info->FadeTime > 0 ? static_cast<float>(FrameTime::now - info->StartTime) / info->FadeTime : 1;
     info->Color = Color::Lerp(info->StartColor, target, std::min(1.f, share));
     info->Fade = share < 1;
   }
-  if (auto shown = ColorBelow(ECL_COUNT)) myTint->SetParams(*shown);
+  if (auto shown = ColorBelow(ECL_COUNT)) mySco->SetParams(*shown);
   for (auto& info : myLayers)
-    if (info && info->Requests.empty() && !info->Fade) info.reset();
+    if (info && info->InfoList.empty() && !info->Fade) info.reset();
   if (ColorBelow(ECL_COUNT)) return;
   // No layer is left: the renderer is drawn as before, until the next SetColor.
-  ShaderEffect::Destroy(std::exchange(myTint, nullptr));
+  ShaderEffect::Destroy(std::exchange(mySco, nullptr));
   SetEnabled(false);
 }
 
@@ -484,7 +484,7 @@ void EffectColorTrigger::OnTriggerStart() {
   for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, /*particles=*/false)) {
     try {
       auto* tint = renderer->node->GetOrAdd<EffectColor>();
-      if (!tint->myTint) {  // No other effect tints the renderer now, so this one decides how it is done.
+      if (!tint->mySco) {  // No other effect tints the renderer now, so this one decides how it is done.
         tint->myRenderer = renderer;
         tint->myUseAdditive = myUseAdditive;
         tint->myDefaultColor = myDefaultColor;

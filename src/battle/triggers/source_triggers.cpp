@@ -623,7 +623,7 @@ struct WeaponSpawnTrigger : BaseTrigger {
     float phase = 0;
     Quaternion spin = Quaternion::Identity();
   } run;
-  float FloatDuration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }
+  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }
   void OnTriggerStart() override;
   void EachFrame() override;
   TRIGGER(WeaponSpawnTrigger, BaseTrigger, myFloatCurve, myFloatDuration)
@@ -635,7 +635,7 @@ void WeaponSpawnTrigger::OnTriggerStart() {
   if (run.weapon) mySource()->SetLocalScale(run.weapon->mySpawnScale);
 }
 
-// Spins a weapon that waits to be taken, and lets it float around its place, once in FloatDuration() seconds.
+// Spins a weapon that waits to be taken, and lets it float around its place, once in Duration() seconds.
 void WeaponSpawnTrigger::EachFrame() {
   auto* weapon = run.weapon.get();
   if (weapon && weapon->mySpawnRotationSpeed != Vector3()) {
@@ -644,7 +644,7 @@ void WeaponSpawnTrigger::EachFrame() {
     weapon->node->SetRotation(run.spin * Quaternion::Euler(info ? info->SpawnRotation : Vector3()));
   }
   if (weapon && weapon->mySpawnFloatOffset != Vector3()) {
-    run.phase = std::fmod(run.phase + FrameTime::delta / FloatDuration(), 1.f);
+    run.phase = std::fmod(run.phase + FrameTime::delta / Duration(), 1.f);
     Vector3 offset = weapon->mySpawnFloatOffset;
     weapon->node->SetPosition(
         Vector3::Lerp(run.center + offset, run.center - offset, myFloatCurve.Evaluate(run.phase)));
