@@ -188,21 +188,21 @@ void ActionAgent::ClearListener() {
 // ---- its books
 
 void ActionAgent::AddAction(const Ref<BaseAction>& action) {
-  CountType(action->myType(), 1);
+  CountType(action->myType(), /*change=*/1);
   myCurrentActionList.push_back(action);
   SetEnabled(true);  // From now on the actions need frames.
 }
 
 void ActionAgent::RemoveAction(BaseAction& action) {
-  CountType(action.myType(), -1);
+  CountType(action.myType(), /*change=*/-1);
   myCurrentActionList.Remove(Ref(&action));
   if (IsCurrentIdle()) SetEnabled(false);  // An agent without actions needs no frames.
 }
 
 // An action goes into another phase, as a skill does after its strike. Other actions may then run beside it.
 void ActionAgent::ActionChangeType(BaseAction& action, MyActionType newType) {
-  CountType(newType, 1);
-  CountType(action.myType(), -1);
+  CountType(newType, /*change=*/1);
+  CountType(action.myType(), /*change=*/-1);
   action.myEntity->ActionType = newType;
 }
 

@@ -224,8 +224,9 @@ void WeaponSpawnAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, ObjectNode(), ObjectNode());
 }
 
-// An action that is started again from its record doesn't foresee its end, but waits for the server.
+// The time until the weapon bursts counts only once. If the action is started again from its record, it waits for the
+// server to end it.
 void WeaponTimeBoomAction::StartImpl() {
   StatusAction::StartImpl();
-  myStatusEntity->Time = -1;
+  myStatusEntity->Time = -1;  // no end of its own
 }

@@ -71,7 +71,7 @@ void MyGameTeamMine::InitImpl() {
   Game_OnMineCompleteUpdate(game.CompleteFactionId);  // A side may have enough gems already when the player comes back.
 }
 
-// That side has enough gems now, and shines until it loses some. Below 0: none has.
+// The side `faction` has enough gems now, and shines until it loses some. Below 0: no side has enough.
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == myAlmostWinningSide) fixture->StopFactionEffect();
