@@ -89,6 +89,7 @@ void WeaponDropAction::EndImpl(bool, BaseAction*) {
   Place(*myObject, myPlace.pos, myPlace.rot);
 }
 
+// A weapon has caught this character or weapon, and carries it in its slot. A caught weapon isn't seen there.
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
   myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);

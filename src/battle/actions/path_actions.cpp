@@ -20,7 +20,7 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
     character.myMoveAgent->SetMoveStartPos(pos);
 }
 // Moves the character over the ground by `step`, until a wall stops him.
-void Shove(MyCharacter& character, const Vector3& step) {
+void MoveUntilWall(MyCharacter& character, const Vector3& step) {
   character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
@@ -63,7 +63,7 @@ void AnimationMoveAction::UpdateImpl() {
   if (record.NavMove) {
     Vector3 step = pose.pos - myReachedPos;
     myReachedPos = pose.pos;
-    Shove(*myCharacter, step);
+    MoveUntilWall(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
   }
@@ -99,7 +99,7 @@ void SkillMoveAction::UpdateImpl() {
   if (mySkillActionEntity->NavMove) {
     Vector3 step = pose.pos - myReachedPos;
     myReachedPos = pose.pos;
-    Shove(*myCharacter, step);
+    MoveUntilWall(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
   }
@@ -186,7 +186,7 @@ void KnockBackAction::UpdateImpl() {
   if (myCharacter) {
     Vector3 step = pose.pos - myReachedPos;
     myReachedPos = pose.pos;
-    Shove(*myCharacter, step);
+    MoveUntilWall(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
   }
@@ -252,6 +252,7 @@ void LinearFlyAction::StartImpl() {
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
   if (myRestored) myFlown = flown;  // What a new flight makes up for its late start doesn't shorten it.
 }
+// The character follows a track, or flies straight on and spins.
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
   if (myHasTrack) {
@@ -303,7 +304,7 @@ void AttractedAction::UpdateImpl() {
   double lastStep = std::exchange(myLastStepTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
   if (myCharacter && !myIsAtCenter)  // On the way to the centre, walls stop a character.
-    Shove(*myCharacter, target - pos);
+    MoveUntilWall(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);
 }

@@ -185,6 +185,7 @@ void CoveredAction::Release() {
   EndPartnerAction(FindObject(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
 }
 
+// The character is caught in a bubble. He glides into its middle, and goes where it goes.
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
   myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
@@ -224,6 +225,7 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 void DisableAction::StartImpl() { SetEnabled(false); }
 void DisableAction::EndImpl(bool, BaseAction*) { SetEnabled(true); }
+// A disabled object counts as gone for a while, such as a broken weapon of the map until another one comes.
 void DisableAction::SetEnabled(bool enabled) {
   if (myCharacter) {
     myCharacter->SetVisible(enabled, VisibleFlag::DISABLE);

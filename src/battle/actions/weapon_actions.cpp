@@ -135,6 +135,7 @@ void WeaponHeldAction::DropWeapon() {
   myWeapon->UpdateGameObjectScale(/*smooth=*/false);
 }
 
+// A character has taken the weapon into his hand.
 void WeaponArmedAction::StartImpl() {
   BindToOwner(myArmedActionEntity->CharacterId);
   myCharacter->myCharacterEntity()->OnPropUpdated.Add(

@@ -54,7 +54,7 @@ void MyGameTeamArena::EachFrame() {
   bool started = false;
   auto size = CalcPosionSize(TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);
   bool band = started && size.x > 0 && size.y > 0;
-  ShowPoison(/*edges=*/band, /*all=*/started && !band);
+  ShowPoison(/*edges=*/band, /*all=*/started && !band);  // In the end no safe band is left.
   if (!band) return;
   myPosionStart->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y - size.y / 2});
   myPosionEnd->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y + size.y / 2});
@@ -406,6 +406,7 @@ void MyGameGuildInTurn::InitImpl() {
   auto& me = *MeManager::Instance();
   SortPlayers();
   me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>&) { SortPlayers(); });
+  // The fighters of a side step in one after another. Until then they see a screen of their own.
   if (!me.IsObserve && !myWaitUI.empty())
     if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
       screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());
