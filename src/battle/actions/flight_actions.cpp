@@ -202,6 +202,7 @@ PathPose WeaponPartStayAction::CalcPos() const {
   return {PartStayPose(ObjectNode()->Position(), myCureCharacter->node->Position())};
 }
 
+// The weapon's part sticks to an object, or to a place if there is no such object.
 void WeaponPartFixedAction::StartImpl() {
   myTarget = FindObject(myFixedActionEntity->FixTargetId);
   DetachPart(myFixedActionEntity->EffectId);
@@ -308,7 +309,7 @@ void OwnerMoveByWeaponPartAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 void OwnerMoveByWeaponPartAction::EndImpl(bool, BaseAction*) {
-  EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);
+  EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);  // The part lets go.
   if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
 

@@ -75,6 +75,7 @@ void AnimationMoveAction::EndImpl(bool, BaseAction*) {
 }
 
 void AnimationGlobalMoveAction::StartImpl() { BlockMovement(myCharacter); }
+// The track tells places of the world, wherever the object was before.
 void AnimationGlobalMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*myActionEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot);
