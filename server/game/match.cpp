@@ -20,7 +20,8 @@ namespace sim {
 // Clients show a count-down of 10 seconds, but ours is shorter. We therefore tell them that it began some seconds ago.
 // The clock of a match starts at 10 seconds, so that this moment is never before 0.
 constexpr float kClientCountDown = Const::WAIT_COUNT_DOWN_TIME;
-constexpr float kCountDown = 3.9f;
+// A little over three seconds: clients that hear of it late still begin with a 3, and the 0 is hardly seen.
+constexpr float kCountDown = 3.2f;
 
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),

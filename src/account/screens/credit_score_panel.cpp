@@ -5,21 +5,21 @@
 REGISTER_COMPONENT(CreditScorePanel)
 
 void CreditScorePanel::Init(int32_t score) {
-  myShowsOtherPlayer = true;
+  myOutsideScore = true;
   RefreshUI(score);
 }
 
 void CreditScorePanel::Enabled() {
-  if (myShowsOtherPlayer) return;
+  if (myOutsideScore) return;
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CreditScorePanel::OnPlayerUpdate);
   OnPlayerUpdate();
 }
 
 void CreditScorePanel::OnPlayerUpdate() {
   auto& player = MeManager::MainPlayer();
-  if (!player || myShowsOtherPlayer) return;
+  if (!player || myOutsideScore) return;
   player->OnPlayerItemUpdate.Add(this, [this](Player& changed, PlayerItemType type, DCSourceOperate, int32_t) {
-    if (type == PlayerItemType::CreditScore && !myShowsOtherPlayer) RefreshUI(changed.CreditScore());
+    if (type == PlayerItemType::CreditScore && !myOutsideScore) RefreshUI(changed.CreditScore());
   });
   RefreshUI(player->CreditScore());
 }
@@ -36,7 +36,7 @@ void CreditScorePanel::RefreshUI(int32_t score) {
   if (myWarnText) myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormalScore);
   if (myRewardText) myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
   // Only the player's own ban is known, so nothing is counted down for another player.
-  if (myBanText && !myShowsOtherPlayer && score < kNormalScore && IsActive()) Run(CountDownBanTime());
+  if (myBanText && !myOutsideScore && score < kNormalScore && IsActive()) Run(CountDownBanTime());
 }
 
 Routine CreditScorePanel::CountDownBanTime() {

@@ -22,5 +22,5 @@ class CreditScorePanel : public Component {
   List<Weak<Node>> myHighScoreObjs, myNormalScoreObjs, myLowScoreObjs;
   Text myRewardTextKey, myBanTextKey, myWarnTextKey;
   Weak<Label> myRewardText, myBanText, myWarnText;
-  bool myShowsOtherPlayer = false;  // Init was called
+  bool myOutsideScore = false;  // Init was called
 };

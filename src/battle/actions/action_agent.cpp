@@ -132,7 +132,7 @@ void ActionAgent::ForgetRecord(int32_t cookie) {
 }
 
 void ActionAgent::EndActionByType(MyActionType actionType, bool isBreak) {
-  if (!myTypeCounts.contains(actionType)) return;
+  if (!myCurrentActionTypeDict.contains(actionType)) return;
   for (auto& action : NewestFirst(myCurrentActionList))
     if (action->myType() == actionType) EndAction(*action, isBreak);
 }
@@ -174,7 +174,7 @@ void ActionAgent::Destroyed() {
 
 // Empties the lists, and gives what has been running, the newest first.
 List<Ref<BaseAction>> ActionAgent::TakeAll() {
-  myTypeCounts.clear();
+  myCurrentActionTypeDict.clear();
   myPauses.clear();
   return NewestFirst(std::exchange(myCurrentActionList, {}));
 }
@@ -187,29 +187,29 @@ void ActionAgent::ClearListener() {
 
 // ---- its books
 
-void ActionAgent::AddAction(const Ref<BaseAction>& action) {
-  CountType(action->myType(), /*change=*/1);
-  myCurrentActionList.push_back(action);
+void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
+  CountType(ba->myType(), /*change=*/1);
+  myCurrentActionList.push_back(ba);
   SetEnabled(true);  // From now on the actions need frames.
 }
 
-void ActionAgent::RemoveAction(BaseAction& action) {
-  CountType(action.myType(), /*change=*/-1);
-  myCurrentActionList.Remove(Ref(&action));
+void ActionAgent::RemoveAction(BaseAction& ba) {
+  CountType(ba.myType(), /*change=*/-1);
+  myCurrentActionList.Remove(Ref(&ba));
   if (IsCurrentIdle()) SetEnabled(false);  // An agent without actions needs no frames.
 }
 
 // An action goes into another phase, as a skill does after its strike. Other actions may then run beside it.
-void ActionAgent::ActionChangeType(BaseAction& action, MyActionType newType) {
-  CountType(newType, /*change=*/1);
-  CountType(action.myType(), /*change=*/-1);
-  action.myEntity->ActionType = newType;
+void ActionAgent::ActionChangeType(BaseAction& ba, MyActionType aType) {
+  CountType(aType, /*change=*/1);
+  CountType(ba.myType(), /*change=*/-1);
+  ba.myEntity->ActionType = aType;
 }
 
 void ActionAgent::CountType(MyActionType type, int32_t change) {
-  auto& count = myTypeCounts[type];
+  auto& count = myCurrentActionTypeDict[type];
   count += change;
-  if (count <= 0) myTypeCounts.erase(type);
+  if (count <= 0) myCurrentActionTypeDict.erase(type);
 }
 
 // `action` pauses `actionPaused` until it ends itself.
@@ -267,12 +267,14 @@ void ActionAgent::FireActionEnd(BaseAction& action, bool isBreak) {
 // ---- what runs
 
 bool ActionAgent::IsCurrentActionType(MyActionType actionType) const {
-  return actionType == MyActionType::Idle ? IsCurrentIdle() : myTypeCounts.contains(actionType);
+  return actionType == MyActionType::Idle ? IsCurrentIdle() : myCurrentActionTypeDict.contains(actionType);
 }
 bool ActionAgent::IsCurrentOnlyActionType(MyActionType actionType) const {
-  return IsCurrentActionType(actionType) && myTypeCounts.size() <= 1;
+  return IsCurrentActionType(actionType) && myCurrentActionTypeDict.size() <= 1;
 }
-int32_t ActionAgent::GetCurrentCountByActionType(MyActionType actionType) const { return myTypeCounts.Get(actionType); }
+int32_t ActionAgent::GetCurrentCountByActionType(MyActionType actionType) const {
+  return myCurrentActionTypeDict.Get(actionType);
+}
 bool ActionAgent::IsCurrentDie() const { return IsCurrentActionType(MyActionType::Die); }
 bool ActionAgent::IsCurrentMove() const {
   return IsCurrentActionType(MyActionType::Move) || IsCurrentActionType(MyActionType::NavMove);

@@ -73,11 +73,11 @@ void FakeDieStartAction::StartImpl() {
   auto& record = myEntity.To<FakeDieStartActionEntity>();
   myCharacter->myAnimationController->OnDie(record.HitDir, record.IsExplosiveDie);
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
-  myDeathEffects = DeathEffects(record, ObjectNode());
+  myDieTriggerList = DeathEffects(record, ObjectNode());
 }
 void FakeDieStartAction::Release() {
   StatusAction::Release();
-  myDeathEffects.End();
+  myDieTriggerList.End();
 }
 
 // The character has only played dead, and gets up.

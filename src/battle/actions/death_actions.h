@@ -17,7 +17,7 @@ class DieAction : public CharacterAction {
 class FakeDieStartAction : public StatusAction {
   void StartImpl() override;
   void Release() override;
-  EffectHandle myDeathEffects;
+  EffectHandle myDieTriggerList;
 };
 class FakeDieAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;

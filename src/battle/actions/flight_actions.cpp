@@ -250,18 +250,18 @@ void CatchedByWeaponPartAction::StartImpl() {
 // Once the part is back on the weapon, whom it has caught glides to it within DropDelay seconds.
 void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& action, bool) {
   if (action.myType() != MyActionType::WeaponPartBack || myCatchedEntity->DropDelay <= 0) return;
-  myGlidesBack = true;
-  myGlideStartTime = FrameTime::now;
-  myGlideStart = ObjectNode()->Position();
+  myCatchPreEnd = true;
+  myPreEndStartTime = FrameTime::now;
+  myPreEndFromPos = ObjectNode()->Position();
 }
 
 void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
-  if (myGlidesBack) {
-    float glided = static_cast<float>(FrameTime::now - myGlideStartTime) / myCatchedEntity->DropDelay;
+  if (myCatchPreEnd) {  // The part is back on the weapon, and what it has caught glides there.
+    float glided = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
     // With 1 it speeds up for the first half of the time, and slows down for the second.
     float share = MathUtils::SmoothPercent(glided, /*smooth=*/1);
-    myObject->DoSetPosition(Vector3::Lerp(myGlideStart, myWeapon->GetPartPos(), share));
+    myObject->DoSetPosition(Vector3::Lerp(myPreEndFromPos, myWeapon->GetPartPos(), share));
   } else if (auto slot = myWeapon->myCatchSlot) {
     Place(*myObject, slot->Position(), slot->Rotation());
   }

@@ -144,9 +144,9 @@ class CatchedByWeaponPartAction : public CharacterAction, public IPositionAction
   void ClearOnDestroy() override;
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override { UpdateImpl(); }
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
-  bool myGlidesBack = false;  // the part is home, and he glides to where he is let go
-  double myGlideStartTime = 0;
-  Vector3 myGlideStart;
+  bool myCatchPreEnd = false;  // the part is home, and he glides to where he is let go
+  double myPreEndStartTime = 0;
+  Vector3 myPreEndFromPos;
 };
 class CatchedWithDamageByWeaponPartAction : public CatchedByWeaponPartAction {
   void StartImpl() override;

@@ -26,7 +26,7 @@ void HideAction::StartImpl() {
 void HideAction::Release() {
   StatusAction::Release();
   SetState(HideState::Show);
-  myWeaponEffects.clear();
+  myWeaponTriggerDict.clear();
 }
 
 bool HideAction::IsFriend() const { return myCharacter->GetFaction() == MeManager::Faction(); }
@@ -45,7 +45,7 @@ void HideAction::SetState(HideState state) {
 
 void HideAction::SetState(Weapon* weapon, HideState state) {
   if (!weapon || !weapon->myEntity) return;
-  auto& effect = myWeaponEffects[weapon->myEntity->Id];
+  auto& effect = myWeaponTriggerDict[weapon->myEntity->Id];
   if (state == HideState::Show)
     effect.End();
   else if (!effect)

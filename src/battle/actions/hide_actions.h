@@ -19,7 +19,7 @@ class HideAction : public StatusAction {
   void SetState(Weapon* weapon, HideState state);
   void ShowWeaponDuring(BaseAction& action, bool running);
   EffectHandle myCharacterEffect;
-  Map<int32_t, EffectHandle> myWeaponEffects;  // running effects of weapons, by entity id
+  Map<int32_t, EffectHandle> myWeaponTriggerDict;  // running effects of weapons, by entity id
 };
 
 // The player sees under his own roof; under the others he sees nobody's bar.

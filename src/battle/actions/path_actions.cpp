@@ -43,9 +43,9 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  myFromPos = myReachedPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
   if (record.NavMove)
-    StartFrom(*myCharacter, myFromPos, myRestored);
+    StartFrom(*myCharacter, StartPos, myRestored);
   else
     BlockMovement(myCharacter);
   myEffect = PlayEffect(record.EffectId);
@@ -53,16 +53,16 @@ void AnimationMoveAction::StartImpl() {
 void AnimationMoveAction::UpdateImpl() {
   auto& record = *myActionEntity;
   float time = SecondsSinceStart();
-  PathPose pose = PoseAt(record, time, {myFromPos});
+  PathPose pose = PoseAt(record, time, {StartPos});
   if (pose.over) {
     myEffect.End();
-    if (!myArrivalTime) myArrivalTime = time;
+    if (!myEndStartTime) myEndStartTime = time;
     // The action stays for a moment after its way, as the record says.
-    myShouldEnd = time - *myArrivalTime > record.EndEffectLength;
+    myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove) {
-    Vector3 step = pose.pos - myReachedPos;
-    myReachedPos = pose.pos;
+    Vector3 step = pose.pos - PrePos;  // since the last frame
+    PrePos = pose.pos;
     MoveUntilWall(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
@@ -86,20 +86,20 @@ void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { AllowMovement(myCha
 void SkillMoveAction::StartImpl() {
   auto& record = *mySkillActionEntity;
   myFrom = PoseOf(*ObjectNode());
-  myReachedPos = record.StartPos;
+  myPrePos = record.StartPos;
   if (myRestored) myFrom.pos = record.StartPos;  // The object has left that place before it was received.
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
     myCharacter->myMoveAgent->SetMoveEnable(false);
-  myStartTime = FrameTime::realNow - SecondsToSkip();
+  StartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
 void SkillMoveAction::UpdateImpl() {
-  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(myStartTime), myFrom);
+  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myReachedPos;
-    myReachedPos = pose.pos;
+    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    myPrePos = pose.pos;
     MoveUntilWall(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
@@ -152,12 +152,12 @@ void NavDriftingAction::StartImpl() {
   Drift(record.StartPos, record.EffectID);
   myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
-  myLastStepTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
+  myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
 void NavDriftingAction::UpdateImpl() {
   auto& record = *myDriftEntity;
   if (record.Speed <= 0 || !myNavObj) return;
-  int64_t lastStep = std::exchange(myLastStepTime, TimeManager::GetTime());
+  int64_t lastStep = std::exchange(myPreCalcTime, TimeManager::GetTime());
   float seconds = TimeManager::CalcTimeElapsed(lastStep);
   // An unseen object goes over the ground below, where walls stop it. What drifts follows it, and keeps its height.
   myNavObj->Move(record.Dir * (seconds * record.Speed));
@@ -172,12 +172,12 @@ void NavDriftingAction::Release() {
 // ---- pushed, pulled and dropped
 
 void KnockBackAction::StartImpl() {
-  myReachedPos = myKnockBackEntity->Pos;
+  myPrePos = myKnockBackEntity->Pos;
   if (myCharacter) {
-    StartFrom(*myCharacter, myReachedPos, myRestored);
+    StartFrom(*myCharacter, myPrePos, myRestored);
   } else {
     if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();  // from where it lay
-    ObjectNode()->SetPosition(myReachedPos);
+    ObjectNode()->SetPosition(myPrePos);
   }
   myStartTime = FrameTime::realNow - SecondsToSkip();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
@@ -185,8 +185,8 @@ void KnockBackAction::StartImpl() {
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myReachedPos;
-    myReachedPos = pose.pos;
+    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    myPrePos = pose.pos;
     MoveUntilWall(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
@@ -251,7 +251,7 @@ void LinearFlyAction::StartImpl() {
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  if (myRestored) myFlown = flown;  // What a new flight makes up for its late start doesn't shorten it.
+  if (myRestored) myDist = flown;  // What a new flight makes up for its late start doesn't shorten it.
 }
 // The character follows a track, or flies straight on and spins.
 void LinearFlyAction::UpdateImpl() {
@@ -264,9 +264,9 @@ void LinearFlyAction::UpdateImpl() {
   }
   auto& agent = *myCharacter->myMoveAgent;
   agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
-  float left = record.Length - myFlown, step = std::min(record.Speed * FrameTime::delta, left);
+  float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
   agent.DoMove(myDir * step, /*onGround=*/false, /*allowSplit=*/true);
-  myFlown += step;
+  myDist += step;
   myShouldEnd = step >= left || record.Speed <= 0;
 }
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
@@ -282,7 +282,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
-  myFlown = 0;
+  myDist = 0;
   myCharacter->SetPosition(record.Pos + myDir * (SecondsSinceStart() * record.Speed));
 }
 
@@ -292,7 +292,7 @@ void AttractedAction::StartImpl() {
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
-  myLastStepTime = FrameTime::now;
+  myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
     weapon->ResetNavMask();  // It no longer closes the ground on which it lay.
     weapon->node->SetLocalScale(1);
@@ -302,9 +302,9 @@ void AttractedAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (!myCenterObject) return;
   Vector3 pos = ObjectNode()->Position();
-  double lastStep = std::exchange(myLastStepTime, FrameTime::now);
+  double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
-  if (myCharacter && !myIsAtCenter)  // On the way to the centre, walls stop a character.
+  if (myCharacter && !myAttractedEnd)  // On the way to the centre, walls stop a character.
     MoveUntilWall(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);
@@ -320,11 +320,11 @@ Vector3 AttractedAction::Pull(float seconds) {
     center.y = myStartPos.y;
   }
   Vector3 way{center.x - pos.x, 0, center.z - pos.z};
-  if (!myIsAtCenter && way.Length() < kArrived) {
-    myIsAtCenter = true;
+  if (!myAttractedEnd && way.Length() < kArrived) {
+    myAttractedEnd = true;
     BlockMovement(myCharacter);
   }
-  if (myIsAtCenter) return center;
+  if (myAttractedEnd) return center;
   float speed = PullSpeed(*myAttractedActionEntity, way.Length(), puller.LocalScale().x);
   return pos + way.Normalized() * std::min(way.Length(), speed * seconds);
 }

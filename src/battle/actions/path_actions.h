@@ -25,8 +25,8 @@ class AnimationMoveAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Vector3 myFromPos, myReachedPos;
-  std::optional<float> myArrivalTime;  // seconds since the start when the track ended; empty while it runs
+  Vector3 StartPos, PrePos;
+  std::optional<float> myEndStartTime;  // seconds since the start when the track ended; empty while it runs
 };
 class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;
@@ -41,8 +41,8 @@ class SkillMoveAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
   ActionRecord<SkillMoveActionEntity> mySkillActionEntity{this};
   Pose myFrom;
-  Vector3 myReachedPos;
-  double myStartTime = 0;
+  Vector3 myPrePos;
+  double StartTime = 0;
 };
 class MoveToTargetAction : public CharacterAction {
   void StartImpl() override;
@@ -75,7 +75,7 @@ class NavDriftingAction : public DriftingActionBase {
   void Release() override;
   ActionRecord<NavDriftingActionEntity> myDriftEntity{this};
   Weak<NavObject> myNavObj;
-  int64_t myLastStepTime = 0;
+  int64_t myPreCalcTime = 0;
 };
 
 // ---- pushed, pulled and dropped
@@ -88,7 +88,7 @@ class KnockBackAction : public CharacterAction {
 
  private:
   ActionRecord<KnockBackActionEntity> myKnockBackEntity{this};
-  Vector3 myReachedPos;
+  Vector3 myPrePos;
   double myStartTime = 0;
 };
 class AdditionKnockBackAction : public KnockBackAction {
@@ -113,7 +113,7 @@ class LinearFlyAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
   ActionRecord<LinearFlyActionEntity> myLinearFlyEntity{this};
   Vector3 myDir;
-  float myFlown = 0;  // world units
+  float myDist = 0;  // world units
   bool myHasTrack = false;
 };
 class AttractedAction : public StatusAction {
@@ -124,8 +124,8 @@ class AttractedAction : public StatusAction {
   ActionRecord<AttractedActionEntity> myAttractedActionEntity{this};
   Weak<MyGameObject> myCenterObject;
   Vector3 myStartPos;
-  double myLastStepTime = 0;
-  bool myIsAtCenter = false;  // the object has reached the centre
+  double myPreCalcTime = 0;
+  bool myAttractedEnd = false;  // the object has reached the centre
 };
 // Puts its object elsewhere, or has the moves that run on it go on from there.
 class TransferAction : public CharacterAction {

@@ -82,7 +82,7 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 
 // The character has gained anger, and the source gains as much.
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
-  ShareUnlessTooDeep(myAngerDepth, "AngerUpdate", [&] {
+  ShareUnlessTooDeep(AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
@@ -93,7 +93,7 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
-  ShareUnlessTooDeep(myCureDepth, "HpUpdate", [&] {
+  ShareUnlessTooDeep(HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
@@ -102,7 +102,7 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
 
 // The source has got a good status. The character doesn't get it, but an effect between the two tells of it.
 void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
-  ShareUnlessTooDeep(myStatusDepth, "ActionStart", [&] {
+  ShareUnlessTooDeep(ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
       TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());
@@ -145,16 +145,16 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
   // The shield was received with what it had charged until then.
-  if (myRestored && myChargeEntity->ChargeTime > 0) myChargedSoFar = Charged();
+  if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
-// Adds to the shield what has been charged since the last frame. `myChargedSoFar` counts all that, also what damage has
+// Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
 // taken away since.
 void ChargeProtectAction::UpdateImpl() {
   ProtectAction::UpdateImpl();
   auto& record = *myChargeEntity;
-  int64_t step = int64_t{Charged()} - myChargedSoFar;
+  int64_t step = int64_t{Charged()} - myPreValue;
   if (record.CurValue >= record.MaxProtectValue || step < 1) return;
-  myChargedSoFar = ClampTo<int32_t>(myChargedSoFar + step);
+  myPreValue = ClampTo<int32_t>(myPreValue + step);
   record.CurValue = ClampTo<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
   UpdateShield();
 }
@@ -189,21 +189,20 @@ void CoveredAction::Release() {
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
   myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
-  myGlideStartTime = FrameTime::now - SecondsToSkip();
-  myGlideStart = ObjectNode()->Position();
+  StartTime = FrameTime::now - SecondsToSkip();
+  StartPos = ObjectNode()->Position();
 }
 void CoveredByBubbleAction::UpdateImpl() {
   constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble
   StatusAction::UpdateImpl();
   if (!myBubble) return;
   Vector3 target = myBubble->node->Position();
-  target.y = myGlideStart.y;
-  myObject->DoSetPosition(
-      Vector3::Lerp(myGlideStart, target, static_cast<float>(FrameTime::now - myGlideStartTime) / kGlideTime));
+  target.y = StartPos.y;
+  myObject->DoSetPosition(Vector3::Lerp(StartPos, target, static_cast<float>(FrameTime::now - StartTime) / kGlideTime));
 }
 // A transfer has put the character elsewhere.
 void CoveredByBubbleAction::UpdatePos(const Vector3& pos, const Ref<ActionEntity>&) {
-  myGlideStart = {pos.x, myGlideStart.y, pos.z};
+  StartPos = {pos.x, StartPos.y, pos.z};
 }
 
 void ScaredAction::StartImpl() {
@@ -257,8 +256,8 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
   float percent = record.PercentAt(SecondsSinceStart());
-  if (percent == myLastPercent) return;
-  myLastPercent = percent;
+  if (percent == myPrePercent) return;
+  myPrePercent = percent;
   auto props = NumericalManager::PropsOfAddition(record, percent);
   myCharacter->myCharacterEntity()->SetAdditionActionProp(record.LevelType, myCookie(), props);
 }

@@ -51,7 +51,7 @@ class SyncStatusAction : public CharacterAction {
   void SourceCharacter_OnActionStart(Node* obj, BaseAction& action);
   ActionRecord<SyncStatusActionEntity> mySyncActionEntity{this};
   Weak<MyCharacter> mySourceCharacter;
-  int32_t myAngerDepth = 0, myCureDepth = 0, myStatusDepth = 0;  // how deep each listener is within itself
+  int32_t AngerStep = 0, HpStep = 0, ActionStartStep = 0;  // how deep each listener is within itself
 };
 
 // ---- protection and restraint
@@ -77,7 +77,7 @@ class ChargeProtectAction : public ProtectAction {
   void StartImpl() override;
   void UpdateImpl() override;
   int32_t Charged() const;
-  int32_t myChargedSoFar = 0;
+  int32_t myPreValue = 0;
 };
 class CoveredAction : public CharacterAction {
   void StartImpl() override;
@@ -91,8 +91,8 @@ class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
   ActionRecord<CoveredByBubbleActionEntity> myCoveredByBubbleActionEntity{this};
   Weak<MyGameObject> myBubble;
-  double myGlideStartTime = 0;
-  Vector3 myGlideStart;
+  double StartTime = 0;
+  Vector3 StartPos;
 };
 class ScaredAction : public StatusAction {
   void StartImpl() override;
@@ -122,7 +122,7 @@ class AdditionPropAction : public CharacterAction, public IStatusAction {
   void Release() override;
   ActionStatusType GetStatusType() const override { return myPropEntity->StatusType; }
   ActionRecord<AdditionPropActionEntity> myPropEntity{this};
-  float myLastPercent = -1;
+  float myPrePercent = -1;
 };
 class AdditionPropLevelAction : public CharacterTimedAction, public IStatusAction {
   void StartImpl() override;

@@ -90,10 +90,10 @@ void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - SecondsToS
 // The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
 // the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
-  if (myChargeDone) return;
+  if (myUpdateEnd) return;  // fully charged
   auto& record = *myChargeEntity;
   float percent = record.Time > 0 ? static_cast<float>(FrameTime::now - myStartTime) / record.Time : record.Percent;
-  myChargeDone = record.Time <= 0 || percent >= 1;
+  myUpdateEnd = record.Time <= 0 || percent >= 1;
   myCharacter->myCharacterEntity()->SetActionProp(record.PropCookie, record.PropsAt(percent));
 }
 void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {

@@ -60,7 +60,7 @@ class WeaponChargeAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionRecord<WeaponChargeActionEntity> myChargeEntity{this};
   double myStartTime = 0;
-  bool myChargeDone = false;
+  bool myUpdateEnd = false;
 };
 class ArrowHookAction : public CharacterAction {};
 class CatchBallAction : public CharacterAction {};

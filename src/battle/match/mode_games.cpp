@@ -74,9 +74,9 @@ void MyGameTeamMine::InitImpl() {
 // The side `faction` has enough gems now, and shines until it loses some. Below 0: no side has enough.
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& fixture : myFixtures)
-    if (fixture && fixture->Faction == myAlmostWinningSide) fixture->StopFactionEffect();
-  myWinnerEffects.End();
-  myAlmostWinningSide = faction;
+    if (fixture && fixture->Faction == myPreCompleteFaction) fixture->StopFactionEffect();
+  myPreCompleteEffectList.End();
+  myPreCompleteFaction = faction;
   if (faction < 0) return;
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == faction) fixture->PlayFactionEffect();
@@ -86,8 +86,8 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
 // Marks a character whose side has enough gems, and wins unless it loses some before the count-down ends.
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
-      object && myAlmostWinningSide >= 0 && character->Faction == myAlmostWinningSide)
-    myWinnerEffects.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
+      object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
+    myPreCompleteEffectList.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
 }
 
 // ---- ball
@@ -282,7 +282,7 @@ void MyGameChiji::InitImpl() {
 }
 
 void MyGameChiji::EachFrame() {
-  if (myInited && myMatch->Started && !myIsLastCircle) UpdatePosionObj();
+  if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
 }
 
 // Moves the ring around the circle without poison to where that is now. The last circle has no ring.
@@ -290,10 +290,10 @@ void MyGameChiji::UpdatePosionObj() {
   auto circle = myMatch.To<GameChiji>().GetSafeCircle();
   Radius = circle.radius;
   Center = circle.center;
-  myIsLastCircle = circle.final;
-  if (myIsLastCircle && myEndObj) myEndObj->SetActive(true);
+  myEnd = circle.final;
+  if (myEnd && myEndObj) myEndObj->SetActive(true);
   if (!myPosionObj) return LogUtils::Error("myPosionObj is null on MyGameChiji UpdatePosionObj");
-  myPosionObj->SetActive(circle.shown && !myIsLastCircle);
+  myPosionObj->SetActive(circle.shown && !myEnd);
   constexpr float kMargin = 0.2f;  // world units by which the ring is wider than the circle
   myPosionObj->SetLocalScale(Radius + kMargin);
   myPosionObj->SetPosition(Center);
@@ -379,12 +379,13 @@ void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& playe
 
 // A player chooses anew. Whom he had before is unloaded when he is done.
 void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
-  for (int32_t classId : LineUps().Get(player->PlayerId)) myFormerLineUps[player->PlayerId].push_back(classId);
+  for (int32_t classId : LineUps().Get(player->PlayerId)) PreSelectCharacterIds[player->PlayerId].push_back(classId);
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  for (int32_t classId : myFormerLineUps.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
-  myFormerLineUps.erase(player->PlayerId);
+  // These are the ones whom he had before he chose anew.
+  for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
+  PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);
 }
 
@@ -415,7 +416,7 @@ void MyGameGuildInTurn::InitImpl() {
 }
 
 void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  int32_t before = std::exchange(myChosenCharacters[player->PlayerId], player->CharacterClassId);
+  int32_t before = std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId);
   UnloadIfUnused(*this, before);
   LoadIfChosen(player->CharacterClassId);
 }

@@ -35,8 +35,8 @@ class MyGameTeamMine : public MyGame {
   void ShowComplete(const Character& character);  // plays the effect if the character's side is about to win
   Weak<Node> myCompleteEffectTrigger;
   List<Weak<FixtureFactionObject>> myFixtures;
-  int32_t myAlmostWinningSide = -1;  // has enough gems; -1: no side has
-  EffectHandle myWinnerEffects;
+  int32_t myPreCompleteFaction = -1;  // has enough gems; -1: no side has
+  EffectHandle myPreCompleteEffectList;
 };
 
 class MyGameBall : public MyGame {
@@ -104,7 +104,7 @@ class MyGameChiji : public MyGame {
   void UpdatePosionObj();
   int32_t myBossLevel = 10;
   Weak<Node> myEndObj;
-  bool myIsLastCircle = false;
+  bool myEnd = false;
 };
 
 class MyGameChijiRelive : public MyGameChiji {
@@ -132,7 +132,7 @@ class MyGameSoloInTurn : public MyGame {
   void Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player);
   Map<int32_t, List<int32_t>>& LineUps() const;
   // The line-ups that players had before they began to choose anew, by player id.
-  Map<int32_t, List<int32_t>> myFormerLineUps;
+  Map<int32_t, List<int32_t>> PreSelectCharacterIds;
 };
 
 class MyGameGuildInTurn : public MyGame {
@@ -147,7 +147,7 @@ class MyGameGuildInTurn : public MyGame {
   void CheckShouldLeave() override;
   void OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player);
   Text myWaitUI;
-  Map<int32_t, int32_t> myChosenCharacters;  // chosen characters: class id by player id
+  Map<int32_t, int32_t> SelectCharacters;  // chosen characters: class id by player id
 };
 
 class MyGameBoss : public MyGame {

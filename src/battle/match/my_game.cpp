@@ -22,8 +22,8 @@ void MyGame::Created() {
 }
 
 void MyGame::Started() {
-  if (UseLocalVisualField &&
-      VisualFieldManager::Instance()) {  // Terrain has its objects only within the camera's view.
+  // In some modes terrain has its objects only within the camera's view.
+  if (UseLocalVisualField && VisualFieldManager::Instance()) {
     auto& camera = *FollowCameraController::Instance();
     camera.OnSettingUpdate.Add(this, &MyGame::CopyCameraSetting);
     if (camera.myComplete) CopyCameraSetting();
