@@ -82,7 +82,7 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 
 // The character has gained anger, and the source gains as much.
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
-  ShareUnlessTooDeep(AngerStep, "AngerUpdate", [&] {
+  ShareUnlessTooDeep(/*depth=*/AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
@@ -93,7 +93,7 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
-  ShareUnlessTooDeep(HpStep, "HpUpdate", [&] {
+  ShareUnlessTooDeep(/*depth=*/HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
@@ -102,7 +102,7 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
 
 // The source has got a good status. The character doesn't get it, but an effect between the two tells of it.
 void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
-  ShareUnlessTooDeep(ActionStartStep, "ActionStart", [&] {
+  ShareUnlessTooDeep(/*depth=*/ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
       TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());
