@@ -187,23 +187,23 @@ void ActionAgent::ClearListener() {
 
 // ---- its books
 
-void ActionAgent::AddAction(const Ref<BaseAction>& action) {
-  CountType(action->myType(), 1);
-  myCurrentActionList.push_back(action);
+void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
+  CountType(ba->myType(), /*change=*/1);
+  myCurrentActionList.push_back(ba);
   SetEnabled(true);  // From now on the actions need frames.
 }
 
-void ActionAgent::RemoveAction(BaseAction& action) {
-  CountType(action.myType(), -1);
-  myCurrentActionList.Remove(Ref(&action));
+void ActionAgent::RemoveAction(BaseAction& ba) {
+  CountType(ba.myType(), /*change=*/-1);
+  myCurrentActionList.Remove(Ref(&ba));
   if (IsCurrentIdle()) SetEnabled(false);  // An agent without actions needs no frames.
 }
 
 // An action goes into another phase, as a skill does after its strike. Other actions may then run beside it.
-void ActionAgent::ActionChangeType(BaseAction& action, MyActionType newType) {
-  CountType(newType, 1);
-  CountType(action.myType(), -1);
-  action.myEntity->ActionType = newType;
+void ActionAgent::ActionChangeType(BaseAction& ba, MyActionType aType) {
+  CountType(aType, /*change=*/1);
+  CountType(ba.myType(), /*change=*/-1);
+  ba.myEntity->ActionType = aType;
 }
 
 void ActionAgent::CountType(MyActionType type, int32_t change) {

@@ -36,7 +36,7 @@ class ActionAgent : public Component {
   void OnRemove();  // the object leaves the match: its actions are dropped without their ends
   void ClearListener();
 
-  void ActionChangeType(BaseAction& action, MyActionType newType);
+  void ActionChangeType(BaseAction& ba, MyActionType aType);
   void FireActionStart(BaseAction& action);
 
   // ---- what runs; Idle stands for nothing at all
@@ -82,8 +82,8 @@ class ActionAgent : public Component {
   struct Pause {
     BaseAction *by, *paused;
   };
-  void AddAction(const Ref<BaseAction>& action);
-  void RemoveAction(BaseAction& action);
+  void AddAction(const Ref<BaseAction>& ba);
+  void RemoveAction(BaseAction& ba);
   List<Ref<BaseAction>> TakeAll();  // the newest first
   void ForgetRecord(int32_t cookie);
   void CountType(MyActionType type, int32_t change);

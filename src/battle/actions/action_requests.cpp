@@ -37,6 +37,7 @@ void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const
   request->CharacterId = character.myEntity->Id;
   GameNetUtils::GameRPC(ReqType::GAME_CATCH_CHARACTER, request, IgnoreError,
                         [=, caught = Weak(&character)](const CatchCharacterResponse& rep) {
+                          // The reply brings what both do now: the player's character holds, and the other one is held.
                           Run(MeManager::MainCharacter(), rep.CatchAction);
                           Run(caught, rep.CatchedAction);
                           callback(rep);

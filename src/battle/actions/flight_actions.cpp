@@ -89,6 +89,7 @@ void WeaponDropAction::EndImpl(bool, BaseAction*) {
   Place(*myObject, myPlace.pos, myPlace.rot);
 }
 
+// A weapon has caught this character or weapon, and carries it in its slot. A caught weapon isn't seen there.
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
   myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
@@ -201,6 +202,7 @@ PathPose WeaponPartStayAction::CalcPos() const {
   return {PartStayPose(ObjectNode()->Position(), myCureCharacter->node->Position())};
 }
 
+// The weapon's part sticks to an object, or to a place if there is no such object.
 void WeaponPartFixedAction::StartImpl() {
   myTarget = FindObject(myFixedActionEntity->FixTargetId);
   DetachPart(myFixedActionEntity->EffectId);
@@ -255,7 +257,7 @@ void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& act
 
 void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
-  if (myCatchPreEnd) {
+  if (myCatchPreEnd) {  // The part is back on the weapon, and what it has caught glides there.
     float glided = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
     // With 1 it speeds up for the first half of the time, and slows down for the second.
     float share = MathUtils::SmoothPercent(glided, /*smooth=*/1);
@@ -307,7 +309,7 @@ void OwnerMoveByWeaponPartAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 void OwnerMoveByWeaponPartAction::EndImpl(bool, BaseAction*) {
-  EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);
+  EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);  // The part lets go.
   if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
 

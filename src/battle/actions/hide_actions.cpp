@@ -11,6 +11,7 @@
 void HideAction::StartImpl() {
   StatusAction::StartImpl();
   SetState(HideState::Hide);
+  // A weapon that he takes is hidden, too, and the one that he has given away can be seen again.
   myCharacter->myEquipAgent->OnWeaponUpdated.Add(this, [this](MyCharacter*, Weapon* oldWeapon, Weapon* newWeapon) {
     SetState(oldWeapon, HideState::Show);
     SetState(newWeapon, HideState::Hide);

@@ -124,6 +124,7 @@ static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
 }
 GAME_PUSH(GAME_SIMPLE_HIT, MsgGameSimpleHit)
 
+// The character has got something that improves his properties for good, and gives him health or experience at once.
 static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
   auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>();
   if (!character) return LogUtils::Error("MsgPassiveBuff character not exist, id: {}", msg.CharacterId);

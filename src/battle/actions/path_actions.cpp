@@ -20,7 +20,7 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
     character.myMoveAgent->SetMoveStartPos(pos);
 }
 // Moves the character over the ground by `step`, until a wall stops him.
-void Shove(MyCharacter& character, const Vector3& step) {
+void MoveUntilWall(MyCharacter& character, const Vector3& step) {
   character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
@@ -43,9 +43,9 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  myFromPos = myReachedPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
   if (record.NavMove)
-    StartFrom(*myCharacter, myFromPos, myRestored);
+    StartFrom(*myCharacter, StartPos, myRestored);
   else
     BlockMovement(myCharacter);
   myEffect = PlayEffect(record.EffectId);
@@ -53,7 +53,7 @@ void AnimationMoveAction::StartImpl() {
 void AnimationMoveAction::UpdateImpl() {
   auto& record = *myActionEntity;
   float time = SecondsSinceStart();
-  PathPose pose = PoseAt(record, time, {myFromPos});
+  PathPose pose = PoseAt(record, time, {StartPos});
   if (pose.over) {
     myEffect.End();
     if (!myEndStartTime) myEndStartTime = time;
@@ -61,9 +61,9 @@ void AnimationMoveAction::UpdateImpl() {
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove) {
-    Vector3 step = pose.pos - myReachedPos;
-    myReachedPos = pose.pos;
-    Shove(*myCharacter, step);
+    Vector3 step = pose.pos - PrePos;  // since the last frame
+    PrePos = pose.pos;
+    MoveUntilWall(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
   }
@@ -75,6 +75,7 @@ void AnimationMoveAction::EndImpl(bool, BaseAction*) {
 }
 
 void AnimationGlobalMoveAction::StartImpl() { BlockMovement(myCharacter); }
+// The track tells places of the world, wherever the object was before.
 void AnimationGlobalMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*myActionEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot);
@@ -85,21 +86,21 @@ void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { AllowMovement(myCha
 void SkillMoveAction::StartImpl() {
   auto& record = *mySkillActionEntity;
   myFrom = PoseOf(*ObjectNode());
-  myReachedPos = record.StartPos;
+  myPrePos = record.StartPos;
   if (myRestored) myFrom.pos = record.StartPos;  // The object has left that place before it was received.
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
     myCharacter->myMoveAgent->SetMoveEnable(false);
-  myStartTime = FrameTime::realNow - SecondsToSkip();
+  StartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
 void SkillMoveAction::UpdateImpl() {
-  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(myStartTime), myFrom);
+  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myReachedPos;
-    myReachedPos = pose.pos;
-    Shove(*myCharacter, step);
+    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    myPrePos = pose.pos;
+    MoveUntilWall(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
   }
@@ -171,12 +172,12 @@ void NavDriftingAction::Release() {
 // ---- pushed, pulled and dropped
 
 void KnockBackAction::StartImpl() {
-  myReachedPos = myKnockBackEntity->Pos;
+  myPrePos = myKnockBackEntity->Pos;
   if (myCharacter) {
-    StartFrom(*myCharacter, myReachedPos, myRestored);
+    StartFrom(*myCharacter, myPrePos, myRestored);
   } else {
     if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();  // from where it lay
-    ObjectNode()->SetPosition(myReachedPos);
+    ObjectNode()->SetPosition(myPrePos);
   }
   myStartTime = FrameTime::realNow - SecondsToSkip();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
@@ -184,9 +185,9 @@ void KnockBackAction::StartImpl() {
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myReachedPos;
-    myReachedPos = pose.pos;
-    Shove(*myCharacter, step);
+    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    myPrePos = pose.pos;
+    MoveUntilWall(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
   }
@@ -250,8 +251,9 @@ void LinearFlyAction::StartImpl() {
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  if (myRestored) myFlown = flown;  // What a new flight makes up for its late start doesn't shorten it.
+  if (myRestored) myDist = flown;  // What a new flight makes up for its late start doesn't shorten it.
 }
+// The character follows a track, or flies straight on and spins.
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
   if (myHasTrack) {
@@ -262,9 +264,9 @@ void LinearFlyAction::UpdateImpl() {
   }
   auto& agent = *myCharacter->myMoveAgent;
   agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
-  float left = record.Length - myFlown, step = std::min(record.Speed * FrameTime::delta, left);
+  float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
   agent.DoMove(myDir * step, /*onGround=*/false, /*allowSplit=*/true);
-  myFlown += step;
+  myDist += step;
   myShouldEnd = step >= left || record.Speed <= 0;
 }
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
@@ -280,7 +282,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
-  myFlown = 0;
+  myDist = 0;
   myCharacter->SetPosition(record.Pos + myDir * (SecondsSinceStart() * record.Speed));
 }
 
@@ -303,7 +305,7 @@ void AttractedAction::UpdateImpl() {
   double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
   if (myCharacter && !myAttractedEnd)  // On the way to the centre, walls stop a character.
-    Shove(*myCharacter, target - pos);
+    MoveUntilWall(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);
 }

@@ -25,7 +25,7 @@ class AnimationMoveAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Vector3 myFromPos, myReachedPos;
+  Vector3 StartPos, PrePos;
   std::optional<float> myEndStartTime;  // seconds since the start when the track ended; empty while it runs
 };
 class AnimationGlobalMoveAction : public CharacterAction {
@@ -41,8 +41,8 @@ class SkillMoveAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
   ActionRecord<SkillMoveActionEntity> mySkillActionEntity{this};
   Pose myFrom;
-  Vector3 myReachedPos;
-  double myStartTime = 0;
+  Vector3 myPrePos;
+  double StartTime = 0;
 };
 class MoveToTargetAction : public CharacterAction {
   void StartImpl() override;
@@ -88,7 +88,7 @@ class KnockBackAction : public CharacterAction {
 
  private:
   ActionRecord<KnockBackActionEntity> myKnockBackEntity{this};
-  Vector3 myReachedPos;
+  Vector3 myPrePos;
   double myStartTime = 0;
 };
 class AdditionKnockBackAction : public KnockBackAction {
@@ -113,7 +113,7 @@ class LinearFlyAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
   ActionRecord<LinearFlyActionEntity> myLinearFlyEntity{this};
   Vector3 myDir;
-  float myFlown = 0;  // world units
+  float myDist = 0;  // world units
   bool myHasTrack = false;
 };
 class AttractedAction : public StatusAction {

@@ -132,6 +132,7 @@ void RideAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, cons
     MeManager::Instance()->SetMyMoveCharacter(newChar == myCharacter ? myBeenRideCharacter : nullptr);
 }
 
+// The rider is off his mount.
 void RideAction::Release() {
   auto& record = *myRideEntity;
   ObjectNode()->SetParent(nullptr);
@@ -141,7 +142,7 @@ void RideAction::Release() {
   ChoosePose(*myCharacter);
   if (auto* ridden = RunningAs<BeenRideAction>(myBeenRideCharacter, record.BeenRideActionCookie)) {
     ridden->myBeenRideEntity->RemoveRider(record.Seat, myObject->myEntity->Id);
-    ridden->TryEnd();
+    ridden->TryEnd();  // unless others still ride the mount
   }
   if (record.Seat == kDriverSeat) ReturnControls(myBeenRideCharacter, /*buttons=*/false);
 }

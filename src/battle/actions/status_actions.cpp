@@ -82,7 +82,7 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 
 // The character has gained anger, and the source gains as much.
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
-  ShareUnlessTooDeep(AngerStep, "AngerUpdate", [&] {
+  ShareUnlessTooDeep(/*depth=*/AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
@@ -93,7 +93,7 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
-  ShareUnlessTooDeep(HpStep, "HpUpdate", [&] {
+  ShareUnlessTooDeep(/*depth=*/HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
@@ -102,7 +102,7 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
 
 // The source has got a good status. The character doesn't get it, but an effect between the two tells of it.
 void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
-  ShareUnlessTooDeep(ActionStartStep, "ActionStart", [&] {
+  ShareUnlessTooDeep(/*depth=*/ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
       TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());
@@ -185,24 +185,24 @@ void CoveredAction::Release() {
   EndPartnerAction(FindObject(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
 }
 
+// The character is caught in a bubble. He glides into its middle, and goes where it goes.
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
   myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
-  myGlideStartTime = FrameTime::now - SecondsToSkip();
-  myGlideStart = ObjectNode()->Position();
+  StartTime = FrameTime::now - SecondsToSkip();
+  StartPos = ObjectNode()->Position();
 }
 void CoveredByBubbleAction::UpdateImpl() {
   constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble
   StatusAction::UpdateImpl();
   if (!myBubble) return;
   Vector3 target = myBubble->node->Position();
-  target.y = myGlideStart.y;
-  myObject->DoSetPosition(
-      Vector3::Lerp(myGlideStart, target, static_cast<float>(FrameTime::now - myGlideStartTime) / kGlideTime));
+  target.y = StartPos.y;
+  myObject->DoSetPosition(Vector3::Lerp(StartPos, target, static_cast<float>(FrameTime::now - StartTime) / kGlideTime));
 }
 // A transfer has put the character elsewhere.
 void CoveredByBubbleAction::UpdatePos(const Vector3& pos, const Ref<ActionEntity>&) {
-  myGlideStart = {pos.x, myGlideStart.y, pos.z};
+  StartPos = {pos.x, StartPos.y, pos.z};
 }
 
 void ScaredAction::StartImpl() {
@@ -224,6 +224,7 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 void DisableAction::StartImpl() { SetEnabled(false); }
 void DisableAction::EndImpl(bool, BaseAction*) { SetEnabled(true); }
+// A disabled object counts as gone for a while, such as a broken weapon of the map until another one comes.
 void DisableAction::SetEnabled(bool enabled) {
   if (myCharacter) {
     myCharacter->SetVisible(enabled, VisibleFlag::DISABLE);

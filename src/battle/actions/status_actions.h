@@ -91,8 +91,8 @@ class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
   ActionRecord<CoveredByBubbleActionEntity> myCoveredByBubbleActionEntity{this};
   Weak<MyGameObject> myBubble;
-  double myGlideStartTime = 0;
-  Vector3 myGlideStart;
+  double StartTime = 0;
+  Vector3 StartPos;
 };
 class ScaredAction : public StatusAction {
   void StartImpl() override;

@@ -90,7 +90,7 @@ void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - SecondsToS
 // The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
 // the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
-  if (myUpdateEnd) return;
+  if (myUpdateEnd) return;  // fully charged
   auto& record = *myChargeEntity;
   float percent = record.Time > 0 ? static_cast<float>(FrameTime::now - myStartTime) / record.Time : record.Percent;
   myUpdateEnd = record.Time <= 0 || percent >= 1;
@@ -135,6 +135,7 @@ void WeaponHeldAction::DropWeapon() {
   myWeapon->UpdateGameObjectScale(/*smooth=*/false);
 }
 
+// A character has taken the weapon into his hand.
 void WeaponArmedAction::StartImpl() {
   BindToOwner(myArmedActionEntity->CharacterId);
   myCharacter->myCharacterEntity()->OnPropUpdated.Add(
@@ -224,8 +225,9 @@ void WeaponSpawnAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, ObjectNode(), ObjectNode());
 }
 
-// An action that is started again from its record doesn't foresee its end, but waits for the server.
+// The time until the weapon bursts counts only once. If the action is started again from its record, it waits for the
+// server to end it.
 void WeaponTimeBoomAction::StartImpl() {
   StatusAction::StartImpl();
-  myStatusEntity->Time = -1;
+  myStatusEntity->Time = -1;  // no end of its own
 }

@@ -28,12 +28,12 @@ void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t 
   GameRPC(ReqType::GAME_MOVE, req, callback);
 }
 
-// The character slides on from `pos` with the velocity `slide`, and `dec` slows him down.
-void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& slide, GameCallback callback) {
+// The character slides on from `pos` with the velocity `nVec`, and `dec` slows him down.
+void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback) {
   auto req = New<StopRequest>();
   req->Pos = pos;
   req->Dec = dec;
-  req->NVec = slide;
+  req->NVec = nVec;
   GameRPC(ReqType::GAME_STOP, req, IgnoreError, callback);
 }
 

@@ -15,7 +15,7 @@ struct OperMove {  // every outcome
                           float nSpd, const Vector3& nDir, OutcomeCallback callback = {});
 };
 struct OperStop {
-  static void DoOperation(const Vector3& pos, int32_t dec, const Vector3& slide, GameCallback callback = {});
+  static void DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback = {});
 };
 struct OperTurn {  // every outcome
   static void DoOperation(const Vector3& dir, const Quaternion& sourceRot, OutcomeCallback callback = {});

@@ -78,7 +78,7 @@ static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
   PutAt(character, msg.Pos, msg.Rot);
   entity.SetHp(entity.GetProp(PropType::MaxHp));
   character.myActionAgent->EndActionByType(MyActionType::Die, /*isBreak=*/true);
-  character.myActionAgent->EndActionByType(MyActionType::Fall, /*isBreak=*/true);
+  character.myActionAgent->EndActionByType(MyActionType::Fall, /*isBreak=*/true);  // A fall may have killed him.
 }
 GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 

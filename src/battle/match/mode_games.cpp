@@ -54,7 +54,7 @@ void MyGameTeamArena::EachFrame() {
   bool started = false;
   auto size = CalcPosionSize(TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);
   bool band = started && size.x > 0 && size.y > 0;
-  ShowPoison(/*edges=*/band, /*all=*/started && !band);
+  ShowPoison(/*edges=*/band, /*all=*/started && !band);  // In the end no safe band is left.
   if (!band) return;
   myPosionStart->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y - size.y / 2});
   myPosionEnd->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y + size.y / 2});
@@ -71,7 +71,7 @@ void MyGameTeamMine::InitImpl() {
   Game_OnMineCompleteUpdate(game.CompleteFactionId);  // A side may have enough gems already when the player comes back.
 }
 
-// That side has enough gems now, and shines until it loses some. Below 0: none has.
+// The side `faction` has enough gems now, and shines until it loses some. Below 0: no side has enough.
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == myPreCompleteFaction) fixture->StopFactionEffect();
@@ -282,7 +282,7 @@ void MyGameChiji::InitImpl() {
 }
 
 void MyGameChiji::EachFrame() {
-  if (myInited && myMatch->Started && !myIsLastCircle) UpdatePosionObj();
+  if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
 }
 
 // Moves the ring around the circle without poison to where that is now. The last circle has no ring.
@@ -290,10 +290,10 @@ void MyGameChiji::UpdatePosionObj() {
   auto circle = myMatch.To<GameChiji>().GetSafeCircle();
   Radius = circle.radius;
   Center = circle.center;
-  myIsLastCircle = circle.final;
-  if (myIsLastCircle && myEndObj) myEndObj->SetActive(true);
+  myEnd = circle.final;
+  if (myEnd && myEndObj) myEndObj->SetActive(true);
   if (!myPosionObj) return LogUtils::Error("myPosionObj is null on MyGameChiji UpdatePosionObj");
-  myPosionObj->SetActive(circle.shown && !myIsLastCircle);
+  myPosionObj->SetActive(circle.shown && !myEnd);
   constexpr float kMargin = 0.2f;  // world units by which the ring is wider than the circle
   myPosionObj->SetLocalScale(Radius + kMargin);
   myPosionObj->SetPosition(Center);
@@ -383,6 +383,7 @@ void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
+  // These are the ones whom he had before he chose anew.
   for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
   PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);
@@ -406,6 +407,7 @@ void MyGameGuildInTurn::InitImpl() {
   auto& me = *MeManager::Instance();
   SortPlayers();
   me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>&) { SortPlayers(); });
+  // The fighters of a side step in one after another. Until then they see a screen of their own.
   if (!me.IsObserve && !myWaitUI.empty())
     if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
       screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());

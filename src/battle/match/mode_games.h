@@ -104,7 +104,7 @@ class MyGameChiji : public MyGame {
   void UpdatePosionObj();
   int32_t myBossLevel = 10;
   Weak<Node> myEndObj;
-  bool myIsLastCircle = false;
+  bool myEnd = false;
 };
 
 class MyGameChijiRelive : public MyGameChiji {
