@@ -85,7 +85,7 @@ void SelectCommonEmotionPanel::Refresh() {
   myPageText->text = Format("{0}/{1}", myCurrentPage, myTotalPage);
   for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.HasIndex(i); ++i) {
     auto& cell = *myItemPool.GetItem();
-    cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), {});
+    cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), /*onClick=*/{});  // It is dragged, not tapped.
     cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
     cell.node->SetAsLastSibling();
   }

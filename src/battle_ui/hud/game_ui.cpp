@@ -103,8 +103,10 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
   if (auto stick = JoyStickMoveMsg::Instance()) stick->node->SetActive(false);
 
+  // In some modes only the player himself leaves the match. Spectators always do.
   bool watching = MeManager::Instance()->IsObserve;
-  PopupGameEndPanel(IsGameEndPanelActiveManual() || watching);
+  bool hasExitButton = IsGameEndPanelActiveManual() || watching;
+  PopupGameEndPanel(hasExitButton);
   if (!watching && myCompletePanelDelay > 0) Run(DelayShowCompletePanel());
 }
 
@@ -144,6 +146,7 @@ void GameUIManager::InstanceGameUI() {
   if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, /*resize=*/true);
 }
 
+// A window that covers the whole screen has this component: the scene behind it needn't be drawn.
 void HideMainCamera::Enabled() {
   LogUtils::Debug("HideMainCamera enabled");
   auto camera = Camera::Main();

@@ -85,6 +85,7 @@ void CompleteCharacterItem::ShowLike(bool show) {
 void CompleteCharacterItem::HandleOnClick() {
   if (IsOwn()) return;
   PlayerInfoPanel::Open(myCharacterInfo->PlayerId, [played = myCharacterInfo](PlayerInfoPanel& card) {
+    // The card shows him with the name, the head and the rank that he had in this match.
     card.OverrideName(played->Name);
     card.OverrideIcon(played->Icon);
     card.OverrideRank(played->Rank, played->Score, card.myPlayerInfo->Season);
@@ -124,7 +125,7 @@ void PosingCompletePanel::InitAward(const RewardList& rewardList, const KeyReaso
 void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   myAnimator->Play(win ? myWinAnimation : myLoseAnimation, layer);
   Parts::Show(win ? myWinBgm : myLoseBgm, true);
-  PlayCompleteAction(win, /*transition=*/false);
+  PlayCompleteAction(win, /*transition=*/false);  // The other poses begin when the animation says so.
 }
 
 // The panel's animation tells by myParam when the heroes begin to move.
@@ -138,6 +139,8 @@ void PosingCompletePanel::EachFrame() {
   }
 }
 
+// Some poses begin with the panel, others only when its animation says so. `transition` tells whose turn it is; a hero
+// with a pose of the other kind stays as he is.
 void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool transition) {
   if (auto& model = view.Model())
     myPoses.Add(CompleteActionManager::PlayCompleteActionTransition(
@@ -157,6 +160,7 @@ void PosingCompletePanel::HandleOnCloseClick() {
 void GameTeamCompletePanel::Created() {
   PosingCompletePanel::Created();
   myLikeBtn->OnClick.Add(this, [this] { SetAccusationMode(/*accusing=*/false, /*swapButtons=*/true); });
+  // The cards offer likes at first. One button turns them to reports, and the other one back.
   Parts::Show(myAccusationBtn, true);
   Parts::Show(myLikeBtn, false);
 }
@@ -193,6 +197,7 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
 
   int32_t fullSizeCards = std::min(perSide, myItemMaxCount[layout]);
   auto layOutSide = [&](Node& slot, Vector2 position, Node& background) {
+    // More cards than the layout is meant for get smaller, so that they take no more room.
     slot.SetLocalScale(myItemSlotScale[layout] * Fraction(fullSizeCards, perSide));
     slot.rect->SetPosition(position);
     background.rect->SetWidth(myBgExtends[layout] + static_cast<float>(fullSizeCards) * myItemWidths[layout]);
@@ -294,7 +299,7 @@ void GameIndividualCompletePanel::Created() {
 void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const CompleteInfos& totalCharacters,
                                        int32_t rank, bool win, const RewardList& rewardList,
                                        const KeyReasons& moneyReason, bool isPrivate) {
-  meCharacterInfos = meCharacters;
+  meCharacterInfos = meCharacters;  // the player's squad, with himself
   for (auto& character : totalCharacters)
     if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
@@ -322,7 +327,9 @@ void GameIndividualCompletePanel::ShowRank(int32_t rank) {
 void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterCompleteInfo& member) {
   bool own = member.PlayerId == Me().Id;
   myNameText[slot]->text = member.Name;
-  myNameText[slot]->color = own ? Color{0, 1, 1, 1} : Color();
+  constexpr Color kCyan{0, 1, 1, 1};
+  constexpr Color kWhite{};
+  myNameText[slot]->color = own ? kCyan : kWhite;
   Parts::Show(myPlayerInfoBtn[slot], !own);
   if (!own) myPlayerInfoBtn[slot]->Init(member.PlayerId);
   myGender[slot]->sprite = member.Gender == GenderType::Male ? myMale : myFemale;
@@ -356,6 +363,6 @@ void GameGuideCompletePanel::Init(const RewardList& rewardList, const KeyReasons
   if (myInited) return LogUtils::Error("Init GameGuideCompletePanel duplicate");
   myInited = true;
   Parts::Show(myWinBgm, true);
-  // The awards have its only button.
+  // The panel of the awards has the only button that leads on, so it is shown even without any.
   if (myAwardPanel) myAwardPanel->Init(IsWorthAward(rewardList) ? rewardList : RewardList(), moneyReason);
 }
