@@ -90,8 +90,7 @@ void ExitGameBtn::Started() {
 
 void ExitGameBtn::Leave(const Weak<Button>& button) {
   if (button) button->interactable = false;
-  // When the server has answered, with whatever, the lobby is entered. Should the button still be there, it works
-  // again.
+  // Whatever the server answers, the lobby is entered then. If the button is still there, it works again.
   LobbyManager::ExitToLobby([button] {
     if (button) button->interactable = true;
   });

@@ -157,6 +157,7 @@ void AimHandler::MarkTarget(BaseAction& action) {
 void AimCdImage::Init(WeaponAim& weapon) {
   myWeapon = &weapon;
   myCurrentCd = false;  // whether the cool-down was running in the last frame
+  // The weapon may be cooling down already. EachFrame finds out how much of that time is over.
   myCd = GameEntityManager::GetInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
   mySubscriptions.Clear();
   mySubscriptions.Add(weapon.OnCd, this, [this](Weapon*, float cd) { myCd = cd; });

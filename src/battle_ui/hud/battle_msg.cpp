@@ -149,7 +149,7 @@ Routine BattleMsgPanel::ShowAll() {
     myAnimator->Play("show");
     if (banner) PlayVoice(msg.Msg);
     co_await Seconds(myTime - myDelayEnd);  // The last myDelayEnd seconds are for its way out.
-    myAnimator->CrossFade("hide", banner ? 0 : 0.15f);
+    myAnimator->CrossFade("hide", /*seconds=*/banner ? 0 : 0.15f);
     co_await Seconds(myDelayEnd);
     myBackground->SetActive(false);
   }

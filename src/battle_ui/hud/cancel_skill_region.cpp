@@ -29,6 +29,7 @@ void CancelSkillRegion::OnPointerUp(PointerEvent&) {
   myContent->SetActive(false);
 }
 
+// Within the region the player's finger cancels the skill when it lets go.
 void CancelSkillRegion::SetInRegion(bool inRegion) {
   if (myInRegion == inRegion) return;
   myInRegion = inRegion;

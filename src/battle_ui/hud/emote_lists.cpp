@@ -102,6 +102,7 @@ void SelectCommonEmotionPanel::OnIconDrag(int32_t id, DragPhase phase, PointerEv
 
 CommonEmojiItem* EmojiListBase::AddItem(int32_t id) { return MakeItem(id, *mySlot, *myPanel); }
 
+// The first items lie on an inner ring, the next ones on a part of an outer one. Angles are in degrees.
 void CommonEmojiHandler::Init() {
   auto ids = Owned({CollectionType::Emotion, CollectionType::GameToy});
   for (int32_t i = 0; i < myInnerCount + myOuterCount && ids.HasIndex(i); ++i) {

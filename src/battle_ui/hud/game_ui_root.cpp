@@ -229,6 +229,7 @@ void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) 
     if (ui->IsAttachedTo(*character)) ui->UpdateRoofHide(!visible);
 }
 
+// The node with the name and the bars over a character; null if nothing hangs over him.
 Node* GameUIRoot::GetAttachTopUIMainNode(const MyCharacter& character) const {
   int32_t id = character.myEntity->Id;
   if (auto* top = FindTopUI(id)) return top->myMainNode.get();
@@ -303,7 +304,7 @@ void GameUIRoot::ShowHPDrift(MyCharacter& character, int32_t hp) {
   double& last = myLastHpDriftTimeDict[character.myEntity->Id];
   last = std::max(last, FrameTime::now);  // It is later than now if further numbers wait for their turn.
   bool heavy = int64_t{hp} * 10 > int64_t{character.GetBattleProp(PropType::MaxHp)} * 3;  // more than 30%
-  Color color = Color();
+  Color color{};                                                                          // white, for all other damage
   if (MeManager::MainCharacter() == &character)
     color = kOwn;
   else if (heavy)
@@ -369,7 +370,7 @@ void HideGameFrontBtns::Enabled() {
 
 void HideGameFrontBtns::Disabled() {
   auto root = GameUIRoot::Instance();
-  if (!root || !root->IsActive()) return;
+  if (!root || !root->IsActive()) return;  // The whole battle screen goes away.
   root->HideFrontBtns(*this, /*hide=*/false);
   if (myHidesStick) Parts::Show(root->myStickHolder, true);
 }

@@ -77,8 +77,7 @@ void MiniMap::SetMapScale(float scale) {
 
 void MiniMap::StartFollowMe(float radius) {
   myFollowMe = true;
-  // `radius` is in truth the height of the view, in units of the world. SetMapScale wants a factor of the whole
-  // picture.
+  // The view then shows `radius` units of the world from its lower to its upper edge.
   SetMapScale(myMiniMapMask->rect->Height() / radius * MapInfo().myRealMapSize / MapInfo().myImageSize.x);
 }
 
@@ -148,6 +147,7 @@ void MiniMap::UpdateItem(MiniMapPoint& point) {
 
 void MiniMap::UpdateItemHide(MiniMapPoint& point) {
   bool shown = !point.Hide;
+  // Some markers are hidden as a whole where the edge of the view would cut through them.
   if (shown && point.myHideByMask) {
     Vector3 inMask = myMiniMapMask->ToLocal(point.node->Position());
     Vector2 half = myMiniMapMask->rect->Size() * 0.5f;

@@ -82,6 +82,7 @@ void GlobalMiniMapManager::RemovePoint(const Node& object) {
 
 void GlobalMiniMapManager::RemovePoint(int32_t index) {
   if (auto map = MiniMapUI::Instance()) map->RemovePoint(index);
+  // A marker is noted by its node or by its entity's id.
   std::erase_if(myGoPointDict, [&](auto& entry) { return entry.second == index; });
   for (auto [id, known] : myPtDict) {
     if (known != index) continue;

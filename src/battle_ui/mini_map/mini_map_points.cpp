@@ -142,6 +142,7 @@ void MiniMapC4Point::Init(Accessory& c4) {
   mySubscriptions.Clear();
   auto* bomb = dynamic_cast<AccessoryC4*>(&c4);
   if (!bomb) return;
+  // The marker blinks while the bomb lies on the ground, and while it ticks.
   auto show = [this, bomb] {
     myBlink->SetActive(bomb->Entity()->State == C4State::Drop || bomb->Entity()->State == C4State::Start);
   };

@@ -21,6 +21,7 @@ REGISTER_COMPONENT(AwardItem)
 REGISTER_COMPONENT(AwardPanel)
 REGISTER_COMPONENT(PunishPanel)
 
+// If the session still holds the match, the server must be told first.
 void LeaveResultScreen() {
   if (MeManager::MainGame())
     LobbyManager::ExitToLobby();
@@ -66,7 +67,7 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
   myTimesEmptyObj->SetActive(!full);
   int64_t base = int64_t{normalKey} + poolKey;
   myCarnivalObj->SetActive(carnivalKey > 0 && base > 0);
-  if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);
+  if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);  // how many times as many keys it makes
   myAnimator->Play(myStatName);
 }
 

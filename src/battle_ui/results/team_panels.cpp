@@ -125,26 +125,26 @@ void PosingCompletePanel::InitAward(const RewardList& rewardList, const KeyReaso
 void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   myAnimator->Play(win ? myWinAnimation : myLoseAnimation, layer);
   Parts::Show(win ? myWinBgm : myLoseBgm, true);
-  PlayCompleteAction(win, /*transition=*/false);  // The other poses begin when the animation says so.
+  PlayCompleteAction(win, /*delayed=*/false);  // EachFrame plays the delayed poses.
 }
 
 // The panel's animation tells by myParam when the heroes begin to move.
 void PosingCompletePanel::EachFrame() {
   if (myParam->myDoPlayWin && !myWinPlayed) {
     myWinPlayed = true;
-    PlayCompleteAction(/*win=*/true, /*transition=*/true);
+    PlayCompleteAction(/*win=*/true, /*delayed=*/true);
   } else if (myParam->myDoPlayLose && !myLosePlayed) {
     myLosePlayed = true;
-    PlayCompleteAction(/*win=*/false, /*transition=*/true);
+    PlayCompleteAction(/*win=*/false, /*delayed=*/true);
   }
 }
 
-// Some poses begin with the panel, others only when its animation says so. `transition` tells whose turn it is; a hero
-// with a pose of the other kind stays as he is.
-void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool transition) {
+// Some poses are delayed until the panel's animation says so, others begin with the panel. This plays the hero's pose
+// only if it is of the kind that is asked for.
+void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool delayed) {
   if (auto& model = view.Model())
     myPoses.Add(CompleteActionManager::PlayCompleteActionTransition(
-        *model, won ? character.WinActionId : character.LoseActionId, transition));
+        *model, won ? character.WinActionId : character.LoseActionId, delayed));
 }
 
 void PosingCompletePanel::HandleOnCloseClick() {
@@ -213,11 +213,11 @@ void GameTeamCompletePanel::Show() {
 
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
-void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool transition) {
+void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool delayed) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
     auto& character = *myCharacterList[i];
     bool isOwnSide = character.Faction == myFaction;
-    Pose(*myCharacterItemList[i]->myModelImage, character, /*won=*/isOwnSide == meWin, transition);
+    Pose(*myCharacterItemList[i]->myModelImage, character, /*won=*/isOwnSide == meWin, delayed);
   }
 }
 
@@ -301,7 +301,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
                                        const KeyReasons& moneyReason, bool isPrivate) {
   meCharacterInfos = meCharacters;  // the player's squad, with himself
   for (auto& character : totalCharacters)
-    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);
+    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);  // whom the player can report
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {
@@ -337,14 +337,14 @@ void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterComple
   ShowHero(*myModelSlot[slot], member);
 }
 
-void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool transition) {
+void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool delayed) {
   auto& squad = meCharacterInfos;
   for (int32_t slot = 0; squad.HasIndex(slot) && myModelSlot.HasIndex(slot); ++slot)
-    Pose(*myModelSlot[slot], *squad[slot], win, transition);
+    Pose(*myModelSlot[slot], *squad[slot], win, delayed);
 
-  if (win && transition && squad.size() == 2 && squad[0]->WinActionId == kLeftHalfOfHeart &&
+  if (win && delayed && squad.size() == 2 && squad[0]->WinActionId == kLeftHalfOfHeart &&
       squad[1]->WinActionId == kRightHalfOfHeart)
-    Parts::Show(myFitObj, true);
+    Parts::Show(myFitObj, true);  // the whole heart
 }
 
 // The pictures of the heroes lie over all windows, so they are hidden while another one is open.
