@@ -103,7 +103,7 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
   if (auto stick = JoyStickMoveMsg::Instance()) stick->node->SetActive(false);
 
-  // In some modes only the player himself leaves the match. Spectators always do.
+  // Spectators, and in some modes all players, leave the match by this button only.
   bool watching = MeManager::Instance()->IsObserve;
   bool hasExitButton = IsGameEndPanelActiveManual() || watching;
   PopupGameEndPanel(hasExitButton);

@@ -299,12 +299,13 @@ Routine GameUIRoot::DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, do
 }
 
 void GameUIRoot::ShowHPDrift(MyCharacter& character, int32_t hp) {
+  constexpr Color kPlain{1, 1, 1, 1};
   constexpr Color kOwn{1, 0, 0, 1};
   constexpr Color kHeavy{1, 0.92156863f, 0.015686275f, 1};
   double& last = myLastHpDriftTimeDict[character.myEntity->Id];
   last = std::max(last, FrameTime::now);  // It is later than now if further numbers wait for their turn.
   bool heavy = int64_t{hp} * 10 > int64_t{character.GetBattleProp(PropType::MaxHp)} * 3;  // more than 30%
-  Color color{};                                                                          // white, for all other damage
+  Color color = kPlain;
   if (MeManager::MainCharacter() == &character)
     color = kOwn;
   else if (heavy)

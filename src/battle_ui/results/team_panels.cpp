@@ -160,7 +160,7 @@ void PosingCompletePanel::HandleOnCloseClick() {
 void GameTeamCompletePanel::Created() {
   PosingCompletePanel::Created();
   myLikeBtn->OnClick.Add(this, [this] { SetAccusationMode(/*accusing=*/false, /*swapButtons=*/true); });
-  // The cards offer likes at first. One button turns them to reports, and the other one back.
+  // Where players can be liked, the cards offer that at first. One button turns them to reports, the other one back.
   Parts::Show(myAccusationBtn, true);
   Parts::Show(myLikeBtn, false);
 }
