@@ -10,7 +10,10 @@
 
 namespace {
 
-// A key or button. What happens between two frames is seen in the next one.
+// What devices do between two frames is seen in the next one.
+int64_t UpcomingFrame() { return FrameTime::frame + 1; }
+
+// A key or button.
 struct Switch {
   int64_t wentDown = -1, wentUp = -1;  // the frames in which that is seen
   bool isHeld = false;
@@ -18,7 +21,7 @@ struct Switch {
     if (held == isHeld) return;
     isHeld = held;
     int64_t& changed = held ? wentDown : wentUp;
-    changed = FrameTime::frame + 1;
+    changed = UpcomingFrame();
   }
 };
 
@@ -42,7 +45,7 @@ void Lift(int finger, bool isCancelled) {
   auto found = sFingers.find(finger);
   if (found != sFingers.end() && found->second.IsDown()) {
     // A tap within one frame is seen to begin in that frame and to end in the next one.
-    found->second.ended = std::max(FrameTime::frame + 1, found->second.began + 1);
+    found->second.ended = std::max(UpcomingFrame(), found->second.began + 1);
     found->second.isCancelled = isCancelled;
   }
   bool isAnyDown = std::any_of(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
@@ -60,8 +63,7 @@ Ptr<InputField> SelectedField() {
 void Input::Press(Vector2 place, int finger, PointerEvent::Button button) {
   sPosition = place;
   if (button == PointerEvent::Left) {
-    sFingers[finger] = {
-        .position = place, .pressPosition = place, .positionBefore = place, .began = FrameTime::frame + 1};
+    sFingers[finger] = {.position = place, .pressPosition = place, .positionBefore = place, .began = UpcomingFrame()};
     sPrimary.Set(true);
   }
   if (button == PointerEvent::Right) sRight.Set(true);
@@ -73,10 +75,10 @@ void Input::Move(Vector2 place, int finger) {
   auto found = sFingers.find(finger);
   if (found != sFingers.end() && found->second.IsDown()) {
     Finger& down = found->second;
-    bool isFirstMoveOfFrame = down.moved <= FrameTime::frame;
+    bool isFirstMoveOfFrame = down.moved < UpcomingFrame();
     if (isFirstMoveOfFrame) {
       down.positionBefore = down.position;
-      down.moved = FrameTime::frame + 1;
+      down.moved = UpcomingFrame();
     }
     down.position = place;
   }

@@ -33,7 +33,7 @@ uint8_t AreaOf(const NavShape& shape) {
 // The corners of a shape's top (level 0.5) or bottom (-0.5), in the world. Round shapes have many.
 std::vector<Vector3> Rim(const NavShape& shape, float level) {
   std::vector<Vector3> corners;
-  int count = shape.round ? 24 : 4;
+  int count = shape.round ? 24 : 4;  // corners
   for (int i = 0; i < count; ++i) {
     float angle = (float(i) + 0.5f) * 2 * std::numbers::pi_v<float> / float(count);
     Vector3 corner{std::sin(angle) / 2, level, std::cos(angle) / 2};
@@ -61,13 +61,13 @@ std::vector<Vector3> Hull(std::vector<Vector3> points) {
   return hull;
 }
 
-// Gives the area to all ground on which a walker would touch the shape.
-void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape, uint8_t area, float height) {
-  auto corners = Rim(shape, 0.5f);
-  for (Vector3 corner : Rim(shape, -0.5f)) corners.push_back(corner);
+// Gives the area to all ground on which a walker would touch the shape, also with his head from below.
+void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape, uint8_t area, float walkerHeight) {
+  auto corners = Rim(shape, /*level=*/0.5f);
+  for (Vector3 corner : Rim(shape, /*level=*/-0.5f)) corners.push_back(corner);
   auto [low, high] = std::ranges::minmax(corners, {}, &Vector3::y);
   auto hull = Hull(corners);
-  rcMarkConvexPolyArea(&context, &hull[0].x, int(hull.size()), low.y - height, high.y + kCellHeight, area, field);
+  rcMarkConvexPolyArea(&context, &hull[0].x, int(hull.size()), low.y - walkerHeight, high.y + kCellHeight, area, field);
 }
 
 template <class T>
