@@ -86,7 +86,7 @@ AudioClip AudioClip::Decode(std::string_view file) {
   clip.channels = reader.Channels();
   clip.frames = reader.Frames();
   if (clip.channels > 2 || clip.rate < 1000 || clip.rate > 192000)
-    throw AccessError("a sound must have one or two channels");
+    throw AccessError("a sound must have one or two channels, and 1000 to 192000 samples a second");
   if (clip.frames == 0) throw AccessError("the sound is empty");
 
   if (clip.Length() > kLongest) {
