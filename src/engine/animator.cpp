@@ -24,7 +24,8 @@ AnimatorTable::Key ReadKey(const Json& json, bool& canBlend) {
   const Json& value = pair[1];
   AnimatorTable::Key key{static_cast<float>(pair[0].AsNumber()), value, {}};
   if (value.IsNumber()) {
-    std::fill_n(key.numbers, 4, static_cast<float>(value.AsNumber()));  // One number is a scale for all axes.
+    // A single number counts for all parts of a vector.
+    std::fill_n(key.numbers, 4, static_cast<float>(value.AsNumber()));
   } else if (value.IsArray() && value.AsArray().size() <= 4) {
     size_t i = 0;
     for (auto& number : value.AsArray()) key.numbers[i++] = static_cast<float>(number.AsNumber());
@@ -556,7 +557,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
     if (!target || track.keys.empty()) continue;
 
     float numbers[4];
-    auto& key = Sample(*playing.state, track.keys, time, numbers);
+    auto& key = Sample(*playing.state, track.keys, time, numbers);  // the last key before that time
     Vector3 vector{numbers[0], numbers[1], numbers[2]};
     auto mixed = [&](Vector3 now) { return now + (vector - now) * weight; };
     if (!track.component.empty()) {
@@ -578,7 +579,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
       WriteMaterial(*target, name, numbers, key.value.IsNumber());
     } else if (member == "active") {
       bool isActive = key.value.IsBool() ? key.value.AsBool() : key.numbers[0] != 0;
-      if (weight >= 0.5f) target->SetActive(isActive);
+      if (weight >= 0.5f) target->SetActive(isActive);  // It can't be half active, so it changes in the middle.
     } else if (member == "position") {
       target->SetLocalPosition(mixed(target->LocalPosition()));
     } else if (member == "scale") {

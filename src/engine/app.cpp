@@ -213,7 +213,7 @@ bool App::Open(const Options& options) {
     open = Screen::OpenInMemory(options.width, options.height);
   else if (!options.headless)
     open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
-  if (options.headless) Screen::Resize(options.width, options.height);
+  if (options.headless) Screen::Resize(options.width, options.height);  // Layouts need a size without a window, too.
   if (!open) return false;
   if (Screen::Window()) Audio::Open();
   for (auto& step : StartSteps()) Guard([&] { step.call(); });

@@ -326,7 +326,7 @@ void Audio::RunFrame() {
     else
       FreeChannel(voice);
   }
-  // When there are too many, the least important ones are silent, and of these the quietest.
+  // When there are too many, those with the highest numbers of priority are silent, and of these the quietest.
   std::ranges::stable_sort(heard, {}, [](Voice* voice) { return std::pair(voice->source->priority, -GainOf(*voice)); });
   for (; heard.size() > kVoices; heard.pop_back()) FreeChannel(*heard.back());
   for (auto* voice : heard) UpdateChannel(*voice);

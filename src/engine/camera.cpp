@@ -105,12 +105,12 @@ void Camera::DrawAll() {
   // Whether the user interface hides what is drawn on the screen before it.
   bool isCovered = Screen::IsDrawing() && Canvas::CoversScreen();
   for (auto& camera : std::vector<Weak<Camera>>(sCameras.begin(), sCameras.end())) {
-    if (Canvas::camera == camera) isCovered = false;
+    if (Canvas::camera == camera) isCovered = false;  // It draws the user interface itself.
     Guard([&] { camera->Draw(/*isHidden=*/!Screen::IsDrawing() || (isCovered && !camera->target)); });
     if (camera) camera->OnDrawn();
   }
   Renderer::RaiseSeenEvents();
-  if (!Canvas::camera) Canvas::Draw();
+  if (!Canvas::camera) Canvas::Draw();  // The user interface has no camera of its own, and so comes last.
 }
 
 void Light::Enabled() { sLights.push_back(this); }

@@ -71,6 +71,7 @@ void Leave(WorldLists::Pass& pass, int32_t& index) {
 void WorldLists::UpdateActivity(const std::vector<Component*>& components) {
   // What is called here may destroy any of them.
   std::vector<Weak<Component>> alive(components.begin(), components.end());
+  // First all are created, so that each finds the others ready when it is enabled.
   for (auto& component : alive) {
     if (!component || component->myCreated || !component->node->myActive) continue;
     component->myCreated = true;

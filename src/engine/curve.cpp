@@ -26,7 +26,7 @@ AnimationCurve AnimationCurve::Read(const Json& json) {
     return Read(file);
   }
   AnimationCurve curve;
-  if (!json.IsArray()) {
+  if (!json.IsArray()) {  // An object tells the slopes at its keys, too.
     Codec<CurveKeys>::FromJson(json, curve);
     return curve;
   }

@@ -37,8 +37,8 @@ struct Finger {
 
 std::map<KeyCode, Switch> sKeys;
 std::map<int, Finger> sFingers;
-Switch sPrimary;  // held while any finger or the left button is down
-Switch sRight;
+Switch sAnyFinger;  // held while any finger or the left button is down
+Switch sRightButton;
 Vector2 sPosition;  // of the pointer that moved last
 
 void Lift(int finger, bool isCancelled) {
@@ -49,7 +49,7 @@ void Lift(int finger, bool isCancelled) {
     found->second.isCancelled = isCancelled;
   }
   bool isAnyDown = std::any_of(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
-  if (!isAnyDown) sPrimary.Set(false);
+  if (!isAnyDown) sAnyFinger.Set(false);
 }
 
 // The field that gets what is typed. Empty when there is none.
@@ -64,9 +64,9 @@ void Input::Press(Vector2 place, int finger, PointerEvent::Button button) {
   sPosition = place;
   if (button == PointerEvent::Left) {
     sFingers[finger] = {.position = place, .pressPosition = place, .positionBefore = place, .began = UpcomingFrame()};
-    sPrimary.Set(true);
+    sAnyFinger.Set(true);
   }
-  if (button == PointerEvent::Right) sRight.Set(true);
+  if (button == PointerEvent::Right) sRightButton.Set(true);
   Pointers::Press(finger, button, place);
 }
 
@@ -86,11 +86,11 @@ void Input::Move(Vector2 place, int finger) {
 }
 
 void Input::End(int finger, PointerEvent::Button button, bool isCancelled) {
-  bool wasHeld = sPrimary.isHeld;
+  bool wasHeld = sAnyFinger.isHeld;
   if (button == PointerEvent::Left) Lift(finger, isCancelled);
-  if (button == PointerEvent::Right) sRight.Set(false);
+  if (button == PointerEvent::Right) sRightButton.Set(false);
   Pointers::Release(finger, button, isCancelled);
-  if (wasHeld && !sPrimary.isHeld) OnMouseUp();
+  if (wasHeld && !sAnyFinger.isHeld) OnMouseUp();
 }
 void Input::Release(int finger, PointerEvent::Button button) { End(finger, button, /*isCancelled=*/false); }
 void Input::Cancel(int finger) { End(finger, PointerEvent::Left, /*isCancelled=*/true); }
@@ -115,7 +115,7 @@ void Input::Compose(std::string_view text) {
 
 void Input::ReleaseAll() {
   for (auto& [key, state] : sKeys) state.Set(false);
-  sRight.Set(false);
+  sRightButton.Set(false);
   while (true) {  // What hears of a lifted finger may press others.
     auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
     if (down == sFingers.end()) break;
@@ -127,10 +127,10 @@ bool Input::IsKeyHeld(KeyCode key) { return sKeys[key].isHeld; }
 bool Input::KeyWentDown(KeyCode key) { return sKeys[key].wentDown == FrameTime::frame; }
 bool Input::KeyWentUp(KeyCode key) { return sKeys[key].wentUp == FrameTime::frame; }
 Vector2 Input::PointerPosition() { return sPosition; }
-bool Input::IsPointerHeld() { return sPrimary.isHeld; }
-bool Input::IsRightButtonHeld() { return sRight.isHeld; }
-bool Input::PointerWentDown() { return sPrimary.wentDown == FrameTime::frame; }
-bool Input::PointerWentUp() { return sPrimary.wentUp == FrameTime::frame; }
+bool Input::IsPointerHeld() { return sAnyFinger.isHeld; }
+bool Input::IsRightButtonHeld() { return sRightButton.isHeld; }
+bool Input::PointerWentDown() { return sAnyFinger.wentDown == FrameTime::frame; }
+bool Input::PointerWentUp() { return sAnyFinger.wentUp == FrameTime::frame; }
 
 static Touch::Phase PhaseOf(const Finger& finger) {
   if (finger.ended == FrameTime::frame) return finger.isCancelled ? Touch::Cancelled : Touch::Ended;

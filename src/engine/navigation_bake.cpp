@@ -55,7 +55,7 @@ std::vector<Vector3> Hull(std::vector<Vector3> points) {
         hull.pop_back();
       hull.push_back(point);
     }
-    hull.pop_back();
+    hull.pop_back();  // It is the first point of the other side.
     std::ranges::reverse(points);
   }
   return hull;
@@ -89,9 +89,9 @@ std::string NavMesh::Bake(const Node& root) {
   std::vector<Vector3> corners;
   std::vector<uint8_t> areas;
   for (auto* ground : grounds) {
-    auto top = Rim(*ground, 0.5f);
+    auto top = Rim(*ground, /*level=*/0.5f);
     for (auto& corner : top) corner.y -= kCellHeight / 2;  // heights are rounded up
-    for (size_t i = 2; i < top.size(); ++i) {
+    for (size_t i = 2; i < top.size(); ++i) {              // triangles that all begin at the first corner
       corners.insert(corners.end(), {top[0], top[i - 1], top[i]});
       areas.push_back(AreaOf(*ground));
     }

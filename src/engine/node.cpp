@@ -157,7 +157,8 @@ void Node::Activate(std::vector<Component*>& changed, bool isParentActive) {
 
 void Node::UpdateActive() {
   std::vector<Component*> changed;
-  bool isParentActive = myInScene && (!myParent || myParent->myActive);  // so it is for a root of the scene
+  // A root of the scene has no parent, and counts as if it had an active one.
+  bool isParentActive = myInScene && (!myParent || myParent->myActive);
   Activate(changed, isParentActive);
   WorldLists::UpdateActivity(changed);
 }
@@ -299,6 +300,8 @@ Node* Node::CopyTree() const {
   return copy;
 }
 
+// Copies this node and all below it, and notes in `copied` which nodes now have a copy. References among the copies
+// still lead to the originals.
 Node* Node::CopyNodes(Node* parent, std::vector<const Node*>& copied) const {
   auto* copy = new Node(name, Outside());
   copied.push_back(this);

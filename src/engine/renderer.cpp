@@ -134,7 +134,7 @@ void ModelRenderer::Draw(SceneDrawer& drawer) {
     if (hasTone) tint = tint * palette[static_cast<size_t>(part.tone)];
     auto& material = materials[std::min(static_cast<size_t>(part.slot), materials.size() - 1)];
     MeshLook look{.color = tint,
-                  .castsShadow = castShadows && part.outline,  // Small parts have neither of them.
+                  .castsShadow = castShadows && part.outline,  // Eyes and other small parts have neither of them.
                   .outline = part.outline};
     drawer.Draw(part.mesh, toWorld, {&material, 1}, &shaderValues, look);
   });
@@ -152,10 +152,11 @@ static Rect AreaOf(const SpriteRenderer& renderer) {  // in the renderer's own s
 
 void SpriteRenderer::Paint(Painter& painter) const {
   if (!sprite) return;
+  float unitsPerPixel = 1 / sprite->pixelsPerUnit;
   if (tiled)
-    painter.TiledPicture(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
+    painter.TiledPicture(AreaOf(*this), sprite, color, unitsPerPixel);
   else
-    painter.SlicedPicture(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
+    painter.SlicedPicture(AreaOf(*this), sprite, color, unitsPerPixel);
 }
 Bounds SpriteRenderer::LocalBounds() const {
   Rect area = AreaOf(*this);

@@ -58,6 +58,6 @@ void RoutineRun::Stop() {
 
 void RoutineRun::Free() {
   myStack.clear();
-  myWait = {Wait::Frame};
+  myWait = {Wait::Frame};               // frees its condition
   Routine ended(std::move(myRoutine));  // frees all its variables at the end of this function
 }

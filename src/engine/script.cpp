@@ -15,7 +15,7 @@ ScriptReference::~ScriptReference() {
   if (ScriptValues::lua && myEnvironment == ScriptValues::environment)
     luaL_unref(ScriptValues::lua, LUA_REGISTRYINDEX, myKey);
 }
-lua_State* ScriptReference::Push() const {
+lua_State* ScriptReference::PutOnStack() const {
   if (!ScriptValues::lua || myEnvironment != ScriptValues::environment)
     throw ScriptError("the script's environment has ended");
   // Also room for what the caller puts on the stack next.
@@ -44,31 +44,31 @@ void CallScript(lua_State* L, int arguments, int results) {
 // ---- tables
 
 void LuaTable::Set(const char* name, std::string_view text) {
-  auto* L = myTable->Push();
+  auto* L = myTable->PutOnStack();
   lua_pushlstring(L, text.data(), text.size());
   lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::Set(const char* name, Object* object) {
-  auto* L = myTable->Push();
+  auto* L = myTable->PutOnStack();
   ScriptValues::PushObject(L, object);
   lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::Set(const char* name, const LuaTable& table) {
-  auto* L = myTable->Push();
-  table.myTable->Push();
+  auto* L = myTable->PutOnStack();
+  table.myTable->PutOnStack();
   lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::SetMetaTable(const LuaTable& table) {
-  auto* L = myTable->Push();
-  table.myTable->Push();
+  auto* L = myTable->PutOnStack();
+  table.myTable->PutOnStack();
   lua_setmetatable(L, -2);
   lua_pop(L, 1);
 }
 std::function<void()> LuaTable::GetFunction(const char* name) const {
-  auto* L = myTable->Push();
+  auto* L = myTable->PutOnStack();
   std::function<void()> function;
   if (lua_getfield(L, -1, name) == LUA_TFUNCTION)
     ScriptValues::Read(L, -1, HookTypeOf<std::function<void()>>::type, &function);
@@ -157,7 +157,7 @@ LuaEnv::LuaEnv() {
                         {LUA_MATHLIBNAME, luaopen_math},
                         {LUA_UTF8LIBNAME, luaopen_utf8},
                         {LUA_DBLIBNAME, luaopen_debug}}) {
-    luaL_requiref(L, library.name, library.func, 1);
+    luaL_requiref(L, library.name, library.func, /*asGlobal=*/1);
     lua_pop(L, 1);
   }
 
@@ -226,7 +226,7 @@ void LuaEnv::DoString(std::string_view chunk, const std::string& chunkName, cons
     throw ScriptError(message);
   }
   if (environment) {
-    environment.myTable->Push();
+    environment.myTable->PutOnStack();
     // The first upvalue of a chunk is its table of globals.
     lua_setupvalue(L, -2, 1);
   }

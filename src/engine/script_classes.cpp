@@ -194,8 +194,8 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
     std::function<bool()> done;
     double seconds = -1;  // below 0 when the script gave none
     {
-      // Only done because Push throws when the script's environment has ended meanwhile.
-      lua_pop(thread->Push(), 1);
+      // Only done because PutOnStack throws when the script's environment has ended meanwhile.
+      lua_pop(thread->PutOnStack(), 1);
       ScriptCall call(&method, self, callId);  // one call for all steps, so that its arguments stay good
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
@@ -259,7 +259,7 @@ class ScriptCallback : public HookCallback {
  public:
   ScriptCallback(std::shared_ptr<ScriptReference> function) : myFunction(std::move(function)) {}
   void Run(HookType* const* types, void** given, void* result) override {
-    auto* L = myFunction->Push();
+    auto* L = myFunction->PutOnStack();
     StackCleaner cleaner{L, lua_gettop(L) - 1};  // The function goes, too.
     // What the script is lent is good until this call is over.
     ScriptCall call(/*method=*/nullptr, /*self=*/nullptr);
@@ -489,8 +489,8 @@ int ClassMember(lua_State* L) {
   });
 }
 
-// Lua calls this when a script names a global that isn't there. If it is a class, it becomes a table with ClassMember
-// and NewRecord.
+// Lua calls this when a script names a global that isn't there. If it is a class of the client, it becomes a table that
+// finds its methods and events by ClassMember, and makes its records by NewRecord.
 int FindGlobal(lua_State* L) {
   if (lua_type(L, 2) != LUA_TSTRING) return 0;
   std::string_view name = lua_tostring(L, 2);

@@ -130,9 +130,9 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
   auto made = MakeValue(type);
   if (type.kind == ValueKind::List) {
     for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
-      auto place = static_cast<size_t>(i - 1);
+      auto itemIndex = static_cast<size_t>(i - 1);
       lua_geti(L, index, i);
-      ReadValue(L, -1, *type.item, type.container->find(made.get(), &place, /*add=*/true));
+      ReadValue(L, -1, *type.item, type.container->find(made.get(), &itemIndex, /*add=*/true));
       lua_pop(L, 1);
     }
     return made;
@@ -233,8 +233,9 @@ const Member* FindMember(std::span<const Member> members, std::string_view name)
   return found == members.end() ? nullptr : &*found;
 }
 
+// An empty value of this type.
 ScriptValues::OwnedValue MakeValue(const ValueType& type) {
-  if (type.container) return {type.container->copy(/*value=*/nullptr), type.container->drop};  // an empty one
+  if (type.container) return {type.container->copy(/*value=*/nullptr), type.container->drop};
   switch (type.kind) {
     case ValueKind::Text:
       return Make<Text>();
@@ -433,7 +434,7 @@ void ScriptValues::PushObject(lua_State* L, Object* object) { PushHandle(L, null
 
 void ScriptValues::PushObjectAt(lua_State* L, void* address, const std::type_info& type, ScriptLifetime life) {
   if (!address) return lua_pushnil(L);
-  // While an object is made or destroyed no script may keep it.
+  // A script can't keep a record that is still being made, nor anything that is being destroyed. Those are only lent.
   if (auto* scene = ScriptClass::SceneObjectAt(address, type); Weak<Object>(scene))
     return PushHandle(L, nullptr, scene);
   if (auto* record = ScriptClass::CountedAt(address, type); record && record->IsHeld())
@@ -465,6 +466,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
   switch (type.kind) {
     case HookType::Value:
       if (type.value) return PushValue(L, *type.value, address, life);
+      // What isn't described stays the client's own. Only a result by value is moved into the script's hands.
       if (life != ScriptLifetime::Copy || type.pass != HookType::ByValue)
         return PushObjectAt(L, address, ScriptClass::Pointee(*type.id), life);
       if (type.moves) {
@@ -494,7 +496,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
       void* target = *static_cast<void**>(address);
       if (type.kind == HookType::Lasting) life = ScriptLifetime::Lasting;
       if (life == ScriptLifetime::Copy) life = ScriptLifetime::ThisCall;
-      auto* value = target ? FindType(*type.id) : nullptr;  // a row
+      auto* value = target ? FindType(*type.id) : nullptr;  // known for rows of tables
       return value ? PushValue(L, *value, target, life) : PushObjectAt(L, target, ScriptClass::Pointee(*type.id), life);
     }
     case HookType::Function: {

@@ -16,7 +16,7 @@ class ScriptReference {
   static std::shared_ptr<ScriptReference> Take(lua_State* L);  // takes the value off the top of the stack
   ScriptReference(const ScriptReference&) = delete;
   ~ScriptReference();
-  lua_State* Push() const;  // puts it on the stack; throws when its environment has ended
+  lua_State* PutOnStack() const;  // returns the stack; throws when its environment has ended
 
  private:
   ScriptReference() = default;

@@ -153,6 +153,7 @@ class Reader {
         member->type->fromJson(value, member->AddressIn(&component));
       });
     }
+    // Members that are left out may be parts of the template, which have their names.
     for (auto& member : info.Members())
       if (!json.Find(member.name)) FindByName(component, member, json);
   }
@@ -232,7 +233,7 @@ Node& ReadNodeReference(const Json& json) {
     return *found;
   }
   std::string_view path = json.AsString();
-  Node* node = sReading;
+  Node* node = sReading;  // of the component whose members are read
   if (!node) json.ThrowExpected("nothing outside of a template");
   if (path.starts_with('@')) {
     node = Assets::Template(path.substr(1));

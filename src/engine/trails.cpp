@@ -116,7 +116,7 @@ void WeaponTrail::Start() {
   Stop();
   myRunning = true;
   myOpacity = 1;
-  myFadeTime = 0;
+  myFadeTime = 0;  // It fades only once StopSmoothly is called.
 }
 
 void WeaponTrail::Stop() {

@@ -119,8 +119,9 @@ class WebThread {
     long code = 0;
     curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &code);
     answer.code = static_cast<int32_t>(code);
+    bool isExplained = *transfer->problem != 0;  // The library has written a text there.
     if (result != CURLE_OK)
-      answer.error = *transfer->problem ? transfer->problem : curl_easy_strerror(result);
+      answer.error = isExplained ? transfer->problem : curl_easy_strerror(result);
     else if (code >= 400)
       answer.error = "HTTP status " + std::to_string(code);
     Close(easy);

@@ -23,7 +23,8 @@ std::string sNextScene;
 World::Builder sNextBuild;  // empty while no scene is to be loaded
 bool sShuttingDown = false;
 
-// Calls `step` for all components of a pass. What one of them throws is logged, and the others go on.
+// Calls `step` for all components of a pass. What one of them throws is logged, and the others go on. `index` is the
+// member by which a component knows its place in the pass.
 template <class F>
 void Walk(WorldLists::Pass& pass, int32_t Component::* index, F&& step) {
   // Closes the gaps that earlier frames have left.
@@ -95,6 +96,7 @@ void WorldAccess::Delete(Node* node) {
   node->SetActive(false);
   std::vector<Weak<Component>> components;
   Collect(*node, components);
+  // All of them hear of it while the whole tree is still there.
   for (auto& component : components)
     if (component && component->myCreated) Guard([&] { component->Destroyed(); });
   delete node;
