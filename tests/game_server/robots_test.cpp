@@ -4,6 +4,7 @@
 #include "account/records.h"
 #include "game_server/duel.h"
 #include "game_server/watched_match.h"
+#include "model/robot_info.h"
 #include "social/emotions.h"
 #include "teams/game_lists.h"
 

@@ -138,7 +138,7 @@ class GameTeamArenaPosionUI : public Component {
 
  private:
   void Game_StartMatchEvent(int32_t relativeStartTime);
-  Routine CountDown(float secondsUntilPoison);
+  Routine CountDown(float fTime);
   Weak<Node> myContent;
   Weak<Label> myCountText;
   int32_t myCount = 30;  // the seconds that it counts
@@ -165,11 +165,11 @@ void GameTeamArenaPosionUI::Game_StartMatchEvent(int32_t relativeStartTime) {
   if (left > 0) Run(myCounting, CountDown(left));
 }
 
-// Waits until the poison is near, and then shows the last `myCount` seconds.
-Routine GameTeamArenaPosionUI::CountDown(float secondsUntilPoison) {
+// The poison comes in `fTime` seconds. Waits until it is near, and then shows the last `myCount` seconds.
+Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   myContent->SetActive(false);
-  int32_t count = std::min(static_cast<int32_t>(secondsUntilPoison), myCount);
-  co_await Seconds(secondsUntilPoison - static_cast<float>(count));
+  int32_t count = std::min(static_cast<int32_t>(fTime), myCount);
+  co_await Seconds(fTime - static_cast<float>(count));
   myContent->SetActive(true);
   for (SecondsPassed passed; passed <= count; co_await passed.Next()) {
     ShowNumber(myCountText, count - passed);
