@@ -162,7 +162,8 @@ static auto LayoutOf(const TextMesh& mesh) {
   return TextLayout::Of(mesh.text, {.size = mesh.size,
                                     .scale = kPixelsPerLetter / mesh.size,
                                     .outline = mesh.outlineWidth * mesh.size,
-                                    .anchor = TextAnchor::UpperCenter});
+                                    .anchor = TextAnchor::UpperCenter,
+                                    .bold = true});
 }
 Bounds TextMesh::LocalBounds() const {
   auto layout = LayoutOf(*this);

@@ -604,6 +604,7 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
     default:
       return given == LUA_TNIL || ObjectAs(L, index, ScriptClass::Pointee(*type.id));
   }
+  // A type without a codec: scripts have its values only as objects of the client.
   if (!value) return ObjectAs(L, index, ScriptClass::Pointee(*type.id));
   switch (value->kind) {
     case ValueKind::Bool:

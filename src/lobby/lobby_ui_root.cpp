@@ -139,6 +139,7 @@ void LobbyUIRoot::FollowAwards() {
   };
   follow(recorder.OnPlayerLevelUpdate, recorder.myPlayerLevelUpdated, &LobbyUIRoot::HandleOnPlayerLevelUpdate);
   follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
+  // This handler looks for changes by both events, and shows nothing if there are none. So one call now is enough.
   follow(awards.OnPlayerAward, /*happened=*/true, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnGameComplete, /*happened=*/false, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnProtectScoreCardUsed, awards.ProtectScoreCardUsed, &LobbyUIRoot::ProtectScoreCardUsedHandler);

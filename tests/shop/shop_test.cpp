@@ -77,10 +77,11 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
   Click("TabGroup/Item");
   Wait(0.3);
   auto purse = [] { return Me().Money() + Me().Diamond(); };
-  constexpr size_t kGoods = 8;
-  for (size_t i = 0; i < kGoods; ++i) {
+  size_t goods = FindVisible("DailyPage/Grid")->Children().size();
+  ASSERT_GT(goods, 0u);
+  for (size_t i = 0; i < goods; ++i) {
     auto& cells = FindVisible("DailyPage/Grid")->Children();
-    ASSERT_EQ(cells.size(), kGoods);
+    ASSERT_EQ(cells.size(), goods);
     auto labels = cells[i]->GetAll<Label>();
     Click(*cells[i]);
     ASSERT_TRUE(WaitFor("BuyConfirmPanel/BtnGrid"));

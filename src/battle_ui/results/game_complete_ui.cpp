@@ -17,6 +17,7 @@ using Result = GameCompleteManager;
 void GameEndPanel::Created() {
   myBtn->OnClick.Add(this, [this] {
     myBtn->interactable = false;
+    // The screen of the mode, or that of the spectators, leaves the match.
     MyEventManager::OnExitAfterGameEnd();
   });
 }
@@ -94,6 +95,7 @@ void GameEndPanel::ActiveManual() {
 
 // A result that can't be shown must not keep the player here.
 void GameCompleteUI::Started() {
+  // Loads the pictures that players have made for themselves. The training match shows none.
   if (Result::CompleteType != GameCompleteType::Guide) (new Node("RemoteImageManager"))->Add<OSSManager>();
   try {
     ShowCompletePanel();

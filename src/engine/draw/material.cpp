@@ -43,6 +43,7 @@ Map<std::string, Ref<Shader>>& Shaders() {
     shader->bothSides = blend != Blend::Opaque;
     shaders[name] = shader;
   }
+  // ofModels: for heroes and their things. Effects that tint or outline take only materials whose shader is so marked.
   auto toon = New<Shader>(*shaders["Lit"]);
   toon->name = "Toon";
   toon->twoTone = toon->outlined = toon->ofModels = true;

@@ -330,8 +330,9 @@ bool Screen::DrawChanges() {
 
 void Screen::Present() {
   if (!ourOpen) return;
+  // The next Clear must know whether anything but the user interface has drawn on the screen.
   ourWasInterfaceOnly = !ourHasOthers;
-  ourWaiting.NoteTextures();
+  ourWaiting.NoteTextures();  // DrawChanges compares them with those of the last frame.
   if (DrawChanges()) {
     if (ourWindow && Gpu::ourPicture) Gpu::ShowPicture();
     if (ourWindow) SDL_GL_SwapWindow(ourWindow);

@@ -98,11 +98,12 @@ Vector2 ScrollView::NormalizedPosition() {
   for (int axis : {0, 1}) {
     float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];
     float scrolled = myViewBounds.Min()[axis] - myContentBounds.Min()[axis];
+    // Content that fits is at its upper and left end, or at its right end if it sticks out on the left.
     bool fits = range <= 0.01f;
     if (!fits)
       position[axis] = scrolled / range;
     else
-      position[axis] = scrolled > 0 || axis == 1 ? 1.f : 0.f;  // at its beginning: the left or the upper end
+      position[axis] = scrolled > 0 || axis == 1 ? 1.f : 0.f;
   }
   return position;
 }

@@ -12,6 +12,8 @@ REGISTER_COMPONENT(TouchCover)
 // A finger of its own, so that it doesn't get in the way of real ones.
 static constexpr int kHeldFinger = -1;
 
+// The tap presses the button below the cover, and a finger of the cover's own keeps it pressed. When the cover goes,
+// Disabled lets go of the button. That clicks it, unless too much time has passed.
 void TouchCover::OnPointerDown(PointerEvent& event) {
   // Who taps the same place twice means it once. Else "Buy" would buy a second time, or what lay behind its window.
   constexpr float kSamePlace = 60;  // pixels

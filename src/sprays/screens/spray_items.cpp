@@ -127,7 +127,9 @@ void SpraySellUI::Refresh() {
   Parts::Show(mySellCountText, own);
   Parts::SetText(mySellCountText, ToText(myImage->SellCount));
   bool hasAuthor = myImage->PlayerId > 0;  // Sprays that come with the game have none.
-  Parts::Show(myAuthorText, !own && hasAuthor);
+  Parts::Show(myAuthorText, !own);
+  Parts::Show(myInfoBtn, hasAuthor);
+  if (!hasAuthor) Parts::SetText(myAuthorText, LanguageManager::GetText("spray_of_game"));
   Parts::Show(myModifyPriceBtn2, hasAuthor);
   auto* request = myShown.NewOwner();
   if (own || !hasAuthor || !myAuthorText) return;
