@@ -79,7 +79,7 @@ std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures) {
   std::vector<Piece> shared;  // the pictures that share textures
   for (auto& picture : pictures) {
     auto [shorter, longer] = std::minmax({picture.Width(), picture.Height()});
-    bool shares = shorter > 0 && longer <= kLargestShared;
+    bool shares = shorter > 0 && longer <= kLargestShared;  // Larger ones have a texture of their own.
     sprites.push_back(shares ? New<Sprite>() : New<Sprite>(New<Texture>(picture)));
     if (shares) shared.push_back({&picture, sprites.back().get()});
   }

@@ -72,6 +72,7 @@ Matrix4 Matrix4::Orthographic(const Rect& area, float near, float far) {
            -2 * center.y / area.height, -(far + near) / depth, 1}};
 }
 
+// The upright box around this one, once that has been moved and turned.
 Bounds Bounds::Transformed(const Matrix4& by) const {
   auto reach = [&](int row) {
     return std::abs(by.At(row, 0)) * extents.x + std::abs(by.At(row, 1)) * extents.y +

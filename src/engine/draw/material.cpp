@@ -35,6 +35,7 @@ Map<std::string, Ref<Shader>>& Shaders() {
                                   {"Additive", Blend::Additive, false}}) {
     auto shader = New<Shader>();
     shader->name = name;
+    // Without other values it is white.
     shader->defaults.SetColor("_Color", {});
     shader->defaults.SetTexture("_MainTex", {});
     shader->surface = "color *= _Color * Read_MainTex(uv);";

@@ -83,7 +83,7 @@ bool SceneDrawer::CanAffectPicture(const Bounds& bounds) const {
   if (myLight.shadowSize <= 0) return false;
   // The shadow ends where the light has come down by the height of the body and one unit more. All that lies between
   // the body and that place may be in its shadow.
-  float down = std::max(-myLight.direction.y, 0.1f);
+  float down = std::max(-myLight.direction.y, 0.1f);  // A low sun would make endless shadows.
   Vector3 halfOfShadow = myLight.direction * ((bounds.extents.y + 0.5f) / down);
   Vector3 extents =
       bounds.extents + Vector3{std::abs(halfOfShadow.x), std::abs(halfOfShadow.y), std::abs(halfOfShadow.z)};
@@ -281,6 +281,7 @@ void SceneDrawer::StartPainter() {
   myPainter.myUp = {myView.At(1, 0), myView.At(1, 1), myView.At(1, 2)};
 }
 
+// Items of one kind stand side by side, and are drawn by a single call.
 void SceneDrawer::DrawAll(std::span<const Item> items, uint32_t pass, const Matrix4& camera) {
   for (auto first = items.begin(); first != items.end();) {
     auto isOther = [&](const Item& item) { return KindOf(item) != KindOf(*first); };

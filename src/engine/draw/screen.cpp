@@ -133,6 +133,7 @@ void LimitDrawingThreads() { setenv("LP_NUM_THREADS", "4", /*overwrite=*/false);
 void Start() {
   ourContext = true;
   std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  // These draw without a graphics card.
   for (auto known : {"llvmpipe", "softpipe", "SwiftShader"}) ourSoftware |= renderer.find(known) != renderer.npos;
   LogUtils::Info("Graphics: {}, {}", renderer, reinterpret_cast<const char*>(glGetString(GL_VERSION)));
 }

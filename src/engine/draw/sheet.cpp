@@ -77,7 +77,7 @@ void UseProgram(uint8_t needs, const Matrix4& camera) {
     int camera = 0;
   };
   static Program programs[kProgramNeeds + 1];
-  needs &= kProgramNeeds;
+  needs &= kProgramNeeds;  // The others make no difference to the program.
   auto& program = programs[needs];
   if (!program.name) {
     program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs, kFragmentCode),
@@ -208,7 +208,7 @@ void DrawBatches(const Sheet& sheet, const F& draw) {
   glBindBuffer(GL_ARRAY_BUFFER, stream.vertices);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Sheet::Vertex)), vertices.data(), GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 2), indices.data(), GL_STREAM_DRAW);
-  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // The program has multiplied the colours by their opacity.
   glDisable(GL_CULL_FACE);
   (sheet.inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
   glDepthMask(false);
@@ -249,5 +249,5 @@ Rect Gpu::AreaOf(const Sheet& sheet, size_t firstIndex, size_t endIndex) {
   auto toPixels = [&](Vector2 place) {  // The picture goes from -1 to 1.
     return Vector2{target.x + (place.x + 1) / 2 * target.width, target.y + (place.y + 1) / 2 * target.height};
   };
-  return Rect::Between(toPixels(min), toPixels(max)).Grown(1);
+  return Rect::Between(toPixels(min), toPixels(max)).Grown(1);  // with room for smooth edges
 }

@@ -67,6 +67,7 @@ std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
 
 // The topmost item that hides everything below it. The end of the list when there is none.
 auto FindCover(std::vector<Item>& items) {
+  // The upper right corner of the screen, whose middle is 0. It lies a little inwards because of rounding.
   Vector2 corner = Canvas::Size() * 0.5f - Vector2{0.01f, 0.01f};
   auto covers = [&](const Item& item) {
     auto& node = *item.graphic->node;

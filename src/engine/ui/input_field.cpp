@@ -163,7 +163,7 @@ void InputField::Key(KeyCode key) {
 
 void InputField::StartEditing() {
   if (!IsInteractable()) return;
-  Pointers::Select(node);
+  Pointers::Select(node);  // This ends the editing of another field.
   myFocused = true;
   sFocused = this;
   myCaret = text.size();
@@ -188,7 +188,7 @@ void InputField::Disabled() {
 void InputField::OnPointerClick(PointerEvent& event) {
   if (!event.IsPrimary() || !IsInteractable()) return;
   StartEditing();
-  if (!myTyped || content == InputContent::Password) return;
+  if (!myTyped || content == InputContent::Password) return;  // The caret stays at the end.
   Rect area = myTyped->node->rect->Area();
   Vector2 touched = myTyped->node->rect->ScreenToLocal(event.position);
   int unit = myTyped->GetLayout()->CharacterAt({touched.x - area.x, touched.y - area.Top()});

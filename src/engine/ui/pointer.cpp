@@ -174,7 +174,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
     }
   }
   if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnEndDrag, event);
-  MoveOver(event, nullptr);
+  MoveOver(event, nullptr);  // A lifted finger is over nothing.
   DestroyKeptRows();
 }
 
