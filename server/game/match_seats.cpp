@@ -290,6 +290,12 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   if (phase == Phase::Playing) mode->PlayerConnected(seat);
   if (seat.isSpectator) return;
 
+  // In a camp a player without a choice has his hero already. His client then doesn't say when it is ready, so he gets
+  // some seconds to load the scene and to look around.
+  constexpr float kTimeInCamp = 8;
+  if (phase == Phase::Choosing && seat.fighter)
+    seat.choiceDeadline = std::min(seat.choiceDeadline, Now() + ToMilliseconds(kTimeInCamp));
+
   SetGameConn(seat, kOnline);
   if (seat.fighter) {
     seat.fighter->EndAction(MyActionType::Offline);

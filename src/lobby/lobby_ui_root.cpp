@@ -301,8 +301,9 @@ bool LobbyUIRoot::CheckPopupNextReward() {
 
   // The window of a new title would cover these, so titles wait for them.
   auto& windows = *WindowManager::Instance();
-  bool titlesWait = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL) ||
-                    windows.IsWindowPopup(W::RANK_CHANGE_PANEL) || windows.IsInQueue(W::RANK_CHANGE_PANEL);
+  bool titlesWait = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL);
+  for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
+    if (windows.IsWindowPopup(window) || windows.IsInQueue(window)) titlesWait = true;
   auto next = std::ranges::find_if(
       myRewardList, [&](auto& rewards) { return !titlesWait || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {

@@ -118,6 +118,7 @@ TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStrea
 
 // The table of robots has a row for each kind of help. A ranked game without them would help nobody.
 TEST_F(RobotStrength, IsEasedInEveryRankedGame) {
+  ASSERT_TRUE(EnterLobby());
   for (int32_t classId : GameListManager::GetGameListConfig(GameListType::Ranking)->GameList)
     for (auto type : {GameListType::Ranking, GameListType::Joy})
       for (auto style : {GameStyle::First, GameStyle::Second, GameStyle::Third, GameStyle::Compensate})

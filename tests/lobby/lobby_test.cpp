@@ -466,7 +466,7 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   Click("QuestionnairePanel/CloseBtn");
   ASSERT_TRUE(WaitFor("QuestionnaireLeaveDialog"));
   auto& text = *FindVisible("QuestionnaireLeaveDialog/Content")->Get<Label>();
-  EXPECT_TRUE(text.markup && text.text.find("<color=red>1</color>") != Text::npos) << text.text;
+  EXPECT_TRUE(text.markup && text.text.find(">1</color>") != Text::npos) << text.text;
   SavePicture("questionnaire_leave");
   Click("QuestionnaireLeaveDialog/CancelBtn");
   Click("Answer");

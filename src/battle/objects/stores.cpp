@@ -88,7 +88,10 @@ void AutoStore::ShowGoods() {
     PutGoods(store->StoreInfo()->EntityIdList[store->GoodsIndex]);
   else
     RemoveGoods();
-  if (myText) myText->Set(price ? std::to_string(*price) : "");
+  if (myText) {
+    myText->node->SetActive(price.has_value());  // with the coin beside it
+    myText->Set(price ? std::to_string(*price) : "");
+  }
   UpdateCanBuy();
 }
 

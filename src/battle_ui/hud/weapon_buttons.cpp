@@ -128,7 +128,9 @@ void WeaponPicture::ShowIcon(Weapon* weapon) {
 
 void SpareWeaponSkillBtn::HandleOnSpareWeaponUpdated(Weapon* weapon) { Bind(weapon, myCDImage, myBulletUI); }
 
+// The slot around the view is shown only while there is something in it.
 static void ShowModel(ModelView& view, const Weapon* weapon) {
+  view.node->Parent()->SetActive(weapon);
   if (weapon)
     view.Show(weapon->myClassId());
   else

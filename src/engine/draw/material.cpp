@@ -91,7 +91,7 @@ Ref<Shader> Shader::Read(const Json& json) {
       *flag->second = value.AsBool();
     else if (key == "blend")
       Codec<Blend>::FromJson(value, shader->blend);
-    else if (key == "surface")
+    else if (key == "surface")  // code, which runs after that of the shader that this one is like
       shader->surface += value.AsString();
     else if (key == "shape")
       shader->shape += value.AsString();

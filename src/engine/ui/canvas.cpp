@@ -121,7 +121,7 @@ void Canvas::ChangePaintState(PaintState& state) const {
 void Canvas::LateFrame() {
   FitToScreen();
   bool isFirst = sCanvases.front() == this;
-  if (isFirst) Pointers::EachFrame();
+  if (isFirst) Pointers::EachFrame();  // once for all canvases
   Layout::RebuildPending();
   myReady = true;
 }
@@ -145,7 +145,7 @@ void Canvas::Draw(int32_t firstOrder, int32_t lastOrder) {
   auto setClip = [&](const Rect* wanted) {
     bool isSame = wanted == clip || (wanted && clip && *wanted == *clip);
     if (isSame) return;
-    painter.transform = {};
+    painter.transform = {};  // Clips aren't in the space of a node.
     if (clip) painter.PopClip();
     if (wanted) painter.PushClip(*wanted);
     clip = wanted;

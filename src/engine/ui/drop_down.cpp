@@ -101,7 +101,7 @@ void DropDown::FitList(Node& rows, float rowHeight) {
   auto& list = *myList->rect;
   Layout::RebuildNow(myList.get());
   auto& viewport = rows.Parent()->rect;
-  float around = list.Height() - (viewport ? viewport->Height() : 0);
+  float around = list.Height() - (viewport ? viewport->Height() : 0);  // what the list has above and below its rows
   list.SetHeight(std::min(list.Height(), std::max(rows.rect->Height(), rowHeight) + around));
   bool isBelowScreen = Canvas::ToScreen(list.WorldCorners()[0]).y < 0;
   if (!isBelowScreen) return;

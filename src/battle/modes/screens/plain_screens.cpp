@@ -214,12 +214,13 @@ void DefendedCastleUI::UpdateUI() {
 class GameBossUI : public GameUI {
  public:
   void Init() override;
-  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName)
+  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName, Optional, myBossIcon)
 
  private:
   void UpdateUI();
   Weak<Slider> myBossHp;
   Weak<Label> myBossName;
+  Weak<Picture> myBossIcon;
   Ref<CharacterEntity> myBoss;
   bool myIsBoss = false;  // the player plays the boss
   Subscriptions mySubscriptions;
@@ -236,6 +237,7 @@ void GameBossUI::Init() {
   for (auto& character : AllCharacters())
     if (!myBoss && character->_ClassID == boss.CharacterId) myBoss = character;
   if (myIsBoss || !myBoss) return;  // The player sees his own health elsewhere.
+  if (myBossIcon) myBossIcon->sprite = ResourceManager::LoadSprite(myBoss->Info()->Icon);
   mySubscriptions.Add(myBoss->OnHpUpdated, this, &GameBossUI::UpdateUI);
   UpdateUI();
 }

@@ -249,7 +249,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void HandleOnGameComplete(int32_t winFaction) override;
   static GameTeamC4& GameC4() { return MatchOf<GameTeamC4>(); }
   COMPONENT(GameTeamC4UI, GameTeamArenaUI, myC4Icon, myToolIcon, myOperateSlider, myPlaceText, myDieCountdown,
-            myAudioSource, myAttachNameObj, myDrawObj)
+            myAudioSource, myAttachNameObj, myDrawObj, myTarget)
 
  private:
   void PickupC4Handler(int32_t playerId);
@@ -264,10 +264,13 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   void ShowWorn(BaseAction& action, bool worn);
   void PlaySound(std::string_view soundName);
+  Text OwnGoal() const;  // The text key of what the player's side has to do in this round.
+  void ShowOwnGoal();
   Routine StartOperate(int64_t startTime, float maxTime);
 
   Weak<Node> myC4Icon, myToolIcon, myPlaceText, myAttachNameObj;
   Weak<Node> myDrawObj;  // tells that nobody has won the round
+  Weak<Label> myTarget;  // the line below the score, which at first names what both sides have to do
   Weak<Slider> myOperateSlider;
   Weak<CountdownUI> myDieCountdown;
   Weak<AudioSource> myAudioSource;
@@ -306,20 +309,27 @@ void GameTeamC4UI::Init() {
   game.OnDisposeC4.Add(this, &GameTeamC4UI::DisposeC4Handler);
   game.OnExplodeC4.Add(this, &GameTeamC4UI::ExplodeC4Handler);
   game.OnExchangeRole.Add(this, &GameTeamC4UI::ExchangeRoleHandler);
+  if (game.IsStarted) ShowOwnGoal();
 }
+
+Text GameTeamC4UI::OwnGoal() const {
+  auto& rules = *GameC4().InfoTeamC4();
+  return GameC4().GetRoleType(MeManager::Faction()) == RoleType::T ? rules.TGoal : rules.CTGoal;
+}
+
+void GameTeamC4UI::ShowOwnGoal() { myTarget->text = LanguageManager::GetText(OwnGoal()); }
 
 void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
   Parts::Show(myDrawObj, false);
   Parts::Show(myPlaceText, false);
   Parts::Show(myDieCountdown, false);
+  ShowOwnGoal();
   if (!myHasNewTask) return;  // The sides have the same roles as before.
   myHasNewTask = false;
   // What still waits to be told is over, above all that the sides are about to switch.
   BattleMsgManager::Instance()->Clear();
-  auto& game = GameC4();
-  bool attacks = game.GetRoleType(MeManager::Faction()) == RoleType::T;
-  ShowBattleMessage(attacks ? game.InfoTeamC4()->TGoal : game.InfoTeamC4()->CTGoal);
+  ShowBattleMessage(OwnGoal());
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {

@@ -154,6 +154,7 @@ void ChijiUI::DoInit() {
   MyEventManager::OnExitAfterGameEnd.Add(this, &ChijiUI::HandleOnGameEnd);
   ShowNumber(myLeftPlayerText, FactionsLeft());
   ShowNumber(myTotalPlayerText, myGame->GetFactionCount());
+  ShowTarget(myGame->Info()->Title);
   ListenToOwnDeaths();
 
   auto map = MiniMapUI::Instance();
@@ -162,6 +163,8 @@ void ChijiUI::DoInit() {
   for (auto& layer : {myPosionUIPrefab, mySafeUIPrefab, mySafeLineUIPrefab})
     map->AddUI(*layer, [](Node& ui, MiniMap& view) { ui.Get<ChijiMapLayer>()->Init(view); });
 }
+
+void ChijiUI::ShowTarget(std::string_view key) { myTarget->text = LanguageManager::GetText(key); }
 
 int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGame->EndFactions.Count(); }
 
@@ -308,6 +311,7 @@ class ChijiReliveUI : public ChijiUI {
   void MainGame_OnGameStart();
   void ModeUpdateHandler();
   void SelectItemHandler(const List<int32_t>& list);
+  static constexpr std::string_view kLastTarget = "royale_last_target";  // once the dead no longer come back
   Weak<CountdownUI> myLeftTime;
 };
 REGISTER_COMPONENT(ChijiReliveUI)
@@ -319,6 +323,7 @@ void ChijiReliveUI::DoInit() {
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
   // The offer may have come while the scene was loading.
   if (!game.OfferedItemIds.empty()) SelectItemHandler(game.OfferedItemIds);
+  if (game.Mode == ChijiReliveMode::Death) ShowTarget(kLastTarget);
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
 }
@@ -329,7 +334,9 @@ void ChijiReliveUI::MainGame_OnGameStart() {
 }
 
 void ChijiReliveUI::ModeUpdateHandler() {
-  if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");
+  if (MatchOf<GameChijiRelive>().Mode != ChijiReliveMode::Death) return;
+  ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");
+  ShowTarget(kLastTarget);
 }
 
 // The server keeps only its newest offer, so an older window closes.
