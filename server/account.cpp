@@ -7,11 +7,12 @@
 
 SERVICE(AccountService)
 
+// Of a player's record two things aren't saved: how he has fared lately in each game, and his hidden rank.
 void AccountService::Started() {
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayer(entry.first);
     if (auto* styles = saved.Styles.Find(player.Id)) player.GameStyleInfo = *styles;
-    player.UpdateHideRank(/*scoreUp=*/true);  // It follows from the hidden score, and isn't saved either.
+    player.UpdateHideRank(/*scoreUp=*/true);  // as if he had just come up to his hidden score
   }
 }
 
@@ -22,7 +23,7 @@ void AccountService::PlayerCreated(Player& player) {
 // ---- connecting
 
 // Times that were saved while the clock was ahead would have the player wait until then.
-static void ForgetFuture(Player& player, ShopService& shop) {
+static void CorrectFutureTimes(Player& player, ShopService& shop) {
   constexpr int64_t kDay = 86'400'000;
   constexpr int64_t kLowCreditBan = 10 * 60'000;
   const int64_t now = LocalServer::Now();
@@ -40,14 +41,17 @@ static void ForgetFuture(Player& player, ShopService& shop) {
   // Punishments last as long as if they had just begun.
   player.CreditScoreUnbanTime = std::min(player.CreditScoreUnbanTime, now + kLowCreditBan);
   player.NextUploadSprayTime = std::min(player.NextUploadSprayTime, now + Const::BLOCK_SPRAY_TIME);
+
+  // What seems to have happened in the future has happened now.
   player.LastDailyBattleTaskRefreshTime = std::min(player.LastDailyBattleTaskRefreshTime, DateTime::Now());
   player.LastLongReturnTime = std::min(player.LastLongReturnTime, DateTime::Now().ticks);
 }
 
 void AccountService::PlayerConnecting(Player& player) {
-  ForgetFuture(player, server->Get<ShopService>());
-  BeginDay(player);
-  if (player.Level == 1 && !player.GetGameRecordData(kLesson)) saved.Untaught.Add(player.Id);
+  CorrectFutureTimes(player, server->Get<ShopService>());
+  ForgetEarlierDaysCount(player);
+  bool isNewcomer = player.Level == 1 && !player.GetGameRecordData(kLesson);
+  if (isNewcomer) saved.Untaught.Add(player.Id);  // He must play the lesson first.
 }
 
 void AccountService::PlayerConnected(Player& player, bool) {
@@ -86,6 +90,6 @@ void AccountService::Step() {
       for (auto& [item, amount] : PlayerLevelManager::GetLevelAward(rewardedLevel)) awards[item] += amount;
     }
     server->Get<NewsService>().Tell(id, MsgType::PLAYER_LEVEL_UP, msg, awards, DCSourceOperate::LevelUp);
-    server->Get<ShopService>().FillDailyProducts(player);
+    server->Get<ShopService>().FillDailyProducts(player);  // A higher level has more of them.
   }
 }

@@ -46,6 +46,6 @@ class AccountService : public Service {
   } saved;
 
  private:
-  static void BeginDay(Player& player);
+  static void ForgetEarlierDaysCount(Player& player);
   PlayerStatus ActivityOf(int32_t playerId) const;
 };

@@ -6,7 +6,7 @@
 namespace {
 
 struct BanService : Service {
-  std::vector<BanRule> fromMatches;  // the rules that bar from matches
+  std::vector<BanRule> matchBanRules;
 };
 
 bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
@@ -15,11 +15,13 @@ bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
 
 SERVICE(BanService)
 
+// Lays the rule over the answers to the requests with these codes. While it bans a player, he gets `errCode` instead,
+// with the time until which he is banned, and the reason.
 void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf) {
   for (int32_t code : codes) {
     server.answers[code] = [=, &server, answer = server.answers.at(code)](Call& call) -> Ref<GSerializable> {
       auto decision = call.msg.data.As<IntBoolRequest>();
-      if (decision && !decision->ValB) return answer(call);  // Whoever says no needs no right to play.
+      if (decision && !decision->ValB) return answer(call);  // A challenge can be turned down in spite of a ban.
 
       // A link that is still coming in isn't bound to a player. A connect names him, and a login has to be answered
       // before one knows whose it is.
@@ -40,9 +42,10 @@ void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32
   }
 }
 
+// The player whom the rule bans can't make any of the requests that lead into a match.
 void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode) {
   using R = ReqType;
-  server.Get<BanService>().fromMatches.push_back(banOf);
+  server.Get<BanService>().matchBanRules.push_back(banOf);
   AddBanRule(
       server,
       {R::PLAYER_TEAM_CREATE, R::PLAYER_TEAM_JOIN, R::PLAYER_START_GAME, R::PLAYER_CHALLENGE, R::PLAYER_GUILD_CHALLENGE,
@@ -52,6 +55,6 @@ void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode)
 
 bool IsBannedFromMatches(LocalServer& server, int32_t playerId) {
   auto player = server.FindPlayer(playerId);
-  return player &&
-         std::ranges::any_of(server.Get<BanService>().fromMatches, [&](auto& banOf) { return Lasts(banOf(*player)); });
+  auto bans = [&](const BanRule& banOf) { return Lasts(banOf(*player)); };
+  return player && std::ranges::any_of(server.Get<BanService>().matchBanRules, bans);
 }

@@ -42,6 +42,7 @@ class BossService : public Service {
     SendState(roll);
   }
 
+  // A player throws for the prize. `due` holds those who still have to in this round.
   void Throw(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RequireRollOf(player, req);
     Require(roll.due.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_ROLLED);
@@ -86,6 +87,7 @@ class BossService : public Service {
     auto added = New<PlayerBossChallengeDataAddMsg>();
     added->DataList = {record};
     server->PushTo(player.Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
+    // Whoever has fought a boss finds him unlocked from then on.
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
     bool hasPrize = outcome->Win && match.order.costId > 0;  // A match without a ticket (costId) brings none.
@@ -114,8 +116,8 @@ class BossService : public Service {
     constexpr float kSecondsOpen = 1800;
     auto& roll = saved.Rolls[match.gameId];
     if (roll.data) return roll.data;
-    roll.end = TimeAfter(kSecondsOpen);
-    roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);
+    roll.end = TimeAfter(kSecondsOpen);                      // Then the roll is over, whoever has joined.
+    roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);  // Until then it waits for players who haven't joined yet.
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
     roll.data->Id = match.gameId;
@@ -132,7 +134,7 @@ class BossService : public Service {
     return *roll;
   }
 
-  // Whether somebody may still come to the lobby and join.
+  // Whether the roll still waits for somebody who may come to the lobby and join.
   bool IsAwaited(const Roll& roll) {
     auto mayCome = [&](int32_t id) {
       bool playsAgain = server->Get<GameService>().ResumableClassId(id) != 0;
@@ -146,7 +148,7 @@ class BossService : public Service {
     auto& result = roll.results[playerId];
     if (!result) result = New<RollRewardResult>();
     result->PlayerId = playerId;
-    result->ShouldReroll = result->Roll > 0;
+    result->ShouldReroll = result->Roll > 0;  // He has thrown in an earlier round, which ended in a tie.
     result->RollStartTime = LocalServer::Now();
     result->RollEndTime = TimeAfter(seconds);
     bool isSample = LocalServer::IsSamplePlayer(playerId);
@@ -154,6 +156,7 @@ class BossService : public Service {
     roll.contenders.Add(playerId);
   }
 
+  // Draws the player's number, whether he has thrown himself or has let his time go by.
   void ThrowFor(Roll& roll, int32_t playerId) {
     auto& result = *roll.results.at(playerId);
     result.Roll = RandomUtils::Range(Config().RollMin, Config().RollMax + 1);
@@ -173,6 +176,7 @@ class BossService : public Service {
       for (int32_t id : contenders) AskToThrow(roll, id, Config().RerollWaitTime);
     } else {
       roll.winner = best;
+      // Who had no link when the match ended doesn't see the roll, so his prize comes by mail.
       if (roll.uninformed.contains(best))
         SendPrizeByMail(roll, best);
       else
@@ -191,7 +195,7 @@ class BossService : public Service {
     auto msg = New<PlayerRollRewardResultMsg>();
     for (auto& [id, result] : roll.results) msg->Results.push_back(result);
     msg->WinPlayer = roll.winner;
-    msg->RewardList = roll.rewards;
+    msg->RewardList = roll.rewards;  // for the winner's client; empty before the decision
     return msg;
   }
   // To all who have joined by themselves.

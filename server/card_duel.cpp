@@ -19,8 +19,8 @@ struct Duel {
     WeightRandomSelector monsters;
     for (auto& monster : cfg.Monsters) monsters.Add(monster.Rate);
     game->InitTime = LocalServer::Now();
-    game->Me = Enter(cfg.Me);
-    game->Monster = Enter(cfg.Monsters[monsters.SelectIndexByWeight()]);
+    game->Me = MakeSide(cfg.Me);
+    game->Monster = MakeSide(cfg.Monsters[monsters.SelectIndexByWeight()]);
   }
 
   // Refuses the request unless the player can use a card in this slot.
@@ -65,7 +65,8 @@ struct Duel {
   Ref<YearMonsterCardPlayResponse> steps = New<YearMonsterCardPlayResponse>();  // which the client then replays
 
  private:
-  Ref<YearMonsterCharacter> Enter(const YearMonsterCharConfig& settings) {
+  // The player or the monster, with full health and the cards of the first round.
+  Ref<YearMonsterCharacter> MakeSide(const YearMonsterCharConfig& settings) {
     auto side = New<YearMonsterCharacter>();
     side->Id = settings.Id;
     side->Hp = settings.Hp;
@@ -111,6 +112,7 @@ struct Duel {
     } else {
       target.Hp = std::min(target.Hp + played.Value, cfg.GetCharCfg(target.Id)->Hp);
     }
+    // `AddHp` also tells of a better defence.
     steps->Add(attacks ? YMStep::SubHp : YMStep::AddHp, {onMonster, played.Value, target.Hp, target.Def});
   }
 };
@@ -134,6 +136,7 @@ static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest
 }
 ANSWER(PLAYER_YEAR_MONTER_INIT, BeginDuel)
 
+// The request lists the event and the slot of the card. The client replays the steps that the reply tells.
 static auto PlayCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
   Duel duel(server, player, req.ValArray[0]);
   auto& card = duel.CardAt(req.ValArray[1]);

@@ -13,6 +13,7 @@
 
 SERVICE(ChallengeService)
 
+// Whether the player waits for the answer to a challenge, and to which kind. None when he doesn't.
 PlayerStatus ChallengeService::StatusOf(int32_t playerId) const {
   auto* open = myOpen.Find(playerId);
   if (!open) return PlayerStatus::None;
@@ -141,7 +142,7 @@ Ref<Team> ChallengeService::EndChallenge(int32_t challengerId, bool isAccepted) 
 
 // Both leaders get a team with a row for each guild, and time to invite their members.
 Ref<Team> ChallengeService::GatherGuilds(int32_t challengerId, const Challenge& challenge) {
-  constexpr int32_t kTimeToGather = 90'000;  // ms
+  constexpr int32_t kTimeToGather = 90'000;  // ms, after which Step starts the match
   auto& teams = server->Get<TeamService>();
   auto team = myGuildTeams.emplace_back(teams.Make(challenge.gameClassId, GameListType::Guild));
   team->AutoStartTime = kTimeToGather;
@@ -182,6 +183,7 @@ void ChallengeService::Step() {
     if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
     myGuildTeams.Remove(team);
     bool waits = teams.Find(team->Id) && team->Status == TeamStatus::Idle;
+    // StartMatch throws when it refuses the team, as for a member who has been banned.
     if (waits && !Guard([&] { teams.StartMatch(team); })) teams.Dismiss(team, "team_dismissed");
   }
 }

@@ -170,7 +170,7 @@ class ChatService : public Service {
   // In the language of what was said: the first bytes of Chinese characters lie between these two.
   Text AnswerTo(const Text& said) {
     bool isChinese = std::ranges::any_of(said, [](char byte) { return uint8_t(byte) >= 0xE3 && uint8_t(byte) < 0xF0; });
-    ++myAnswers;
+    ++myAnswers;  // The answers take turns.
     size_t index = myAnswers % std::size(kAnswers);
     return isChinese ? kChineseAnswers[index] : kAnswers[index];
   }
@@ -243,7 +243,7 @@ class ChatService : public Service {
     int64_t lastId = 0;
     for (auto& entry : saved.PrivateLines) lastId = std::max(lastId, entry.first);
     auto earlier = LinesBetween(from, to);
-    if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);
+    if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);  // the oldest one
 
     auto msg = New<PlayerChatPrivateRecieveMsg>();
     auto& line = *(msg->Info = New<PlayerChatPrivateChatInfo>());

@@ -12,7 +12,7 @@ ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::SetFocus)
 // The number of the day in the server's calendar.
 static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
 
-bool ChildProtectionService::IsProtected(const Player& player) {
+bool ChildProtectionService::IsMinor(const Player& player) {
   return player.CPLevel != ChildProtectLevel::Adult && player.CPLevel != ChildProtectLevel::Uncertified;
 }
 
@@ -23,39 +23,41 @@ int64_t ChildProtectionService::TimeLeft(const Player& player) const {
 
 void ChildProtectionService::Started() {
   auto isOver = [this](Player& player) {
-    return IsProtected(player) && TimeLeft(player) == 0 ? Ban{INT64_MAX, {}} : Ban();
+    constexpr int64_t kNoTime = INT64_MAX;  // The ban ends with the day, when TimeLeft begins anew.
+    return IsMinor(player) && TimeLeft(player) == 0 ? Ban{.Until = kNoTime} : Ban();
   };
   AddMatchBanRule(*server, isOver, ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
 }
 
 void ChildProtectionService::PlayerConnected(Player& player, bool) {
   myPresent[player.Id] = {};
-  if (IsProtected(player) && TimeLeft(player) <= kWarningTime) SendWarning(player);
+  if (IsMinor(player) && TimeLeft(player) <= kWarningTime) SendWarning(player);
 }
 
-// Time passes while the player's window has the focus. Once the end has been announced for a certain minute, it passes
-// in any case.
+// A minor's time passes while his window has the focus. Once he was warned, it passes in any case, as his client counts
+// down to the time that the warning named.
 void ChildProtectionService::Step() {
-  constexpr int64_t kMostAtOnce = 10'000;  // If more has passed, the device has slept.
+  constexpr int64_t kMostAtOnce = 10'000;  // ms; if more has passed, the device has slept
   int64_t passed = LocalServer::Now() - myLastLook;
   if (passed < 1000) return;
   myLastLook += passed;
   for (auto& [id, presence] : myPresent) {
     auto& player = server->GetPlayer(id);
-    bool isProtected = IsProtected(player);
-    if (isProtected && (!presence.isAway || presence.isWarned)) {
+    bool isMinor = IsMinor(player);
+    if (isMinor && (!presence.isAway || presence.isWarned)) {
       int64_t played = kPlayTimeADay - TimeLeft(player) + std::min(passed, kMostAtOnce);
       saved.Days[id] = {Today(), played};
       // He can't be taken along into a friend's next match.
       if (played >= kPlayTimeADay) server->Get<TeamService>().RemovePlayer(id);
     }
-    if (presence.isWarned != (isProtected && TimeLeft(player) <= kWarningTime)) SendWarning(player);
+    if (presence.isWarned != (isMinor && TimeLeft(player) <= kWarningTime)) SendWarning(player);
   }
 }
 
-// Warns the player if his time is nearly over, or else takes an earlier warning back.
+// Warns the player if his time is nearly over, or else takes an earlier warning back. The error code has his client
+// count down to the end; 0 stops that.
 void ChildProtectionService::SendWarning(const Player& player) {
-  bool warns = IsProtected(player) && TimeLeft(player) <= kWarningTime;
+  bool warns = IsMinor(player) && TimeLeft(player) <= kWarningTime;
   myPresent[player.Id].isWarned = warns;
   if (warns)
     server->PushTo(player.Id, MsgType::PLAYER_CP_TIME_END, WithValue<LongMsg>(LocalServer::Now() + TimeLeft(player)));

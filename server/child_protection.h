@@ -30,7 +30,7 @@ class ChildProtectionService : public Service {
     bool isAway = false;    // his window has no focus
     bool isWarned = false;  // he has been told that his time ends
   };
-  static bool IsProtected(const Player& player);
+  static bool IsMinor(const Player& player);
   void SendWarning(const Player& player);
 
   Map<int32_t, Presence> myPresent;  // by player, of those who are online

@@ -53,10 +53,11 @@ class CollectionService : public Service {
     // Takes the ids of items in collection_config.csv, with their counts.
     auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
     constexpr int32_t kFirstHero = 100;
+    // his hero, an emote, and the moves at the end of a match
     give({{kFirstHero, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
     player.EssencesPoolUpdateTime = LocalServer::Now();
     if (LocalServer::IsSamplePlayer(player.Id)) {
-      give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
+      give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});  // more heroes, and a skin for one of them
       constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
       for (auto [title, neededLevel] : kTitles) {
         if (player.Level < neededLevel) continue;
@@ -67,23 +68,26 @@ class CollectionService : public Service {
     }
     // A newcomer, who has no name yet, begins with that much. The others have played before.
     if (player.Name.empty()) return;
+    // a hero, skins, emotes, toys, skill books and essences; weapon kits; and one or more of all that the bag can use
     give({{101, 1}, {2010, 1}, {6700, 1}, {1101, 1}, {1103, 1}, {1200, 1}, {5900, 3}, {5800, 4}, {9, 900}});
     give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
     give({{5000, 2}, {5100, 3}, {5300, 2}, {5301, 1}, {5400, 1}, {5600, 1}, {6300, 2}, {6400, 1}, {6600, 1}});
     player.SetHeroExp(kFirstHero, /*exp=*/180);
-    player.EssencesPoolUpdateValue = 120;
+    player.EssencesPoolUpdateValue = 120;  // essences that already wait in the pool
   }
 
   void PlayerConnecting(Player& player) override {
+    // The book lists the kits that he has ever had. Those with which he began came before anybody noted them.
     for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponKit)) player.WeaponKitBook.Add(id);
     player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);
+
     ClearExpired(player);
     for (int32_t id : Set<int32_t>(player.DecorationsInUse)) player.RemoveDecorationsInUseIfInvalid(id);
     ItemState::TakeOffWhatHasGone(player);
   }
 
   void Step() override {
-    constexpr int64_t kInterval = 1000;
+    constexpr int64_t kInterval = 1000;  // ms
     if (LocalServer::Now() < myNextLook) return;
     myNextLook = LocalServer::Now() + kInterval;
     for (auto& [id, player] : server->Players()) {
@@ -112,8 +116,8 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, WithValue<IntMsg>(info.Id));
   }
 
-  // A card that has lent somebody a hero is used up by the match, also if he gives it up. Those of the carnival last as
-  // long as it does.
+  // A card that has lent somebody a hero is used up by the match, also if he gives it up. The carnival's cards are of
+  // another type, and last as long as it does.
   void TakeHeroCard(Player& player, const GamePlayerInfo& played) {
     auto card = CollectionManager::GetCollectionInfo(played.ExperienceCardId);
     if (card && card->CollectionType == CollectionType::HeroExperienceCard &&
@@ -124,7 +128,7 @@ class CollectionService : public Service {
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
     TakeHeroCard(player, *result.line.player);
-    if (!result.match.info->InGameRecord) return;
+    if (!result.match.info->InGameRecord) return;  // It was training.
 
     // A weapon that wears a kit learns from being picked up, and from each knock-out.
     auto gains = New<IntDictMsg>();
@@ -164,6 +168,7 @@ static void Equip(Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_COLLECTION_EQUIP, Equip)
 
+// A locked kit can't be sold or used up by mistake.
 static void Lock(Player& player, const IntRequest& req) {
   Require(bool(WeaponKitManager::KitAt(player, req.Val)), ErrCode::PLAYER_KIT_NOT_EXIST);
   player.LockCollection(req.Val);
@@ -179,6 +184,7 @@ static void RequireFree(Player& player, int32_t index) {
   Require(!player.IsCollectionLocked(index), ErrCode::PLAYER_COLLECTION_ALL_LOCKED);
 }
 
+// `counts` tells by their indexes how many of the player's entries are sold.
 static void SellAll(LocalServer& server, Player& player, const Map<int32_t, int32_t>& counts, Source source) {
   Reward proceeds;
   for (auto& [index, count] : counts) {
@@ -203,6 +209,7 @@ static void SellKit(LocalServer& server, Player& player, const IntRequest& req) 
 }
 ANSWER(PLAYER_SELL_KIT, SellKit)
 
+// `IdCount` holds the indexes of entries, not ids of items. The client takes away what the reply lists.
 static auto SellMany(LocalServer& server, Player& player, const PlayerCollectionMultiSellRequest& req) {
   SellAll(server, player, req.IdCount, req.RewardSourceOperate);
   auto rep = New<IntDictResponseData>();
@@ -219,11 +226,12 @@ static auto UseSelectable(Player& player, const IntArrayRequest& req) {
   int32_t index = req.ValArray[0], id = req.ValArray[1];
   auto& item = RequireUsable<SelectableItemManager>(player, index);
   auto options = item.OptionsOf(*RequireEntry(player, index));
-  Reward chosen = {{static_cast<int32_t>(item.AgiotageType), item.AgiotageAmount}};
+  Reward chosen;
   if (id == kGold) {
     for (auto& [option, count] : options)
       Require(!ItemState::CanReceive(player, RequireItem(option)),
               ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_CAN_AWARD);
+    chosen = {{static_cast<int32_t>(item.AgiotageType), item.AgiotageAmount}};
   } else {
     Require(options.contains(id), ErrCode::PLAYER_SELECTABLE_ITEM_ID_OUT_OF_RANGE);
     Require(ItemState::CanReceive(player, RequireItem(id)), ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_DUPLICATE);
@@ -251,7 +259,7 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
   }
   until->ExpireTime = until->ExpireTime.AddDays(effect.AddDay);
   auto row = New<ChestRewardData>();
-  row->OnlyParamChange = !owned.empty();
+  row->OnlyParamChange = !owned.empty();  // The player has the item already, and only keeps it for longer.
   row->Index = owned.empty() ? ++player.CollectionIndex : owned[0];
   row->Id = effect.ToId;
   row->Amount = 1;
@@ -373,7 +381,7 @@ static void UpgradeSkill(Player& player, const IntRequest& req) {
   int32_t level = player.GetSkillLevel(req.Val);
   Require(level < HeroSkillLevelManager::GetMaxLevel(req.Val), ErrCode::PLAYER_SKILL_LEVEL_MAX);
   Require(HeroSkillLevelManager::CanUpgrade(player, req.Val), ErrCode::PLAYER_SKILL_UPGRADE_COST);
-  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);
+  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);  // with the price of the next level
   Require(player.ExistCollection(levelInfo.CharacterId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   TakeItems(player, levelInfo.CostId, levelInfo.CostCount, Source::SkillUpgradeCost);
   player.SetSkillLevel(req.Val, level + 1);
@@ -419,6 +427,7 @@ static const DrawingInfo& RequireDrawing(int32_t id) {
   return *drawing;
 }
 
+// Gives the player what he has made. Some drawings make no item, but raise his properties for good.
 static void FinishDrawing(LocalServer& server, Player& player, const DrawingInfo& drawing) {
   player.CompleteDrawing(drawing);
   if (drawing.ProductId > 0)

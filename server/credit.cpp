@@ -39,6 +39,7 @@ class CreditService : public Service {
     }
   }
 
+  // A player complains about another one: about what he did in a match, or about his name or a picture of his.
   void Report(Player& reporter, const PlayerAccusationRequest& req) {
     bool isAboutMatch = myMatches.contains(req.GameId) || server->Get<GameService>().Find(req.GameId);
     if (!isAboutMatch) {
@@ -64,7 +65,7 @@ class CreditService : public Service {
     bool isPunished = false;
   };
   struct PlayedMatch {
-    GameListType list{};
+    GameListType listType{};
     int32_t classId = 0;
     Map<int32_t, int32_t> sides;  // by player
   };
@@ -74,17 +75,17 @@ class CreditService : public Service {
     return AccusationManager::RuleFor(player.Level, match.order.listType, match.info->ClassId, type);
   }
 
-  // Punishes the target if enough players of the match have complained; by some rules only his own side counts. While
-  // the match still goes on, nothing is decided.
+  // Punishes the target if enough players of the match have complained; by some rules only his own side counts.
   void Judge(const Complaint& complaint) {
     using enum CreditScoreRuleType;
     auto match = myMatches.find(complaint.gameId);
     auto target = server->FindPlayer(complaint.targetId);
-    if (match == myMatches.end() || !target || !match->second.sides.contains(target->Id)) return;
-    auto& [list, classId, sides] = match->second;
+    if (match == myMatches.end()) return;  // It still goes on, and nothing is decided before its end.
+    if (!target || !match->second.sides.contains(target->Id)) return;
+    auto& [listType, classId, sides] = match->second;
     auto& [reporters, isPunished] = myReports[complaint];
     for (auto type : {FeedEnemy, HurtFriend}) {
-      auto rule = AccusationManager::RuleFor(target->Level, list, classId, type);
+      auto rule = AccusationManager::RuleFor(target->Level, listType, classId, type);
       if (isPunished || !rule || rule->AccuseType != complaint.reason) continue;
       auto counts = std::ranges::count_if(reporters, [&](int32_t id) {
         return id != target->Id && sides.contains(id) && (!rule->OnlySameFaction || sides[id] == sides[target->Id]);
@@ -115,6 +116,7 @@ class CreditService : public Service {
     myMatches.erase(oldestId);
   }
 
+  // Whoever has left the match before its end loses credit, if the table has a rule for that in this kind of match.
   void FineLeavers(const MatchResult& match) {
     for (auto& line : match.lines) {
       auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr;
@@ -124,7 +126,8 @@ class CreditService : public Service {
     }
   }
 
-  // Players who have stayed to the end, but had no link for long, or did nothing.
+  // Players who have stayed to the end, but had no link for long, or did nothing. The rules' `CompareVal` tells how
+  // many seconds of that are allowed.
   void FineAbsent(const MatchResult& match) {
     using enum CreditScoreRuleType;
     for (auto& line : match.lines) {
@@ -139,7 +142,7 @@ class CreditService : public Service {
 
   // Takes some of the player's credit score. `reasonKey` names the text of the mail that tells him why.
   void Punish(Player& player, int32_t cost, const Text& reasonKey, DCSourceOperate source = DCSourceOperate::GameEnd) {
-    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey);
+    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey + "\n\nmail_credit_back");
     cost = std::min(cost, player.CreditScore());
     TakeCurrency(player, PlayerItemType::CreditScore, cost, source);
     server->Get<ShopService>().SendCost(player, PlayerItemType::CreditScore, cost, source);

@@ -56,6 +56,7 @@ class Command {
   void Bind(std::initializer_list<std::string_view> values) {
     sqlite3_reset(myCommand);
     int index = 0;
+    // For an empty value there is "", as SQLite would take a null pointer for NULL.
     for (auto value : values)
       sqlite3_bind_blob64(myCommand, ++index, value.empty() ? "" : value.data(), value.size(), SQLITE_STATIC);
   }
@@ -99,6 +100,7 @@ int64_t LastPageOfJournal(const fs::path& journal) {
     auto mark = std::string_view(bytes).substr(std::min(markPlace, bytes.size()), kMarkSize);
     int64_t page = 1;
     for (size_t place = kHeaderSize; place + kPageHeaderSize + kPageSize <= bytes.size(); ++page) {
+      // Only the last page of a transaction tells here how long the file is then. The others have 0.
       bool endsTransaction = std::string_view(bytes).substr(place + 4, 4) != std::string_view("\0\0\0\0", 4);
       if (endsTransaction && bytes.compare(place + 8, kMarkSize, mark) == 0) last = std::max(last, page);
       place += kPageHeaderSize + kPageSize;
@@ -139,7 +141,7 @@ void Database::Open() {
   Run(mySqlite,
       "CREATE TABLE IF NOT EXISTS entry"
       " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
-  sqlite3_wal_hook(
+  sqlite3_wal_hook(  // After each transaction SQLite tells the length of the journal.
       mySqlite,
       [](void* database, sqlite3*, const char*, int pages) {
         static_cast<Database*>(database)->myJournalPages = pages;
@@ -207,6 +209,7 @@ fs::path Database::SetFileAside() const {
   return aside;
 }
 
+// Takes what the journal holds over into the file, so that the journal begins anew.
 void Database::EmptyJournal() {
   std::lock_guard lock(myMutex);
   myJournalPages = 0;  // If this fails, as on a full disk, the next write counts them anew.
@@ -268,6 +271,7 @@ std::optional<std::string> Database::ReadRow(std::string_view part, std::string_
   return row.Step() ? std::optional(std::string(row.Column(0))) : std::nullopt;
 }
 
+// Writes all rows or, when that fails, none. A row with an empty value is removed.
 bool Database::Write(const std::vector<Row>& rows) {
   std::lock_guard lock(myMutex);
   try {
@@ -285,7 +289,7 @@ bool Database::Write(const std::vector<Row>& rows) {
           continue;
         }
         isHeld.Bind({part, key, value});
-        if (isHeld.Step()) continue;
+        if (isHeld.Step()) continue;  // It stands there already, and costs the disk nothing.
         auto checksum = ChecksumOf(part, key, value);
         put.Bind({part, key, value, checksum});
         put.Step();
@@ -302,7 +306,7 @@ bool Database::Write(const std::vector<Row>& rows) {
   }
 }
 
-// One line when it begins to fail, and one when that ends.
+// Logs one line when writing begins to fail, and one when that ends. `failure` is empty while it works.
 void Database::Report(const std::string& failure) {
   bool wasFailing = std::exchange(myIsFailing, !failure.empty());
   if (myIsFailing && !wasFailing)
@@ -310,6 +314,7 @@ void Database::Report(const std::string& failure) {
   if (!myIsFailing && wasFailing) LogUtils::Info("{} can be written again", myFile.string());
 }
 
+// Whether the next write is likely to succeed: the last one did, and the disk has room.
 bool Database::CanWrite() {
   std::lock_guard lock(myMutex);
   std::error_code error;

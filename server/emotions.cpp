@@ -6,17 +6,18 @@
 class EmotionService : public Service {
   void PlayerCreated(Player& player) override {
     constexpr int32_t kSmile = 1100;
-    player.CommonEmotions = {kSmile, 0, 0, 0, 0, 0, 0, 0};
+    player.CommonEmotions = {kSmile, 0, 0, 0, 0, 0, 0, 0};  // eight slots, of which seven are empty
   }
 };
 SERVICE(EmotionService)
 
-// Both requests carry a pair of numbers as a dictionary with one entry.
+// The requests that change the emote panel carry a pair of numbers, as a dictionary with one entry.
 static std::pair<int32_t, int32_t> RequirePair(const IntDictRequest& req) {
   Require(req.Dict.size() == 1, ErrCode::PLAYER_PARAM_ID_ERROR);
   return *req.Dict.begin();
 }
 
+// Whether the item can lie in the emote panel, which a player opens in matches.
 static bool FitsIntoPanel(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   return info &&
@@ -24,7 +25,7 @@ static bool FitsIntoPanel(int32_t id) {
           info->CollectionType == CollectionType::GameToy);
 }
 
-// An id of 0 empties the slot.
+// Puts an item into a slot of the emote panel. An id of 0 empties the slot.
 static void SelectCommonEmotion(Player& player, const IntDictRequest& req) {
   auto [slot, id] = RequirePair(req);
   Require(id == 0 || (FitsIntoPanel(id) && player.ExistCollection(id)), ErrCode::PLAYER_PARAM_ID_ERROR);
@@ -32,8 +33,9 @@ static void SelectCommonEmotion(Player& player, const IntDictRequest& req) {
 }
 ANSWER(PLAYER_SELECT_COMMON_EMOTION, SelectCommonEmotion)
 
+// Two slots of the emote panel exchange what they hold.
 static void SwitchCommonEmotion(Player& player, const IntDictRequest& req) {
-  auto [first, second] = RequirePair(req);
-  Require(player.SwitchCommonEmotion(first, second), ErrCode::PLAYER_PARAM_ID_ERROR);
+  auto [slot, otherSlot] = RequirePair(req);
+  Require(player.SwitchCommonEmotion(slot, otherSlot), ErrCode::PLAYER_PARAM_ID_ERROR);
 }
 ANSWER(PLAYER_SWITCH_COMMON_EMOTION, SwitchCommonEmotion)

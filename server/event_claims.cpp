@@ -36,6 +36,7 @@ static Ref<State> SignedIn(const CelebrationInfo& cel, const EventProgress& days
   return state;
 }
 
+// Claims the day's gift. There is one for each day on which the player comes, whether or not he has missed some.
 static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::SignIn);
   auto state =
@@ -46,8 +47,8 @@ static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& r
 }
 ANSWER(PLAYER_SIGNIN, SignIn)
 
-// The same for events that keep the player's state under a key of their own. `New` asks for the one that is only for
-// players who have come back lately. Its state reaches the client with the reply, that of the others with a push.
+// Claims the day's gift of an event that keeps the player's state under a key of its own. `New` stands for the one that
+// is only for players who have come back lately. Its state reaches the client with the reply, else with a push.
 static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOldRequest& req) {
   using Rules = Celebration_SignInOldReward;
   auto& cel = RequireRunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
@@ -71,6 +72,7 @@ static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOld
 }
 ANSWER(PLAYER_SIGNIN_OLD, SignInOld)
 
+// Claims the day's gift of an event in which each day of the calendar has its own: a missed one is lost.
 static auto ClaimToday(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::EverydayReward);
   auto state = EventState<PlayerEverydayRewardInfo>(player, cel);
@@ -105,7 +107,8 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
     for (int32_t i = 0; i < tasks.Count(); ++i) {
       if (tasks[i].type != static_cast<ShareType>(value)) continue;
       ++times[i];
-      if (times[i] == std::max(tasks[i].count, 1)) state->Finishes.push_back(i);
+      int32_t neededTimes = std::max(tasks[i].count, 1);  // A task without a count wants one share.
+      if (times[i] == neededTimes) state->Finishes.push_back(i);
     }
     player.SetNewTmpInfo(timesKey, times);
   } else {
@@ -124,6 +127,7 @@ static void CountShare(EventService& events, Player& player, const PlayerDCOpera
 }
 ANSWER(PLAYER_DC_OPERATE_SHARE, CountShare)
 
+// The player has called back friends who were long away. The request names a reward by its index.
 static auto ClaimRecall(Player& player, const IntRequest& req) {
   auto& cel = RequireRunningEvent(Kind::ReturnCallback);
   RequireClaimable(Celebration_ReturnCallback::CalcProgresses(cel, player), req.Val);
@@ -137,6 +141,7 @@ static auto ClaimRecall(Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_RETURN_CALLBACK_REWARD, ClaimRecall)
 
+// The event rewards matches with friends. Each step of it wants more of them.
 static auto ClaimTeamStep(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::KaiHei);
   int32_t step = req.ValArray[1];
@@ -153,7 +158,7 @@ ANSWER(PLAYER_CLICK_MORVESH, DoNothing)
 
 // ---- paying, buying and exchanging
 
-// Draws an index below `count` that isn't taken yet.
+// Draws an index below `count` that isn't taken yet. At least one must be left.
 static int32_t DrawAnother(int32_t count, const List<int32_t>& taken) {
   List<int32_t> left;
   for (int32_t i = 0; i < count; ++i)
@@ -188,6 +193,7 @@ static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, con
   return rep;
 }
 
+// Once the player has bought the fund, it pays a reward for each of certain levels that he reaches (ClaimFund).
 static auto BuyFund(Player& player, const IntRequest& req) {
   auto& cel = RequireRunningEvent(req.Val, Kind::GrowthFund);
   auto& cfg = cel.Config<GrowthFundConfig>();
@@ -200,6 +206,7 @@ static auto BuyFund(Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_BUY_GROWTH_FUND, BuyFund)
 
+// Claims what the bought fund pays for a level that the player has reached. `step` counts these levels from 0.
 static auto ClaimFund(Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::GrowthFund);
   auto& cfg = cel.Config<GrowthFundConfig>();
@@ -230,7 +237,7 @@ ANSWER(PLAYER_BUY_CELEBRATION, BuyAtSale)
 
 // Takes an item that stacks, and adds its entry to what the client must subtract.
 static void Spend(Player& player, int32_t id, int32_t count, Source source, Map<int32_t, int32_t>& costs) {
-  auto entries = player.FindCollectionsById(id);
+  auto entries = player.FindCollectionsById(id);  // asked for first, as the last piece takes its entry with it
   TakeItems(player, id, count, source);
   costs[entries[0]] = count;
 }
@@ -274,6 +281,7 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
   auto& card = *(state->Dict[cardIndex] = New<PlayerFanPaiResult>());
   card.RuleIndex = DrawAnother(cfg.RuleIds.Count(), taken);
   auto rep = New<PlayerRewardResponse2>();
+  // In spite of their name these are ids of fixed rewards.
   rep->CollectionList1 = GiveFixedReward(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
   for (auto& row : rep->CollectionList1) {
     card.Items.push_back(row->Id);
@@ -286,6 +294,7 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
 }
 ANSWER(PLAYER_CELE_FANPAI, TurnCard)
 
+// A marker runs around a ring of cells. The die moves it, and the player gets the reward of the cell that it reaches.
 static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::RollDice);
   auto& cfg = cel.Config<RollDiceConfig>();
@@ -319,7 +328,8 @@ static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, const In
   return rep;
 }
 
-// One request serves several kinds of events. It begins with the event's id; the rest is for that kind.
+// One request serves the lucky draw (Spysies) and the rewards for paying. It begins with the event's id; the rest is
+// for that kind.
 static auto Operate(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto cel = CelebrationManager::GetInfo(req.ValArray[0]);
   Require(bool(cel), ErrCode::CELEBRATION_NOT_EXIST);
@@ -332,6 +342,7 @@ ANSWER(PLAYER_CELEBRATION_OP, Operate)
 static int32_t CountTickets(EventService& events) { return events.CarnivalTickets(); }
 ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 
+// The player gives a ticket. All together count, and at certain numbers of them everybody can claim a reward.
 static int32_t AddTicket(EventService& events, Player& player) {
   constexpr int32_t kCrowd = 2000;  // players who seem to follow each real one's example
   Require(DateTime::Now() <= RequireRunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
@@ -350,6 +361,7 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
   auto claimed = CelebrationUtils::GetCelebrationPlayerData<List<int32_t>>(player, cel.ID);
   claimed.push_back(req.Val);
   CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, claimed);
+  // The reply only lists what he has claimed so far. The reward itself comes by a push.
   auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
   auto msg = New<PlayerRewardMsg>();
   msg->SourceOperate = Source::Official;
@@ -359,18 +371,19 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
 }
 ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)
 
-// By how much each ticket counts. Only the staff may ask for it and change it.
-static int32_t GetMultiple(EventService& events, Player& player) {
+// By how much each ticket counts. Only the staff may ask for it.
+static int32_t GetTicketMultiple(EventService& events, Player& player) {
   Require(player.IsGM);
   return events.saved.ticketMultiple;
 }
-ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetMultiple)
+ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetTicketMultiple)
 
-static int32_t SetMultiple(EventService& events, Player& player, const IntRequest& req) {
+// Only the staff may change by how much each ticket counts.
+static int32_t SetTicketMultiple(EventService& events, Player& player, const IntRequest& req) {
   Require(player.IsGM && req.Val >= 1 && req.Val <= 1000);
   return events.saved.ticketMultiple = req.Val;
 }
-ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetMultiple)
+ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetTicketMultiple)
 
 // What a player owns for Christmas makes cheer. Levels of it bring rewards, and so does the whole at the end.
 static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest& req) {

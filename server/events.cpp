@@ -29,6 +29,7 @@ const CelebrationInfo& RequireRunningEvent(Kind type) {
 
 Celebrations RunningEvents(Kind type) { return CelebrationManager::FindActiveCelebrations(DateTime::Now(), type); }
 
+// Sends the player's client what he has claimed, won or counted in the event. His record holds it as a text.
 void PushEventState(LocalServer& server, const Player& player, const CelebrationInfo& cel) {
   auto msg = New<PlayerCelebrationInfoMsg>();
   msg->CelId = cel.ID;
@@ -36,6 +37,7 @@ void PushEventState(LocalServer& server, const Player& player, const Celebration
   server.PushTo(player.Id, MsgType::PLAYER_CELEBRATION_INFO, msg);
 }
 
+// `rewardId` stands in the table of fixed rewards. Other rewards are drawn.
 void AddFixedReward(Reward& sum, int32_t rewardId) {
   auto reward = RewardConfigManager::GetReward(rewardId);
   if (!reward) return;
@@ -48,18 +50,19 @@ static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now())
 
 // The gold that the player can still claim today, which is marked as claimed; 0 when there is none.
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
-  bool isActive = false, isOpen = false;
-  auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, isActive, isOpen);
-  if (!cfg || !isOpen) return 0;
+  bool isActive = false, isUnclaimed = false;
+  auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, isActive, isUnclaimed);
+  if (!cfg || !isUnclaimed) return 0;
   auto& cel = RequireRunningEvent(Kind::MonthlyCardReward);
   auto today = New<DayInfo>();
-  today->Money0Got = true;  // Money0 is the gold that every player gets.
-  auto state = New<PlayerMonthlyCardInfo>();
+  today->Money0Got = true;                    // Money0 is the gold that every player gets.
+  auto state = New<PlayerMonthlyCardInfo>();  // by day; earlier ones are of no use any more
   state->dict[Celebration_MonthlyCard::DayIndex(DateTime::Now(), cel)] = today;
   SaveEventState(server, player, cel, state);
   return cfg->Money0;
 }
 
+// Some events reward players for paying. `amount` is what the player has just paid, in whole units of real money.
 void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
   for (auto& cel : RunningEvents(Kind::ChargeReward)) {
     auto state = EventState<PlayerChargeRewardInfo>(player, *cel);
@@ -79,9 +82,11 @@ int32_t EventService::CountWithinDayMax(int32_t playerId, const CelebrationInfo&
   return allowed;
 }
 
+// Events can add to what a chest holds: a fixed reward, or drawn ones, of which a day brings only so many.
 RewardRows GiveChestExtras(LocalServer& server, Player& player, int32_t chestId) {
   auto& events = server.Get<EventService>();
   Reward extras = Empty;
+  // In spite of its name `ChestIndex` is the item's id.
   for (auto& cel : RunningEvents(Kind::ChestAdditionReward)) {
     auto& cfg = cel->Config<ChestAdditionRewardInfo>();
     if (cfg.ChestIndex == chestId) AddFixedReward(extras, cfg.Reward);
@@ -96,6 +101,7 @@ RewardRows GiveChestExtras(LocalServer& server, Player& player, int32_t chestId)
   return Give(player, extras, Source::ChestAward);
 }
 
+// Whether the player has come into the match with a friend, and stayed to its end.
 static bool PlayedWithAFriend(const PlayerResult& result) {
   auto& seats = result.match.order.seats;
   auto ownSeat = std::ranges::find(seats, result.player.Id, &MatchOrder::OrderedSeat::playerId);
@@ -104,7 +110,8 @@ static bool PlayedWithAFriend(const PlayerResult& result) {
          std::ranges::count(seats, ownSeat->teamId, &MatchOrder::OrderedSeat::teamId) > 1;
 }
 
-// On this server these events are for teams only.
+// Some events multiply the experience and the keys of a match. On this server they do so only for who plays with a
+// friend.
 void MultiplyMatchRewards(PlayerResult& result, Reward& items) {
   if (!PlayedWithAFriend(result)) return;
   // Gives back how many items that adds.
@@ -120,7 +127,7 @@ void MultiplyMatchRewards(PlayerResult& result, Reward& items) {
   for (auto& cel : RunningEvents(Kind::MultipleKey)) {
     auto& cfg = cel->Config<MultipleKeyConfig>();
     int32_t addedKeys = multiply(PlayerItemType::Key, cfg.Multiple);
-    if (addedKeys > 0) result.msg.KeyReason[cfg.KeyReason] += addedKeys;
+    if (addedKeys > 0) result.msg.KeyReason[cfg.KeyReason] += addedKeys;  // The result lists for what keys came.
   }
 }
 
@@ -139,7 +146,7 @@ void EventService::PlayerConnecting(Player& player) {
   int64_t absence = LocalServer::Now() - player.LastConnectTime;
   if (player.LastConnectTime > 0 && absence > kLongAbsence) {
     BeginReturn(player);
-    myAbsences[player.Id] = absence;
+    myAbsences[player.Id] = absence;  // PlayerConnected welcomes him back.
   }
   player.OnCollectionActive.Add(this, &EventService::NoteNewItem);
   OfferRecall(player);
@@ -150,6 +157,7 @@ void EventService::PlayerConnecting(Player& player) {
 void EventService::PlayerConnected(Player& player, bool) {
   PushRecallList(player);
   ForgetOldShare(player);
+  // Who was away for weeks is welcomed with a chest.
   if (!myAbsences.contains(player.Id)) return;
   constexpr int32_t kWelcomeChest = 5001;
   auto msg = New<PlayerLastLongReturnMsg>();
@@ -311,7 +319,8 @@ void EventService::NoteNewItem(Player& player, int32_t, const CollectionInfo& it
 
 // ---- friends who have long been away
 
-// Here some of the sample players are the friends; two of them are back already.
+// An event has the player call back friends who have long been away. Here these are sample players, and two of them are
+// back already.
 void EventService::OfferRecall(Player& player) {
   constexpr int32_t kFriendsAway = 7;
   constexpr int32_t kFriendsBack = 2;
@@ -320,11 +329,13 @@ void EventService::OfferRecall(Player& player) {
   Set<int32_t> away = Empty;
   auto recall = New<PlayerReturnCallbackInfo>();
   for (int32_t i = 0; i < kFriendsAway; ++i) away.Add(LocalServer::kFirstSampleId + 2 * i);
-  for (int32_t i = 0; i < kFriendsBack; ++i) recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);
+  for (int32_t i = 0; i < kFriendsBack; ++i)
+    recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);  // also in `away`
   player.SetNewTmpInfo(Celebration_ReturnCallback::kListKey, away);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
 }
 
+// Tells the player's client which friends he can call back, and who of them is back.
 void EventService::PushRecallList(Player& player) {
   auto msg = New<PlayerReturnCallbackListMsg>();
   msg->PlayerList = player.GetNewTmpInfo<Set<int32_t>>(Celebration_ReturnCallback::kListKey);
@@ -351,34 +362,36 @@ void EventService::BringFriendBack(Player& player) {
 
 void EventService::CountShare(Player& player, ShareType type) {
   if (type == ShareType::Hero) server->Get<TaskService>().Advance(player, "Share");
-  if (type == ShareType::LongImage) BringFriendBack(player);
+  if (type == ShareType::LongImage) BringFriendBack(player);  // It invites friends who have long been away.
   if (type == ShareType::Celebration) {
     saved.shareDays[player.Id] = LocalNow().TotalDays();
-    MarkShared(player, /*isToday=*/true);
+    SetSharedToday(player, true);
   }
 }
 
-// The days of a repeating event come again, so a share is forgotten once its day is over.
+// An event can reward a player for sharing its picture of the day. The days of a repeating event come again, so that he
+// has shared is forgotten once the day is over.
 void EventService::ForgetOldShare(Player& player) {
   int64_t today = LocalNow().TotalDays();
   if (saved.shareDays.Get(player.Id, today) == today) return;  // also for who has shared nothing
   saved.shareDays.erase(player.Id);
-  MarkShared(player, /*isToday=*/false);
+  SetSharedToday(player, false);
 }
 
-void EventService::MarkShared(Player& player, bool isToday) {
+void EventService::SetSharedToday(Player& player, bool hasShared) {
   for (auto& cel : RunningEvents(Kind::EverydayReward)) {
     auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
-    // It has an entry for each day. Only today's counts.
+    // `SharedTimes` has an entry for each day of the event. Only today's counts.
     state->SharedTimes.clear();
     state->SharedTimes.resize(Celebration_EverydayReward::DayIndex(LocalNow(), *cel));
-    state->SharedTimes.push_back(isToday);
+    state->SharedTimes.push_back(hasShared);
     SaveEventState(*server, player, *cel, state);
   }
 }
 
 // ---- the carnival
 
+// The tickets that all players together have given in the carnival. With a new carnival they are counted anew.
 int32_t& EventService::CarnivalTickets() {
   auto cel = CelebrationManager::FindActiveCelebration(DateTime::Now(), Kind::Carnival);
   if (!cel) return saved.tickets;
@@ -407,10 +420,11 @@ void EventService::CountHero(Player& player, int32_t heroId) {
     auto msg = New<PlayerTaskExtraInfoMsg>();
     msg->TaskExtraInfo = player.TaskExtraInfo;
     server->PushTo(player.Id, MsgType::PLAYER_TASKEXTRAINFO, msg);
-    return server->Get<TaskService>().Advance(player, "DifferentHeroes");
+    return server->Get<TaskService>().Advance(player, "DifferentHeroes");  // There is at most one such task.
   }
 }
 
+// For the events that reward matches which are played with a friend.
 void EventService::CountTeamMatch(PlayerResult& result) {
   auto& player = result.player;
   for (auto& cel : RunningEvents(Kind::KaiHei)) {

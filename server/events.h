@@ -45,7 +45,7 @@ class EventService : public Service {
   void BeginReturn(Player& player);
   void BeginDay(Player& player);
   void ForgetOldShare(Player& player);
-  void MarkShared(Player& player, bool isToday);
+  void SetSharedToday(Player& player, bool hasShared);
   void BringFriendBack(Player& player);
   void NoteNewItem(Player& player, int32_t index, const CollectionInfo& item, int32_t count);
   void AfterMatch(PlayerResult& result);

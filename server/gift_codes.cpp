@@ -13,7 +13,7 @@ class GiftCodeService : public Service {
     DESCRIBE(Saved, used)
   } saved;
 
-  // Gives back the id of the gift, also to who has had it.
+  // Both codes stand for the same gift, and a player gets it once. The reply is its id, also for who has had it.
   int32_t Redeem(Player& player, Call& call, const PlayerGiftCodeRequest& req) {
     Require(req.GiftCode == "TUMBLE" || req.GiftCode == "GARDEN", ErrCode::GIFT_CODE_INVALID);
     auto gift = GiftManager::GetGiftByType(GiftType::GiftCode);

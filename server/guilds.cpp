@@ -32,9 +32,9 @@ class GuildService : public Service {
       guild->Icon = Format("TeamIcon/{0}", n + 2);
       guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);  // Each kind is there.
       guild->Notice = kNotices[n];
-      Seat(*guild, first, Role::ViceCaptain);
-      Seat(*guild, first + 2, Role::Member);
-      Seat(*guild, first + 3, Role::Member);
+      AddMember(*guild, first, Role::ViceCaptain);
+      AddMember(*guild, first + 2, Role::Member);
+      AddMember(*guild, first + 3, Role::Member);
     }
     // Whoever still waits since the last run is admitted now.
     for (auto& [id, guild] : saved.Guilds) {
@@ -80,10 +80,10 @@ class GuildService : public Service {
   auto Create(Player& player, const GuildCreateRequest& req) {
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     CheckName(req.GuildName);
-    CheckLook(req);
+    CheckNoticeAndIcon(req);
     TakeCurrency(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
     auto guild = Make(req.GuildName, player);
-    Set(*guild, req);
+    ApplySettings(*guild, req);
     // One of the sample players applies, so that the founder sees how that works.
     server->Get<DelayService>().RunSoon([this, guild] {
       constexpr int32_t kApplicant = LocalServer::kFirstSampleId + 3;
@@ -95,8 +95,8 @@ class GuildService : public Service {
   }
 
   void Modify(Player& player, const GuildModiferRequest& req) {
-    CheckLook(req);
-    Set(*RequireGuildLedBy(player), req);
+    CheckNoticeAndIcon(req);
+    ApplySettings(*RequireGuildLedBy(player), req);
     AnnounceGuild(RequireGuildLedBy(player));
   }
 
@@ -133,6 +133,7 @@ class GuildService : public Service {
     Remove(guild, player.Id);
   }
 
+  // A leader lets an applicant in. One who has joined another guild in the meantime is only taken off the list.
   auto Allow(Call& call, Player& player, const IntRequest& req) {
     auto guild = RequireGuildLedBy(player);
     RequireRoom(*guild);  // While the guild is full, the applicant goes on waiting.
@@ -148,10 +149,12 @@ class GuildService : public Service {
 
   void Decline(Player& player, const IntRequest& req) {
     auto guild = RequireGuildLedBy(player);
-    if (guild->Applicants.erase(req.Val)) Write(req.Val, "mail_declined", *guild);
+    // Only one who still applies gets the mail: another leader may have answered him already.
+    if (guild->Applicants.erase(req.Val)) SendMail(req.Val, "mail_declined", *guild);
     AnnounceGuild(guild);
   }
 
+  // The captain makes another member captain.
   void Transfer(Player& player, const IntRequest& req) {
     auto guild = RequireGuildCaptainedBy(player, req.Val);
     guild->Members[player.Id] = Role::Member;
@@ -169,12 +172,12 @@ class GuildService : public Service {
     AnnounceGuild(guild);
   }
 
-  // Any leader may put out a plain member; the others are for the captain.
+  // Any leader may put out a plain member, but only the captain a vice-captain.
   void Kick(Player& player, const IntRequest& req) {
     auto guild = RequireGuildLedBy(player);
     if (guild->RoleOf(req.Val) != Role::Member) RequireGuildCaptainedBy(player, req.Val);
     Remove(guild, req.Val);
-    Write(req.Val, "mail_kicked", *guild);
+    SendMail(req.Val, "mail_kicked", *guild);
   }
 
   void Invite(Player& player, const IntRequest& req) {
@@ -248,10 +251,11 @@ class GuildService : public Service {
     RequireVisibleName(name, ErrCode::GUILD_NAME_EMPTY, ErrCode::GUILD_NAME_ILLEGAL);
     RequireNoError(Guild::CheckName(name));
     for (auto& [id, guild] : saved.Guilds)
-      Require(guild->MemberCount == 0 || guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
+      Require(guild->MemberCount == 0 || guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);  // 0: It has ended.
   }
 
-  static void CheckLook(const auto& req) {
+  // `req` is the form for a new guild, or that for the settings of one.
+  static void CheckNoticeAndIcon(const auto& req) {
     constexpr int kLongestNotice = 45;
     constexpr size_t kLongestIcon = 50;
     Require(TextUtils::Length(req.GuildNotice) <= kLongestNotice, ErrCode::GUILD_NOTIC_TOO_LONG);
@@ -260,7 +264,7 @@ class GuildService : public Service {
   }
 
   // What the form for a new guild and that for its settings have in common.
-  static void Set(Guild& guild, const auto& req) {
+  static void ApplySettings(Guild& guild, const auto& req) {
     guild.Icon = req.GuildIcon;
     guild.Notice = req.GuildNotice;
     guild.JoinLimitType = static_cast<GuildJoinLimitType>(std::clamp(req.JoinLimitType, 0, 2));
@@ -285,12 +289,12 @@ class GuildService : public Service {
     guild->Name = name;
     guild->CreatePlayerId = founder.Id;
     guild->CreateTime = DateTime::Now();
-    Seat(*guild, founder.Id, Role::Captain);
+    AddMember(*guild, founder.Id, Role::Captain);
     return saved.Guilds[guild->Id] = guild;
   }
 
   // Makes the player a member, whatever the guild's rules are.
-  void Seat(Guild& guild, int32_t playerId, GuildMemberType role) {
+  void AddMember(Guild& guild, int32_t playerId, GuildMemberType role) {
     guild.Members[playerId] = role;
     guild.MemberCount = guild.Members.Count();
     guild.Applicants.erase(playerId);
@@ -304,7 +308,7 @@ class GuildService : public Service {
 
   void Admit(const Ref<Guild>& guild, int32_t playerId) {
     RequireRoom(*guild);
-    Seat(*guild, playerId, Role::Member);
+    AddMember(*guild, playerId, Role::Member);
     AnnounceGuild(guild);
   }
 
@@ -324,7 +328,7 @@ class GuildService : public Service {
     guild->Members.erase(playerId);
     guild->MemberCount = guild->Members.Count();
     server->GetPlayer(playerId).GuildId = 0;
-    server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, WithRecord(nullptr));
+    server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, WithRecord(nullptr));  // null: He is in no guild now.
     AnnounceGuild(guild);
   }
 
@@ -333,7 +337,7 @@ class GuildService : public Service {
   }
 
   // Sends mail about the guild. `key` names its title; the text has the same key with "_text" behind it.
-  void Write(int32_t playerId, const std::string& key, const Guild& guild) {
+  void SendMail(int32_t playerId, const std::string& key, const Guild& guild) {
     server->Get<MailService>().Send(playerId, MailSender::System, key, key + "_text\n— " + guild.Name);
   }
 

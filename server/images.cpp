@@ -13,8 +13,7 @@ static constexpr int32_t kArtists = 10;  // the first sample players, who have e
 
 // ---- the sample's pictures
 
-// The left half of each picture, from the top; the right half mirrors it. # is the outline, o the picture's own colour,
-// w white and r red.
+// The left half of each picture, from the top; the right half mirrors it. ColorOf tells what the marks are.
 static constexpr std::string_view kShapes[] = {
     ".....### ...##ooo ..#ooooo .#oooooo #ooooooo #ooww#oo #oow##oo #oow##oo #ooooooo #rrooooo #oo#oooo #ooo#### "
     ".#ooo#rr ..##oo## ....####",
@@ -32,6 +31,7 @@ static constexpr std::string_view kShapes[] = {
 static constexpr Pixel kTones[] = {{255, 210, 62},  {255, 110, 150}, {110, 200, 255}, {255, 160, 70},
                                    {150, 225, 110}, {170, 130, 245}, {240, 80, 70}};
 
+// Colours the marks of kShapes: # is the outline, w white, r red, and o the picture's own colour.
 static Pixel ColorOf(char mark, Pixel ownColor) {
   if (mark == '#') return Pixel(43, 33, 69);
   if (mark == 'w') return Pixel(255, 255, 255);
@@ -67,7 +67,7 @@ static void AddDefaults(Player& player) {
 Ref<ImageInfo> AddUpload(Player& player, const Text& name, ImageType type, ImageState state) {
   auto image = player.AddImage(name, type, state, /*like=*/0, /*deposit=*/0);
   image->Time = LocalServer::Now();
-  image->ScoreFactor = 1;
+  image->ScoreFactor = 1;  // Its place on the wall is neither raised nor lowered.
   return image;
 }
 
@@ -75,12 +75,13 @@ void SprayService::Started() {
   size_t number = 0;
   for (auto& name : Const::DEF_SPRAY) server->Storage().Put(name, SamplePicture(number++));
   for (int32_t i = 0; i < kArtists; ++i) server->Storage().Put(SampleName(i), SamplePicture(number++));
-  bool allCount = std::exchange(saved.AllCount, true);  // false once: for what an early version has saved
+  // An early version saved images without a score factor, with which they never come up on the wall.
+  bool haveAllFactors = std::exchange(saved.AllCount, true);
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayer(entry.first);
     AddDefaults(player);
     for (auto& image : player.GetAllImages())
-      if (!allCount && image->ScoreFactor == 0) image->ScoreFactor = 1;
+      if (!haveAllFactors && image->ScoreFactor == 0) image->ScoreFactor = 1;
   }
 }
 
@@ -92,6 +93,7 @@ void SprayService::PlayerCreated(Player& player) {
   constexpr int64_t kAge = 3 * 86'400'000;  // Newer sprays stand first on the wall: what real players draw.
   auto& image = *AddUpload(player, SampleName(artist), ImageType::Spray, ImageState::Pass);
   image.Time -= kAge;
+  // The samples differ in likes and price, and some aren't for sale.
   image.Like = 7 * (kArtists - artist);
   image.ForSale = artist % 4 != 3;
   image.Price = Const::SPRAY_MIN_PRICE * (1 + artist * 3 % 10);
@@ -124,6 +126,7 @@ void SprayService::Step() {
     myReviews.erase(playerId);
     for (auto& image : server->GetPlayer(playerId).GetAllImages()) {
       if (image->State != ImageState::Wait) continue;
+      // Only a blank image is refused here. What else is wrong with one is for the staff.
       bool isBlank = IsBlank(server->Storage().Get(image->FileName));
       Decide(*image, isBlank ? ImageState::Block : ImageState::Pass);
     }
@@ -153,6 +156,7 @@ void SprayService::Decide(const ImageInfo& image, ImageState verdict) const {
   if (author.SprayBlockTimes % 2 == 0) author.NextUploadSprayTime = LocalServer::Now() + Const::BLOCK_SPRAY_TIME;
 }
 
+// Has the player's client book what the server has booked: `msgType` says whether the amount is taken or given.
 static void PushAmount(LocalServer& server, const Player& player, int32_t msgType, PlayerItemType type, int32_t amount,
                        Source source) {
   auto msg = New<PlayerAwardItemMsg>();
@@ -215,7 +219,7 @@ ImageInfo& RequirePassedSpray(Player& player, const Text& name) {
 
 // ---- requests
 
-// The client has put the image into the storage under this name, and now adds it to its player's.
+// The client has put the image into the storage under this name, and now adds it to its player's images.
 static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, Player& player, Call& call,
                                      const PlayerUploadImageRequest& req) {
   auto own = player.GetImageInfo(req.FileName);

@@ -88,9 +88,9 @@ void LocalServer::StartOnce() {
   if (!myDatabase) return;
 
   myCopyTime = Now();
-  if (!Save()) return;
+  if (!Save()) return;  // Then the earlier files are still needed.
   myDatabase->MakeCopy();
-  EarlierFiles(myDatabase->Folder()).Remove();
+  EarlierFiles(myDatabase->Folder()).Remove();  // What they held stands in the database now, and in its copy.
 }
 
 const LocalServer::PlayerMap& LocalServer::Players() {
@@ -103,6 +103,7 @@ Ref<Player> LocalServer::FindPlayer(int32_t id) {
   return myPlayers.All.Get(id);
 }
 
+// For who changes nothing in the player's record: the next save needn't look at it then, as after GetPlayer.
 const Player& LocalServer::ReadPlayer(int32_t id) {
   auto* player = Players().Read(id);
   Require(player, ErrCode::PLAYER_NOT_EXIST);
@@ -124,9 +125,9 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
   else
     player = MakeNewPlayer(newPlayersAreBeginners);
   player->Id = id;
-  bool taken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
-  if (taken && !player->Name.empty()) player->Name += std::to_string(id);
-  player->IsServerCopy = true;
+  bool isTaken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
+  if (isTaken && !player->Name.empty()) player->Name += std::to_string(id);
+  player->IsServerCopy = true;  // Nothing on the screen follows this record.
   player->Init();
   myPlayers.All[id] = player;
   EachService([&](Service& service) { service.PlayerCreated(*player); });
@@ -139,13 +140,14 @@ void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& cal
   bool isReconnect = !msg.EnterLobby;  // A client that has only lost its link stays where it is.
   if (isReconnect) EachService([&](Service& service) { service.PlayerReconnecting(*player); });
   EachService([&](Service& service) { service.PlayerConnecting(*player); });
-  player->LastConnectTime = Now();
+  player->LastConnectTime = Now();  // only now, as some services ask how long he was away
   msg.Player = player;
   call.AfterReply([this, player, isReconnect] {
     EachService([&](Service& service) { service.PlayerConnected(*player, isReconnect); });
   });
 }
 
+// `isPlayerLink`: it was the link to the player server. During a match a player has a second one, to the match.
 void LocalServer::LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) {
   EachService([&](Service& service) { service.LinkLost(peer); });
   if (auto player = FindPlayer(playerId); player && isPlayerLink)
@@ -216,7 +218,7 @@ static bool IsAnsweredWithoutSaving(int32_t reqType) {
 // The error code for a request that would change something while nothing can be saved; 0 for any other.
 int32_t LocalServer::RefusalOf(const Call& call) {
   if (!myDatabase) return 0;
-  StartOnce();  // Only then are the logins there.
+  StartOnce();  // A server that waits for its first request hasn't loaded the logins yet.
   if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
   Save();  // It may be possible again.
   return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
@@ -231,11 +233,12 @@ bool LocalServer::Save() {
   if (!myDatabase->Write(CollectRows(/*all=*/false))) return false;
   for (auto& part : SavedParts())
     VisitSavedRows(*part.type, part.object, [](std::string_view, SavedRows& saved) { saved.RowsWereSaved(); });
-  SendHeldReplies();
+  SendHeldReplies();  // those that had to wait until this was saved
   Guard([this] { MaintainDatabase(); });
   return true;
 }
 
+// For tests: the parts with changes that no save has noticed. A crash would lose them.
 std::vector<std::string> LocalServer::FindUnsavedParts() {
   Save();
   std::vector<std::string> parts;

@@ -14,10 +14,10 @@ static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mai
 
 void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
                        const Reward& items) {
-  constexpr int64_t kLifetime = 30 * int64_t{86'400'000};
-  if (LocalServer::IsSamplePlayer(playerId)) return;  // Nobody would ever open it.
+  constexpr int64_t kLifetime = 30 * int64_t{86'400'000};  // 30 days
+  if (LocalServer::IsSamplePlayer(playerId)) return;       // Nobody would ever open it.
   auto mail = New<Mail>();
-  mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;
+  mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;  // 0: It waits until the items are claimed.
   mail->Id = ++saved.LastId;
   mail->Sender = sender;
   mail->SendTime = LocalServer::Now();
@@ -31,6 +31,7 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
 void MailService::PlayerCreated(Player& player) {
   constexpr int32_t kChest = 5000;
   if (LocalServer::IsSamplePlayer(player.Id)) return;
+  // The client looks up each line of a mail as the key of a text.
   Send(player.Id, MailSender::System, "notice_fair_play", "notice_fair_play_text\n\nmail_rules");
   const Reward welcomeGift{{static_cast<int32_t>(PlayerItemType::Money), 500},
                            {static_cast<int32_t>(PlayerItemType::Diamond), 20},
@@ -59,7 +60,8 @@ void MailService::Step() {
 }
 
 void MailService::SendMailbox(Player& player) {
-  myReaders.Add(player.Id);
+  myReaders.Add(player.Id);  // From now on his client is also told of each new mail.
+  // All states come before the first letter, as the client takes a letter without a state for a new one.
   auto list = New<PlayerMailListMsg>();
   for (auto& letter : saved.Boxes[player.Id])
     (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
@@ -79,6 +81,7 @@ static bool CanBecome(const MailService::Letter& letter, MailState wanted) {
   return wanted == MailState::Delete && !hasUnclaimedItems && letter.state != MailState::None;
 }
 
+// The player has read a mail, claims its items or deletes it; or he does so with all mails at once.
 Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
   auto rep = New<PlayerOperateMailResponse>();
   bool forAll = req.MailId == 0;
@@ -95,7 +98,7 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
     letter.state = req.MailState;
     rep->MailStateDict[letter.mail->Id] = req.MailState;
   }
-  Require(req.MailId == 0 || !rep->MailStateDict.empty(), ErrCode::PLAYER_MAIL_STATE_ERROR);
+  Require(forAll || !rep->MailStateDict.empty(), ErrCode::PLAYER_MAIL_STATE_ERROR);
   return rep;
 }
 ANSWER(PLAYER_OPERATE_MAIL, &MailService::Operate)

@@ -40,15 +40,16 @@ int main(int count, char** words) try {
   std::signal(SIGINT, [](int) { sHasEnded = 1; });
   std::signal(SIGTERM, [](int) { sHasEnded = 1; });
   std::signal(SIGXFSZ, SIG_IGN);  // A file that may not grow any more is an error like a full disk.
-  KeyValueStore::Open({});
+  KeyValueStore::Open({});        // in memory only, as the file belongs to the client
   RegisterAllRecords();
-  TimeManager::HandleServerTime(LocalServer::Now(), true);
+  TimeManager::HandleServerTime(LocalServer::Now(), /*forceReset=*/true);  // Here the server's time is the device's.
   LoadBuiltInContent();
 
   LocalServer server(port, folder);
+  // Names in the content's files for which there is nothing.
   for (auto& line : sim::FindVainNames()) LogUtils::Error("{}", line);
   server.newPlayersAreBeginners = !veteran;
-  server.notesRequests = false;
+  server.notesRequests = false;  // Only tests look at them.
   if (auto* password = std::getenv("ARENA_STAFF_PASSWORD")) server.logins.staffPassword = password;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
                  server.Storage().Address());

@@ -15,18 +15,20 @@ MatchOrder AccountService::LessonFor(int32_t playerId) {
   return {.gameClassId = kLesson, .seats = {{playerId}}, .listType = GameListType::Novice};
 }
 
+// Sends a newcomer into the lesson, and returns true. His request, which would have led into another match, is dropped.
 bool AccountService::StartLessonInstead(const Player& player) {
   if (!NeedsLesson(player.Id)) return false;
   server->Get<GameService>().CreateMatch(LessonFor(player.Id));
-  server->Get<TeamService>().RemovePlayer(player.Id);
+  server->Get<TeamService>().RemovePlayer(player.Id);  // So his team can't take him into its match.
   return true;
 }
 
-// Buttons and modes are locked until a player has reached this level and finished so many matches.
+// Nearly all buttons and modes are locked until a player has reached this level and finished so many matches. The last
+// ones follow soon after (function_limit.csv), so that not everything is told at once.
 static constexpr int32_t kOpenLevel = 5;
 static constexpr int32_t kOpenMatchCount = 2;
 
-// Gives a player who was a newcomer what he lacks, so that nothing is locked for him any more.
+// Gives a player who was a newcomer what he lacks, so that hardly anything is locked for him any more.
 static void OpenEverything(PlayerResult& result) {
   auto& player = result.player;
   player.DataEndCount = std::max(player.DataEndCount, kOpenMatchCount - 1);  // This match is still to be counted.
@@ -40,7 +42,8 @@ static void OpenEverything(PlayerResult& result) {
 
 // ---- counting
 
-void AccountService::BeginDay(Player& player) {
+// `DailyDataEndCount` is the number of matches that the player has finished today.
+void AccountService::ForgetEarlierDaysCount(Player& player) {
   bool isToday = TimeManager::CalcDaysUtc(TimeManager::ToDateTime(player.DailyDataRecordTime), DateTime::Now()) == 0;
   if (!isToday) player.DailyDataEndCount = 0;
   player.DailyDataRecordTime = LocalServer::Now();
@@ -55,6 +58,7 @@ void AccountService::SendMatchRecords(const Player& player) {
 }
 
 // How the player has done, which decides how strong robots are in his next match of that game.
+// His `GameScore` is 60 when he was as good as the average of the match, and at most 120.
 static GameStyleRate RateOf(const MatchResult::Line& line) {
   constexpr int32_t kGoodScore = 55;
   constexpr int32_t kExcellentScore = 85;
@@ -74,7 +78,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
 
-  int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;
+  int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;  // Monsters don't count.
   // In the player's record, ranks are counted from 0.
   Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
                              data.GameScore, data.Goal, data.Assistant, data.Steal};
@@ -86,7 +90,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
   player.RecordWeaponData(data.WeaponData);
   SendMatchRecords(player);
 
-  bool isTraining = game != kLesson && !result.match.info->InGameRecord;
+  bool isTraining = game != kLesson && !result.match.info->InGameRecord;  // The lesson is counted, other training not.
   // A newcomer can play with friends before the lesson. After a few such matches he needs it no more.
   bool hasLearned = !isTraining && NeedsLesson(player.Id) && player.DataEndCount + 1 >= kOpenMatchCount;
   if (endsLesson || hasLearned) {
@@ -99,7 +103,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
     player.RecordGameStyleInfo(game, line.player->Style, RateOf(line), line.win);
     saved.Styles[player.Id] = player.GameStyleInfo;
   }
-  BeginDay(player);
+  ForgetEarlierDaysCount(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount;
   played->Val2 = ++player.DailyDataEndCount;
@@ -110,7 +114,7 @@ static auto GetGameRecords(Player& player, const PlayerGetGameRecordRequest& req
   auto rep = New<PlayerGetGameRecordResponse>();
   for (int32_t classId : req.GameClassId) {
     auto record = player.GetGameRecordData(classId);
-    rep->PlayerGameData.push_back(record ? record : New<PlayerGameData>());
+    rep->PlayerGameData.push_back(record ? record : New<PlayerGameData>());  // empty: he has never played this game
   }
   return rep;
 }

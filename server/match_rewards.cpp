@@ -41,11 +41,11 @@ class MatchRewards : public Service {
     }
   }
 
-  // How much higher the ranks of the other sides are than those of the player's own.
   struct RankOffset {
     int32_t average = 0;
     int32_t highest = 0;
   };
+  // By how much the ranks of the other sides are above those of the player's own. No difference without another side.
   static RankOffset CompareRanks(const MatchResult& match, int32_t ownFaction) {
     struct Ranks {
       int32_t count = 0;
@@ -63,7 +63,8 @@ class MatchRewards : public Service {
     return {others.sum / others.count - own.sum / own.count, others.highest - own.highest};
   }
 
-  // Gives one player what he has earned. The message with his result carries it to his client.
+  // Gives one player what he has earned. The message with his result carries it to his client. Whoever leaves before
+  // the end gets no result, so `end` is always true here.
   void Pay(PlayerResult& result) {
     server->Get<AccountService>().RecordMatch(result);
     auto& [player, match, line, msg] = result;
@@ -75,7 +76,7 @@ class MatchRewards : public Service {
       int32_t stars = Formula::AWARD_SCORE(line.rank, /*end=*/true, line.win);
       items[static_cast<int32_t>(PlayerItemType::Score)] = ProtectStars(player, stars);
     }
-    RaiseHiddenScore(player, line);
+    ChangeHiddenScore(player, line);
 
     if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>())
       AddPrizeOfBoss(result, boss->BossId, items);
@@ -85,9 +86,9 @@ class MatchRewards : public Service {
     for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) msg.RewardList.push_back(row);
   }
 
-  // The strength of robots follows the hidden score. It changes with each match that counts, and neither a card nor a
-  // new season takes anything back.
-  void RaiseHiddenScore(Player& player, const MatchResult::Line& line) {
+  // The strength of robots follows this score, which the player doesn't see. Unlike his stars, it is changed by matches
+  // alone: by no protect card, and by no new season.
+  void ChangeHiddenScore(Player& player, const MatchResult::Line& line) {
     auto msg = New<PlayerAwardItemMsg>();
     msg->SourceOperate = DCSourceOperate::GameEnd;
     msg->AwardDict = {
@@ -111,17 +112,19 @@ class MatchRewards : public Service {
     if (player.DailyDataEndCount <= Const::NO_KEY_MAX_DAILY_GAME_COUNT) {
       auto keys = KeysFor(result);
       msg.KeyReason = keys.reason;
+      // The player's key pool adds to what the match has earned.
       int32_t pooled = server->Get<ShopService>().TakeFromKeyPool(player, keys.total);
       if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
       items[static_cast<int32_t>(PlayerItemType::Key)] = keys.total + pooled;
     }
 
-    // A player can't have more medals than a certain number; what goes beyond it is lost.
+    // A player can only have as many medals as his chests need; what goes beyond it is lost.
     int32_t medals = player.Medal() + Formula::AWARD_MEDAL(line.rank, /*end=*/true, line.win, line.mvp);
-    int32_t possibleMedals = player.ClampPlayerItem(0, medals, PlayerItemType::Medal);
+    int32_t possibleMedals = player.ClampPlayerItem(player.Medal(), medals, PlayerItemType::Medal);
     items[static_cast<int32_t>(PlayerItemType::Medal)] = std::max(0, possibleMedals - player.Medal());
   }
 
+  // How many keys the match brings the player, and for what.
   static Formula::Keys KeysFor(const PlayerResult& result) {
     auto& [player, match, line, msg] = result;
     bool hasRoom = player.Key() < Const::KEY_NO_GAIN;  // A player with too many keys gets none, as if he had left.
@@ -129,9 +132,9 @@ class MatchRewards : public Service {
       int32_t factions = match.info->FactionPlayerCount.Count();
       return Formula::AWARD_KEY_CHIJI(line.rank, /*end=*/hasRoom, line.win, line.mvp, factions, player.CreditScore());
     }
-    auto offset = CompareRanks(match, line.player->Faction);
-    return Formula::AWARD_KEY(line.rank, /*end=*/hasRoom, line.win, line.mvp, msg.GameScore, offset.highest,
-                              offset.average, player.CreditScore());
+    auto rankOffset = CompareRanks(match, line.player->Faction);  // Stronger rivals bring more.
+    return Formula::AWARD_KEY(line.rank, /*end=*/hasRoom, line.win, line.mvp, msg.GameScore, rankOffset.highest,
+                              rankOffset.average, player.CreditScore());
   }
 };
 SERVICE(MatchRewards)

@@ -5,6 +5,11 @@
 #include "progression/season_manager.h"
 #include "server/local_server.h"
 
+int32_t StarsOfRank(int32_t rank) {
+  // Who has just risen to the first score of a rank still counts as of the rank before, so it is one star more.
+  return rank > 1 ? PlayerRankManager::GetRankStartScore(rank) + 1 : 0;
+}
+
 // The record of a player of this level and rank. At level 1 he has played nothing yet.
 static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   auto player = New<Player>();
@@ -12,11 +17,12 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Channel = "local";
   player->CPLevel = ChildProtectLevel::Adult;
   player->Level = level;
+  // HideRank follows from HideScore. By these servers choose opponents, and no player sees them.
   player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
   player->Season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id;
-  player->DataEndCount = level > 1 ? 10 : 0;  // Some buttons come only after a few matches.
-  int32_t stars = PlayerRankManager::GetRankStartScore(rank);
-  if (rank > 1) ++stars;  // With its first score alone the player could still count as of the rank before.
+  constexpr int32_t kMatchesPlayed = 10;  // Some buttons of the lobby come only after a few matches.
+  player->DataEndCount = level > 1 ? kMatchesPlayed : 0;
+  int32_t stars = StarsOfRank(rank);
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
                       {PlayerItemType::Score, stars},
@@ -31,14 +37,15 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
 }
 
 Ref<Player> MakeNewPlayer(bool isNewcomer) {
-  if (isNewcomer) return Make("", /*level=*/1, /*rank=*/1);
+  if (isNewcomer) return Make(/*name=*/"", /*level=*/1, /*rank=*/1);  // The player chooses the name himself.
+  // Tests, and whoever starts the server with --veteran, begin as Ann. She has played for a while.
   auto player = Make("Ann", /*level=*/12, /*rank=*/9);
   player->MaxRank = 11;  // in an earlier season
   player->LikedCount = 34;
   return player;
 }
 
-// The level is high enough for all functions of the lobby (function_limit.csv).
+// The level opens all functions of the lobby (function_limit.csv), and the rank all cups (competition.csv).
 Ref<Player> MakeStaffPlayer() {
   auto player = Make("Staff", /*level=*/30, /*rank=*/9);
   player->IsGM = true;
@@ -47,7 +54,7 @@ Ref<Player> MakeStaffPlayer() {
 
 int32_t RankOfSamplePlayer(int32_t id) {
   int32_t number = id - LocalServer::kFirstSampleId;
-  return 3 + number * 7 % 22;
+  return 3 + number * 7 % 22;  // from 3 to 24, and different for each of the twenty
 }
 
 Ref<Player> MakeSamplePlayer(int32_t id) {
@@ -60,7 +67,7 @@ Ref<Player> MakeSamplePlayer(int32_t id) {
   auto player = Make(kNames[number], level, RankOfSamplePlayer(id));
   player->Gender = number % 2 == 0 ? GenderType::Male : GenderType::Female;
   player->Icon = "PlayerIcon/pi" + std::to_string((number + 1) % 6);
-  player->CharacterClassId = 100 + number % 4;
+  player->CharacterClassId = 100 + number % 4;  // the hero that he plays
   player->LikedCount = 5 + number * 37 % 200;
   return player;
 }

@@ -20,7 +20,7 @@ static RewardRows* RewardRowsIn(MessageData& msg) {
   return nullptr;
 }
 
-// Whether any was removed.
+// Returns whether any was removed.
 static bool RemoveIf(List<NewsService::News>& list, auto isUnwanted) {
   auto unwanted = std::ranges::remove_if(list, isUnwanted);
   bool hasAny = !unwanted.empty();
@@ -33,6 +33,7 @@ void NewsService::Tell(int32_t playerId, int32_t msgType, const Ref<MessageData>
   Add(playerId, {.Type = msgType, .Message = msg, .Items = items, .Source = source});
 }
 
+// The message lists the items only once they are given, when it goes out.
 void NewsService::TellReward(int32_t playerId, const Reward& items, DCSourceOperate source) {
   auto msg = New<PlayerRewardMsg>();
   msg->SourceOperate = source;
@@ -44,7 +45,7 @@ void NewsService::TellUntilLogin(int32_t playerId, int32_t msgType) {
 }
 
 void NewsService::Add(int32_t playerId, const News& news) {
-  if (LocalServer::IsSamplePlayer(playerId)) {
+  if (LocalServer::IsSamplePlayer(playerId)) {  // He has no client that could hear the news.
     Give(server->GetPlayer(playerId), news.Items, news.Source);
     return;
   }
@@ -53,6 +54,7 @@ void NewsService::Add(int32_t playerId, const News& news) {
 
 void NewsService::Send(Player& player, News& news) {
   news.sentAt = NetClock::Now();
+  // The items are given only now, and the client books them from the message's list.
   if (!news.Items.empty() && !news.AreItemsGiven) {
     news.AreItemsGiven = true;
     *RewardRowsIn(*news.Message) = Give(player, news.Items, news.Source);
@@ -66,7 +68,7 @@ bool NewsService::TakeBack(int32_t playerId, int32_t msgType) {
 }
 
 // Takes items back out of the player's record. False when they aren't there as they were given: he has used them since,
-// or had them already and was paid out.
+// or had them already, and so got gold (Agiotage) or more time (OnlyParamChange) for them.
 static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperate source) {
   auto isCounter = [](const ChestRewardData& row) {
     auto info = CollectionManager::GetCollectionInfo(row.Id);

@@ -17,6 +17,7 @@ Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Tex
   notice->Title = title;
   notice->Content = content;
   notice->Duration = 600;  // seconds until it is shown again
+  // Notices are made anew for each request, so they run whenever a client asks.
   notice->StartTime = LocalServer::Now() - kDay;
   notice->EndTime = LocalServer::Now() + kDay;
   return notice;
@@ -56,12 +57,13 @@ Ref<Questionnaire> MakeQuestionnaire() {
 
 }  // namespace
 
-// A new notice for the lobby opens by itself. A newcomer is spared it until he has played.
+// A delayed notice scrolls across the screen again and again. One for the lobby opens there by itself, so a newcomer is
+// spared it until he has played.
 static auto GetNotices(Player& player) {
   auto rep = New<NoticeGetResponse>();
-  rep->NoticeList = {MakeNotice(1, NoticeType::Delay, "", "notice_garden")};
+  rep->NoticeList = {MakeNotice(/*id=*/1, NoticeType::Delay, /*title=*/"", "notice_garden")};
   if (player.Level > 1)
-    rep->NoticeList.push_back(MakeNotice(2, NoticeType::Lobby, "notice_fair_play", "notice_fair_play_text"));
+    rep->NoticeList.push_back(MakeNotice(/*id=*/2, NoticeType::Lobby, "notice_fair_play", "notice_fair_play_text"));
   return rep;
 }
 ANSWER(PLAYER_NOTIFICATION_GET, GetNotices)
@@ -83,14 +85,14 @@ static auto GetQuestionnaire(const IntRequest& req) {
 ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
 
 static void TakeAnswers(LocalServer& server, Call& call, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
-  // He may have risen further before he answers.
+  // The client offers it at this level, but the player may have risen further before he answers.
   Require(req.QuestionnaireId == kQuestionnaireId && player.Level >= kQuestionnaireLevel);
   bool isFirstTime = player.AnswerQuestionnaire(req.QuestionnaireId);  // else the player asks again after a lost link
   bool hasDeclined = req.Answers.empty();
   if (!isFirstTime || hasDeclined) return;
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = MakeQuestionnaire()->Award;
-  msg->Notify = true;
+  msg->Notify = true;  // The client shows the items in a window.
   msg->SourceOperate = DCSourceOperate::Questionnaire;
   player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
   call.AfterReply([&server, id = player.Id, msg] { server.PushTo(id, MsgType::PLAYER_AWARD_ITEM, msg); });

@@ -38,19 +38,19 @@ class ObjectStore {
   void SaveToDisk(const std::string& name) {
     std::lock_guard lock(myMutex);
     auto found = myObjects.find(PathOf(name));
-    if (found != myObjects.end()) Write(found->first, found->second);
+    if (found != myObjects.end()) Write(found->first, found->second);  // Others can only stand on the disk already.
   }
   void RemoveFromDisk(const std::string& name) {  // It stays in memory.
     std::lock_guard lock(myMutex);
     auto path = PathOf(name);
     Text bytes = Read(path);
     if (!bytes.IsAbsent()) myObjects[path] = bytes;
-    Write(path, "");
+    EraseFromDisk(path);
   }
   void Remove(const std::string& name) {
     std::lock_guard lock(myMutex);
     myObjects.erase(PathOf(name));
-    Write(PathOf(name), "");
+    EraseFromDisk(PathOf(name));
   }
 
   void SetSecret(std::string secret) {
@@ -64,9 +64,12 @@ class ObjectStore {
   static std::string PathOf(const std::string& name) { return fmt::format("/{}/{}", kBucket, name); }
   static std::string KeyOf(const std::string& path) { return "object_" + EnctryptUtil::Md5(path); }
 
-  bool Write(const std::string& path, std::string_view bytes) {  // without bytes the object goes
+  bool Write(const std::string& path, std::string_view bytes) {
     return !myDatabase || myDatabase->Write({{std::string(kPart), KeyOf(path), std::string(bytes)}});
   }
+  // The database keeps no row without a value.
+  void EraseFromDisk(const std::string& path) { Write(path, ""); }
+  // Absent when there is no such object.
   Text Read(const std::string& path) {
     auto held = myObjects.find(path);
     if (held != myObjects.end()) return held->second;
@@ -108,7 +111,7 @@ class ObjectStore {
   }
 
   WebServer::Answer GiveObject(const std::string& path, const std::string& query) {
-    constexpr std::string_view kProcess = "x-image-process=";
+    constexpr std::string_view kProcess = "x-image-process=";  // behind it the query names another size of the image
     Text bytes = Read(path);
     if (bytes.IsAbsent()) return {404, "no such object"};
     size_t process = query.find(kProcess);
@@ -116,7 +119,7 @@ class ObjectStore {
             process == query.npos ? std::string(bytes) : Processed(bytes, query.substr(process + kProcess.size()))};
   }
 
-  // The image in the size that `process` asks for. What is no image comes back as it is, behind the text of `process`.
+  // The image in the size that `process` asks for. What is no image, as in tests, comes back behind that text.
   static std::string Processed(const std::string& bytes, const std::string& process) {
     try {
       // The text has ",w_" and the width, ",h_" and the height; commas are written as "%2C".

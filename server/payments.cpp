@@ -54,7 +54,7 @@ static bool OfferHeroGifts(PaymentService& payments, Player& player) {
 }
 
 // The gift of a new hero is no longer offered to who has got the hero otherwise.
-void PaymentService::NoteNewItem(Player& player, int32_t, const CollectionInfo& item, int32_t) {
+void PaymentService::NoteNewItem(Player& player, int32_t /*index*/, const CollectionInfo& item, int32_t /*count*/) {
   auto& active = player.PromotionGiftNewHero->Actives;
   for (auto& [id, gift] : Gifts::NewHeroProGifts) {
     if (gift.HeroId != item.Id || !active.contains(id)) continue;
@@ -181,6 +181,7 @@ void PaymentService::ExtendCard(Player& player, const ProductInfo& product) {
   SendCards(*server, player);
 }
 
+// Each card that the player has bought gives something a day. He gets what he hasn't collected yet of all of them.
 static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& player) {
   Map<PlayerItemType, int32_t> due = Empty;
   for (auto& [id, card] : player.MonthlyRewardInfos) {
@@ -201,6 +202,7 @@ ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
 
 // ---- orders
 
+// The reply is the text that the client hands to the publisher's payment service.
 static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCreateOrderRequest& req) {
   auto product = ShopManager::GetProduct(req.ProductId);
   Require(product && product->Enable && (!product->OnlyForGM || player.IsGM) && IsOnOffer(payments, player, *product));
@@ -209,26 +211,28 @@ static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCr
 }
 ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
 
-// The client shows the items in a window. `giftId` is 0 for those of the product itself.
+// The client shows the items in a window. `giftId` is 0 for those that belong to a paid product.
 static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId, const Reward& items, Source source) {
   auto msg = New<PlayerGiftMsg>();
   msg->GiftId = giftId;
   server.Get<NewsService>().Tell(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg, items, source);
 }
 
+// The product has been paid. Gives what it holds, and whatever follows from paying.
 void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
   server->Get<ShopService>().GiveAndShow(player, product.Product, Source::Buy);
   // "F2" rounds the sum to cents.
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
-  CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));
+  CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));  // Some events reward paying.
   auto reward = RewardConfigManager::GetReward(product.RewardId);
   if (reward && !reward->empty()) GiveAsPresent(*server, player.Id, /*giftId=*/0, *reward, Source::Buy);
 
   // The banner in the shop promises the first gift for this sum.
   constexpr double kFirstGiftAmount = 6;
   auto firstGift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
+  // Only products with SetPay count towards it.
   bool hasPaidEnough = product.SetPay && player.PayAmount.ToDouble() >= kFirstGiftAmount;
   if (firstGift && hasPaidEnough && !player.HasPay) {
     player.HasPay = true;
@@ -253,7 +257,7 @@ void PaymentService::PlayerConnecting(Player& player) {
     auto& item = *(player.AdRewardDict[placement] = New<AdRewardItem>());
     item.Type = type;
     item.Amount = amount;
-    item.LimitTimes = 3;
+    item.LimitTimes = 3;  // a day
     item.Enable = true;
   };
   offer(AdPlacement::KeyPool, AdRewardItemType::KeyPool, 30);

@@ -13,7 +13,7 @@ bool MatchesSearch(const Text& key, int32_t id, const Text& name) {
   return ToText(id) == key || !std::ranges::search(name, key, {}, lower, lower).empty();
 }
 
-// The players who match the text, as far as `isCandidate` holds for their ids.
+// The players who have the text as their id or in their name, as far as `isCandidate` holds for their ids.
 static auto Find(LocalServer& server, const Text& key, auto isCandidate) {
   auto rep = New<PlayerInfoGetResponse>();
   for (auto& [id, player] : server.Players())
@@ -32,7 +32,8 @@ ANSWER(PLAYER_SEARCH, Search)
 static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player,
                           const StringArrayRequest& req) {
   Require(req.List.Count() == 2);
-  auto state = static_cast<FriendState>(ToNumber<int32_t>(req.List[1]).value_or(-1));
+  constexpr int32_t kNoList = -1;
+  auto state = static_cast<FriendState>(ToNumber<int32_t>(req.List[1]).value_or(kNoList));
   return Find(server, req.List[0], [&](int32_t id) {
     bool isFollowed = relations.Follows(player.Id, id);
     bool isFan = relations.Follows(id, player.Id);
@@ -54,7 +55,8 @@ static float Distance(const PlayerLocation& a, const PlayerLocation& b) {
   return kMetresPerDegree * std::hypot(a.Latitude - b.Latitude, degreesEast);
 }
 
-// Some sample players are near everybody. Real ones are where they were when they last asked this.
+// The sixth to the fifteenth sample player are near everybody. Real players are where they were when they last asked
+// this.
 static auto GetNear(RelationService& relations, Player& player, const PlayerGetLocationNearRequest& req) {
   constexpr float kNear = 50'000;  // metres
   Require(bool(req.Location));
@@ -64,9 +66,10 @@ static auto GetNear(RelationService& relations, Player& player, const PlayerGetL
     near.PlayerId = id;
     near.Distance = distance;
   };
-  for (int32_t n = 1; n <= 10; ++n) {
-    int32_t metres = 35 + 190 * (n * 7 % 11);  // different for each of them
-    add(LocalServer::kFirstSampleId + 4 + n, static_cast<float>(metres));
+  constexpr int32_t kSixthSampleId = LocalServer::kFirstSampleId + 5;
+  for (int32_t n = 0; n < 10; ++n) {
+    int32_t metres = 35 + 190 * ((n + 1) * 7 % 11);  // different for each of them
+    add(kSixthSampleId + n, static_cast<float>(metres));
   }
   for (auto& [id, place] : relations.locations) {
     float distance = Distance(*place, *req.Location);
@@ -78,6 +81,7 @@ static auto GetNear(RelationService& relations, Player& player, const PlayerGetL
 }
 ANSWER(SOCIAL_PLAYER_LOCATION_NEAR, GetNear)
 
+// What a player's card shows beside his name, level and rank.
 static auto GetDetail(LocalServer& server, const IntRequest& req) {
   auto& player = server.GetPlayer(req.Val);
   auto rep = New<PlayerDetailGetResponse>();

@@ -25,6 +25,7 @@ static int64_t LastSeen(const Player& player) {
   return LocalServer::Now() - number * 5 * kHour - kHour / 2;
 }
 
+// The player as others see him in lists and on cards.
 Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
   auto brief = TopManager::ConvertPlayer(player);
   brief->Status = StatusOf(player.Id);
@@ -33,6 +34,7 @@ Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
   return brief;
 }
 
+// What the player does, as his friends are told. None is said of a player who is only in the lobby, too.
 PlayerStatus AccountService::ActivityOf(int32_t playerId) const {
   if (server->Get<GameService>().MatchOf(playerId)) return PlayerStatus::InGame;
   if (PlaysInTournament(*server, playerId)) return PlayerStatus::InCompetition;
@@ -60,9 +62,10 @@ Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
 
 static auto GetInfos(LocalServer& server, AccountService& accounts, const PlayerInfoGetRequest& req) {
   auto rep = New<PlayerInfoGetResponse>();
-  Set<int32_t> told;
+  Set<int32_t> listed;  // An id may stand twice in the request, or be nobody's.
   for (int32_t id : req.IdList)
-    if (auto player = server.FindPlayer(id); player && told.Add(id)) rep->BriefInfos.push_back(accounts.Brief(*player));
+    if (auto player = server.FindPlayer(id); player && listed.Add(id))
+      rep->BriefInfos.push_back(accounts.Brief(*player));
   return rep;
 }
 ANSWER(PLAYER_INFO_GET, GetInfos)
@@ -91,11 +94,11 @@ static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNa
             ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
   }
   player.Name = req.Name;
-  if (isFirstName) {
+  if (isFirstName) {  // From now on the player can call back friends who have long been away.
     server.Get<EventService>().OfferRecall(player);
     server.Get<EventService>().PushRecallList(player);
   }
-  server.Get<RelationService>().AnnounceStatusAgain(player.Id);
+  server.Get<RelationService>().AnnounceStatusAgain(player.Id);  // By this his followers' clients learn the new name.
 }
 ANSWER(PLAYER_CHANGE_NAME, ChangeName)
 
@@ -119,7 +122,7 @@ ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
 
 static void ChangeTitle(Player& player, const IntRequest& req) {
   Require(req.Val == 0 || player.ExistCollection(req.Val, CollectionType::Title));
-  player.Title = req.Val;
+  player.Title = req.Val;  // 0 for none
 }
 ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
 

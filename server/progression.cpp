@@ -70,8 +70,10 @@ static int32_t WeekScoreOfSample(const Player& player, const PlayerGameData& dat
 // Whoever has played has a past, is some levels into the pass, and has left only his last rank's reward unclaimed.
 void ProgressionService::PlayerCreated(Player& player) {
   player.Week = RunningWeek();
-  if (player.Name.empty()) return;
-  player.ItemDict[PlayerItemType::BattleExp] = 430;
+  bool isNewcomer = player.Name.empty();
+  if (isNewcomer) return;
+  constexpr int32_t kPassExp = 430;  // for some levels of the pass
+  player.ItemDict[PlayerItemType::BattleExp] = kPassExp;
   for (int32_t rank = 1; rank < player.Rank; ++rank) {
     player.MarkRankRewart(rank);
     player.MarkSeasonRankReward(rank);
@@ -79,9 +81,10 @@ void ProgressionService::PlayerCreated(Player& player) {
   for (int32_t season = 0; season < player.Season; ++season) {
     int32_t seasonsAgo = player.Season - season - 1;  // 0 for the last one. The longer ago, the lower was his rank.
     int32_t rank = std::clamp(player.Rank + 2 - 4 * seasonsAgo, 1, PlayerRankManager::MaxRank);
-    AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
+    AddToHistory(player, season, rank, /*score=*/PlayerRankManager::GetRankStartScore(rank) + 2);
   }
   if (!LocalServer::IsSamplePlayer(player.Id)) return;
+  // What sample players have done in the first four games follows from their ids, so that it is different for each.
   for (int32_t game = 1; game <= 4; ++game) {
     auto& data = player.DataGameRecord[game];
     if (!data) {
@@ -95,6 +98,7 @@ void ProgressionService::PlayerCreated(Player& player) {
     data->MVPCount = data->WinCount / 3;
     data->KillCount = data->GameScore / 3;
     data->DieCount = data->PlayCount * 3;
+    // How often he came first, and second.
     data->RankCount[0] = data->MVPCount;
     data->RankCount[1] = data->WinCount - data->MVPCount;
     data->WeekGameScore = WeekScoreOfSample(player, *data);
@@ -102,6 +106,7 @@ void ProgressionService::PlayerCreated(Player& player) {
 }
 
 void ProgressionService::AfterMatch(PlayerResult& result) {
+  // experience for the battle pass
   constexpr int32_t kForPlaying = 5;
   constexpr int32_t kForWinning = 10;
   if (!result.match.IsCounted() || result.line.hasLeft) return;
@@ -124,6 +129,7 @@ void ProgressionService::BeginSeason(Player& player, int32_t season) {
   AddToHistory(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
   int32_t newRank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank;
   int32_t lostStars = player.Score() - PlayerRankManager::GetRankStartScore(newRank);
+  // With his score the player's rank falls, too.
   if (newRank != player.Rank) player.PlayerItemMinus(PlayerItemType::Score, lostStars, Source::SeasonStart);
   player.Season = season;
   player.SeasonMaxRank = player.Rank;
@@ -135,18 +141,18 @@ void ProgressionService::BeginSeason(Player& player, int32_t season) {
 // Sample players have no client that asks for the new season, and play no matches that count. Their stars and scores
 // follow from their numbers and the date, so that the leaderboards are never empty.
 void ProgressionService::UpdateSamplePlayer(Player& player) {
-  LeaveLaterSeason(player);
+  LeaveLaterSeason(player);  // if the clock was ahead
   int32_t season = RunningSeason(player);
   if (season != player.Season) BeginSeason(player, season);
-  int32_t stars = PlayerRankManager::GetRankStartScore(RankOfSamplePlayer(player.Id)) + 1;
+  int32_t stars = StarsOfRank(RankOfSamplePlayer(player.Id));
   player.PlayerItemSet(PlayerItemType::Score, stars, Source::SeasonStart);
   player.Week = RunningWeek();
   for (auto& [game, data] : player.DataGameRecord) data->WeekGameScore = WeekScoreOfSample(player, *data);
 }
 
 void ProgressionService::Step() {
-  constexpr int64_t kEvery = 1000;
-  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;  // The clock may have been set back.
+  constexpr int64_t kEveryMs = 1000;
+  if (std::abs(LocalServer::Now() - myLastRound) < kEveryMs) return;  // The clock may have been set back.
   myLastRound = LocalServer::Now();
   bool isNewDay = Today() != mySamplesDay;
   mySamplesDay = Today();
@@ -154,7 +160,7 @@ void ProgressionService::Step() {
   for (auto& [id, player] : server->Players()) {
     if (LocalServer::IsSamplePlayer(id)) {
       if (isNewDay || player->Season != SeasonOfToday()) UpdateSamplePlayer(server->GetPlayer(id));
-    } else if (player->Week != week) {
+    } else if (player->Week != week) {  // A new week begins without scores on its leaderboards.
       server->GetPlayer(id).Week = week;
       server->GetPlayer(id).ClearWeekGameScore();
       server->Get<AccountService>().SendMatchRecords(*player);
@@ -243,14 +249,14 @@ static void RequireRunningSeason(const Player& player) {
   Require(RunningSeason(player) == player.Season, ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
 }
 
-// The request tells whether to buy some levels with the pass.
 static void BuyPass(Player& player, const BoolRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
   RequireRunningSeason(player);
   Require(!player.HasBattlePass);
-  TakeCurrency(player, PlayerItemType::Diamond, req.Val ? season.PassLevelPrice : season.PassPrice,
+  bool withLevels = req.Val;  // The player can buy the pass together with some levels.
+  TakeCurrency(player, PlayerItemType::Diamond, withLevels ? season.PassLevelPrice : season.PassPrice,
                Source::BuyBattlePassCost);
-  if (req.Val)
+  if (withLevels)
     player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetSeasonPassLevelExp(season.Id),
                            Source::BuyBattlePassLevelReward);
   player.HasBattlePass = true;

@@ -41,6 +41,7 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
 }
 ANSWER(VIDEO_GET_LIST, GetVideos)
 
+// The matches that the player has saved.
 static auto GetOwnVideos(SpectatingService& service, Player& player) {
   return Listing(service.FindVideos(
       [&](auto& video) { return service.saved.SavedVideos[player.Id].contains(video.Fingerprint); }));
@@ -98,11 +99,13 @@ static void AwardVideo(SpectatingService& service, MailService& mails, Player& v
 ANSWER(VIDEO_AWARD, AwardVideo)
 
 static void CommentVideo(SpectatingService& service, Player& viewer, const VideoBulletMsgRequest& req) {
-  AddComment(service.RequireVideo(req.RowId, viewer), viewer, req.Msg, req.Time);
-  service.SaveReactions(service.RequireVideo(req.RowId, viewer));
+  auto& video = service.RequireVideo(req.RowId, viewer);
+  AddComment(video, viewer, req.Msg, req.Time);
+  service.SaveReactions(video);
 }
 ANSWER(VIDEO_BULLET_MSG, CommentVideo)
 
+// The comments of a part of the match, from and until so many milliseconds after its start.
 static auto GetComments(SpectatingService& service, const Player& viewer, const VideoGetBulletsRequest& req) {
   return Filled<VideoGetBulletsResponse>([&](auto& rep) {
     rep.RowId = req.RowId;

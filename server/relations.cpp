@@ -44,11 +44,13 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
 }
 
 void RelationService::UpdateFollowCounts(Player& player) {
+  // By the client's names FollowersCount is the number of those whom he follows, and FansCount that of his followers.
   player.FollowersCount = FriendsOf(player.Id, Follower).Count();
   player.FansCount = FriendsOf(player.Id, Fans).Count();
   player.BothFollowCount = FriendsOf(player.Id, Both).Count();
 }
 
+// Returns whether the followed player also follows the other one. Refuses the request when nothing would change.
 bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool follows) {
   bool isChange = Follows(followerId, followedId) != follows;
   Require(followerId != followedId && server->FindPlayer(followedId) && isChange);
@@ -70,16 +72,18 @@ bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool fol
 
 // Who has played for a while follows seven of the sample players, and six follow him, four of them mutually.
 void RelationService::PlayerCreated(Player& player) {
-  if (LocalServer::IsSamplePlayer(player.Id) || player.Name.empty()) return;
+  bool isNewcomer = player.Name.empty();
+  if (LocalServer::IsSamplePlayer(player.Id) || isNewcomer) return;
   for (int32_t n = 0; n < 9; ++n) {
     int32_t other = LocalServer::kFirstSampleId + n;
-    int64_t since = LocalServer::Now() - n * 60'000;
+    int64_t since = LocalServer::Now() - n * 60'000;  // a minute apart, as lists are ordered by this
     bool isFollowed = n < 7;
     bool isFan = n < 3 || n > 5;
     if (isFollowed) saved.Followed[player.Id][other] = since;
     if (isFan) saved.Followed[other][player.Id] = since;
     auto sample = server->FindPlayer(other);
     if (!sample) continue;
+    // FollowersCount is the number of those whom the sample player follows.
     sample->FansCount += isFollowed;
     sample->FollowersCount += isFan;
     sample->BothFollowCount += isFollowed && isFan;
@@ -94,6 +98,7 @@ void RelationService::Step() {
   for (auto& [id, player] : server->Players()) {
     auto status = server->Get<AccountService>().StatusOf(id);
     auto activity = status->GetStatus();
+    // `myTold` holds what the followers know.
     auto [wasOnline, lastActivity] = std::exchange(myTold[id], {status->Online, activity});
     if (wasOnline == status->Online && lastActivity == activity) continue;
     for (auto& fan : FriendsOf(id, Fans)) {
@@ -118,9 +123,10 @@ void RelationService::Step() {
 // The reply tells whether the two now follow each other.
 static bool AddFollow(RelationService& relations, DelayService& delays, Player& player,
                       const PlayerFollowRequest& req) {
-  Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
+  int32_t followed = player.FollowersCount;  // The client calls those so whom its player follows.
+  Require(followed < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
-  if (LocalServer::IsSamplePlayer(req.PlayerId)) {
+  if (LocalServer::IsSamplePlayer(req.PlayerId)) {  // He follows back a moment later.
     delays.RunSoon([&relations, sample = req.PlayerId, id = player.Id] {
       if (relations.Follows(id, sample) && !relations.Follows(sample, id))
         relations.SetFollow(sample, id, /*follows=*/true);
@@ -160,6 +166,7 @@ static auto GetRelation(RelationService& relations, Player& player, const IntReq
 }
 ANSWER(PLAYER_GET_RELATION, GetRelation)
 
+// The reply lists those of the asked players whom this one follows.
 static auto GetMultiRelation(RelationService& relations, Player& player, const IntArrayRequest& req) {
   List<int32_t> followed = Empty;
   std::ranges::copy_if(req.ValArray, std::back_inserter(followed),

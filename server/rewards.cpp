@@ -15,7 +15,7 @@ static void SetExpiry(ChestRewardData& row, const CollectionInfo& info, DateTime
   auto expiry = New<CollectionParamExpireTime>();
   expiry->ExpireTime = info.ExpireDay > 0 ? from.AddDays(info.ExpireDay) : info.ExpireTime;
   row.ParamDict[CollectionParamType::ExpireTime] = expiry;
-  row.ExprieDayDelta = info.ExpireDay;
+  row.ExprieDayDelta = info.ExpireDay;  // By this the client tells how long the player has it, or how much longer now.
 }
 
 // An item that offers a choice can have rules by which it gets options of its own. They are drawn when the player gets
@@ -98,10 +98,11 @@ RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate sou
 }
 
 void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& rewards, DCSourceOperate source) {
+  // The client takes what is only counted, such as money, from one message, and all else from another.
   auto counters = New<PlayerAwardItemMsg>();
   auto others = New<PlayerAwardMsg>();
   counters->SourceOperate = others->SourceOperate = source;
-  counters->Notify = others->Notify = false;
+  counters->Notify = others->Notify = false;  // It shows no window for them.
   AwardManager::RewardListToPlayerItemDict(rewards, counters->AwardDict);
   for (auto& row : rewards)
     if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->RewardDataList.push_back(row);
@@ -132,6 +133,7 @@ static int32_t ErrorForLacking(PlayerItemType currency) {
 void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source) {
   Require(amount >= 0);
   Require(player.PlayerItemGet(currency) >= amount, ErrorForLacking(currency));
+  // PlayerItemMinus takes 0 for a mistake.
   Require(amount == 0 || player.PlayerItemMinus(currency, amount, source));
   // PlayerItemMinus doesn't change the medals.
   if (currency == PlayerItemType::Medal) AwardManager::ChangeMedals(player, -amount, source);
@@ -143,11 +145,13 @@ void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOper
   if (info->CollectionType == CollectionType::PlayerItem)
     return TakeCurrency(player, static_cast<PlayerItemType>(collectionId), count, source);
   Require(player.GetCollectionAmount(collectionId) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
-  for (int32_t i = 0; i < count; ++i) player.RemoveCollection(collectionId, 1, source);
+  // One by one, as each copy can be an entry of its own.
+  for (int32_t i = 0; i < count; ++i) player.RemoveCollection(collectionId, /*count=*/1, source);
 }
 
+// The punishment for leaving a ranked match, which the player's lobby then shows.
 void TakeStar(LocalServer& server, Player& player) {
-  if (player.Score() <= Const::PROTECT_RANK_STAR) return;
+  if (player.Score() <= Const::PROTECT_RANK_STAR) return;  // Beginners keep their first stars.
   auto msg = New<PlayerAwardMsg>();
   msg->RewardDataList = Give(player, {{static_cast<int32_t>(PlayerItemType::Score), -1}}, DCSourceOperate::GameEnd);
   server.PushTo(player.Id, MsgType::PLAYER_PUNISH, msg);

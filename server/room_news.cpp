@@ -15,38 +15,42 @@ class RoomNewsService : public Service {
  public:
   void Started() override {
     RunAfter(ReqType::PLAYER_TEAM_INVITE, [this](const Ref<Team>& team, Call& call) {
-      constexpr int64_t kTimeToCome = 15'000;
+      constexpr int64_t kTimeToCome = 15'000;  // ms; a client whose player declines sends nothing
       int32_t guest = call.msg.data.To<PlayerTeamInviteRequest>().TargetPlayerId;
-      LookLater(*team, guest, kTimeToCome, [=] { return !team->FindPlayerInfo(guest) ? "room_not_come" : ""; });
+      WriteLater(*team, guest, kTimeToCome, [=] { return !team->FindPlayerInfo(guest) ? "room_not_come" : ""; });
     });
     RunAfter(ReqType::PLAYER_TEAM_ASK_SIT, [this](const Ref<Team>& team, Call& call) {
-      constexpr int64_t kTimeToAnswer = 12'000;  // ms; the question stays for 10 s
+      // The client asks for 10 seconds, and sends nothing when its player keeps the seat.
+      constexpr int64_t kTimeToAnswer = 12'000;
       auto& req = call.msg.data.To<PlayerTeamSitRequest>();
       auto holder = [=, faction = req.Faction, index = req.Index] {
         auto row = team->GetRow(faction);
         return row ? row->PlayerDict.Get(index) : nullptr;
       };
+      // If a robot sat there, the seat is already that of who has asked.
       if (auto asked = holder(); asked && asked->PlayerId != call.playerId)
-        LookLater(*team, asked->PlayerId, kTimeToAnswer, [=] { return holder() == asked ? "room_keeps_seat" : ""; });
+        WriteLater(*team, asked->PlayerId, kTimeToAnswer, [=] { return holder() == asked ? "room_keeps_seat" : ""; });
     });
   }
 
   void Step() override {
+    // Whatever has changed since the last step is written into the room's chat.
     Map<int32_t, Room> rooms;
     auto& teams = server->Get<TeamService>();
     for (auto& [id, player] : server->Players()) {
       auto team = server->IsOnline(id) ? teams.TeamOf(id) : nullptr;
-      if (team && !rooms.contains(team->Id)) rooms[team->Id] = Look(*team);
+      if (team && !rooms.contains(team->Id)) rooms[team->Id] = StateOf(*team);
     }
     for (auto& [id, now] : rooms)
-      if (auto* before = myRooms.Find(id)) Compare(id, *before, now);
+      if (auto* before = myRooms.Find(id)) WriteChanges(id, *before, now);
     myRooms = std::move(rooms);
 
-    for (auto& look : std::exchange(myLaterLooks, {})) {
-      if (LocalServer::Now() < look.time)
-        myLaterLooks.push_back(std::move(look));
-      else if (myRooms.contains(look.teamId))
-        Write(look.teamId, look.playerId, look.findKey());
+    // What may have to be written by now about players who were asked for something.
+    for (auto& text : std::exchange(myLaterTexts, {})) {
+      if (LocalServer::Now() < text.time)
+        myLaterTexts.push_back(std::move(text));
+      else if (myRooms.contains(text.teamId))
+        WriteInChat(text.teamId, text.playerId, text.findKey());
     }
   }
 
@@ -56,25 +60,25 @@ class RoomNewsService : public Service {
     Set<int32_t> members;
   };
   using FindKey = std::function<const char*()>;  // gives the key of a text, or "" if the player has done what was asked
-  struct LaterLook {
+  struct LaterText {
     int64_t time;
     int32_t teamId, playerId;
     FindKey findKey;
   };
 
-  static Room Look(const Team& team) {
+  static Room StateOf(const Team& team) {
     Room room{team.TeamLeaderId, {}};
     for (auto& member : team.Members())
       if (!member->IsRobot) room.members.Add(member->PlayerId);
     return room;
   }
 
-  void Compare(int32_t teamId, const Room& before, const Room& now) {
+  void WriteChanges(int32_t teamId, const Room& before, const Room& now) {
     for (int32_t id : now.members)
-      if (!before.members.contains(id)) Write(teamId, id, "room_joined");
+      if (!before.members.contains(id)) WriteInChat(teamId, id, "room_joined");
     for (int32_t id : before.members)
-      if (!now.members.contains(id)) Write(teamId, id, "room_left");
-    if (now.leader != before.leader) Write(teamId, now.leader, "room_leads");
+      if (!now.members.contains(id)) WriteInChat(teamId, id, "room_left");
+    if (now.leader != before.leader) WriteInChat(teamId, now.leader, "room_leads");
   }
 
   // After each such request that wasn't refused, runs the step for the team of who has sent it.
@@ -88,17 +92,18 @@ class RoomNewsService : public Service {
     };
   }
 
-  void LookLater(const Team& team, int32_t playerId, int64_t delay, FindKey findKey) {
-    myLaterLooks.push_back({LocalServer::Now() + delay, team.Id, playerId, std::move(findKey)});
+  void WriteLater(const Team& team, int32_t playerId, int64_t delay, FindKey findKey) {
+    myLaterTexts.push_back({LocalServer::Now() + delay, team.Id, playerId, std::move(findKey)});
   }
 
-  void Write(int32_t teamId, int32_t playerId, std::string_view key) {
+  // Writes a text about the player into the room's chat, but nothing for an empty key.
+  void WriteInChat(int32_t teamId, int32_t playerId, std::string_view key) {
     auto player = server->FindPlayer(playerId);
     if (player && !key.empty()) AnnounceInChat(*server, ChatChannelManager::GetTeamChannel(teamId), *player, Text(key));
   }
 
   Map<int32_t, Room> myRooms;  // by team, those with real players: as they were in the last step
-  std::vector<LaterLook> myLaterLooks;
+  std::vector<LaterText> myLaterTexts;
 };
 
 }  // namespace

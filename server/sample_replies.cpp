@@ -3,6 +3,5 @@
 SERVICE(DelayService)
 
 void DelayService::Step() {
-  for (; !mySteps.empty() && mySteps.front().first <= LocalServer::Now(); mySteps.pop_front())
-    Guard(mySteps.front().second);
+  for (; !mySteps.empty() && mySteps.front().due <= LocalServer::Now(); mySteps.pop_front()) Guard(mySteps.front().run);
 }

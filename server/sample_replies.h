@@ -9,9 +9,13 @@
 
 class DelayService : public Service {
  public:
-  void RunSoon(std::function<void()> step) { mySteps.emplace_back(LocalServer::Now() + 2000, std::move(step)); }
+  void RunSoon(std::function<void()> run) { mySteps.push_back({LocalServer::Now() + 2000, std::move(run)}); }
   void Step() override;
 
  private:
-  std::deque<std::pair<int64_t, std::function<void()>>> mySteps;  // with the time at which each is due
+  struct DelayedStep {
+    int64_t due;  // by LocalServer::Now()
+    std::function<void()> run;
+  };
+  std::deque<DelayedStep> mySteps;  // the next one first
 };

@@ -81,6 +81,7 @@ Ref<T> WithValue(const auto& value) {
 template <class Msg = ObjMsg>
 Ref<Msg> WithRecord(const Ref<MySerializable>& record) {
   auto msg = New<Msg>();
+  // The classes of such messages name this member differently.
   if constexpr (requires { msg->Obj; })
     msg->Obj = record;
   else
@@ -101,6 +102,7 @@ struct ServiceKind {
   void* (*savedOf)(Service&) = nullptr;
 
   static std::vector<ServiceKind>& All();
+  // Runs before main(), as the value of a static variable of SERVICE. So it has a result, which means nothing.
   template <class S>
   static bool Add(std::string_view name) {
     ServiceKind kind{name, &typeid(S), []() -> std::unique_ptr<Service> { return std::make_unique<S>(); }};
@@ -123,8 +125,7 @@ struct Handlers {
     return true;
   }
 
-  // What the handler gets for a parameter of type P. The parentheses in `return (server)` make
-  // it a reference.
+  // What the handler gets for a parameter of type P. The parentheses in `return (server)` make it a reference.
   template <class P>
   static decltype(auto) Argument(LocalServer& server, Call& call) {
     using T = std::remove_cvref_t<P>;
@@ -139,6 +140,7 @@ struct Handlers {
     else
       return call.msg.data.To<T>();
   }
+  // Calls the handler, whose parameters have the types A, and makes the reply's record of its result.
   template <class R, class... A>
   static Ref<GSerializable> Reply(auto handler, LocalServer& server, Call& call) {
     auto run = [&] { return std::invoke(handler, Argument<A>(server, call)...); };

@@ -12,12 +12,13 @@
 
 namespace {
 
-// Links a phone number or a publisher's account to the player, who then can log in by it. A publisher's account may be
-// taken from the player who has it, unless he is advanced or has linked it himself.
+// Links a phone number or a publisher's account to the player, who then can log in by it.
 class AccountBindingService : public Service {
  public:
   static constexpr int32_t kAdvancedLevel = 11;
 
+  // Gives the player another way to log in. A publisher's account is taken from another player who has it, unless that
+  // one is advanced or has linked it himself.
   Ref<GSerializable> Link(Player& player, const PlayerBindThirdpartyRequest& req, Call& call) {
     bool isPublishers = static_cast<bool>(req.BindData.As<OrvellAuthInfo>());
     auto credentials = call.Get("BindData");
@@ -98,6 +99,7 @@ static int32_t AgeOf(std::string_view card) {
   return age;
 }
 
+// How strictly the law protects a player of this age.
 static ChildProtectLevel LevelFor(int32_t age) {
   if (age < 8) return ChildProtectLevel::Child;
   if (age < 16) return ChildProtectLevel::Young;

@@ -20,7 +20,7 @@ ANSWER(PLAYER_GET_SHARE_GAME_REWARD, GameShared)
 static void HeroShared(LocalServer& server, Player& player, const StringArrayRequest& req) {
   Require(req.List.size() == 2 && req.List[0] == NameOf(GiftType::ShareHeroGift));
   int32_t hero = ToNumber<int32_t>(req.List[1]).value_or(0);
-  Text key = Player::GetShareKey(GiftType::ShareHeroGift, std::to_string(hero));
+  Text key = Player::GetShareKey(GiftType::ShareHeroGift, std::to_string(hero));  // by which the record notes this gift
   auto info = CollectionManager::GetCollectionInfo(hero);
   Require(info && info->CollectionType == CollectionType::Character);
   Require(player.ExistCollection(hero) && !player.HasShare(key));

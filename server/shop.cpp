@@ -28,7 +28,7 @@ Ref<PlayerAwardItemMsg> ShopService::ItemAmountsMsg(const Items& items, Source s
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = items;
   msg->SourceOperate = source;
-  msg->Notify = notify;
+  msg->Notify = notify;  // whether the client shows them in a window
   return msg;
 }
 
@@ -44,12 +44,14 @@ void ShopService::GiveAndShow(Player& player, const Items& items, Source source)
 // ---- what a player starts with, and what each day brings
 
 void ShopService::PlayerCreated(Player& player) {
+  // The pool holds so many keys now, and fills from this time on.
   player.KeyPoolUpdateValue = 180;
   player.KeyPoolUpdateTime = LocalServer::Now();
-  if (player.Name.empty()) return;
+  bool isNewcomer = player.Name.empty();
+  if (isNewcomer) return;
   player.ItemDict[PlayerItemType::Key] = 130;
   player.ItemDict[PlayerItemType::BlackCoin] = 120;
-  player.ItemDict[PlayerItemType::Medal] = Const::CHEST_NEED_MEDAL;
+  player.ItemDict[PlayerItemType::Medal] = Const::CHEST_NEED_MEDAL;  // enough to open one medal chest
   player.UnlockBlackMarket = true;
 }
 
@@ -66,13 +68,14 @@ int32_t ShopService::GiveDueChests(Player& player) {
 }
 
 void ShopService::PlayerConnecting(Player& player) {
-  GiveDueChests(player);
+  GiveDueChests(player);  // His client learns of them by his record, which it gets next.
   // The player may not have heard that the black market has opened for him. His next lobby opens it again, with its
   // window.
   if (server->Get<NewsService>().TakeBack(player.Id, MsgType::PLAYER_UNLOCK_BLACK_MARKET))
     player.UnlockBlackMarket = false;
 }
 
+// Called when the player's lobby opens. Step() opens the market to him once that is ready to show it.
 void ShopService::TryUnlockBlackMarket(const Player& player) {
   constexpr int64_t kTimeUntilLobbyIsReady = 3000;
   bool isHighEnough = player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", /*index=*/0);
@@ -80,10 +83,11 @@ void ShopService::TryUnlockBlackMarket(const Player& player) {
 }
 
 void ShopService::Step() {
+  // Opens the black market. Who has left the lobby meanwhile must wait for his next one, which calls
+  // TryUnlockBlackMarket again.
   for (auto [id, due] : Map(myUnlocks)) {
     if (LocalServer::Now() < due) continue;
     myUnlocks.erase(id);
-    // A player who isn't in the lobby by now is told when he comes there again.
     auto& games = server->Get<GameService>();
     auto& player = server->GetPlayer(id);
     bool isInLobby = server->HasLiveLink(id) && !games.MatchOf(id) && !games.WatchedBy(id);
@@ -91,6 +95,7 @@ void ShopService::Step() {
     player.UnlockBlackMarket = true;
     server->Get<NewsService>().Tell(id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
   }
+  // Chests that fall due while their players are online.
   for (auto& [id, due] : saved.NextChest) {
     if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
     auto msg = New<PlayerRewardChestMsg>();
@@ -150,7 +155,7 @@ const ActivityUtil::Activities& ShopService::Activities() {
 
 // Activities with windows open them at each login, so only players who have just begun get those.
 static auto GetActivities(Player& player) {
-  constexpr int32_t kAdvanced = 10;
+  constexpr int32_t kAdvanced = 10;  // the level from which on a player gets them no more
   auto rep = New<ActivityGetResponse>();
   for (auto& activity : ShopService::Activities())
     if (activity->WindowName.empty() || (player.DataEndCount > 0 && player.Level < kAdvanced))
@@ -159,6 +164,8 @@ static auto GetActivities(Player& player) {
 }
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
 
+// Takes today's price of so many of an item, and returns it. `couponIndex` is the player's entry of a coupon; 0 for
+// none.
 int32_t ShopService::ChargeForItem(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                                    int32_t couponIndex, Source source) {
   Require(item.HasPrice(currency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
@@ -172,7 +179,7 @@ int32_t ShopService::ChargeForItem(Player& player, const CollectionInfo& item, i
     price = std::max(0, coupon->Discount(price));
   }
   TakeCurrency(player, currency, price, source);
-  if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, 1, Source::CouponUseCost);
+  if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, /*count=*/1, Source::CouponUseCost);
   return price;
 }
 
@@ -218,7 +225,7 @@ static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest
   auto rep = New<PlayerOpenChestResponse>();
   if (req.ValArray.size() == 1 && isItem) {
     rep->CostChest = chest->Id;
-    TakeItems(player, chest->Id, 1, Source::OpenChest);
+    TakeItems(player, chest->Id, /*count=*/1, Source::OpenChest);
   } else {
     Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
     bool byKeys = !isItem && chest->Cost.contains(static_cast<int32_t>(PlayerItemType::Key));
@@ -238,7 +245,7 @@ static auto BuyChest(Player& player, const IntRequest& req) {
   Require(bool(offer));
   Require(CanPay(player, offer->Cost, /*times=*/1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   for (auto& [id, amount] : offer->Cost) TakeItems(player, id, amount, Source::BuyChest);
-  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);
+  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);  // money or essences, which come with the chest
   return RewardsReply(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
 }
 ANSWER(PLAYER_BUY_CHEST, BuyChest)
@@ -265,6 +272,7 @@ ANSWER(PLAYER_BUY_COLLECTION_PACKAGE, BuyPackage)
 
 static void TakeDiamonds(ShopService& shop, Player& player, int32_t price) {
   TakeCurrency(player, PlayerItemType::Diamond, price, Source::Buy);
+  // The client doesn't subtract them by itself.
   shop.SendCost(player, PlayerItemType::Diamond, price, Source::Buy);
 }
 
@@ -292,7 +300,7 @@ static void TellKeyPool(LocalServer& server, const Player& player) {
 // Whoever earns keys gets some more out of his pool. Returns how many.
 int32_t ShopService::TakeFromKeyPool(Player& player, int32_t earned) {
   int32_t drawn = std::min(earned * Const::KEY_POOL_AWARD_TIMES, player.PlayerItemGet(PlayerItemType::KeyPool));
-  if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;
+  if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;  // Whoever has so many keys gains no more.
   player.MinusKeyPool(drawn);
   TellKeyPool(*server, player);
   return drawn;
@@ -325,7 +333,7 @@ static void TryFill(Player& player, Slots& slots, int32_t slot, const SlotRule& 
 
 // Fills the empty slots that are open to the player.
 static void Stock(Player& player, const Text& type) {
-  constexpr int kTries = 20;
+  constexpr int kTries = 20;  // for each slot, as a draw may give nothing that fits
   auto& slots = player.DailyProduct[type];
   int32_t slotCount = DailyProductManager::GetMaxSlotsByLevel(type, player.Level, DateTime::Now());
   for (int32_t slot = 0; slot < slotCount; ++slot) {
@@ -343,7 +351,7 @@ static void Restock(Player& player, const Text& type) {
 }
 
 void ShopService::FillDailyProducts(Player& player) {
-  if (player.DailyProduct.empty()) return;
+  if (player.DailyProduct.empty()) return;  // He hasn't been in the daily shop yet, and finds it filled then.
   for (auto& [type, slots] : player.DailyProduct) Stock(player, type);
   auto msg = New<PlayerFillDailyProductMsg>();
   msg->DailyProduct = player.DailyProduct;
@@ -353,7 +361,7 @@ void ShopService::FillDailyProducts(Player& player) {
 static auto GetDailyProducts(Player& player) {
   if (LocalServer::Now() >= player.DailyProductRefreshTime) {
     for (auto& type : DailyProductManager::ProductTypeList) Restock(player, type);
-    // the servers' next midnight
+    // until the servers' next midnight
     player.DailyProductRefreshTime = (TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays() + 1) * kDay -
                                      TimeManager::ServerLocalTimeOffset;
   }
@@ -389,7 +397,7 @@ static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDa
   Require(req.Currency == rule.CurrencyOf(id));
   int32_t price = ShopService::ChargeForItem(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct);
   shop.SendCost(player, req.Currency, price, Source::DailyProduct);
-  if (rule.SellLimit) player.UpdateSellState(type, req.Slot);
+  if (rule.SellLimit) player.UpdateSellState(type, req.Slot);  // It is sold only once before new products come.
   return RewardsReply(Give(player, {{id, count}}, Source::DailyProduct));
 }
 ANSWER(PLAYER_BUY_DAILY_PRODUCT, BuyDailyProduct)

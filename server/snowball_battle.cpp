@@ -37,7 +37,7 @@ class SnowBallService : public Service {
     DESCRIBE(Saved, areas, players, thrown, paidDays, event, others)
   } saved;
 
-  // Draws the faction for which the player will throw.
+  // Returns the faction for which the player will throw. The request carries the event's id.
   int32_t Join(Player& player, const IntArrayRequest& req) {
     Open(RequireRunningEvent(req.ValArray[0], CelebrationType::SnowBall).ID);
     Require(!saved.players.contains(player.Id), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
@@ -82,7 +82,7 @@ class SnowBallService : public Service {
     auto thrower = saved.players.Get(player.Id);
     Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
     if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
-    int32_t count = req.ValArray[3];
+    int32_t count = req.ValArray[3];  // of the balls; AreaOf has read the values before
     TakeItems(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
     Reward won = Empty;
     for (int32_t ball = 0; ball < count; ++ball) {
@@ -94,7 +94,8 @@ class SnowBallService : public Service {
     return rep;
   }
 
-  void PlayerConnected(Player& player, bool) override {
+  // What has fallen due while the player was away comes now.
+  void PlayerConnected(Player& player, bool /*isReconnect*/) override {
     for (auto& [id, cel] : CelebrationManager::GetAll()) {
       if (cel->Type == CelebrationType::SnowBall) {
         Open(id);
@@ -119,7 +120,8 @@ class SnowBallService : public Service {
                                     IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);
   }
 
-  // By his place among all players, and for being in the faction that has won.
+  // For the player's place among all, and for being in the faction that has won. Who has thrown nothing gets what the
+  // last place gets.
   Reward FinalRewards(const SBPlayer& thrower) const {
     auto& cfg = myEvent->Config<SnowBallConfig>();
     Reward due = Empty;
@@ -168,7 +170,7 @@ class SnowBallService : public Service {
     }
   }
 
-  // Leaves no battle behind.
+  // Moves the present battle out of `saved`, where that of another event follows.
   PausedBattle PauseBattle() {
     PausedBattle battle;
     battle.areas = std::exchange(saved.areas, {});
@@ -177,6 +179,7 @@ class SnowBallService : public Service {
     MoveEntries(saved.paidDays, battle.paidDays);
     return battle;
   }
+  // Makes a paused battle the present one. For an event that has had none it is empty.
   void ResumeBattle(PausedBattle battle) {
     saved.areas = battle.areas;
     MoveEntries(battle.players, saved.players);
@@ -201,6 +204,7 @@ class SnowBallService : public Service {
     if (area.Score == 0) area.Faction = thrower.Faction;
     area.Score = std::min(area.Score + (area.Faction == thrower.Faction ? kBallScore : -kBallScore), kFullScore);
     if (area.Score == 0) area.Faction = -1;  // nobody's
+    // OccTime is since when the area has been full; 0 while it isn't.
     if (area.Score < kFullScore)
       area.OccTime = 0;
     else if (area.OccTime == 0)
@@ -230,6 +234,7 @@ class SnowBallService : public Service {
     return area;
   }
 
+  // With the ranking come the players who have thrown into this area, the best first, and the place of who asks.
   Ref<SnowBallAreaInfoResponse> Describe(const Ref<SBArea>& area, int32_t playerId, bool withRanking) const {
     auto rep = New<SnowBallAreaInfoResponse>();
     rep->Area = area;

@@ -58,7 +58,7 @@ static LiveType LiveTypeOf(const Match& match) {
     case GameListType::Solo:
       return LiveType::Match;
     case GameListType::Guild:
-      return guilds.size() == 2 ? LiveType::Match : LiveType::None;
+      return guilds.size() == 2 ? LiveType::Match : LiveType::None;  // Viewers want to see one guild against another.
     case GameListType::Competition:
       return LiveType::Competition;
     case GameListType::Private:
@@ -76,6 +76,7 @@ void SpectatingService::Started() {
   // Earlier versions have saved the recorded matches in one list.
   for (auto& video : std::exchange(saved.Recorded, {})) saved.Recordings[video->RowId] = video;
   ForgetOldVideos();
+  // A recording's record doesn't save its viewers' comments and likes itself.
   for (int64_t rowId : RecordingIds()) {
     auto& video = *saved.Recordings.at(rowId);
     video.BulletMsgs = saved.Echoes[video.GameId].Comments;
@@ -85,6 +86,7 @@ void SpectatingService::Started() {
   Games().OnPlayerLeft.Add(this, [this](int32_t playerId) { myViewers.erase(playerId); });
 }
 
+// Tells the viewers of each match when their number has changed.
 void SpectatingService::Step() {
   for (auto& [gameId, toldCount] : myCounts) {
     auto* match = Games().Find(gameId);
@@ -109,6 +111,7 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   return live;
 }
 
+// Also forgets what was noted of matches that are gone.
 std::vector<Match*> SpectatingService::RunningMatches() {
   auto matches = Games().Matches();
   for (auto& [id, live] : Map(myLives)) {
@@ -160,17 +163,19 @@ void SpectatingService::Recommend(Match& match) {
 List<int64_t> SpectatingService::RecordingIds() const {
   List<int64_t> rowIds = Empty;
   for (auto& entry : saved.Recordings) rowIds.push_back(entry.first);
-  std::ranges::sort(rowIds, std::greater());
+  std::ranges::sort(rowIds, std::greater());  // the newest first
   return rowIds;
 }
 
 SpectatingService::Videos SpectatingService::FindVideos(const std::function<bool(const LVGameInfo&)>& fits) {
   Videos found = Empty;
+  // `Get` marks a recording for the next save, so only those that fit are asked for by it.
   for (int64_t rowId : RecordingIds())
     if (fits(*saved.Recordings.Read(rowId))) found.push_back(saved.Recordings.Get(rowId));
   return found;
 }
 
+// Only among the recordings that the hall lists for everybody: the latest, and those that somebody has saved.
 SpectatingService::Videos SpectatingService::FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits) {
   return FindVideos([&](const LVGameInfo& video) {
     bool isListed = myRecent.contains(video.GameId) || IsSavedByPlayers(video);
@@ -211,6 +216,7 @@ void SpectatingService::UpdateSavedFile(const LVGameInfo& video) {
     server->Storage().RemoveFromDisk(video.FileName);
 }
 
+// Notes that the player has saved the recorded match with this fingerprint, or no longer wants it.
 void SpectatingService::SetSaved(int32_t playerId, const Text& fingerprint, bool isSaved) {
   auto& own = saved.SavedVideos[playerId];
   if (isSaved)
@@ -251,9 +257,10 @@ void SpectatingService::ForgetOldVideos() {
 // The recording keeps the comments and likes that the match got while it ran.
 void SpectatingService::Record(const MatchResult& result) {
   auto& match = *Games().Find(result.gameId);
-  constexpr int32_t kNoComments = 0;
-  AnnounceToViewers(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, WithValue<GameIntMsg>(kNoComments));
+  constexpr int32_t kNoMoreComments = 0;
+  AnnounceToViewers(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, WithValue<GameIntMsg>(kNoMoreComments));
   auto video = LiveOf(match);
+  // A hidden match is in no list, so that only its players see it. A tournament's are always public.
   if (!IsOpen(match) && video->LiveType != LiveType::Competition) video->LiveType = LiveType::None;
   video->RowId = ++saved.LastRowId;
   video->Version = VersionManager::GameRecordVersion;
@@ -262,7 +269,7 @@ void SpectatingService::Record(const MatchResult& result) {
   video->FileSize = result.replaySize;
   saved.Recordings[video->RowId] = video;
   myRecent.Add(video->GameId);
-  if (IsEvidence(*video)) UpdateSavedFile(*video);
+  if (IsEvidence(*video)) UpdateSavedFile(*video);  // Somebody was reported while the match ran.
   SaveReactions(*video);
   ForgetOldVideos();
 }
@@ -286,7 +293,7 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
   rep.FriendList.push_back(playerId ? playerId : live->MainPlayerId);
 }
 
-// Three sample players of each of two sample guilds.
+// The seats for a match between two guilds of sample players, with three of each.
 static std::vector<MatchOrder::OrderedSeat> TwoGuilds(LocalServer& server) {
   List<int32_t> guilds;
   std::vector<MatchOrder::OrderedSeat> seats;
@@ -309,7 +316,8 @@ static int32_t FollowedPlayerIn(const Match& match, const RelationService& relat
   return found;
 }
 
-// While somebody looks at a list, robots play for him, so that there is something to watch.
+// The list of live matches that the request names by an Op. While somebody looks at it, robots play for him, so that
+// there is something to watch.
 static auto GetLives(SpectatingService& service, RelationService& relations, Player& viewer, const IntRequest& req) {
   using Op = OperPlayerGetLiveGameList;
   constexpr int32_t kTeamFight = 1;
@@ -337,7 +345,7 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
       if (followed != 0) Add(*rep, service, *match, followed);
       continue;
     }
-    if (req.Val == Op::Recommend && type == LiveType::Recommend) service.Recommend(*match);
+    if (req.Val == Op::Recommend && type == LiveType::Recommend) service.Recommend(*match);  // tells its players
     if (type == wantedType) Add(*rep, service, *match);
   }
   return rep;
@@ -346,6 +354,7 @@ ANSWER(PLAYER_GET_LIVE_GAME_LIST, GetLives)
 
 static auto SearchLives(SpectatingService& service, Player& player, const IntArrayRequest& req) {
   using Op = OperPlayerSearchLive;
+  // Players can only look for a match by its id, the staff for any.
   Require(req.ValArray.size() == 2 && req.ValArray[1] >= 0 && (player.IsGM || req.ValArray[0] == Op::ByGameId));
   constexpr int32_t kMatchesPerPage = 10;
   int32_t op = req.ValArray[0];
@@ -437,8 +446,8 @@ ANSWER(LIVE_GAME_LIKE, LikeLive)
 static auto CommentLive(SpectatingService& service, Player& viewer, const StringRequest& req) {
   auto& match = service.RequireMatchWatchedBy(viewer);
   Require(match.phase != Match::Phase::Over, ErrCode::LIVE_OR_VIDEO_BULLET_DISABLE);
-  Text text = AddComment(*service.LiveOf(match), viewer, req.Val,
-                         match.game->Started ? match.Now() - match.game->RelativeStartTime : 0);
+  int32_t timeInMatch = match.game->Started ? match.Now() - match.game->RelativeStartTime : 0;  // in ms
+  Text text = AddComment(*service.LiveOf(match), viewer, req.Val, timeInMatch);
   service.AnnounceToViewers(match, MsgType::LIVE_GAME_BULLET_MSG, Filled<LiveGameBulletMsg>([&](auto& msg) {
                               msg.PlayerId = viewer.Id;
                               msg.Msg = text;
@@ -447,6 +456,7 @@ static auto CommentLive(SpectatingService& service, Player& viewer, const String
 }
 ANSWER(LIVE_GAME_BULLET_MSG, CommentLive)
 
+// The viewer gives vouchers to a player of the match that he watches.
 static auto AwardLive(SpectatingService& service, MailService& mails, Player& viewer, const LiveGameAwardRequest& req) {
   auto& match = service.RequireMatchWatchedBy(viewer);
   GiveVouchers(mails, *service.LiveOf(match), viewer, req.ToPlayerId, req.Dict);

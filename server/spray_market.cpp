@@ -22,7 +22,7 @@ static Ref<ImageInfo> RequireOriginal(LocalServer& server, const Text& name) {
 static auto Wall(LocalServer& server) {
   auto rep = New<SprayListResponse>();
   for (auto& [id, player] : server.Players())
-    for (auto& image : player->GetPasswdImageList(ImageType::Spray))
+    for (auto& image : player->GetPasswdImageList(ImageType::Spray))  // those that have passed their review
       if (image->PlayerId == id && !IsOffWall(server, image->FileName)) rep->List.push_back(image);
   std::ranges::stable_sort(rep->List, std::greater(), [](auto& image) { return SprayScore(*image).total; });
   rep->List.resize(std::min(rep->List.Count(), Const::SPRAY_WALL_MAX));
@@ -32,14 +32,15 @@ ANSWER(PLAYER_SPRAY_WALL, Wall)
 
 static void SetPrice(Player& player, const PlayerSprayPriceRequest& req) {
   auto& image = RequirePassedSpray(player, req.FileName);
-  Require(image.PlayerId == player.Id, ErrCode::PLAYER_BUY_SPRAY_CLOSE);
+  Require(image.PlayerId == player.Id, ErrCode::PLAYER_BUY_SPRAY_CLOSE);  // Bought sprays can't be sold again.
   Require(!req.ForSale || (req.Price >= Const::SPRAY_MIN_PRICE && req.Price <= Const::SPRAY_MAX_PRICE));
   image.ForSale = req.ForSale;
   if (req.ForSale) image.Price = req.Price;
 }
 ANSWER(PLAYER_MODIFY_SPRAY_PRICE, SetPrice)
 
-// Refuses the request when the player has as many sprays of others as he can have.
+// Refuses the request when the player has as many sprays of others as he can have. Those of nobody (0) come with the
+// game.
 static void RequireRoom(const Player& player) {
   auto bought = std::ranges::count_if(player.GetImageList(ImageType::Spray),
                                       [&](auto& it) { return it->PlayerId > 0 && it->PlayerId != player.Id; });
@@ -55,6 +56,7 @@ static auto FetchSpray(LocalServer& server, Player& player, const StringRequest&
 }
 ANSWER(PLAYER_FETCH_SPRAY, FetchSpray)
 
+// The request names the spray, and the price that the player has seen.
 static auto BuySpray(LocalServer& server, SprayService& sprays, Player& player, const IntStringRequest& req) {
   auto image = RequireOriginal(server, req.Str);
   Require(image->ForSale && image->PlayerId != player.Id && !player.HasBuySpray(req.Str),

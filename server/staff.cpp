@@ -37,6 +37,7 @@ using namespace sim;
     return Handlers::Handle(handler, server, call);                                                              \
   });
 
+// Whether the request carries the signature that follows from its name and password, as the staff's tools make it.
 bool IsSigned(const Call& call) {
   auto req = call.msg.data.As<GMRequestData>();
   return req &&
@@ -117,6 +118,7 @@ std::string SampleUpload(int side) {
 }
 
 void StaffService::Started() {
+  // Images that a sample player has made, and that wait for the staff.
   for (auto& [name, type, side] : kUploads) {
     server->Storage().Put(name, SampleUpload(side));
     // The staff's page shows the images of a week, so they must always be new.
@@ -124,6 +126,7 @@ void StaffService::Started() {
     if (image && image->State == ImageState::Wait) image->Time = LocalServer::Now();
   }
 
+  // The players' records carry their bans, but don't save them.
   for (auto& [id, ban] : saved.AccountBans) {
     if (auto player = server->FindPlayer(id)) {
       player->UnbanTime = ban.Until;
@@ -139,6 +142,7 @@ void StaffService::Started() {
   LayBansOverAnswers();
 }
 
+// From now on the requests of banned players are refused: to log in, to play or to write, as the ban says.
 void StaffService::LayBansOverAnswers() {
   using R = ReqType;
   AddBanRule(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
@@ -187,7 +191,7 @@ void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest
   if (time != kKeepTime) image->Time = time;
   if (req.List[IsForWall] == "True")
     staff.saved.OffWall.erase(image->FileName);
-  else if (image->State == ImageState::Wait)  // Later only DeleteFromWall takes it off.
+  else if (image->State == ImageState::Wait)  // Once it has been reviewed, only DeleteFromWall takes it off.
     staff.saved.OffWall.Add(image->FileName);
   server.Get<SprayService>().Decide(*image, *verdict);
 }
@@ -236,7 +240,7 @@ void RemoveWithoutPenalty(LocalServer& server, int32_t playerId) {
 void BanAccount(LocalServer& server, StaffService& staff, Call& call, const StringArrayRequest& req) {
   auto [player, ban] = ReadBan(server, req);
   staff.saved.AccountBans[player.Id] = ban;
-  player.IsBan = ban.Until > 0;
+  player.IsBan = ban.Until > 0;  // The staff can also lift a ban.
   player.UnbanTime = ban.Until;
   player.BanReason = ban.Reason;
   if (!player.IsBan) return;
@@ -250,7 +254,7 @@ STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
 void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
   auto [player, ban] = ReadBan(server, req);
   staff.saved.GameBans[player.Id] = ban;
-  if (ban.Until == 0) return;
+  if (ban.Until == 0) return;  // The ban was lifted.
   if (auto* match = server.Get<GameService>().MatchOf(player.Id))
     match->SendTo(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
                   Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
@@ -263,10 +267,12 @@ void BlockChat(LocalServer& server, StaffService& staff, const PlayerGMBlockChat
   auto& player = server.GetPlayer(req.PlayerId);
   player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000);
   player.BlockChatReason = req.BlockReason;
+  // for when the server starts again
   staff.saved.ChatBlocks[player.Id] = {player.BlockChatTime, player.BlockChatReason};
 }
 STAFF_ANSWER(PLAYER_GM_BLOCK_CHAT, BlockChat)
 
+// Gives the staff's own player these tasks of the table; none if one of them is unknown.
 void GiveTasks(TaskService& tasks, Player& player, const IntArrayRequest& req) {
   for (int32_t id : req.ValArray) Require(bool(TaskManager::GetTaskInfo(id)));
   for (int32_t id : req.ValArray) tasks.Assign(player, id);
@@ -326,8 +332,8 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
 }
 STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)
 
-// Its players get no result, and nobody counts as having run away. Once the last has left, it is over, with the side
-// that leads as its winner; one of robots alone ends with none.
+// Ends a match. Its players get no result, and nobody counts as having run away. Once the last has left, it is over,
+// with the side that leads as its winner; one of robots alone ends with none.
 void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req) {
   auto* match = games.Find(req.GameId);
   Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
@@ -347,6 +353,7 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
 }
 STAFF_ANSWER(GM_FORCE_DESTROY_GAME, DestroyMatch)
 
+// The services that run matches. Here there is only one.
 auto ListNodes(LocalServer& server, GameService& games) {
   auto rep = New<LobbyGaMaInfoResponse>();
   auto& node = *rep->InfoList.emplace_back(New<LobbyGameManagerInfo>());
@@ -359,7 +366,7 @@ auto ListNodes(LocalServer& server, GameService& games) {
 }
 STAFF_ANSWER(GM_QUERY_LOBBY_GAMA_INFO, ListNodes)
 
-// All who are in hear of it; a client that is older than the server then asks for a restart.
+// Tells all clients the server's version. One that is older then asks its player for a restart.
 auto UpdateVersion(LocalServer& server) {
   constexpr int32_t kNoticeId = 100;
   server.Announce(MsgType::PLAYER_SERVER_VERSION_UPDATE, WithValue<StringMsg>(VersionManager::Version));
@@ -367,14 +374,16 @@ auto UpdateVersion(LocalServer& server) {
     it.Id = kNoticeId;
     it.NoticeType = NoticeType::Immediately;
     it.Content = "notice_updated";
-    it.RetryTimes = 2;
-    it.Duration = 15;
+    it.RetryTimes = 2;  // how often it is shown
+    it.Duration = 15;   // seconds from one time to the next
   });
   server.Announce(MsgType::NOTICE_ADD, Filled<NoticeAddMsg>([&](auto& msg) { msg.Notice = notice; }));
-  return WithValue<IntArrayResponse>(List<int32_t>{1});
+  constexpr int32_t kOnlyNode = 1;  // The reply lists the services that have the new version.
+  return WithValue<IntArrayResponse>(List<int32_t>{kOnlyNode});
 }
 STAFF_ANSWER(PLAYER_GM_UPDATE_VERSION, UpdateVersion)
 
+// Whom the player of the staff plays in his match. Refuses the request when there is none.
 Fighter& OwnFighter(GameService& games, const Player& player) {
   auto* match = games.MatchOf(player.Id);
   Require(match && match->SeatOf(player.Id)->fighter, ErrCode::CHARACTER_NOT_EXIST);
@@ -408,6 +417,7 @@ auto AddRobot(GameService& games, Player& player) {
 }
 STAFF_ANSWER(GAME_DEBUG_ADD_ROBOT, AddRobot)
 
+// Removes a thing of the staff's match, or kills a fighter there: the own one, or a random one of all.
 auto DestroySomething(GameService& games, Player& player, const IntArrayRequest& req) {
   using enum OperDebugRandomDestroy::Kind;
   Require(req.ValArray.Count() == 1);
@@ -467,6 +477,7 @@ void StaffService::Step() {
         }));
       }
       match->SendTo(&seat, MsgType::GAME_DEBUG_POS_DICT, places);
+      // By this the client writes on its screen that it shows what the server sees.
       match->SendTo(&seat, MsgType::GAME_DEBUG_COLLIDER_INFO, New<ColliderInfoMsg>());
     }
   }

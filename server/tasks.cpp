@@ -38,6 +38,7 @@ void TaskService::Add(Player& player, const TaskInfo& info) {
     player.AddTask(TaskManager::NewTaskData(info.Id), /*addToDailyExclude=*/false);
 }
 
+// Gives the player this task of the table, and returns it. One that he has already stays as it is.
 Ref<TaskData> TaskService::Assign(Player& player, int32_t taskClassId) {
   Add(player, *TaskManager::GetTaskInfo(taskClassId));
   SendTasks(player);
@@ -55,7 +56,7 @@ bool TaskService::AddDaily(Player& player) {
 
 // While the player's list is full, due tasks wait; up to sixteen of them.
 bool TaskService::AddDueDailies(Player& player) {
-  constexpr int64_t kPeriod = 8 * 3'600'000;
+  constexpr int64_t kPeriod = 8 * 3'600'000;  // A task falls due every eight hours.
   constexpr int64_t kMostWaiting = 16;
   constexpr int32_t kMostInList = 3;
   auto& lastTime = player.LastDailyBattleTaskRefreshTime;  // when the last one that he has got fell due
@@ -89,7 +90,8 @@ void TaskService::PlayerCreated(Player& player) {
   player.LastDailyBattleTaskRefreshTime = DateTime::FromMilliseconds(LocalServer::Now()).AddDays(-1);
   AddDueDailies(player);
   AddSeasonTasks(player);
-  if (player.Name.empty()) return;
+  bool isNewcomer = player.Name.empty();
+  if (isNewcomer) return;
   // Whoever has played for a while has done one of them.
   auto dailies = TaskManager::TasksOf(player, TaskType::BattleDaily);
   if (!dailies.empty()) Count(*dailies[0], dailies[0]->Info()->CompleteTimes());
@@ -104,6 +106,7 @@ void TaskService::PlayerConnecting(Player& player) {
 
 void TaskService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &TaskService::AfterMatch); }
 
+// The player has done something so many times more, which counts in all his tasks of this type.
 void TaskService::Advance(Player& player, const Text& contentType, int32_t times) {
   for (auto& task : player.Tasks)
     if (task->Info() && task->Info()->ContentType == contentType) Count(*task, times);
@@ -120,6 +123,7 @@ static int32_t CountInMatch(const TaskInfo& task, const Player& player, int32_t 
   auto weekStart = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
   if (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < weekStart) return 0;
 
+  // Against monsters KillCount counts these, who are no knock-outs.
   int32_t knockOuts = HasRivals(*GameManager::GetGameInfo(game)) ? line.data->KillCount : 0;
   Map<Text, int32_t> counts{{"PlayGame", isOver}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", knockOuts}};
   for (auto& [weapon, used] : line.data->WeaponData) counts["WeaponPick"] += used->PickCount;
@@ -139,6 +143,7 @@ void TaskService::AfterMatch(PlayerResult& result) {
 // Tells a player in his match, once for each, of the tasks that he completes there. They are counted only at its end.
 void TaskService::SendCompletedTasks(const Player& player) {
   auto* match = server->Get<GameService>().MatchOf(player.Id);
+  // Neither training nor a match among friends is counted.
   if (!match || !match->info.InGameRecord || match->order.IsFriendly()) return;
   auto* seat = match->SeatOf(player.Id);
   if (seat->hasFinished || match->phase != sim::Match::Phase::Playing) return;
@@ -155,8 +160,8 @@ void TaskService::SendCompletedTasks(const Player& player) {
 }
 
 void TaskService::Step() {
-  constexpr int64_t kEvery = 1000;
-  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;  // The clock may have been set back.
+  constexpr int64_t kEveryMs = 1000;
+  if (std::abs(LocalServer::Now() - myLastRound) < kEveryMs) return;  // The clock may have been set back.
   myLastRound = LocalServer::Now();
   for (auto& entry : server->Players()) {
     if (!server->IsOnline(entry.first)) continue;
@@ -180,7 +185,7 @@ static auto Claim(TaskService& tasks, Call& call, Player& player, const IntReque
   Require(task->TaskState != TaskState::Expired, ErrCode::PLAYER_TASK_EXPIRED);
   Require(task->CanGetReward(), ErrCode::PLAYER_TASK_STILL_WORKING);
   task->TaskState = TaskState::Received;
-  if (task->Info()->TaskType == TaskType::BattleDaily) {
+  if (task->Info()->TaskType == TaskType::BattleDaily) {  // Its place in the list is free for the next one.
     player.RemoveTask(task);
     tasks.AddDueDailies(player);
   }
@@ -193,7 +198,9 @@ void TaskService::Replace(Player& player, const IntRequest& req) {
   auto task = RequireTask(player, req.Val);
   int32_t replaced = TaskManager::CountReplacedToday(player);
   Require(replaced < TaskManager::kReplacementsADay, ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
-  Require(task->Info()->TaskType == TaskType::BattleDaily && AddDaily(player));
+  Require(task->Info()->TaskType == TaskType::BattleDaily);
+  bool hasNewTask = AddDaily(player);
+  Require(hasNewTask);
   player.RemoveTask(task);  // only now, so that he can't have drawn the same task again
   player.BattleTaskReplaceTimesToday = replaced + 1;
   player.LastDailyBattleTaskReplaceTime = DateTime::Now();

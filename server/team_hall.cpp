@@ -7,6 +7,7 @@
 #include "teams/game_lists.h"
 #include "teams/team.h"
 
+// Puts the team on the hall's list, in place of its last entry there. Where rows have leaders, each lists only his own.
 void TeamService::Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req) {
   int32_t faction = HasRowLeaders(*team) ? team->FindSeat(leader.Id).row->Faction : -1;  // -1: the whole team
   std::erase_if(myPublished, [&](auto& info) { return info->Team == team && info->Faction == faction; });
@@ -28,13 +29,15 @@ static bool IsShownTo(const Player& asker, const TeamPublishInfo& info) {
   return info.Type == TeamPublishType::World || info.GuildId == asker.GuildId;
 }
 
+// The team's entry on the hall's list; null when it has none that this player may see.
 Ref<TeamPublishInfo> TeamService::PublicationOf(int32_t teamId, const Player& asker) const {
   for (auto& info : myPublished)
     if (info->Team->Id == teamId && IsShownTo(asker, *info)) return info;
   return nullptr;
 }
 
-// A game of this list that is open now and has room for a team. `wish` chooses another one for each sample team.
+// A game of this list that is open now; there always is one. `wish` is any number, and leads to another one for each
+// team.
 static int32_t OpenGameFor(GameListType type, int32_t wish) {
   List<int32_t> games;
   for (int32_t game : GameListManager::GetGameListConfig(type)->GameList)
@@ -42,6 +45,7 @@ static int32_t OpenGameFor(GameListType type, int32_t wish) {
   return games[wish % games.size()];
 }
 
+// The last sample players each have a team on the hall's list, so that it is never empty.
 void TeamService::FillHall() {
   constexpr int32_t kTeams = 5;
   constexpr int32_t kFirstLeader = LocalServer::kFirstSampleId + LocalServer::kSampleCount - kTeams;
@@ -51,11 +55,12 @@ void TeamService::FillHall() {
     if (TeamOf(kFirstLeader + n)) continue;
     auto type = kTypes[n % std::size(kTypes)];
     auto team = Make(OpenGameFor(type, n), type);
-    // Nobody could join a team for one.
+    // Nobody could join a team for one. The first game of each list is for more.
     if (team->GetMaxPlayerCount(/*includeAudience=*/false) < 2) team = Make(OpenGameFor(type, /*wish=*/0), type);
     auto& leader = server->GetPlayer(kFirstLeader + n);
     myTeams[team->Id] = team;
-    Seat(team, MakeMember(leader), /*faction=*/-1);
+    constexpr int32_t kAnyRow = -1;
+    Seat(team, MakeMember(leader), kAnyRow);
     TeamPlayerPublishRequest req;
     req.Name = kNames[n];
     req.MinGrade = 1;
@@ -66,7 +71,7 @@ void TeamService::FillHall() {
 
 List<Ref<TeamPublishInfo>> TeamService::FindPublished(const Player& asker,
                                                       const TeamPlayerGetPublishDataRequest& filter) {
-  FillHall();
+  FillHall();  // Teams of sample players are made when somebody looks.
   List<Ref<TeamPublishInfo>> found;
   int32_t grade = PlayerRankManager::CalcGradeByRank(asker.Rank);
   for (auto& info : myPublished) {

@@ -61,6 +61,7 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
   Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
   if (team->FindPlayerInfo(player.Id)) return WithTeam<TeamResponse>(team);
+  // This also changes `faction` where the player must join a certain side.
   if (int32_t errCode = CheckJoin(server, *team, player, faction)) Refuse(errCode);
   teams.AddPlayer(team, player, faction);
   return WithTeam<TeamResponse>(team);
@@ -104,6 +105,7 @@ static void Kick(TeamService& teams, Player& player, const PlayerTeamKickRequest
   auto team = RequireTeamLedBy(teams, player);
   Require(req.TargetPlayerId != player.Id && team->FindPlayerInfo(req.TargetPlayerId), ErrCode::TEAM_MEMBER_NOT_EXISTS);
   RequireRowLedBy(*team, player, team->FindSeat(req.TargetPlayerId).row);
+  // While he is still a member, he hears of it, too.
   teams.Announce(*team, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(req.TargetPlayerId));
   teams.RemoveUnannounced(*team, req.TargetPlayerId);
 }
@@ -121,13 +123,15 @@ ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
   auto team = RequireTeamLedBy(teams, player);
   auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;
+  // The team of a cup or a challenge has its game from the server.
   Require(IsFoundedByPlayers(team->GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   RequireOffered(player, req.GameClassId, type);
   auto next = teams.Make(req.GameClassId, type);
   Require(next->GetMaxPlayerCount(/*includeAudience=*/false) >= team->Members().Count(), ErrCode::TEAM_FULL);
   next->Id = team->Id;
   next->TeamLeaderId = team->TeamLeaderId;
-  for (auto& member : team->Members()) next->AddMember(member, /*faction=*/-1);
+  constexpr int32_t kAnyRow = -1;
+  for (auto& member : team->Members()) next->AddMember(member, kAnyRow);
   *team = *next;
   teams.Announce(*team, MsgType::TEAM_TRANSFER, WithTeam<TeamTransferMsg>(team));
 }
@@ -135,11 +139,13 @@ ANSWER(PLAYER_TEAM_TRANSFER, Transfer)
 
 // ---- seats
 
+// The player moves to another seat of his team, which is free.
 static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
   auto team = RequireIdleTeamOf(teams, player);
   auto row = team->GetRow(req.Faction);
-  Require(row && req.Index >= 0 && req.Index < row->PlayerCount && team->Sit(player.Id, req.Faction, req.Index),
-          ErrCode::TEAM_SIT_FAILED);
+  Require(row && req.Index >= 0 && req.Index < row->PlayerCount, ErrCode::TEAM_SIT_FAILED);
+  bool hasMoved = team->Sit(player.Id, req.Faction, req.Index);  // not when somebody sits there
+  Require(hasMoved, ErrCode::TEAM_SIT_FAILED);
   teams.seatRequests.erase(player.Id);
   auto msg = WithPlayerId<TeamPlayerSitMsg>(player.Id);
   msg->Faction = req.Faction;
@@ -156,6 +162,7 @@ static void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targe
   teams.Announce(team, MsgType::TEAM_SWITCH, msg);
 }
 
+// The player wants a seat on which another one sits. If that one agrees, his client sends PLAYER_TEAM_SWITCH.
 static void AskSit(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
   auto team = RequireIdleTeamOf(teams, player);
   auto row = team->GetRow(req.Faction);
@@ -175,6 +182,7 @@ static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchReq
 }
 ANSWER(PLAYER_TEAM_SWITCH, Switch)
 
+// The leader opens a row for members who only want to watch the match.
 static void AddAudience(TeamService& teams, Player& player) {
   auto team = RequireTeamLedBy(teams, player);
   Require(team->CanHasAudience());
@@ -183,6 +191,7 @@ static void AddAudience(TeamService& teams, Player& player) {
 }
 ANSWER(PLAYER_TEAM_ADD_AUDIENCE_FACTION, AddAudience)
 
+// The leader closes the row of those who only watch. Whoever sits there loses his place in the team.
 static void RemoveAudience(TeamService& teams, Player& player) {
   auto team = RequireTeamLedBy(teams, player);
   Require(!team->FindSeat(player.Id).row->IsAudience(), ErrCode::TEAM_REMOVE_AUDIENCE_FACTION_LEADER_IS_AUDIENCE);
@@ -225,8 +234,8 @@ static void StartTeam(TeamService& teams, Player& player) {
   Require(team->GameType != GameListType::Competition && !HasRowLeaders(*team), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/false) > 0, ErrCode::TEAM_NO_PLAYER);
-  RequireOffered(player, team->GameClassId, team->GameType,
-                 team->EntryId);  // The room may have outlived the game's day.
+  // The room may have outlived the day on which its game is open.
+  RequireOffered(player, team->GameClassId, team->GameType, team->EntryId);
   teams.StartMatch(team);
 }
 ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
@@ -234,6 +243,7 @@ ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
 static void StartAlone(TeamService& teams, GameService& games, AccountService& accounts, Player& player,
                        const PlayerStartGameRequest& req) {
   constexpr int32_t kTryOut = 24;  // the game in which a player tries a hero; it stands in no list
+  // A boss costs a ticket, and only a team's leader can pay that.
   Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
   Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   if (req.GameClassId != kTryOut) RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
@@ -243,7 +253,7 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
       .gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId};
   auto& match = games.CreateMatch(needsLesson ? AccountService::LessonFor(player.Id) : order);
   teams.RemovePlayer(player.Id);
-  if (needsLesson) return;
+  if (needsLesson) return;  // The lesson has come in place of the match that he wanted.
 
   // In training he may try a hero that he doesn't own.
   auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);

@@ -91,7 +91,7 @@ void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t facti
   auto row = OpenRow(*team, faction);
   Require(bool(row), ErrCode::TEAM_FULL);
   RemovePlayer(player.Id, TeamPlayerLeaveReason::OperTeamJoin);
-  myTeams[team->Id] = team;
+  myTeams[team->Id] = team;  // A new team is known from its first member on.
   Seat(team, MakeMember(player), row->Faction);
 }
 
@@ -112,13 +112,14 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Seat(team, robot, faction);
 }
 
+// Gives the member the first free seat of this side, or of any for -1, and tells the others.
 void TeamService::Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member, int32_t faction) {
   auto seat = team->AddMember(member, faction);
   auto msg = New<TeamPlayerJoinMsg>();
   msg->PlayerInfo = member;
   msg->Faction = seat.row->Faction;
   msg->Index = seat.index;
-  Announce(*team, MsgType::TEAM_MEMBER_ADD, msg, member->PlayerId);
+  Announce(*team, MsgType::TEAM_MEMBER_ADD, msg, /*exceptPlayerId=*/member->PlayerId);  // He gets the whole team.
 }
 
 void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
@@ -136,13 +137,15 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
   Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup ? playerId : 0);
   RemoveUnannounced(*team, playerId);
-  if (endsTeam || team->TeamLeaderId == 0 || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
+  bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
+  if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
 }
 
+// For a player of whose going the team has been told already.
 void TeamService::RemoveUnannounced(Team& team, int32_t playerId) {
   team.RemoveMember(playerId);
   seatRequests.erase(playerId);
-  TellWhenBack(playerId);
+  TellWhenBack(playerId);  // for the case that his link has just died
 }
 
 // The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he
@@ -157,6 +160,7 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   msg->MsgKey = key;
   msg->Immediately = true;
   Announce(*team, MsgType::TEAM_DISMISS, msg);
+  // Without a text the team ends because its match or its cup begins, of which its members hear otherwise.
   for (auto& member : team->Members())
     if (!key.empty()) TellWhenBack(member->PlayerId);
   Unpublish(*team);
@@ -180,7 +184,7 @@ void TeamService::ChargeTicket(sim::Match& match) {
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
-  TakeItems(leader, match.order.costId, 1, cost->SourceOperate);
+  TakeItems(leader, match.order.costId, /*count=*/1, cost->SourceOperate);
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 
@@ -194,6 +198,8 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
                    .entryId = team.EntryId,
                    .isHidden = team.GameType == GameListType::Guild && !team.IsPublicLive,
                    .userData = team.UserData};
+  // In a private match with more than two sides all players wait in one row, and each gets a side of his own.
+  constexpr int32_t kAnySide = -1;
   bool eachAlone = team.IsPrivate() && GameManager::GetGameInfo(team.GameClassId)->FactionPlayerCount.size() > 2;
   int32_t mostInRow = 0;
   List<int32_t> realPlayers = Empty;
@@ -204,7 +210,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
       // A robot is played as the sample player whose part it has, unless that one has come himself.
       int32_t sampleId = member->PlayerId - kFirstRobotId;
       int32_t id = member->IsRobot && !team.FindPlayerInfo(sampleId) ? sampleId : member->PlayerId;
-      order.seats.push_back({.playerId = id, .faction = eachAlone ? -1 : row->Faction, .teamId = team.Id});
+      order.seats.push_back({.playerId = id, .faction = eachAlone ? kAnySide : row->Faction, .teamId = team.Id});
       if (IsRealPlayer(*member)) realPlayers.push_back(member->PlayerId);
     }
   }
@@ -226,7 +232,7 @@ void TeamService::StartMatch(const Ref<Team>& team) {
     Require(!IsBannedFromMatches(*server, member->PlayerId), ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
   int32_t gameId = server->Get<GameService>().CreateMatch(order).game->Id;
   myRunningMatches[team->Id] = gameId;
-  for (auto& member : team->Members()) CallAudience(*team, member->PlayerId);
+  for (auto& member : team->Members()) CallIfAudience(*team, member->PlayerId);
   Unpublish(*team);
 
   // A player who was quite alone comes back to the lobby itself.
@@ -239,7 +245,7 @@ void TeamService::StartMatch(const Ref<Team>& team) {
 }
 
 // Has the client of a member who sits in the audience watch the team's match.
-void TeamService::CallAudience(const Team& team, int32_t playerId) {
+void TeamService::CallIfAudience(const Team& team, int32_t playerId) {
   if (!team.FindSeat(playerId).row->IsAudience()) return;
   auto call = New<TeamAudienceEnterLiveMsg>();
   call->GameId = myRunningMatches.Get(team.Id);
@@ -259,7 +265,7 @@ void TeamService::Started() {
   games.OnMatchFinished.Add(this, &TeamService::MatchFinished);
   games.OnPlayerLeft.Add(this, [this](int32_t playerId) {
     auto team = TeamOf(playerId);
-    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);
+    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // so that he isn't called back into it
   });
 }
 
@@ -307,7 +313,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
     // stays in the room.
     bool isWatching = isReconnect && server->Get<GameService>().WatchedBy(player.Id);
     bool hasLeft = isReconnect && myLeftMatch.contains(player.Id);
-    if (team->Status == TeamStatus::Game && !isWatching && !hasLeft) CallAudience(*team, player.Id);
+    if (team->Status == TeamStatus::Game && !isWatching && !hasLeft) CallIfAudience(*team, player.Id);
   } else if (wasDropped) {
     auto msg = WithPlayerId<TeamPlayerLeaveMsg>(player.Id);
     msg->Reason = TeamPlayerLeaveReason::OperTeamLogin;
@@ -319,7 +325,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
 
 // For teams whose rows have leaders of their own: their match starts by itself once all rows are complete.
 void TeamService::UpdateCountDown(const Team& team) {
-  constexpr int64_t kTimeToStart = 5000;
+  constexpr int64_t kTimeToStart = 5000;  // ms; until then a row can take its word back
   myStarts.erase(team.Id);
   bool isComplete = std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; });
   if (isComplete) myStarts[team.Id] = LocalServer::Now() + kTimeToStart;

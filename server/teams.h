@@ -74,7 +74,7 @@ class TeamService : public Service {
   void Unpublish(const Team& team);
   void ChargeTicket(sim::Match& match);
   MatchOrder OrderFor(const Team& team) const;
-  void CallAudience(const Team& team, int32_t playerId);
+  void CallIfAudience(const Team& team, int32_t playerId);
   void MatchFinished(const MatchResult& result);
   void ReturnFromMatch(Team& team);
   void KeepSeat(int32_t playerId);

@@ -28,8 +28,13 @@ constexpr int64_t kTimeBetweenGames = 20'000;
 constexpr int64_t kTimeToVote = 30'000;
 
 int32_t DrawSide() { return static_cast<int32_t>(RandomUtils::Below(2)); }
+// What is played in a tournament. This server always takes the first game of its row in the table.
+int32_t GameOf(const CompetitionInfo& info) { return info.GetGameId(/*index=*/0); }
+
 // How many games there are between the slot and the winner's: 0 for that one itself.
 int32_t Depth(int32_t slot) { return std::bit_width(static_cast<uint32_t>(slot)) - 1; }
+// One of the two slots whose teams play for this one; `side` is 0 or 1.
+int32_t SlotBelow(int32_t slot, int32_t side) { return 2 * slot + side; }
 
 struct Tournament {
   struct Slot {
@@ -107,13 +112,15 @@ class TournamentService : public Service {
     for (auto& [id, cup] : myCups) {
       bool isDue = LocalServer::Now() >= cup.due;
       for (auto& [teamId, team] : cup.teams) {
-        bool beginsNextGame = isDue && !cup.isPlaying;
+        bool beginsNextGame = isDue && !cup.isPlaying;  // It doesn't wait for a vote about giving up.
         if (team.vote && (LocalServer::Now() >= team.vote->EndTime || beginsNextGame)) CountVotes(cup, teamId);
       }
       if (isDue) Advance(cup);
     }
   }
 
+  // Founds a team for the player, which waits for the tournament. The request lists the tournament's id, and whether he
+  // wants a warning.
   Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
     auto& cup = RequireTournament(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
@@ -127,7 +134,7 @@ class TournamentService : public Service {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
-    auto team = teams.Make(cup.info->GetGameId(/*index=*/0), GameListType::Competition);
+    auto team = teams.Make(GameOf(*cup.info), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id;
     team->UserData = data;
@@ -141,6 +148,7 @@ class TournamentService : public Service {
     teams.RemovePlayer(player.Id);
   }
 
+  // The client asks for all that it shows of tournaments by this one request.
   Ref<ResponseData> Query(Player& player, const IntArrayRequest& req) {
     enum Value { Kind, CompetitionId, SubCompetitionId, GroupLevel, GroupIndex, WithTree = GroupLevel };
     auto& values = req.ValArray;
@@ -156,7 +164,7 @@ class TournamentService : public Service {
     auto& cup = RequireTournament(id);
     if (kind == CompQueryType::CompetitionStatus) return StatusOf(cup);
     if (kind == CompQueryType::CompetitionSubGroup) return Group(cup, values[GroupLevel], values[GroupIndex]);
-    return Index(cup, cup.TeamOf(player.Id), values[WithTree] != 0);
+    return Overview(cup, cup.TeamOf(player.Id), values[WithTree] != 0);
   }
 
   auto QueryTop(const IntRequest& req) {
@@ -178,12 +186,13 @@ class TournamentService : public Service {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
       int64_t end = LocalServer::Now() + kTimeToVote;
       team.vote = New<CompGiveupVoteInfo>();
-      team.vote->EndTime = cup.isPlaying ? end : std::min(end, cup.due);
+      team.vote->EndTime = cup.isPlaying ? end : std::min(end, cup.due);  // The next game doesn't wait for the vote.
     }
     Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
     if (operation == Giveup::kQueryVote) return team.vote;
     Require(!team.vote->Votes.contains(player.Id), ErrCode::PLAYER_COMPETITION_TEAM_VOTE_DUPLICATE);
-    team.vote->Votes[player.Id] = operation == Giveup::kStartVote || req.ValArray[1] != 0;
+    bool agrees = operation == Giveup::kStartVote || req.ValArray[1] != 0;
+    team.vote->Votes[player.Id] = agrees;
     for (int32_t id : team.players)
       if (LocalServer::IsSamplePlayer(id)) team.vote->Votes[id] = true;
     if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + kTimeToSeeVotes;
@@ -193,6 +202,7 @@ class TournamentService : public Service {
     return team.vote;
   }
 
+  // Empty when no tournament has such a team.
   List<int32_t> Members(int32_t teamId) const {
     for (auto& [id, cup] : myCups)
       if (auto* team = cup.teams.Find(teamId)) return team->players;
@@ -247,7 +257,7 @@ class TournamentService : public Service {
       if (cup.TeamOf(player.Id) != 0) {
         rep->Status = PlayerCompetitionStatus::Started;
         rep->CompetitionId = id;
-        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
+        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;  // of his next game; 0 while those of this round are played
       }
     }
     return rep;
@@ -261,9 +271,10 @@ class TournamentService : public Service {
       rep->Status = CompetitionStatus::Close;
     else
       rep->Status = CompetitionStatus::SignUp;
-    rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;
-    rep->GameClassId = cup.info->GetGameId(/*index=*/0);
-    rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);  // with the sample players of the other teams
+    rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;  // seconds until this status ends
+    rep->GameClassId = GameOf(*cup.info);
+    constexpr int32_t kSamplePlayers = 2 * (kTeams - 1);  // two for each of the seven other teams
+    rep->TotalCount = kSamplePlayers + CountSignedUp(cup);
     return rep;
   }
 
@@ -271,7 +282,7 @@ class TournamentService : public Service {
   static int32_t GroupIndexOf(int32_t slot) { return (slot >> (Depth(slot) - 1)) - 2; }
 
   // The state of all groups, and the way of a team through them; 0 is no team.
-  static Ref<CompetitionIndexResponse> Index(const Tournament& cup, int32_t teamId, bool withTree) {
+  static Ref<CompetitionIndexResponse> Overview(const Tournament& cup, int32_t teamId, bool withTree) {
     auto rep = New<CompetitionIndexResponse>();
     rep->TeamId = teamId;
     for (int32_t level = 0; level < cup.Levels(); ++level) {
@@ -282,7 +293,7 @@ class TournamentService : public Service {
         group.Level = level;
         group.Index = index;
         if (level + 1 < cup.Levels()) group.Children = {0, 1};  // the indexes of the two groups on the next level
-        bool isDecided = cup.slots[(1 << level) + index].teamId != 0;
+        bool isDecided = cup.slots[(1 << level) + index].teamId != 0;  // the slot of the group's winner
         // A group waits until the round in which its first games are played.
         bool waits = Depth(cup.round) >= level + cup.Height(level);
         auto undecided = waits ? CompGroupStatus::Wait : CompGroupStatus::Game;
@@ -325,6 +336,7 @@ class TournamentService : public Service {
         node.ParentIndex = i / 2;
         node.teamId = slot.teamId;
         node.Score = depth == 0 ? ScoreOfWinner(cup, slotIndex) : slot.score;
+        // The team has given up before its next game.
         node.Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
         if (int64_t rowId = VideoRowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
         node.ChildGameId = slot.gameId;
@@ -345,8 +357,8 @@ class TournamentService : public Service {
 
   // What the team in this slot scored in the game that led it there; 0 before that is decided.
   static int32_t ScoreOfWinner(const Tournament& cup, int32_t slotIndex) {
-    auto& first = cup.slots[2 * slotIndex];
-    auto& second = cup.slots[2 * slotIndex + 1];
+    auto& first = cup.slots[SlotBelow(slotIndex, /*side=*/0)];
+    auto& second = cup.slots[SlotBelow(slotIndex, /*side=*/1)];
     int32_t winnerId = cup.slots[slotIndex].teamId;
     if (winnerId == 0) return 0;
     return winnerId == first.teamId ? first.score : second.score;
@@ -369,7 +381,8 @@ class TournamentService : public Service {
     }
 
     cup.isPlaying = false;
-    cup.round /= 2;
+    cup.round /= 2;  // 0 after the final
+    // Without a real team nobody needs a pause before the next round.
     bool isAwaited = std::any_of(cup.teams.begin(), cup.teams.end(),
                                  [](auto& team) { return team.second.isReal && !team.second.isOut; });
     cup.due = LocalServer::Now() + (isAwaited ? kTimeBetweenGames : 0);
@@ -378,9 +391,9 @@ class TournamentService : public Service {
 
   // The match has gone before it began, as a side has left it. The other one wins.
   void DecideWithoutMatch(Tournament& cup, int32_t slot) {
-    constexpr int32_t kWinnersScore = 3;
+    constexpr int32_t kWinnersScore = 3;  // for a game that wasn't played
     auto hasFled = [&](int32_t side) {
-      auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+      auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
@@ -403,14 +416,14 @@ class TournamentService : public Service {
       TellStart(*entered.back(), MsgType::PLAYER_COMPETITION_START_FAILED);
       teams.Dismiss(entered.back());
     }
-    if (!entered.empty()) Begin(cup, entered);
+    if (!entered.empty()) Begin(cup, entered);  // else the sign-up goes on
   }
 
   // Puts the teams that have signed up into the lowest slots of the tree, and sample teams into those that are left.
   void Begin(Tournament& cup, const List<Ref<Team>>& entered) {
     cup.slots = {};
     cup.teams.clear();
-    cup.round = kTeams / 2;
+    cup.round = kTeams / 2;  // the first of the slots for which the first games are played
     cup.due = LocalServer::Now() + kTimeBetweenGames;
     List<int32_t> samples;  // sample players whom no real team has invited
     for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id)
@@ -438,9 +451,9 @@ class TournamentService : public Service {
   // for, as in any match. A real team loses when none of its players can come, or when it has given up.
   void Play(Tournament& cup, int32_t slot) {
     auto& games = server->Get<GameService>();
-    MatchOrder order{.gameClassId = cup.info->GetGameId(/*index=*/0), .listType = GameListType::Competition};
+    MatchOrder order{.gameClassId = GameOf(*cup.info), .listType = GameListType::Competition};
     for (int32_t side : {0, 1}) {
-      auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+      auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
       bool hasRealPlayer = false;
       for (int32_t id : team.players) {
         bool isSample = LocalServer::IsSamplePlayer(id);
@@ -456,12 +469,13 @@ class TournamentService : public Service {
     int32_t neighbour = slot ^ 1;
     bool isWatched = cup.slots[slot].isReal || (slot > 1 && cup.slots[neighbour].isReal);
     if (!isWatched) {
+      // Scores as in a real game. That of the loser differs from slot to slot.
       constexpr int32_t kWinnersScore = 30;
       int32_t winner = (slot + myLastTeamId / kTeams) % 2;  // differs from one tournament to the next
       return Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/19 + slot);
     }
     cup.slots[slot].gameId = games.CreateMatch(order).game->Id;
-    for (int32_t side : {0, 1}) cup.teams.at(cup.slots[2 * slot + side].teamId).fled.clear();
+    for (int32_t side : {0, 1}) cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId).fled.clear();
     SetTournamentLevel(*server, cup.slots[slot].gameId, Depth(slot));
   }
 
@@ -471,6 +485,7 @@ class TournamentService : public Service {
       if (int32_t teamId = cup.TeamOf(playerId)) cup.teams.at(teamId).fled.Add(playerId);
   }
 
+  // Any match has ended. If it was played for a slot, its winner gets that.
   void MatchFinished(const MatchResult& result) {
     for (auto& [id, cup] : myCups) {
       for (int32_t slot = 1; slot < kTeams; ++slot) {
@@ -485,7 +500,7 @@ class TournamentService : public Service {
   // played better.
   static int32_t WinnerOf(const Tournament& cup, int32_t slot, const MatchResult& result) {
     auto hasFled = [&](int32_t side) {
-      auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+      auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
       auto isThere = [&](const MatchResult::Line& line) {
         int32_t playerId = line.player->PlayerId;
         return !line.hasLeft && !LocalServer::IsSamplePlayer(playerId) && team.players.contains(playerId);
@@ -503,16 +518,17 @@ class TournamentService : public Service {
 
   // The game for a slot is over. `winner` is 0 or 1: which of the two slots below it has won.
   void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {
-    auto &won = cup.slots[2 * slot + winner], &lost = cup.slots[2 * slot + 1 - winner];
+    auto& won = cup.slots[SlotBelow(slot, winner)];
+    auto& lost = cup.slots[SlotBelow(slot, 1 - winner)];
     won.score = score;
     lost.score = loserScore;
     cup.slots[slot].teamId = won.teamId;
-    cup.slots[slot].score = score;
     Report(cup, won.teamId, CompTeamChangeReason::Win_GameEnd);
     Report(cup, lost.teamId, CompTeamChangeReason::Lose_GameEnd);
-    SaveResultOfLosing(cup, won.teamId);
+    SaveResultOfLosing(cup, won.teamId);  // It has come further now than was saved for it.
   }
 
+  // The time to vote for giving up is over. The team does so if more than half of its players have agreed.
   void CountVotes(Tournament& cup, int32_t teamId) {
     auto& team = cup.teams.at(teamId);
     auto votes = std::exchange(team.vote, nullptr)->Votes;
@@ -544,13 +560,14 @@ class TournamentService : public Service {
     return made;
   }
 
+  // Tells a real team's players how far they have come.
   void Report(Tournament& cup, int32_t teamId, CompTeamChangeReason reason) {
     auto& team = cup.teams.at(teamId);
     if (!team.isReal || team.isOut) return;
     auto result = MakeResult(cup, teamId, reason);
     team.isOut = result->IsEnd;
     for (int32_t id : team.players) {
-      if (team.isOut) saved.Results.erase(id);
+      if (team.isOut) saved.Results.erase(id);  // That was for the case that the server ends before the tournament.
       TellResult(id, result);
     }
   }
@@ -584,7 +601,7 @@ class TournamentService : public Service {
     auto& info = *CompetitionManager::GetInfo(result.CompetitionId);
     auto last = New<PlayerCompResult>();
     last->CompId = info.Id;
-    last->GameClassId = info.GetGameId(/*index=*/0);
+    last->GameClassId = GameOf(info);
     last->Players = result.Players;
     last->GroupLevel = result.GroupLevel;
     last->GroupLevelCount = result.GroupLevelCount;
@@ -605,12 +622,13 @@ class TournamentService : public Service {
     return heroes;
   }
 
+  // Notes how the tournament has ended, for who looks at the last one.
   void End(Tournament& cup) {
-    cup.isClosed = true;
+    cup.isClosed = true;  // until the next sign-up begins
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto& top = *(saved.Tops[cup.info->Id] = New<CompGroupResult>());
     top.CompId = cup.info->Id;
-    top.GameClassId = cup.info->GetGameId(/*index=*/0);
+    top.GameClassId = GameOf(*cup.info);
     top.NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
       auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());

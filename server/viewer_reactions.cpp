@@ -14,13 +14,14 @@ void LikePlayer(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, boo
   RequireNoError(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
 }
 
+// `time` is that of the match, in ms: a recording shows the comment then. Returns the text as others may read it.
 Text AddComment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time) {
   auto comment = New<BulletMsgInfo>();
   comment->PlayerId = viewer.Id;
   comment->PlayerName = viewer.Name;
   comment->Message = text;
   comment->Time = time;
-  RequireNoError(match.OnBulletMsg(comment));
+  RequireNoError(match.OnBulletMsg(comment));  // This also hides forbidden words.
   return comment->Message;
 }
 
@@ -33,6 +34,6 @@ void GiveVouchers(MailService& mails, const LVGameInfo& match, Player& viewer, i
     Require(viewer.GetCollectionAmount(id) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   }
   for (auto& [id, count] : vouchers) TakeItems(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
-  Text content = Format("mail_spectator_text\n— {0}", viewer.Name);
+  Text content = Format("mail_spectator_text\n— {0}", viewer.Name);  // the key of a text, and who signs it
   mails.Send(toPlayerId, MailSender::Gift, "mail_spectator", content, vouchers);
 }

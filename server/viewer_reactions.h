@@ -12,9 +12,10 @@ Map<int32_t, int32_t> LikeCounts(const LVGameInfo& match);
 template <class Reply>
 Ref<Reply> WelcomeViewer(const LVGameInfo& match, const Player& viewer) {
   auto rep = New<Reply>();
-  rep->BulletEnabled = true;
+  rep->BulletEnabled = true;  // He may comment.
   rep->GameLikedCount = match.LikedCount;
   rep->PlayerLikedCount = LikeCounts(match);
+  // The players whom this viewer likes already.
   for (auto& [id, fans] : match.Likes)
     if (fans.contains(viewer.Id)) rep->Likes.push_back(id);
   return rep;

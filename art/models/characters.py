@@ -116,7 +116,10 @@ model('Character/906', thing(
     cone(RED, (0, 2.2, -1.12), (0.45, 0.4, 0.1), (-90, 0, 0)), both(lambda side: spot(GOLD, (0.4 * side, 0.55, 0.98), 0.22)),
     [rod(NIGHT, (0.62 * x, 0.22, 0.6 * z), (0.44, 0.2, 0.44), (0, 0, 90)) for x in (-1, 1) for z in (-1, 1)], node('Seat', at=(0, 0.6, -0.2))))
 SAND = '#D9A45C'  # wet, so that it stands out from the beach
+CASTLE = {'high': ('Walls:scale', 1, lambda high: (1.3 - 0.3 * high, high, 1.3 - 0.3 * high)), 'lean': ('Walls:rotation', 0, lambda lean: (0, 0, lean))}
 model('Character/904', thing(
-    'Model', block(SAND, (0, 0.45, 0), (1.7, 0.9, 1.7)), rod(SAND, (0, 1.2, 0), (0.9, 1, 0.9)), cone(RED, (0, 2, 0), (1.1, 0.7, 1.1)),
+    'Model', node('Walls', block(SAND, (0, 0.45, 0), (1.7, 0.9, 1.7)), rod(SAND, (0, 1.2, 0), (0.9, 1, 0.9)), cone(RED, (0, 2, 0), (1.1, 0.7, 1.1)),
     [made for x in (-0.85, 0.85) for z in (-0.85, 0.85) for made in (rod(SAND, (x, 0.6, z), (0.6, 1.2, 0.6)), cone(SKY, (x, 1.4, z), (0.7, 0.45, 0.7)))],
-    both(lambda side: spot(BARK, (0, 0.25, 0.85 * side), (0.5, 0.8, 0.08)))))
+    both(lambda side: spot(BARK, (0, 0.25, 0.85 * side), (0.5, 0.8, 0.08)))),
+    Animator={'table': {'states': {'idle': state(CASTLE, {0: {}}), 'crumble': state(CASTLE, {
+        0.4: {}, 0.5: {'lean': 6}, 0.65: {'lean': -7}, 0.8: {'lean': 8, 'high': 0.9}, 1: {'lean': -4, 'high': 0.6}, 1.3: {'high': 0.16}, 1.45: {'high': 0.22}})}}}))

@@ -120,6 +120,28 @@ mesh('Daisies', {'flat': [moved(DAISY, x + a, z + b, size) for x, z in spread(4,
 mesh('Ripples', {'flat': [moved(ripple(whim.uniform(0.8, 2), 0.09), x, z) for x, z in spread(14, SQUARE, 2)]})
 
 
+def polar(*points):
+    """Given by their distances from the middle and their angles in degrees, counted from +x to +z."""
+    return [(reach * math.cos(math.radians(angle)), reach * math.sin(math.radians(angle))) for reach, angle in points]
+
+
+DRAWN = {}  # outlines of the painted figures, by mesh
+
+
+def figure(name, *outlines):
+    """For the ground, and one unit wide. The mini-map shows it as well."""
+    DRAWN['Bundles/Meshes/' + name] = outlines
+    mesh(name, {'flat': [[three(point) for point in outline] for outline in outlines]})
+
+
+figure('Star', polar(*[((0.5, 0.23)[i % 2], 90 + 36 * i) for i in range(10)]))
+figure('Sectors', *[polar((0, 0), (0.5, a), (0.5, a + 11), (0.5, a + 22.5)) for a in range(0, 360, 45)])
+figure('Curb', *[polar((0.455, a), (0.5, a), (0.5, a + 9), (0.5, a + 18), (0.455, a + 18), (0.455, a + 9)) for a in range(0, 360, 36)])
+# A football's dark patches, of which the outer ones are cut off by its edge, and the seams between them.
+figure('Football', polar(*[(0.18, a) for a in range(0, 360, 72)]), *[outline for a in range(0, 360, 72) for outline in (
+    polar((0.17, a - 4), (0.35, a - 2), (0.35, a + 2), (0.17, a + 4)), polar((0.34, a), (0.5, a - 18), (0.5, a - 6), (0.5, a + 6), (0.5, a + 18)))])
+
+
 mesh('Blossoms', {'flat': [moved(DAISY, x, z, whim.uniform(1.7, 2.4)) for x, z in spread(26, 4, 0.55) if math.hypot(x, z) < 1.75]})
 
 
@@ -128,6 +150,11 @@ def bed(color, light, x, z, turn=0):
     return [lying('#A9764A', x, z, 4.7, 3.6, turn, 2), lying('#5FB04C', x, z, 4.1, 3, turn, 3),
             *[part('Bundles/Meshes/Blossoms', shade, (x, 0.0015 * level, z), (1, 1, 0.72), (0, turn + out, 0), False)
               for shade, out, level in ((color, 0, 5), (light, 140, 4))]]
+
+
+def painted(name, color, x, z, size, level, turn=0):
+    """One of the figures above."""
+    return lying(color, x, z, size, None, turn, level, 'Bundles/Meshes/' + name)
 
 
 def repeated(kind, width, depth, light, dark):
@@ -311,6 +338,10 @@ def from_above(piece):
         width, depth, _ = body['size']
         points = ' '.join(f'{a * width:.2f},{b * depth:.2f}' for a, b in WAVY)
         return f'<polygon transform="translate({x} {-z}) rotate({piece["rotation"][1]})" points="{points}" fill="{body["color"]}"/>'
+    if body and body['mesh'] in DRAWN:
+        width, _, depth = body['size']
+        return ''.join(f'<polygon transform="translate({x} {-z}) rotate({piece.get("rotation", ZERO)[1]})" fill="{body["color"]}" '
+                       f'points="{" ".join(f"{a * width:.2f},{-b * depth:.2f}" for a, b in outline)}"/>' for outline in DRAWN[body['mesh']])
     if body:
         width, _, depth = body['size']
         corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') else 99
@@ -393,7 +424,9 @@ chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD
       paint(tile('#C98A52', -14, 2.5, 3, 13.6, level=2), tile(WOOD, -14, 2.5, 2.4, 13, level=3),
             [tile('#C98A52', -14, 2.5 + z, 2.4, 0.08, level=4) for z in range(-5, 6, 2)],
             [tile(WHITE, -14, z, 0.8, turn=45, level=5) for z in (-1, 2, 5)],
-            disc(BRICK, 0, 2, 11, 3, 'Ring'), star('#F2B84B', 0, 2, 3.4, 4), star(RED, 0, 2, 1.5, 5),
+            # a circus ring
+            disc('#F6E3B6', 0, 2, 10, 2), painted('Sectors', '#EDC98F', 0, 2, 10, 3), painted('Curb', RED, 0, 2, 11, 4), painted('Curb', WHITE, 0, 2, 11, 4, 18),
+            disc('#F6E3B6', 0, 2, 5.2, 4), painted('Star', '#D9903A', 0, 2, 5, 5), painted('Star', GOLD, 0, 2, 4.2, 6),
             tile(LAWN[0], 0, 13, 6, 6, level=2), lying(LAWN[1], 0.6, 13.4, 4, 3, level=3), lying('#C9A66B', -15, -11, 4.6, level=2),
             [tile((GOLD, PINK, SKY, WHITE)[i % 4], whim.uniform(-19, 19), whim.uniform(-15, 15), 0.22, 0.16, whim.uniform(0, 90), 6) for i in range(70)]),
       fence((-2, 10, 2, 0.6), (2, 10, 2, 0.6), (-3, 13, 0.6, 6), (3, 13, 0.6, 6)), node('Gate', at=(0, 0, 10), NavArea={'size': [2.4, 2, 1.4], 'area': 5}),
@@ -464,12 +497,19 @@ def fans(quarter, x, z):
     return thing(f'Fans{quarter}', [fan(i) for i in range(6)], block(WOOD, (13.3 * x, 0.2, 7.75 * z), (1.2, 0.4, 12.4)))
 
 
+def chalk(x, z, radius, first, last):
+    """A white arc between two angles, see polar."""
+    steps = round((last - first) / 15)
+    return strips(WHITE, 0.16, 6, [(x + a, z + b) for a, b in polar(*[(radius, first + (last - first) * i / steps) for i in range(steps + 1)])])
+
+
 CUP = thing('Cup', rod(NIGHT, (0, 0.2, 0), (1.4, 0.4, 1.4)), cone(GOLD, (0, 0.85, 0), 0.9), dome(GOLD, (0, 2.1, 0), (1.5, 2, 1.5), (180, 0, 0)),
             both(lambda side: hoop(GOLD, (0.75 * side, 1.7, 0), (0.7, 0.6, 0.7), ALONG)))
 
 
-chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE, shade='#57AE49'), both(goal), wood('Lamp', 22, 36, 8, False, free=[(x, z) for x in (-14.6, 14.6) for z in (-18.4, 22)]), CUP,
-      [seen('Lights' + color, x, z) for color, x, z in (('Gold', -14.8, 22), ('Green', 14.8, 22), ('Blue', -15, -18.4), ('Red', 15, -18.4))],
+chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE, shade='#57AE49'), wood('Lamp', 22, 36, 8, False, free=mirrored((14, 24))), CUP,
+      # This match is seen from the side, so what stands beside a corner would hide who is in it.
+      [seen('Lights' + color, x, z) for color, x, z in (('Gold', -14, 24), ('Green', 14, 24), ('Blue', -14, -24), ('Red', 14, -24))],
       paint([tile('#61BC50', 0, z, 24, 4) for z in range(-18, 19, 8)],
             both(lambda side: [tile('#D9825F', 16.3 * side, 0, 8, 54), tile('#D9825F', 0, 23.6 * side, 25, 6.8)]),
             [tile(WHITE, x * side, 0, 0.12, 2 * (x + 8), level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)],
@@ -477,9 +517,14 @@ chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE, s
       seen('Board', 0, 23.6), put('Bush', *[(x, z) for x in (-21.4, 21.4) for z in range(-22, 24, 4)], scale=1.3),
       put('Tree', *[(x * side, z, 1.4) for x, z in ((24, -18), (24.4, -9), (23.6, 0), (24.2, 10), (24, 19)) for side in (-1, 1)]),
       [fans(quarter, *place) for quarter, place in enumerate(((1, 1), (1, -1), (-1, -1), (-1, 1)))],
-      paint([patch(WHITE, (0, 0.01, z), 24 if z % 18 == 0 else 12, 0.16) for z in (-18, -13, 0, 13, 18)], patch(WHITE, (0, 0.01, 0), 1, mesh='Disc'),
+      # the kick-off inside a football that is mown into the lawn, and each side's area in a tint of its colour
+      paint(disc('#8CDD73', 0, 0, 7, 3), painted('Football', '#5DB84D', 0, 0, 7, 4),
+            both(lambda side: tile(mixed('#6FCB5C', RED if side > 0 else BLUE, 0.24), 0, 15.5 * side, 12, 5, level=3))),
+      paint([patch(WHITE, (0, 0.01, z), 24 if z % 18 == 0 else 12, 0.16) for z in (-18, -13, 0, 13, 18)],
             [patch(WHITE, (x, 0.01, z), 0.16, 5) for x, z in mirrored((6, 15.5))],
-            [patch(WHITE, (3.5 * math.sin(i * math.pi / 12), 0.01, 3.5 * math.cos(i * math.pi / 12)), 0.94, 0.16, turn=(0, 15 * i, 0)) for i in range(24)]))
+            both(lambda side: [disc(WHITE, 0, 14.2 * side, 0.5, 6), *chalk(0, 14.2 * side, 3, -90 * side - 66, -90 * side + 66)]),
+            [made for i, (x, z) in enumerate(((-12, -18), (12, -18), (12, 18), (-12, 18))) for made in chalk(x, z, 1.3, 90 * i, 90 * i + 90)],
+            disc(WHITE, 0, 0, 0.5, 6), chalk(0, 0, 3.5, 0, 360)), both(goal))
 
 
 def towel(x, z, turn, color):

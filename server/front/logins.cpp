@@ -15,7 +15,7 @@ static void FillRandomly(void* bytes, int count) {
 }
 
 int32_t DrawSecretNumber() {
-  int32_t number = 0;
+  int32_t number = 0;  // which stands for no cookie, and so is drawn again
   while (number == 0) FillRandomly(&number, sizeof(number));
   return number;
 }
@@ -57,7 +57,8 @@ static bool Opens(std::string_view password, const Text& kept) {
 
 // ---- identities
 
-// Credentials to log in with and those to bind are different records of the same account; these members name it.
+// Credentials to log in with and those to bind are different records of the same account; these members name it. What
+// has none of them, as a guest's device, is known by all that it shows.
 static Text IdentityOf(const Json& credentials) {
   for (auto* member : {"PhoneNo", "UserId", "OpenId"})
     if (auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr)
@@ -90,6 +91,7 @@ int32_t Logins::LogIn(const Json& credentials) {
 
 int32_t Logins::HolderOf(const Json& credentials) const { return Players.Get(IdentityOf(credentials)); }
 
+// From now on these credentials open this player's account, whosever they were before.
 void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Require(TextOf(credentials, "PhoneNo") != ServerFront::kStaffPhone, ErrCode::PLAYER_ID_BIND_OTHERS);
   Text identity = IdentityOf(credentials);
@@ -107,6 +109,7 @@ void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
     Passwords[identity] = Salted(password);
 }
 
+// Gives a phone its password. It gets an account when somebody logs in by it.
 void Logins::Register(const Text& phone, const Text& password) {
   Text identity = IdentityOfPhone(phone);
   Require(phone != ServerFront::kStaffPhone && !Passwords.contains(identity), ErrCode::AAA_ACCOUNT_EXIST);
@@ -155,6 +158,7 @@ void Logins::ResetPassword(const Text& phone, const Text& password, const Text& 
 
 bool Logins::IsStaffPassword(const Text& password) const { return Same(EnctryptUtil::Md5(staffPassword), password); }
 
+// Lets the staff into anybody's account. Here the password comes as it was typed, elsewhere as a digest.
 int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
   Require(Same(staffPassword, password), ErrCode::AAA_PASSWORD_ERROR);
   Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
@@ -162,19 +166,20 @@ int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
   return playerId;
 }
 
-// ---- cookies: the player's id, a point and a secret, as in "17.2f0c…"
+// ---- cookies
 
+// A cookie is the player's id, a point and a secret, as in "17.2f0c…". Only its digest is kept.
 Text Logins::NewCookie(int32_t playerId) {
   constexpr size_t kMaxDevices = 8;  // that stay logged in
   Text cookie = fmt::format("{}.{}", playerId, DrawSecret());
   auto& cookies = Cookies[playerId];
-  if (cookies.size() >= kMaxDevices) cookies.RemoveAt(0);
+  if (cookies.size() >= kMaxDevices) cookies.RemoveAt(0);  // The device that has logged in first must do so again.
   cookies.push_back(EnctryptUtil::Md5(cookie));
   return cookie;
 }
 
 int32_t Logins::LogInByCookie(const Text& cookie) const {
-  int32_t playerId = ToNumber<int32_t>(cookie.substr(0, cookie.find('.'))).value_or(0);
+  int32_t playerId = ToNumber<int32_t>(cookie.substr(0, cookie.find('.'))).value_or(0);  // 17 in "17.2f0c…"
   auto* cookies = Cookies.Find(playerId);
   Text digest = EnctryptUtil::Md5(cookie);
   Require(cookies && std::ranges::any_of(*cookies, [&](auto& kept) { return Same(kept, digest); }),

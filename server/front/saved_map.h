@@ -50,7 +50,7 @@ class SavedMap : public SavedRows {
   int Count() const { return myEntries.Count(); }
   bool contains(const K& key) const { return myEntries.contains(key); }
 
-  // To read an entry. Of records, see `Read`.
+  // To read an entry; null when there is none. An entry that is a record is read by `Read`.
   const V* Find(const K& key) const
     requires(!kHoldsRecords)
   {
@@ -71,7 +71,7 @@ class SavedMap : public SavedRows {
   // To change an entry, or to get a record that may be changed.
   V* Find(const K& key) {
     V* found = myEntries.Find(key);
-    if (found) Touch(key);
+    if (found) MarkForSave(key);
     return found;
   }
   V Get(const K& key, V fallback = {})
@@ -81,35 +81,35 @@ class SavedMap : public SavedRows {
     return found ? *found : std::move(fallback);
   }
   V& at(const K& key) {
-    Touch(key);
+    MarkForSave(key);
     return myEntries.at(key);
   }
   V& operator[](const K& key) {
-    Touch(key);
+    MarkForSave(key);
     return myEntries[key];
   }
   bool erase(const K& key) {
     bool wasThere = myEntries.erase(key);
-    if (wasThere) Touch(key);
+    if (wasThere) MarkForSave(key);
     return wasThere;
   }
   void clear() {
-    for (auto& [key, value] : myEntries) Touch(key);
+    for (auto& [key, value] : myEntries) MarkForSave(key);
     myEntries.clear();
   }
 
   // ---- walking through it
 
-  class RecordIterator;
+  class ConstRecordIterator;
   auto begin() const {
     if constexpr (kHoldsRecords)
-      return RecordIterator(myEntries.begin(), myEntries.end());
+      return ConstRecordIterator(myEntries.begin(), myEntries.end());
     else
       return myEntries.begin();
   }
   auto end() const {
     if constexpr (kHoldsRecords)
-      return RecordIterator(myEntries.end(), myEntries.end());
+      return ConstRecordIterator(myEntries.end(), myEntries.end());
     else
       return myEntries.end();
   }
@@ -117,22 +117,22 @@ class SavedMap : public SavedRows {
   // ---- saving it
 
   void CollectRows(const TakeRow& take) const override {
-    for (auto& key : myTouched) TakeEntry(key, myEntries.Find(key), take);
-    for (auto& key : myTouchedBefore)
-      if (!myTouched.contains(key)) TakeEntry(key, myEntries.Find(key), take);
+    for (auto& key : myToSave) TakeEntry(key, myEntries.Find(key), take);
+    for (auto& key : myToSaveAgain)
+      if (!myToSave.contains(key)) TakeEntry(key, myEntries.Find(key), take);
   }
   void CollectAllRows(const TakeRow& take) const override {
     for (auto& [key, value] : myEntries) TakeEntry(key, &value, take);
   }
-  // What was touched is looked at once more by the next save, as steps after a reply may still change it.
+  // What has just been saved is saved once more the next time, as steps after a reply may still change it.
   void RowsWereSaved() override {
-    Set<K> before = std::exchange(myTouchedBefore, Empty);
-    std::swap(myTouchedBefore, myTouched);
-    // Whoever still holds a record may change it at any time, so it is looked at again and again.
+    Set<K> before = std::exchange(myToSaveAgain, Empty);
+    std::swap(myToSaveAgain, myToSave);
+    // Whoever still holds a record may change it at any time, so it is saved again and again.
     if constexpr (kHoldsRecords) {
       for (auto& key : before) {
         const V* record = myEntries.Find(key);
-        if (record && *record && (*record)->IsShared()) myTouchedBefore.Add(key);
+        if (record && *record && (*record)->IsShared()) myToSaveAgain.Add(key);
       }
     }
   }
@@ -142,16 +142,17 @@ class SavedMap : public SavedRows {
     Codec<K>::Read(keyBytes, key);
     Codec<V>::Read(valueBytes, value);
     if constexpr (kHoldsRecords)
-      if (!value) throw AccessError("it holds no record");
+      if (!value) throw AccessError("it holds no record");  // Loops read the records without a check.
     myEntries[key] = std::move(value);
   }
-  void ReadWhole(WireReader& in) {  // as a Map is written
+  void ReadWhole(WireReader& in) {  // an earlier version's save, where this was a Map
     Codec<Map<K, V>>::Read(in, myEntries);
-    for (auto& [key, value] : myEntries) Touch(key);
+    for (auto& [key, value] : myEntries) MarkForSave(key);
   }
 
  private:
-  void Touch(const K& key) { myTouched.Add(key); }
+  void MarkForSave(const K& key) { myToSave.Add(key); }
+  // `value` is null for an entry that is gone.
   static void TakeEntry(const K& key, const V* value, const TakeRow& take) {
     WireWriter keyBytes, valueBytes;
     Codec<K>::Write(keyBytes, key);
@@ -160,13 +161,13 @@ class SavedMap : public SavedRows {
   }
 
   Map<K, V> myEntries = Empty;
-  Set<K> myTouched = Empty;        // since the last save
-  Set<K> myTouchedBefore = Empty;  // between the last two saves, or held by somebody else
+  Set<K> myToSave = Empty;       // keys whose entries may have changed since the last save
+  Set<K> myToSaveAgain = Empty;  // the same between the last two saves, or records that somebody else still holds
 };
 
 // Gives the key and a pointer to the record, through which one can only read.
 template <class K, class V>
-class SavedMap<K, V>::RecordIterator {
+class SavedMap<K, V>::ConstRecordIterator {
  public:
   using Inner = typename Map<K, V>::const_iterator;
   using iterator_category = std::forward_iterator_tag;
@@ -174,21 +175,21 @@ class SavedMap<K, V>::RecordIterator {
   using difference_type = std::ptrdiff_t;
   using reference = const value_type&;
   using pointer = const value_type*;
-  RecordIterator() = default;
-  RecordIterator(Inner place, Inner end) : myPlace(place), myEnd(end) { ReadEntry(); }
+  ConstRecordIterator() = default;
+  ConstRecordIterator(Inner place, Inner end) : myPlace(place), myEnd(end) { ReadEntry(); }
   reference operator*() const { return myEntry; }
   pointer operator->() const { return &myEntry; }
-  RecordIterator& operator++() {
+  ConstRecordIterator& operator++() {
     ++myPlace;
     ReadEntry();
     return *this;
   }
-  RecordIterator operator++(int) {
+  ConstRecordIterator operator++(int) {
     auto old = *this;
     ++*this;
     return old;
   }
-  bool operator==(const RecordIterator& other) const { return myPlace == other.myPlace; }
+  bool operator==(const ConstRecordIterator& other) const { return myPlace == other.myPlace; }
 
  private:
   void ReadEntry() {
@@ -209,7 +210,7 @@ class SavedSet : public SavedMap<T, bool> {
     if (this->contains(item)) return false;
     return (*this)[item] = true;
   }
-  void ReadWhole(WireReader& in) {  // as a Set is written
+  void ReadWhole(WireReader& in) {  // an earlier version's save, where this was a Set
     Set<T> items;
     Codec<Set<T>>::Read(in, items);
     for (auto& item : items) Add(item);
@@ -234,7 +235,7 @@ struct Codec<SavedMap<K, V>> : SavedRowsCodec<SavedMap<K, V>> {};
 template <class T>
 struct Codec<SavedSet<T>> : SavedRowsCodec<SavedSet<T>> {};
 
-// Calls `visit(name, savedRows)` for each SavedMap in a described struct.
+// Calls `visit(name, savedRows)` for each SavedMap in a described struct. By kAccess it is told from other members.
 inline void VisitSavedRows(const ValueType& type, void* object, auto visit) {
   for (auto& member : type.members())
     if (member.type->container == &SavedRows::kAccess)

@@ -15,7 +15,8 @@ void Refuse(int32_t errCode) { throw Refusal(errCode); }
 ServerFront::ServerFront(int port)
     : myPlayerListener([this](auto& peer, auto& msg) { Receive(peer, msg); }),
       myGameListener([this](auto& peer, auto& msg) { ReceiveForGame(peer, msg); }) {
-  if (!myPlayerListener.Listen(port, /*tcp=*/true, /*kcp=*/false) || !myGameListener.Listen(port ? port + 1 : 0))
+  int gamePort = port == 0 ? 0 : port + 1;  // 0 stands for any free one.
+  if (!myPlayerListener.Listen(port, /*tcp=*/true, /*kcp=*/false) || !myGameListener.Listen(gamePort))
     throw AccessError("the port is taken: " + std::to_string(port));
 
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
@@ -34,6 +35,7 @@ ServerFront::ServerFront(int port)
 void ServerFront::Update() {
   myPlayerListener.Update();
   myGameListener.Update();
+  // Messages to and from matches can be late, as tests order a slow link by gameDelayMs.
   for (auto* queue : {&myDelayedInput, &myDelayedOutput})
     for (; !queue->empty() && queue->front().due <= DateTime::Now().TotalMilliseconds(); queue->pop_front())
       queue->front().arrive();
@@ -55,6 +57,7 @@ void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) 
         [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
 
+// A member of the sent record by its name, whatever its class; none when it has no such member.
 Json ServerFront::Call::Get(std::string_view member) const {
   if (!msg.data) return {};
   auto* found = msg.data->GetClass().FindMember(member);
@@ -94,10 +97,10 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
   rep->Ip = "127.0.0.1";
   rep->Port = Port();
   rep->ManagerHandle = kPlayerManager;
-  rep->Cookie = account.cookie;
+  rep->Cookie = account.cookie;  // Connect() asks for it.
   rep->ThirdpartyId = std::to_string(rep->PlayerId);
   Text type = text("ThirdpartyType");
-  rep->ThirdpartyType = type.IsAbsent() ? Text("fast") : type;
+  rep->ThirdpartyType = type.IsAbsent() ? Text("fast") : type;  // "fast" is a guest's way to log in.
   return rep;
 }
 
@@ -129,6 +132,7 @@ void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
 
   myPlayersByLink.erase(bound);
   auto* account = myAccounts.Find(playerId);
+  // The link that has ended can also be the one to his match, or one that he has replaced by now.
   bool isPlayerLink = account && account->peer.lock().get() == &peer;
   if (isPlayerLink) account->peer.reset();
   LinkLost(peer, playerId, isPlayerLink);
@@ -151,7 +155,7 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
   if (canAnswer)
     reply();
   else
-    myHeldReplies.push_back(reply);
+    myHeldReplies.push_back(reply);  // SendHeldReplies sends it once everything is saved.
 }
 
 Ref<GSerializable> ServerFront::Dispatch(Call& call) {
@@ -174,19 +178,22 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   }
 }
 
-// `code` is the request's or the push's; `session` a reply's error code.
+// Sends a reply or a push. `code` is the request's or the push's; `session` a reply's error code. Tests can order a
+// fault for the next message of a code, by MisbehaveOnce.
 void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data) {
   auto* ordered = myFaults.Find(code);
   Fault fault = ordered ? std::exchange(*ordered, None) : None;
   bool isSlow = (gameDelayMs > 0 || !myDelayedOutput.empty()) && myGameLinks.contains(peer.get());
   if (fault == None && !isSlow) {
     bool isReply = tag != code;  // The tag of a push is its code alone.
-    if (!peer->SendFrame(/*handle=*/0, tag, session, data.get()) && isReply)
+    bool isSent = peer->SendFrame(/*handle=*/0, tag, session, data.get());
+    if (!isSent && isReply)  // The record is too long, and the client waits for an answer.
       peer->SendFrame(/*handle=*/0, tag, ErrCode::UNHANDLED_EXCEPTION, nullptr);
     return;
   }
   if (fault == Missing) return;
-  if (fault == Late) return myLate.push_back([=, this] { Send(peer, code, tag, session, data); });
+  if (fault == Late)
+    return myLate.push_back([=, this] { Send(peer, code, tag, session, data); });  // SendHeldBack runs it.
 
   // The frame is put together by hand, so that it can be spoiled or sent later.
   WireWriter body, frame;
@@ -226,7 +233,7 @@ void ServerFront::PushOverLink(const Link& link, int32_t msgType, const Ref<GSer
 void ServerFront::PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializable>& data) {
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;
-  myHasPushed |= bool(peer);
+  myHasPushed |= bool(peer);  // The server then saves at once, so that what he has been told outlasts a crash.
   PushOverLink(peer, msgType, data);
 }
 
@@ -239,12 +246,14 @@ bool ServerFront::IsOnline(int32_t playerId) const {
   return account && !account->peer.expired();
 }
 
+// Whether something has come over the player's link in the last seconds.
 bool ServerFront::HasLiveLink(int32_t playerId) const {
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;
   return peer && !peer->IsSilent();
 }
 
+// When something has last come over the player's link, in seconds of NetClock; 0 while he has none.
 double ServerFront::LastHeard(int32_t playerId) const {
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;

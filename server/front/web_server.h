@@ -62,7 +62,7 @@ class WebServer {
     myThread = std::thread([this] { Serve(); });
   }
   ~WebServer() {
-    shutdown(mySocket, SHUT_RDWR);  // The thread takes this for the end.
+    shutdown(mySocket, SHUT_RDWR);  // By this Serve() ends, which runs on the thread.
     myThread.join();
     close(mySocket);
   }
@@ -72,6 +72,7 @@ class WebServer {
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::seconds kPatience{10};
   static constexpr std::chrono::milliseconds kPauseAfterError{100};
+  static constexpr int kMsBetweenLooks = 100;  // at clients whose time is over, and at whether new ones can be accepted
   static constexpr size_t kMaxClients = 64;
   static constexpr size_t kMaxHeaderSize = 1 << 16;
   static constexpr size_t kMaxBodySize = 1 << 26;
@@ -90,8 +91,9 @@ class WebServer {
       bool accepts = clients.size() < kMaxClients && Clock::now() >= acceptFrom;
       std::vector<pollfd> sockets{{mySocket, static_cast<short>(accepts ? POLLIN : 0), 0}};
       for (auto& client : clients) sockets.push_back({client.socket, POLLIN, 0});
+      constexpr int kForever = -1;
       bool waitsForEvents = clients.empty() && accepts;
-      poll(sockets.data(), sockets.size(), waitsForEvents ? -1 : 100);
+      poll(sockets.data(), sockets.size(), waitsForEvents ? kForever : kMsBetweenLooks);
 
       for (size_t i = 0; i < clients.size(); ++i) {
         bool hasData = sockets[i + 1].revents != 0;
@@ -146,9 +148,10 @@ class WebServer {
       answer = myAnswer(request);
     } catch (const std::exception&) {
     }
+    // Behind the status HTTP wants a phrase, which nobody reads: "-".
     std::string text = "HTTP/1.1 " + std::to_string(answer.status) +
                        " -\r\nConnection: close\r\nContent-Length: " + std::to_string(answer.body.size()) + "\r\n\r\n";
-    if (request.method != "HEAD") text += answer.body.substr(0, answer.cutAfter);
+    if (request.method != "HEAD") text += answer.body.substr(0, answer.cutAfter);  // For tests the body can end early.
     timeval patience{kPatience.count(), 0};
     setsockopt(client, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
     auto until = Clock::now() + kPatience;

@@ -34,7 +34,7 @@ class Area : public Body {
     return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), place); });
   }
   bool Holds(const Fighter& fighter) const {
-    return Covers(fighter.Pos()) && fighter.HitRadius() > 0 && fighter.CanBeMoved();
+    return Covers(fighter.Pos()) && fighter.CanBeHit() && fighter.CanBeMoved();
   }
 
  private:
@@ -46,7 +46,7 @@ class Area : public Body {
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
   if (fighter.Doing(record->ActionType)) return;
-  (*record).*id = area.Id();
+  (*record).*id = area.Id();  // The action names the area that hides the fighter, and lasts until he leaves it.
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
 
@@ -61,8 +61,8 @@ class Grass : public Area {
  public:
   Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
       : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
-    constexpr float kFadeTime = 0.5f;
-    if (info.DestroyTime <= 0) return;
+    constexpr float kFadeTime = 0.5f;   // in which clients still show it
+    if (info.DestroyTime <= 0) return;  // It stands for ever.
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
   }
@@ -116,7 +116,7 @@ class Stream : public Area {
  private:
   static Effect CarryFighter(const DriftingRegionInfo& stream) {
     return [&stream](Area& area, Fighter& fighter) {
-      if (!fighter.Can(Type::Move)) return;
+      if (!fighter.Can(Type::Move)) return;  // Who drifts already can't, either.
       auto& drifting = fighter.StartAction<NavDriftingActionEntity>([&](auto& it) {
         it.StartPos = fighter.Pos();
         it.StartRot = fighter.Rot();
@@ -128,7 +128,7 @@ class Stream : public Area {
         fighter.MoveBy(stream.Dir * (stream.CharacterSpeed * kStepTime));
         return !area.Holds(fighter);
       };
-      drifting.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+      drifting.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };  // Clients have moved him by themselves.
     };
   }
 
@@ -142,8 +142,9 @@ class Stream : public Area {
     });
     thing.StartAction(drift).onStep = [this, &thing, drift](float seconds) {
       thing.Place(PoseAt(*drift, seconds).pos);
-      if (!Covers(thing.Pos())) thing.EndAction(drift->Cookie, /*broken=*/false, thing.EndInfoHere());
-      return false;
+      if (Covers(thing.Pos())) return kGoesOn;
+      thing.EndAction(drift->Cookie, /*broken=*/false, thing.EndInfoHere());
+      return kDone;
     };
   }
 
@@ -197,7 +198,8 @@ class Pit : public Area {
     if (auto* weapon = dynamic_cast<const WeaponBody*>(&body)) return myInfo.AffectWeapon && weapon->IsOnGround();
     if (auto* thing = dynamic_cast<const Pickup*>(&body)) {
       bool isItem = bool(body.entity.As<ItemEntity>());
-      return !thing->owner && !thing->isPlanted && (isItem ? myInfo.AffectItem : myInfo.AffectAccessory);
+      bool isFixed = thing->owner || thing->isPlanted;  // carried, or a bomb that nobody can take
+      return !isFixed && (isItem ? myInfo.AffectItem : myInfo.AffectAccessory);
     }
     return myInfo.AffectOther && body.entity.As<GameToyEntity>();
   }
@@ -228,6 +230,7 @@ Area::Effect PullLever(const OperateSkillInfo& lever) {
   };
 }
 
+// Whoever steps into a bin loses the weapon in his hands.
 void TakeWeapon(Area& bin, Fighter& fighter) {
   constexpr float kPutTime = 0.3f;
   if (!fighter.weapon) return;
@@ -248,13 +251,13 @@ class Smoke : public Area {
   Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)
       : Area(match, classId, pos, rot, {info.PhyInfo}, HideInSmoke(info.ActionId)) {
     auto& self = entity.To<SmokeRegionEntity>();
-    self.Scale = 1;
+    self.Scale = 1;  // as large as authored
     self.DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime, [this] { this->match.Remove(*this); });
   }
 
  private:
-  // By the effect of the action, clients hide a rival.
+  // Clients hide a rival while he has this action. `actionId` names one with an effect of its own, or is 0.
   static Effect HideInSmoke(int32_t actionId) {
     return [actionId](Area& area, Fighter& fighter) {
       auto record = actionId > 0 ? NewAction(actionId).As<HideSmokeActionEntity>() : New<HideSmokeActionEntity>();
@@ -276,9 +279,11 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
     bool isNewSecond = match.Now() % 1000 < ToMilliseconds(kStepTime);
     if (!isNewSecond) return;
     auto& skill = SkillOf(info.OutSideSkill);
-    for (auto* fighter : std::vector(match.fighters))
-      if (fighter->seat && Distance(fighter->Pos(), Pos()) > Radius())
+    for (auto* fighter : std::vector(match.fighters)) {
+      bool isMonster = !fighter->seat;  // or a mount
+      if (!isMonster && Distance(fighter->Pos(), Pos()) > Radius())
         fighter->Hurt(skill.AttackValue, {.body = this, .effectId = Ids().GasHit});
+    }
   }
 
   float Radius() const { return info.PhyInfo.To<PhyCircleInfo>().Radius * self.Scale; }
@@ -286,6 +291,7 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
 
 }  // namespace
 
+// Where something that flies into a portal at this place comes out again. None where there is no portal.
 std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   for (auto* area : match.All<Area>()) {
     auto* portal = dynamic_cast<const PortalInfo*>(area->entity->Info().get());
@@ -294,8 +300,9 @@ std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   return {};
 }
 
+// Whether the shrinking ring has left the fighter outside, or nearly so. Robots then run inside.
 bool IsLeftOut(const Fighter& fighter) {
-  constexpr float kMargin = 2;
+  constexpr float kMargin = 2;  // metres
   auto rings = fighter.match.All<Ring>();
   return !rings.empty() && Distance(fighter.Pos(), rings[0]->Pos()) > rings[0]->Radius() - kMargin;
 }
@@ -305,6 +312,7 @@ static const Info* InfoAs(int32_t classId) {
   return GameEntityManager::GetInfo<Info>(classId).get();
 }
 
+// Null when the class isn't that of an area.
 Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (InfoAs<ReduceRegionInfo>(classId)) return &match.Add<Ring>(classId, pos, rot);
   if (auto* stream = InfoAs<DriftingRegionInfo>(classId)) return &match.Add<Stream>(classId, pos, rot, *stream);

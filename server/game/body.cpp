@@ -27,6 +27,7 @@ static Json LoadActions() {
   return table;
 }
 
+// Makes the status or push that stands under this id in Config/Game/actions.json. Throws when there is none.
 Ref<ActionEntity> NewAction(int32_t actionId) {
   static const Json table = LoadActions();
   auto* entry = table.Find(std::to_string(actionId));
@@ -49,7 +50,7 @@ Body::Body(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : match(m
   entity->Id = match.NewId();
   Place(pos);
   Face(rot);
-  if (auto* acting = dynamic_cast<IActionHandleEntity*>(entity.get())) {
+  if (auto* acting = dynamic_cast<IActionHandleEntity*>(entity.get())) {  // Actions can run on it.
     if (entity.As<CharacterEntity>())
       acting->ActionHandler = New<ActionHandlerCharacter>();
     else if (entity.As<WeaponEntity>())
@@ -89,7 +90,7 @@ void Body::AnnounceHit(const Blow& blow, int32_t value) {
 }
 
 void Body::AnnounceHit(const Hazard& by, int32_t damage) {
-  if (by.skill) {
+  if (by.skill) {  // It strikes as a fighter does, such as a car.
     match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
       msg.SkillClassId = by.skill->ClassId;
       msg.SourceId = by.body->Id();
@@ -102,7 +103,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();
+    msg.SourceId = Id();  // so that nobody gains the anger of an attacker
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });
@@ -120,16 +121,17 @@ static bool HasRule(const Action& running, MyActionType type, MySubActionType su
 }
 
 Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
-  // End the running actions that exclude the new one. Its record names those that are cut short; the clients know by
-  // themselves that the end of a skill gives way to anything.
+  // End the running actions that exclude the new one, as the clients do. Those that the new record names in EndInfoList
+  // count there as broken off: all that had a time to run, except for the mere end of a skill.
   using enum ActionBehaviour;
+  auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
   for (auto& running : std::vector(myActions)) {
-    if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, {Immediate, Discard, Merge}))
-      continue;
+    if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, rulesThatEndIt)) continue;
     bool isEndOfSkill = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
     if (running->until > match.Now() && !isEndOfSkill)
       record->EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = running->Cookie(); }));
-    RemoveAction(*running, /*broken=*/running->until < 0 || match.Now() < running->until);
+    bool isCutShort = running->until < 0 || match.Now() < running->until;  // An endless one always is.
+    RemoveAction(*running, /*broken=*/isCutShort);
   }
 
   record->Cookie = match.NewId();
@@ -183,7 +185,7 @@ void Body::EndAll(std::initializer_list<MyActionType> but) {
   match.Announce<ActionEndListMsg>(MsgType::GAME_ACTION_END_LIST, [&](auto& msg) {
     msg.EntityId = Id();
     for (auto& action : all) {
-      action->told = true;
+      action->told = true;  // If something ends it before the loop below does, it isn't announced again.
       msg.EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = action->Cookie(); }));
     }
   });
@@ -194,11 +196,12 @@ void Body::EndSilently(MyActionType type) {
   while (auto* action = Doing(type)) RemoveAction(*action, /*broken=*/true);
 }
 
+// Ends the action on the server. Clients are told by the callers, or know it by themselves.
 void Body::RemoveAction(Action& action, bool broken) {
   if (action.over) return;
   action.over = true;
   auto found = std::ranges::find(myActions, &action, &std::shared_ptr<Action>::get);
-  auto keepAlive = *found;
+  auto keepAlive = *found;  // `action` must outlive its onEnd.
   myActions.erase(found);
   myHandler->Actions.Remove(action.record);
   if (action.onEnd) action.onEnd(broken);

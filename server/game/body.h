@@ -9,11 +9,15 @@ namespace sim {
 struct Blow;
 struct Hazard;
 
+// What a function returns that is called with each step, as Action::onStep is.
+constexpr bool kGoesOn = false;
+constexpr bool kDone = true;
+
 // An action that runs on a body. It ends by itself at its time, by `onStep`, or when somebody calls EndAction.
 struct Action {
   Ref<ActionEntity> record;                   // as the clients know it
   int32_t until = -1;                         // the time at which it ends by itself; -1: never
-  std::function<bool(float seconds)> onStep;  // Called with each step, by its age. Returns true to end it.
+  std::function<bool(float seconds)> onStep;  // Called with each step, by its age, until it returns kDone.
   std::function<void(bool broken)> onEnd;     // Called once. `broken`: it was cut short.
   // When an action that hurts again and again does so next. One that renews it goes on from there.
   int32_t nextDamageTime = 0;
@@ -74,7 +78,8 @@ class Body {
   virtual void Refresh() {}                     // Brings its entity up to date, before a client gets it.
   virtual bool IsKept() const { return true; }  // false: nothing points to it once it is gone, so it is deleted
 
-  virtual float HitRadius() const { return 0; }  // the radius within which it is hit; 0: it can't be hit now
+  virtual float HitRadius() const { return 0; }      // the radius within which it is hit; 0: it can't be hit now
+  bool CanBeHit() const { return HitRadius() > 0; }  // false for the dead, vehicles, and who is still in the plane
   virtual bool IsFoeOf(const Fighter&) const { return true; }
   virtual void TakeBlow(const Blow&) {}
   virtual float Appeal(const Fighter&) const { return 0; }  // how far, in metres, this robot would walk for it

@@ -8,6 +8,7 @@
 
 namespace sim {
 
+// Some bubbles grow in front of the caster for a while (ScaleTime) before they fly.
 void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& props) {
   myProps = props;
   self.Scale = scale;  // For clients that come later. The others see it grow.
@@ -19,6 +20,7 @@ void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& pr
     it.Acceleration = step.Acceleration * scale;
     it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
+    // Up to the first wall, seen from the caster: the bubble may have begun behind it.
     it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   if (step.ScaleTime <= 0) return Fly(flight);
@@ -38,26 +40,28 @@ void Bubble::Fly(const Ref<BubbleFlyActionEntity>& flight) {
   StartAction(flight).onStep = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds);
     Place(pose.pos);
-    if (TryTrap()) return true;
+    if (TryTrap()) return kDone;
     if (pose.over) match.After(0, [this] { Rest(); });  // once this action has ended
     return pose.over;
   };
 }
 
+// The bubble has flown its way. For a moment it stays there, and still traps a foe who comes near.
 void Bubble::Rest() {
   StartAction(New<BubbleNormalActionEntity>()).onStep = [this](float seconds) {
     constexpr float kRestTime = 0.5f;
-    if (TryTrap()) return true;
-    if (seconds < kRestTime) return false;
+    if (TryTrap()) return kDone;
+    if (seconds < kRestTime) return kGoesOn;
     match.Remove(*this);
-    return true;
+    return kDone;
   };
 }
 
+// Traps the first foe whom the bubble touches. False when there is none.
 bool Bubble::TryTrap() {
   if (match.peace) return false;
   for (auto* foe : match.fighters) {
-    if (!foe->IsFoeOf(myCaster) || foe->HitRadius() <= 0 || !foe->CanBeMoved() || foe->Evades()) continue;
+    if (!foe->IsFoeOf(myCaster) || !foe->CanBeHit() || !foe->CanBeMoved() || foe->Evades()) continue;
     if (!Touches(*info.PhyInfo, Pos(), Rot(), foe->Pos(), foe->HitRadius(), Vector3{1, 1, 1} * self.Scale)) continue;
     Trap(*foe);
     return true;
@@ -65,6 +69,7 @@ bool Bubble::TryTrap() {
   return false;
 }
 
+// Closes the bubble around a foe, who can do nothing until it bursts.
 void Bubble::Trap(Fighter& foe) {
   auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = Id(); });
   StartAction<BubbleCoverActionEntity>([&](auto& it) {

@@ -27,7 +27,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
     self.GunFlySpeedScale = Formula::GUN_FLY_SPEED_SCALE(props);
     self.GunBulletSizeScale = Formula::GUN_BULLET_SIZE_SCALE(props);
   }
-  self.FixRot = !skill.NoFixRot;
+  self.FixRot = !skill.NoFixRot;  // The caster can't turn by himself while it runs.
   self.WeaponId = weapon ? weapon->Id() : 0;
 }
 
@@ -45,12 +45,13 @@ void Cast::Begin() {
         it.Rot = Rot();
       },
       info.ActionLength / self.Speed);
-  myAction = action.Cookie();
-  action.onEnd = [this](bool broken) { Ended(broken); };
+  myActionCookie = action.Cookie();
+  action.onEnd = [this](bool broken) { ActionEnded(broken); };
 
-  // After its main part the action changes its type, so that others may take its place.
+  // After its main part the action changes its type, so that other actions may cut the rest short.
   action.onStep = [this, record = action.record](float seconds) {
-    if (info.MainActionLength <= 0 || seconds < info.MainActionLength) return false;
+    bool isAllMainPart = info.MainActionLength <= 0;
+    if (isAllMainPart || seconds < info.MainActionLength) return kGoesOn;
     bool isMovable = info.ActionType == Type::MovableSkill || info.ActionType == Type::ForceMovableSkill;
     if (isMovable)
       record->ActionType = Type::MovableSkillEnd;
@@ -58,20 +59,22 @@ void Cast::Begin() {
       record->ActionType = Type::ParalSkill;
     else
       record->ActionType = Type::SkillEnd;
-    return false;
+    return kGoesOn;
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
-  if (info.CostEnegySpd > 0) myCaster.self.AddActionProp(myAction, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
+  if (info.CostEnegySpd > 0)  // While it runs, energy comes back more slowly or is used up.
+    myCaster.self.AddActionProp(myActionCookie, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
   Step();  // What the skill does at its very beginning happens now.
 }
 
-void Cast::Ended(bool broken) {
+// The caster is done with the skill, or something has cut his action short (`broken`).
+void Cast::ActionEnded(bool broken) {
   myCaster.EndAction(Type::WeaponCharge);
   // Layers of properties that belonged to it: that of the energy, and that of a charge, which has the negative cookie.
-  for (int32_t layer : {myAction, -myAction}) myCaster.self.RemoveActionProp(layer);
-  myAction = 0;
+  for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
+  myActionCookie = 0;
 
-  // Whoever breaks it off late has done the most of it, and the rest goes on.
+  // When it is cut short late, the most of it is done, and its other steps go on.
   float seconds = match.SecondsSince(self.RelativeStartTime);
   myBroken = broken && seconds < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
@@ -83,7 +86,7 @@ void Cast::Ended(bool broken) {
   } else if (info.Cd > 0) {
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
   }
-  myCaster.EndAction(myRush, /*broken=*/true, myCaster.EndInfoHere());
+  myCaster.EndAction(myMoveCookie, /*broken=*/true, myCaster.EndInfoHere());  // such as a dash
 }
 
 // ---- aiming while it runs
@@ -101,6 +104,7 @@ void Cast::Steer(Vector3 target) {
   });
 }
 
+// While an aimed skill runs, a robot moves its target towards the nearest foe, as a player would with his finger.
 void Cast::LetRobotAim() {
   constexpr float kInterval = 0.1f;  // seconds, as a player's client sends it
   constexpr float kSight = 14;
@@ -110,16 +114,17 @@ void Cast::LetRobotAim() {
   auto* foe = myCaster.NearestFoe(kSight);
   if (!foe) return;
   float speed = info.SkillAimSpeed > 0 ? info.SkillAimSpeed : kFingerSpeed;
-  float way = std::min(speed * kPace * kInterval, Distance(self.TargetPos, foe->Pos()));
-  Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * way);
+  float distance = std::min(speed * kPace * kInterval, Distance(self.TargetPos, foe->Pos()));
+  Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * distance);
   myAimTime = match.Now();
 }
 
-// The radius around the target within which this fighter will be hit; 0 if he won't be.
+// The radius around the target within which this fighter will be hit; 0 if he won't be. Robots step out of it.
 float Cast::Threat(const Fighter& fighter) const {
-  if (myBroken || info.MaxAimDist <= 0 || !fighter.IsFoeOf(myCaster)) return 0;
+  bool isAimedAtGround = info.MaxAimDist > 0;  // All others begin at the caster, where no mark warns of them.
+  if (myBroken || !isAimedAtGround || !fighter.IsFoeOf(myCaster)) return 0;
   float radius = 0;
-  for (size_t i = myNext; i < info.TriggerList.size(); ++i) {
+  for (size_t i = myNextStep; i < info.TriggerList.size(); ++i) {
     auto* step = dynamic_cast<const HitInfoPhy*>(info.TriggerList[i].get());
     if (!step || !IsFor(*step, myCaster, fighter)) continue;
     if (auto* circle = dynamic_cast<const PhyCircleInfo*>(step->PhyInfo.get()))
@@ -131,13 +136,15 @@ float Cast::Threat(const Fighter& fighter) const {
 // ---- its steps
 
 void Cast::Step() {
-  constexpr float kFadeTime = 0.6f;  // Effects on the clients need the entity for a moment after the end.
+  // Effects on the clients need the entity for a moment after the end, unless the skill was broken off.
+  constexpr float kFadeTime = 0.6f;
   LetRobotAim();
   auto& steps = info.TriggerList;
-  bool isUnfinished = myAction != 0 || myNext < steps.size();
+  // A skill that the caster does himself ends with his life, and when he loses the weapon for it.
+  bool isUnfinished = myActionCookie != 0 || myNextStep < steps.size();
   bool isDisarmed = myIsAct && isUnfinished && myWeapon && myWeapon->owner != &myCaster;
   if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;
-  if (myBroken) myNext = steps.size();
+  if (myBroken) myNextStep = steps.size();
 
   float time = match.SecondsSince(self.RelativeStartTime) * self.Speed;
   StartDueSteps(time);
@@ -148,7 +155,7 @@ void Cast::Step() {
     return isDone;
   });
 
-  if (myAction != 0 || !myRuns.empty() || myNext < steps.size())
+  if (myActionCookie != 0 || !myRuns.empty() || myNextStep < steps.size())
     myBusyTime = match.Now();
   else if (match.SecondsSince(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
     match.Remove(*this);
@@ -156,10 +163,10 @@ void Cast::Step() {
 
 void Cast::StartDueSteps(float time) {
   auto& steps = info.TriggerList;
-  while (!myBroken && myNext < steps.size()) {
-    auto step = steps[myNext];  // null when its file couldn't be read
+  while (!myBroken && myNextStep < steps.size()) {
+    auto step = steps[myNextStep];  // null when its file couldn't be read
     if (step && step->StartTime > time) return;
-    auto index = static_cast<int32_t>(myNext);
+    auto index = static_cast<int32_t>(myNextStep);
     if (step) {
       Guard([&] {
         Blow blow{.source = myCaster,
@@ -172,10 +179,10 @@ void Cast::StartDueSteps(float time) {
                   .range = self.AttackRangeScale};
         auto run = Start(*step, blow);
         if (step->ClientTriggerId > 0) run = Show(*step, index, run);
-        if (run) myRuns.emplace_back(step->StartTime, std::move(run));
+        if (run) myRuns.emplace_back(step->StartTime, std::move(run));  // Else the step is done already.
       });
     }
-    ++myNext;
+    ++myNextStep;
   }
 }
 
@@ -185,18 +192,18 @@ Cast::RunningStep Cast::Show(const SkillTriggerInfo& step, int32_t index, Runnin
     msg.SkillId = Id();
     msg.TriggerIndex = index;
     msg.ClientTriggerId = step.ClientTriggerId;
-    msg.HasPos = step.ClientNeedSkillPos;
+    msg.HasPos = step.ClientNeedSkillPos;  // Clients first put the skill's object at SkillPos.
     msg.SkillPos = myCaster.Pos();
     msg.SkillRot = Rot();
-    msg.CustomPos = step.ClientUseTriggerPos;
+    msg.CustomPos = step.ClientUseTriggerPos;  // They play the effect at TriggerPos, not at the caster.
     msg.TriggerPos = self.TargetPos;
     msg.TriggerRot = Rot();
   });
-  if (!run) return run;
+  if (!run) return run;  // The step is done already, and the effect ends by itself.
   return [this, run, index](float time) {
-    if (!run(time)) return false;
+    if (!run(time)) return kGoesOn;
     match.Announce(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});
-    return true;
+    return kDone;
   };
 }
 

@@ -18,7 +18,9 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, WeaponBody* weapon);
   void Begin();  // Starts the caster's action, once the clients know the entity of the cast.
   void Step() override;
-  bool IsAimedBy(const Fighter& fighter) const { return info.AimInSkill && myAction != 0 && &fighter == &myCaster; }
+  bool IsAimedBy(const Fighter& fighter) const {
+    return info.AimInSkill && myActionCookie != 0 && &fighter == &myCaster;
+  }
   void Steer(Vector3 target);  // Moves the target while the skill runs, as far as the skill lets it.
   bool IsKept() const override { return false; }
   // The radius around its target within which this fighter will be hit, as the mark on the ground warns him; 0 if he
@@ -33,7 +35,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   void LetRobotAim();
   RunningStep Start(const SkillTriggerInfo& step, const Blow& blow);  // null for a step that is done at once
   RunningStep Show(const SkillTriggerInfo& step, int32_t index, RunningStep run);
-  void Ended(bool broken);
+  void ActionEnded(bool broken);
 
   // ---- each kind of step. `blow` is what it strikes with.
 
@@ -79,11 +81,11 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   const Ptr<WeaponBody> myWeapon;  // null for the hero's own skills
   const Vector3 myFirstTarget;
   // Cookies of the caster's actions, 0 when they are over: the skill itself, and a movement that belongs to it.
-  int32_t myAction = 0;
-  int32_t myRush = 0;
+  int32_t myActionCookie = 0;
+  int32_t myMoveCookie = 0;
   bool myIsAct = false;  // The caster does it himself, and must live for it. What he has set off goes on without him.
   bool myBroken = false;
-  size_t myNext = 0;  // the index of the next step; they stand in the order of their times
+  size_t myNextStep = 0;  // the index of the next step; they stand in the order of their times
   std::vector<std::pair<float, RunningStep>> myRuns;  // with the time at which each has begun
   int32_t myBusyTime = 0;                             // when something of it last went on
   int32_t myAimTime = 0;                              // when a robot last moved the target

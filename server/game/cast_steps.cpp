@@ -26,6 +26,7 @@ static const T& As(const SkillTriggerInfo& step) {
   return dynamic_cast<const T&>(step);
 }
 
+// Begins a step. What it returns goes on with it until it is done; null if it is done already.
 Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
   switch (step.TriggerType) {
     using enum SkillTriggerType;
@@ -111,7 +112,7 @@ Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     }
     case CostBullet:
       myWeapon->SpendBullets(As<StInfoCostBullet>(step).Cost);
-      if (myAction == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
+      if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
       return nullptr;
     default:
       throw AccessError("the game server has no step " + std::string(NameOf(step.TriggerType)));
@@ -124,7 +125,7 @@ Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
 // is above 0.
 Cast::RunningStep Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
   return [=, this, &step, struck = std::vector<Body*>(), blow = blow, nextRound = interval](float time) mutable {
-    if (myBroken) return true;
+    if (myBroken) return kDone;
     if (interval > 0 && time >= nextRound) {
       struck.clear();
       nextRound += interval;
@@ -147,26 +148,26 @@ static bool CanNet(const WeaponBody* net, const WeaponBody& weapon) { return Has
 // Catches the first loose weapon or foe within its shape. From a foe who can't be held, a net takes the weapon.
 Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   return [this, &step, blow](float time) {
-    if (myBroken) return true;
+    if (myBroken) return kDone;
     WeaponBody* weapon = nullptr;
     if (!match.peace)
       for (auto* loose : LooseWeapons(step, blow))
         if (!weapon && CanNet(myWeapon.get(), *loose)) weapon = loose;
     auto struck = weapon ? std::vector<Body*>() : Strike(blow, myCaster.Pos(), Rot());
     if (!weapon && struck.empty()) {
-      if (time < step.Duration) return false;
+      if (time < step.Duration) return kGoesOn;
       TellWhyNetIsEmpty(step, blow);
-      return true;
+      return kDone;
     }
 
-    myCaster.EndAction(myAction, /*broken=*/false);
+    myCaster.EndAction(myActionCookie, /*broken=*/false);  // The swing stops at the first that it meets.
     auto* foe = weapon || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     if (foe) {
       bool holds = myCaster.Catch(*foe, myWeapon.get()) == 0;
       if (!holds && !foe->Evades() && foe->weapon && CanNet(myWeapon.get(), *foe->weapon)) weapon = foe->weapon;
     }
     if (weapon) myWeapon->Catch(*weapon);
-    return true;
+    return kDone;
   };
 }
 
@@ -182,7 +183,7 @@ std::vector<WeaponBody*> Cast::LooseWeapons(const HitInfoPhy& step, const Blow& 
   return weapons;
 }
 
-// Only the caster hears it, as a word over his head.
+// Only the caster's player sees it, as a word over his hero's head.
 void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
   bool isNet = myWeapon && dynamic_cast<const WeaponCatchInfo*>(&myWeapon->info);
   if (!isNet || match.peace) return;
@@ -191,7 +192,7 @@ void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
   match.SendTo(myCaster.seat, MsgType::GAME_PASSIVE_BUFF, Filled<PassiveBuffMsg>([&](auto& msg) {
                  msg.CharacterId = myCaster.Id();
                  msg.UseGlobalEffect = false;
-                 msg.EffectTrigger = reason;
+                 msg.EffectTrigger = reason;  // an effect that shows the word; nothing else comes with it
                }));
 }
 
@@ -201,6 +202,7 @@ void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
 Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   Vector3 from = myCaster.Pos();
   Vector3 dir = Ahead(Rot());
+  // The step's positions count from the caster, with z straight ahead.
   float reach = step.StartPos.z + (step.TargetPos.z - step.StartPos.z) * self.GunDistanceScale;
   float length = Distance(from, match.ground.Reach(from, from + dir * reach));
   float speed = step.Speed * self.GunFlySpeedScale;
@@ -229,10 +231,10 @@ Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
   float speed = step.FlySpeed * self.GunFlySpeedScale;
   float flightTime = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
   return [=, this, blow = blow](float time) mutable {
-    if (time < flightTime) return false;
+    if (time < flightTime) return kGoesOn;
     blow.from = self.TargetPos;
     Strike(blow, blow.from, Rot());
-    return true;
+    return kDone;
   };
 }
 
@@ -251,7 +253,7 @@ Cast::RunningStep Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow
   };
 }
 
-// A part of the caster's own flies out, and is back at once when it is done.
+// A part of the caster's body flies out and hits. At the end of its way it is back at once.
 Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
   auto flight = NewAction(step.CharacterPartFlyActionId).As<CharacterPartFlyActionEntity>();
   Vector3 from = myCaster.Pos();
@@ -261,9 +263,9 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
   return [=, this, struck = std::vector<Body*>(), cookie = myCaster.StartAction(flight).Cookie()](float time) mutable {
     auto pose = PoseAt(*flight, time);
     if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
-    if (!myBroken && !pose.over) return false;
+    if (!myBroken && !pose.over) return kGoesOn;
     myCaster.EndAction(cookie, /*broken=*/false);
-    return true;
+    return kDone;
   };
 }
 
@@ -271,6 +273,7 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
 static void StickIn(Fighter& foe, BodyOf<ArrowEntity, ArrowInfo>& arrow, float seconds) {
   arrow.StartAction<ItemHookActionEntity>([&](auto& it) {
     it.HookObj = foe.Id();
+    // Clients hang it on the bone that is nearer to HitPos, with that one's offset.
     it.HookBone = {"Body", "Head"};
     it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
     it.HitPos = arrow.Pos();
@@ -278,6 +281,7 @@ static void StickIn(Fighter& foe, BodyOf<ArrowEntity, ArrowInfo>& arrow, float s
   foe.StartAction<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, seconds);
 }
 
+// An arrow flies along its track. It sticks in a foe, breaks on anything else, or lies where a wall has stopped it.
 Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
   Vector3 from = myCaster.Pos();
   auto& arrow = match.Add<BodyOf<ArrowEntity, ArrowInfo>>(step.Bullet, from + Rot() * step.Offset, Rot());
@@ -301,11 +305,11 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
     if (foe && !foe->Evades()) {
       StickIn(*foe, arrow, arrow.info.LifeTime - time);
       if (step.HookAction > 0) foe->ApplyAction(step.HookAction, myCaster, from, myWeapon.get());
-      return true;
+      return kDone;
     }
-    if (!struck.empty()) {  // Things break it.
+    if (!struck.empty()) {  // It breaks on things, and on a foe who evades.
       match.Remove(arrow);
-      return true;
+      return kDone;
     }
     bool stops = pose.over || Distance(from, pose.pos) >= reach;
     if (stops) arrow.EndAction(Type::ItemMove, arrow.EndInfoHere());
@@ -326,7 +330,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
   return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
     if (myBroken && !flight) {
       match.Remove(ball);
-      return true;
+      return kDone;
     }
     if (time >= step.Duration && !flight) {
       flight = Filled<ItemMoveActionEntity>([&](auto& it) {
@@ -334,15 +338,16 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.StartRot = Rot();
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
-        it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
+        constexpr float kLeastLength = 0.1f;  // so that it has a speed
+        it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
       ball.StartAction(flight);
     }
     ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
-    if (time < step.Duration + step.FlyTime) return false;
+    if (time < step.Duration + step.FlyTime) return kGoesOn;
     myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);
     match.Remove(ball);
-    return true;
+    return kDone;
   };
 }
 
@@ -354,6 +359,7 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
 
 // ---- a part of the weapon flies out and comes back
 
+// The part flies back from there into the weapon.
 void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
   myWeapon->StartAction<WeaponPartBackActionEntity>(
       [&](auto& it) {
@@ -367,9 +373,9 @@ void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
       step.BackDelay + Distance(from, myCaster.Pos()) / step.BackSpeed);
 }
 
-// The part brings along whom it hits. Some parts pull the caster to the wall that they meet.
+// A part of the weapon flies out, and brings back whom it hits. Some parts pull the caster to the wall that they meet.
 Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
-  if (myWeapon->owner != &myCaster) return nullptr;
+  if (myWeapon->owner != &myCaster) return nullptr;  // He has lost it since the skill began.
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
   Vector3 way =
       (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType) * self.Scale;
@@ -386,23 +392,24 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
   bool meetsWall = flight->MaxLength < way.Length() - kTolerance;
 
   return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
-    if (!myWeapon->FindAction(cookie)) return true;
-    auto pose = PoseAt(*flight, time / self.Speed);  // A fast skill's own time runs faster than the match's.
+    if (!myWeapon->FindAction(cookie)) return kDone;  // Something has ended the flight.
+    auto pose = PoseAt(*flight, time / self.Speed);   // A fast skill's own time runs faster than the match's.
     auto struck = Strike(blow, pose.pos, Rot());
-    if (struck.empty() && !pose.over) return false;
-    if (!myWeapon->FindAction(cookie)) return true;  // The blow may have ended it.
+    if (struck.empty() && !pose.over) return kGoesOn;
+    if (!myWeapon->FindAction(cookie)) return kDone;  // The blow may have ended it.
 
     if (struck.empty() && pulls && meetsWall) {
       PullCaster(*pulls, pose.pos);
-      return true;
+      return kDone;
     }
     BringPartBack(step, pose.pos);
     auto* caught = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
-    if (!caught) return true;
-    bool isFoe = caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0;
-    int32_t holdActionId = isFoe ? step.EnermyCatchedActionId : step.CatchedActionId;
+    if (!caught) return kDone;
+    // Some parts hold a foe in a way of their own.
+    bool hasActionForFoe = caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0;
+    int32_t holdActionId = hasActionForFoe ? step.EnermyCatchedActionId : step.CatchedActionId;
     if (holdActionId > 0) Reel(*caught, holdActionId, step.BackSpeed);
-    return true;
+    return kDone;
   };
 }
 
@@ -415,7 +422,7 @@ void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
   });
   auto pull = Filled<OwnerMoveByWeaponPartActionEntity>([&](auto& it) {
     it.StartPos = myCaster.Pos();
-    it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kStopsBefore);
+    it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kStopsBefore);  // He may stand nearer than that.
     it.MoveSpeed = step.PullSpeed;
     it.Rot = Rot();
     it.Dir = Ahead(Rot());
@@ -446,27 +453,27 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
     if (hurting && seconds >= nextDamageTime) {
       nextDamageTime += hurting->DamageInterval;
       caught.TakeBlow({.source = caster, .skill = SkillOf(hurting->SkillId), .from = caster.Pos(), .weapon = &weapon});
-      if (!caught.Alive()) return true;
+      if (!caught.Alive()) return kDone;
     }
-    float way = Distance(caught.Pos(), caster.Pos()) - kStopsBefore;
+    float distance = Distance(caught.Pos(), caster.Pos()) - kStopsBefore;
     float oneStep = speed * kStepTime;
-    caught.MoveBy(Towards(caught.Pos(), caster.Pos()) * std::clamp(way, 0.f, oneStep));
+    caught.MoveBy(Towards(caught.Pos(), caster.Pos()) * std::clamp(distance, 0.f, oneStep));
 
-    bool isThere = way <= oneStep || weapon.IsWhole();
+    bool isThere = distance <= oneStep || weapon.IsWhole();  // The part may be back before him.
     if (arrivalTime < 0 && isThere) arrivalTime = seconds;
-    if (arrivalTime < 0 || seconds < arrivalTime + hold->DropDelay) return false;
+    if (arrivalTime < 0 || seconds < arrivalTime + hold->DropDelay) return kGoesOn;
     caught.EndAction(Type::Catched, caught.EndInfoHere());
-    return false;
+    return kDone;
   };
 }
 
 // ---- a part of the weapon flies to a friend and heals him
 
-// The friend within reach who has the smallest share of his health. Whoever is alone heals himself.
+// The friend within reach, or the caster himself, who has the smallest share of his health.
 Fighter& Cast::Neediest(float within) const {
   auto* neediest = &myCaster;
   for (auto* other : match.fighters) {
-    if (other->HitRadius() <= 0 || other->IsFoeOf(myCaster)) continue;
+    if (!other->CanBeHit() || other->IsFoeOf(myCaster)) continue;
     bool isWorseOff = other->self.HpPercent() < neediest->self.HpPercent();
     if (isWorseOff && Distance(other->Pos(), myCaster.Pos()) < within) neediest = other;
   }
@@ -477,7 +484,8 @@ Fighter& Cast::Neediest(float within) const {
 // it is and its cookie.
 std::vector<std::pair<Fighter*, int32_t>> Cast::TieTo(Fighter& patient, const HitInfoWeaponPartStay& step) {
   std::vector<std::pair<Fighter*, int32_t>> ties;
-  if (&patient == &myCaster || myCaster.Doing(Type::SyncStatus)) return ties;
+  bool isTiedToNurse = myCaster.Doing(Type::SyncStatus);  // He is somebody's patient himself.
+  if (&patient == &myCaster || isTiedToNurse) return ties;
   auto* tie = patient.ApplyAction(step.LinkedActionId, myCaster, myCaster.Pos());
   if (tie) ties.emplace_back(&patient, tie->Cookie());
   if (!step.RestrictSourceTurn) return ties;
@@ -493,23 +501,24 @@ std::vector<std::pair<Fighter*, int32_t>> Cast::TieTo(Fighter& patient, const Hi
 // The part flies to the friend who needs it most and stays with him. It cures him again and again, as long as he is in
 // reach, the weapon has bullets and the step lasts.
 Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
-  if (myWeapon->owner != &myCaster) return nullptr;
+  if (myWeapon->owner != &myCaster) return nullptr;  // He has lost it since the skill began.
   auto& patient = Neediest(step.StayMaxLength);
-  float way = Distance(myCaster.Pos(), patient.Pos());
+  float distance = Distance(myCaster.Pos(), patient.Pos());
   myWeapon->StartAction<WeaponPartFlyTraceActionEntity>([&](auto& it) {
     it.StartPos = myCaster.Pos() + Rot() * step.StartPos;
     it.Rot = Rot();
     it.Speed = step.Speed;
-    it.MaxLength = way;
+    it.MaxLength = distance;
     it.TraceId = patient.Id();
     it.FlyEffectId = step.FlyEffectId;
   });
 
-  return [=, this, &step, &patient, blow = blow, flightTime = way / step.Speed, arrivalTime = -1.f, nextCureTime = 0.f,
-          spentBullets = 0, ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
+  float flightTime = distance / step.Speed;
+  return [=, this, &step, &patient, blow = blow, arrivalTime = -1.f, nextCureTime = 0.f, spentBullets = 0,
+          ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
     constexpr float kSecondsBetweenCures = 0.5f;
-    if (time < flightTime && !myBroken) return false;
-    bool hasJustArrived = arrivalTime < 0;
+    if (time < flightTime && !myBroken) return kGoesOn;
+    bool hasJustArrived = arrivalTime < 0;  // or is broken off on its way
     if (hasJustArrived) {
       arrivalTime = time;
       nextCureTime = time;
@@ -519,22 +528,23 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
       });
       ties = TieTo(patient, step);
     }
-    if (time >= nextCureTime) {
+    if (time >= nextCureTime && !myBroken) {
       patient.TakeBlow(blow);
       nextCureTime += kSecondsBetweenCures;
     }
 
+    // The cure costs bullets, as a shot would.
     int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
     if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
     spentBullets = fired;
 
     bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
     bool isArmed = myWeapon->owner == &myCaster;
-    if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return false;
+    if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return kGoesOn;
     for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
     if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
-    if (myAction == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
-    return true;
+    if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
+    return kDone;
   };
 }
 
@@ -544,33 +554,34 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 // It isn't called when the player gives up, for which the weapon hands over a null aim.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
-    myCaster.EndAction(myAction, /*broken=*/false);
+    myCaster.EndAction(myActionCookie, /*broken=*/false);
     if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };
   return [this, longestTime](float time) {
-    if (myAction == 0) {  // It has been cut short.
+    if (myActionCookie == 0) {  // It has been cut short.
       myWeapon->onAttackRelease = nullptr;
-      return true;
+      return kDone;
     }
+    // This calls onAttackRelease, which ends the caster's action.
     if (time >= longestTime) myCaster.ReleaseAttack({myCaster.Rot()}, /*canceled=*/false);
-    return myAction == 0;
+    return myActionCookie == 0;
   };
 }
 
 // The longer the button is held, the later in the step's list is the skill that follows.
 Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
-    // The caster's properties with the key `myAction` are what the skill costs in energy. These need another key.
-    it.PropCookie = -myAction;
-    it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
+    // The caster's properties with the key `myActionCookie` are what the skill costs in energy. These need another key.
+    it.PropCookie = -myActionCookie;
+    it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;  // until the last stage is reached
     it.PropKeys = {PropType::WeaponScale};
-    it.PropValues = {4000};  // 0.4, in fixed point
+    it.PropValues = {4000};  // 0.4 more at full charge, in fixed point
     int32_t speedChange = Formula::GetWeaponKitProp(&myWeapon->self, PropType::WeaponChargeAdditionSpeed);
     if (speedChange != 0) it.SkillPropDict = {{PropType::WeaponChargeAdditionSpeed, speedChange}};
   });
   myCaster.StartAction(grows).onStep = [&caster = myCaster, grows](float seconds) {
     caster.self.SetActionProp(grows->PropCookie, grows->PropsAt(seconds / grows->Time));
-    return false;
+    return kGoesOn;
   };
 
   // The button must be let go before the action ends by itself, or no skill would follow.
@@ -581,7 +592,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
     int32_t skillId = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
-    myWeapon->Discharge();
+    myWeapon->Discharge();  // It has an energy of its own, which the strike costs.
     myCaster.StartCast(SkillOf(skillId), aim, myWeapon.get());
   });
 }
@@ -603,10 +614,10 @@ Cast::RunningStep Cast::Summon(const StInfoSummonRide& step) {
   auto& mount = match.Add<Fighter>(step.SummonCharacterId, Pose{myCaster.Pos(), Rot()}, myCaster.Faction());
   myCaster.Ride(mount, /*seatIndex=*/0, step.Duration);
   return [this, &mount](float) {
-    if (myCaster.mount == &mount) return false;
+    if (myCaster.mount == &mount) return kGoesOn;
     match.Remove(mount);
-    myBroken = true;
-    return true;
+    myBroken = true;  // so that no other step goes on
+    return kDone;
   };
 }
 
@@ -621,15 +632,15 @@ Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
   });
   myCaster.Control(helper, step.Duration);
   return [this, &helper](float) {
-    if (myCaster.puppet == &helper) return false;
+    if (myCaster.puppet == &helper) return kGoesOn;
     match.Remove(helper);
-    return true;
+    return kDone;
   };
 }
 
 // What the step makes is the caster's: his side sees it, or is spared by it.
 void Cast::Create(const StInfoCreateEntity& step) {
-  match.AnnounceTogether([&] {
+  match.AnnounceTogether([&] {  // so that clients aren't told of it before it has its maker
     auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
     if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
     if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
@@ -647,16 +658,18 @@ void Cast::Rush(Vector3 way, float speed, const RushPath& path) {
     it.Acceleration = path.acceleration;
     it.TrackName = path.track;
     if (path.trackLength > 0) it.TrackLength = path.trackLength;
+    // On foot he slides along walls. On a track he is stopped by the first one.
     it.NavMove = path.track.empty();
     it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
   });
   auto& action = myCaster.StartAction(move);
   myCaster.MoveAlongPath(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
-  myRush = action.Cookie();
+  myMoveCookie = action.Cookie();
   // The clients are a little behind, and hear of the end before they have shown the last of it. So it tells the place.
-  action.onStep = [follow = action.onStep, &caster = myCaster, cookie = myRush](float seconds) {
-    if (follow(seconds)) caster.EndAction(cookie, /*broken=*/false, caster.EndInfoHere());
-    return false;
+  action.onStep = [follow = action.onStep, &caster = myCaster, cookie = myMoveCookie](float seconds) {
+    if (follow(seconds) == kGoesOn) return kGoesOn;
+    caster.EndAction(cookie, /*broken=*/false, caster.EndInfoHere());
+    return kDone;
   };
 }
 
@@ -676,7 +689,8 @@ void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
 
 // The caster runs at the nearest foe, wherever that one turns.
 void Cast::Chase(const StInfoSourceMoveToTarget& step) {
-  auto* foe = myCaster.NearestFoe(info.MaxRange + 1);
+  constexpr float kBeyondRange = 1;  // metres; he comes nearer by running
+  auto* foe = myCaster.NearestFoe(info.MaxRange + kBeyondRange);
   if (!foe) return;
   auto chase = Filled<MoveToTargetActionEntity>([&](auto& it) {
     it.TargetId = foe->Id();
@@ -684,14 +698,15 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
     it.StartPos = myCaster.Pos();
   });
   auto& action = myCaster.StartAction(chase);
-  myRush = action.Cookie();
+  myMoveCookie = action.Cookie();  // by which the end of the skill ends the run, too
   action.onStep = [chase, foe, &caster = myCaster, longest = step.Duration](float seconds) {
     auto pose = PoseAt(*chase, seconds, foe->Pos());
     caster.MoveBy(pose.pos - caster.Pos());
     caster.Face(pose.rot);
     bool isThere = Distance(caster.Pos(), foe->Pos()) < caster.info.BodyRange + foe->info.BodyRange;
-    if (isThere || seconds >= longest) caster.EndAction(chase->Cookie, /*broken=*/false, caster.EndInfoHere());
-    return false;
+    if (!isThere && seconds < longest) return kGoesOn;
+    caster.EndAction(chase->Cookie, /*broken=*/false, caster.EndInfoHere());
+    return kDone;
   };
 }
 
@@ -699,11 +714,13 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
 void Cast::Leap(const StInfoTrackMoveToTarget& step) {
   auto leap = NewAction(step.TrackActionId).As<TrackMoveActionEntity>();
   leap->StartPos = myCaster.Pos();
-  leap->TargetPos = match.ground.Nearest(self.TargetPos + leap->TargetPos);
+  Vector3 besideTarget = leap->TargetPos;  // as it stands in actions.json
+  leap->TargetPos = match.ground.Nearest(self.TargetPos + besideTarget);
   leap->Rot = RotationTo(leap->StartPos, leap->TargetPos);
   myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
 }
 
+// The caster is carried to the target, by an action that says how long this takes.
 void Cast::SlideToTarget(const StInfoTransferStart& step) {
   auto slide = NewAction(step.TransferSkillAction).As<SkillTransferActionEntity>();
   slide->BeginPos = myCaster.Pos();
@@ -712,7 +729,7 @@ void Cast::SlideToTarget(const StInfoTransferStart& step) {
   myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
 }
 
-// The caster turns round. Some properties make him turn faster or slower.
+// Clients show how the caster spins, while the server lets him look the same way. Some properties change his speed.
 void Cast::Spin(const StInfoSourceRotate& step) {
   auto spin = Filled<RotateActionEntity>([&](auto& it) {
     it.TurnSpeed = step.TurnSpeed;

@@ -39,7 +39,7 @@ struct Command {
       return (seat);
     } else if constexpr (std::is_same_v<T, Fighter>) {
       auto& hero = RequireHero();
-      return hero.puppet ? *hero.puppet : hero;
+      return hero.puppet ? *hero.puppet : hero;  // His buttons steer the helper as long as he has one.
     } else if constexpr (std::is_same_v<T, OwnHero>) {
       return OwnHero{RequireHero()};
     } else if constexpr (std::is_base_of_v<Mode, T>) {
@@ -52,7 +52,7 @@ struct Command {
       return *request;
     }
   }
-  // Calls the function, and makes its result of type R a reply.
+  // Calls the function, whose parameters have the types A. Its result is an error code, a reply of its own, or none.
   template <class R, class... A>
   Ref<GSerializable> Reply(auto handler) {
     auto run = [&] { return std::invoke(handler, Argument<A>()...); };

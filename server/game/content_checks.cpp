@@ -24,7 +24,8 @@ bool EndsWithAny(std::string_view text, std::initializer_list<std::string_view> 
 
 bool ActionExists(int32_t id) {
   try {
-    return bool(NewAction(id));
+    NewAction(id);  // throws when there is none
+    return true;
   } catch (const std::exception&) {
     return false;
   }
@@ -49,6 +50,7 @@ bool IsHeeded(WeaponKitParamType param) {
   }
 }
 
+// Weapon kits with parameters that change nothing in a match. No match heeds those for skills (SkillParams).
 void FindVainKits(List<Text>& vainNames) {
   for (auto& [weapon, kits] : WeaponKitManager::KitsByWeapon()) {
     for (auto& kit : kits) {
@@ -90,7 +92,8 @@ class Search {
     }
   }
 
-  // The end of a member's name tells what its number stands for.
+  // The end of a member's name tells what its number stands for. True when it is the id of something that exists, or of
+  // nothing. Effects are only checked if somebody has given a function for it.
   bool Exists(std::string_view name, int32_t id) const {
     if (EndsWithAny(name,
                     {"EffectId", "EffectID", "TriggerId", "TriggerID", "EndTrigger", "EffectTrigger", "EndEffect"}))
@@ -112,12 +115,13 @@ class Search {
 
 }  // namespace
 
+// Lists what the files of the matches name although it doesn't exist, a line for each.
 List<Text> FindVainNames(const std::function<bool(int32_t effectId)>& effectExists) {
   Search search(effectExists);
   for (auto& file : ResouceUtils::LoadLines(std::string(kEntityFolder) + "entity_list.txt")) {
     auto path = std::string(kEntityFolder) + std::string(file);
     search.Read(path);
-    if (!file.starts_with("Skill_")) continue;
+    if (!file.starts_with("Skill_")) continue;  // The steps of a skill have files of their own.
     auto folder = path.substr(0, path.rfind('.')) + "/";
     for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
       search.Read(folder + std::string(step.at("file")));

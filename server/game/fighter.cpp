@@ -38,7 +38,7 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
     self.LoseActionId = player.LoseActionId;
     self.MVPActionId = player.MVPActionId;
     self.Anger = match.info.AppearAnger;
-    self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
+    self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));  // the same for all in this game
 
     // A robot's hero has grown with the robot's rank in this match, not with the sample player's own experience.
     if (auto record = match.service.server->FindPlayer(player.PlayerId)) {
@@ -76,11 +76,12 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 }
 
 bool Fighter::Sees(const Fighter& other, float within) const {
-  constexpr float kSeesHiddenWithin = 2;
+  constexpr float kSeesHiddenWithin = 2;  // metres
   float gap = Gap(*this, other);
-  return gap < within && other.HitRadius() > 0 && (gap <= kSeesHiddenWithin || !other.Hidden());
+  return gap < within && other.CanBeHit() && (gap <= kSeesHiddenWithin || !other.Hidden());
 }
 
+// The nearest one whom the fighter sees. Null when there is none.
 Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   Fighter* nearest = nullptr;
   for (auto* other : match.fighters) {
@@ -94,6 +95,7 @@ Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   return nearest;
 }
 
+// The last foe who has hurt this fighter. Null if that was longer ago than `seconds`, or if he has fallen since.
 Fighter* Fighter::LastAttacker(float seconds) const {
   if (myAttackers.empty() || match.SecondsSince(myAttackers.back().time) > seconds) return nullptr;
   auto* last = myAttackers.back().fighter;
@@ -102,6 +104,7 @@ Fighter* Fighter::LastAttacker(float seconds) const {
 
 // ---- who steers it
 
+// Lets a robot steer the fighter, or gives him back to his player.
 void Fighter::SetRobotControl(bool on) {
   if (on == bool(robot)) return;
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
@@ -118,13 +121,14 @@ void Fighter::SetRobotControl(bool on) {
 }
 
 // Tells the player's own client when his hero is free to act, and when he does something.
-void Fighter::Record(RecordPlayerBehaviour behaviour) {
+void Fighter::TellClient(RecordPlayerBehaviour behaviour) {
   match.SendTo(seat, MsgType::GAME_BEHAVIOUR_RECORD, Filled<BehaviourRecordMsg>([&](auto& msg) {
                  msg.PlayerId = PlayerId();
                  msg.Behaviour = behaviour;
                }));
 }
 
+// Shows signs above the fighter's head. No words: the server doesn't know the clients' languages.
 void Fighter::Say(const Text& signs) {
   match.Announce<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) {
     msg.CharacterId = Id();
@@ -132,11 +136,12 @@ void Fighter::Say(const Text& signs) {
   });
 }
 
+// The player has just done something. His client is told, as it warns him when he does nothing for long.
 void Fighter::NoteOperation() {
   if (!myIsFree) return;  // The player can't do anything now, so his idle time isn't counted.
   if (match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
   myOperateTime = match.Now();
-  Record(RecordPlayerBehaviour::Operate);
+  TellClient(RecordPlayerBehaviour::Operate);
 }
 
 // The player's client counts how long he does nothing, from when his hero is free to act until it isn't any more.
@@ -146,7 +151,7 @@ void Fighter::NoteFreedom() {
   myIsFree = isFree;
   myOperateTime = match.Now();
   // These names tell of what keeps the player from acting: it ends when he is free.
-  Record(isFree ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
+  TellClient(isFree ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
 }
 
 // ---- each step
@@ -179,6 +184,7 @@ void Fighter::Step() {
   if (hasAttacked) myRetryAttackUntil = 0;
 }
 
+// Tells the player's client which mounts he can get on, when one comes within reach or is no longer.
 void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
@@ -200,6 +206,7 @@ void Fighter::Refresh() {
   self.RelativePreEnergyTime = match.Now();
 }
 
+// Called just before the fighter leaves the match.
 void Fighter::Removing() {
   DropAll();
   EndAll();
@@ -210,7 +217,7 @@ void Fighter::Removing() {
 
 float Fighter::Speed() const { return Formula::Int2Float(self.GetSpeed()); }
 
-// Turns it where it walks. While it strikes, it keeps facing its aim.
+// Turns the fighter to where he walks. While he strikes, he keeps facing his aim.
 void Fighter::Look(Vector3 dir) {
   if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
@@ -233,6 +240,7 @@ bool Fighter::AcceptPosition(Vector3 claimed) {
   return true;
 }
 
+// If the fighter can't be where his player's client claims, all clients are told where he is.
 void Fighter::AcceptOrCorrectPosition(Vector3 claimed) {
   if (AcceptPosition(claimed)) return;
   match.Announce<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) {
@@ -266,14 +274,17 @@ int32_t Fighter::Walk(const MoveRequest& move) {
   }
 
   AcceptOrCorrectPosition(move.StartPos);
-  if (self.GetProp(PropType::Acceleration) <= 0) return WalkAtOnce(dir);
-  return WalkFaster(dir, Limited(dir * move.StartSpd, Speed()), Limited(move.NDir * move.NSpd, Speed()));
+  if (self.GetProp(PropType::Acceleration) <= 0)
+    WalkAtOnce(dir);
+  else
+    WalkFaster(dir, Limited(dir * move.StartSpd, Speed()), Limited(move.NDir * move.NSpd, Speed()));
+  return 0;
 }
 
-// It has its whole speed from the first step on.
-int32_t Fighter::WalkAtOnce(Vector3 dir) {
+// The fighter has his whole speed from the first step on.
+void Fighter::WalkAtOnce(Vector3 dir) {
   auto& walk = StartAction<MoveActionEntity>([&](auto& it) {
-    it.UserMove = true;
+    it.UserMove = true;  // The player's own client has begun it already.
     it.StartPos = Pos();
     it.Dir = dir;
     it.Speed = self.GetSpeed();
@@ -281,15 +292,15 @@ int32_t Fighter::WalkAtOnce(Vector3 dir) {
   walk.onStep = [this, dir](float) {
     MoveBy(dir * (Speed() * kStepTime));
     Look(dir);
-    return false;
+    return kGoesOn;
   };
-  return 0;
 }
 
-// It gains speed. `along` is its velocity in the direction of the stick, `aside` the rest, which wears off.
-int32_t Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
+// The fighter speeds up bit by bit. `along` is the velocity that he has in the direction of the stick already, `aside`
+// the rest of it, which wears off.
+void Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
   auto& walk = StartAction<AccMoveActionEntity>([&](auto& it) {
-    it.UserMove = true;
+    it.UserMove = true;  // The player's own client has begun it already.
     it.StartPos = Pos();
     it.Dir = dir;
     it.Speed = self.GetSpeed();
@@ -304,11 +315,11 @@ int32_t Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
     aside = Approach(aside, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
     MoveBy((along + aside) * kStepTime);
     Look(dir);
-    return false;
+    return kGoesOn;
   };
-  return 0;
 }
 
+// The player lets go of the stick. The fighter slides on with what is left of his speed, the request's NVec.
 int32_t Fighter::Stop(const StopRequest& stop) {
   if (mount) return Drives() ? mount->Stop(stop) : ErrCode::CHARACTER_NOT_MOVING;
   bool walks = Doing(Type::Move);
@@ -318,7 +329,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   AcceptOrCorrectPosition(stop.Pos);
   Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
   EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
-              end.UserStop = true;
+              end.UserStop = true;  // The player's own client has stopped the fighter already.
               end.Pos = Pos();
               end.Rot = Rot();
             }));
@@ -326,14 +337,14 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   if (!canSlide) return 0;
 
   auto& slide = StartAction<SlideActionEntity>([&](auto& it) {
-    it.UserMove = true;
+    it.UserMove = true;  // The player's own client has begun it already.
     it.StartPos = Pos();
     it.Dec = self.GetProp(PropType::Deceleration);
     it.NSpd = velocity.Length();
     it.NDir = velocity.Normalized();
   });
   slide.onStep = [this, velocity](float) mutable {
-    constexpr float kStands = 0.001f;
+    constexpr float kStands = 0.001f;  // metres a second
     Vector3 before = velocity;
     velocity = Approach(velocity, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
     MoveBy((before + velocity) * (kStepTime / 2));  // with the average of both
@@ -342,9 +353,11 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   return 0;
 }
 
+// Turns the fighter. His next attack goes there even if he can't turn now, for which the error code tells why.
 int32_t Fighter::Turn(Vector3 dir) {
   dir = Limited(dir, /*mostLength=*/1).Normalized();
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
+  // An attack goes just there: an aim that isn't exact may be turned to a foe within reach.
   myAim = {Facing(dir), /*exact=*/true};
   // A strike goes on in its direction, unless the player holds its button and so can turn it.
   bool strikes = Doing(Type::MovableSkill) && !myHoldsAttackButton;
@@ -358,6 +371,8 @@ int32_t Fighter::Turn(Vector3 dir) {
   return 0;
 }
 
+// Lets the fighter walk to `place`, around what is in the way. `pace` is a share of his speed. False when he is there
+// or can't walk.
 bool Fighter::GoTo(Vector3 place, float pace) {
   constexpr float kSamePlace = 0.5f;
   constexpr float kIsThere = 0.1f;
@@ -384,13 +399,14 @@ bool Fighter::GoTo(Vector3 place, float pace) {
     auto leg = LegAt(*way, seconds);
     Look(leg.pos - Pos());
     Place(leg.pos);
-    return leg.index + 1 >= way->Path.Count();
+    bool isAtLastCorner = leg.index + 1 >= way->Path.Count();
+    return isAtLastCorner ? kDone : kGoesOn;
   };
   return true;
 }
 
 void Fighter::StopAtOnce() {
-  auto& mover = Mover();
+  auto& mover = Mover();  // the mount, if he steers one
   mover.EndAction(Type::NavMove);
   mover.EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
                     end.Pos = mover.Pos();
@@ -402,7 +418,7 @@ void Fighter::StopAtOnce() {
 
 bool Fighter::Drives() const { return mount && Doing(Type::Ride)->record.To<RideActionEntity>().Seat == 0; }
 
-// Seat 0 is the driver's. Who asks for any seat gets one behind him, as long as there is one.
+// The seat for a rider who takes any: a free one behind the driver, or else the driver's, which is 0 and may be taken.
 static int32_t FreeSeatOf(const BeenRideActionEntity& seats) {
   int32_t seat = seats.RiderIds.Count() - 1;
   while (seat > 0 && seats.RiderIds[static_cast<size_t>(seat)] > 0) --seat;
@@ -437,7 +453,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
     seats->BeenRideStatusCookie = MarkPartner(other, *this, settings.BeenRideStatusId);
     other.StartAction(seats).onEnd = [&other, seats](bool) {
       other.EndAction(seats->BeenRideStatusCookie, /*broken=*/false);
-      for (int32_t id : List(seats->RiderIds))
+      for (int32_t id : List(seats->RiderIds))  // A copy: whoever gets off is taken from the list.
         if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
     };
   }
@@ -455,7 +471,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   ride.onStep = [this](float) {
     Place(mount->Pos());
     Face(mount->Rot());
-    return false;
+    return kGoesOn;
   };
   ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
     EndAction(riderStatus, /*broken=*/false);
@@ -510,7 +526,7 @@ void Fighter::Control(Fighter& other, float seconds) {
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kStepsOutBeside = 1.8f;
   StopAtOnce();
-  match.AnnounceTogether([&] {
+  match.AnnounceTogether([&] {  // Clients need both actions at once, as their records name each other.
     auto carries = Filled<AttachedActionEntity>([&](auto& it) {
       it.SourceInfo.Id = Id();
       it.EffectID = Ids().Carrier;
@@ -524,10 +540,10 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
     carries->AttachActionCookie = inside.Cookie();
     inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
       Place(carrier.Pos());
-      if (time < seconds) return false;
+      if (time < seconds) return kGoesOn;
       Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kStepsOutBeside, 0, 0}));
       EndAction(cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      return kDone;
     };
     inside.onEnd = [&carrier, carries](bool) { carrier.EndAction(carries->Cookie, /*broken=*/false); };
   });
@@ -540,6 +556,7 @@ const SkillInfo& Fighter::AttackSkill() const {
   return SkillOf(id > 0 ? id : info.DefSkillId);
 }
 
+// Why the fighter can't use this skill now, as an error code; 0 if he can.
 int32_t Fighter::CastError(const SkillInfo& skill) const {
   if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
@@ -557,7 +574,7 @@ int32_t Fighter::CastError(const SkillInfo& skill) const {
 
 // Turns an inexact aim to somebody within reach, if the player wants that help and the weapon gives it.
 Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
-  bool isWanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;
+  bool isWanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;  // Robots and monsters always want it.
   if (with) isWanted = with->info.AutoAim && (isWanted || with->info.IgnoreAutoAimSetting);
   if (aim.exact || !isWanted) return aim;
 
@@ -568,8 +585,9 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
   return {RotationTo(Pos(), other->Pos()), /*exact=*/true, other->Pos()};
 }
 
+// Begins a skill, without asking CastError whether the fighter can. `wanted` is the player's aim.
 Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
-  EndAction(Type::Hide);
+  EndAction(Type::Hide);  // Whoever strikes is seen again.
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   Face(aim.rot);
 
@@ -591,6 +609,7 @@ void Fighter::SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with) {
   match.Add<Cast>(*this, SkillOf(skillId), at, with);
 }
 
+// Does what the attack button stands for now. Returns an error code.
 int32_t Fighter::Attack(const Aim& aim) {
   if (myCaught || (weapon && weapon->IsSpent())) {  // It throws the foe or the useless weapon that it holds.
     myHoldsAttackButton = false;
@@ -619,16 +638,17 @@ int32_t Fighter::PressAttack(const Aim& aim) {
   return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
 }
 
+// The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
-  constexpr float kRetryTime = 0.3f;
-  if (HoldsAimedWeapon()) {
+  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
+  if (HoldsAimedWeapon()) {           // The button only begins to aim. AimedShot fires.
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
     weapon->StartAiming();
     return 0;
   }
   myAim = aim;
-  EndAction(Type::Turn);
+  EndAction(Type::Turn);  // A drag of the button has turned him.
 
   if (myHoldsAttackButton) {
     myHoldsAttackButton = false;
@@ -645,6 +665,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   return 0;
 }
 
+// Fires a weapon with which the attack button only begins to aim. Returns an error code.
 int32_t Fighter::AimedShot(const Aim& aim) {
   if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
   auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
@@ -654,6 +675,7 @@ int32_t Fighter::AimedShot(const Aim& aim) {
   return 0;
 }
 
+// Casts the skill behind this button. Returns an error code.
 int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   int32_t id = SkillIn(slot);
   if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
@@ -662,6 +684,7 @@ int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   return 0;
 }
 
+// Throws the foe or the weapon that the fighter holds. With empty hands he takes something up. Returns an error code.
 int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
   if (myCaught) {
@@ -683,6 +706,7 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   return 0;
 }
 
+// Takes up the nearest weapon on the ground, or else a foe. Returns an error code.
 int32_t Fighter::PickUp() {
   constexpr float kArmLength = 0.6f;
   WeaponBody* nearest = nullptr;
@@ -699,6 +723,7 @@ int32_t Fighter::PickUp() {
   return 0;
 }
 
+// Catches the nearest foe. Returns an error code, which speaks of weapons: the player's button is for both.
 int32_t Fighter::PickUpFoe() {
   auto* other = info.CanPickCharacter && !match.peace
                     ? NearestFoe(info.CatchCharacterRange * Formula::CATCH_RANGE_SCALE(self.PropDict))
@@ -709,7 +734,8 @@ int32_t Fighter::PickUpFoe() {
 int32_t Fighter::CatchByHand(Fighter& other) {
   constexpr int32_t kCatchEnergy = 3000;
   if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
-  if (myCatchTime > 0 && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
+  bool hasCaughtBefore = myCatchTime > 0;
+  if (hasCaughtBefore && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
   if (int32_t error = Catch(other)) return error;
 
   myEnergy -= kCatchEnergy;
@@ -720,6 +746,7 @@ int32_t Fighter::CatchByHand(Fighter& other) {
   return 0;
 }
 
+// The weapon in the fighter's hands and the one on his back change places. Returns an error code.
 int32_t Fighter::SwitchWeapons() {
   if (!weapon && !spareWeapon) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
   if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;
@@ -734,6 +761,7 @@ int32_t Fighter::SwitchWeapons() {
   return 0;
 }
 
+// Puts a weapon that lies on the ground on the fighter's back. Returns an error code.
 int32_t Fighter::PickSpare(WeaponBody& arm) {
   if (!arm.CanBeTakenBy(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
   if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
@@ -744,7 +772,7 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 
 // ---- catching a foe and throwing him
 
-// Holds a foe for a moment, with a net or by hand (null), and then throws him.
+// Holds a foe for a moment, with a net or by hand (null), and then throws him. Returns an error code.
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
@@ -760,13 +788,14 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
           : StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
   int32_t holding = hold.Cookie();
   hold.onStep = [this, holdTime](float seconds) {
-    if (seconds >= holdTime) ThrowCaught(Rot());
-    return false;
+    if (seconds < holdTime) return kGoesOn;
+    ThrowCaught(Rot());
+    return kDone;
   };
   hold.onEnd = [this, &other](bool) {
     myCaught = nullptr;
-    myCatchTime = match.Now();
-    other.EndAction(Type::Catched, other.EndInfoHere());
+    myCatchTime = match.Now();                            // From now on the next catch has to cool down.
+    other.EndAction(Type::Catched, other.EndInfoHere());  // whatever has held him, a net or a hand
   };
   myCaught = &other;
 
@@ -780,10 +809,10 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
                      });
   held.onStep = [this, &other](float) {
     other.Place(Pos());
-    return false;
+    return kGoesOn;
   };
   held.onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
-  match.mode->FighterAttacked(other);
+  match.mode->FighterAttacked(other);  // A grip counts as an attack, too.
   return 0;
 }
 
@@ -801,7 +830,7 @@ void Fighter::ThrowCaught(Quaternion rot) {
     it.Rot = rot;
     it.Speed = info.ThrowCharacterSpeed;
     it.TrackAnim = "leap";
-    it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));
+    it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));  // up to a wall
   });
   other.Place(Pos());
   auto& fly = other.StartAction(flight);
@@ -815,12 +844,14 @@ void Fighter::ThrowCaught(Quaternion rot) {
 
 // ---- what happens to it
 
+// Whether a push or a grip can move the fighter.
 bool Fighter::CanBeMoved() const {
   for (auto type : {Type::SuperArmor, Type::Catched, Type::CoveredByBubble, Type::KnockFly, Type::Ride})
     if (Doing(type)) return false;
   return true;
 }
 
+// Adds to what this attacker has done, and puts him last in the list, where the latest one stands.
 void Fighter::NoteAttacker(Fighter& source, int32_t damage) {
   auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
   Attacker attacker = known == myAttackers.end() ? Attacker{.fighter = &source, .time = 0, .damage = 0} : *known;
@@ -839,6 +870,7 @@ void Fighter::TakeBlow(const Blow& blow) {
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Evades()) return;
     if (Doing(Type::Covered)) return weapon->TakeBlow(blow);  // The weapon in which it hides is hit in its place.
+    // The shield in his hand comes first, and then that of a status.
     int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
     if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
     value = std::min(ReduceByShield(value, hit.DamageType, blow.Props()), self.Hp());
@@ -882,17 +914,17 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive()) Die(/*blow=*/nullptr, by.body);
 }
 
-// `blow` is null when something of the map has killed it, which is `by` if it has a body.
+// `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
 void Fighter::Die(const Blow* blow, const Body* by) {
   constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
-  if (StartReborn(blow)) return;
+  if (StartReborn(blow)) return;        // The fighter only seems to die.
   auto attackers = std::exchange(myAttackers, {});
 
   // It may have been healed. Then the blows have taken more than its health.
   int32_t allDamage = 0;
   for (auto& attacker : attackers) allDamage += attacker.damage;
-  int32_t felledBy = std::max({1, allDamage, self.GetProp(PropType::MaxHp)});
-  for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / static_cast<float>(felledBy);
+  auto fatalDamage = static_cast<float>(std::max({1, allDamage, self.GetProp(PropType::MaxHp)}));
+  for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / fatalDamage;
 
   std::erase_if(attackers,
                 [&](auto& it) { return match.SecondsSince(it.time) >= kSecondsToCount || it.fighter->gone; });
@@ -910,7 +942,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
     it.UseDefAnimation = !blow || blow->Hit().UseGlobalDieAnimation;
     it.TriggerID = blow ? blow->Hit().DieEffectID : 0;
     it.IsExplosiveDie = blow && blow->Hit().ExplosiveDiePercent > 0 && match.Chance(blow->Hit().ExplosiveDiePercent);
-    it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
+    it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());  // Without a blow he falls backwards.
     it.SkillClassId = blow ? blow->skill.ClassId : 0;
     it.PropDictBeforeDie = before;
   });
@@ -918,7 +950,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
     killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), /*fireAddAnger=*/true);
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), /*fireAddAnger=*/true);
   DropAll();
-  EndAll({Type::Die});
+  EndAll(/*but=*/{Type::Die});
 
   if (blow && blow->weapon && blow->source.seat && seat)
     blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());
@@ -926,6 +958,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   match.mode->FighterDied(*this, killer);
 }
 
+// Gives the fighter what `fill` writes into the message, and keeps it for good. Clients do the same by the message.
 void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   auto gain = Filled<PassiveBuffMsg>(fill);
   gain->CharacterId = Id();
@@ -951,6 +984,7 @@ void Fighter::FillAnger() {
   match.Announce<SkillReadyMsg>(MsgType::GAME_SKILL_READY, [&](auto& msg) { msg.EntityId = Id(); });
 }
 
+// The fighter gets a new weapon into his hands, or an accessory or item that he then carries.
 void Fighter::ReceiveGear(int32_t classId) {
   auto& thing = match.Spawn(classId, Pos());
   if (auto* arm = dynamic_cast<WeaponBody*>(&thing))
@@ -967,7 +1001,7 @@ void Fighter::DropAll() {
 
 void Fighter::Relive(const Pose& at) {
   if (gone || Alive()) return;
-  EndSilently(Type::Die);
+  EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
   Place(at.pos);
   Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
@@ -986,8 +1020,8 @@ void Fighter::Relive(const Pose& at) {
 // For a new round. The clients are told by the caller.
 void Fighter::Reset(const Pose& at) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
-  EndSilently(Type::Die);
-  EndAll({Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
+  EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
+  EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});  // He keeps his weapons.
   Place(at.pos);
   Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));

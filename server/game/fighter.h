@@ -82,7 +82,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void MoveAlongPath(Action& action, Path pathAt) {
     action.onStep = [this, pathAt, last = Pos()](float seconds) mutable {
       auto pose = pathAt(seconds);
-      MoveBy(pose.pos - last);
+      MoveBy(pose.pos - last);  // He slides along the walls that the path doesn't know.
       last = pose.pos;
       return pose.over;
     };
@@ -92,16 +92,17 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void Fling(const Ref<ActionEntity>& record, float seconds, Path pathAt) {
     StopAtOnce();
     StartAction(record).onStep = [=, this](float time) {
-      Place(Flat(pathAt(time).pos));
-      if (time < seconds) return false;
+      Place(Flat(pathAt(time).pos));  // Only clients show how high it flies.
+      if (time < seconds) return kGoesOn;
       Place(match.ground.Nearest(Pos()));
       EndAction(record->Cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      return kDone;
     };
   }
-  void Control(Fighter& other, float seconds);                     // Stands still, and steers the other meanwhile.
-  void Attach(Fighter& carrier, float seconds);                    // Hides in the carrier, and is carried along.
-  int32_t Ride(Fighter& mount, int32_t seatIndex, float seconds);  // seatIndex -1: any free seat; seconds -1: no limit
+  void Control(Fighter& other, float seconds);   // Stands still, and steers the other meanwhile.
+  void Attach(Fighter& carrier, float seconds);  // Hides in the carrier, and is carried along.
+  // seatIndex -1: any free seat; seconds -1: as long as the mount allows
+  int32_t Ride(Fighter& mount, int32_t seatIndex, float seconds = -1);
   List<int32_t> nearMounts = Empty;  // ids of the mounts that its player has been told he can ride
   bool showsAim = false;             // The other sides see where it aims.
 
@@ -151,15 +152,15 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter& Mover() { return mount && Drives() ? *mount : *this; }
   float Speed() const;  // metres a second
   void Look(Vector3 dir);
-  int32_t WalkAtOnce(Vector3 dir);
-  int32_t WalkFaster(Vector3 dir, Vector3 along, Vector3 aside);
+  void WalkAtOnce(Vector3 dir);
+  void WalkFaster(Vector3 dir, Vector3 along, Vector3 aside);
   Aim Assist(Aim aim, float reach, const WeaponBody* with) const;
   int32_t Attack(const Aim& aim);
   int32_t PickUp();
   int32_t PickUpFoe();
   void SendNearMounts();
   void NoteFreedom();
-  void Record(RecordPlayerBehaviour behaviour);
+  void TellClient(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
   void NoteAttacker(Fighter& source, int32_t damage);
 
@@ -168,7 +169,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Action* UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from);
   int32_t RenewRunning(ActionEntity& record);  // when the running one of the same id hurts next; 0 if there is none
   Action* Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with);
-  Action& WearOff(const Ref<AdditionPropActionEntity>& fading);
+  Action& ChangeGradually(const Ref<AdditionPropActionEntity>& change);
   Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
   Action& UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                         int32_t nextDamageTime);

@@ -24,6 +24,8 @@ static void AddOnEnd(Action& action, std::function<void(bool broken)> next) {
   };
 }
 
+// The properties that the status changes, and its shield, last as long as it does. It can be stronger by properties of
+// whoever has caused it (SourceProp).
 Action& Fighter::AddStatus(const Ref<StatusActionEntity>& status, float seconds) {
   auto& action = StartAction(status, seconds);
   int32_t cookie = action.Cookie();
@@ -36,6 +38,7 @@ Action& Fighter::AddStatus(const Ref<StatusActionEntity>& status, float seconds)
   return action;
 }
 
+// A status that is nothing but its type, with the effect that clients have for all of this type.
 void Fighter::AddStatus(MyActionType type, float seconds) {
   AddStatus(Filled<StatusActionEntity>([&](auto& it) {
               it.ActionType = type;
@@ -58,11 +61,12 @@ Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, co
   if (IsProofAgainst(record->ActionType)) return nullptr;
   if (auto push = record.As<KnockBackActionEntity>()) return UndergoPush(push, source, from);
 
-  if (auto chance = record.As<ActionListInActionEntity>()) {  // one of several
+  // One action of a list is drawn. The list itself is over at once.
+  if (auto chance = record.As<ActionListInActionEntity>()) {
     EndAction(StartAction(chance).Cookie(), /*broken=*/false);
     return ApplyAction(match.RandomId(chance->ActionList, chance->RateList), source, from, with);
   }
-  if (auto gain = record.As<PassiveBuffActionEntity>()) {  // what stays for good
+  if (auto gain = record.As<PassiveBuffActionEntity>()) {  // what stays for good; clients add it by themselves
     EndAction(StartAction(gain).Cookie(), /*broken=*/false);
     self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
     self.AddAnger(gain->Anger, /*fireAddAnger=*/true);
@@ -73,7 +77,7 @@ Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, co
   return Undergo(record, source, from, with);
 }
 
-// Away from where the blow comes, or from whom it comes if both stand in one place.
+// Away from where the blow comes, or from whom it comes if both stand in one place. Null when he can't be pushed.
 Action* Fighter::UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from) {
   if (!CanBeMoved()) return nullptr;
   push->Pos = Pos();
@@ -96,14 +100,15 @@ int32_t Fighter::RenewRunning(ActionEntity& record) {
     if (auto* steps = dynamic_cast<StepCountActionEntity*>(&record))
       steps->Step = before->record.To<StepCountActionEntity>().Step + 1;
 
-    // Where the table of exclusions ends the old one, its effects go on in the new one. Else it ends here.
+    // Where the table of exclusions lets both run, the old one ends here. Else the start of the new one ends it, and
+    // clients let its effect go on.
     if (StateMutexManager::GetBehaviour(before->Type(), record.ActionType) == ActionBehaviour::Paral)
       EndAction(before->Cookie());
   }
   return nextDamageTime;
 }
 
-// For the kinds that last for a while.
+// The part of ApplyAction for actions that last for a while.
 Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with) {
   auto cover = record.As<CoveredActionEntity>();
   if (cover && !weapon) return nullptr;  // There is nothing to hide in.
@@ -118,6 +123,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   }
   if (auto level = record.As<AdditionPropLevelActionEntity>()) {
     auto& action = StartAction(level, level->Time);
+    // The row for this level in Config/level_prop_TYPE.csv.
     PropMap props = *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType);
     auto* health = level->PropDict.Find(PropType::HPAdditionScale);  // takes the place of what the table says of health
     if (health && level->Level > 0) props[PropType::HPAdditionScale] = *health;
@@ -125,17 +131,17 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
     action.onEnd = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
     return &action;
   }
-  if (auto fading = record.As<AdditionPropActionEntity>()) return &WearOff(fading);
+  if (auto change = record.As<AdditionPropActionEntity>()) return &ChangeGradually(change);
   if (auto tie = record.As<SyncStatusActionEntity>()) return &Share(tie, source);
   if (auto levels = record.As<ScaleActionEntity>()) {
     auto& action = StartAction(levels, levels->Time);
-    self.AddAdditionLevel(levels->ScaleLevel);
+    self.AddAdditionLevel(levels->ScaleLevel);  // on top of those that he has earned
     action.onEnd = [this, levels](bool) { self.AddAdditionLevel(-levels->ScaleLevel); };
     return &action;
   }
   if (auto hiding = record.As<HideWeaponActionEntity>()) {
     auto& action = StartAction(hiding, hiding->Time);
-    ++self.HideWeaponCount;
+    ++self.HideWeaponCount;  // Several such actions can run at once.
     self.RemoveWeaponProp();
     action.onEnd = [this](bool) {
       --self.HideWeaponCount;
@@ -150,7 +156,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
 Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   tie->SourceInfo.Id = other.Id();
   other.self.OnUnlimitedHpUpdated.Add(tie.get(), [this](auto&, int32_t hp, ChangeHpType how, bool toExp) {
-    // Health that was shared already isn't passed on again.
+    // `hp` counts also what a healthy one can't use. Health that was shared already isn't passed on again.
     if (hp > 0 && how != ChangeHpType::HpTransfer) self.AddHp(hp, ChangeHpType::HpTransfer, toExp);
   });
   self.OnAddAnger.Add(tie.get(), [&other](auto&, int32_t anger) {
@@ -164,22 +170,25 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   return action;
 }
 
-// Changes its properties by a share that moves with time, until that has come to its end.
-Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
-  auto& action = StartAction(fading);
-  action.onStep = [this, fading, share = -1.f](float seconds) mutable {
-    float newShare = fading->PercentAt(seconds);
-    if (newShare == share) return share == fading->TargetPercent;
+// Changes the fighter's properties bit by bit. A share that moves from StartPercent to TargetPercent tells how much of
+// the change counts.
+Action& Fighter::ChangeGradually(const Ref<AdditionPropActionEntity>& change) {
+  auto& action = StartAction(change);
+  // `share` is the last one. It begins with one that can't be, so that the first step sets the properties.
+  action.onStep = [this, change, share = -1.f](float seconds) mutable {
+    float newShare = change->PercentAt(seconds);
+    if (newShare == share) return share == change->TargetPercent ? kDone : kGoesOn;
     share = newShare;
-    self.SetAdditionActionProp(fading->LevelType, fading->Cookie, NumericalManager::PropsOfAddition(*fading, share));
-    return false;
+    self.SetAdditionActionProp(change->LevelType, change->Cookie, NumericalManager::PropsOfAddition(*change, share));
+    return kGoesOn;
   };
-  action.onEnd = [this, fading](bool) { self.RemoveAdditionActionProp(fading->LevelType, fading->Cookie); };
+  action.onEnd = [this, change](bool) { self.RemoveAdditionActionProp(change->LevelType, change->Cookie); };
   return action;
 }
 
 // ---- statuses
 
+// `nextDamageTime` is that of an earlier status of the same id, which this one renews; 0 if there was none.
 Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                                int32_t nextDamageTime) {
   status->SourceInfo.Id = source.Id();
@@ -189,7 +198,7 @@ Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& s
   if (shield && !isCharged) shield->CurValue = shield->ProtectValue;
   if (auto lent = status.As<SpecialWeaponActionEntity>()) {
     ReceiveGear(lent->WeaponClassId);
-    lent->WeaponId = weapon->Id();
+    lent->WeaponId = weapon->Id();  // ReceiveGear has put it into the fighter's hands.
   }
 
   float seconds = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, /*stunWeakFactor=*/1);
@@ -206,14 +215,14 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
                            const WeaponBody* with, float duration) {
   if (auto tick = status.As<TickDamageActionEntity>()) {
     action.onStep = [this, tick, &source, with, &next = action.nextDamageTime](float) {
-      if (match.Now() < next) return false;
+      if (match.Now() < next) return kGoesOn;
       next += ToMilliseconds(tick->IntervalTime);
       TakeBlow({.source = source,
                 .skill = SkillOf(tick->SkillId),
                 .index = tick->HitTriggerIndex,
                 .from = Pos(),
                 .weapon = with});
-      return false;
+      return kGoesOn;
     };
   }
   if (auto pull = status.As<AttractedActionEntity>()) {
@@ -222,26 +231,28 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
       float gap = Distance(Pos(), center);
       float speed = PullSpeed(*pull, gap, source.self.GetFloatProp(PropType::Scale));
       MoveBy(Towards(Pos(), center) * std::min(gap, speed * kStepTime));
-      if (gap < pull->CenterRadius) EndAction(pull->Cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      if (gap >= pull->CenterRadius) return kGoesOn;
+      EndAction(pull->Cookie, /*broken=*/false, EndInfoHere());
+      return kDone;
     };
   }
   if (auto charging = status.As<ChargeProtectActionEntity>()) {
     // The shield grows by what has been charged since the last step, as the clients show it.
     action.onStep = [this, charging, charged = 0](float seconds) mutable {
       int32_t now = ClampTo<int32_t>(charging->ChargedAt(seconds));
-      if (charging->CurValue >= charging->MaxProtectValue || now <= charged) return false;
+      if (charging->CurValue >= charging->MaxProtectValue || now <= charged) return kGoesOn;
       charging->CurValue = std::min(charging->MaxProtectValue, charging->CurValue + now - charged);
       charged = now;
       self.SetActionShield(charging->Cookie, charging->CurValue);
-      return false;
+      return kGoesOn;
     };
   }
   if (auto other = status.As<TransferSkillActionEntity>()) {
     // It ends a moment early, by a message of its own: the effect at its end needs the place.
     action.onStep = [this, other, duration](float seconds) {
-      if (seconds + kStepTime >= duration) EndAction(other->Cookie, /*broken=*/false, EndInfoHere());
-      return false;
+      if (seconds + kStepTime < duration) return kGoesOn;
+      EndAction(other->Cookie, /*broken=*/false, EndInfoHere());
+      return kDone;
     };
   }
 }
@@ -249,12 +260,13 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
 // What follows from the beginning or the end of a status: a weapon goes back, a skill goes off, another status comes.
 void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
                            const WeaponBody* with) {
+  // The fighter has just got this weapon, for as long as the status lasts.
   if (status.As<SpecialWeaponActionEntity>()) AddOnEnd(action, [this, &lent = *weapon](bool) { match.Remove(lent); });
 
-  // The weapon may be gone when the status ends.
+  // Knows the weapon by its id, since it may be gone when the status ends. A skill of 0 stands for none.
   auto setOff = [this, &source, weaponId = with ? with->Id() : 0](int32_t skillId) {
     if (skillId <= 0) return;
-    match.After(0, [this, &source, skillId, at = Pos(), weaponId] {
+    match.After(0, [this, &source, skillId, at = Pos(), weaponId] {  // once the status has begun or ended
       source.SetOffSkill(skillId, at, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
     });
   };
@@ -268,7 +280,7 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
   if (!last || last->ActionOnEnd <= 0) return;
   AddOnEnd(action, [this, last, &source](bool broken) {
     if (broken && !last->DoActionWhileBreak) return;
-    match.After(0, [this, last, &source] {
+    match.After(0, [this, last, &source] {  // once this status is gone
       if (Alive()) ApplyAction(last->ActionOnEnd, source, source.Pos());
     });
   });
@@ -276,6 +288,7 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
 
 // ---- shields
 
+// The fighter's shield takes what it can of the damage. Returns the rest. `source` are the properties of who strikes.
 int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& source) {
   // Of several shields the latest counts. Some don't help against certain kinds of damage.
   Ref<ProtectActionEntity> shield;
@@ -296,11 +309,13 @@ int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& 
     msg.DamageValue = taken;
   });
   if (shield->CurValue == 0) EndAction(shield->Cookie);
+  // `taken` is a part of the wear. The same part of the damage is gone.
   return taken == wear ? 0 : damage - static_cast<int32_t>(int64_t{damage} * taken / wear);
 }
 
 // ---- skills in place of others, and rebirth
 
+// The id of the skill behind this button. Some statuses put another one there for a while.
 int32_t Fighter::SkillIn(int32_t slot) const {
   for (auto& action : self.ActionHandler->Actions) {
     auto other = action.As<TransferSkillActionEntity>();
@@ -309,7 +324,7 @@ int32_t Fighter::SkillIn(int32_t slot) const {
   return info.GetSkill(slot);
 }
 
-// Whoever has the status Reborn only seems to die, once, and rises with some of his health.
+// Whoever has the status Reborn only seems to die, once, and rises with some of his health. False: he really dies.
 bool Fighter::StartReborn(const Blow* blow) {
   constexpr float kFallTime = 2.2f;
   constexpr float kLieTime = 0.8f;
@@ -326,7 +341,7 @@ bool Fighter::StartReborn(const Blow* blow) {
                          kFallTime);
   auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, /*toExp=*/false); };
   fall.onEnd = [this, health, rise](bool) {
-    match.After(0, [this, health, rise] {
+    match.After(0, [this, health, rise] {  // once the fall is gone
       StartAction<FakeDieActionEntity>([&](auto& it) { it.RebornHP = health; }, kLieTime).onEnd = rise;
     });
   };

@@ -18,13 +18,14 @@ sim::Match& GameService::CreateMatch(const MatchOrder& order) {
   auto& match = *myMatches.emplace_back(std::move(made));
   for (auto& seat : match.seats) {
     if (!seat.isRealPlayer) continue;
-    Leave(seat.Id());
+    Leave(seat.Id());  // what he still watches, or a match that is over for him
     server->PushTo(seat.Id(), MsgType::LOBBY_GAME_START, Admit(seat.Id(), match.game->Id));
   }
   OnMatchCreated(match);
   return match;
 }
 
+// Gives the player a new ticket, and returns the record by which his client finds the game server and shows it.
 Ref<LobbyStartGameMsg> GameService::Admit(int32_t playerId, int32_t gameId) {
   int32_t cookie = DrawSecretNumber();
   myTickets[playerId] = {gameId, cookie};
@@ -40,7 +41,7 @@ Ref<LobbyStartGameMsg> GameService::Watch(int32_t playerId, int32_t gameId) {
   auto* match = Find(gameId);
   Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
   Require(ResumableClassId(playerId) == 0, ErrCode::PLAYER_IN_GAME);
-  Leave(playerId);
+  Leave(playerId);  // what he has watched until now, or a match that is over for him
   match->AddSpectator(playerId);
   return Admit(playerId, gameId);
 }
@@ -146,30 +147,34 @@ void GameService::LinkLost(const NetPeer& peer) {
 // `own` is the player's own result. It must reach his client before the outcome of the match, or the client shows that
 // without rewards. While the link to the lobby is dead, both wait.
 void GameService::SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own) {
-  auto& held = myHeldResults[playerId];
-  held.own = own;
-  if (!server->HasLiveLink(playerId)) return;
-  server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, own);
-  held.sentAt = NetClock::Now();
+  myHeldResults[playerId].own = own;
+  if (server->HasLiveLink(playerId)) SendHeldResult(playerId, /*withOwn=*/true);
 }
 
+// Tells a player who has won the match. His client must have his own result before that, so both may have to wait.
 void GameService::SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome) {
   constexpr int64_t kLongestWait = 15'000;  // milliseconds
-  // A player who is out has got his own result before, unless it waits for him. The others get theirs after this.
-  auto* heldBefore = myHeldResults.Find(seat.Id());
-  bool ownResultWaits = heldBefore && !heldBefore->sentAt;
-  if (!seat.hasFinished) ownResultWaits = seat.isRealPlayer && !server->HasLiveLink(seat.Id());
+  bool ownResultWaits = false;
+  if (seat.hasFinished) {  // He was out before the end, and his own result was made then. A spectator has none.
+    auto* heldBefore = myHeldResults.Find(seat.Id());
+    ownResultWaits = heldBefore && !heldBefore->sentAt;
+  } else {  // His own result is made next, and will wait if his player link is broken.
+    ownResultWaits = seat.isRealPlayer && !server->HasLiveLink(seat.Id());
+  }
   if (!ownResultWaits || !seat.link) return match.SendTo(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
+
   auto& held = myHeldResults[seat.Id()];
   held.outcome = outcome;
   held.due = LocalServer::Now() + kLongestWait;
 }
 
+// Sends what a player has still to hear of the end: his own result, and who has won. `withOwn` is false when the first
+// can't be sent or has been already.
 void GameService::SendHeldResult(int32_t playerId, bool withOwn) {
   auto& held = myHeldResults.at(playerId);
   if (withOwn && held.own) {
     server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, held.own);
-    held.sentAt = NetClock::Now();
+    held.sentAt = NetClock::Now();  // It is sent again if his link turns out to have been dead by then.
   }
   auto* match = MatchByTicket(playerId);
   if (held.outcome && match) match->SendTo(match->SeatOf(playerId), MsgType::GAME_GAME_COMPLETE, held.outcome);
@@ -182,7 +187,7 @@ void GameService::PlayerReconnecting(Player& player) {
 
 void GameService::SendDueResults() {
   constexpr double kSecondsToArrive = 1;
-  for (auto& [playerId, held] : Map(myHeldResults)) {
+  for (auto& [playerId, held] : Map(myHeldResults)) {  // a copy, as entries are erased
     bool wasHeard = held.sentAt && server->LastHeard(playerId) > *held.sentAt + kSecondsToArrive;
     bool canBeSent = !held.sentAt && server->HasLiveLink(playerId);
     bool isOverdue = held.outcome && LocalServer::Now() > held.due;

@@ -25,7 +25,7 @@ void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, i
   bool isInCostume = item && item->CollectionType == CollectionType::CharacterSkin;
   int32_t heroId = isInCostume ? item->CharacterId : hero._ClassID;
 
-  // the level of the hero
+  // the level of the hero; one that a card lends (`onTrial`) has the highest
   int32_t heroLevel = onTrial ? Const::HERO_MAX_LEVEL : HeroLevelManager::CalcLevel(heroId, heroExp.Get(heroId));
   if (auto level = HeroLevelManager::GetInfo(heroId, heroLevel)) {
     AddToHero(hero, level->Props);

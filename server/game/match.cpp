@@ -20,7 +20,8 @@ namespace sim {
 // Clients show a count-down of 10 seconds, but ours is shorter. We therefore tell them that it began some seconds ago.
 // The clock of a match starts at 10 seconds, so that this moment is never before 0.
 constexpr float kClientCountDown = Const::WAIT_COUNT_DOWN_TIME;
-constexpr float kCountDown = 3.9f;
+// A little over three seconds: clients that hear of it late still begin with a 3, and the 0 is hardly seen.
+constexpr float kCountDown = 3.2f;
 
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),
@@ -28,7 +29,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
       game(GameManager::CreateGame(order.gameClassId)),
       heldInfo(game->Info().get()),
       ground(info),
-      mySteps(static_cast<int64_t>(kClientCountDown) * kStepsASecond),
+      mySteps(static_cast<int64_t>(kClientCountDown) * kStepsASecond),  // so that no time before the start is below 0
       myChance(order.seed.value_or(static_cast<uint32_t>(RandomUtils::Range(0, INT32_MAX)))) {
   game->Id = id;
   game->InitTime = LocalServer::Now() - Now();
@@ -37,7 +38,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
   game->Fingerprint = fmt::format("{}-{}", id, game->InitTime);
   game->WeaponLimitList = info.DependWeaponList;
   if (info.EnableGridTerrain) game->GridTerrain = New<GameGridTerrain>();
-  game->OnAfterDeserialize();
+  game->OnAfterDeserialize();  // sets up what the record doesn't hold, as on the clients
   if (game->GridTerrain) terrain = std::make_unique<Terrain>(*this);
   for (int32_t faction = 0; faction < info.FactionPlayerCount.Count(); ++faction) SetScore(faction, 0);
 
@@ -95,9 +96,8 @@ void Match::Step() {
 
 void Match::StepBodies() {
   // A body that steps later has seen the others move. To be fair, every other step goes through the bodies backwards.
-  // Bodies that are added meanwhile come last.
   bool backwards = mySteps % 2 == 1;
-  size_t count = myBodies.size();
+  size_t count = myBodies.size();  // Bodies that are added meanwhile come after these.
   for (size_t i = 0; i < myBodies.size() && phase != Phase::Over; ++i) {
     auto& body = *myBodies[backwards && i < count ? count - 1 - i : i];
     if (!body.gone) Guard([&] { body.Step(); });
@@ -116,8 +116,8 @@ float Match::Random(float from, float to) {
 }
 
 int32_t Match::RandomId(const List<int32_t>& ids, const List<int32_t>& weights) {
-  int32_t picked = 0;
-  int32_t total = 0;
+  int32_t picked = 0;  // stays so when there is nothing to pick
+  int32_t total = 0;   // of the weights up to here
   for (size_t i = 0; i < ids.size(); ++i) {
     int32_t weight = i < weights.size() ? weights[i] : 1;
     if (weight <= 0) continue;
@@ -148,6 +148,7 @@ void Match::TryStartCountDown() {
   if (!allAreReady) return;
 
   phase = Phase::CountDown;
+  // Clients show a longer count-down than ours. So they are told that it began some seconds ago.
   int32_t shownStart = Now() - ToMilliseconds(kClientCountDown - kCountDown);
   game->RelativeWaitCountTime = shownStart;
   Announce(MsgType::GAME_WAIT_COUNT_DOWN, shownStart);
@@ -167,6 +168,7 @@ void Match::Start() {
   mode->SpawnFighters();
 
   game->RelativeStartTime = Now();
+  // The replay begins with all that is there now. From now on Announce adds its messages.
   myReplay = std::make_unique<Replay>(*Filled<GameRecordHead>([&](auto& head) {
     head.Game = game;
     head.PlayerList = PlayerRecords();
@@ -196,25 +198,25 @@ void Match::Start() {
 
 Body& Match::AddBody(std::unique_ptr<Body> body) {
   body->Refresh();
-  if (myNewEntities)
-    myNewEntities->EntityList.push_back(body->entity);
+  if (myEntitiesToAnnounce)
+    myEntitiesToAnnounce->EntityList.push_back(body->entity);
   else
     Announce<EntityAppearMsg>(MsgType::GAME_ENTITY_APPEAR, [&](auto& msg) { msg.Entity = body->entity; });
   return *myBodies.emplace_back(std::move(body));
 }
 
 void Match::AnnounceTogether(const std::function<void()>& act) {
-  myNewEntities = New<EntityListAppearMsg>();
-  myNewActions = New<ActionListMsg>();
+  myEntitiesToAnnounce = New<EntityListAppearMsg>();
+  myActionsToAnnounce = New<ActionListMsg>();
   Guard(act);  // If it fails, what it has added so far must be told all the same.
-  auto entities = std::exchange(myNewEntities, nullptr);
-  auto actions = std::exchange(myNewActions, nullptr);
+  auto entities = std::exchange(myEntitiesToAnnounce, nullptr);
+  auto actions = std::exchange(myActionsToAnnounce, nullptr);
   if (!entities->EntityList.empty()) Announce(MsgType::GAME_ENTITY_LIST_APPEAR, entities);
   if (!actions->ActionList.empty()) Announce(MsgType::GAME_ACTION_LIST, actions);
 }
 
 void Match::AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action) {
-  if (!myNewActions) {
+  if (!myActionsToAnnounce) {
     Announce<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) {
       msg.EntityId = entityId;
       msg.Action = action;
@@ -222,9 +224,10 @@ void Match::AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action) {
     return;
   }
   // The record of a new entity holds its actions already.
-  if (std::ranges::any_of(myNewEntities->EntityList, [&](auto& entity) { return entity->Id == entityId; })) return;
-  myNewActions->EntityIdList.push_back(entityId);
-  myNewActions->ActionList.push_back(action);
+  if (std::ranges::any_of(myEntitiesToAnnounce->EntityList, [&](auto& entity) { return entity->Id == entityId; }))
+    return;
+  myActionsToAnnounce->EntityIdList.push_back(entityId);
+  myActionsToAnnounce->ActionList.push_back(action);
 }
 
 Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnBody(*this, classId, pos, rot); }
@@ -240,6 +243,7 @@ Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& at) {
   seat.experienceCardId = seat.player->ExperienceCardId;
   SendTo(&seat, MsgType::GAME_ME_CHARACTER_CREATE, WithValue<GameIntMsg>(fighter.Id()));
 
+  // A test may let a robot play for a player who is there. It goes on with his next hero.
   bool wasRobot = previous && previous->robot;
   fighter.SetRobotControl(!seat.link || wasRobot);
   if (previous && previous->Alive()) Remove(*previous);  // Clients still count the dead, so these stay.
@@ -247,7 +251,7 @@ Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& at) {
 }
 
 bool Match::TakeOffMap(Body& body) {
-  if (body.gone) return false;
+  if (body.gone) return false;  // It was removed before.
   body.gone = true;
   body.Removing();
   std::erase(targets, &body);
@@ -272,6 +276,7 @@ void Match::Remove(Body& body, bool immediately) {
   });
 }
 
+// Others may still point to a removed body, so most are kept until the match is deleted.
 void Match::DropRemovedBodies() {
   for (auto& body : myBodies)
     if (body->gone && body->IsKept()) myRemovedBodies.push_back(std::move(body));

@@ -248,8 +248,8 @@ class Match {
   Seats mySpectators;
   std::vector<std::unique_ptr<Body>> myBodies, myRemovedBodies;
   // While AnnounceTogether runs, these collect what it will send.
-  Ref<EntityListAppearMsg> myNewEntities;
-  Ref<ActionListMsg> myNewActions;
+  Ref<EntityListAppearMsg> myEntitiesToAnnounce;
+  Ref<ActionListMsg> myActionsToAnnounce;
   std::unique_ptr<Replay> myReplay;  // from the start to the end of the match
 };
 

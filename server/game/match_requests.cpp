@@ -33,7 +33,7 @@ Command::Command(LocalServer& server, Call& call)
 Fighter& Command::RequireHero() {
   Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
   Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
-  seat.fighter->NoteOperation();
+  seat.fighter->NoteOperation();  // The player isn't idle.
   return *seat.fighter;
 }
 
@@ -95,7 +95,7 @@ static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
   int32_t seatIndex = req.ValArray[1];
   auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(mountId));
   Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
-  return fighter.Ride(*mount, seatIndex, /*seconds=*/-1);
+  return fighter.Ride(*mount, seatIndex);
 }
 COMMAND(GAME_RIDE, Ride)
 
@@ -115,16 +115,17 @@ COMMAND(GAME_UPDATE_CAN_RIDE, NearMounts)
 // ---- the buttons
 
 // Where a button was let go. Its player has aimed himself if he has dragged it; after a tap the server may help him.
-// `pos` is where his client shows the fighter.
-static Aim AimOf(Fighter& fighter, Vector3 pos, Quaternion rot, bool dragged) {
-  fighter.AcceptPosition(pos);
-  return {Checked(rot), dragged};
+// `claimed` is where his client shows the fighter.
+static Aim AimOf(Fighter& fighter, Vector3 claimed, Quaternion rot, bool dragged) {
+  fighter.AcceptPosition(claimed);
+  return {.rot = Checked(rot), .exact = dragged};
 }
 
-static Aim AimOf(Fighter& fighter, Vector3 pos, Vector3 target, bool dragged) {
-  fighter.AcceptPosition(pos);
+// For buttons that aim at a place, not only in a direction. The server doesn't correct the aim of who has dragged one.
+static Aim AimOf(Fighter& fighter, Vector3 claimed, Vector3 target, bool dragged) {
+  fighter.AcceptPosition(claimed);
   Vector3 dir = Towards(fighter.Pos(), Checked(target));
-  return {dir == Vector3() ? fighter.Rot() : Facing(dir), dragged, target};
+  return {.rot = dir == Vector3() ? fighter.Rot() : Facing(dir), .exact = dragged, .target = target};
 }
 
 static int32_t AttackDown(Fighter& fighter, const AttackBtnRequest& req) {
@@ -187,7 +188,7 @@ static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
 COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
 
 static void AimSkill(Fighter& fighter, const AimRequest& req) {
-  auto* cast = dynamic_cast<Cast*>(fighter.match.Find(req.SkillId));
+  auto* cast = dynamic_cast<Cast*>(fighter.match.Find(req.SkillId));  // the id of this one cast, not its class id
   Require(cast && cast->IsAimedBy(fighter), ErrCode::ACTION_DISCARD);
   cast->Steer(Checked(req.TargetPos));
 }
@@ -231,11 +232,12 @@ COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
 static void PickToBag(OwnHero hero, const PickToBagRequest& req) {
   auto& fighter = hero.fighter;
   Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
-  Require(req.Index >= 0, ErrCode::BAG_FULL);
+  Require(req.Index >= 0, ErrCode::BAG_FULL);  // The client sends -1 when it finds no free cell.
   Require(RequireNear<Pickup>(fighter, req.EntityId).GiveTo(fighter, req.Index), ErrCode::BAG_FULL);
 }
 COMMAND(GAME_BAG_PICK, PickToBag)
 
+// What lies in this cell of his bag. Refuses an empty one.
 static Pickup& InBag(Fighter& fighter, int32_t cell) {
   auto* item = dynamic_cast<Pickup*>(fighter.match.Find(fighter.self.SelectInBag(cell)));
   Require(item, ErrCode::BAG_CELL_EMPTY);
@@ -312,7 +314,7 @@ static void CatchWeapon(Fighter& fighter) {
 }
 COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 
-// At the end of the fall his clients put him back where he fell.
+// A client lets its own hero fall: here, and on the other clients. At the end all put him back where he fell.
 static auto Fall(Seat& seat, Fighter& fighter) {
   constexpr float kLongestFall = 3;
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
@@ -353,7 +355,7 @@ static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
     it.CharacterId = RequireFighter(seat).Id();
     it.EmotionId = req.EmotionId;
   });
-  AnnounceToOthers(seat, [&] { match.Announce(MsgType::GAME_EMOTION, msg); });
+  AnnounceToOthers(seat, [&] { match.Announce(MsgType::GAME_EMOTION, msg); });  // His own client shows it already.
 }
 COMMAND(GAME_EMOTION, Emote)
 
@@ -415,7 +417,7 @@ static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
   auto& recorder = *match.game->GameToyRecorder;
-  if (weapon) {
+  if (weapon) {  // He can have only so many of these on the map. Any other toy has a cool-down.
     RequireNoError(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
     auto& arm = match.Add<WeaponBody>(req.ToyId, fighter.Pos(), fighter.Rot());
     arm.Hop(fighter, ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos));

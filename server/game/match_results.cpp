@@ -41,7 +41,7 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   }
   if (attackers.empty()) return;
 
-  auto& killer = attackers.back();
+  auto& killer = attackers.back();  // whoever has hurt the dead last
   CreditAttacker(killer, dead, /*isKiller=*/true);
   for (auto& helper : attackers) {
     // The killer's player may also have attacked with a hero that fell before. That is no help.
@@ -61,7 +61,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     return;
   }
 
-  // Among rivals a monster is no knock-out.
+  // Where players fight each other, only players count as knock-outs, and not monsters.
   bool counts = dead.seat || !HasRivals(info);
   if (counts) ++(isKiller ? data.KillCount : data.HelpCount);
   if (dead.seat) {
@@ -69,7 +69,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     SendTo(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
              msg.PlayerId = dead.PlayerId();
              msg.IsKiller = isKiller;
-             msg.Hp = attacker.share;
+             msg.Hp = attacker.share;  // of all damage that has felled him
              msg.Revenge = isKiller && data.LastKillerId == dead.PlayerId();
              msg.KillBig = dead.self.Level >= kLevelOfBigFighter;
              msg.KillCount = data.KillCount;
@@ -84,7 +84,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     // Helping brings half, and a monster a third of what a player does.
     gain.Exp = (kExp + kExpPerLevel * dead.self.Level) / (isKiller ? 1 : 2) / (dead.seat ? 1 : 3);
     gain.Money = isKiller ? mode->KillMoney(dead) : 0;
-    gain.UseGlobalEffect = false;
+    gain.UseGlobalEffect = false;  // That is the one for whoever picks something up.
   });
 }
 
@@ -159,11 +159,11 @@ MatchResult Match::MakeResult(int32_t winFaction) {
   UpdateGameScores(*this);
   for (auto& seat : seats) {
     bool wins = seat.Faction() == winFaction;
-    int32_t bestRankOfOthers = winFaction == kDraw ? 1 : 2;
+    int32_t bestRankOfOthers = winFaction == kDraw ? 1 : 2;  // The winners are first, even with fewer points.
     result.lines.push_back({.player = seat.player,
                             .data = seat.data,
                             .win = wins,
-                            .hasLeft = seat.hasLeft && !seat.hasFinished,
+                            .hasLeft = seat.hasLeft && !seat.hasFinished,  // Who has his result may go.
                             .hasLink = bool(seat.link),
                             .rank = wins ? 1 : std::max(bestRankOfOthers, mode->RankOf(seat.Faction())),
                             .longestIdleTime = seat.longestIdleTime,
@@ -182,6 +182,7 @@ MatchResult Match::MakeResult(int32_t winFaction) {
   return result;
 }
 
+// The ids of the best players, of whom there is one in a finished match and none before.
 static List<int32_t> MvpIds(const MatchResult& result) {
   List<int32_t> ids = Empty;
   for (auto& line : result.lines)
@@ -189,15 +190,16 @@ static List<int32_t> MvpIds(const MatchResult& result) {
   return ids;
 }
 
+// Notes that these players get their results together. Clients tell by it who is out, and whether others still fight.
 void Match::AssignResultBatch(const std::vector<Seat*>& group) {
   ++myLastResultBatch;
   for (auto* seat : group)
-    if (seat->resultBatch == 0) seat->resultBatch = myLastResultBatch;
+    if (seat->resultBatch == 0) seat->resultBatch = myLastResultBatch;  // The others have got theirs before.
 }
 
 // `rank` is the one that these players are told; 0 stands for the present rank of their side.
 void Match::SendEarlyResults(const std::vector<Seat*>& group, int32_t rank) {
-  auto result = MakeResult(kDraw);
+  auto result = MakeResult(kDraw);  // Nobody has won yet.
   AssignResultBatch(group);
   for (auto* seat : group) {
     if (rank > 0) std::ranges::find(result.lines, seat->player, &MatchResult::Line::player)->rank = rank;
@@ -217,7 +219,7 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   msg->GameScore = static_cast<int16_t>(seat.data->GameScore);
   for (auto& other : seats) {
     msg->CharacterGameDataList.push_back(other.data);
-    if (other.resultBatch > 0) msg->PlayerEndBatchDict[other.Id()] = other.resultBatch;
+    if (other.resultBatch > 0) msg->PlayerEndBatchDict[other.Id()] = other.resultBatch;  // only those who are out
   }
   msg->OtherData = mode->OtherData(result);
   msg->Fingerprint = result.fingerprint;
@@ -236,6 +238,8 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
 void Match::Finish(int32_t winFaction) {
   if (phase == Phase::Over) return;
   peace = true;
+
+  // Clients hear nothing more after this, so all must stand where the server has them.
   for (auto* fighter : fighters) {
     fighter->StopAtOnce();
     if (fighter->Alive() && fighter->CanBeMoved()) fighter->AnnouncePose();
@@ -277,6 +281,7 @@ void Match::StoreReplay(MatchResult& result) {
   myReplay = nullptr;
 }
 
+// Whoever is still connected may be looking at the result.
 bool Match::CanBeDeleted() const {
   if (phase != Phase::Over) return false;
   if (SecondsSince(myEndTime) > kTimeToSeeResult) return true;

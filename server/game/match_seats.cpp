@@ -55,7 +55,7 @@ void Match::FillSeats() {
   }
 
   for (int32_t faction = 0; faction < factions; ++faction) {
-    if (!order.fillWithRobots && takenSeats(faction) > 0) continue;
+    if (!order.fillWithRobots && takenSeats(faction) > 0) continue;  // Only an empty side gets robots then.
     int32_t keptFree =
         order.factionSizeLimit > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.factionSizeLimit) : 0;
     while (freeSeats(faction) > keptFree) {
@@ -76,17 +76,19 @@ std::optional<int32_t> Match::WantedRobotRank(int32_t faction) const {
     if (!seat.isRealPlayer || seat.hasLeft) continue;
     if (players == 0) styleOfFirst = seat.player->Style;
     ++players;
+    // The hidden rank may know better how well he plays: it follows from a score of its own.
     rankSum += std::max(seat.player->Rank, service.server->GetPlayer(seat.Id()).HideRank);
   }
   if (players == 0) return {};
   int32_t average = rankSum / players;
+  // The table has one row for a style and a rank, so its first.
   auto row = GameRobotManager::GetInfo(info.ClassId, order.listType, styleOfFirst, average, /*index=*/0);
   return row ? average + row->FactionRobotInfos[static_cast<size_t>(faction)].RankAdd : average;
 }
 
 void Match::SetRobotRank(Seat& seat) {
   seat.robotRank = seat.player->Rank;
-  if (seat.isRealPlayer) return;
+  if (seat.isRealPlayer) return;  // A robot that plays for him while he is away plays as well as he does.
 
   // A sample player has a rank on the leaderboard, too, and stays a little better or worse than the others.
   constexpr int32_t kMostDifference = 2;
@@ -94,6 +96,7 @@ void Match::SetRobotRank(Seat& seat) {
     seat.robotRank = std::clamp(seat.robotRank, *wanted - kMostDifference, *wanted + kMostDifference);
     seat.robotRank = std::max(1, seat.robotRank);
   }
+  // Its heroes are of the same level as its rank.
   int32_t heroLevel = std::min(seat.robotRank, Const::HERO_MAX_LEVEL);
   for (int32_t hero : AllHeroes())
     seat.player->HeroExpDict[hero] = heroLevel > 1 ? HeroLevelManager::GetLevelExp(hero, heroLevel) : 0;
@@ -110,9 +113,9 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
     candidates.push_back(id);
     weights.push_back(1 + 1000 / (1 + difference * difference));  // Sample players of a similar rank come more often.
   }
-  if (candidates.empty()) return false;
+  if (candidates.empty()) return false;  // All sample players have a seat already.
   AddSeat(RandomId(candidates, weights), faction, teamId, /*isRealPlayer=*/false);
-  CompleteHeart(seats.back());
+  CompleteHeart(seats.back());  // Its win move may go with that of its mate.
   return true;
 }
 
@@ -159,7 +162,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   record->TeamId = teamId;
   record->IsRobot = !isRealPlayer;
   record->GameConn = isRealPlayer ? kOffline : kRobot;
-  if (isRealPlayer && info.HasStyle) {
+  if (isRealPlayer && info.HasStyle) {  // The style says how easy his opponents are, after his last matches.
     bool isRanked = order.listType == GameListType::Ranking;
     record->Style = player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, isRanked);
   }
@@ -239,7 +242,7 @@ void Match::AddSpectator(int32_t playerId) {
   seat.player = New<GamePlayerInfo>();
   seat.player->PlayerId = playerId;
   seat.isSpectator = true;
-  seat.hasFinished = true;  // Spectators get none.
+  seat.hasFinished = true;  // Spectators get no result of their own.
 }
 
 List<Ref<GamePlayerInfo>> Match::PlayerRecords() const {
@@ -251,7 +254,7 @@ List<Ref<GamePlayerInfo>> Match::PlayerRecords() const {
 List<Ref<GameEntity>> Match::EntityRecords() const {
   List<Ref<GameEntity>> entities = Empty;
   for (auto* body : All<Body>()) {
-    body->Refresh();
+    body->Refresh();  // sets what changes with time, such as energy
     entities.push_back(body->entity);
   }
   return entities;
@@ -287,12 +290,18 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   if (phase == Phase::Playing) mode->PlayerConnected(seat);
   if (seat.isSpectator) return;
 
+  // In a camp a player without a choice has his hero already. His client then doesn't say when it is ready, so he gets
+  // some seconds to load the scene and to look around.
+  constexpr float kTimeInCamp = 8;
+  if (phase == Phase::Choosing && seat.fighter)
+    seat.choiceDeadline = std::min(seat.choiceDeadline, Now() + ToMilliseconds(kTimeInCamp));
+
   SetGameConn(seat, kOnline);
   if (seat.fighter) {
     seat.fighter->EndAction(MyActionType::Offline);
     seat.fighter->SetRobotControl(false);
   }
-  for (auto* shop : All<Shop>()) shop->Greet(seat);
+  for (auto* shop : All<Shop>()) shop->Greet(seat);  // If he stands in one, his client must hear of it again.
 }
 
 void Match::SetGameConn(Seat& seat, int32_t gameConn) {
@@ -362,9 +371,10 @@ void Match::FreeSeat(Seat& seat) {
 
 // ---- the choice of heroes
 
+// The player's client has loaded the match and shows the choice. Until now he has had some time more, for the loading.
 void Match::StartChoiceTimer(Seat& seat) {
   if (seat.isSpectator || seat.player->SelectedCharacter) {
-    seat.choiceDeadline = 0;
+    seat.choiceDeadline = 0;  // The match needn't wait for him.
     return;
   }
   constexpr int32_t kTimeToChoose = ToMilliseconds(Const::CHANGE_CHARACTER_TIMEOUT);
@@ -413,6 +423,8 @@ bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
   return carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime;
 }
 
+// `id` is that of a hero or skin; 0 empties the slot. `experienceCardId` is the card that lends him; 0 for his own
+// hero.
 void Match::SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId) {
   seat.lineUp[static_cast<size_t>(slot)] = id;
   seat.player->CharacterClassId = id;
@@ -426,10 +438,11 @@ static bool IsEmpty(const List<int32_t>& lineUp) { return std::ranges::count(lin
 int32_t Match::ConfirmChoice(Seat& seat) {
   if (IsEmpty(seat.lineUp)) return ErrCode::GAME_CHARACTER_NOT_SELECTED;
   EndChoice(seat);
-  seat.choiceDeadline = 0;
+  seat.choiceDeadline = 0;  // The match can start without waiting for him.
   return 0;
 }
 
+// A player who has begun to choose anew keeps the hero that he has in the match.
 void Match::CancelNewChoice(Seat& seat) {
   if (!seat.fighter) return;
   // A line-up of several heroes stays as he has left it.
@@ -445,6 +458,7 @@ void Match::EndChoice(Seat& seat) {
   seat.player->SelectedCharacter = true;
   Announce(MsgType::GAME_CHANGE_CHARACTER_END, seat.Id());
 
+  // Before the start he has a fighter only where players run about together while they wait.
   bool mayChange = !game->Started || !info.ChangeCharactorOnlyOnce;
   if (seat.fighter && seat.fighter->ClassId() != firstHero && mayChange)
     SpawnHero(seat, firstHero, {seat.fighter->Pos(), seat.fighter->Rot()});
@@ -458,7 +472,8 @@ void Match::FillLineUp(Seat& seat) {
   if (IsEmpty(seat.lineUp)) {
     auto& player = service.server->GetPlayer(seat.Id());
     int32_t usualHero = heroes.contains(player.CharacterClassId) ? player.CharacterClassId : heroes[0];
-    if (ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0) != 0) seat.lineUp[0] = usualHero;
+    int32_t error = ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0);
+    if (error != 0) seat.lineUp[0] = usualHero;  // He needn't own him.
   }
 
   // First come the heroes that the player owns, then the others, which are lent.

@@ -12,6 +12,7 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
   if (auto counter = entity.As<ManualStoreEntity>()) {
     counter->Enable = true;
     counter->ProductDict = counter->ManualStoreInfo()->ProductDict;
+    // The base class works each price out. The counter's own GetPrice reads it from here.
     for (int32_t goods : info.EntityIdList) counter->PriceDict[goods] = counter->StoreEntity::GetPrice(goods);
   } else {
     DrawGoods();
@@ -20,6 +21,7 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
 
 // ---- what it offers
 
+// What a pad offers now; 0 for nothing. Some pads have its class id in their record, the others its index in the list.
 int32_t Shop::CurrentGoods() const {
   if (auto pad = entity.As<AutoStoreInTypeEntity>()) return pad->GoodsClassId;
   int32_t index = entity.To<AutoStoreEntity>().GoodsIndex;
@@ -32,7 +34,7 @@ void Shop::DrawGoods() {
   int32_t goods = inType && inType->Catalog > 0
                       ? DrawFromCatalog(match, inType->Catalog, inType->WeightPostfix)
                       : match.RandomId(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
-  self.GoodsIndex = info.EntityIdList.IndexOf(goods);
+  self.GoodsIndex = info.EntityIdList.IndexOf(goods);  // -1 for what comes from a catalog
   if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = goods;
   myOfferTime = match.Now();
 }
@@ -63,7 +65,7 @@ void Shop::SetOpen(bool open) {
 
 int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
   auto counter = entity.As<ManualStoreEntity>();
-  if (!buyer.Alive() || !myVisitors.contains(&buyer)) return ErrCode::OUT_OF_RANGE;
+  if (!buyer.Alive() || !myVisits.contains(&buyer)) return ErrCode::OUT_OF_RANGE;
   if (counter && !counter->Enable) return ErrCode::CAN_NOT_OPERATE;
   bool isOffered = counter ? info.EntityIdList.contains(goodsId) : goodsId > 0 && goodsId == CurrentGoods();
   if (!isOffered) return ErrCode::GOODS_NOT_FOUND;
@@ -78,8 +80,8 @@ int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
     msg.Money = price;
   });
   buyer.ReceiveGear(goodsId);
-  myVisitors[&buyer] = true;
-  if (!counter) Clear();
+  myVisits[&buyer].hasBought = true;
+  if (!counter) Clear();  // A pad has only this one thing.
   return 0;
 }
 
@@ -90,6 +92,7 @@ void Shop::Clear() {
   myOfferTime = match.Now();
 }
 
+// What he is sold without asking for it; 0 for nothing. At a counter players choose themselves, and only robots get it.
 int32_t Shop::GoodsFor(const Fighter& buyer) const {
   if (!buyer.seat) return 0;
   if (auto counter = entity.As<ManualStoreEntity>()) return counter->Enable && buyer.robot ? NeedOf(buyer) : 0;
@@ -144,9 +147,9 @@ void Shop::Step() {
   for (auto* fighter : std::vector(match.fighters)) {
     bool isServed = fighter->seat && fighter->Alive() && (info.Faction < 0 || info.Faction == fighter->Faction());
     bool isInside = isServed && Touches(*info.PhyInfo, Pos(), Rot(), fighter->Pos());
-    if (isInside != myVisitors.contains(fighter)) NoteVisitor(*fighter, isInside);
+    if (isInside != myVisits.contains(fighter)) NoteVisitor(*fighter, isInside);
     if (!isInside) continue;
-    bool mayBuy = !pad || !myVisitors[fighter];  // A pad sells him one thing, until he comes again.
+    bool mayBuy = !pad || !myVisits[fighter].hasBought;  // A pad sells him one thing, until he comes again.
     int32_t goods = mayBuy ? GoodsFor(*fighter) : 0;
     if (goods > 0) Sell(*fighter, goods);
   }
@@ -155,9 +158,9 @@ void Shop::Step() {
 // He has come or gone. The clients of players open and close the menu of a counter then.
 void Shop::NoteVisitor(Fighter& fighter, bool isInside) {
   if (isInside)
-    myVisitors[&fighter] = false;
+    myVisits[&fighter] = {};
   else
-    myVisitors.erase(&fighter);
+    myVisits.erase(&fighter);
   if (!entity.As<ManualStoreEntity>()) return;
   match.SendTo(fighter.seat, isInside ? MsgType::GAME_ENTER_STORE : MsgType::GAME_LEAVE_STORE,
                Filled<StoreMenuMsg>([&](auto& msg) {

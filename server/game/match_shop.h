@@ -16,7 +16,7 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   int32_t Sell(Fighter& buyer, int32_t goodsId);  // an error code, 0 when it is sold
   void SetOpen(bool open);                        // a counter
   // Forgets that he stands in it, so that the next step tells his client. It needs that after a reconnect.
-  void Greet(const Seat& seat) { myVisitors.erase(seat.fighter); }
+  void Greet(const Seat& seat) { myVisits.erase(seat.fighter); }
 
   void Step() override;
   float Appeal(const Fighter& robot) const override;
@@ -31,8 +31,11 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   int32_t GoodsFor(const Fighter& buyer) const;
   int32_t NeedOf(const Fighter& robot) const;
 
-  std::map<const Fighter*, bool> myVisitors;  // who stands in it, and whether each has bought since he came
-  int32_t myOfferTime = 0;                    // when a pad got its present goods, or was emptied
+  struct Visit {
+    bool hasBought = false;  // since he came
+  };
+  std::map<const Fighter*, Visit> myVisits;  // of those who stand in it now
+  int32_t myOfferTime = 0;                   // when a pad got its present goods, or was emptied
 };
 
 }  // namespace sim

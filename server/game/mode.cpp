@@ -22,9 +22,10 @@ Pose Mode::StartAt(int32_t area, int32_t index) {
   return {place, entryOf(match.info.StartRotList)};
 }
 
+// Whether foes come back to life near this place. Robots don't go there, and leave those who stand there alone.
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
-  constexpr float kRoom = 7;
-  if (!CanRelive() || FactionCount() < 2) return false;  // Monsters leave nobody alone.
+  constexpr float kRoom = 7;                             // metres
+  if (!CanRelive() || FactionCount() < 2) return false;  // Nobody comes back, or all foes are monsters.
   auto& starts = match.info.StartPosList;
   for (int32_t other = 0; other < FactionCount(); ++other) {
     int32_t area = StartAreaOf(other);
@@ -51,9 +52,9 @@ void Mode::FighterDied(Fighter& dead, Fighter*) {
 }
 
 void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
-  int32_t death = dead.Doing(MyActionType::Die)->Cookie();
-  match.After(seconds, [this, &dead, then, death] {
-    bool isBack = !dead.FindAction(death);  // A new round may have begun.
+  int32_t deathCookie = dead.Doing(MyActionType::Die)->Cookie();
+  match.After(seconds, [this, &dead, then, deathCookie] {
+    bool isBack = !dead.FindAction(deathCookie);  // A new round may have begun.
     if (isBack) return;
     dead.Relive(StartOf(*dead.seat));
     if (then) then();
@@ -84,12 +85,14 @@ int32_t Mode::LeadingFaction() const {
   return leader;
 }
 
+// How many fighters of a side live. Vehicles are fighters, too, but don't count.
 int32_t Mode::Survivors(int32_t faction) const {
   return static_cast<int32_t>(std::ranges::count_if(match.fighters, [&](auto* fighter) {
     return fighter->Faction() == faction && fighter->Alive() && !fighter->info.IsVehicle;
   }));
 }
 
+// Returns whether the side has enough points now to win the match.
 bool Mode::AddScore(int32_t faction, int32_t points) {
   match.SetScore(faction, match.Score(faction) + points);
   int32_t goal = match.info.FactionScoreInfo.CompleteScore;  // 0: no score wins the match
@@ -103,10 +106,10 @@ void Mode::Award(Fighter& fighter, int32_t points) {
 
 // ---- monsters
 
-Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level, const AIInfo& settings) {
+Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t extraLevels, const AIInfo& settings) {
   Pose start{match.ground.Nearest(pos), Facing(-pos)};  // It looks to the middle of the map.
   auto& monster = match.Add<Fighter>(classId, start, Fighter::kMonsterFaction);
-  Raise(monster, level);
+  Raise(monster, extraLevels);
   monster.SetRobotControl(true);
   monster.robot->Obey(settings);
   return monster;
@@ -116,7 +119,7 @@ void Mode::Raise(Fighter& monster, int32_t levels) {
   if (levels <= 0) return;
   monster.Gain([&](auto& gain) {
     gain.Level = levels;
-    gain.UseGlobalEffect = false;
+    gain.UseGlobalEffect = false;  // That is the one for whoever picks something up.
   });
 }
 

@@ -51,7 +51,7 @@ class LastOne : public Mode {
   void CountOut() {
     for (auto& seat : match.seats) {
       int32_t faction = seat.Faction();
-      if (SidesLeft() <= 1) break;
+      if (SidesLeft() <= 1) break;  // The last side has won, even if it has fallen in the same step.
       if (myOut.contains(faction) || Survivors(faction) > 0) continue;
       myOut.push_back(faction);
       FactionEliminated(faction);
@@ -80,11 +80,12 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   void SpawnFighters() override {
     Mode::SpawnFighters();
     for (auto& placed : info.EntityList)
-      if (!placed.Tag.empty()) SendMonster(placed);
+      if (!placed.Tag.empty()) SendMonster(placed);  // The match has placed all others itself.
   }
   void MatchStarted() override {
     constexpr float kTimeBeforeRing = 60;
     LastOne::MatchStarted();
+    // It closes around the middle of the map.
     match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, /*pos=*/{}); });
   }
   void Step() override { CountOut(); }
@@ -121,7 +122,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
 
  private:
   void SendMonster(const EntityAppearInfo& home) {
-    myHomes[AddMonster(home.ClassId, home.Pos, /*level=*/1).Id()] = &home;
+    myHomes[AddMonster(home.ClassId, home.Pos, /*extraLevels=*/1).Id()] = &home;
   }
   Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
 };
@@ -152,7 +153,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
-      return false;  // The ride goes on until Jump ends it.
+      return kGoesOn;  // until Jump ends it
     };
   }
 
@@ -162,19 +163,20 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     fighter.EndAction(Type::RidePlane);
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
       it.AnimationTrackName = "leap";
-      it.NavMove = false;
+      it.NavMove = false;        // through the air
       it.Speed = 1 / kFallTime;  // The track takes one second.
       it.StartPos = fighter.Pos();
       it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
     });
     fighter.Place(fall->Pos);
-    fighter.StartAction(fall, kFallTime + 0.1f).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+    constexpr float kMargin = 0.1f;  // Clients are a little behind, and are to show the whole fall.
+    fighter.StartAction(fall, kFallTime + kMargin).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
     fighter.AddStatus(Type::Invincible, kFallTime + 1);
   }
 
   void Step() override {
     Place(Vector3::Lerp(self.StartPos, self.EndPos, FlownShare()));
-    constexpr float kOutOfSight = 1.2f;  // shares of its way
+    constexpr float kOutOfSight = 1.2f;  // Its way is 1 long. It flies on a little, until nobody sees it any more.
     if (FlownShare() > kOutOfSight) match.Remove(*this);
   }
 };
@@ -206,7 +208,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, /*margin=*/0) && seat.fighter->HitRadius() > 0)
+        if (IsOutside(*seat.fighter, /*margin=*/0) && seat.fighter->CanBeHit())
           seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Ids().GasHit});
     }
     AnnounceMarks();
@@ -243,7 +245,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
   }
 
-  int32_t Drop(OwnHero hero) {
+  int32_t JumpOut(OwnHero hero) {
     auto& fighter = hero.fighter;
     if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
     myPlane->Jump(fighter);
@@ -270,6 +272,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   void AnnounceMarks() {
     constexpr float kWorthTelling = 2;  // metres that a weapon has moved
     auto isFree = [](const WeaponBody* arm) { return !arm->gone && !arm->owner; };
+    // The mark of a weapon goes when somebody takes it.
     std::erase_if(myMarks, [&](auto& mark) {
       if (isFree(mark.first)) return false;
       match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id());
@@ -342,7 +345,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   int32_t myPoisonTime = 0;
 };
 MODE(Chiji)
-COMMAND(GAME_PLANE_DROP, &Chiji::Drop)
+COMMAND(GAME_PLANE_DROP, &Chiji::JumpOut)
 COMMAND(GAME_CHIJI_END_ADVANCE, &Chiji::GiveUp)
 
 // A battle royale in which the dead come back within the circle for a time. Each may then choose one of three weapons.
@@ -353,7 +356,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void MatchStarted() override {
     Chiji::MatchStarted();
     match.After(static_cast<float>(info.Time), [this] {
-      for (auto& seat : match.seats) ComeBack(seat);
+      for (auto& seat : match.seats) ComeBack(seat);  // for the last time
       game.Mode = ChijiReliveMode::Death;
       match.Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
     });
@@ -373,7 +376,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
   }
 
-  int32_t Select(OwnHero hero, const IntRequest& req) {
+  int32_t TakeOfferedWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
@@ -409,7 +412,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   Map<int32_t, List<int32_t>> myOffers;  // class ids of weapons, by the fighter's id
 };
 MODE(ChijiRelive)
-COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::Select)
+COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::TakeOfferedWeapon)
 
 }  // namespace
 }  // namespace sim

@@ -37,7 +37,8 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     auto& hero = *match.seats[0].fighter;
     KeepAngerFull(hero);
     auto& gate = *myGate->entity.To<ExitEntity>().TrainingOutGateInfo();
-    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(/*winFaction=*/0);
+    bool walksOut = Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos());
+    if (walksOut) match.Finish(/*winFaction=*/0);
   }
 
   std::optional<Errand> ErrandOf(Fighter&) override {
@@ -47,7 +48,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     auto* home = myHomes.Find(dead.Id());
-    bool isDummy = !dead.seat && home;
+    bool isDummy = !dead.seat && home;  // who has stood there from the start
     if (!isDummy) return Mode::FighterDied(dead, killer);
     match.After(info.ReliveDelay, [home = *home, &dead] { dead.Relive(home); });
     if (killer && killer->seat) {
@@ -66,6 +67,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
   }
 
  private:
+  // Tells the player that he can leave by the gate: after a while, or when he has beaten many dummies.
   void ShowExitTip() {
     if (!info.CanShowExitTip || myTipIsShown) return;
     myTipIsShown = true;
@@ -94,9 +96,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   void MatchStarted() override {
     constexpr float kTimeForScript = 8;
     match.After(kTimeForScript, [this] {
-      if (myHasScript) return;
-      CallFoes();
-      myHasScript = false;  // It hasn't been a script that called them.
+      if (!myScriptLeads) BringFoes();
     });
   }
   int32_t LeadingFaction() const override { return 0; }
@@ -105,19 +105,8 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     Mode::FighterDied(dead, killer);
     if (dead.Faction() != 0) AddScore(/*faction=*/0, 1);
     constexpr float kTimeToSeeEnd = 1.5f;
-    if (!myHasScript && Survivors(/*faction=*/1) == 0)
+    if (!myScriptLeads && Survivors(/*faction=*/1) == 0)  // A script ends the match itself.
       match.After(kTimeToSeeEnd, [this] { match.Finish(/*winFaction=*/0); });
-  }
-
-  void CallFoes() {
-    myHasScript = true;
-    if (myFoesCame) return;
-    myFoesCame = true;
-    for (auto& npc : info.EnemyList) {
-      auto& foe = AddNpc(npc);
-      foe.SetRobotControl(true);
-      myBrought.push_back(&foe);
-    }
   }
 
   AIInfo SettingsOf(const Fighter& who) const override {
@@ -131,14 +120,19 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   // ---- what the script asks for
 
+  void CallFoes() {
+    myScriptLeads = true;
+    BringFoes();
+  }
+
   // Lets a fighter follow somebody, go somewhere, turn or throw. Without a type the player steers it again.
   void Drive(const DriveAiRequest& req) {
-    auto& who = Named<Fighter>(req.CharacterId);
-    auto* leader = req.Type == AiStrategyType::GuideFollow ? &Named<Body>(req.FollowEntityId) : nullptr;
+    auto& who = RequireThing<Fighter>(req.CharacterId);
+    auto* leader = req.Type == AiStrategyType::GuideFollow ? &RequireThing<Body>(req.FollowEntityId) : nullptr;
     Vector3 place = Checked(leader ? req.Offset : req.TargetPos);  // relative to the leader, if there is one
     Quaternion rot = Checked(req.TargetRot);
     float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
-    who.SetRobotControl(false);
+    who.SetRobotControl(false);  // ends what it was told before
     switch (req.Type) {
       case AiStrategyType::GuideFollow:
         Follow(who, *leader, place, pace, /*looksAtHim=*/req.LookFollower);
@@ -156,16 +150,16 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
       case AiStrategyType::GuideThrow:
         who.ThrowOrPickUp({.rot = req.FixedRot ? rot : RotationTo(who.Pos(), place), .exact = true});
         break;
-      default:
+      default:  // Any other type lets a monster or helper do what it likes.
         who.SetRobotControl(req.Type != AiStrategyType::None && !who.seat);
     }
   }
 
   void SpawnEntity(const GuideSpawnEntityRequest& req) {
     constexpr float kDropTime = 0.35f;
-    myHasScript = true;
+    myScriptLeads = true;
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
-    auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
+    auto* taker = req.Arm ? &RequireThing<Fighter>(req.SourceId) : nullptr;
     Vector3 place = match.ground.Nearest(Checked(req.Pos));
     bool isToThrowAt = myProgress == GuideGameProgressType::TakeWeaponEnd;
     if (isToThrowAt) place = OutOfReach(place);
@@ -179,19 +173,19 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   Ref<IntGameResponse> SpawnWeapon(const WeaponSpawnRequest& req) {
     Require(info.DependWeaponList.contains(req.ClassID), ErrCode::WEAPON_NOT_EXIST);
-    return WithValue<IntGameResponse>(match.Spawn(req.ClassID, Named<Body>(req.PosIndex).Pos()).Id());
+    return WithValue<IntGameResponse>(match.Spawn(req.ClassID, RequireThing<Body>(req.PosIndex).Pos()).Id());
   }
 
   void Destroy(const DestroyEntityRequest& req) {
-    auto& thing = Named<Body>(req.EntityId);
-    Require(&thing != &Hero() && thing.IsKept(), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
+    auto& thing = RequireThing<Body>(req.EntityId);
+    Require(&thing != &Hero(), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     match.Remove(thing, req.Immediate);
   }
 
   void NoteProgress(const IntRequest& req) {
-    myHasScript = true;
+    myScriptLeads = true;
     myProgress = GuideGameProgressType(req.Val);
-    if (myProgress == GuideGameProgressType::Start) ClearYard();
+    if (myProgress == GuideGameProgressType::Start) ClearYard();  // The script begins, maybe not for the first time.
   }
   void Step() override {
     if (myProgress == GuideGameProgressType::Boom) KeepAngerFull(Hero());  // There he learns to use his great skill.
@@ -207,6 +201,16 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
  private:
   Fighter& Hero() const { return *match.seats[0].fighter; }
 
+  void BringFoes() {
+    if (myFoesCame) return;
+    myFoesCame = true;
+    for (auto& npc : info.EnemyList) {
+      auto& foe = AddNpc(npc);
+      foe.SetRobotControl(true);
+      myBrought.push_back(&foe);
+    }
+  }
+
   static void Face(Fighter& who, Vector3 dir) {
     constexpr float kTurnTime = 0.5f;  // A player's turn goes on until he lets the stick go. This ends it here.
     if (who.Turn(dir) == 0) who.match.After(kTurnTime, [&who] { who.EndAction(MyActionType::Turn); });
@@ -215,6 +219,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   static void Follow(Fighter& who, const Body& leader, Vector3 offset, float pace, bool looksAtHim) {
     constexpr float kNear = 1;
     who.SetRobotControl(true);
+    // Called a few times a second, in place of the robot's own mind.
     who.robot->script = [=, &who, &leader] {
       if (Distance(who.Pos(), leader.Pos() + offset) > kNear)
         who.GoTo(leader.Pos() + offset, pace);
@@ -259,10 +264,9 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     myFoesCame = false;
   }
 
-  // The thing of this id that the script names.
   template <class T>
-  T& Named(int32_t entityId) {
-    myHasScript = true;
+  T& RequireThing(int32_t entityId) {
+    myScriptLeads = true;  // Only a script asks for things by their ids.
     auto* body = dynamic_cast<T*>(match.Find(entityId));
     // What isn't kept in memory may be deleted while the lesson still points to it.
     Require(body && body->IsKept(), ErrCode::GAME_ENTITY_NOT_EXIST);
@@ -277,7 +281,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     return fighter;
   }
 
-  bool myHasScript = false;  // The client has asked for something, so a script leads the lesson.
+  bool myScriptLeads = false;  // The client's script has asked for something, and so leads the lesson.
   bool myFoesCame = false;
   GuideGameProgressType myProgress{};        // how far the script has come
   Map<int32_t, const GuideNpcInfo*> myNpcs;  // by entity id

@@ -28,12 +28,12 @@ class Together : public Mode {
   }
 
   // Brings all monsters of a spawner at once, as its class says.
-  void SpawnFrom(const EntityAppearInfo& spawner, int32_t level) {
+  void SpawnFrom(const EntityAppearInfo& spawner, int32_t extraLevels) {
     auto& settings = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
     for (int32_t i = 0; i < settings.Amount; ++i) {
       int32_t classId = match.RandomId(settings.MonsterIds, settings.Weights);
       Vector3 place = match.RandomPositionNear(spawner.Pos, settings.Range);
-      auto& monster = AddMonster(classId, place, level, settings.AiInfo);
+      auto& monster = AddMonster(classId, place, extraLevels, settings.AiInfo);
       for (int32_t actionId : settings.ActionList) monster.ApplyAction(actionId, monster, monster.Pos());
     }
   }
@@ -51,7 +51,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       if (placed.Tag == info.BaseSpawnTag)
         myCastle = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, /*faction=*/0);
     myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }),
-                        /*seconds=*/-1);
+                        /*seconds=*/-1);  // for the whole match
     for (auto& seat : match.seats)
       game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
           Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });
@@ -114,7 +114,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       myWaveIsComing = false;
       game.BatchIndex = static_cast<int32_t>(wave);
       for (auto& placed : info.EntityList)
-        if (placed.Tag == info.BatchInfos[wave].MonsterSpawnerTag) SpawnFrom(placed, /*level=*/game.BatchIndex);
+        if (placed.Tag == info.BatchInfos[wave].MonsterSpawnerTag) SpawnFrom(placed, /*extraLevels=*/game.BatchIndex);
     });
   }
 
@@ -134,6 +134,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
 
   void SpawnFighters() override {
     Mode::SpawnFighters();
+    // The clients get the boss after this, and so with the health that it is given here.
     match.AnnounceTogether([this] {
       myBoss = &AddMonster(Row().CharacterId, Spawner().Pos);
       // With each level it has half of its health more.
@@ -152,7 +153,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     if (&fighter != myBoss || fighter.self.HpPercent() > nextCallAt) return;
     ++myCalls;
     fighter.Say("!!!");
-    match.After(0, [this] { SpawnFrom(Spawner(), Level()); });
+    match.After(0, [this] { SpawnFrom(Spawner(), Level()); });  // once the blow is over
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myBoss) {

@@ -28,7 +28,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     // Clients open the screens of the match now. These must be there to hear of the first round, so it waits for them.
     constexpr float kTimeToOpenScreens = 1;
     match.peace = true;
-    Freeze(kTimeToOpenScreens + kStepTime);
+    Freeze(kTimeToOpenScreens + kStepTime);  // up to the first step of the round
     match.After(kTimeToOpenScreens, [this] { StartRound(); });
   }
   void Step() override {
@@ -43,7 +43,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   virtual void StartRound() {
     ++myRound;
     match.peace = false;
-    game.StartMatch(match.Now());
+    game.StartMatch(match.Now());  // The records and messages call a round a match.
     match.Announce(MsgType::GAME_START_MATCH, match.Now());
   }
 
@@ -51,7 +51,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   void EndRound(int32_t winner, bool last = false) {
     match.peace = true;
     if (winner != kDraw && AddScore(winner, 1)) last = true;
-    game.EndMatch(winner);
+    game.EndMatch(winner);  // only the round, which the records and messages call a match
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
     // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
@@ -66,6 +66,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     });
   }
 
+  // Nobody can move or strike for so many seconds.
   void Freeze(float seconds) {
     match.AnnounceTogether([&] {
       for (auto& seat : match.seats) seat.fighter->AddStatus(Type::Halt, seconds);
@@ -91,7 +92,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     }
     match.Remove(used);
     match.Announce(MsgType::GAME_RESET_MATCH, reset);
-    for (auto* arm : match.All<WeaponBody>()) arm->Refill();
+    for (auto* arm : match.All<WeaponBody>()) arm->Refill();  // with bullets
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
   }
 };
@@ -104,6 +105,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
   int32_t KillMoney(const Fighter& dead) const override {
     return Formula::KILL_MONEY_ARENA(dead.self.Level, /*killer=*/true, /*hp=*/1);
   }
+  // Robots do what they like, but leave the poison in time for the strip in the middle.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kMargin = 1.5f;
     float room = Safe().size.y / 2 - kMargin;
@@ -159,11 +161,13 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t Deeds(const Seat& seat) const override {
     return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
   }
-  void FighterAttacked(Fighter& fighter) override { Release(fighter); }  // A blow breaks off planting and defusing.
+  // A blow breaks off planting and defusing.
+  void FighterAttacked(Fighter& fighter) override { ReleaseActionButton(fighter); }
   void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }  // Step shows him the button again.
 
+  // Between two rounds the bomb lies where it is.
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
-    return game.CanFactionTake(fighter.Faction(), thing.ClassId());
+    return game.IsStarted && game.CanFactionTake(fighter.Faction(), thing.ClassId());
   }
   void PickupOwnerChanged(Fighter& fighter, Pickup& thing) override {
     if (&thing != myBomb || myBomb->isPlanted || myBomb->gone) return;
@@ -175,19 +179,20 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   // ---- the action button plants or defuses while it is held
 
-  int32_t Press(Fighter& fighter) {
-    if (!CanWork(fighter) || !fighter.Can(Type::Skill)) return ErrCode::C4_NO_HIT;
+  int32_t PressActionButton(Fighter& fighter) {
+    if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill)) return ErrCode::C4_NO_HIT;
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return 0;
     fighter.StopAtOnce();
     bool plants = !myBomb->isPlanted;
     float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
     auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)
                         : fighter.StartAction(New<DisposeC4ActionEntity>(), timeToDefuse);
+    // Whoever moves away or can't go on must begin anew.
     work.onStep = [this, &fighter, place = fighter.Pos()](float) {
       constexpr float kMostMove = 0.5f;
       bool hasMoved = Distance(place, fighter.Pos()) > kMostMove;
-      if (!CanWork(fighter) || !fighter.Can(Type::Skill) || hasMoved) Release(fighter);
-      return false;
+      if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill) || hasMoved) ReleaseActionButton(fighter);
+      return kGoesOn;
     };
     work.onEnd = [this, &fighter, plants](bool broken) {
       if (broken) return;
@@ -198,7 +203,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     };
     return 0;
   }
-  void Release(Fighter& fighter) {
+  void ReleaseActionButton(Fighter& fighter) {
     fighter.EndAction(Type::PlaceC4);
     fighter.EndAction(Type::DisposeC4);
   }
@@ -206,8 +211,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   // ---- for robots
 
   void VoiceMessageSent(Fighter& caller, VoiceMsgType message) override {
-    if (message == VoiceMsgType::AssembleA) myMeetings[caller.Faction()] = 0;
-    if (message == VoiceMsgType::AssembleB) myMeetings[caller.Faction()] = 1;
+    if (message == VoiceMsgType::AssembleA) myCalledSites[caller.Faction()] = 0;
+    if (message == VoiceMsgType::AssembleB) myCalledSites[caller.Faction()] = 1;
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
@@ -216,35 +221,36 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
  private:
-  static constexpr float kBlast = 7;  // metres around the bomb in which all are hurt
-  static constexpr float kNear = 3;
+  static constexpr float kBlastRadius = 7;  // metres
+  static constexpr float kNear = 3;         // metres
 
   // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds.
   Errand ErrandAtBomb(Fighter& robot) {
     constexpr float kTimeToRun = 3;
     float timeLeft = SecondsToBlast();
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
-    if (CanWork(robot) && (isPressed || !robot.NearestFoe(kNear))) Press(robot);
-    if (timeLeft < kTimeToRun)
-      return {.to = myBomb->Pos() + Towards(myBomb->Pos(), /*to=*/{}) * (2 * kBlast), .urgent = true};
+    if (CanPlantOrDefuse(robot) && (isPressed || !robot.NearestFoe(kNear))) PressActionButton(robot);
+    if (timeLeft < kTimeToRun)  // away from the bomb, towards the middle of the map
+      return {.to = myBomb->Pos() + Towards(myBomb->Pos(), /*to=*/{}) * (2 * kBlastRadius), .urgent = true};
     if (Attacks(robot.Faction())) return {.to = myBomb->Pos(), .within = kNear};
     return {.to = myBomb->Pos(), .urgent = true, .within = 0.8f};
   }
 
   // Attackers bring the bomb to a site, defenders wait there.
   Errand ErrandBeforeBomb(Fighter& robot) {
-    if (CanWork(robot) && !robot.NearestFoe(kNear)) Press(robot);
+    if (CanPlantOrDefuse(robot) && !robot.NearestFoe(kNear)) PressActionButton(robot);
     auto placeOf = [&](size_t site) { return Sites()[site % Sites().size()]->Pos(); };
-    auto* meeting = myMeetings.Find(robot.Faction());
+    auto* calledSite = myCalledSites.Find(robot.Faction());
     auto* carrier = myBomb->owner;
     if (Attacks(robot.Faction())) {
       if (!carrier) return {.to = myBomb->Pos(), .urgent = true, .within = 0};
       if (carrier == &robot)
-        return {.to = placeOf(meeting ? *meeting : mySite), .urgent = !robot.NearestFoe(kNear), .within = 1};
-      if (meeting) return {.to = placeOf(*meeting), .within = kNear};
+        return {
+            .to = placeOf(calledSite ? *calledSite : myTargetSite), .urgent = !robot.NearestFoe(kNear), .within = 1};
+      if (calledSite) return {.to = placeOf(*calledSite), .within = kNear};
       return {.to = carrier->Pos(), .urgent = !robot.NearestFoe(2 * kNear), .within = kNear};
     }
-    if (meeting) return {.to = placeOf(*meeting), .within = kNear};
+    if (calledSite) return {.to = placeOf(*calledSite), .within = kNear};
 
     // One guards each site, and the others stand between.
     auto guard = static_cast<size_t>(robot.seat->indexInFaction);
@@ -272,7 +278,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     return sites;
   }
 
-  bool CanWork(const Fighter& fighter) const {
+  // Defenders defuse the bomb where it lies. Before that, whoever carries it can plant it at a site.
+  bool CanPlantOrDefuse(const Fighter& fighter) const {
     if (!game.IsStarted || !fighter.Alive()) return false;
     if (myBomb->isPlanted)
       return !Attacks(fighter.Faction()) &&
@@ -306,18 +313,18 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   void Defuse(Fighter& fighter) {
-    game.FireDisposeC4(fighter.PlayerId());
+    game.FireDisposeC4(fighter.PlayerId());  // counts it for him
     Award(fighter, info.DisposeC4Score);
     AnnounceBomb(MsgType::GAME_DISPOSE_C4, C4State::Dispose, fighter);
     EndRound(fighter.Faction());
   }
 
   void Explode() {
-    constexpr int32_t kDamage = 10'000;
+    constexpr int32_t kDamage = 10'000;  // more than anybody has left
     AnnounceBomb(MsgType::GAME_EXPLODE_C4, C4State::Explode, *myPlanter);
     myPlanter->SetOffSkill(Bomb().AccessoryC4Info()->ExplosionSkillID, myBomb->Pos());
     for (auto& seat : match.seats)
-      if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
+      if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlastRadius)
         seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = Ids().BombHit});
     match.Remove(*myBomb);
     myBomb = nullptr;
@@ -331,8 +338,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     Rounds::StartRound();
     auto timeToBuy = static_cast<float>(info.FreezonTime);
     match.Announce(MsgType::GAME_BEFORE_C4_START);
-    mySite = static_cast<size_t>(match.RandomBelow(static_cast<int32_t>(Sites().size())));
-    myMeetings.clear();
+    myTargetSite = static_cast<size_t>(match.RandomBelow(static_cast<int32_t>(Sites().size())));
+    myCalledSites.clear();
     Freeze(timeToBuy);
     for (auto* shop : match.All<Shop>()) {
       shop->Step();  // Clients must know who stands in it before they hear that it is open.
@@ -375,9 +382,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   void Step() override {
     Rounds::Step();
     for (auto& seat : match.seats) {
-      bool canWork = seat.link && CanWork(*seat.fighter);
-      if (!seat.link || canWork == mySeeButton.contains(seat.Id())) continue;
-      if (canWork) {
+      bool canAct = seat.link && CanPlantOrDefuse(*seat.fighter);
+      if (!seat.link || canAct == mySeeButton.contains(seat.Id())) continue;
+      if (canAct) {
         mySeeButton.Add(seat.Id());
         match.SendTo(&seat, MsgType::GAME_SHOW_ACTION_BTN, Filled<ActionBtnMsg>([&](auto& msg) {
           msg.BtnText = myBomb->isPlanted ? "bomb_defuse" : "bomb_plant";
@@ -403,13 +410,13 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   Pickup* myBomb = nullptr;  // Once it is planted, nobody can take it. Null from the explosion to the next round.
   Fighter* myPlanter = nullptr;
-  size_t mySite = 0;                // the index of the site to which robots bring it in this round
-  Map<int32_t, size_t> myMeetings;  // the index of the site to which a player has called his side, by faction
-  Set<int32_t> mySeeButton;         // the players who see the action button
+  size_t myTargetSite = 0;             // the index of the site to which robots bring it in this round
+  Map<int32_t, size_t> myCalledSites;  // where a player has called his side to, by faction
+  Set<int32_t> mySeeButton;            // the players who see the action button
 };
 MODE(TeamC4)
-COMMAND(GAME_BTN_ACTION_DOWN, &TeamC4::Press)
-COMMAND(GAME_BTN_ACTION_UP, &TeamC4::Release)
+COMMAND(GAME_BTN_ACTION_DOWN, &TeamC4::PressActionButton)
+COMMAND(GAME_BTN_ACTION_UP, &TeamC4::ReleaseActionButton)
 
 // Whoever touches the ball has it until he kicks it or is hit. Each goal ends a round, and the clock stands still until
 // the next one.
@@ -465,8 +472,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   bool CanRelive() const override { return false; }  // Robots keep away from where foes come back. Here nobody does.
 
   // How many other robots of its side come before it, by a number that `order` gives for each.
-  template <class Order>
-  int64_t CountMatesBefore(const Fighter& robot, Order order) const {
+  int64_t CountMatesBefore(const Fighter& robot, auto order) const {
     return std::ranges::count_if(match.seats, [&](auto& seat) {
       auto* mate = seat.fighter;
       if (mate == &robot || mate == myBall->owner || !mate->robot || !mate->Alive() || mate->IsFoeOf(robot))
@@ -481,6 +487,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     Vector3 dir = Towards(from.Pos(), to);
     return match.ground.IsClear(from.Pos(), to) && std::ranges::none_of(match.fighters, [&](auto* foe) {
              float along = Vector3::Dot(Flat(foe->Pos() - from.Pos()), dir);
+             // where the ball comes nearest to this foe
              Vector3 nearest = from.Pos() + dir * std::clamp(along, 0.f, Distance(from.Pos(), to));
              return foe->Alive() && foe->IsFoeOf(from) && Distance(foe->Pos(), nearest) < kReach;
            });

@@ -57,7 +57,7 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
       AddStars(*killer, won);
     }
     AddStars(dead, -(stars + 1) / 2);  // He keeps the other half.
-    if (!myLeader || myLeader == &dead) ChooseLeader(/*except=*/dead);
+    if (!myLeader || myLeader == &dead) ChooseLeader();
   }
   void Step() override {
     if (myLeader && match.SecondsSince(myLeadTime) >= info.CheckCompleteDelay) match.Finish(myLeader->Faction());
@@ -76,21 +76,21 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
 
   void AddStars(Fighter& fighter, int32_t stars) {
     auto data = game.StarRecorder->GetGameData(fighter.self);
-    stars = std::min(stars, info.CompleteStar - data->StarCount);
+    stars = std::min(stars, info.CompleteStar - data->StarCount);  // He holds no more than he needs to lead.
     data->StarCount += stars;
-    data->TotalStarCount += std::max(0, stars);
+    data->TotalStarCount += std::max(0, stars);  // all that he has won, even if he has lost them since
     match.Announce<CharacterStarDataUpdateMsg>(MsgType::GAME_STAR_DATA_UPDATE,
                                                [&](auto& msg) { msg.CharacterStarDataList = {data}; });
-    AddScore(fighter.Faction(), stars);
+    AddScore(fighter.Faction(), stars);  // This only decides when the time runs out.
   }
 
   // Finds the living hero with enough stars; of several, the one who has won the most in this match.
-  void ChooseLeader(const Fighter& except) {
+  void ChooseLeader() {
     Fighter* leader = nullptr;
     int32_t mostWon = -1;
     for (auto& seat : match.seats) {
       auto* fighter = seat.fighter;
-      if (fighter == &except || !fighter->Alive() || StarsOf(*fighter) < info.CompleteStar) continue;
+      if (!fighter->Alive() || StarsOf(*fighter) < info.CompleteStar) continue;
       int32_t won = game.StarRecorder->GetGameData(fighter->self)->TotalStarCount;
       if (won <= mostWon) continue;
       leader = fighter;
@@ -123,14 +123,15 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
         it.PlayerId = seat.Id();
         it.Faction = seat.Faction();
       });
-      game.MineRecorder->AddData(data);
+      game.MineRecorder->AddData(data);  // This counts the gems that he gets from the mine.
       match.Announce<GamePlayerMineDataAddMsg>(MsgType::GAME_MINE_DATA_ADD, [&](auto& msg) { msg.MineData = data; });
     }
   }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
 
   void PickupOwnerChanged(Fighter& fighter, Pickup& thing) override {
-    if (thing.entity->Info()->EntityType != EntityType::AccessoryMine) return;
+    bool isGem = thing.entity->Info()->EntityType == EntityType::AccessoryMine;
+    if (!isGem) return;
     auto data = game.MineRecorder->GetGameData(fighter.self);
     data->MineCount += thing.owner ? 1 : -1;
     if (thing.owner) {

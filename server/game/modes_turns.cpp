@@ -15,11 +15,12 @@ class InTurn : public Mode {
     if (!dead.seat) return Mode::FighterDied(dead, killer);
     if (killer && killer->seat) Award(*killer, 1);
     AddScore(/*faction=*/1 - dead.Faction(), 1);
-    ++myComing[dead.Faction()];
+    ++myReplacementsDue[dead.Faction()];
+    // Then the next hero comes. A side without one, and with nobody left in the match, has lost.
     match.After(HasNext(*dead.seat) ? float{kSecondsToEnter} : 0, [this, &seat = *dead.seat] {
-      --myComing[seat.Faction()];
+      --myReplacementsDue[seat.Faction()];
       auto* next = Replace(seat);
-      bool isSideLeft = next || Survivors(seat.Faction()) + myComing[seat.Faction()] > 0;
+      bool isSideLeft = next || Survivors(seat.Faction()) + myReplacementsDue[seat.Faction()] > 0;
       if (next) next->AddStatus(MyActionType::Invincible, match.info.AppearInvisible);
       if (!isSideLeft) match.Finish(1 - seat.Faction());
     });
@@ -28,7 +29,7 @@ class InTurn : public Mode {
  private:
   virtual bool HasNext(const Seat&) const { return true; }  // false: there is nobody to wait for
   virtual Fighter* Replace(Seat& fallen) = 0;               // Brings on the next hero. Null when there is none left.
-  Map<int32_t, int32_t> myComing;                           // how many are about to be replaced, by faction
+  Map<int32_t, int32_t> myReplacementsDue;                  // how many fallen ones still lie there, by faction
 };
 
 class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
@@ -62,7 +63,7 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
   Fighter* EnterNext(int32_t faction) {
     Seat* next = nullptr;
     for (auto& seat : match.seats) {
-      if (seat.Faction() != faction || seat.fighter) continue;
+      if (seat.Faction() != faction || seat.fighter) continue;  // Who has a fighter has had his turn.
       if (!next || seat.indexInFaction < next->indexInFaction) next = &seat;
     }
     return next ? &match.SpawnHero(*next) : nullptr;

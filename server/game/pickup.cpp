@@ -25,24 +25,25 @@ Vector3 BehindHim(const Fighter& fighter) {
 }
 
 Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
-    : Body(match, classId, pos, rot), myFreeTime(match.Now()) {
+    : Body(match, classId, pos, rot), myFreeSince(match.Now()) {
   if (auto item = entity.As<ItemEntity>()) item->Amount = item->ItemInfo()->Amount;
   if (auto belt = entity.As<AccessoryBulletEntity>()) belt->Count = belt->AccessoryBulletInfo()->Count;
 }
 
 bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
-  if (owner || isPlanted || fighter.HitRadius() <= 0 || !CanBeTouchedBy(fighter)) return false;
+  if (owner || isPlanted || !fighter.CanBeHit() || !CanBeTouchedBy(fighter)) return false;
   bool isTrap = LaidBy() && entity.As<ItemSkillEntity>();
-  if (isTrap) return true;
+  if (isTrap) return true;  // also a monster that steps on it
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
 
   auto item = entity.As<ItemEntity>();
-  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());
+  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());  // unless one that he wears keeps it off
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
   return hasGun || !entity.As<ItemBulletEntity>();
 }
 
+// Some items that a fighter has laid are only for himself, for his foes or for his side.
 bool Pickup::CanBeTouchedBy(const Fighter& fighter) const {
   auto* maker = LaidBy();
   if (!maker) return true;
@@ -98,7 +99,7 @@ void Pickup::Use(Fighter& fighter) {
   bool isUsedUp = amount <= 1 || entity.As<ItemBulletEntity>();  // A pack of bullets is used at once.
   if (isUsedUp) return match.Remove(*this);
   --amount;
-  myFreeTime = match.Now();  // On the ground, nobody takes it again in the next moment.
+  myFreeSince = match.Now();  // On the ground, nobody takes it again in the next moment.
 }
 
 // What an item does, by its kind.
@@ -130,13 +131,14 @@ void Pickup::TakeEffect(Fighter& fighter) {
   }
 }
 
-// It is his until this action ends. `undo` then takes back what the item or accessory has given him.
+// It is his until this action ends.
 void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) {
   owner = &fighter;
   fighter.carried.push_back(this);
+  // He has dropped, used or lost it. `undo` takes back what it has given him.
   action.onEnd = [this, &fighter, undo](bool) {
     owner = nullptr;
-    myFreeTime = match.Now();
+    myFreeSince = match.Now();
     std::erase(fighter.carried, this);
     undo();
     match.mode->PickupOwnerChanged(fighter, *this);
@@ -165,6 +167,7 @@ void Pickup::Wear(Fighter& fighter) {
       if (status) statusCookies.push_back(status->Cookie());
     }
   }
+  // What happens when he no longer wears it.
   Hold(fighter, worn, [this, &fighter, &accessory, wearing, statusCookies] {
     for (int32_t cookie : statusCookies) fighter.EndAction(cookie);
     accessory.OwnerId = 0;
@@ -199,8 +202,10 @@ void Pickup::Step() {
   constexpr float kFallTime = 0.7f;
   constexpr float kReach = 1;
   if (owner) return Place(owner->Pos());
+
+  // For a moment after it has appeared or has been dropped nobody gets it.
   auto item = entity.As<ItemEntity>();
-  if (match.SecondsSince(myFreeTime) < std::max(kFallTime, item ? item->ItemInfo()->DelayTouch : 0)) return;
+  if (match.SecondsSince(myFreeSince) < std::max(kFallTime, item ? item->ItemInfo()->DelayTouch : 0)) return;
 
   // The nearest one who has a use for it gets it.
   auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
@@ -215,7 +220,8 @@ void Pickup::Step() {
 
 // In metres that the robot would walk for it.
 float Pickup::Appeal(const Fighter& robot) const {
-  if (!CanBeTakenBy(robot) || entity.As<ItemSkillEntity>() || ReplacesWornAccessory(robot, ClassId())) return 0;
+  bool isTrap = bool(entity.As<ItemSkillEntity>());
+  if (!CanBeTakenBy(robot) || isTrap || ReplacesWornAccessory(robot, ClassId())) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
   return entity.As<ItemEntity>() ? 6 : 16;

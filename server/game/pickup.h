@@ -30,7 +30,7 @@ class Pickup : public Body {
   void Pack(Fighter& fighter, int32_t cell);  // into his bag
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);
 
-  int32_t myFreeTime;  // when it appeared, or was last dropped
+  int32_t myFreeSince;  // when it appeared, or was last dropped
 };
 
 // Whether an accessory of this class would take the place of one that he wears.

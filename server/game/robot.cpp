@@ -13,7 +13,8 @@ using Type = MyActionType;
 using enum AiStrategyType;
 
 constexpr float kAnywhere = 1000;
-constexpr float kTooNearToRide = 6;  // It gets off its mount when a foe is that near.
+constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
+constexpr float kShareOfReach = 0.7f;  // It goes a little nearer than it must to strike.
 
 Robot::Robot(Fighter& fighter)
     : me(fighter),
@@ -120,44 +121,48 @@ Fighter* Robot::ChooseFoe(const std::optional<Errand>& errand) const {
   return best;
 }
 
+// Whether it has taken a mount of the map, and can leave it when it likes. Its skills may bring mounts of its own side.
+bool Robot::RidesFoundMount() const { return me.mount && me.mount->Faction() == Fighter::kMonsterFaction; }
+
 // Lets go of the attack button in time, and ends its aiming or its ride when a foe has come too near for that.
 void Robot::FinishWhatItHolds(Fighter* foe) {
-  bool hasTarget = foe || myTarget;
-  if (myReleaseTime > 0 && (!hasTarget || match.Now() >= myReleaseTime)) {
+  bool hasTarget = foe || myKickTarget;
+  if (HoldsAttackButton() && (!hasTarget || match.Now() >= myReleaseTime)) {
     Aim aim{me.Rot()};
-    if (myTarget)
-      aim = {RotationTo(me.Pos(), *myTarget), /*exact=*/true, myTarget};
+    if (myKickTarget)
+      aim = {RotationTo(me.Pos(), *myKickTarget), /*exact=*/true, myKickTarget};
     else if (foe)
       aim = AimAt(*foe);
     myReleaseTime = 0;
-    myTarget.reset();
+    myKickTarget.reset();
     me.ReleaseAttack(aim, /*canceled=*/!hasTarget);
   }
   float gap = foe ? Distance(me.Pos(), foe->Pos()) : kAnywhere;
-  if (me.Doing(Type::Aim) && (gap < 2.5f || gap > me.AttackSkill().MaxRange)) me.EndAction(Type::Aim);
-  if (me.mount && me.mount->Faction() == Fighter::kMonsterFaction && gap < kTooNearToRide)
-    me.EndAction(Type::Ride, me.EndInfoHere());
+  constexpr float kTooNearToAim = 2.5f;
+  if (me.Doing(Type::Aim) && (gap < kTooNearToAim || gap > me.AttackSkill().MaxRange)) me.EndAction(Type::Aim);
+  if (RidesFoundMount() && gap < kTooNearToRide) me.EndAction(Type::Ride, me.EndInfoHere());
 }
 
 // Steps out of the mark on the ground where a blow will fall. The better it plays, the more often it minds one.
 bool Robot::Dodge() {
-  if (!me.seat) return false;
+  if (!me.seat) return false;  // Monsters don't care.
   for (auto* cast : match.All<Cast>()) {
-    float threat = cast->Threat(me);
-    float radius = threat + me.info.BodyRange + 0.3f;
+    float blowRadius = cast->Threat(me);  // 0 if it won't hurt this robot
+    float radius = blowRadius + me.info.BodyRange + 0.3f;
     Vector3 center = cast->self.TargetPos;
-    if (threat <= 0 || Distance(me.Pos(), center) > radius) continue;
-    bool isNew = myThreat != cast->Id();
-    myThreat = cast->Id();
-    if (isNew) myMinds = match.Chance(0.3f + 0.6f * myWit);
+    if (blowRadius <= 0 || Distance(me.Pos(), center) > radius) continue;
+    bool isNew = myNoticedCast != cast->Id();
+    myNoticedCast = cast->Id();
+    if (isNew) myDodgesIt = match.Chance(0.3f + 0.6f * myWit);
     Vector3 out = Distance(me.Pos(), center) > 0.1f ? Towards(center, me.Pos()) : Ahead(me.Rot());
-    if (myMinds && me.GoTo(center + out * (radius + 0.5f))) return true;
+    if (myDodgesIt && me.GoTo(center + out * (radius + 0.5f))) return true;
   }
   return false;
 }
 
 // ---- fighting. Distances are in metres. It draws a chance anew with each thought
 
+// The worse it plays, the farther it misses. An exact aim isn't corrected, as a player's may be.
 Aim Robot::AimAt(const Body& target) {
   float error = (16 - 12 * myWit) / std::max(0.1f, mySettings.AimFactor);  // degrees
   Quaternion deviation = Quaternion::Euler(0, match.Random(-error, error), 0);
@@ -165,7 +170,7 @@ Aim Robot::AimAt(const Body& target) {
 }
 
 void Robot::Strike(Fighter& foe) {
-  if (match.Now() < myNextStrike || myReleaseTime > 0 || me.mount || foe.Doing(Type::Invincible)) return;
+  if (match.Now() < myNextStrike || HoldsAttackButton() || me.mount || foe.Doing(Type::Invincible)) return;
   float gap = Distance(me.Pos(), foe.Pos()) - foe.HitRadius();
   if (gap > 2 && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
   if (!Act(foe, gap)) return;
@@ -176,13 +181,14 @@ void Robot::Strike(Fighter& foe) {
 
 // Does the first thing of these that it can do to the foe, who is `gap` metres away.
 bool Robot::Act(Fighter& foe, float gap) {
-  if (me.Doing(Type::CatchCharacter)) {
+  if (me.Doing(Type::CatchCharacter)) {  // It has somebody in its hands, and throws him.
     me.ThrowOrPickUp({me.Rot()});
     return true;
   }
   if (me.Doing(Type::Aim)) return me.AimedShot(AimAt(foe)) == 0;
   if (PrefersSpare(gap) && match.Chance(mySettings.SwitchFactor) && me.SwitchWeapons() == 0) return true;
-  if (gap < 7 && UseFromBag()) return true;
+  constexpr float kInFight = 7;
+  if (gap < kInFight && UseFromBag()) return true;
   if (TrySkills(foe, gap)) return true;
   if (TryThrow(foe, gap)) return true;
 
@@ -191,7 +197,7 @@ bool Robot::Act(Fighter& foe, float gap) {
   bool triesToCatch = !me.weapon && me.seat && match.Chance(0.08f * mySettings.CatchFactor);
   if (triesToCatch && me.ThrowOrPickUp(AimAt(foe)) == 0) return true;
   me.PressAttack(AimAt(foe));
-  if (attack.IsSkillDown)
+  if (attack.IsSkillDown)  // Such an attack goes on while the button is held.
     myReleaseTime = match.Now() + ToMilliseconds(match.Random(0.5f, 1.4f));
   else
     me.ReleaseAttack(AimAt(foe), /*canceled=*/false);
@@ -227,7 +233,7 @@ bool Robot::EnoughMatesNeed(const SkillInfo& skill) const {
     if (mate->IsFoeOf(me) || !mate->Alive()) continue;
     ++mates;
     bool isNear = Distance(me.Pos(), mate->Pos()) < skill.AiInfo.MaxRange;
-    if (isNear && (mate->LastAttacker(3) || mate->self.HpPercent() < 0.6f)) ++inNeed;
+    if (isNear && (mate->LastAttacker(/*seconds=*/3) || mate->self.HpPercent() < 0.6f)) ++inNeed;
   }
   return inNeed >= std::min(skill.AiInfo.CountThreshsold, mates);
 }
@@ -267,15 +273,15 @@ bool Robot::UseFromBag() {
 
 // Walks up to where its attack reaches, and circles there.
 void Robot::CloseInOn(Fighter& foe) {
-  float reach = me.AttackSkill().MaxRange * 0.7f + foe.HitRadius();
+  float reach = me.AttackSkill().MaxRange * kShareOfReach + foe.HitRadius();
   if (Distance(me.Pos(), foe.Pos()) > reach + 1.5f || !match.ground.IsClear(me.Pos(), foe.Pos())) {
     Go(foe.Pos());
     return;
   }
-  if (match.Chance(0.15f)) mySide = -mySide;
+  if (match.Chance(0.15f)) myCircling = -myCircling;
   Vector3 back = Distance(foe.Pos(), me.Pos()) > 0.05f ? Towards(foe.Pos(), me.Pos()) : Ahead(me.Rot());
-  // Seen from the foe. Farther away the same few steps are a smaller angle.
-  float angle = me.seat ? mySide * std::min(35.f, 90 / reach) : 0;
+  // Seen from the foe. Farther away the same few steps are a smaller angle. A monster doesn't circle.
+  float angle = me.seat ? myCircling * std::min(35.f, 90 / reach) : 0;
   Vector3 place = foe.Pos() + Quaternion::Euler(0, angle, 0) * back * reach;
   if (Distance(place, me.Pos()) > 0.35f)
     Go(place);
@@ -286,7 +292,7 @@ void Robot::CloseInOn(Fighter& foe) {
 // ---- saving itself
 
 // When it is weak and a stronger foe is near, it runs for a while. Then it is brave for a while.
-bool Robot::Flee(const Fighter& foe, const Body* loot) {
+bool Robot::Flee(const Fighter& foe, Body* loot) {
   constexpr float kRunTime = 4;
   constexpr float kBraveTime = 8;
   constexpr float kNear = 7;
@@ -294,6 +300,7 @@ bool Robot::Flee(const Fighter& foe, const Body* loot) {
   if (!runsAlready) {
     float health = me.self.HpPercent();
     bool isWeak = health < 0.2f + 0.25f * myWit && foe.self.HpPercent() > health;
+    // A monster flees only if its settings say so. Without any, Does would be true.
     bool isCoward = me.seat || (!mySettings.StrategyInfoList.empty() && Does({MonsterEscape}));
     if (!isWeak || !isCoward || Distance(me.Pos(), foe.Pos()) >= kNear) return false;
     if (match.Now() < myRunUntil + ToMilliseconds(kBraveTime)) return false;
@@ -305,11 +312,11 @@ bool Robot::Flee(const Fighter& foe, const Body* loot) {
     int32_t id = me.SkillIn(slot);
     if (id <= 0 || Distance(me.Pos(), refuge) <= 3) continue;
     auto type = SkillOf(id).AiInfo.AiType;
-    bool carriesItAlong = type == SkillAiType::Motuoche || type == SkillAiType::Chongzhuang;
+    bool carriesItAlong = type == SkillAiType::Motuoche || type == SkillAiType::Chongzhuang;  // a motorbike, a charge
     if (carriesItAlong) me.UseSkill(slot, {RotationTo(me.Pos(), refuge), /*exact=*/true, refuge});
   }
   if (loot && refuge == loot->Pos()) {
-    Fetch(*const_cast<Body*>(loot));
+    Fetch(*loot);
     return true;
   }
   if (Distance(me.Pos(), refuge) > 1) return Go(refuge);
@@ -325,19 +332,21 @@ Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
   for (auto* mate : match.fighters)
     if (mate != &me && !mate->IsFoeOf(me) && mate->Alive() && mate->self.HpPercent() > 0.5f)
       places.push_back(mate->Pos());
+  constexpr float kTooFar = 15;
   std::optional<Vector3> nearest;
   for (auto place : places) {
     float way = Distance(me.Pos(), place);
-    if (way >= 15 || way >= Distance(foe.Pos(), place)) continue;
+    if (way >= kTooFar || way >= Distance(foe.Pos(), place)) continue;
     if (!nearest || way < Distance(me.Pos(), *nearest)) nearest = place;
   }
   if (nearest) return *nearest;
 
   // Away from the foe, or as far to one side as the walls make it.
+  constexpr float kRun = 6;
   Vector3 away = me.Pos();
   for (float angle : {0.f, 50.f, -50.f, 100.f, -100.f}) {
     Vector3 dir = Quaternion::Euler(0, angle, 0) * Towards(foe.Pos(), me.Pos());
-    Vector3 place = match.ground.Reach(me.Pos(), me.Pos() + dir * 6);
+    Vector3 place = match.ground.Reach(me.Pos(), me.Pos() + dir * kRun);
     if (Distance(place, foe.Pos()) > Distance(away, foe.Pos()) + 1) away = place;
   }
   return away;
@@ -347,7 +356,7 @@ Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
 
 // The thing that is most worth its way. Null when there is none.
 Body* Robot::Loot() const {
-  if (!me.seat || !Does({FindItem, FindWeapon, FindStore})) return nullptr;
+  if (!me.seat || !Does({FindItem, FindWeapon, FindStore})) return nullptr;  // Monsters take nothing.
   Body* best = nullptr;
   float mostWorth = 0;
   for (auto* thing : match.All<Body>()) {
@@ -364,9 +373,9 @@ Body* Robot::Loot() const {
 // Goes there. A weapon has to be picked up, a crate to be broken; everything else it takes by touching it.
 void Robot::Fetch(Body& thing) {
   auto* arm = dynamic_cast<WeaponBody*>(&thing);
-  bool breaks = !arm && thing.HitRadius() > 0;
+  bool breaks = !arm && thing.CanBeHit();
   float gap = Distance(me.Pos(), thing.Pos()) - (arm ? 0 : thing.HitRadius());
-  float reach = breaks ? me.AttackSkill().MaxRange * 0.7f : 0;
+  float reach = breaks ? me.AttackSkill().MaxRange * kShareOfReach : 0;
   if (me.mount && gap < std::max(2.f, reach)) me.EndAction(Type::Ride, me.EndInfoHere());
   if (arm && gap < me.info.PickRange + 0.4f) {
     if (me.weapon)
@@ -389,11 +398,12 @@ void Robot::Fetch(Body& thing) {
 
 // Each robot of a side has a corner of its own there, and moves about in it.
 void Robot::FollowErrand(const Errand& errand) {
-  if (errand.within <= 0) {
+  if (errand.within <= 0) {  // to the very spot
     Go(errand.to);
     return;
   }
-  float angle = me.seat ? 120.f * static_cast<float>(me.seat->indexInFaction) : 0;
+  constexpr float kDegreesBetweenCorners = 120;
+  float angle = me.seat ? kDegreesBetweenCorners * static_cast<float>(me.seat->indexInFaction) : 0;
   Vector3 corner = errand.to + Ahead(Quaternion::Euler(0, angle, 0)) * std::min(errand.within, 1.2f);
   if (Distance(me.Pos(), errand.to) > errand.within + 1) {
     Go(corner);
@@ -420,15 +430,14 @@ void Robot::Roam() {
   if (match.mode->IsHomeOfFoes(me.Faction(), myRoamPlace)) myRoamPlace = me.Pos();
 }
 
-// A long way is worth a ride, if a free mount stands by.
+// A long way is worth a ride, if a free mount stands by. Returns false when it is there, or can't walk.
 bool Robot::Go(Vector3 place) {
   constexpr float kLongWay = 12;
   constexpr float kDetour = 6;
   constexpr float kReach = 1.5f;
-  float way = Distance(me.Pos(), place);
   constexpr float kIsNearlyThere = 2.5f;
-  if (me.mount && me.mount->Faction() == Fighter::kMonsterFaction && way < kIsNearlyThere)
-    me.EndAction(Type::Ride, me.EndInfoHere());
+  float way = Distance(me.Pos(), place);
+  if (RidesFoundMount() && way < kIsNearlyThere) me.EndAction(Type::Ride, me.EndInfoHere());
   if (me.mount || !me.seat || way <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);
 
   for (auto* other : match.fighters) {
@@ -436,13 +445,14 @@ bool Robot::Go(Vector3 place) {
         other->info.RideInfo.CanRide && other->Faction() == Fighter::kMonsterFaction && !other->Doing(Type::BeenRide);
     float gap = Distance(me.Pos(), other->Pos());
     if (!isFreeMount || gap >= kDetour || me.NearestFoe(kTooNearToRide)) continue;
-    return gap > kReach ? me.GoTo(other->Pos()) : me.Ride(*other, /*seatIndex=*/0, /*seconds=*/-1) == 0;
+    return gap > kReach ? me.GoTo(other->Pos()) : me.Ride(*other, /*seatIndex=*/0) == 0;
   }
   return me.GoTo(place, mySettings.MoveFactor);
 }
 
+// Kicks the ball there. For a high kick it must hold the attack button for a while; a flat one is a throw.
 void Robot::Kick(Vector3 to, bool high) {
-  if (myReleaseTime > 0) return;
+  if (HoldsAttackButton()) return;
   Aim aim{RotationTo(me.Pos(), to), /*exact=*/true, to};
   if (!high) {
     me.ThrowOrPickUp(aim);
@@ -451,7 +461,7 @@ void Robot::Kick(Vector3 to, bool high) {
   // The longer it holds the button, the farther the ball flies.
   auto& kick = me.AttackSkill().TriggerList[0].To<StInfoChargeShoot>();
   float holdTime = std::max(kick.MinDist, Distance(me.Pos(), to)) / kick.ChargeSpeed + kStepTime;
-  myTarget = to;
+  myKickTarget = to;
   me.PressAttack(aim);
   myReleaseTime = match.Now() + ToMilliseconds(holdTime);
 }

@@ -45,7 +45,7 @@ class Robot {
   bool TrySkills(Fighter& foe, float gap);
   bool TryThrow(Fighter& foe, float gap);
   bool UseFromBag();
-  bool Flee(const Fighter& foe, const Body* loot);
+  bool Flee(const Fighter& foe, Body* loot);
   bool Go(Vector3 place);
 
   Fighter* ChooseFoe(const std::optional<Errand>& errand) const;
@@ -61,6 +61,8 @@ class Robot {
   void FollowErrand(const Errand& errand);
   void Roam();
   Aim AimAt(const Body& target);
+  bool HoldsAttackButton() const { return myReleaseTime > 0; }
+  bool RidesFoundMount() const;
 
   Fighter& me;
   Match& match;
@@ -73,14 +75,14 @@ class Robot {
   int32_t myNextPotion = 0;
   int32_t myNextStep = 0;
   int32_t myNextMood = 0;
-  int32_t myReleaseTime = 0;        // when it lets go of the attack button; 0: it doesn't hold it
-  std::optional<Vector3> myTarget;  // where it aims then; none: at its foe
-  int32_t myRunUntil = -1'000'000;  // Until then it runs away. After that it is brave for a while.
-  int32_t myThreat = 0;             // the id of the last cast that has announced a blow where it stood
-  bool myMinds = false;             // It steps out of that one.
+  int32_t myReleaseTime = 0;            // when it lets go of the attack button; 0: it doesn't hold it
+  std::optional<Vector3> myKickTarget;  // where it then lets the ball fly to; none: it strikes its foe
+  int32_t myRunUntil = -1'000'000;      // Until then it runs away. After that it is brave for a while.
+  int32_t myNoticedCast = 0;            // the id of the last cast that has announced a blow where it stood
+  bool myDodgesIt = false;              // It steps out of that one.
   const Vector3 myHome;
   Vector3 myRoamPlace;
-  float mySide = 1;  // 1 or -1: the way round in which it circles a foe
+  float myCircling = 1;  // 1 or -1: the way round in which it circles a foe
 };
 
 }  // namespace sim

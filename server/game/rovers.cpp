@@ -25,9 +25,11 @@ class Rover : public BodyOf<Entity, Info> {
   void Roll(float trackTime, bool hurts, bool turnsBack = false) {
     Roll(this->info.AnimationTrackName, this->info.SkillId, trackTime, hurts, turnsBack);
   }
+  // The same, for a class that has its track and skill under other names.
   void Roll(const Text& trackName, int32_t skillId, float trackTime, bool hurts, bool turnsBack) {
     auto& track = *AnimationManager::GetAnimationData(trackName);
     float trackLength = track.GetTotalTime();
+    // With `turnsBack` a round is twice as long: at the end of the track it goes back the same way.
     myTrackTime = std::fmod(trackTime, turnsBack ? 2 * trackLength : trackLength);
     float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);  // It sinks again on the way back.
     this->Place(track.Sample(timeOnTrack).pos);
@@ -40,11 +42,12 @@ class Rover : public BodyOf<Entity, Info> {
   void HitFighters(const SkillInfo& skill) {
     constexpr float kSecondsBetweenHits = 1;
     auto& match = this->match;
-    auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
+    auto& step = skill.TriggerList[0].template To<HitInfoPhy>();  // the shape, and the statuses that it gives
     for (auto* fighter : std::vector(match.fighters)) {
-      if (fighter->HitRadius() <= 0 || fighter->Evades() || match.Now() < mySparedUntil[fighter->Id()]) continue;
+      if (!fighter->CanBeHit() || fighter->Evades() || match.Now() < mySparedUntil[fighter->Id()]) continue;
       if (!Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->HitRadius())) continue;
       mySparedUntil[fighter->Id()] = match.Now() + ToMilliseconds(kSecondsBetweenHits);
+      // A status must come from a fighter, so each has his from himself.
       for (int32_t status : step.StatusList) fighter->ApplyAction(status, *fighter, this->Pos());
       fighter->Hurt(skill.AttackValue, {.body = this, .skill = &skill});
     }
@@ -66,20 +69,21 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     float seconds = match.SecondsSince(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
     float speed = self.Rush ? info.RushSpeed : info.Speed;
     if (!self.Die) Roll(self.StartTrackTime + seconds * speed, /*hurts=*/true, info.LoopType == PartolType::Pingpong);
+    // Beaten (Die), it lies there for DieTime seconds. After that it rushes for as long, and then goes on as before.
     if ((self.Die || self.Rush) && seconds >= info.DieTime) StartMoving(/*rush=*/self.Die);
   }
 
   void TakeBlow(const Blow& blow) override {
     if (self.Die || match.peace) return;
-    int32_t damage = blow.DamageOrCure(/*target=*/{});
+    int32_t damage = blow.DamageOrCure(/*target=*/{});  // It has no properties that could lessen the blow.
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0) return;
 
-    self.Die = true;
+    self.Die = true;  // It lies there for a while, and then moves again, see Step.
     self.Paused = true;
     self.RelativeDieTime = match.Now();
-    self.Hp = info.MaxHp;
+    self.Hp = info.MaxHp;  // for when it moves again
     match.Announce<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
                                              [&](auto& msg) { msg.EntityId = Id(); });
     match.Announce<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE,
@@ -97,7 +101,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
       msg.EntityId = Id();
       msg.RelativeStartTime = match.Now();
       msg.StartTrackTime = myTrackTime;
-      msg.StartForward = true;
+      msg.StartForward = true;  // The time on the track counts on through the way back.
       msg.Rush = rush;
     });
   }
@@ -126,7 +130,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0)
-      ChangeSpeed(info.HitSpeed);
+      ChangeSpeed(info.HitSpeed);  // Now it races for some seconds, see Step.
     else
       match.Remove(*this);
   }
@@ -175,7 +179,7 @@ Body* SpawnRover(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (GameEntityManager::GetInfo<PatrolSkillInfo>(classId)) return &match.Add<Patrol>(classId, pos, rot);
   if (GameEntityManager::GetInfo<SweepRobotInfo>(classId)) return &match.Add<Sweeper>(classId, pos, rot);
   if (GameEntityManager::GetInfo<BallInfo>(classId)) return &match.Add<Boulder>(classId, pos, rot);
-  return nullptr;
+  return nullptr;  // It is of another kind.
 }
 
 }  // namespace sim

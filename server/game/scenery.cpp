@@ -30,7 +30,7 @@ class WeaponStand : public BodyOf<Entity, Info> {
   void Step() override {
     auto& match = this->match;
     auto& nextTime = this->self.RelativeSpawnTime;
-    bool isTaken = myWeapon && !myWeapon->Doing(Type::WeaponSpawn);
+    bool isTaken = myWeapon && !myWeapon->Doing(Type::WeaponSpawn);  // That action ends when somebody takes it.
     if (isTaken) {
       myWeapon = nullptr;
       nextTime = match.Now() + ToMilliseconds(this->info.Interval);
@@ -115,14 +115,15 @@ class Carousel : public Fighter {
   Carousel(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
       : Fighter(match, classId, Pose{pos, rot}, kMonsterFaction) {}
 
+  // The car drives round and round, and takes along whoever steps up to it.
   void Step() override {
-    if (!Doing(Type::SkillMove)) StartRound();
+    if (!Doing(Type::SkillMove)) StartDriving();
     Fighter::Step();
     for (auto* fighter : std::vector(match.fighters)) TryTakeAlong(*fighter);
   }
 
  private:
-  void StartRound() {
+  void StartDriving() {
     auto round = Filled<AnimationGlobalMoveActionEntity>([](auto& it) {
       it.AnimationTrackName = "carousel";
       it.Speed = 1;
@@ -132,7 +133,7 @@ class Carousel : public Fighter {
       auto pose = PoseAt(*round, seconds);
       Place(pose.pos);
       Face(pose.rot);
-      return false;  // It never ends.
+      return kGoesOn;
     };
   }
 
@@ -140,7 +141,7 @@ class Carousel : public Fighter {
     constexpr float kReach = 1.3f;
     constexpr float kRideTime = 5;
     constexpr float kPauseTime = 3;
-    if (!fighter.seat || !fighter.Can(Type::Attach) || fighter.HitRadius() <= 0) return;
+    if (!fighter.seat || !fighter.Can(Type::Attach) || !fighter.CanBeHit()) return;
     int32_t& waitsUntil = myWaitsUntil[fighter.Id()];
     if (match.Now() < waitsUntil || Distance(Pos(), fighter.Pos()) > kReach) return;
     waitsUntil = match.Now() + ToMilliseconds(kRideTime + kPauseTime);
@@ -178,20 +179,23 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     if (auto block = entity.As<FixtureBlockEntity>()) match.ground.SetAreaClosed(block->NavMask, false);
     if (auto keg = entity.As<FixtureSkillEntity>()) blow.source.SetOffSkill(keg->FixtureSkillInfo()->SkillId, Pos());
     SpillContent(*this);
-    if (entity->Info()->EntityType == EntityType::Fixture) SpillLeavings(match, Pos());
+    bool isPlainCrate = entity->Info()->EntityType == EntityType::Fixture;
+    if (isPlainCrate) SpillLeavings(match, Pos());  // some experience and health
   }
 };
 
 }  // namespace
 
+// Draws the class id of a thing. `weightPostfix` names the column of the table that says how often each one comes.
 int32_t DrawFromCatalog(Match& match, int32_t catalog, const Text& weightPostfix) {
   // The first draw loads the table.
   [[maybe_unused]] static const bool loaded = [] {
     EntityWeightManager::Init();
     return true;
   }();
-  // The match draws, so that the same seed brings the same things.
+  // Some things are only for players from some level on. At the highest one all can come.
   auto ids = EntityWeightManager::GetIdByCatalog(catalog, weightPostfix, EntityLimitManager::MaxLimitLevel);
+  // The match draws, so that the same seed brings the same things.
   return match.RandomId(ids, EntityWeightManager::GetWeights(catalog, weightPostfix, ids));
 }
 
@@ -200,7 +204,7 @@ int32_t DrawFromCatalog(Match& match, int32_t catalog, const Text& weightPostfix
 // Fills up to `amount` of the free positions of a game's SpawnList. `placed` holds what has come to each position.
 static void SpawnMore(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> placed, int32_t amount) {
   auto isFree = [&](size_t index) {
-    constexpr float kCarriedAway = 2;
+    constexpr float kCarriedAway = 2;  // metres
     auto* body = placed[index];
     return !body || body->gone || Distance(body->Pos(), spawn.PosList[index]) > kCarriedAway;
   };

@@ -19,6 +19,7 @@ Ref<GameMessageData> Terrain::Cells() const {
   return Filled<GridTerrainEntityListAppearMsg>([&](auto& msg) { msg.EntityList = myCells; });
 }
 
+// The cells that the map gives a class, but that are bare by now. A client begins with all that the map gives.
 Ref<GameMessageData> Terrain::BareCells() const {
   return Filled<GameGridTerrainClearListMsg>([&](auto& msg) {
     std::ranges::copy_if(myInfo.GridTerrainConfigGrids, std::back_inserter(msg.ClearList),
@@ -35,6 +36,7 @@ GridTerrainType Terrain::TypeAt(Vector3 pos) const {
   return info ? info->Type : GridTerrainType::None;
 }
 
+// Fire, water or a blow hits the ground. Changes the cells within the radius whose class has a rule for it.
 void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
   Map<int32_t, int32_t> changed = Empty;
   for (auto& [cell, classId] : myCells) {
@@ -101,7 +103,7 @@ void Terrain::Step() {
 
 void Terrain::Affect(Fighter& fighter) {
   int32_t cell = myGrid.Vector2Grid(fighter.Pos());
-  auto info = fighter.HitRadius() > 0 ? InfoOf(cell) : nullptr;
+  auto info = fighter.CanBeHit() ? InfoOf(cell) : nullptr;
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
   // He hides in one cell at a time.

@@ -19,7 +19,7 @@ WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion ro
   self.Quality = info.Quality;
   LieAt(pos);
 
-  // It comes loaded, charged and whole.
+  // It comes loaded, charged and whole. A gun has a magazine (Bullet) and maybe a reserve (Clip), both as shares.
   if (auto gun = entity.As<WeaponWithBulletEntity>()) {
     gun->Bullet = Formula::FLOAT_SCALE;
     gun->Clip = gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0;
@@ -36,6 +36,7 @@ bool WeaponBody::IsOnGround() const {
   return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
 }
 
+// How many times as large as authored it is in a hand.
 float WeaponBody::Scale() const {
   auto props = Props();
   float size = Formula::WEAPON_SCALE(props, info.WeaponType);
@@ -49,6 +50,7 @@ bool WeaponBody::IsSpent() const {
   return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
 }
 
+// Some weapons send a part of themselves out, such as a hook. False until it is back.
 bool WeaponBody::IsWhole() const {
   for (auto type : {Type::WeaponPartFly, Type::WeaponPartFixed, Type::WeaponPartStay, Type::WeaponPartBack})
     if (Doing(type)) return false;
@@ -124,8 +126,9 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     it.CharacterId = fighter.Id();
     it.ArmWeaponActionCookie = holding;
   });
+  // The weapon leaves his hand again: he has thrown, dropped or stowed it.
   armed.onEnd = [this, &fighter, holding](bool) {
-    if (onAttackRelease) {
+    if (onAttackRelease) {  // He was charging it, and has to give that up.
       auto release = std::exchange(onAttackRelease, nullptr);
       release(/*aim=*/nullptr);
     }
@@ -133,7 +136,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     owner = nullptr;
     fighter.weapon = nullptr;
     fighter.self.Weapon = -1;
-    myFreeTime = match.Now();
+    myFreeSince = match.Now();
     fighter.EndAction(holding);
     fighter.self.RemoveWeaponProp();
   };
@@ -154,7 +157,7 @@ void WeaponBody::Stow(Fighter& fighter) {
     owner = nullptr;
     fighter.spareWeapon = nullptr;
     fighter.self.SpareWeapon = -1;
-    myFreeTime = match.Now();
+    myFreeSince = match.Now();
     fighter.EndAction(carrying);
   };
 }
@@ -171,11 +174,12 @@ void WeaponBody::LieAt(Vector3 place) {
 
 void WeaponBody::Drop(Vector3 at) {
   auto* dropper = owner;
-  LieAt(at);
+  LieAt(at);  // LeaveOwner tells the clients where it is.
   LeaveOwner();
   if (dropper) Hop(*dropper, at);
 }
 
+// Shows how it comes out of the fighter's hands and falls down there.
 void WeaponBody::Hop(const Fighter& from, Vector3 to) {
   constexpr float kHopTime = 0.35f;
   LieAt(to);
@@ -187,7 +191,7 @@ void WeaponBody::Hop(const Fighter& from, Vector3 to) {
 // `lob` is the length of a high kick in metres, 0 for a flat throw.
 void WeaponBody::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;
-  auto& thrower = *lastOwner;
+  auto& thrower = *lastOwner;  // A weapon that is thrown out of a net has no owner.
   thrower.Face(aim.rot);
   thrower.StartAction<ThrowWeaponActionEntity>(
       [&](auto& it) {
@@ -201,13 +205,14 @@ void WeaponBody::Throw(const Aim& aim, float lob) {
   Fly(thrower, aim.rot, ThrowDist(), /*back=*/false);
 }
 
+// Kicks it in a high arc. The track holds the arc, and is stretched to the length of the kick.
 void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
   constexpr float kSpeed = 13;
   Vector3 from = kicker.Pos();
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = kicker.Id();
     it.TrackName = "football2";
-    it.TrackLength = Const::STANDARD_TRACK_LENGTH;
+    it.TrackLength = Const::STANDARD_TRACK_LENGTH;  // the length for which the track was made
     it.StartPos = from + info.GroundOffset;
     it.Rot = rot;
     it.StartRot = Quaternion::Identity();
@@ -217,12 +222,12 @@ void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
     it.RotSpeed = info.ThrowInfo.RotSpeed;
   });
   StartAction(flight).onStep = [this, flight](float seconds) {
-    auto pose = PoseAt(*flight, seconds, /*height=*/0);
+    auto pose = PoseAt(*flight, seconds, /*height=*/0);  // Only a flight without a track must know how far it can sink.
     Place(pose.pos);
-    if (!pose.over) return false;
+    if (!pose.over) return kGoesOn;
     LieAt(pose.pos);
     EndAction(flight->Cookie, /*broken=*/false, EndInfoHere());
-    return true;
+    return kDone;
   };
 }
 
@@ -237,7 +242,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
   float flightLength = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id();
-    it.TargetId = back ? thrower.Id() : 0;
+    it.TargetId = back ? thrower.Id() : 0;  // towards whom it turns while it flies
     it.TrackName = throwInfo.Track;
     it.TrackLength = throwInfo.TrackLength;
     it.UseTrackTime = throwInfo.UseTrackTime;
@@ -247,16 +252,16 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     it.StartRot = Quaternion::Euler(throwInfo.Rotation);
     it.Speed = Formula::THROW_SPEED(Props(), throwInfo.Speed);
     it.RotSpeed = throwInfo.RotSpeed;
-    it.BrakingDist = std::min(braking, flightLength / 2);
+    it.BrakingDist = std::min(braking, flightLength / 2);  // On its last metres it slows down and sinks.
     it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
     it.Dist = flightLength - it.BrakingDist;
     it.Duration = flightLength / it.Speed;
-    it.Cost = back ? 0 : Wear();
+    it.Cost = back ? 0 : ThrowWear();  // of its quality
   });
   auto& fly = StartAction(flight);
   fly.onEnd = [this, flight](bool) {
     self.Quality -= flight->Cost;
-    myFreeTime = match.Now();
+    myFreeSince = match.Now();
   };
 
   fly.onStep = [=, this, &thrower, &throwInfo, struck = std::move(struck)](float seconds) mutable {
@@ -266,14 +271,14 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     Face(rot);
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
       LeavePortal(flight, *exit);
-      return false;
+      return kGoesOn;
     }
 
     bool hit = StrikeInFlight(thrower, flight->StartPos, back, struck);
     bool isHome = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
     bool isCaught = !FindAction(flight->Cookie);  // Somebody whom it has struck may have taken it.
     bool ends = pose.over || isHome || (hit && !pierces);
-    if (isCaught || !ends) return false;
+    if (isCaught || !ends) return kGoesOn;
 
     LieAt(pose.pos);
     EndAction(flight->Cookie, /*broken=*/false, EndInfoHere());
@@ -287,10 +292,11 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
       Fly(thrower, RotationTo(Pos(), thrower.Pos()), 2 * length, /*back=*/true);
     else
       EndFlight(thrower, isHome);
-    return true;
+    return kDone;
   };
 }
 
+// Hits whoever it touches where it is now, but nobody in `struck`, to whom it adds them. Returns whether it has hit.
 bool WeaponBody::StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck) {
   int32_t skillId = back ? self.ThrowReturnSkill() : self.GetThrowSkillId();
   if (skillId <= 0) return false;
@@ -326,17 +332,18 @@ void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 e
 }
 
 // A kit can spread the cost of one throw over several.
-int32_t WeaponBody::Wear() const {
+int32_t WeaponBody::ThrowWear() const {
   auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
   return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
 }
 
+// The nearest foe within so many metres whom this throw hasn't struck yet; null if there is none.
 Fighter* WeaponBody::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
   Fighter* next = nullptr;
   for (auto* foe : match.fighters) {
     bool wasStruck = std::ranges::find(struck, foe) != struck.end();
     float gap = Distance(Pos(), foe->Pos());
-    if (foe->HitRadius() <= 0 || !foe->IsFoeOf(thrower) || wasStruck || gap >= within) continue;
+    if (!foe->CanBeHit() || !foe->IsFoeOf(thrower) || wasStruck || gap >= within) continue;
     next = foe;
     within = gap;
   }
@@ -360,7 +367,8 @@ void WeaponBody::BringAnother() {
   constexpr float kTimeOfFlight = 3;
   StartAction(New<DisableActionEntity>());
   match.After(kTimeAway, [this] {
-    if (gone) return;
+    if (gone) return;  // Between two rounds it may have been removed.
+    // A plane comes with the new one.
     ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));
     match.After(kTimeOfFlight, [this] {
       if (gone) return;
@@ -373,6 +381,7 @@ void WeaponBody::BringAnother() {
 
 float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
 
+// Only weapons that can be broken are hit. Their quality is what others have as health.
 void WeaponBody::TakeBlow(const Blow& blow) {
   if (gone || match.peace) return;
   int32_t damage = std::min(blow.DamageOrCure(BattleProps()), self.Quality);
@@ -402,11 +411,11 @@ void WeaponBody::ApplyAction(int32_t actionId) {
   auto status = NewAction(actionId).As<StatusActionEntity>();
   if (!status) throw AccessError("a weapon can't have the action " + std::to_string(actionId));
   auto& action = StartAction(status, Formula::GetTime(Props(), status->ActionType, status->Time, /*stunWeakFactor=*/1));
-  auto fuse = status.As<WeaponTimeBoomActionEntity>();
+  auto fuse = status.As<WeaponTimeBoomActionEntity>();  // When it has burnt down, the weapon explodes.
   if (!fuse) return;
   action.onEnd = [this, fuse](bool broken) {
     if (broken) return;
-    match.After(0, [this, fuse] {
+    match.After(0, [this, fuse] {  // once the fuse is gone
       lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()), this);
       match.Remove(*this);
     });
@@ -414,7 +423,7 @@ void WeaponBody::ApplyAction(int32_t actionId) {
 }
 
 bool WeaponBody::CanBeTakenBy(const Fighter& fighter) const {
-  auto* mark = Doing(Type::WeaponBelongFaction);
+  auto* mark = Doing(Type::WeaponBelongFaction);  // With it only one side can take the weapon.
   return IsOnGround() && info.CanPick &&
          (!mark || mark->record.To<WeaponBelongFactionActionEntity>().BelongFaction == fighter.Faction());
 }
@@ -433,10 +442,11 @@ void WeaponBody::Catch(WeaponBody& other) {
   });
   inside.onStep = [this, &other](float) {
     other.Place(Pos());
-    return false;
+    return kGoesOn;
   };
+  // The other weapon has left the net.
   inside.onEnd = [this, &other, holding](bool) {
-    other.myFreeTime = match.Now();
+    other.myFreeSince = match.Now();
     std::erase(caught, &other);
     EndAction(holding);
   };
@@ -460,6 +470,7 @@ Action& WeaponBody::Cover(const Ref<CoveredActionEntity>& hiding) {
   return covered;
 }
 
+// One action runs on the fighter and one on the weapon. Each ends the other.
 void WeaponBody::StartAiming() {
   auto& fighter = *owner;
   fighter.StartAction<AimActionEntity>([&](auto& it) { it.WeaponId = Id(); }).onEnd = [this](bool) {
@@ -475,11 +486,12 @@ void WeaponBody::StartAiming() {
 void WeaponBody::StartCoolDown(float seconds) {
   seconds = Formula::CD(Props(), seconds);
   float secondsLeft = self.Cd - match.SecondsSince(self.RelativeLastSkillTime);
-  if (seconds < secondsLeft || seconds <= 0) return;
+  if (seconds < secondsLeft || seconds <= 0) return;  // The longer one counts.
   self.RelativeLastSkillTime = match.Now();
   self.Cd = seconds;
 }
 
+// Both are shares in fixed point: of the magazines that it has in reserve, and of the bullets in the present one.
 void WeaponBody::SetBullets(int32_t clip, int32_t bullet) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
   gun.Clip = clip;
@@ -503,7 +515,8 @@ int32_t WeaponBody::BulletsFiredIn(float seconds) const {
   if (!gun || gun->BulletType() != BulletCostType::Multi) return 0;
   auto settings = gun->BulletInfo();
   float firingTime = seconds - settings->BulletCostDelay;
-  return firingTime < 0 ? 0 : static_cast<int32_t>(static_cast<float>(settings->BulletCostSpeed) * firingTime) + 1;
+  if (firingTime < 0) return 0;
+  return 1 + static_cast<int32_t>(static_cast<float>(settings->BulletCostSpeed) * firingTime);  // the first one at once
 }
 
 void WeaponBody::SpendBullets(int32_t bullets) {
@@ -511,13 +524,14 @@ void WeaponBody::SpendBullets(int32_t bullets) {
   int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
   if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
   gun.Bullet = 0;
-  myIsEmpty = true;  // ReloadIfEmpty puts in the next magazine when the shot is over.
+  myMustReload = true;  // when the shot is over
 }
 
+// A shot is over. If it was the last one of the magazine, the next magazine follows after a while.
 void WeaponBody::ReloadIfEmpty() {
-  if (IsSpent()) EndAction(Type::WeaponAim);
-  if (!myIsEmpty) return;
-  myIsEmpty = false;
+  if (IsSpent()) EndAction(Type::WeaponAim);  // There is nothing left to aim with.
+  if (!myMustReload) return;
+  myMustReload = false;
   auto& gun = entity.To<WeaponWithBulletEntity>();
 
   // Clients show the reload when they hear that the magazine is empty. They must have seen the shot end before, or its
@@ -532,12 +546,11 @@ void WeaponBody::ReloadIfEmpty() {
   });
 }
 
-bool WeaponBody::Refill() {
+void WeaponBody::Refill() {
   auto gun = entity.As<WeaponWithBulletEntity>();
-  myIsEmpty = false;  // The shot that has emptied it may still go on.
-  if (!gun) return false;
+  if (!gun) return;
+  myMustReload = false;  // The shot that has emptied it may still go on.
   SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
-  return true;
 }
 
 int32_t WeaponBody::Energy() const {
@@ -545,6 +558,7 @@ int32_t WeaponBody::Energy() const {
   return charged.CalcEnegy(match.SecondsSince(charged.RelativeEnegyUpdateTime));
 }
 
+// Takes the energy that a charged strike costs.
 void WeaponBody::Discharge() {
   auto& charged = entity.To<WeaponChargeEntity>();
   charged.Enegy = std::max(0, Energy() - charged.ChargeInfo()->SkillEnegy);
@@ -598,8 +612,8 @@ void WeaponBody::Step() {
 
   // What somebody has left behind vanishes after a while.
   float lifeTime = info.DestroyTime * match.info.WeaponDestroyTimeFactor;
-  bool wasUsed = myFreeTime >= 0;
-  if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > lifeTime) match.Remove(*this);
+  bool wasUsed = myFreeSince >= 0;
+  if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeSince) > lifeTime) match.Remove(*this);
 }
 
 // Returns how far the robot would walk for this weapon, in metres.

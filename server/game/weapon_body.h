@@ -57,7 +57,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   int32_t BulletsFiredIn(float seconds) const;
   void SpendBullets(int32_t bullets);
   void ReloadIfEmpty();                         // once a shot is over, if it was the last one
-  bool Refill();                                // false when it takes no bullets
+  void Refill();                                // with bullets, if it takes any
   void Discharge();                             // takes the energy that a charged strike costs
   bool TryBlock(Vector3 from, int32_t damage);  // A shield takes a blow in its owner's place. False when it can't.
 
@@ -80,15 +80,15 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void LoseQuality(int32_t damage, Fighter& breaker);
   void Break(Fighter& by);
   void BringAnother();
-  int32_t Wear() const;  // how much of its quality a throw costs
+  int32_t ThrowWear() const;  // how much of its quality a throw costs
   std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void LieAt(Vector3 place);
   void SetBullets(int32_t clip, int32_t bullet);  // both in fixed point: what is left in reserve and in the magazine
   int32_t Energy() const;                         // of one that is charged
 
-  int32_t myFreeTime = -1;  // when it last left a hand; -1: it has never been in one
-  size_t myCombo = 0;       // how many strikes of a combo have been done
-  bool myIsEmpty = false;   // The magazine is empty, and the next one follows when the shot is over.
+  int32_t myFreeSince = -1;   // when it last left a hand; -1: it has never been in one
+  size_t myCombo = 0;         // how many strikes of a combo have been done
+  bool myMustReload = false;  // The magazine is empty, and the next one follows when the shot is over.
 };
 
 }  // namespace sim

@@ -13,6 +13,7 @@ void ShowNumber(const Weak<Label>& label, int64_t number) {
   if (label) label->text = std::to_string(number);
 }
 
+// Takes out the brackets only. What stood between them is then read as plain words, not as a tag.
 Text WithoutMarkup(std::string_view text) {
   Text plain(text);
   std::erase_if(plain, [](char letter) { return letter == '<' || letter == '>'; });

@@ -263,7 +263,8 @@ void CelebrationChargeRewardController::Started() { UpdateRedOnStateChange(); }
 bool CelebrationChargeRewardController::ShouldPopupPanel(DateTime now) {
   auto& steps = Config<ChargeRewardConfig>().Rewards;
   auto info = StateOf<PlayerChargeRewardInfo>(*this);
-  // Whether a step has a reward that the player hasn't claimed, or a wheel with prizes left.
+  // Whether a step has a reward that the player hasn't claimed, or a wheel with prizes left. A step without a wheel
+  // counts, too, as nobody can have spun it.
   bool open = !info;
   for (int32_t i = 0; !open && i < steps.Count(); ++i) {
     auto* drawn = info->RewardsGot2.Find(i);

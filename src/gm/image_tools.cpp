@@ -306,8 +306,9 @@ REGISTER_COMPONENT(SprayWallItem)
 void SprayWallItem::Created() {
   mySettingBtn->OnClick.Add(this, [this] {
     WindowManager::Open<TopSprayConfirmPanel>(WindowName::GM_SPRAY_WALL_CONFIRM_PANEL)
-        ->Init(*Data, [image = Data](bool pushTop, float factor) {
-          OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor,
+        ->Init(*Data, [image = Data](bool pushTop, float scoreFactor) {
+          // `up` keeps the spray on the wall. A newer time puts it higher there, and -1 leaves its own time.
+          OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, scoreFactor,
                                        pushTop ? TimeManager::GetTime() : -1, /*up=*/true);
         });
   });

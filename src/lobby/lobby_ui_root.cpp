@@ -85,6 +85,7 @@ void LobbyUIRoot::Init() {
   Parts::Show(myGM, player.IsGM);
   MyEventManager::OnTaskUpdate.Add(this, &LobbyUIRoot::TryCommitTitleTask);
   OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
+  OnRootUIReady.Add(this, &LobbyUIRoot::TellLostCredit);
   Guard([&] { PlayEntry(); });
   Guard([&] { TryUpdateSeason(); });
   Guard([&] { AwaitNextSeason(); });
@@ -104,7 +105,12 @@ void LobbyUIRoot::Init() {
   Guard([&] { TryPopupFootballShare(); });
 }
 
-void LobbyUIRoot::HandlePlayerUpdate() { OperPlayerChatSubscribeAuto::DoOperation(); }
+void LobbyUIRoot::HandlePlayerUpdate() {
+  OperPlayerChatSubscribeAuto::DoOperation();
+  Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (type == PlayerItemType::CreditScore && RootUIReady) TellLostCredit();
+  });
+}
 
 void LobbyUIRoot::FollowMatchAndTeam() {
   auto& me = *MeManager::Instance();
@@ -139,6 +145,7 @@ void LobbyUIRoot::FollowAwards() {
   };
   follow(recorder.OnPlayerLevelUpdate, recorder.myPlayerLevelUpdated, &LobbyUIRoot::HandleOnPlayerLevelUpdate);
   follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
+  // This handler looks for changes by both events, and shows nothing if there are none. So one call now is enough.
   follow(awards.OnPlayerAward, /*happened=*/true, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnGameComplete, /*happened=*/false, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnProtectScoreCardUsed, awards.ProtectScoreCardUsed, &LobbyUIRoot::ProtectScoreCardUsedHandler);
@@ -207,6 +214,18 @@ void LobbyUIRoot::PlayerPunishHandler() {
   awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
   awards.ClearPunish();
+}
+
+// A match that the player has left costs him credit only when it ends. By then he is in the lobby, or in the next
+// match.
+void LobbyUIRoot::TellLostCredit() {
+  static int32_t sPlayerId = 0;
+  static int32_t sKnownCredit = 0;
+  auto& me = Me();
+  int32_t lost = me.Id == sPlayerId ? sKnownCredit - me.CreditScore() : 0;
+  sPlayerId = me.Id;
+  sKnownCredit = me.CreditScore();
+  if (lost > 0) Prompts::Toast("credit_lost", lost);
 }
 
 void LobbyUIRoot::ProtectScoreCardUsedHandler() {
@@ -282,8 +301,9 @@ bool LobbyUIRoot::CheckPopupNextReward() {
 
   // The window of a new title would cover these, so titles wait for them.
   auto& windows = *WindowManager::Instance();
-  bool titlesWait = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL) ||
-                    windows.IsWindowPopup(W::RANK_CHANGE_PANEL) || windows.IsInQueue(W::RANK_CHANGE_PANEL);
+  bool titlesWait = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL);
+  for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
+    if (windows.IsWindowPopup(window) || windows.IsInQueue(window)) titlesWait = true;
   auto next = std::ranges::find_if(
       myRewardList, [&](auto& rewards) { return !titlesWait || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {

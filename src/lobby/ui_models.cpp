@@ -297,6 +297,8 @@ void ModelView::Enabled() {
   Resized();
 }
 
+// Gives the camera a picture of the node's size to draw into. Only then can the stage be shown, so Slot and Enabled
+// call this, too.
 void ModelView::Resized() {
   constexpr float kLargest = 1024;
   if (!myStage || !IsActive()) return;

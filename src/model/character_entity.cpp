@@ -96,7 +96,7 @@ void CharacterEntity::AddAnger(int32_t value, bool fireAddAnger) {
   if (!StopAnger()) SetAnger(Anger + value);
 }
 
-// Whether the character gains no anger now: between bouts, or while an action prevents it.
+// Whether the character gains no anger now: between rounds, or while an action prevents it.
 bool CharacterEntity::StopAnger() const { return myStopAnger || (GameObject && GameObject->IsAngerStopped()); }
 
 int32_t CharacterEntity::GetEnegy() const {

@@ -8,7 +8,7 @@
 #include "model/store_info.h"
 #include "net/me_session.h"
 
-// ---- bouts: between them the player gains no anger
+// ---- rounds: between them the player gains no anger
 
 static void StopMainCharacterAnger(const Game& game, bool stop) {
   if (auto character = MeSession::MainCharacterEntity(); character && game.IsMainGame()) character->SetStopAnger(stop);
@@ -28,7 +28,7 @@ void GameTeamMatch::EndMatch(int32_t winner) {
 }
 
 // The area holds its size for a delay and then shrinks to the next one, in several phases. `seconds` counts from the
-// // start of the bout, and below from that of the phase.
+// // start of the round, and below from that of the phase.
 GameInfoTeamArena::SafeArea GameInfoTeamArena::SafeAreaAt(float seconds, GameListType type) const {
   auto& sizes = GetSaveSizeList(type);
   Vector2 size = DefSafeSize;

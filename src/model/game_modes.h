@@ -29,15 +29,15 @@ struct RecorderEvents {
 
 // ---- team matches
 
-// Played in bouts.
+// Played in rounds.
 struct GameTeamMatch : Game {
-  bool IsStarted = false;  // a bout runs
+  bool IsStarted = false;  // a round runs
   // Start of the current (or last) match, in milliseconds relative to the game's InitTime.
   int32_t RelativeMatchStartTime = 0;
   RECORD_BASE(GameTeamMatch, Game, IsStarted, RelativeMatchStartTime)
 
   Ptr<const GameInfoTeamMatch> InfoTeamMatch() const { return InfoOf<GameInfoTeamMatch>(*this); }
-  int64_t MatchStartTime() const { return ToAbsoluteTime(RelativeMatchStartTime); }  // of this bout, or the last
+  int64_t MatchStartTime() const { return ToAbsoluteTime(RelativeMatchStartTime); }  // of this round, or the last
   virtual void StartMatch(int32_t relativeStartTime);
   virtual void EndMatch(int32_t winner);
   Event<int32_t> StartMatchEvent;  // raised by StartMatch
@@ -72,7 +72,7 @@ struct GameTeamC4 : GameTeamMatch {
   Ref<AccessoryEntity> GetTool(const CharacterEntity& character) const;
   bool CanFactionTake(int32_t faction, int32_t classId) const;  // only attackers the bomb, only defenders the tool
 
-  // Seconds; each return within a bout makes the next one take longer.
+  // Seconds; each return within a round makes the next one take longer.
   float GetReliveTime(const CharacterEntity& character) const;
   void AddReliveTime(const CharacterEntity& character);
   void ClearReliveTime() { ReliveTimeDict.clear(); }

@@ -61,7 +61,7 @@ int32_t DailyProductManager::GetMaxSlotsByLevel(const Text& dailyProductType, in
   return highestSlot + 1;  // Slots count from 0.
 }
 
-// A rule that holds only for a time comes before the slot's ordinary one.
+// A rule that holds only for a time comes before the slot's ordinary one. IsTimeLimit: it doesn't hold now.
 Ptr<const SlotRule> DailyProductManager::GetSlotConfig(const Text& dailyProductType, int32_t id, DateTime time) {
   for (auto& rule : RulesOf(dailyProductType).timed)
     if (rule.SlotId == id && !rule.IsTimeLimit(time)) return &rule;

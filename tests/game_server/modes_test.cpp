@@ -38,9 +38,11 @@ int64_t CountRows(std::string_view list) {
   return std::ranges::count_if(ClientTest::FindVisible(list)->Children(), &Node::IsActive);
 }
 
+// How many rows of a list are grey.
 int64_t CountGrey(std::string_view list) {
-  return std::ranges::count_if(ClientTest::FindVisible(list)->GetAll<Picture>(),
-                               [](auto* part) { return bool(part->material); });
+  return std::ranges::count_if(ClientTest::FindVisible(list)->Children(), [](auto& row) {
+    return std::ranges::any_of(row->template GetAll<Picture>(), [](auto* part) { return bool(part->material); });
+  });
 }
 
 struct WholeWay : EveryMode {

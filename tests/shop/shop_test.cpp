@@ -77,10 +77,10 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
   Click("TabGroup/Item");
   Wait(0.3);
   auto purse = [] { return Me().Money() + Me().Diamond(); };
-  constexpr size_t kGoods = 8;
-  for (size_t i = 0; i < kGoods; ++i) {
+  constexpr size_t kInSight = 8;  // without scrolling
+  for (size_t i = 0; i < kInSight; ++i) {
     auto& cells = FindVisible("DailyPage/Grid")->Children();
-    ASSERT_EQ(cells.size(), kGoods);
+    ASSERT_GE(cells.size(), kInSight);
     auto labels = cells[i]->GetAll<Label>();
     Click(*cells[i]);
     ASSERT_TRUE(WaitFor("BuyConfirmPanel/BtnGrid"));

@@ -100,10 +100,10 @@ void ActionAgent::RefreshActions() {
 // ---- ending
 
 void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAction) {
-  Ref<BaseAction> kept(&action);
+  Ref<BaseAction> kept(&action);                    // It lives until its end has been told.
   if (!myCurrentActionList.contains(kept)) return;  // It has ended already.
   if (myHandler) myHandler->Actions.Remove(action.myEntity);
-  CheckEndPauseAction(action);
+  CheckEndPauseAction(action);  // What it has paused goes on.
   RemoveAction(action);
   action.EndAction(isBreak, nextAction);
   FireActionEnd(action, isBreak);
@@ -127,7 +127,7 @@ void ActionAgent::EndActionByEndInfo(const Ref<ActionEndInfo>& endInfo, bool isb
 
 // Forgets a record that never became an action. Otherwise the next refresh would start it again.
 void ActionAgent::ForgetRecord(int32_t cookie) {
-  if (!myHandler || myRemoved) return;
+  if (!myHandler || myRemoved) return;  // The records of an object that has left the match stay as they are.
   if (auto record = myHandler->Remove(cookie)) record->Handler = nullptr;
 }
 
@@ -168,7 +168,7 @@ void ActionAgent::Destroyed() {
   ClearListener();
   for (auto& action : TakeAll()) {
     action->Abandon(/*withScene=*/true);
-    action->EndWeakReferences();
+    action->EndWeakReferences();  // From now on a Weak of the action reads as none, as after any other end.
   }
 }
 
@@ -188,21 +188,21 @@ void ActionAgent::ClearListener() {
 // ---- its books
 
 void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
-  CountType(ba->myType(), 1);
+  CountType(ba->myType(), /*change=*/1);
   myCurrentActionList.push_back(ba);
-  SetEnabled(true);
+  SetEnabled(true);  // From now on the actions need frames.
 }
 
 void ActionAgent::RemoveAction(BaseAction& ba) {
-  CountType(ba.myType(), -1);
+  CountType(ba.myType(), /*change=*/-1);
   myCurrentActionList.Remove(Ref(&ba));
-  if (IsCurrentIdle()) SetEnabled(false);
+  if (IsCurrentIdle()) SetEnabled(false);  // An agent without actions needs no frames.
 }
 
 // An action goes into another phase, as a skill does after its strike. Other actions may then run beside it.
 void ActionAgent::ActionChangeType(BaseAction& ba, MyActionType aType) {
-  CountType(aType, 1);
-  CountType(ba.myType(), -1);
+  CountType(aType, /*change=*/1);
+  CountType(ba.myType(), /*change=*/-1);
   ba.myEntity->ActionType = aType;
 }
 
@@ -248,7 +248,7 @@ void ActionAgent::EachFrame() {
 }
 
 void ActionAgent::LateFrame() {
-  if (myActionStateChanged) {
+  if (myActionStateChanged) {  // told once a frame, however many actions have begun or run out
     myActionStateChanged = false;
     OnActionStateChanged(node);
   }

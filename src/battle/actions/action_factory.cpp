@@ -22,6 +22,7 @@ std::pair<int32_t, Create> Row() {
 }
 #define ROW(name) Row<name##ActionEntity, name##Action>()
 
+// How to make the action that plays a record, by the type code of that record.
 Map<int32_t, Create> Kinds() {
   // clang-format off
   return {

@@ -37,6 +37,8 @@ void AllowMovement(const Weak<MyCharacter>& character) {
   if (character) character->myMoveAgent->SetMoveEnable(true);
 }
 
+void ChoosePose(MyCharacter& character) { character.myAnimationController->UpdateWeaponPostfix(); }
+
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
   object.DoSetPosition(pos);
   object.SetRotation(rot);
@@ -50,7 +52,8 @@ void Place(Node& node, const Pose& pose) {
 void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
   Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);
 }
-// The same for a character, who needs ground on which he can stand.
+// Leaves a character where the end of his action says. If that says nothing, he comes to the nearest ground on which he
+// can stand.
 void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place) {
   if (!place) return character.myMoveAgent->FixOnNav();
   character.SetPosition(place->Pos);

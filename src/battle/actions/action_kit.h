@@ -26,6 +26,7 @@ void EndPartnerAction(MyGameObject* object, MyActionType type);
 
 void BlockMovement(const Weak<MyCharacter>& character);  // until AllowMovement he neither walks nor turns by himself
 void AllowMovement(const Weak<MyCharacter>& character);
+void ChoosePose(MyCharacter& character);  // anew, by what he does and holds now
 
 // Only where its model stands, not its record.
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot);
@@ -39,15 +40,14 @@ Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);  
 // Lets it hop to a place from where it is; without the effect for that nothing happens, and the run was never started.
 TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds = 1);
 
-// What a record of a passive buff gives at once.
 template <class Buff>
-void GiveBuff(CharacterEntity& character, const Buff& buff) {
+void GiveBuff(CharacterEntity& character, const Buff& buff) {  // what a passive buff gives at once and for good
   if (buff.Hp != 0) {
     int32_t before = character.Hp();
     character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);
     if (auto object = character.ObjectAs<MyCharacter>()) object->FireCure(character.Hp() - before);
   }
-  if (buff.Anger != 0) character.AddAnger(buff.Anger, true);
+  if (buff.Anger != 0) character.AddAnger(buff.Anger, /*fireAddAnger=*/true);
   if constexpr (requires { buff.Money; })
     if (buff.Money != 0) character.SetMoney(character.Money() + buff.Money);
   if (buff.Exp != 0) character.SetExp(character.Exp + buff.Exp);

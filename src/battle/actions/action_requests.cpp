@@ -37,6 +37,7 @@ void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const
   request->CharacterId = character.myEntity->Id;
   GameNetUtils::GameRPC(ReqType::GAME_CATCH_CHARACTER, request, IgnoreError,
                         [=, caught = Weak(&character)](const CatchCharacterResponse& rep) {
+                          // The reply brings what both do now: the player's character holds, and the other one is held.
                           Run(MeManager::MainCharacter(), rep.CatchAction);
                           Run(caught, rep.CatchedAction);
                           callback(rep);
@@ -58,6 +59,7 @@ void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionR
     callback(rep);
   });
 }
+// The player's character has landed where he is now.
 void OperEndFall::DoOperation() {
   auto me = MeManager::MainCharacter();
   auto fall = me ? me->myActionAgent->GetActionByType(MyActionType::Fall) : nullptr;
@@ -76,6 +78,7 @@ void OperEmotion::DoOperation(int32_t emotionId, Callback<void()> callback) {
   request->EmotionId = emotionId;
   SendGesture(ReqType::GAME_EMOTION, request, emotionId, callback);
 }
+// `animationId` is the item that the player has chosen, and `actionId` the action by which his character shows it.
 void OperExtraAnimation::DoOperation(int32_t actionId, int32_t animationId, Callback<void()> callback) {
   auto request = New<ExtraAnimationRequest>();
   request->ActionId = actionId;
@@ -83,6 +86,7 @@ void OperExtraAnimation::DoOperation(int32_t actionId, int32_t animationId, Call
   SendGesture(ReqType::GAME_EXTRA_ANIMATION, request, animationId, callback);
 }
 
+// The finger is beyond the outer ring of the stick. What that means is up to the server.
 void OperSecondaryMove::DoOperation(const Vector3& startPos, const Vector3& dir, Callback<void()> callback) {
   auto request = New<MoveRequest>();
   request->StartPos = startPos;

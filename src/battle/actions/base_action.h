@@ -65,8 +65,8 @@ class BaseAction : public RefCounted, public Object {
   // ms, by the servers' clock
   int64_t RecordStartTime() const { return myMatchInitTime + myEntity->RelativeStartTime; }
   float SecondsSinceStart() const;  // seconds since then
-  // of a kind that a late record starts from its beginning
-  float MissedSeconds() const { return myRestored ? SecondsSinceStart() : 0; }
+  // How much of a restored action is over. A new one begins at its beginning, however late its record comes.
+  float SecondsToSkip() const { return myRestored ? SecondsSinceStart() : 0; }
   float DeltaTimeScaled() const;
   Ref<PosActionEndInfo> EndPose() const { return myEndInfo.As<PosActionEndInfo>(); }
   void EndNow(bool isBreak);

@@ -67,6 +67,7 @@ void DieAction::ClearOnDestroy() {
   AllowMovement(myCharacter);
 }
 
+// The character plays dead.
 void FakeDieStartAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = myEntity.To<FakeDieStartActionEntity>();

@@ -7,7 +7,7 @@
 void WeaponFlyAction::StartImpl() {
   auto& record = *myWeaponFlyEntity;
   myTarget = FindObject(record.TargetId);
-  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;
+  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;  // of the start above the ground
   Place(*ObjectNode(), CalcPos(SecondsSinceStart()));
   TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, ObjectNode(), ObjectNode());
   if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
@@ -62,6 +62,7 @@ void WeaponCatchAction::StartImpl() {
   SetHolding(true);
 }
 void WeaponCatchAction::EndImpl(bool, BaseAction*) { SetHolding(false); }
+// The weapon's animation shows that it holds a character.
 void WeaponCatchAction::SetHolding(bool holding) {
   auto* weapon = dynamic_cast<Weapon*>(myObject.get());
   if (myHoldsCharacter && weapon) weapon->AnimatorSetBool("attack", holding);
@@ -81,13 +82,14 @@ void WeaponDropAction::StartImpl() {
 }
 void WeaponDropAction::UpdateImpl() {
   TimedAction::UpdateImpl();
-  if (!myEffect) myShouldEnd = true;
+  if (!myEffect) myShouldEnd = true;  // The weapon has hopped to its place.
 }
 void WeaponDropAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
   Place(*myObject, myPlace.pos, myPlace.rot);
 }
 
+// A weapon has caught this character or weapon, and carries it in its slot. A caught weapon isn't seen there.
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
   myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
@@ -172,7 +174,7 @@ void WeaponPartFlyAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 }
 Vector3 WeaponPartFlyAction::GetPartPos() {
   PathPose pose = PoseAt(*myFlyActionEntity, SecondsSinceStart());
-  myRot = pose.rot;
+  myRot = pose.rot;  // for GetPartRot
   return pose.pos;
 }
 
@@ -180,12 +182,14 @@ void WeaponPartFlyTraceAction::StartImpl() {
   myTraceCharacter = FindObject<MyCharacter>(myEntity.To<WeaponPartFlyTraceActionEntity>().TraceId);
   WeaponPartFlyAction::StartImpl();
 }
+// The part flies at a character, and turns to him wherever he goes.
 Vector3 WeaponPartFlyTraceAction::GetPartPos() {
   if (myTraceCharacter)
     myFlyActionEntity->Rot = RotationTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
   return WeaponPartFlyAction::GetPartPos();
 }
 
+// The weapon's part flies to a character and stays above him, to cure him.
 void WeaponPartStayAction::StartImpl() {
   myCureCharacter = FindObject<MyCharacter>(myCureActionEntity->CureCharacterId);
   DetachPart(myCureActionEntity->CureEffectId);
@@ -198,6 +202,7 @@ PathPose WeaponPartStayAction::CalcPos() const {
   return {PartStayPose(ObjectNode()->Position(), myCureCharacter->node->Position())};
 }
 
+// The weapon's part sticks to an object, or to a place if there is no such object.
 void WeaponPartFixedAction::StartImpl() {
   myTarget = FindObject(myFixedActionEntity->FixTargetId);
   DetachPart(myFixedActionEntity->EffectId);
@@ -209,7 +214,7 @@ Quaternion WeaponPartFixedAction::GetPartRot() {
   return myTarget ? myTarget->node->Rotation() : myFixedActionEntity->FixedRot;
 }
 void WeaponPartFixedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
-  EndPartnerAction(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);
+  EndPartnerAction(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);  // Nothing pulls the owner any more.
   WeaponPartAction::EndImpl(isBreak, nextAction);
 }
 
@@ -223,7 +228,7 @@ PathPose WeaponPartBackAction::CalcPos() const {
   float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);  // below 0 while it waits
   PathPose pose = PoseAt(record, std::max(time, 0.f), ObjectNode()->Position());
   if (time < 0) pose.pos = record.StartPos;
-  pose.over |= time >= 0 && record.Speed <= 0;
+  pose.over |= time >= 0 && record.Speed <= 0;  // Without a speed it is back at once.
   return pose;
 }
 void WeaponPartBackAction::UpdateImpl() {
@@ -235,7 +240,7 @@ void WeaponPartBackAction::UpdateImpl() {
 // ---- whom it catches and pulls
 
 void CatchedByWeaponPartAction::StartImpl() {
-  if (myCharacter) myCharacter->myAnimationController->OnCatched(/*postfix=*/"");
+  if (myCharacter) myCharacter->myAnimationController->OnCatched();
   BlockMovement(myCharacter);
   myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
@@ -252,7 +257,7 @@ void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& act
 
 void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
-  if (myCatchPreEnd) {
+  if (myCatchPreEnd) {  // The part is back on the weapon, and what it has caught glides there.
     float glided = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
     // With 1 it speeds up for the first half of the time, and slows down for the second.
     float share = MathUtils::SmoothPercent(glided, /*smooth=*/1);
@@ -304,14 +309,15 @@ void OwnerMoveByWeaponPartAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 void OwnerMoveByWeaponPartAction::EndImpl(bool, BaseAction*) {
-  EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);
+  EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);  // The part lets go.
   if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
 
-// ---- a character's part; one who has none flies an empty node for the effect
+// ---- a character's part
 
 void CharacterPartFlyAction::StartImpl() {
   auto& record = *myFlyActionEntity;
+  // A character whose model has no such part lets an empty node fly, which carries the effect.
   myFlyPart = myCharacter->myFlyPart ? myCharacter->myFlyPart.get() : new Node("FlyPart");
   myCharacter->myMoveAgent->SetRotation(record.Rot);
   myTarget = FindObject(record.TargetId);
@@ -323,7 +329,7 @@ Vector3 CharacterPartFlyAction::GetPartPos() {
   auto& record = *myFlyActionEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
   PathPose pose = PoseAt(record, SecondsSinceStart());
-  myRot = pose.rot;
+  myRot = pose.rot;  // for GetPartRot
   return pose.pos;
 }
 void CharacterPartFlyAction::UpdateImpl() {

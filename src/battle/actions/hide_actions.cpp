@@ -11,6 +11,7 @@
 void HideAction::StartImpl() {
   StatusAction::StartImpl();
   SetState(HideState::Hide);
+  // A weapon that he takes is hidden, too, and the one that he has given away can be seen again.
   myCharacter->myEquipAgent->OnWeaponUpdated.Add(this, [this](MyCharacter*, Weapon* oldWeapon, Weapon* newWeapon) {
     SetState(oldWeapon, HideState::Show);
     SetState(newWeapon, HideState::Hide);
@@ -21,6 +22,7 @@ void HideAction::StartImpl() {
       this, [this](Node*, BaseAction& action, bool) { ShowWeaponDuring(action, /*running=*/false); });
 }
 
+// The character can be seen again, and so can each weapon that he has held meanwhile: its effect ends with its handle.
 void HideAction::Release() {
   StatusAction::Release();
   SetState(HideState::Show);
@@ -33,13 +35,12 @@ bool HideAction::IsFriend() const { return myCharacter->GetFaction() == MeManage
 void HideAction::SetState(HideState state) {
   bool shown = state == HideState::Show;
   if (shown)
-    myCharacterTrigger.End();
-  else if (!myCharacterTrigger)
-    myCharacterTrigger =
-        TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, ObjectNode(), ObjectNode());
+    myCharacterEffect.End();
+  else if (!myCharacterEffect)
+    myCharacterEffect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, ObjectNode(), ObjectNode());
   auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
   if (weapon && (shown || !weapon->IsInSkill())) SetState(weapon, state);
-  myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);
+  myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);  // the round shadow at his feet
 }
 
 void HideAction::SetState(Weapon* weapon, HideState state) {
@@ -118,12 +119,12 @@ void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 void GrassHideAction::Release() {
   if (!myGrass.WasSet()) return;  // The character never entered any.
   if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 
 void GridTerrainGrassHideAction::StartImpl() {
@@ -131,34 +132,36 @@ void GridTerrainGrassHideAction::StartImpl() {
   if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 void GridTerrainGrassHideAction::Release() {
   if (!myGrass) return;
   myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
 }
 
-// ---- the weapon. Several of these may run at once: the first one hides it, and the end of the last one shows it.
+// ---- the weapon
 
+// Hides the character's weapon. Meanwhile it gives him none of its properties.
 void HideWeaponAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
   ++entity.HideWeaponCount;
-  if (entity.HideWeaponCount != 1 || !weapon) return;
+  if (entity.HideWeaponCount != 1 || !weapon) return;  // Another such action has hidden it already.
   myCharacter->EndPickWeaponTrigger();
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
 }
+// Shows the weapon again, which then also gives its properties back to the character.
 void HideWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
   --entity.HideWeaponCount;
-  if (entity.HideWeaponCount != 0 || !weapon) return;
+  if (entity.HideWeaponCount != 0 || !weapon) return;  // Another such action still hides it.
   myCharacter->DoPickWeaponTrigger();
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   entity.SetWeaponProp(weapon->myWeaponEntity()->PropDict);
   weapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
 }

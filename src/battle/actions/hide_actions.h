@@ -18,7 +18,7 @@ class HideAction : public StatusAction {
   void SetState(HideState state);
   void SetState(Weapon* weapon, HideState state);
   void ShowWeaponDuring(BaseAction& action, bool running);
-  EffectHandle myCharacterTrigger;
+  EffectHandle myCharacterEffect;
   Map<int32_t, EffectHandle> myWeaponTriggerDict;  // running effects of weapons, by entity id
 };
 

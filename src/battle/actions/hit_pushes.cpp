@@ -33,6 +33,7 @@ void ApplyDamage(const HitParticipant& target, int32_t damage, ChangeHpType type
                                                     /*fireAddAnger=*/true);
 }
 
+// Who hits an enemy gains anger by it.
 void AngerAttacker(const HitParticipant& target, const HitParticipant& source, int32_t damage) {
   if (!source.character || source.battle->GetFaction() == target.battle->GetFaction()) return;
   auto attacker = source.character->myCharacterEntity();
@@ -123,6 +124,7 @@ static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
 }
 GAME_PUSH(GAME_SIMPLE_HIT, MsgGameSimpleHit)
 
+// The character has got something that improves his properties for good, and gives him health or experience at once.
 static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
   auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>();
   if (!character) return LogUtils::Error("MsgPassiveBuff character not exist, id: {}", msg.CharacterId);
@@ -136,6 +138,7 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
 }
 GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
 
+// A shield has taken a blow, and has to cool down. `Quality` is what it still bears.
 static void MsgBreakShield(Game&, const BreakShieldMsg& msg) {
   if (auto* shield = FindObject<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
 }

@@ -13,9 +13,9 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
   Place(object, pose.pos, pose.rot);
 }
 
-// Places an item where its flight begins, and starts its effect as part of the skill. Without a skill there is none.
 template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
+  // The item is placed where its flight begins. Its effect is a part of the skill, and without one there is none.
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
   auto* skill = FindObject(record.SkillId);
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;
@@ -37,7 +37,8 @@ void WearAccessoryAction::StartImpl() {
   if (!myAccessory) return;
   auto& entity = *myCharacter->myCharacterEntity();
   myCharacter->myEquipAgent->AddAccessory(myAccessory.get());
-  if (!myRestored || !entity.AccessoryList.contains(id)) entity.AccessoryList.push_back(id);
+  bool listed = myRestored && entity.AccessoryList.contains(id);  // The character was received with it.
+  if (!listed) entity.AccessoryList.push_back(id);
   entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
 }
 void WearAccessoryAction::EndImpl(bool, BaseAction*) {
@@ -160,7 +161,7 @@ void InBagAction::SetShown(bool shown) {
     ObjectNode()->SetActive(shown);
 }
 void InBagAction::EndImpl(bool, BaseAction*) {
-  ClearOnDestroy();
+  ClearOnDestroy();  // takes the item off the bag's list
   SetShown(true);
   ObjectNode()->SetParent(nullptr, /*keepWorld=*/false);
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
@@ -177,9 +178,10 @@ void UseItemAction::StartImpl() {
   auto& record = *myUseItemEntity;
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(record.TargetPos - ObjectNode()->Position()));
   if (record.EffectId < 1) return;
-  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(),
-                                            CreateTemporaryNode("UseItemTarget", {record.TargetPos}, /*seconds=*/3),
-                                            /*parentObj=*/{}, TriggerParams::Of({{"random_seed", RecordStartTime()}}),
+  auto* target = CreateTemporaryNode("UseItemTarget", {record.TargetPos}, /*seconds=*/3);
+  // The start is the same for all players, so with it as the seed they see the same.
+  auto param = TriggerParams::Of({{"random_seed", RecordStartTime()}});
+  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(), target, /*parentObj=*/{}, param,
                                             /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 // Ends the effect only if the use is broken off during its casting time. Otherwise the effect plays on.

@@ -33,7 +33,8 @@ void AccMoveAction::StartImpl() {
   Walk(record.Acc, record.Dec, record.StartSpd, record.NSpd, record.NDir);
 }
 
-// The parameters are those of MoveAgent::Move.
+// `startSpd` is the character's speed at first, which `acc` brings to that of the record. `nSpd` along `nDir` is what
+// is left of an earlier move to the side, and `dec` slows it down.
 void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, const Vector3& nDir) {
   constexpr float kEndless = 10000;  // world units: the walk lasts until the server or the player ends it
   auto& record = myEntity.To<MoveActionEntity>();
@@ -58,6 +59,7 @@ void MoveAction::EndImpl(bool, BaseAction* nextAction) {
 
 void SlideAction::StartImpl() {
   auto& record = myEntity.To<SlideActionEntity>();
+  // The player's own slide has begun when he let go of the stick.
   if (record.UserMove && IsSteered(myCharacter)) return;
   myCharacter->myMoveAgent->Slide(record.StartPos, record.NDir * record.NSpd, record.Dec);
 }
@@ -73,8 +75,8 @@ void NavMoveAction::StartImpl() {
   if (path.size() < 2 || myNavEntity->Speed <= 0) {
     myShouldEnd = true;
   } else if (SecondsSinceStart() <= kCatchUp) {
-    if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();
-  } else {  // He is set to where he must be by now.
+    if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();  // A leg without length is left out.
+  } else {                                                   // He is set to where he must be by now.
     auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);
@@ -118,6 +120,7 @@ void TurnAction::StartImpl() {
 }
 void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
+// The character turns by so many degrees. His properties may change how fast he does so, even on the way.
 void RotateAction::StartImpl() {
   auto& record = *myRotateEntity;
   auto angle = static_cast<float>(record.Angle);
@@ -139,7 +142,7 @@ float RotateAction::GetRotateSpeed() const {
 void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
 void RestrictTurnAction::StartImpl() {
-  myTarget = FindObject(myTurnEntity->TargetId);
+  myTarget = FindObject(myTurnEntity->TargetId);  // null: the character turns only once, to Dir
   myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }

@@ -20,7 +20,7 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
     character.myMoveAgent->SetMoveStartPos(pos);
 }
 // Moves the character over the ground by `step`, until a wall stops him.
-void Shove(MyCharacter& character, const Vector3& step) {
+void MoveUntilWall(MyCharacter& character, const Vector3& step) {
   character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
@@ -61,9 +61,9 @@ void AnimationMoveAction::UpdateImpl() {
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove) {
-    Vector3 step = pose.pos - PrePos;
+    Vector3 step = pose.pos - PrePos;  // since the last frame
     PrePos = pose.pos;
-    Shove(*myCharacter, step);
+    MoveUntilWall(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
   }
@@ -75,6 +75,7 @@ void AnimationMoveAction::EndImpl(bool, BaseAction*) {
 }
 
 void AnimationGlobalMoveAction::StartImpl() { BlockMovement(myCharacter); }
+// The track tells places of the world, wherever the object was before.
 void AnimationGlobalMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*myActionEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot);
@@ -91,15 +92,15 @@ void SkillMoveAction::StartImpl() {
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
     myCharacter->myMoveAgent->SetMoveEnable(false);
-  StartTime = FrameTime::realNow - MissedSeconds();
+  StartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myPrePos;
+    Vector3 step = pose.pos - myPrePos;  // since the last frame
     myPrePos = pose.pos;
-    Shove(*myCharacter, step);
+    MoveUntilWall(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
   }
@@ -149,7 +150,7 @@ void DriftingAction::UpdateImpl() {
 void NavDriftingAction::StartImpl() {
   auto& record = *myDriftEntity;
   Drift(record.StartPos, record.EffectID);
-  myNavObj = NavObjectManager::Instance()->GetNavObj();
+  myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
@@ -158,8 +159,9 @@ void NavDriftingAction::UpdateImpl() {
   if (record.Speed <= 0 || !myNavObj) return;
   int64_t lastStep = std::exchange(myPreCalcTime, TimeManager::GetTime());
   float seconds = TimeManager::CalcTimeElapsed(lastStep);
+  // An unseen object goes over the ground below, where walls stop it. What drifts follows it, and keeps its height.
   myNavObj->Move(record.Dir * (seconds * record.Speed));
-  Vector3 pos = myNavObj->node->Position();  // on the ground, while what drifts keeps its height
+  Vector3 pos = myNavObj->node->Position();
   myObject->DoSetPosition({pos.x, record.StartPos.y + record.PosOffset.y, pos.z});
 }
 void NavDriftingAction::Release() {
@@ -177,15 +179,15 @@ void KnockBackAction::StartImpl() {
     if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();  // from where it lay
     ObjectNode()->SetPosition(myPrePos);
   }
-  myStartTime = FrameTime::realNow - MissedSeconds();
+  myStartTime = FrameTime::realNow - SecondsToSkip();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
 }
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myPrePos;
+    Vector3 step = pose.pos - myPrePos;  // since the last frame
     myPrePos = pose.pos;
-    Shove(*myCharacter, step);
+    MoveUntilWall(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
   }
@@ -207,7 +209,7 @@ void FallAction::StartImpl() {
   // The camera stays above while the player's own character falls.
   if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
     camera->Pause = myPausedCamera = true;
-  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))  // A weapon is turned as in a throw.
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ForRenderers(DisableShadow);
 }
@@ -223,6 +225,7 @@ void FallAction::EndImpl(bool, BaseAction*) {
 void FallAction::Release() {
   if (auto camera = FollowCameraController::Instance(); camera && myPausedCamera) camera->Pause = false;
 }
+// Does this to all that is drawn of a falling character or weapon. Other things keep their shadow.
 void FallAction::ForRenderers(void (*change)(Renderer&)) {
   if (!myCharacter && !dynamic_cast<Weapon*>(myObject.get())) return;
   for (auto& renderer : myObject->myRenderers)
@@ -233,21 +236,24 @@ void FallAction::EnableShadow(Renderer& rnd) {
   if (auto setting = GlobalShaderSetting::Instance()) rnd.shaderValues.SetColor("_ShadowColor", setting->ShadowColor);
 }
 
+static constexpr auto* kFlyingOnBelly = "gun";  // animation, and the animator's parameter that keeps it going
+
 void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
-  myObject->SetRotation(PoseAt(record, MissedSeconds()).rot);
-  if (!record.TrackAnim.empty()) {  // "gun" is the animation of somebody who flies through the air on his belly.
+  myObject->SetRotation(PoseAt(record, SecondsToSkip()).rot);
+  if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
-    myCharacter->myAnimationController->CrossFade("gun", /*transitionDuration=*/0.15f, /*layer=*/0,
+    myCharacter->myAnimationController->CrossFade(kFlyingOnBelly, /*transitionDuration=*/0.15f, /*layer=*/0,
                                                   /*fastForwardTime=*/0);
-    myCharacter->myAnimationController->SetParamBool("gun", true);
+    myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, true);
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  if (myRestored) myDist = flown;
+  if (myRestored) myDist = flown;  // What a new flight makes up for its late start doesn't shorten it.
 }
+// The character follows a track, or flies straight on and spins.
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
   if (myHasTrack) {
@@ -268,7 +274,7 @@ void LinearFlyAction::EndImpl(bool, BaseAction*) {
   // The model may lag behind the move object, and gets nearer to it with each step. This step goes into the ground, so
   // that the move object itself stays where it is.
   myCharacter->myMoveAgent->DoMove({0, -2, 0}, /*onGround=*/false, /*allowSplit=*/false);
-  myCharacter->myAnimationController->SetParamBool("gun", false);
+  myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, false);
 }
 // A transfer has put the character elsewhere, and his flight goes on from there.
 void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
@@ -285,10 +291,10 @@ void AttractedAction::StartImpl() {
   myStartPos = ObjectNode()->Position();
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
-  myCenterObject = source > 0 ? FindObject(source) : myObject.get();
+  myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
-    weapon->ResetNavMask();
+    weapon->ResetNavMask();  // It no longer closes the ground on which it lay.
     weapon->node->SetLocalScale(1);
   }
 }
@@ -298,8 +304,8 @@ void AttractedAction::UpdateImpl() {
   Vector3 pos = ObjectNode()->Position();
   double lastStep = std::exchange(myPreCalcTime, FrameTime::now);
   Vector3 target = Pull(static_cast<float>(FrameTime::now - lastStep));
-  if (myCharacter && !myAttractedEnd)
-    Shove(*myCharacter, target - pos);
+  if (myCharacter && !myAttractedEnd)  // On the way to the centre, walls stop a character.
+    MoveUntilWall(*myCharacter, target - pos);
   else
     myObject->DoSetPosition(target);
 }
@@ -331,14 +337,15 @@ void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 // Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 void TransferAction::StartImpl() {
   auto& record = myEntity.To<TransferActionEntity>();
-  bool moving = false;
+  bool moving = false;  // A move places the object itself.
   for (auto& running : List(myActionAgent->Actions())) {
     auto* move = running->As<IPositionAction>();
     if (!move) continue;
     moving = true;
-    auto next =
-        std::ranges::find_if(record.ActionList, [&](auto& one) { return one && one->Cookie == running->myCookie(); });
-    if (next != record.ActionList.end()) move->UpdatePos(record.Pos, *next);
+    auto newRecord = std::ranges::find_if(record.ActionList,
+                                          [&](auto& sent) { return sent && sent->Cookie == running->myCookie(); });
+    if (newRecord != record.ActionList.end()) move->UpdatePos(record.Pos, *newRecord);
   }
+  // A restored action belongs to an object that was received in its new place.
   if (!moving && !myRestored) myObject->SetPosition(record.Pos);
 }

@@ -113,7 +113,7 @@ class LinearFlyAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
   ActionRecord<LinearFlyActionEntity> myLinearFlyEntity{this};
   Vector3 myDir;
-  float myDist = 0;
+  float myDist = 0;  // world units
   bool myHasTrack = false;
 };
 class AttractedAction : public StatusAction {

@@ -8,11 +8,10 @@
 
 namespace {
 
-// The running action with this cookie. Null if it has ended, or is no T.
 template <class T>
 T* RunningAs(const Weak<MyCharacter>& character, int32_t cookie) {
   auto action = character ? character->myActionAgent->GetActionByCookie(cookie) : nullptr;
-  return action ? action->As<T>() : nullptr;
+  return action ? action->As<T>() : nullptr;  // null also if it is no T
 }
 
 // Gives the stick back to the player's own character, and after a control also the buttons. Nothing happens if they
@@ -96,6 +95,7 @@ void RideAction::StartImpl() {
 
   auto& mount = *myBeenRideCharacter->myCharacterEntity();
   auto& info = mount.CharacterInfo()->RideInfo;
+  // The seat of a mount without bones is the mount itself, which must keep its size.
   if (info.ScaleByRider && myRiderSlot != myBeenRideCharacter->node) {
     MyBeenRideCharacter_OnPropUpdated(mount);
     mount.OnPropUpdated.Add(this, &RideAction::MyBeenRideCharacter_OnPropUpdated);
@@ -132,16 +132,17 @@ void RideAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, cons
     MeManager::Instance()->SetMyMoveCharacter(newChar == myCharacter ? myBeenRideCharacter : nullptr);
 }
 
+// The rider is off his mount.
 void RideAction::Release() {
   auto& record = *myRideEntity;
   ObjectNode()->SetParent(nullptr);
   PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   AllowMovement(myCharacter);
   myActionAgent->EndActionByCookie(record.RiderStatusCookie, /*isBreak=*/true);
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   if (auto* ridden = RunningAs<BeenRideAction>(myBeenRideCharacter, record.BeenRideActionCookie)) {
     ridden->myBeenRideEntity->RemoveRider(record.Seat, myObject->myEntity->Id);
-    ridden->TryEnd();
+    ridden->TryEnd();  // unless others still ride the mount
   }
   if (record.Seat == kDriverSeat) ReturnControls(myBeenRideCharacter, /*buttons=*/false);
 }
@@ -149,7 +150,7 @@ void RideAction::Release() {
 // ---- the mount
 
 void BeenRideAction::StartImpl() {
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   myCharacter->myMoveAgent->OnSetRunAnim.Add(this, &BeenRideAction::HandleSetRunAnim);
   myCharacter->myMoveAgent->OnStopRunAnim.Add(this, &BeenRideAction::HandleStopRunAnim);
   if (!myBeenRideEntity->ScaleByRider) return;
@@ -194,11 +195,13 @@ bool BeenRideAction::TryEnd() {
   return true;
 }
 
+// The mount carries nobody any more. What it had by its driver and by being ridden ends, and so does the ride of each
+// rider.
 void BeenRideAction::Release() {
   auto& record = *myBeenRideEntity;
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   myActionAgent->EndActionByCookie(record.BeenRideStatusCookie, /*isBreak=*/true);
   for (size_t seat = 0; seat < std::min(record.RiderIds.size(), record.RideActionCookies.size()); ++seat)
     if (record.RiderIds[seat] > 0) EndPartnerAction(FindObject(record.RiderIds[seat]), record.RideActionCookies[seat]);
@@ -239,10 +242,10 @@ MyGameObject* CatchCharacterAction::GetCatchedObject() const { return FindObject
 
 void CatchCharacterAction::StartImpl() {
   TimedAction::StartImpl();
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
-  UpdateCatchedCharacterCatchState();
+  ChoosePose(*myCharacter);
+  UpdateCatchedCharacterCatchState();  // Whoever has been caught may hold somebody, too.
 }
-void CatchCharacterAction::EndImpl(bool, BaseAction*) { myCharacter->myAnimationController->UpdateWeaponPostfix(); }
+void CatchCharacterAction::EndImpl(bool, BaseAction*) { ChoosePose(*myCharacter); }
 
 // Somebody may be caught while he holds another one. He then starts holding that one anew, and so on down the chain. In
 // a ring of characters this ends after one round.
@@ -260,7 +263,7 @@ void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
 void CatchedAction::StartImpl() {
   // Who holds somebody himself keeps the pose for that.
   if (!myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
-    myCharacter->myAnimationController->OnCatched(/*postfix=*/"");
+    myCharacter->myAnimationController->OnCatched();
   BlockMovement(myCharacter);
   myCatchCharacter = FindObject<MyCharacter>(myCatchedEntity->CatchCharacterId);
   myEffect = PlayEffect(myCatchedEntity->EffectId, SecondsSinceStart());
@@ -272,6 +275,7 @@ void CatchedAction::UpdateImpl() {
   Place(*myObject, slot.Position(), slot.Rotation());
 }
 void CatchedAction::EndImpl(bool, BaseAction*) {
+  // Without a place from the server he comes down where he is, upright and facing the same way.
   PlaceAtEnd(*myObject, EndPose(), Quaternion::Euler(0, ObjectNode()->Rotation().EulerAngles().y, 0));
   myCharacter->myAnimationController->OnCatchedEnd();
   AllowMovement(myCharacter);

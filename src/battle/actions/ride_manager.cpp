@@ -33,7 +33,7 @@ void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   OnUsableAmountUpdate();
 }
 
-// Whether a mount can be ridden depends on what it does.
+// A mount has come within reach. Whether it can be ridden depends on what it does.
 void RideManager::Watch(MyCharacter& character) {
   if (!AmountList.contains(&character)) AmountList.push_back(&character);
   character.myActionAgent->OnActionStateChanged.Add(this, &RideManager::MyActionAgent_OnActionStateChanged);
@@ -52,6 +52,7 @@ void RideManager::AddMount(MyCharacter* character) {
   UpdateCanRide(*character);
 }
 
+// The mount is gone, or no longer within reach.
 void RideManager::RemoveMount(MyCharacter* character) {
   if (!character || !AmountList.Remove(character)) return;
   UsableAmountSet.Remove(character);
@@ -59,6 +60,7 @@ void RideManager::RemoveMount(MyCharacter* character) {
   OnUsableAmountUpdate();
 }
 
+// Puts a mount on the list of those that can be ridden, or takes it off.
 void RideManager::UpdateCanRide(MyCharacter& character) {
   bool usable = CanBeenRide(character);
   if (usable == UsableAmountSet.contains(&character)) return;
@@ -71,6 +73,7 @@ void RideManager::UpdateCanRide(MyCharacter& character) {
 
 void RideManager::MyActionAgent_OnActionStateChanged(Node* mount) { UpdateCanRide(*mount->Get<MyCharacter>()); }
 
+// Forgets all mounts.
 void RideManager::Clear() {
   for (auto& mount : std::exchange(AmountList, {}))
     if (mount) mount->myActionAgent->OnActionStateChanged.RemoveAll(this);

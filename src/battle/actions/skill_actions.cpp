@@ -11,7 +11,7 @@ namespace {
 MyActionType EndPhaseOf(MyActionType type) {
   using enum MyActionType;
   if (type == MovableSkill || type == ForceMovableSkill) return MovableSkillEnd;
-  return type == PreParalMovableSkill ? ParalSkill : SkillEnd;
+  return type == PreParalMovableSkill ? ParalSkill : SkillEnd;  // Beside a ParalSkill ("parallel") others may run.
 }
 
 }  // namespace
@@ -39,7 +39,7 @@ void SkillAction::StartImpl() {
   if (!myRestored) {
     PayCosts();
     PlayVoice();
-    myCharacter->myMoveAgent->TryFixPos(record.Pos);
+    myCharacter->myMoveAgent->TryFixPos(record.Pos);  // places him there only if he is far from it
   }
   // Some skills cost energy in each second, which is taken from what comes back by itself.
   if (mySkillInfo->CostEnegySpd > 0)
@@ -110,10 +110,12 @@ void SkillAction::EndWeaponSkill(bool isBreak) {
 
 // ---- transfers
 
+// A skill moves the object somewhere, as by a dash or a pull.
 void SkillTransferAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = *myTransferEntity;
   if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
+  // A weapon no longer closes the ground on which it lay.
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->ResetNavMask();
   // A character who hides on another one, and a weapon in somebody's hand, go where those go.
   myShouldMove = record.MoveTime > 0 && !myActionAgent->IsCurrentActionType(MyActionType::Attach) && !IsArmedWeapon();
@@ -128,6 +130,7 @@ void SkillTransferAction::UpdateImpl() {
 }
 void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
+  // A weapon in somebody's hand stays there.
   if (auto endPose = EndPose(); endPose && !IsArmedWeapon()) Place(*myObject, endPose->Pos, endPose->Rot);
   AllowMovement(myCharacter);
 }
@@ -139,8 +142,9 @@ bool SkillTransferAction::IsArmedWeapon() const {
 int32_t TransferSkillAction::GetSkill(int32_t index) const {
   return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;
 }
+// Plays an effect that leads to where the status has ended.
 void TransferSkillAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (auto endPose = EndPose())
-    PlayEffect(myTransferEntity->TransferEndEffect, 0, TriggerParams::Of({{"pos", endPose->Pos}}));
+    PlayEffect(myTransferEntity->TransferEndEffect, /*fastForward=*/0, TriggerParams::Of({{"pos", endPose->Pos}}));
 }

@@ -52,10 +52,10 @@ void StatusAction::Release() { myGlobalEffect.End(); }
 
 namespace {
 
-// Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
-// that has happened within one change, and too many times are an error.
 template <class F>
-void Share(int32_t& depth, const char* what, F step) {
+void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
+  // Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
+  // that has happened within one change, and too many times are an error.
   constexpr int32_t MaxStep = 100;
   if (++depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
   step();
@@ -80,27 +80,29 @@ void SyncStatusAction::StartImpl() {
 
 void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
 
+// The character has gained anger, and the source gains as much.
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
-  Share(AngerStep, "AngerUpdate", [&] {
+  ShareUnlessTooDeep(/*depth=*/AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
   });
 }
 
+// The source's health has changed by `hp`. If that was a cure, the character gets as much.
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
-  Share(HpStep, "HpUpdate", [&] {
+  ShareUnlessTooDeep(/*depth=*/HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
   });
 }
 
-// The other one has got a good status. It isn't shared, but an effect between the two tells of it.
+// The source has got a good status. The character doesn't get it, but an effect between the two tells of it.
 void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
-  Share(ActionStartStep, "ActionStart", [&] {
+  ShareUnlessTooDeep(/*depth=*/ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
       TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());
@@ -142,6 +144,7 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
+  // The shield was received with what it had charged until then.
   if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
 // Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
@@ -163,17 +166,18 @@ int32_t ChargeProtectAction::Charged() const {
 // The character walks about under a weapon that covers him, such as a box. That makes him slower.
 void CoveredAction::StartImpl() {
   myCharacter->myAnimationController->OnCovered();
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   auto& entity = *myCharacter->myCharacterEntity();
   auto* cover = FindObject<Weapon>(myCoveredActionEntity->WeaponId);
   int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity()->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
-  entity.AddActionProp(myCookie(), {{PropType::Speed, entity.CharacterInfo()->CoveredSpeed + bonus}});
+  int32_t change = entity.CharacterInfo()->CoveredSpeed + bonus;  // CoveredSpeed is below 0.
+  entity.AddActionProp(myCookie(), {{PropType::Speed, change}});
   myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
 }
 void CoveredAction::EndImpl(bool, BaseAction*) {
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnCoverEnd();
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
 }
 void CoveredAction::Release() {
@@ -181,10 +185,11 @@ void CoveredAction::Release() {
   EndPartnerAction(FindObject(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
 }
 
+// The character is caught in a bubble. He glides into its middle, and goes where it goes.
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
   myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
-  StartTime = FrameTime::now - MissedSeconds();
+  StartTime = FrameTime::now - SecondsToSkip();
   StartPos = ObjectNode()->Position();
 }
 void CoveredByBubbleAction::UpdateImpl() {
@@ -219,6 +224,7 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 void DisableAction::StartImpl() { SetEnabled(false); }
 void DisableAction::EndImpl(bool, BaseAction*) { SetEnabled(true); }
+// A disabled object counts as gone for a while, such as a broken weapon of the map until another one comes.
 void DisableAction::SetEnabled(bool enabled) {
   if (myCharacter) {
     myCharacter->SetVisible(enabled, VisibleFlag::DISABLE);
@@ -297,6 +303,7 @@ void DirectionStatusAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
 }
 
+// Meanwhile the character is as strong, and so as big, as with some levels more.
 void ScaleAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   if (!myRestored) myCharacter->myCharacterEntity()->AddAdditionLevel(myScaleEntity->ScaleLevel);
@@ -322,12 +329,13 @@ void AttachAction::UpdateImpl() {
 void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   LandAtEnd(*myCharacter, EndPose());
-  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);
+  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);  // It began with this one.
   myCharacter->SetVisible(true, VisibleFlag::ATTACH);
   AllowMovement(myCharacter);
   EndPartnerAction(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);
 }
 
+// The character no longer carries the one who hides on him.
 void AttachedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   EndPartnerAction(FindObject<MyCharacter>(myAttachedEntity->SourceInfo.Id), myAttachedEntity->AttachActionCookie,

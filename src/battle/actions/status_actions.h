@@ -77,7 +77,7 @@ class ChargeProtectAction : public ProtectAction {
   void StartImpl() override;
   void UpdateImpl() override;
   int32_t Charged() const;
-  int32_t myPreValue = 0;  // charged so far
+  int32_t myPreValue = 0;
 };
 class CoveredAction : public CharacterAction {
   void StartImpl() override;

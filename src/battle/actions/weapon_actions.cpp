@@ -18,9 +18,10 @@ void ArmWeaponAction::StartImpl() {
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
   entity.Weapon = record.WeaponId;
   myCharacter->myEquipAgent->SetWeapon(myWeapon.get());
-  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  ChoosePose(*myCharacter);
   entity.SetWeaponProp(weapon.PropDict);
-  myWeapon->OnArmed(record.IsPick && !myRestored);
+  bool pickedNow = record.IsPick && !myRestored;
+  myWeapon->OnArmed(pickedNow);
   myCharacter->DoPickWeaponTrigger();
 }
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
@@ -29,7 +30,7 @@ void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {
     entity.Weapon = -1;  // none
     myCharacter->myEquipAgent->SetWeapon(nullptr);
-    myCharacter->myAnimationController->UpdateWeaponPostfix();
+    ChoosePose(*myCharacter);
     entity.RemoveWeaponProp();
     myCharacter->EndPickWeaponTrigger();
   }
@@ -85,11 +86,11 @@ void CatchWeaponAction::StartImpl() {
   if (myEntity.To<CatchWeaponActionEntity>().DoCatchAnim) myCharacter->myAnimationController->OnCatch();
 }
 
-void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - MissedSeconds(); }
+void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - SecondsToSkip(); }
 // The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
 // the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
-  if (myUpdateEnd) return;
+  if (myUpdateEnd) return;  // fully charged
   auto& record = *myChargeEntity;
   float percent = record.Time > 0 ? static_cast<float>(FrameTime::now - myStartTime) / record.Time : record.Percent;
   myUpdateEnd = record.Time <= 0 || percent >= 1;
@@ -109,7 +110,7 @@ void WeaponHeldAction::BindToOwner(int32_t characterId) {
   // Otherwise the weapon would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
-    if (ObjectNode()->Parent()) PutOnBone();
+    if (ObjectNode()->Parent()) PutOnBone();  // An aimed weapon hangs on nothing.
   });
 }
 // Hangs the weapon on its owner's bone. On a body that is switched off the weapon would be off, too, and miss its next
@@ -127,13 +128,14 @@ void WeaponHeldAction::DropWeapon() {
   if (auto endPose = EndPose()) {
     Place(*myWeapon, endPose->Pos, endPose->Rot);
     myWeapon->myEntity->_Pos = endPose->Pos;
-    myWeapon->myEntity->_Rot = endPose->Rot;  // a weapon that hops ends in this rotation
+    myWeapon->myEntity->_Rot = endPose->Rot;  // If the weapon now hops to its place, it ends in this rotation.
   } else {
     myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }
   myWeapon->UpdateGameObjectScale(/*smooth=*/false);
 }
 
+// A character has taken the weapon into his hand.
 void WeaponArmedAction::StartImpl() {
   BindToOwner(myArmedActionEntity->CharacterId);
   myCharacter->myCharacterEntity()->OnPropUpdated.Add(
@@ -182,7 +184,7 @@ void WeaponSparedAction::StartImpl() {
   ObjectNode()->SetLocalScale(1);
   myWeapon->SetVisible(false, VisibleFlag::SPARE);
   myWeapon->OnSpared();
-  myWeapon->OnStopRun();
+  myWeapon->OnStopRun();  // Its owner's steps move it no more.
 }
 void WeaponSparedAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetOwner(nullptr);
@@ -223,8 +225,9 @@ void WeaponSpawnAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, ObjectNode(), ObjectNode());
 }
 
-// An action that is started again from its record doesn't foresee its end, but waits for the server.
+// The time until the weapon bursts counts only once. If the action is started again from its record, it waits for the
+// server to end it.
 void WeaponTimeBoomAction::StartImpl() {
   StatusAction::StartImpl();
-  myStatusEntity->Time = -1;
+  myStatusEntity->Time = -1;  // no end of its own
 }

@@ -28,6 +28,7 @@ void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t 
   GameRPC(ReqType::GAME_MOVE, req, callback);
 }
 
+// The character slides on from `pos` with the velocity `nVec`, and `dec` slows him down.
 void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback) {
   auto req = New<StopRequest>();
   req->Pos = pos;
@@ -45,7 +46,7 @@ void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, Outc
 
 void OperStopTurn::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), IgnoreError,
-          [callback](const Ref<GameResponseData>& res, int32_t errCode) {
+          [callback](const Ref<GameResponseData>& res, int32_t errCode) {  // called on success only
             if (auto character = MeManager::MainMoveCharacter())
               character->myActionAgent->EndActionByType(MyActionType::Turn, /*isBreak=*/true);
             callback(res, errCode);
@@ -62,6 +63,7 @@ static Ref<T> NewPosedRequest(const Vector3& pos, const Quaternion& rot) {
   return req;
 }
 
+// `rot` is where the character faces, and `inputPos` where the finger is on the screen.
 static Ref<AttackBtnRequest> AttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& inputPos = {},
                                        bool drag = false, bool canceled = false) {
   auto req = NewPosedRequest<AttackBtnRequest>(pos, rot);
@@ -165,6 +167,7 @@ void OperBtnActionUp::DoOperation(GameCallback callback) {
 
 // ---- skills
 
+// Tells where a running skill is aimed now. The point lies in a ring around `centerPos`.
 void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos,
                                Callback<void()> callback) {
   auto req = New<AimRequest>();
@@ -174,6 +177,7 @@ void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const 
   GameRPC(ReqType::GAME_SKILL_AIM, req, IgnoreError, callback);
 }
 
+// Shows the other players the mark on the ground that tells where the player's skill will go.
 void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos,
                                     const Quaternion& targetRot, Callback<void()> callback) {
   auto req = New<SkillIndicateRequest>();
@@ -188,6 +192,7 @@ void OperSkillIndicateEnd::DoOperation(Callback<void()> callback) {
   GameRPC(ReqType::GAME_SKILL_INDICATE_END, nullptr, IgnoreError, callback);
 }
 
+// Breaks off a running skill of the player's character.
 void OperEndSkill::DoOperation(int32_t actionCookie, Callback<void()> callback) {
   auto req = New<ActionEndRequest>();
   req->ActionCookie = actionCookie;
@@ -215,6 +220,8 @@ void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
 
 // ---- tutorials
 
+// Lets the server bring a thing into the training match. `drop`: it comes with a hop, as what somebody has dropped.
+// `arm`: the character `sourceId` gets it into his hands.
 void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos,
                                        const Quaternion& rot, bool drop, bool arm, GameCallback callback) {
   auto req = NewPosedRequest<GuideSpawnEntityRequest>(pos, rot);
@@ -225,6 +232,7 @@ void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, 
   GameRPC(ReqType::GAME_GUIDE_SPAWN_ENTITY, req, IgnoreError, callback);
 }
 
+// Lets the server take a thing out of the training match. `immediate`: it doesn't vanish slowly.
 void OperGuideDestroyEntity::DoOperation(int32_t entityId, bool immediate, GameCallback callback) {
   auto req = New<DestroyEntityRequest>();
   req->EntityId = entityId;

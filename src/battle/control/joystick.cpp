@@ -61,7 +61,7 @@ void JoyStick::OnPointerDown(PointerEvent& event) {
   }
   myButton->SetLocalPosition({});
   OnJoyStickStart(node);
-  if (type == JoystickType::LOCKED) OnDrag(event);
+  if (type == JoystickType::LOCKED) OnDrag(event);  // The finger may already be beside the stick's middle.
 }
 
 void JoyStick::OnDrag(PointerEvent& event) {
@@ -90,15 +90,17 @@ void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   if (fireEvent) FireEvent(offset);
 }
 
-// On each axis the base goes only toward the finger, and not into the pad's margin.
+// The finger has gone farther than the stick's radius, so its base follows. On each axis that goes only toward the
+// finger, and stays a radius away from the pad's edge.
 void JoyStick::MoveBaseToFinger(const Vector3& offset) {
   float radius = Radius();
   auto base = myBackground->LocalPosition();
   auto wanted = base + offset - offset.Normalized() * radius;
   auto area = node->rect->Area();
-  // One axis: `toward` tells on which side of the base the finger is, and the pad reaches from `low` over `size`.
-  auto along = [&](float toward, float from, float to, float low, float size) {
-    return toward > 0 ? std::max(from, std::min(to, low + size - radius)) : std::min(from, std::max(to, low + radius));
+  // The base's new place on one axis. The finger is on its side `toward`, and the pad reaches from `low` over `size`.
+  auto along = [&](float toward, float now, float wish, float low, float size) {
+    return toward > 0 ? std::max(now, std::min(wish, low + size - radius))
+                      : std::min(now, std::max(wish, low + radius));
   };
   myBackground->SetLocalPosition({along(offset.x, base.x, wanted.x, area.x, area.width),
                                   along(offset.y, base.y, wanted.y, area.y, area.height), wanted.z});
@@ -130,6 +132,7 @@ void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
   }
   if (!myStarted || length < 0.01f) return;
   OnMove({offset.x, 0, offset.y});
+  // A stick without an outer ring has the range 0. On the ring itself all stays as it is.
   if (mySecondaryMoveRange > 0 && length != mySecondaryMoveRange) SetSecondaryMove(length > mySecondaryMoveRange);
 }
 
@@ -150,6 +153,7 @@ void JoystickTurnMsg::Created() {
   for (auto& btn : myBtnList) AddBtn(btn);
 }
 
+// From now on the character turns where this button is dragged.
 void JoystickTurnMsg::AddBtn(const Weak<DragSkillButton>& btn) {
   btn->OnButtonDrag.Add(this, [this](Node*, PointerEvent& event) {
     auto drag = event.position - event.pressPosition;
@@ -223,7 +227,7 @@ void DragSkillButton::OnPointerDown(PointerEvent& event) {
   IsDrag = false;
   DragData.reset();
   DownUpButton::OnPointerDown(event);
-  if (!IsDown()) return;
+  if (!IsDown()) return;  // What it has set off may have ended the press, too.
   Run(myLongPressCorotine, WaitLongPress());
   if (mySkillJoyStick) mySkillJoyStick->ShowDelay();
 }
@@ -250,7 +254,7 @@ void DragSkillButton::OnPointerUp(PointerEvent& event) {
   if (mySkillJoyStick) mySkillJoyStick->OnPointerUp();
   if (myCancelSkillRegion) myCancelSkillRegion->OnPointerUp(event);
   if (IsDrag) OnButtonDragEnd();
-  IsDrag = IsLongPress = false;
+  IsDrag = IsLongPress = false;  // only now, as those who heard of the release have asked for them
 }
 
 // The small stick appears a moment after the press, so that a tap never shows it.

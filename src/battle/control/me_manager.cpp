@@ -137,6 +137,7 @@ void MeManager::Slide() {
   agent.Slide();
   if (agent.mySlideDec < 1 || agent.myStartNSpd < kTiny) return;
   myCommands.move.wait.Stop();
+  // A move without a direction of its own is a slide.
   OperMove::DoOperation(character->node->Position(), /*dir=*/{}, /*acc=*/0, /*startSpd=*/0, agent.mySlideDec,
                         agent.myStartNSpd, agent.myStartNDir, [character](int32_t errCode) {
                           if (errCode != 0 && character)
@@ -159,7 +160,7 @@ void MeManager::Turn(const Vector3& dir) {
 // The server's answer ends the turn.
 void MeManager::StopTurn() {
   if (!MyMoveCharacter()) return;
-  myCommands.turn.wait.Stop();
+  myCommands.turn.wait.Stop();  // A turn that hasn't been sent yet is dropped.
   OperStopTurn::DoOperation();
 }
 
@@ -259,6 +260,7 @@ void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) 
   if (!MyControlCharacter() || (weapon && !weapon->IsContinuedCast())) return;
   auto answered = [this](const Ref<GameResponseData>&, int32_t errCode) {
     auto held = HeldWeapon();
+    // The server refuses an attack while the weapon cools down, say. It is tried again after a moment.
     if (errCode != 0 && myCommands.attackBtnDown && held && held->myContinueCastOnAttackDown)
       Run(myCommands.attackRetry, DelayCastAttackBtnDown());
   };
@@ -270,6 +272,7 @@ Routine MeManager::DelayCastAttackBtnDown() {
   if (myCommands.attackBtnDown) DoAttackBtnDown(myCommands.attackBtnRot, myCommands.attackBtnPos);
 }
 
+// Notes where the held button is aimed, in case that a refused attack is tried again.
 void MeManager::DoAttackBtnDrag(const Quaternion& rot, const Vector3& inputPos) {
   myCommands.attackBtnRot = rot;
   myCommands.attackBtnPos = inputPos;
@@ -334,6 +337,7 @@ void MeManager::DoAimAttackBtnDown() {
   OperBtnAimAttackDown::DoOperation(pos, rot, weapon->myAimPos);
 }
 
+// An aimed weapon fires when its button is let go.
 void MeManager::DoAimAttackBtnUp() {
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon) return;

@@ -49,7 +49,7 @@ void MyControlManager::Created() {
     else
       Session().TryTurn(dir);
   });
-  OnSecondaryMove.Add(this, [this](const Vector3& dir) {
+  OnSecondaryMove.Add(this, [this](const Vector3& dir) {  // The finger is beyond the stick's outer ring.
     if (!Hero()) return;
     myMoveDir = dir;
     Session().SecondaryMove(dir);
@@ -78,6 +78,7 @@ void MyControlManager::AddBtnEvent() {
   OnBtnCDown.Add(this, &MyControlManager::ControlManager_OnBtnCDown);
 }
 
+// From now on the buttons A, B and C give no commands, as a guide has taken them over.
 void MyControlManager::RemoveBtnEvent() {
   for (auto* event : {&OnBtnADown, &OnBtnBDown, &OnBtnBDrag, &OnBtnCDown}) event->RemoveAll(this);
   for (auto* event : {&OnBtnAUp, &OnBtnBUp}) event->RemoveAll(this);
@@ -89,7 +90,7 @@ void MyControlManager::Started() {
   if (auto stick = JoyStickMoveMsg::Instance()) {
     stick->OnMove.Add(this, [this](const Vector3& offset) { OnMove(AdjustDirByCamera(offset.Normalized())); });
     stick->OnStop.Add(this, [this] { OnMove({}); });
-    stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });
+    stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });  // The finger is back in the stick's ring.
   }
   if (auto turn = JoystickTurnMsg::Instance()) {
     turn->OnTurn.Add(this, [this](const Vector3& offset) { OnTurn(AdjustDirByCamera(offset.Normalized())); });
@@ -140,7 +141,7 @@ void MyControlManager::ReadMoveKeys() {
   }
 }
 
-// The same events from the keyboard.
+// The keys raise the same events as the buttons on the screen: J throws (A), K attacks (B), I switches weapons (C).
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
   static const PointerEvent fresh;  // a press that hasn't been dragged
@@ -245,7 +246,7 @@ void MyControlManager::ControlManager_OnBtnCDown(Pointer) {
   if (Hero()) Session().TrySwitchWeapon();
 }
 
-// The skill of button B: the weapon's attack, or putting down the character whom the player's hero holds.
+// The skill of button B: the weapon's attack, or putting down the character whom the player's hero holds. 0: none.
 static std::pair<int32_t, Weak<Weapon>> GetBtnBSkillId() {
   auto& hero = *Hero();
   if (hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
@@ -320,6 +321,7 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
     return Session().DoSkillBtnUp(GetCurRotation(e, isDrag), skillIndex, isDrag, canceled);
   bool sameSkill = IsAiming(ControlAimBtn::BtnSkill, Hero()->GetSkill(skillIndex));
   EndAim();
+  // Otherwise the slot has another skill by now, and what was aimed isn't cast.
   if (sameSkill) Session().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
 }
 
@@ -340,6 +342,7 @@ void MyControlManager::OnBtnGameToyUp(Pointer, int32_t) {
 
 // ---- the aim
 
+// `rangeScale` lengthens the whole reach of the skill, and `maxRangeScale` only its far end.
 void MyControlManager::StartAim(ControlAimBtn btn, Ptr<const SkillInfo> skill, float rangeScale, float maxRangeScale) {
   myAimBtn = btn;
   myAimSkill = skill;
@@ -356,7 +359,7 @@ void MyControlManager::EndAim() {
   myAimBtn = ControlAimBtn::None;
 }
 
-// Starts or ends the aim of button B. It never takes the aim from a skill or a toy.
+// If the skill of button B has to be aimed, that begins now. It never takes the aim from a skill's button or a toy.
 void MyControlManager::CheckAim(int32_t skillId, const Weak<Weapon>& weapon) {
   myCurrentBtnBSkillId = skillId;
   auto skill = FindSkillInfo(skillId);

@@ -32,27 +32,27 @@
 
 static Weak<UserOperateBlockManager> sInputBlocker;
 
-static void Unblock() {
+static void UnblockInput() {
   if (auto blocked = std::exchange(sInputBlocker, nullptr)) blocked->RemoveBlock();
 }
 
-static void Block() {
-  Unblock();
+static void BlockInput() {
+  UnblockInput();  // Only one block is ever to be taken back.
   sInputBlocker = UserOperateBlockManager::Instance();
   if (sInputBlocker) sInputBlocker->AddBlock();
 }
 
 // The client leaves the match, without a word to the server.
 static void ForgetGame() {
-  Unblock();
+  UnblockInput();
   MeManager::Instance()->ResetGame();
   ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
 }
 
 // ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
 
-static int32_t sFailureCode = 0;  // error code that the player hasn't read yet; 0: none
-static bool sMayResume = false;   // the player has a seat in the match, and may go back to it
+static int32_t sUnreadFailure = 0;  // error code that the player hasn't read yet; 0: none
+static bool sMayResume = false;     // the player has a seat in the match, and may go back to it
 
 static bool IsLinkError(int32_t errCode) {
   return errCode == ErrCode::GAME_LINK_ERROR || errCode == NetCore::ErrCode::ERR_UNCONNECTED ||
@@ -64,32 +64,32 @@ static void AskToResume() {
   ConfirmDialog::Popup(
       LanguageManager::GetText("msg_resume_game"),
       [] {
-        sFailureCode = 0;
+        sUnreadFailure = 0;
         LobbyManager::ResumeGame();
       },
       [] {
-        sFailureCode = 0;
+        sUnreadFailure = 0;
         LobbyManager::ExitGame();
       });
 }
 
 // Tells why the match was lost. If only the link has failed, the player may go back.
 void LobbyManager::ShowFailure(int32_t errCode) {
-  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sFailureCode = 0; });
+  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
   AskToResume();
 }
 
 void LobbyManager::ShowUnseenFailure() {
-  if (sFailureCode != 0) ShowFailure(sFailureCode);
+  if (sUnreadFailure != 0) ShowFailure(sUnreadFailure);
 }
 
-// The link to the match is lost, and no other will be tried.
+// The link is lost, and no other will be tried: the match hadn't arrived yet, or its rules let nobody come back.
 static void GameLinkDropped(bool) {
   auto game = MeManager::MainGame();
-  if (game && game->End) return;
+  if (game && game->End) return;  // The player looks at its result.
   if (game && sMayResume) {
     sMayResume = false;
-    LobbyManager::ExitGame();  // Nobody can return to a match of this kind, so the server needn't keep his seat.
+    LobbyManager::ExitGame();  // The server needn't keep the player's seat.
   }
   ForgetGame();
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
@@ -100,12 +100,12 @@ static void WatchLinks() {
   auto& links = *ConnectManager::Instance();
   links.OnGameLinkDropped.Add(GameLinkDropped);
   links.OnAnyConnectGameFailed.Add(&links, [](int32_t errCode) {
-    Unblock();
-    sFailureCode = errCode;
+    UnblockInput();
+    sUnreadFailure = errCode;
   });
   links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) {
-    Unblock();
-    sFailureCode = 0;
+    UnblockInput();
+    sUnreadFailure = 0;  // The whole session is over, and the login screen tells why.
   });
 }
 
@@ -123,8 +123,8 @@ static void ChooseTransport(bool live) {
 void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   ChooseTransport(me.IsObserve && me.IsWatchingLive);
-  Unblock();
-  sFailureCode = 0;
+  UnblockInput();
+  sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
   me.ResetGame();
   me.GameServerIp = msg.Ip;
@@ -136,7 +136,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   // In the login scene the login button begins the link.
   if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
   ConnectManager::Instance()->LinkGame(/*isRelink=*/false);
-  if (!me.IsObserve) Block();
+  if (!me.IsObserve) BlockInput();  // until the match has been received
 }
 
 // Asks the player server for the way back into the match.
@@ -176,7 +176,7 @@ static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
 // The whole match has been received, and its scene is entered. `playerId` is 0 for a spectator.
 void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   auto& me = *MeManager::Instance();
-  Unblock();
+  UnblockInput();
   if (!me.Game()) {  // The match itself should have come before.
     ForgetGame();
     sMayResume = false;
@@ -186,7 +186,7 @@ void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   if (playerId > 0 && !me.IsObserve) me.CharacterEntity = CharacterOf(*me.Game(), playerId);
   if (me.IsObserve && !me.IsWatchingLive) OperPlayerObserveGame::OnMatchReady();
   MyEventManager::OnEnterGame();
-  me.GuildChannelSubscribed = false;
+  me.GuildChannelSubscribed = false;  // Back in the lobby, the client asks for the guild's chat again.
 }
 
 void LobbyManager::ExitGame(Callback<void(int32_t)> callback) { OperExitGame::DoOperation(std::move(callback)); }
@@ -206,13 +206,14 @@ void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLob
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
-    ForgetGame();
+    ForgetGame();  // also after an error, as nobody waits for a spectator
     callback(errCode);
   });
 }
 
 // ---- the pushes of this road; none of them waits for the match
 
+// The player gets a match in which he plays himself.
 static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   me.IsObserve = me.IsWatchingLive = me.IsWatchingVideo = false;
@@ -220,6 +221,7 @@ static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {
 }
 PLAYER_PUSH(LOBBY_GAME_START, MsgLobbyStartGame)
 
+// The player has logged in, and a match that he has left still goes on. The lobby takes him back into it.
 static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgReEnterGame while MainPlayer is null");
   MeManager::Instance()->ReEnterGameClassId = msg.ClassId;
@@ -228,6 +230,7 @@ static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
 PLAYER_PUSH(GAME_RE_ENTER, MsgReEnterGame)
 
 static void MsgGameStart(const GameStartMsg& msg) {
+  // A recorded match has the time of its day.
   if (!MeManager::Instance()->IsWatchingVideo && msg.Time != 0)
     TimeManager::HandleServerTime(msg.Time, /*forceReset=*/true);
   LobbyManager::ApplyStartGame(msg.TargetGame, msg.Handle, msg.Faction, msg.IsObserve);
@@ -237,16 +240,18 @@ GAME_PUSH(GAME_START, MsgGameStart)
 static void MsgGameStartComplete(const GameIntMsg& msg) { LobbyManager::HandleStartGameComplete(msg.Val); }
 GAME_PUSH(GAME_START_COMPLETE, MsgGameStartComplete)
 
+// The game server has closed the match.
 static void MsgGameDestroy() {
-  Unblock();
+  UnblockInput();
   if (!MeManager::MainGame()) return;
   ForgetGame();
   MyEventManager::OnGameDestroy();
 }
 GAME_PUSH(GAME_DESTROY, MsgGameDestroy)
 
+// The server has put the player out of a match, though maybe not the present one.
 static void MsgGameKickOut(const GameKickOutMsg& msg) {
-  Unblock();
+  UnblockInput();
   if (MeManager::MainGame() && MeManager::MainGame()->Id == msg.GameId) ForgetGame();
   MyEventManager::OnGameKickout();
 }

@@ -23,6 +23,7 @@ class MatchPreloader : public Component {
   void FreeScreens();
 };
 
+// The preload manager belongs to a lower layer, and asks the match by these.
 [[maybe_unused]] static const bool sHooks = [] {
   PreloadManager::Terrains.load = [](int32_t id) {
     if (auto terrains = GameGridTerrainObjectManager::Instance()) terrains->GetRawObject(id);

@@ -32,6 +32,7 @@ static void MsgMeCharacterCreate(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_ME_CHARACTER_CREATE, MsgMeCharacterCreate)
 
+// Tells what the player's hero does, by which the client finds out that nobody plays him.
 static void MsgGameBehaviourRecord(Game&, const BehaviourRecordMsg& msg) {
   if (auto match = MyGame::Instance()) match->PlayerBehaviourRecord(msg.PlayerId, msg.Behaviour);
 }
@@ -43,6 +44,7 @@ static void MsgPosDict(Game&, const PosDictMsg& msg) {
 }
 GAME_PUSH(GAME_DEBUG_POS_DICT, MsgPosDict)
 
+// The character says something, which a bubble above him shows.
 static void MsgSpeek(Game&, const SpeekMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!character) return LogUtils::Error("character not exist while MsgSpeek, id: {}", msg.CharacterId);
@@ -50,6 +52,7 @@ static void MsgSpeek(Game&, const SpeekMsg& msg) {
 }
 GAME_PUSH(GAME_SPEEK, MsgSpeek)
 
+// For who looks for faults: a text above the character.
 static void MsgDebugTag(Game&, const DebugTagMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (auto events = LocalEventManager::Instance(); events && character)
@@ -57,7 +60,7 @@ static void MsgDebugTag(Game&, const DebugTagMsg& msg) {
 }
 GAME_PUSH(GAME_DEBUG_TAG, MsgDebugTag)
 
-// ---- coming back, and bouts
+// ---- coming back, and rounds
 
 static void PutAt(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   if (!pos.IsFinite() || !rot.IsFinite()) return LogUtils::Error("no place for character {}", character.myEntity->Id);
@@ -66,7 +69,7 @@ static void PutAt(MyCharacter& character, const Vector3& pos, const Quaternion& 
   agent.StopTurn();
   character.SetPosition(pos);
   character.SetRotation(rot);
-  agent.SetMoveEnable(true);
+  agent.SetMoveEnable(true);  // looks for ground at the new place, if he stands on none
 }
 
 static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
@@ -75,15 +78,15 @@ static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
   PutAt(character, msg.Pos, msg.Rot);
   entity.SetHp(entity.GetProp(PropType::MaxHp));
   character.myActionAgent->EndActionByType(MyActionType::Die, /*isBreak=*/true);
-  character.myActionAgent->EndActionByType(MyActionType::Fall, /*isBreak=*/true);
+  character.myActionAgent->EndActionByType(MyActionType::Fall, /*isBreak=*/true);  // A fall may have killed him.
 }
 GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 
-// For a new bout the character is as at the first one, but for his weapons.
+// For a new round the character is as at the first one, except that he keeps his weapons.
 static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   using enum MyActionType;
   auto& entity = *character.myCharacterEntity();
-  entity.SetHp(entity.GetProp(PropType::MaxHp));
+  entity.SetHp(entity.GetProp(PropType::MaxHp));  // It stays full when MaxHp changes with the actions that end below.
   entity.SetEnegy(entity.GetProp(PropType::MaxEnegy));
   Formula::CALC_PROP(entity);
   character.myActionAgent->ClearBut({ArmWeapon, SpareWeapon, Offline, AppearAnimation});
@@ -95,6 +98,7 @@ static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& 
   PutAt(character, pos, rot);
 }
 
+// A new round is about to begin. `CharacterList` holds entity ids.
 static void MsgResetMatch(Game&, const ResetMatchMsg& msg) {
   for (size_t i = 0; i < msg.CharacterList.size(); ++i) {
     if (auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterList[i]))
@@ -105,6 +109,7 @@ static void MsgResetMatch(Game&, const ResetMatchMsg& msg) {
 }
 GAME_PUSH(GAME_RESET_MATCH, MsgResetMatch)
 
+// A round of the match begins, which the records call a match as well.
 static void MsgGameStartMatch(Game& game, const GameIntMsg& msg) {
   int32_t relativeStartTime = msg.Val;  // ms since the match's initial time
   Ref(&game).To<GameTeamMatch>().StartMatch(relativeStartTime);

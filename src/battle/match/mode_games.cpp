@@ -30,7 +30,7 @@ REGISTER_COMPONENT(MyGameBoss)
 
 // ---- arena
 
-void MyGameTeamArena::InitImpl() { ShowPoison(/*edges=*/false, /*all=*/false); }
+void MyGameTeamArena::InitImpl() { ShowPoison(/*edges=*/false, /*all=*/false); }  // A match begins without poison.
 
 // `edges`: the poison on both sides of the safe band. `all`: the one that covers the whole field.
 void MyGameTeamArena::ShowPoison(bool edges, bool all) {
@@ -39,7 +39,7 @@ void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionAll->SetActive(all);
 }
 
-// The size of the safe band `time` seconds after the bout's start. `started`: it has begun to narrow.
+// The size of the safe band `time` seconds after the round's start. `started`: it has begun to narrow.
 Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
   auto& game = myMatch.To<GameTeamArena>();
   auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
@@ -54,7 +54,7 @@ void MyGameTeamArena::EachFrame() {
   bool started = false;
   auto size = CalcPosionSize(TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);
   bool band = started && size.x > 0 && size.y > 0;
-  ShowPoison(/*edges=*/band, /*all=*/started && !band);
+  ShowPoison(/*edges=*/band, /*all=*/started && !band);  // In the end no safe band is left.
   if (!band) return;
   myPosionStart->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y - size.y / 2});
   myPosionEnd->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y + size.y / 2});
@@ -68,10 +68,10 @@ void MyGameTeamMine::InitImpl() {
   auto& game = myMatch.To<GameTeamMine>();
   game.OnMineCompleteUpdate.Add(this, &MyGameTeamMine::Game_OnMineCompleteUpdate);
   OnCharacterAppear.Add(this, &MyGameTeamMine::ShowComplete);
-  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // somebody may hold the goal already when the player comes back
+  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // A side may have enough gems already when the player comes back.
 }
 
-// That side has enough gems now, and shines until it loses some. Below 0: none has.
+// The side `faction` has enough gems now, and shines until it loses some. Below 0: no side has enough.
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == myPreCompleteFaction) fixture->StopFactionEffect();
@@ -107,7 +107,7 @@ Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
   co_await Seconds(4.444);  // The opening is over by then.
   if (opening) opening->Destroy();
-  // To choose a hero has its music, too, and ends with that of the match.
+  // The window in which heroes are chosen has its own music, and starts that of the match when it closes.
   bool chooses = myHasChosen || WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL);
   if (myBgm2 && !chooses) myBgm2->Copy();
 }
@@ -119,7 +119,7 @@ void MyGameBall::InitImpl() {
   game.OnRemoveEntity.Add(this, &MyGameBall::RemoveBall);
   game.OnGameComplete.Add(this, [](int32_t winFaction) {
     auto me = MeManager::MainCharacter();
-    if (me && me->GetFaction() == winFaction) MeManager::LastWinFootball = true;
+    if (me && me->GetFaction() == winFaction) MeManager::LastWinFootball = true;  // The lobby offers to share it.
   });
   game.StartMatchEvent.Add(this, &MyGameBall::OnStartMatch);
   game.OnGoal.Add(this, &MyGameBall::OnGoal);
@@ -132,7 +132,8 @@ void MyGameBall::InitImpl() {
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
   if (auto panel = SkillPanel::Instance())
     panel->myBtnB->myDragThreshold = 20 * 20;  // squared: a tap that slips a little is no drag
-  myUsualShadows = std::exchange(DrawQuality::shadowDistance, 18.f);
+  constexpr float kShadowsOnTheField = 18;     // world units from the camera
+  myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);
 }
 
 bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
@@ -142,7 +143,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
   myBall = entity->ObjectAs<Weapon>().get();
-  if (myBallPrefab) Run(MarkBall(entity));
+  if (myBallPrefab) Run(MarkBall(entity));  // It is the ball's mark on the mini map.
 }
 
 // Marks the ball on the mini map as soon as there is one.
@@ -171,7 +172,7 @@ void MyGameBall::HideEntrance() {
   for (auto& object : myHideWhenEnterGame) object->SetActive(false);
 }
 
-// A bout begins: the gates are whole again, and an arrow on the ground shows which way the player's side attacks.
+// A round begins: the gates are whole again, and an arrow on the ground shows which way the player's side attacks.
 void MyGameBall::OnStartMatch(int32_t) {
   HideEntrance();
   for (auto& gate : myGateGoalAnimation) gate->CrossFade("idle", kGateFade);
@@ -197,10 +198,11 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
-  constexpr double kCelebrationTime = 4;
+  constexpr double kCelebrationTime = 4;  // seconds
   After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }
 
+// Shows the animation for a goal over the whole screen.
 void MyGameBall::ShowWinScreenAim() {
   if (!myWinScreenAnimPrefab) return;
   auto& hud = *GameUIRoot::Instance()->node;
@@ -231,10 +233,12 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
 void MyGameBall::EachFrame() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
-  // The groups stand around the field, from the quarter where x and z are above 0.
-  size_t quarter = 0;
-  if (carrierPosition.x > 0 && carrierPosition.z < 0) quarter = 1;
-  if (carrierPosition.x < 0 && carrierPosition.z != 0) quarter = carrierPosition.z < 0 ? 2 : 3;
+  // Each quarter of the field has its group. They go around it, from the one where x and z are above 0.
+  size_t quarter;
+  if (carrierPosition.x >= 0)
+    quarter = carrierPosition.z >= 0 ? 0 : 1;
+  else
+    quarter = carrierPosition.z >= 0 ? 3 : 2;
   if (quarter >= myMonsterGroup.size()) return;
   constexpr float kCheerRange = 8;  // world units
   for (auto* fan : myMonsterGroup[quarter]->Children())
@@ -246,7 +250,7 @@ void MyGameBall::EachFrame() {
 
 void MyGameC4::InitImpl() {
   auto& game = myMatch.To<GameTeamC4>();
-  if (game.InfoTeamC4()->CanRelive) {
+  if (game.InfoTeamC4()->CanRelive) {  // Each time that somebody has come back, he waits longer the next time.
     OnCharacterAppear.Add(this, [this, &game](const Character& character) {
       character->ObjectAs<MyCharacter>()->OnRelive.Add(
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
@@ -264,7 +268,7 @@ void MyGameC4::UpdateCamera() {
   int32_t faction = MeManager::Instance()->MeFaction;
   bool plants = myMatch.To<GameTeamC4>().GetRoleType(faction) == RoleType::T;
   auto& camera = *FollowCameraController::Instance();
-  auto index = static_cast<size_t>(std::clamp(faction, 0, 1));
+  auto index = static_cast<size_t>(std::clamp(faction, 0, 1));  // The camera has one setting for each faction.
   while (camera.mySettingList.size() <= index) camera.mySettingList.push_back(camera.mySettingList.front());
   camera.mySettingList[index] = plants ? myTCameraSetting : myCTCameraSetting;
   camera.UpdateFollow();
@@ -295,6 +299,7 @@ void MyGameChiji::UpdatePosionObj() {
   myPosionObj->SetPosition(Center);
 }
 
+// The most experience that any character has.
 int32_t MyGameChiji::CalcExpMaxExp() const {
   int32_t maxExp = 0;
   for (auto& character : myCharacters) maxExp = std::max(maxExp, character->Exp);
@@ -378,6 +383,7 @@ void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
+  // These are the ones whom he had before he chose anew.
   for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
   PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);
@@ -401,6 +407,7 @@ void MyGameGuildInTurn::InitImpl() {
   auto& me = *MeManager::Instance();
   SortPlayers();
   me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>&) { SortPlayers(); });
+  // The fighters of a side step in one after another. Until then they see a screen of their own.
   if (!me.IsObserve && !myWaitUI.empty())
     if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
       screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());
@@ -427,13 +434,14 @@ void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成�
 
 // ---- which of them
 
-// Several modes share a map. Of the sleeping children the one with the name of the match's type wakes, else the first.
 class MatchModes : public Component {
  public:
   void Created() override;
   COMPONENT(MatchModes, Component)
 };
 
+// Several modes share a map, and each has a sleeping child here. The one with the name of the match's type wakes, else
+// the first.
 void MatchModes::Created() {
   auto own = node->Find(NameOf(MeManager::MainGame()->Info()->GameType));
   (own ? own : node->Children().front())->SetActive(true);

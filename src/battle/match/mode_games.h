@@ -10,7 +10,7 @@ class Animator;
 class FixtureFactionObject;
 class Weapon;
 
-// Shows the safe band, which narrows in each bout.
+// Shows the safe band, which narrows in each round.
 class MyGameTeamArena : public MyGame {
  public:
   // Size of the safe band `time` seconds after the round's start. `started` becomes true once the band narrows.
@@ -35,7 +35,7 @@ class MyGameTeamMine : public MyGame {
   void ShowComplete(const Character& character);  // plays the effect if the character's side is about to win
   Weak<Node> myCompleteEffectTrigger;
   List<Weak<FixtureFactionObject>> myFixtures;
-  int32_t myPreCompleteFaction = -1;
+  int32_t myPreCompleteFaction = -1;  // has enough gems; -1: no side has
   EffectHandle myPreCompleteEffectList;
 };
 
@@ -131,7 +131,7 @@ class MyGameSoloInTurn : public MyGame {
   void Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player);
   void Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player);
   Map<int32_t, List<int32_t>>& LineUps() const;
-  // Line-ups that players had before they began to choose, by player id.
+  // The line-ups that players had before they began to choose anew, by player id.
   Map<int32_t, List<int32_t>> PreSelectCharacterIds;
 };
 

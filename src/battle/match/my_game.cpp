@@ -22,6 +22,7 @@ void MyGame::Created() {
 }
 
 void MyGame::Started() {
+  // In some modes terrain has its objects only within the camera's view.
   if (UseLocalVisualField && VisualFieldManager::Instance()) {
     auto& camera = *FollowCameraController::Instance();
     camera.OnSettingUpdate.Add(this, &MyGame::CopyCameraSetting);
@@ -81,6 +82,7 @@ void MyGame::HandleAddEntity(const Ref<GameEntity>& entity) {
   (isFriend ? OnFriendAppear : OnEnemyAppear)(character);
 }
 
+// Called just before the match forgets the entity.
 void MyGame::HandleRemoveEntity(int32_t entityId) {
   auto character = myMatch->GetEntity(entityId).As<CharacterEntity>();
   if (!myCharacters.Remove(character)) return;
@@ -97,6 +99,7 @@ static bool IsDead(const Ref<CharacterEntity>& character) {
   return character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
 }
 
+// Whether everybody on the player's side is dead. Who isn't in the scene counts as dead.
 bool MyGame::AllFriendDie() const {
   return std::ranges::all_of(myFriendCharacters, [](const Character& character) {
     auto object = character->ObjectAs<MyCharacter>();

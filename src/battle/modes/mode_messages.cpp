@@ -27,6 +27,7 @@ GAME_PUSH(GAME_BEFORE_C4_START, MsgC4BeforeGameStart)
 static void MsgC4GameStart(Game& game) { GameAs<GameTeamC4>(game).RealStartMatch(); }
 GAME_PUSH(GAME_C4_START, MsgC4GameStart)
 
+// A player has taken up the bomb. Nothing changes for a bomb whose object isn't in the scene.
 static void MsgPickupC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -35,6 +36,7 @@ static void MsgPickupC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_PICKUP_C4, MsgPickupC4)
 
+// The bomb lies on the ground again.
 static void MsgDropC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -43,6 +45,7 @@ static void MsgDropC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_DROP_C4, MsgDropC4)
 
+// The bomb has been planted at that time of the match, which also counts for the player.
 static void MsgPlaceC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -51,6 +54,7 @@ static void MsgPlaceC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_PLACE_C4, MsgPlaceC4)
 
+// A player has defused the bomb, which also counts for him.
 static void MsgDisposeC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -59,12 +63,14 @@ static void MsgDisposeC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_DISPOSE_C4, MsgDisposeC4)
 
+// A bomb that goes off must be in the scene, so a missing one throws.
 static void MsgExplodeC4(Game& game, const C4Msg& msg) {
   FindBomb(msg)->Explode();
   GameAs<GameTeamC4>(game).OnExplodeC4(msg.PlayerId);
 }
 GAME_PUSH(GAME_EXPLODE_C4, MsgExplodeC4)
 
+// Attackers and defenders change places. They see the field with different cameras.
 static void MsgExchangeRole(Game& game) {
   auto& bombs = GameAs<GameTeamC4>(game);
   bombs.ExchangeRole();
@@ -75,7 +81,7 @@ GAME_PUSH(GAME_EXCHANGE_ROLE, MsgExchangeRole)
 
 // ---- ball
 
-// The message has two texts: when the round begins, and how many seconds it lasts.
+// The message has two texts: when the round begins, in ms of the match, and how many seconds it lasts.
 static void StartClock(GameTeamBall& game, const GameStringArrayMsg& msg, Event<int64_t, float>& event) {
   auto start = ToNumber<int32_t>(msg.List[0]);
   auto seconds = ToNumber<float>(msg.List[1]);
@@ -91,12 +97,14 @@ static void MsgGameBallStart(Game& game, const GameStringArrayMsg& msg) {
 }
 GAME_PUSH(GAME_BALL_START, MsgGameBallStart)
 
+// The time is up and the score is even, so the game goes on for a while.
 static void MsgGameBallOvertime(Game& game, const GameStringArrayMsg& msg) {
   auto& ball = GameAs<GameTeamBall>(game);
   StartClock(ball, msg, ball.OnOvertime);
 }
 GAME_PUSH(GAME_BALL_OVERTIME, MsgGameBallOvertime)
 
+// A character has scored, and cheers. After an own goal the point goes to the other side than his.
 static void MsgGameBallGoal(Game& game, const GameIntListMsg& msg) {
   int32_t characterId = msg.ValList[0];
   int32_t cheerActionId = msg.ValList[1];
@@ -105,8 +113,10 @@ static void MsgGameBallGoal(Game& game, const GameIntListMsg& msg) {
 }
 GAME_PUSH(GAME_BALL_GOAL, MsgGameBallGoal)
 
+// A character has taken the ball from a foe in front of his own goal.
 static void MsgBallDefenceSuccess(Game& game, const GameIntMsg& msg) {
-  GameAs<GameTeamBall>(game).OnDefenceSuccess(msg.Val);
+  int32_t defenderId = msg.Val;
+  GameAs<GameTeamBall>(game).OnDefenceSuccess(defenderId);
 }
 GAME_PUSH(GAME_BALL_DEFENCE_SUCCESS, MsgBallDefenceSuccess)
 
@@ -117,6 +127,7 @@ GAME_PUSH(GAME_BALL_ROLL, MsgBallRoll)
 
 // ---- battle royale
 
+// The poison begins a new step. It will close in on a circle round Center, from the one round PreCenter.
 static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
   auto& royale = GameAs<GameChiji>(game);
   royale.Step = msg.Step;
@@ -130,6 +141,7 @@ GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)
 static void MsgChijiFactionEnd(Game& game, const GameIntMsg& msg) { GameAs<GameChiji>(game).NotifyFactionEnd(msg.Val); }
 GAME_PUSH(GAME_CHIJI_FACTION_END, MsgChijiFactionEnd)
 
+// From now on the dead stay dead.
 static void MsgChijiDeathMode(Game& game) {
   auto& royale = GameAs<GameChijiRelive>(game);
   royale.Mode = ChijiReliveMode::Death;
@@ -139,7 +151,8 @@ GAME_PUSH(GAME_CHIJI_RELIVE_KILL_MODE, MsgChijiDeathMode)
 
 static void MsgChijiReliveSelectItem(Game& game, const GameIntListMsg& msg) {
   auto& royale = GameAs<GameChijiRelive>(game);
-  royale.OnSelectItem(royale.OfferedItemIds = msg.ValList);
+  royale.OfferedItemIds = msg.ValList;  // for a screen that isn't there yet
+  royale.OnSelectItem(royale.OfferedItemIds);
 }
 GAME_PUSH(GAME_CHIJI_RELIVE_SELECT_ITEM, MsgChijiReliveSelectItem)
 
@@ -161,6 +174,7 @@ static void MsgGameStarDataUpdate(Game& game, const CharacterStarDataUpdateMsg& 
 }
 GAME_PUSH(GAME_STAR_DATA_UPDATE, MsgGameStarDataUpdate)
 
+// This character has enough stars to win if he keeps them for some seconds; 0: nobody has any more.
 static void MsgGameStarCompleteUpdate(Game& game, const CharacterStarCompleteUpdateMsg& msg) {
   GameAs<GameTeamStar>(game).UpdateStarComplete(msg.CharacterId);
 }
@@ -184,6 +198,7 @@ static void MsgGameMineDataUpdate(Game& game, const GamePlayerMineDataUpdateMsg&
 }
 GAME_PUSH(GAME_MINE_DATA_UPDATE, MsgGameMineDataUpdate)
 
+// This side has enough gems to win if it keeps them for some seconds; below 0: none has any more.
 static void MsgGameMineCompleteUpdate(Game& game, const TeamMineCompleteUpdateMsg& msg) {
   GameAs<GameTeamMine>(game).UpdateMineComplete(msg.FactionID);
 }
@@ -191,32 +206,33 @@ GAME_PUSH(GAME_MINE_COMPLETE_UPDATE, MsgGameMineCompleteUpdate)
 
 // ---- monster defence
 
-static GameMonsterDefence* Defence(Game& game) { return dynamic_cast<GameMonsterDefence*>(&game); }
+// Null in a match of another mode, in which these messages do nothing.
+static GameMonsterDefence* AsMonsterDefence(Game& game) { return dynamic_cast<GameMonsterDefence*>(&game); }
 
 void MsgMonsterDefenceBatch(Game& game, const MonsterDefenceBatchMsg& msg) {
-  if (auto* defence = Defence(game)) defence->OnBatchStart(msg.BatchIndex);
+  if (auto* defence = AsMonsterDefence(game)) defence->OnBatchStart(msg.BatchIndex);
 }
 
 void MsgMonsterDefenceBatchEnd(Game& game, const MonsterDefenceBatchEndMsg& msg) {
-  if (auto* defence = Defence(game)) defence->OnBatchEnd(msg.BatchIndex);
+  if (auto* defence = AsMonsterDefence(game)) defence->OnBatchEnd(msg.BatchIndex);
 }
 
 void MsgMonsterKillDataAdd(Game& game, const MonsterKillDataAddMsg& msg) {
-  auto* defence = Defence(game);
+  auto* defence = AsMonsterDefence(game);
   if (!defence) return;
   defence->MonsterKillRecorder->DataDict.Add(msg.Data->CharacterId, msg.Data);
   defence->OnMonsterKillDataAdd(*msg.Data);
 }
 
 void MsgMonsterKillDataRemove(Game& game, const MonsterKillDataRemoveMsg& msg) {
-  auto* defence = Defence(game);
+  auto* defence = AsMonsterDefence(game);
   if (!defence) return;
   defence->MonsterKillRecorder->DataDict.erase(msg.Id);
   defence->OnMonsterKillDataRemove(msg.Id);
 }
 
 void MsgMonsterKillDataUpdate(Game& game, const MonsterKillDataUpdateMsg& msg) {
-  auto* defence = Defence(game);
+  auto* defence = AsMonsterDefence(game);
   if (!defence) return;
   defence->MonsterKillRecorder->DataDict[msg.Data->CharacterId] = msg.Data;
   defence->OnMonsterKillDataUpdate(*msg.Data);
@@ -224,6 +240,7 @@ void MsgMonsterKillDataUpdate(Game& game, const MonsterKillDataUpdateMsg& msg) {
 
 // ---- bosses
 
+// How the player has fared against bosses. His record takes only the results of challenges.
 static void MsgPlayerBossChallengeDataAdd(Player& player, const PlayerBossChallengeDataAddMsg& msg) {
   for (auto& data : msg.DataList) {
     if (data->BossGameType == BossGameType::Challenge)

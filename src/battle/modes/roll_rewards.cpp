@@ -14,7 +14,8 @@ CONFIG_STEP(RollRewardConfigManager)
 void RollRewardConfigManager::Init() { sConfigs.Load("AssetBundles/Config/roll_reward_config.csv", "type"); }
 Ptr<const RollRewardConfig> RollRewardConfigManager::GetConfig(RollRewardType type) { return sConfigs.Find(type); }
 
-static void Ask(int32_t code, RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
+// Asks to join a roll, or to roll: `code` is one of the two ReqTypes.
+static void SendRollRequest(int32_t code, RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
   auto request = New<PlayerRollRewardRequest>();
   request->RollType = type;
   request->Id = id;
@@ -22,16 +23,15 @@ static void Ask(int32_t code, RollRewardType type, int32_t id, Callback<void(int
 }
 
 void OperPlayerJoinRollReward::DoOperation(RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
-  Ask(ReqType::PLAYER_JOIN_ROLL_REWARD, type, id, std::move(callback));
+  SendRollRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, type, id, std::move(callback));
 }
 
 void OperPlayerRollReward::DoOperation(RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
-  Ask(ReqType::PLAYER_ROLL_REWARD, type, id, std::move(callback));
+  SendRollRequest(ReqType::PLAYER_ROLL_REWARD, type, id, std::move(callback));
 }
 
-// While a window shows the roll, the winner takes his prize there. If it has gone, nobody else would put the prize into
-// his record: he may sit in another team's room, or in a match. The server tells the decision once to who doesn't ask
-// for it.
+// While a window shows the roll, the winner takes his prize there. Without one the prize goes into his record here, as
+// the server tells the decision only once.
 static void MsgPlayerRollRewardResult(Player& player, const PlayerRollRewardResultMsg& msg) {
   auto roll = RollRewardManager::Instance();
   bool isShown = roll && roll->OnRollUpdated.Count() > 0;
@@ -56,7 +56,7 @@ void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
   }
   WinPlayer = msg.WinPlayer;
   RewardList = msg.RewardList;
-  if (!unknown.empty()) {
+  if (!unknown.empty()) {  // The event comes again with their names.
     OperPlayerGetInfo::DoOperation(unknown, {this, [this](const OperPlayerGetInfo::Infos& infos) {
                                                for (auto& info : infos) PlayerInfoDict[info->Id] = info;
                                                OnRollUpdated();
@@ -65,6 +65,7 @@ void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
   OnRollUpdated();
 }
 
+// Forgets the roll. IsPrizeBooked stays, as a window that was covered asks for it when it is back.
 void RollRewardManager::Clear() {
   RollDict.clear();
   WinPlayer = 0;

@@ -12,6 +12,7 @@
 
 // ---- those that show one thing at a time
 
+// The store now sells another entry of the list in its configuration.
 static void MsgStoreUpdateGoods(Game&, const StoreUpdateGoodsMsg& msg) {
   auto store = GameObjectManager::Find<AutoStore>(msg.EntityId);
   if (!store) return LogUtils::Error("MsgStoreUpdateGoods, store not exist, id: {}", msg.EntityId);
@@ -20,6 +21,7 @@ static void MsgStoreUpdateGoods(Game&, const StoreUpdateGoodsMsg& msg) {
 }
 GAME_PUSH(GAME_STORE_UPDATE_GOODS, MsgStoreUpdateGoods)
 
+// The store now sells this class of things. Other stores choose from a list, of which the server tells the index.
 static void MsgStoreInTypeUpdateGoods(Game&, const StoreInTypeUpdateGoodsMsg& msg) {
   auto store = GameObjectManager::Find<AutoStoreInType>(msg.EntityId);
   if (!store) return LogUtils::Error("MsgStoreInTypeUpdateGoods, store not exist, id: {}", msg.EntityId);
@@ -28,6 +30,7 @@ static void MsgStoreInTypeUpdateGoods(Game&, const StoreInTypeUpdateGoodsMsg& ms
 }
 GAME_PUSH(GAME_STORE_IN_TYPE_UPDATE_GOODS, MsgStoreInTypeUpdateGoods)
 
+// Somebody has bought this for that money.
 static void MsgBuy(Game&, const BuyMsg& msg) {
   auto buyer = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!buyer) return LogUtils::Error("MsgBuy, character not exist, id: {}", msg.CharacterId);
@@ -50,6 +53,7 @@ static bool IsVisited(const ManualStoreEntity& store) {
   return MeManager::MainStore() && MeManager::MainStore()->myStoreEntity().get() == &store;
 }
 
+// A character has walked into a store. Only the player's own one matters here.
 static void MsgEnterStore(Game&, const StoreMenuMsg& msg) {
   if (msg.CharacterId != MeManager::MainCharacterEntity()->Id) return;
   auto store = MeManager::Instance()->Store = GameObjectManager::Find<ManualStore>(msg.StoreId);
@@ -60,6 +64,7 @@ static void MsgEnterStore(Game&, const StoreMenuMsg& msg) {
 }
 GAME_PUSH(GAME_ENTER_STORE, MsgEnterStore)
 
+// The player has walked out of the store.
 static void MsgLeaveStore(Game&, const StoreMenuMsg& msg) {
   MeManager::Instance()->Store = nullptr;
   ShowShopBtn(false);
@@ -67,6 +72,7 @@ static void MsgLeaveStore(Game&, const StoreMenuMsg& msg) {
 }
 GAME_PUSH(GAME_LEAVE_STORE, MsgLeaveStore)
 
+// The store has opened. A player who stands in it sees its menu now.
 static void MsgEnableStore(Game& game, const GameIntMsg& msg) {
   auto store = game.GetEntity(msg.Val).As<ManualStoreEntity>();
   store->RelativeLastOpenTime = game.GetRelativeTime();
@@ -77,6 +83,7 @@ static void MsgEnableStore(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_ENABLE_STORE, MsgEnableStore)
 
+// The store has closed, also to a player who stands in it.
 static void MsgDisableStore(Game& game, const GameIntMsg& msg) {
   auto& store = game.GetEntity(msg.Val).To<ManualStoreEntity>();
   store.Enable = false;

@@ -25,7 +25,7 @@ void AnimationControllerBase::UpdateController(AnimationControllerBase& preAnima
   UpdateControllerImpl(preAnimationController);
 }
 
-// Switches off all that the animator knows besides the numbers.
+// Sets all bool parameters of the animator to false. The numbers stay.
 void AnimationControllerBase::ResetParameters() {
   if (!myAnimator) return;
   for (auto& [name, value] : Map(myAnimator->Parameters()))
@@ -42,6 +42,7 @@ void AnimationControllerBase::UpdateAnimatorState(const Text& postfix, int32_t i
 
 void AnimationControllerBase::ResetAnimatorState() { UpdateAnimatorState(/*postfix=*/{}, /*index=*/0); }
 
+// Whether the body's animator has a parameter of that name and kind.
 bool AnimationControllerBase::HasParam(const Text& param, Kind kind) const {
   if (kind == Kind::Bool) return myParamBool.contains(param);
   if (kind == Kind::Integer) return myParamInt.contains(param);
@@ -146,11 +147,11 @@ REGISTER_COMPONENT(AnimationController)
 
 void AnimationController::ResetAnimation() { SetParamBool("run", false); }
 
-// What goes over from the animator of the body that was shown before.
+// The new body goes on with what the one before was doing: the character may float, and his gun may be loaded.
 void AnimationController::UpdateControllerImpl(AnimationControllerBase& preAnimationController) {
   if (preAnimationController.GetParamBool("float")) {
     SetParamBool("float", true);
-    CrossFade("float", 0);
+    CrossFade("float", /*transitionDuration=*/0);
   }
   if (preAnimationController.GetParamBool("has_bullet")) SetParamBool("has_bullet", true);
   UpdateWeaponPostfix();
@@ -197,6 +198,7 @@ static void RequirePose(const Animator& animator, const Text& postfix) {
   if (!animator.HasState(run)) LogUtils::Error("the animator of {} has no state {}", animator.node->name, run);
 }
 
+// Takes a pose: what is added to the names of animations, and the number by which the animator knows the pose.
 void AnimationController::SetWeaponPostfix(const Text& postfix, int32_t index) {
   if (myAnimator && !postfix.empty()) RequirePose(*myAnimator, postfix);
   myWeaponPostfix = postfix;
@@ -212,6 +214,7 @@ Text AnimationController::AnimName(const Text& animName) const {
 int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) const {
   // Without a direction both arguments are 0. Adding 0 keeps the second one from being -0, which would mean "back".
   float yaw = std::atan2(dir1.z * dir2.x - dir1.x * dir2.z, dir1.x * dir2.x + dir1.z * dir2.z + 0.f);
+  // C1, C2 and S1 are cosines and a sine of the angles between the four directions.
   if (std::cos(yaw) >= C1) return 0;
   if (std::cos(yaw) <= C2) return 1;
   if (std::sin(yaw) > S1) return 2;
@@ -240,6 +243,7 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   Text animName = "run";
   int32_t turnParam = 0;
   auto weapon = CarriedWeapon();
+  // With some weapons the character always faces the way that he walks.
   if (RunInDir() && (!weapon || weapon->myMultiJoystick)) GetRumAnimInfo(moveDir, turnDir, animName, turnParam);
   bool blockMove = GetParamBool("block_move");
   if (!blockMove) CrossFade(AnimName(animName));
@@ -251,13 +255,14 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   if (weapon) weapon->OnRun(blockMove, runBlend);
 }
 
-// Lets who has run for a while run with the animation's full speed.
+// Lets who has run for some seconds go over to the fastest run that the animation has.
 Routine AnimationController::StartRunFast(float runBlend) {
-  for (co_await NextFrame(); myCurRunBlend < 2; co_await NextFrame()) {
+  constexpr float kFastest = 2;
+  for (co_await NextFrame(); myCurRunBlend < kFastest; co_await NextFrame()) {
     float late = static_cast<float>(FrameTime::now - myStartRunTime) - myRunFastAfterTime;
     if (late < 0) continue;
-    myCurRunBlend =
-        std::lerp(runBlend, 2.f, MathUtils::SmoothPercent(std::min(1.f, late / myRunFastBlendTime), /*smooth=*/0.6f));
+    myCurRunBlend = std::lerp(runBlend, kFastest,
+                              MathUtils::SmoothPercent(std::min(1.f, late / myRunFastBlendTime), /*smooth=*/0.6f));
     SetParamFloat("run_blend", myCurRunBlend);
   }
 }
@@ -346,6 +351,7 @@ class AnimationControllerDorov : public AnimationControllerBase {
 };
 REGISTER_COMPONENT(AnimationControllerDorov)
 
+// A character who gets this body in the water swims on.
 void AnimationControllerDorov::UpdateControllerImpl(AnimationControllerBase& preAnimationController) {
   if (myCharacter->myActionAgent->IsCurrentActionType(MyActionType::InDeepWater)) OnSwim();
 }
@@ -355,6 +361,7 @@ void AnimationControllerDorov::OnRun(const Vector3& moveDir, const Vector3& turn
   if (!GetParamBool("block_move")) CrossFade(AnimName("run"));
 }
 
+// This body has an animation for swimming, which takes the place of the run.
 void AnimationControllerDorov::OnSwim() {
   SetParamBool("swim", true);
   SetParamBool("block_move", true);
@@ -381,6 +388,7 @@ class AnimationControllerFlat : public AnimationControllerBase {
 };
 REGISTER_COMPONENT(AnimationControllerFlat)
 
+// A flattened body shows only whether its gun is loaded. The body that was shown before knows that.
 void AnimationControllerFlat::UpdateControllerImpl(AnimationControllerBase& preAnimationController) {
   if (preAnimationController.GetParamBool("has_bullet")) SetParamBool("has_bullet", true);
 }

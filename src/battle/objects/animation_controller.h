@@ -41,7 +41,7 @@ class AnimationControllerBase : public CharacterPart {
   virtual void OnDamage() {}
   virtual void OnGun() {}
   virtual void OnCatch() {}
-  virtual void OnCatched(const Text& /*postfix*/) {}
+  virtual void OnCatched(const Text& /*postfix*/ = {}) {}  // A weapon that catches him may have a pose of its own.
   virtual void OnCatchedEnd() {}
   virtual void OnCovered() {}
   virtual void OnCoverEnd() {}

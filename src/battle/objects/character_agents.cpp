@@ -47,6 +47,7 @@ void EquipAgent::RemoveAccessory(Weak<Accessory> accessory) { myAccessoryList.Re
 
 // ---- bodies
 
+// Finds what the template of the body doesn't name.
 void MyBody::FindMissingParts() {
   if (!myAnimationController) myAnimationController = node->GetBelow<AnimationControllerBase>(/*includeInactive=*/true);
   if (SkinnedRenderers.IsAbsent())
@@ -70,6 +71,7 @@ void BodyAgent::Init() {
 // The body that is shown now.
 Weak<MyBody> BodyAgent::GetBody() const { return myTmpBody ? myTmpBody : GetBody(myPreBody); }
 
+// One of the character's own bodies. It is asked for also before Init has filled the map.
 Weak<MyBody> BodyAgent::GetBody(const Text& name) const {
   if (auto* known = myBodyDict.Find(name)) return *known;
   auto found = std::ranges::find_if(myBodys, [&](auto& body) { return body->node->name == name; });
@@ -78,7 +80,7 @@ Weak<MyBody> BodyAgent::GetBody(const Text& name) const {
 
 const List<Weak<Renderer>>& BodyAgent::GetCurrentRenderers() const { return GetBody()->SkinnedRenderers; }
 
-// Shows one body in place of another, and lets its animator go on with what the other one was doing.
+// Shows the body `to`, whose animator goes on with what the other one was doing. The caller then hides `from`.
 void BodyAgent::HandOver(MyBody& from, MyBody& to) {
   to.Switch(true);
   myCharacter->myAnimationController->ResetAnimation();
@@ -88,7 +90,8 @@ void BodyAgent::HandOver(MyBody& from, MyBody& to) {
   to.node->SetLocalPosition(to.myOffset);
 }
 
-// Shows another one of the character's own bodies. His weapon goes with him, so `resetWeapon` has nothing to do.
+// Shows another one of the character's own bodies. His weapon goes with him, so `resetWeapon`, which templates may set,
+// has nothing to do.
 void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
   if (newBody == myPreBody || !myBodyDict.contains(newBody)) return;
   auto old = GetBody(myPreBody), body = GetBody(newBody);
@@ -121,6 +124,7 @@ void BodyAgent::ResetBody() {
   RemoveTmpBody();
 }
 
+// Gives the character a body besides his own. There is only one at a time.
 void BodyAgent::AddTmpBody(Weak<Node> bodyPrefab) {
   if (myTmpBody) return;
   if (!bodyPrefab->Get<MyBody>()) throw AccessError("no body: " + bodyPrefab->name);
@@ -138,6 +142,7 @@ void BodyAgent::RemoveTmpBody() {
 
 // ---- bones
 
+// Lists the node and all below it by name. What is switched off is no bone.
 static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
   Text name = bone.name;  // It counts without the spaces around it.
   name.erase(name.find_last_not_of(" \t") + 1).erase(0, name.find_first_not_of(" \t"));
@@ -154,6 +159,7 @@ void AttachAgent::Init() {
   Utils::FillMapByList(myBoneNameList, myBoneList, myBoneMap);
 }
 
+// Finds all bones below the model's root. The two lists then hold them, too, sorted by name.
 void AttachAgent::GenerateBoneMap() {
   myBoneMap.clear();
   MapBones(*node, myBoneMap);
@@ -168,6 +174,7 @@ int32_t AttachAgent::AddBoneScale(const Text& bone, float scale) {
   return cookie;
 }
 
+// Takes back the factor that AddBoneScale has given this cookie.
 void AttachAgent::RemoveBoneScale(const Text& bone, int32_t cookie) {
   if (auto* factors = myBoneScale.Find(bone)) {
     factors->erase(cookie);
@@ -190,6 +197,7 @@ void AttachAgent::CalcBoneScale(const Text& bone) {
 void PickAgent::AddPickable(int32_t id) { myPickableList.push_back(GameObjectManager::Find(id)); }
 void PickAgent::RemovePickable(int32_t id) { myPickableList.Remove(GameObjectManager::Find(id)); }
 
+// The nearest thing that the character may pick up; null if there is none.
 Weak<MyGameObject> PickAgent::FindNearEntity() const {
   Weak<MyGameObject> nearest;
   float nearestDistance = 0;
@@ -204,6 +212,7 @@ Weak<MyGameObject> PickAgent::FindNearEntity() const {
   return nearest;
 }
 
+// Tells whenever another thing is the nearest that the character may pick up.
 void PickAgent::EachFrame() {
   auto nearest = FindNearEntity();
   // An object that has gone reads as none, too, so WasSet tells whether there has been one.
@@ -260,6 +269,7 @@ void DynamicBoneAgent::Generate() {
   myCharacter = owner->node->GetAbove<MyCharacter>();
 }
 
+// The bones swing only while the renderer beside this component is seen, and if the quality allows it.
 void DynamicBoneAgent::Started() {
   if (myDynamicBones.IsAbsent()) Generate();
   SettingManager::OnQualityChanged.Add(this, &DynamicBoneAgent::HandleOnQualityChanged);
@@ -275,7 +285,7 @@ void DynamicBoneAgent::HandleOnQualityChanged() {
   auto level = SettingManager::QualityLevel();
   bool own = myCharacter && myCharacter == MeManager::MainCharacter();
   myEnable = level >= (own ? QualityLevelEnum::Mid : QualityLevelEnum::High);
-  if (myVisible) UpdateBones();
+  if (myVisible) UpdateBones();  // Bones that nobody sees are off in any case.
 }
 
 void DynamicBoneAgent::SetSeen(bool seen) {

@@ -38,6 +38,7 @@ bool FaceAgent::LoadFaceTexture(const Text& faceName) {
   return bool(texture);
 }
 
+// Shows another face, if the character has one of that name.
 void FaceAgent::ChangeFace(const Text& faceName) {
   if (!myChangeFaceSupport || !myRenderer || !LoadFaceTexture(faceName)) return;
   if (faceName != NormalFace && faceName != BlinkFace) StopBlink();  // Only the normal face blinks.
@@ -52,6 +53,7 @@ void FaceAgent::StartBlink() {
 
 void FaceAgent::StopBlink() { myBlinkCocoutine.Stop(); }
 
+// Closes the eyes for a moment every few seconds, until StopBlink.
 Routine FaceAgent::Blink() {
   for (;;) {
     co_await Seconds(RandomUtils::Range(4.f, 6.f));

@@ -50,7 +50,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   if (lastWords) clips = &myDieCvs;
   if (clips->empty()) return;
 
-  // Words aren't cut short by other sounds of the same priority.
+  // Words aren't cut short by other sounds of the same priority. Only these three types have sounds without words.
   myPreCv = lastWords || (type != Damage && type != Attack && type != Die);
   myPrePlayTime = FrameTime::now;
   myPreSoundType = type;
@@ -58,6 +58,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   Play((*clips)[clips->HasIndex(index) ? index : RandomUtils::Below(clips->Count())], own ? myVolume : myVolume * 0.7f);
 }
 
+// Plays a sound of somebody else's choice, unless a stronger one is heard.
 void SoundAgent::PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority) {
   if (myAudioSource->IsPlaying() && priority < myPriority) return;
   myPriority = priority;
@@ -93,6 +94,7 @@ int32_t MoveSoundAgent::CalcNotIdleCount() const {
   return static_cast<int32_t>(std::ranges::count_if(actions, [](auto& action) { return !IsIdle(*action); }));
 }
 
+// Only the player's own character chats, in matches with voices.
 void MoveSoundAgent::Started() {
   if (!myCharacter || !myCharacter->mySoundAgent || myCharacter != MeManager::MainCharacter() || !VoicesAreOn()) return;
   myCharacter->myActionAgent->OnActionStart.Add(this, &MoveSoundAgent::MyActionAgent_OnActionStart);
@@ -100,12 +102,14 @@ void MoveSoundAgent::Started() {
   myNotIdleCount = CalcNotIdleCount();
 }
 
+// A character who is busy doesn't chat.
 void MoveSoundAgent::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   if (action.IsEnd() || IsIdle(action)) return;
   if (myNotIdleCount == 0) StopRoutines();  // This ends DelayTalk.
   ++myNotIdleCount;
 }
 
+// With the end of the last thing that kept him busy, the character begins to chat again.
 void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
   if (myNotIdleCount < 1 || IsIdle(action)) return;
   --myNotIdleCount;

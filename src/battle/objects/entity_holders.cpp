@@ -18,6 +18,7 @@
 void MyEntityInfo::UseClassInfo(int32_t classId) {
   myClassId = classId;
   if (auto own = GetRecord(); own && own->ClassId == classId) return;
+  // Holders can fill a record, hence the cast. Nobody changes this one.
   SetRecord(Ref(const_cast<EntityInfo*>(GameEntityManager::GetEntityInfo(classId).get())));
   // A record of another kind than the holder's reads as none.
   if (!GetRecord()) LogUtils::Error("{} can't hold the class {}", GetClass().name, classId);
@@ -39,6 +40,7 @@ MyEntityInfo::Shapes MyEntityInfo::BodyOnly() const {
   return myPhyInfo ? Shapes{{"rtbody_phy", myPhyInfo}} : Shapes(Empty);
 }
 
+// The shapes that stand on the node of the object itself, and not below it.
 List<Weak<MyPhyInfo>> MyEntityInfo::OwnShapes() const {
   List<Weak<MyPhyInfo>> shapes = Empty;
   for (auto* shape : node->GetAll<MyPhyInfo>())
@@ -46,6 +48,7 @@ List<Weak<MyPhyInfo>> MyEntityInfo::OwnShapes() const {
   return shapes;
 }
 
+// A patrol always has these two shapes besides its body, even if the template leaves them empty.
 MyEntityInfo::Shapes MyPatrolSkillInfo::GetPhyInfoDict() const {
   auto shapes = MyEntityInfo::GetPhyInfoDict();
   shapes["rush"] = myRushPhyInfo;

@@ -23,8 +23,9 @@ void FixtureObject::SetHp(int32_t hp, ChangeHpType changeType) {
 }
 
 void FixtureObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
-  if (!playDamageAnimation || !myHasDamageAnim || !myAnimator || !IsInCamera() || GetHp() <= 0) return;
-  myAnimator->SetEnabled(true);
+  if (!playDamageAnimation || !myHasDamageAnim || !myAnimator || !IsInCamera()) return;
+  if (GetHp() <= 0) return;      // Its end has effects of its own.
+  myAnimator->SetEnabled(true);  // Templates may leave it off until there is something to show.
   myAnimator->Play("damage", myDamageAnimLayerIndex);
 }
 
@@ -56,15 +57,19 @@ void GameToy::SetSource(SceneObject* source) { mySource = dynamic_cast<MyGameObj
 
 void GameToy::DoAppear() {
   int64_t created = myEntity.To<GameToyEntity>().CreateTime();
+  // By the same seed, all clients choose the same of several effects.
   PlayOnSelf(myAppearTriggerPrefab, TriggerParams::Of({{"random_seed", created}}));
-  // Only a toy that has just been made jumps out of its source.
-  if (!myDropTriggerPrefab || !mySource || TimeManager::CalcTimeElapsed(created) >= 0.2f) return;
+
+  // A toy that has just been made jumps from its source to its place, to which the effect needs a node.
+  constexpr float kNewFor = 0.2f;  // seconds
+  if (!myDropTriggerPrefab || !mySource || TimeManager::CalcTimeElapsed(created) >= kNewFor) return;
   auto* target = new Node("tmpDropTarget");
   target->SetPosition(node->Position());
   target->SetRotation(node->Rotation());
   node->SetPosition(mySource->node->Position());
   TriggerManager::ExecuteTrigger(myDropTriggerPrefab, node, target);
-  target->Destroy(2);
+  constexpr float kLongestJump = 2;  // seconds
+  target->Destroy(kLongestJump);
 }
 
 void GameToy::DoRemove(bool immediate) {
@@ -87,6 +92,7 @@ const PropMap& ActionBattleObject::GetBattlePropDict() const {
 void ActionBattleObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
   if (!playDamageAnimation || !myAnimator) return;
   auto current = myAnimator->CurrentState();
+  // Nothing is to do if it shakes without end, or is about to begin.
   if (current.Is("damage") ? current.loop : myAnimator->NextState().Is("damage")) return;
   myAnimator->CrossFade(current.Is("damage") ? "damage 0" : "damage", 0.1f);
 }
@@ -115,6 +121,7 @@ void SweepRobotObject::SetStartTime() {
   StartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(mySweepRobotEntity()->StartTime());
 }
 
+// Goes round and round its track, as far as the server's start time says.
 void SweepRobotObject::EachFrame() {
   if (myDestroying || !Track || Track->GetTotalTime() <= 0) return;
   auto entity = mySweepRobotEntity();

@@ -10,6 +10,7 @@
 
 REGISTER_COMPONENT(GameObjectManager)
 
+// Where the templates of that type lie. {0} stands for the class id. Empty for a type that has no objects.
 static std::string_view PathFormat(EntityType type) {
   using enum EntityType;
   using M = GameObjectManager;
@@ -44,6 +45,7 @@ static std::string_view PathFormat(EntityType type) {
   // clang-format on
 }
 
+// The path of the class's template; empty for a type that has no objects.
 Text GameObjectManager::GetObjectPath(const EntityInfo& info) {
   auto format = PathFormat(info.EntityType);
   if (!format.empty()) return fmt::format(fmt::runtime(format), info.ClassId);
@@ -52,6 +54,7 @@ Text GameObjectManager::GetObjectPath(const EntityInfo& info) {
   return Empty;
 }
 
+// What is loaded before a match are the templates of its objects; afterwards they are dropped.
 [[maybe_unused]] static const bool sPreloads = [] {
   PreloadManager::Objects = {[](int32_t id) { GameObjectManager::Instance()->GetRawObject(id); },
                              [](int32_t id) { GameObjectManager::Instance()->RemovePrefab(id); }};
@@ -64,14 +67,14 @@ void GameObjectManager::Created() {
   myIdList.clear();
   myObjectList.clear();
   SetInstance();
-  MakeCurrent();
+  MakeCurrent();  // The model finds its objects here.
 }
 
 void GameObjectManager::Destroyed() { Resign(); }
 
 // ---- templates
 
-// The template of a class. It is loaded once, also when that fails; none then.
+// The template of a class; null if it can't be loaded, which is tried only once.
 Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   if (auto* known = myObjectPrefabMap.Find(classID)) return known->get();
   auto info = GameEntityManager::GetEntityInfo(classID);
@@ -117,6 +120,7 @@ List<Weak<MyGameObject>> GameObjectManager::ObjectList() const {
   return objects;
 }
 
+// Makes the object of an entity that has come into the match. Null if its template is missing or no object.
 MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
   if (GetObject(entity.Id)) {
     LogUtils::Error("an object is there already, id: {}", entity.Id);
@@ -136,6 +140,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
   return object;
 }
 
+// The entity has left the match, and its object goes. `immediate`: without the effects of its end.
 void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   auto* object = GetObject(id);
   if (!myObjectDic.erase(id)) return LogUtils::Error("移除gameobject失败: {}", id);

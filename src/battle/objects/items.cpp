@@ -17,13 +17,13 @@
 
 void Item::DoStart() {
   LooseObject::DoStart();
-  if (MeManager::Instance()->IsObserve) return SetVisible(true);  // A spectator sees them all.
+  if (MeManager::Instance()->IsObserve) return SetVisible(true);  // A spectator sees all items, also in grass.
   SetVisible(IsForPlayer());
-  ListenToActions(myUseGlobalGrassIdleEffect);
-  SetGrassIdle(true);
+  ListenToActions(myUseGlobalGrassIdleEffect);  // An action ends the effect that marks the item in grass.
+  SetMarkedInGrass(true);
 }
 
-// Whether the player may see the item, by its VisibleType and whose it is.
+// Whether the player may see the item, by its VisibleType and who has made it. One without a maker is seen by all.
 bool Item::IsForPlayer() const {
   auto source = GameObjectManager::Find<MyCharacter>(myItemEntity()->SourceInfo.Id);
   switch (source ? myItemEntity()->ItemInfo()->VisibleType : ItemVisibleType::Any) {
@@ -41,7 +41,7 @@ bool Item::IsForPlayer() const {
 void Item::DoRemove(bool immediate) {
   LooseObject::DoRemove(immediate);
   ListenToActions(false);
-  SetGrassIdle(false);
+  SetMarkedInGrass(false);
   myActionAgent->OnRemove();
 }
 
@@ -110,15 +110,16 @@ void ItemFactionColor::StartImpl() {
 
 void Accessory::DoStart() {
   LooseObject::DoStart();
+  // Some actions play an effect, and any action ends the one that marks the accessory in grass.
   ListenToActions(!myActionTypes.empty() || myUseGlobalGrassIdleEffect);
-  SetGrassIdle(true);
+  SetMarkedInGrass(true);
 }
 
 void Accessory::DoRemove(bool immediate) {
   LooseObject::DoRemove(immediate);
   ListenToActions(false);
   myActionAgent->OnRemove();
-  SetGrassIdle(false);
+  SetMarkedInGrass(false);
 }
 
 void Accessory::SetVisible(bool value) {
@@ -129,7 +130,7 @@ void Accessory::SetVisible(bool value) {
   FireVisibleUpdated();
 }
 
-// Some actions of the accessory show an effect as long as one of them runs.
+// While an action of one of myActionTypes runs, the effect at the same place of myEffects plays.
 void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   int index = myActionTypes.IndexOf(action.myType());
   if (myEffects.HasIndex(index) && !myActionEffectDict[action.myType()])
@@ -168,6 +169,7 @@ void AccessoryC4::Drop() { SetState(C4State::Drop); }
 void AccessoryC4::Explode() { SetState(C4State::Explode); }
 void AccessoryC4::Dispose() { SetState(C4State::Dispose); }
 
+// The bomb ticks from the moment when it is planted until it goes off or is defused.
 void AccessoryC4::SetState(C4State state) {
   Entity()->State = state;
   if (state == C4State::Start) ShowCountdown();
@@ -175,6 +177,7 @@ void AccessoryC4::SetState(C4State state) {
   OnStateChanged();
 }
 
+// Plays the effect of the ticking bomb for the seconds that are left. The player may have come back meanwhile.
 void AccessoryC4::ShowCountdown() {
   auto bomb = Entity();
   float left =

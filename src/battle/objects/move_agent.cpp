@@ -11,6 +11,7 @@ REGISTER_COMPONENT(MoveAgent)
 
 static constexpr Vector3 kUp{0, 1, 0}, kAhead{0, 0, 1};
 
+// The match may open and close areas of the navigation mesh at any time.
 void MoveAgent::Started() {
   if (auto& game = MeManager::MainGame()) game->OnNavMaskUpdated.Add(this, &MoveAgent::UpdateAreaMask);
   UpdateAreaMask();
@@ -52,8 +53,7 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
   myStartSpd = startSpd;
   myStartNSpd = nSpd;
   myStartNDir = nDir;
-  myMoveStartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(startTime);
-  myMoveAdditiveTime = -1;  // CalcMoveTime sets it with the first step.
+  StartClock(FrameTime::realNow - TimeManager::CalcTimeElapsed(startTime));
   myPreferDir = dir;
   myPreferSpd = speed;
   myMoveDist = dist;
@@ -63,6 +63,12 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
   myWayDone = {};
 }
 
+// The move began at this second of the real-time clock.
+void MoveAgent::StartClock(double startTime) {
+  myMoveStartTime = startTime;
+  myMoveAdditiveTime = -1;  // CalcMoveTime sets it with the first step.
+}
+
 // Seconds since the move's start, but at least one frame, so that the first step is seen at once.
 float MoveAgent::CalcMoveTime() {
   double elapsed = FrameTime::realNow - myMoveStartTime;
@@ -70,7 +76,8 @@ float MoveAgent::CalcMoveTime() {
   return static_cast<float>(elapsed + myMoveAdditiveTime);
 }
 
-// The present velocity, in world units a second.
+// The present velocity, in world units a second. Without an acceleration the full speed is there at once, and without a
+// deceleration nothing is left of the motion before.
 Vector3 MoveAgent::CalcCurVector() {
   float time = CalcMoveTime();
   float aside = myDeceleration <= 0 ? 0 : std::max(0.f, myStartNSpd - time * myDeceleration);
@@ -90,6 +97,8 @@ bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
     moveDist = (myStartSpd + 0.5f * change * changing) * changing + myPreferSpd * (time - changing);
   }
   pos = myPreferDir * moveDist;
+
+  // To that comes the way to the side, on which the motion before this move dies down.
   if (myDeceleration <= 0) return myPreferSpd <= 0;
   float untilRest = myStartNSpd / myDeceleration, braking = std::min(time, untilRest);
   pos += myStartNDir * ((myStartNSpd - 0.5f * myDeceleration * braking) * braking);
@@ -104,12 +113,13 @@ void MoveAgent::EachFrame() {
   Vector3 step = way - myWayDone;
   myWayDone = way;
   DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
+  // Only the player's own character slides on by himself. The server tells when others do.
   if (myMoving && myMoveDist - moved <= 0.01f)
     Stop(node->Position(), /*allowSlide=*/myCharacter == MeManager::MainMoveCharacter());
   if (finished) mySliding = false;
 }
 
-// The character stops where he is, whatever `pos` says.
+// The character stops where he is, which is also what callers give as `pos`.
 void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
   if (!myMoving) return;
   myMoving = false;
@@ -135,8 +145,7 @@ void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) 
   myStartSpd = myPreferSpd = 0;
   myPreferDir = myWayDone = {};
   TryFixPos(startPos);
-  myMoveAdditiveTime = -1;
-  myMoveStartTime = FrameTime::realNow;
+  StartClock(FrameTime::realNow);
 }
 
 void MoveAgent::EndSlide(const Vector3& pos) {
@@ -184,6 +193,7 @@ void MoveAgent::UpdateAreaMask() {
   if (auto& game = MeManager::MainGame(); game && myNavAgent) myNavAgent->areaMask = ~(game->NavMask() | kNeverWalked);
 }
 
+// Puts the move object there, or to the nearest ground.
 void MoveAgent::SetMoveStartPos(const Vector3& pos) {
   if (!myNavAgent || !MathUtils::IsValid(pos)) return;
   myNavAgent->SetEnabled(false);  // When it is enabled again, it goes to the nearest ground.
@@ -225,7 +235,7 @@ void MoveAgent::SetMoveEnable(bool enable) {
   if (!myNavAgent) return;
   myNavAgent->SetEnabled(enable);
   if (!enable || myNavAgent->IsOnNavMesh()) return;
-  Run(DelayReEnableNav());
+  Run(DelayReEnableNav());  // once more with the next frame, as callers may still place the character
   TryFixOnNav();
 }
 
@@ -246,6 +256,7 @@ Quaternion MoveAgent::GetCharacterRotation() const {
   return myTurning && IsImmediateTurn() ? myTargetRotation : node->Rotation();
 }
 
+// Whether the character may face the way that he walks. A rider faces the way of his mount.
 bool MoveAgent::CanTurn() const {
   auto& actions = *myCharacter->myActionAgent;
   return !actions.IsCurrentActionType(MyActionType::Turn) && actions.CanDoAction(MyActionType::Turn) &&
@@ -267,7 +278,7 @@ void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
 
 // Turns frame by frame until the character faces `dir`.
 Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
-  if (turnSpeed <= 0) turnSpeed = 1;
+  if (turnSpeed <= 0) turnSpeed = 1;  // so that the turn ends at all
   myPreRotation = node->Rotation();
   myTargetRotation = Quaternion::LookRotation(dir);
   float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
@@ -309,12 +320,13 @@ void MoveAgent::Rotate(float angle, float turnSpeed, RotateDirection direction) 
   Run(myRotateCoro, DoRotate(angle, turnSpeed > 0 ? turnSpeed : GetTurnSpeed(), direction));
 }
 
+// Turns on from frame to frame until UpdateRotate says that it is done. `turnSpeed` is in degrees a second.
 Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direction) {
   myTurning = true;
   myLastAngle = 0;
   myPreRotation = node->Rotation();
-  myLastTime = FrameTime::now;
-  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;
+  myLastRotateTime = FrameTime::now;
+  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;  // so that it gets there at all
   while (!UpdateRotate(angle, direction)) co_await NextFrame();
   myTurning = false;
 }
@@ -322,7 +334,7 @@ Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direct
 // Rotates the character on by the time since the last call. True once he has turned by `angle`, which he never has if
 // that is 0 or less.
 bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
-  double lastTime = std::exchange(myLastTime, FrameTime::now);
+  double lastTime = std::exchange(myLastRotateTime, FrameTime::now);
   auto passed = static_cast<float>(FrameTime::now - lastTime);
   myLastAngle += static_cast<float>(direction) * passed * myCurRotateSpd;
   bool reached = angle > 0 && angle <= std::abs(myLastAngle);
@@ -342,9 +354,10 @@ void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection 
 // character is seen to run now, and 0 while he stands.
 void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   if (myPreRunAnimSpd == 0 || std::abs(myPreRunAnimSpd - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
+  // A speed that is being blended in already isn't begun again.
   if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
     Run(myRunAnimCoro, DoSetRunAnim(moveDir, faceDir, myPreRunAnimSpd, spd, /*time=*/0.5f));
-  OnSetRunAnim(moveDir, faceDir, spd);
+  OnSetRunAnim(moveDir, faceDir, spd);  // The riders of a mount follow it.
 }
 
 // Shows a run at this speed at once. If another speed was being blended in, that ends.

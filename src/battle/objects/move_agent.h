@@ -76,6 +76,7 @@ class MoveAgent : public CharacterPart {
   COMPONENT(MoveAgent, CharacterPart, myImmediaFixDist, mySplitMoveDist, myMoveObjPrefab)
 
  private:
+  void StartClock(double startTime);
   float CalcMoveTime();
   bool CalcPos(float maxDist, Vector3& pos, float& moveDist);  // whether it has come to rest
   void UpdateAreaMask();
@@ -91,7 +92,7 @@ class MoveAgent : public CharacterPart {
   double myMoveStartTime = 0, myMoveAdditiveTime = -1;
   Vector3 myWayDone;  // way from the start of the move that the steps until now have made
   Quaternion myPreRotation = Quaternion::Identity(), myTargetRotation = Quaternion::Identity();
-  double myLastTime = 0;
+  double myLastRotateTime = 0;
   float myLastAngle = 0, myCurRotateSpd = 0, myPreRunAnimSpd = 0, myTargetRunAnimSpd = 0;
   RoutineSlot myRotateCoro, myRunAnimCoro;
 };

@@ -8,13 +8,15 @@
 
 REGISTER_COMPONENT(MoveProphet)
 
+// Whether a character can't begin to walk while this action runs.
 static bool ForbidsMoves(BaseAction& action) {
   return StateMutexManager::GetBehaviour(action.myType(), MyActionType::Move) == ActionBehaviour::Discard;
 }
 
+// Makes this the ghost of the character, which shows where he will come to.
 void MoveProphet::Init(MyCharacter* character) {
   myCharacter = character;
-  GoBack();
+  ReturnToCharacter();
   node->SetRotation(myCharacter->node->Rotation());
   node->SetLocalScale(myCharacter->node->LocalScale());
   myCharacter->myActionAgent->OnActionStart.Add(this, &MoveProphet::MyActionAgent_OnActionStart);
@@ -22,6 +24,7 @@ void MoveProphet::Init(MyCharacter* character) {
   myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, &MoveProphet::MyCharacterEntity_OnPropUpdated);
 }
 
+// Sends the ghost `dist` world units that way.
 void MoveProphet::Move(const Vector3& dir, float dist, float speed) {
   myMoving = true;
   myMoveDir = dir;
@@ -33,12 +36,13 @@ void MoveProphet::Stop() { myMoving = false; }
 void MoveProphet::SetSpeed(float speed) { mySpeed = speed; }
 
 // Puts the ghost back to its character.
-void MoveProphet::GoBack() {
+void MoveProphet::ReturnToCharacter() {
   if (myCharacter) node->SetPosition(myCharacter->node->Position());
 }
 
+// The ghost goes on, unless an action forbids its character to walk.
 void MoveProphet::EachFrame() {
-  if (!myRestrictingActions.empty()) return GoBack();
+  if (!myRestrictingActions.empty()) return ReturnToCharacter();
   if (!myMoving) return;
   float step = std::min(myMoveDist, FrameTime::delta * mySpeed);
   DoMove(myMoveDir * step, /*onGround=*/true);
@@ -58,11 +62,11 @@ void MoveProphet::DoMove(Vector3 dir, bool onGround) {
 void MoveProphet::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   if (ForbidsMoves(action)) {
     myRestrictingActions.Add(action.myCookie());
-    GoBack();
+    ReturnToCharacter();
   } else if (action.myType() != MyActionType::Move &&
              StateMutexManager::GetBehaviour(MyActionType::Move, action.myType()) == ActionBehaviour::Immediate) {
     Stop();
-    GoBack();
+    ReturnToCharacter();
   }
 }
 

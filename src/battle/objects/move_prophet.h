@@ -25,7 +25,7 @@ class MoveProphet : public Component {
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   void MyCharacterEntity_OnPropUpdated(CharacterEntity& entity);
-  void GoBack();
+  void ReturnToCharacter();
   Weak<CharacterController> myCharacterController;
   Weak<MyCharacter> myCharacter;
   Vector3 myMoveDir;

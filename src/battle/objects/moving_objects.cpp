@@ -15,6 +15,7 @@ double PatrolSkillObject::ServerStartTime() const {
   return FrameTime::now - TimeManager::CalcTimeElapsed(myPatrolEntity()->StartTime());
 }
 
+// The patrol goes on from where it is by the server's start time.
 void PatrolSkillObject::DoStart() {
   MyGameObject::DoStart();
   myStartTime = ServerStartTime();
@@ -32,7 +33,7 @@ void PatrolSkillObject::EachFrame() {
   double total = myTrack->GetTotalTime();
   double timeOnTrack =
       entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
-  // A patrol of that type goes back on every second round.
+  // Such a patrol goes back on every second round.
   bool turned = info->LoopType == PartolType::Pingpong && std::fmod(timeOnTrack / total, 2) >= 1;
   double time = std::fmod(timeOnTrack, total);
   bool forward = entity->StartForward != turned;
@@ -77,6 +78,7 @@ void BallObject::DoStart() {
   MyGameObject::DoStart();
   auto entity = myBallEntity();
   myTrack = AnimationManager::GetAnimationData(entity->BallInfo()->TrackName);
+  // It may have begun to roll before the player came.
   if (entity->Moving) StartRoll(entity->Dir, entity->StartPos, entity->RelativeStartTime, entity->Length);
 }
 
@@ -85,6 +87,7 @@ void BallObject::StartRoll(const Vector3& dir, const Vector3& startPos, int32_t 
   if (myTrack) Run(myRoll, Roll(myEntity->Game()->ToAbsoluteTime(relativeStartTime)));
 }
 
+// Plays the track from the server's start time on, until its end.
 Routine BallObject::Roll(int64_t startTime) {
   for (float speed = myBallEntity()->BallInfo()->AnimSpeed;; co_await NextFrame()) {
     float time = TimeManager::CalcTimeElapsed(startTime) * speed;
@@ -100,8 +103,8 @@ void Bubble::DoStart() {
   SetScale(myBubbleEntity()->Scale);
 }
 
-void Bubble::SetVisible(bool value, int32_t flag) {
-  if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
+void Bubble::SetVisible(bool shown, int32_t reason) {
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
   ShowRenderers(Visible());
   FireVisibleUpdated();
 }
@@ -119,6 +122,7 @@ void Bubble::DoRemove(bool immediate) {
 
 // ---- what flies
 
+// The plane may have taken off before the player came.
 void PlaneObject::DoStart() {
   MyGameObject::DoStart();
   auto entity = myPlaneEntity();
@@ -130,6 +134,7 @@ void PlaneObject::EachFrame() {
   if (HasStart()) UpdatePos();
 }
 
+// The plane flies straight on at its speed. Who is aboard follows by the event.
 void PlaneObject::UpdatePos() {
   auto entity = myPlaneEntity();
   auto flown = static_cast<float>(FrameTime::realNow - myStartTime) * entity->PlaneInfo()->Speed;

@@ -61,15 +61,15 @@ class Bubble : public ActionObject, public IBattleObject {
   Weak<Animator> myAnimator;
   Weak<Node> DestroyEffectPrefab;
   Ref<BubbleEntity> myBubbleEntity() const { return myEntity.As<BubbleEntity>(); }
-  bool Visible() const override { return myVisible == 0; }
-  void SetVisible(bool value, int32_t flag);
+  bool Visible() const override { return myHidingReasons == 0; }
+  void SetVisible(bool shown, int32_t reason);  // a VisibleFlag
   void DoFloatAnimation();
   void DoStart() override;
   void DoRemove(bool immediate) override;
   COMPONENT(Bubble, ActionObject, DestroyEffectPrefab, Optional, myBubbleInfo, myAnimator)
 
  private:
-  int32_t myVisible = 0;
+  int32_t myHidingReasons = 0;
 };
 
 class PlaneObject : public MyGameObject {

@@ -36,7 +36,7 @@ void MyCharacter::FindMissingParts() {
   if (auto agent = node->Get<BodyAgent>()) {
     if (agent->myBodys.IsAbsent())
       for (auto* body : node->GetAll<MyBody>(/*includeInactive=*/true)) agent->myBodys.push_back(body);
-    // The template names none: take the renderers of its bodies, without the marks on the ground.
+    // If the template lists no renderers, they are those of the bodies, without the marks on the ground.
     bool gather = myRenderers.IsAbsent();
     for (auto& body : agent->myBodys) {
       body->FindMissingParts();
@@ -62,6 +62,7 @@ void MyCharacter::DoStart() {
 
 void MyCharacter::DoBeforeApply() { myMoveAgent->InstanceMoveObj(); }
 
+// The character's record and properties are complete, so he gets his size and his pose.
 void MyCharacter::DoApply() {
   myCharacterEntity()->OnPropUpdated.Add(this, &MyCharacter::MyCharacterEntity_OnPropUpdated);
   UpdateScale();
@@ -71,7 +72,7 @@ void MyCharacter::DoApply() {
 void MyCharacter::MyCharacterEntity_OnPropUpdated(CharacterEntity& entity) { UpdateScale(); }
 
 void MyCharacter::DoRemove(bool immediate) {
-  HideAttachUI(this, /*hide=*/true);
+  HideAttachUI(this, /*hide=*/true);  // The bars go at once; the character stays for myDestroyDelay seconds.
   myMoveAgent->EndSlide(node->Position());
   myCharacterEntity()->OnPropUpdated.RemoveAll(this);
   myEquipAgent->OnRemove();
@@ -83,10 +84,12 @@ void MyCharacter::DoRemove(bool immediate) {
 
 void MyCharacter::Destroyed() {
   ActionObject::Destroyed();
+  // The record may live on, and must not call a character who has gone.
   if (auto entity = myCharacterEntity()) entity->OnPropUpdated.RemoveAll(this);
   ClearListener();
 }
 
+// Ends all that others listen to on this character.
 void MyCharacter::ClearListener() {
   ActionObject::ClearListener();
   for (EventListeners* event : std::initializer_list<EventListeners*>{
@@ -135,6 +138,7 @@ bool MyCharacter::IsAngerStopped() const {
 
 float MyCharacter::myBodyRange() const { return myMoveAgent->GetMoveRadius(); }
 
+// Moves only the model. A broken position is refused, as the character would be lost.
 void MyCharacter::DoSetPosition(const Vector3& pos) {
   if (pos.IsFinite()) return ActionObject::DoSetPosition(pos);
   Vector3 now = node->Position();
@@ -172,8 +176,8 @@ void MyCharacter::EachFrame() {
 // ---- being seen
 
 // Sets or takes away one reason to hide the character. He is seen while there is none.
-void MyCharacter::SetVisible(bool value, int32_t flag) {
-  if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
+void MyCharacter::SetVisible(bool shown, int32_t reason) {
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
   FireVisibleUpdated();
   UpdateVisible();
 }
@@ -188,6 +192,7 @@ void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
   if (myCircleNode && VisibleFlag::SetShown(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
 }
 
+// Shows the character and the shadow at his feet, unless something hides him or his model.
 void MyCharacter::UpdateVisible() {
   bool shown = Visible() && SelfVisible();
   ShowRenderers(shown);
@@ -218,6 +223,7 @@ static float CoolDown(const MyCharacter& character, int32_t skillId) {
   return skill ? Formula::CD(character.GetBattlePropDict(), skill->Cd) : 0;
 }
 
+// The skill has been used, so its cool-down begins.
 void MyCharacter::DoCd(int32_t skillId) {
   float cd = CoolDown(*this, skillId);
   if (cd <= 0) return;
@@ -246,17 +252,18 @@ int32_t MyCharacter::GetSkill(int32_t index) const {
   return myCharacterEntity()->CharacterInfo()->GetSkill(index);
 }
 
+// Whether he can use the skill now, as far as the client knows.
 bool MyCharacter::CanDoSkill(int32_t skillId) const {
   if (GetCdRemain(skillId) > 0) return false;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
-  if (!skill) return true;
+  if (!skill) return true;  // Then only the server can tell.
   if (skill->CostEnegy > 0 && myCharacterEntity()->GetEnegy() < skill->CostEnegy) return false;
   // A skill that is cast as its button goes down may run already, and doesn't stand in its own way.
   if (skill->IsSkillDown && myActionAgent->IsCurrentActionType(skill->ActionType)) return true;
   return myActionAgent->CanDoAction(skill->ActionType);
 }
 
-// He throws his weapon. Without one, he throws the character whom he holds.
+// Whether he can throw his weapon or, without one, the character whom he holds.
 bool MyCharacter::CanDoThrow() const {
   if (auto weapon = myEquipAgent->myWeapon)
     return myActionAgent->CanDoAction(MyActionType::Throw) &&
@@ -283,5 +290,6 @@ bool MyCharacter::CanTurn() const {
 bool MyCharacter::CanMultiJoystick() const {
   auto weapon = myEquipAgent->myWeapon;
   if (weapon && !weapon->myMultiJoystick && !myActionAgent->IsCurrentActionType(MyActionType::HideWeapon)) return false;
+  // Who is steered by another character can do so only if his kind allows it.
   return !myActionAgent->IsCurrentActionType(MyActionType::BeenControl) || Info().ControlInfo.CanMultiJoystick;
 }

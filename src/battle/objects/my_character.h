@@ -78,11 +78,11 @@ class MyCharacter : public ActionObject, public IBattleObject {
   void SetHeadScale(float scale);
 
   // ---- being seen
-  bool Visible() const override { return myVisible == 0; }
+  bool Visible() const override { return myHidingReasons == 0; }
   bool SelfVisible() const { return mySelfVisible == 0; }
   bool CNVisible() const { return myCNVisible == 0; }
-  bool GetVisibleFlag(int32_t flag) const { return (myVisible & flag) == 0; }
-  void SetVisible(bool value, int32_t flag);
+  bool GetVisibleFlag(int32_t flag) const { return (myHidingReasons & flag) == 0; }
+  void SetVisible(bool shown, int32_t reason);    // a VisibleFlag
   void SetSelfVisible(bool value, int32_t flag);  // hides or shows the model alone, and raises no event
   void SetCircleNodeVisible(bool value, int32_t flag);
   void UpdateVisible();
@@ -134,7 +134,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   EffectHandle myPickWeaponTrigger;
   List<const void*> myHideAttachUISet;
   float myScaleVelocity = 0;
-  int32_t myVisible = 0, mySelfVisible = 0, myCNVisible = 0;
+  int32_t myHidingReasons = 0, mySelfVisible = 0, myCNVisible = 0;
 };
 
 // A component of a character, on its node or below it.

@@ -29,6 +29,7 @@ const PropMap& IBattleObject::GetBattlePropDict() const {
 
 // ---- from its template
 
+// The first component of that kind on the node or below it; null if there is none.
 static Component* FindBelow(const Node& node, const ClassInfo& kind) {
   for (auto& component : node.Components())
     if (component->GetClass().IsKindOf(kind)) return component.get();
@@ -55,6 +56,7 @@ void MyGameObject::FindMissingParts() {
   }
   if (myRenderers.IsAbsent())
     for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) myRenderers.push_back(renderer);
+  // An object that stands in a scene from the start names its class here.
   if (auto holder = node->Get<MyEntityInfo>(); holder && holder->myClassId > 0) holder->UseClassInfo(holder->myClassId);
 }
 
@@ -62,6 +64,7 @@ void MyGameObject::Created() {
   if (!myComplete) FindMissingParts();
 }
 
+// The holder knows the class of an object also while that has no entity.
 int32_t MyGameObject::myClassId() const {
   auto holder = node->Get<MyEntityInfo>();
   if (!holder) return myEntity ? myEntity->_ClassID : 0;
@@ -76,6 +79,7 @@ void MyGameObject::DoStart() {
   OnStart(this);
 }
 
+// The entity has left the match. Its object may stay for a moment, for the effects of its end.
 void MyGameObject::DoRemove(bool immediate) {
   Guard([&] { OnBeforeRemove(this); });
   myDestroying = true;
@@ -132,6 +136,7 @@ void MyGameObject::SetNavAreaClosed(int32_t area, bool closed) {
   if (game) game->SetNavMask(closed ? game->NavMask() | bit : game->NavMask() & ~bit);
 }
 
+// Colours the renderer, which stays as transparent as it is.
 void MyGameObject::Tint(Renderer& renderer, Color color) {
   auto material = renderer.OwnMaterial();
   float alpha = material->HasProperty("_TintColor") ? material->GetColor("_TintColor").a : 1;
@@ -149,6 +154,7 @@ void ActionObject::PlayActions(const Ref<ActionHandler>& handler) {
 
 void ActionObject::DoAction(const Ref<ActionEntity>& action) { myActionAgent->DoAction(action); }
 
+// Calls the two handlers below when an action of the object starts or ends.
 void LooseObject::ListenToActions(bool listen) {
   myActionAgent->OnActionStart.Remove(this, &LooseObject::MyActionAgent_OnActionStart);
   myActionAgent->OnActionEnd.Remove(this, &LooseObject::MyActionAgent_OnActionEnd);
@@ -157,14 +163,14 @@ void LooseObject::ListenToActions(bool listen) {
   myActionAgent->OnActionEnd.Add(this, &LooseObject::MyActionAgent_OnActionEnd);
 }
 
-void LooseObject::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) { SetGrassIdle(false); }
-void LooseObject::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) { SetGrassIdle(true); }
+void LooseObject::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) { SetMarkedInGrass(false); }
+void LooseObject::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) { SetMarkedInGrass(true); }
 
-// `idle`: the object lies about. If that is in grass, the manager lets it play an effect, as it would be overlooked.
-void LooseObject::SetGrassIdle(bool idle) {
+// An object that lies in grass would be overlooked, so the manager lets it play an effect there.
+void LooseObject::SetMarkedInGrass(bool marked) {
   auto grass = GridTerrainGrassManager::Instance();
   if (!grass) return;
-  if (idle)
+  if (marked)
     grass->RegisterGrassIdle(this);
   else
     grass->UnregisterGrassIdle(this);

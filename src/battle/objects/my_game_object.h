@@ -23,11 +23,11 @@ struct VisibleFlag {
   static constexpr int32_t FADE = 2, HIDE = 4, DIE = 8, DISABLE = 16, ARM = 32, AIM = 64, SPARE = 128,
                            HIDE_WEAPON = 256, BAG = 512, ATTACH = 1024, CHANGE_BODY = 2048, COVERED = 4096;
   static constexpr int32_t Of(VisibleFlagType reason) { return 1 << (static_cast<int32_t>(reason) & 31); }
-  // Clears or sets the flag in a mask, and tells whether that shows or hides its owner.
-  static bool SetShown(int32_t& mask, bool shown, int32_t flag) {
-    bool wasShown = mask == 0;
-    mask = shown ? mask & ~flag : mask | flag;
-    return wasShown != (mask == 0);
+  // Takes away or adds a reason to hide the owner of the mask. True if he appears or vanishes by that.
+  static bool SetShown(int32_t& hidingReasons, bool shown, int32_t reason) {
+    bool wasShown = hidingReasons == 0;
+    hidingReasons = shown ? hidingReasons & ~reason : hidingReasons | reason;
+    return wasShown != (hidingReasons == 0);
   }
 };
 struct CircleNodeVisibleFlag {
@@ -135,7 +135,7 @@ class LooseObject : public ActionObject {
   void ListenToActions(bool listen);
   virtual void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   virtual void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
-  void SetGrassIdle(bool idle);
+  void SetMarkedInGrass(bool marked);
   EffectHandle myGrassIdleEffectIns;
 };
 

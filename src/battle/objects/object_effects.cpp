@@ -21,6 +21,7 @@ void AnimationEffect::Started() {
   auto& agent = *myCharacter->myActionAgent;
   agent.OnActionStart.Add(this, [this](Node*, BaseAction& action) { HandleAction(action); });
   agent.OnActionEnd.Add(this, &AnimationEffect::MyActionAgent_OnActionEnd);
+  // What he does already may have steps of its own, as in water.
   for (auto& action : agent.Actions())
     if (HandleAction(*action)) break;
   if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);
@@ -49,6 +50,7 @@ void AnimationEffect::OnStep() {
 
 // ---- coming and drifting
 
+// Plays the object's own effect for its appearance, or else the common one of its kind.
 void AppearEffect::Play() {
   auto commonEffect =
       node->Get<Weapon>() ? &TriggerManager::myDefWeaponAppearTrigger : &TriggerManager::myDefCharacterAppearTrigger;
@@ -75,6 +77,7 @@ void AttachEffect::Character_OnVisibleUpdated(MyGameObject* character) {
     if (effect) effect->SetActive(character->Visible());
 }
 
+// Hangs each effect on the bone that stands at the same place of the other list.
 void AttachEffect::Attach() {
   Delete();
   for (size_t i = 0; i < myBoneNames.size(); ++i) {
@@ -96,7 +99,7 @@ void AttachEffect::Delete() {
 
 // ---- the mark of a side
 
-// Whether this action hides the mark.
+// Whether the mark of a character's side is hidden while he does this.
 bool FactionEffect::ExistAnyAction(BaseAction& action) {
   using enum MyActionType;
   static const List<MyActionType> hiding = {FlyAimSkill, Die,  Catched,         Covered,       AppearAnimation, Disable,
@@ -104,6 +107,7 @@ bool FactionEffect::ExistAnyAction(BaseAction& action) {
   return hiding.contains(action.myType());
 }
 
+// Shows the mark of the character's side whenever nothing hides it.
 void FactionEffect::Started() {
   myCharacter = node->GetAbove<MyCharacter>();
   if (!myCharacter) return LogUtils::Error("FactionEffect not attach to character.");

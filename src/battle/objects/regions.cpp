@@ -11,17 +11,18 @@
                     DriftingRegionObject, FactionRegionObject, OperateObject, OperateSkillObject, MonsterSpawnObject,
                     GarbageObject, Exit, Portal>();
 
+// Plays the animation of vanishing after that time, if there is one.
 static void FadeOutLater(Component& owner, Weak<Animator> animator, float seconds) {
   owner.After(seconds, [animator] {
     if (animator && animator->HasState("fadeout")) animator->Play("fadeout");
   });
 }
 
+// Grass that a character has made hides his side, and may wither after a while.
 void Grass::DoStart() {
   MyGameObject::DoStart();
   auto& entity = myEntity.To<GrassEntity>();
-  if (auto maker = GameObjectManager::Find<MyCharacter>(entity.SourceInfo.Id); maker && entity.SourceInfo.Id > 0)
-    myFaction = maker->GetFaction();
+  if (auto maker = GameObjectManager::Find<MyCharacter>(entity.SourceInfo.Id)) myFaction = maker->GetFaction();
   if (entity.DestroyTime > 0) FadeOutLater(*this, myAnimator, entity.DestroyTime);
 }
 
@@ -41,6 +42,7 @@ void ReduceRegionObject::DoStart() {
   Run(Shrink());
 }
 
+// The region shrinks from its start on, a little at each tick, until it has its least size.
 Routine ReduceRegionObject::Shrink() {
   auto entity = myEntity.As<ReduceRegionEntity>();
   auto info = entity->ReduceRegionInfo();
@@ -51,6 +53,7 @@ Routine ReduceRegionObject::Shrink() {
   }
 }
 
+// Smoke fades before the server takes it away.
 void SmokeRegionObject::DoStart() {
   MyGameObject::DoStart();
   auto& entity = myEntity.To<SmokeRegionEntity>();

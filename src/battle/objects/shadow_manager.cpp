@@ -21,7 +21,7 @@ class GameObjectShaodwManager : public Component {
   void AddDefShadowMode(MyGameObject& object);
   void ResetShadow(MyGameObject& object, const Renderers& renderers);
   void CloseShadow(MyGameObject& object);
-  void Update(MyGameObject& object);
+  void ApplyLevel(MyGameObject& object);
 
   // Which renderers cast shadows by their template: by class id of the object, or of a weapon's skin.
   Map<int32_t, List<bool>> myDefShadowMode;
@@ -36,6 +36,7 @@ static int32_t LookOf(MyGameObject& object) {
 }
 
 void GameObjectShaodwManager::Started() {
+  // Only the middle level changes who casts shadows. At the lowest one, none are drawn at all.
   if (SettingManager::ShadowLevel() == ShadowLevelEnum::Mid) myShadowLevel = ShadowLevelEnum::Mid;
   SettingManager::OnShadowLevelChanged.Add(this, &GameObjectShaodwManager::HandleShadowLevelChanged);
   auto registry = GameObjectManager::Instance();
@@ -46,13 +47,15 @@ void GameObjectShaodwManager::Started() {
 
 void GameObjectShaodwManager::HandleObjectCreated(MyGameObject* object) {
   AddDefShadowMode(*object);
-  if (myShadowLevel == ShadowLevelEnum::Mid) Update(*object);
+  // At the other levels the object keeps the shadows that its template gives it.
+  if (myShadowLevel == ShadowLevelEnum::Mid) ApplyLevel(*object);
   auto* weapon = dynamic_cast<Weapon*>(object);
   if (!weapon) return;
-  weapon->OnOwnerUpdated.Add(this, [this](Weapon* weapon, MyCharacter*, MyCharacter*) { Update(*weapon); });
+  weapon->OnOwnerUpdated.Add(this, [this](Weapon* weapon, MyCharacter*, MyCharacter*) { ApplyLevel(*weapon); });
   weapon->OnRendererUpdated.Add(this, &GameObjectShaodwManager::HandleRendererUpdated);
 }
 
+// Ends what HandleObjectCreated has begun to listen to.
 void GameObjectShaodwManager::HandleObjectRemoved(MyGameObject* object) {
   if (auto* weapon = dynamic_cast<Weapon*>(object)) {
     weapon->OnOwnerUpdated.RemoveAll(this);
@@ -63,7 +66,7 @@ void GameObjectShaodwManager::HandleObjectRemoved(MyGameObject* object) {
 // Applies the level to a weapon's new look. The look before is switched off, and gets its turn when it comes back.
 void GameObjectShaodwManager::HandleRendererUpdated(Weapon* weapon, const Renderers& previous) {
   AddDefShadowMode(*weapon);
-  Update(*weapon);
+  ApplyLevel(*weapon);
 }
 
 void GameObjectShaodwManager::HandleShadowLevelChanged() {
@@ -71,7 +74,7 @@ void GameObjectShaodwManager::HandleShadowLevelChanged() {
   // At the level Low no shadows are drawn at all, so it doesn't matter who casts any.
   if (level == ShadowLevelEnum::Low || myShadowLevel == level) return;
   myShadowLevel = level;
-  for (auto& object : GameObjectManager::Instance()->ObjectList()) Update(*object);
+  for (auto& object : GameObjectManager::Instance()->ObjectList()) ApplyLevel(*object);
 }
 
 // Notes which renderers of the object cast shadows by its template, before anything is changed there.
@@ -82,7 +85,7 @@ void GameObjectShaodwManager::AddDefShadowMode(MyGameObject& object) {
 }
 
 // Lets the object cast its shadows, or none, as the present level wants it.
-void GameObjectShaodwManager::Update(MyGameObject& object) {
+void GameObjectShaodwManager::ApplyLevel(MyGameObject& object) {
   auto* weapon = dynamic_cast<Weapon*>(&object);
   bool casts =
       myShadowLevel == ShadowLevelEnum::High || dynamic_cast<MyCharacter*>(&object) || (weapon && weapon->myOwner);
@@ -92,6 +95,7 @@ void GameObjectShaodwManager::Update(MyGameObject& object) {
     CloseShadow(object);
 }
 
+// Lets those renderers cast a shadow that do so by their template.
 void GameObjectShaodwManager::ResetShadow(MyGameObject& object, const Renderers& renderers) {
   auto& modes = myDefShadowMode[LookOf(object)];
   for (size_t i = 0; i < renderers.size() && i < modes.size(); ++i)

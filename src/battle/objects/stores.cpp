@@ -28,6 +28,7 @@ static void AwaitCharacter(Stand* stand) {
 
 void AutoStore::Created() {
   Store::Created();
+  // The template has the stand in itself, or names one to be put there.
   if (!myStoreObj && myStorePrefab) {
     myStoreObj = myStorePrefab->Copy(node);
     myUVAnimation = myStoreObj->GetBelow<UVAnimation>();
@@ -68,6 +69,7 @@ std::optional<int32_t> AutoStore::Price() const {
   return store->GetPrice();
 }
 
+// Whether the player's character may buy here and has the money. A store with a faction below 0 sells to all.
 bool AutoStore::CanBuy() const {
   auto character = MeManager::MainCharacterEntity();
   auto price = Price();
@@ -78,6 +80,7 @@ void AutoStore::UpdateCanBuy() {
   if (myText) myText->SetColor(CanBuy() ? myEnableColor : myDisableColor);
 }
 
+// Shows what the store offers now, and its price.
 void AutoStore::ShowGoods() {
   auto store = myStoreEntity();
   auto price = Price();
@@ -85,7 +88,10 @@ void AutoStore::ShowGoods() {
     PutGoods(store->StoreInfo()->EntityIdList[store->GoodsIndex]);
   else
     RemoveGoods();
-  if (myText) myText->Set(price ? std::to_string(*price) : "");
+  if (myText) {
+    myText->node->SetActive(price.has_value());  // with the coin beside it
+    myText->Set(price ? std::to_string(*price) : "");
+  }
   UpdateCanBuy();
 }
 
@@ -121,6 +127,7 @@ void AutoStore::Buy(MyCharacter* character, int32_t goodsId) {
 
 int32_t AutoStoreInType::Faction() const { return myStoreInTypeInfo->myInfo->Faction; }
 
+// The server names the class that is for sale; below 1 there is none, and Buy has taken away what was shown.
 void AutoStoreInType::ShowGoods() {
   auto store = myStoreInTypeEntity();
   if (store->GoodsClassId < 1) return;
@@ -130,10 +137,12 @@ void AutoStoreInType::ShowGoods() {
 
 // ---- shops
 
+// A store that belongs to one side looks friendly or hostile to the player.
 void ManualStore::DoStart() {
   Store::DoStart();
   int32_t faction = myStoreInfo->myInfo->Faction;
-  if (faction != -1 && myRenderer)
+  bool belongsToASide = faction != -1;
+  if (belongsToASide && myRenderer)
     myRenderer->materials = faction == MeManager::Faction() ? myFriendMats : myEnermyMats;
 }
 
@@ -158,6 +167,7 @@ void ManualStore::LeaveStore() {
 void ManualStore::StartFollow(Weak<Node> target) { Run(myFollow, Follow(target)); }
 void ManualStore::StopFollow() { myFollow.Stop(); }
 
+// Keeps the store's keeper turned to the target. In each frame he makes a fifth of the turn that is left.
 Routine ManualStore::Follow(Weak<Node> target) {
   for (; target; co_await NextFrame()) {
     Vector3 toTarget = target->Position() - node->Position();
@@ -180,6 +190,7 @@ void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
   if (interval <= 0) return;
   mySpeed = 1 / interval;
   if (!myUVAnimation) return;
+  // Rounded so that the ring is full rather a moment too early than still filling when the weapon appears.
   float done = (interval - std::floor(TimeManager::CalTimeRemain(spawnTime))) / interval;
   myUVAnimation->mySpeed = {mySpeed, mySpeed};
   myUVAnimation->myOffset = {done, done};
@@ -215,12 +226,13 @@ void WeaponSpawnCatalogObject::Spawn() {
   if (myUVAnimation) myUVAnimation->Stop();
 }
 
-// A stand may belong to one side. The player sees that of his enemies in other colours.
+// The player has a character, so his side is known. He sees the stands of his enemies in other colours.
 void WeaponSpawnCatalogObject::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar,
                                                         const Weak<MyCharacter>& postChar) {
   if (!postChar) return;
   int32_t faction = myWeaponSpawnInfo->myInfo->Faction;
-  if (faction != -1 && faction != MeManager::Faction() && myEnemyColor.size() == myRenderer.size())
+  bool belongsToASide = faction != -1;
+  if (belongsToASide && faction != MeManager::Faction() && myEnemyColor.size() == myRenderer.size())
     for (size_t i = 0; i < myRenderer.size(); ++i) Tint(*myRenderer[i], myEnemyColor[i]);
-  if (myFactionObj) myFactionObj->SetActive(faction != -1);
+  if (myFactionObj) myFactionObj->SetActive(belongsToASide);
 }

@@ -44,7 +44,7 @@ void Weapon::DoStart() {
   LooseObject::DoStart();
   myScale = 1;
   ListenToActions(true);
-  SetGrassIdle(true);
+  SetMarkedInGrass(true);
   DoIdleEffect();
   auto entity = myWeaponEntity();
   // Some weapons close a navigation area until somebody takes them.
@@ -57,11 +57,11 @@ void Weapon::DoStart() {
 
 void Weapon::DoRemove(bool immediate) {
   myRemoved = true;
-  // A weapon that falls off the map vanishes without an effect.
+  // A weapon that falls off the map vanishes without an effect, and so does one that doesn't stay for a moment.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall) && myDestroyDelay > 0) PlayDestroyEffects();
   ListenToActions(false);
   myGlobalIdleEffectIns.End();
-  SetGrassIdle(false);
+  SetMarkedInGrass(false);
   myGrassIdleEffectIns.End();
   myActionAgent->OnRemove();
   ResetFlyPart();  // a part that is still out would stay in the scene
@@ -146,8 +146,8 @@ int32_t Weapon::GetWeaponSkinEffectTrigger() const {
   return skin ? skin->SkinTriggerId : 0;
 }
 
-void Weapon::SetVisible(bool value, int32_t flag) {
-  if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
+void Weapon::SetVisible(bool shown, int32_t reason) {
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
   ShowRenderers(Visible());
   Parts::Show(myParticles, Visible());
   FireVisibleUpdated();
@@ -167,9 +167,10 @@ void Weapon::SetScale(float scale, bool smooth) {
   UpdateGameObjectScale(smooth);
 }
 
+// Shows the weapon in the size that its record has, at once or smoothly.
 void Weapon::UpdateGameObjectScale(bool smooth) {
   myScaleCoro.Stop();
-  if (smooth && IsActive())
+  if (smooth && IsActive())  // Nothing runs on a hidden node.
     Run(myScaleCoro, DelayUpdateGameObjectScale());
   else
     SetGameObjectScale(GetScale());
@@ -185,6 +186,7 @@ Routine Weapon::DelayUpdateGameObjectScale() {
   SetGameObjectScale(GetScale());
 }
 
+// Shows the weapon in that size, and moves it so that its grip stays in the hand.
 void Weapon::SetGameObjectScale(float scale) {
   if (!node->Parent() || !myOwner) return node->SetLocalScale(scale);
   // The owner's own scale works on what hangs on him, so it is taken out.
@@ -212,7 +214,7 @@ Vector3 Weapon::ToGround(const Vector3& pos, const Quaternion& rot) const {
   return Utils::ToGround(pos) + rot * myWeaponEntity()->WeaponInfo()->GroundOffset * GetScale();
 }
 
-// Lays the weapon down.
+// Lays the weapon down, turned as `rot` says. Some kinds (GroundFixRot) always lie the same way round.
 void Weapon::Drop(const Vector3& pos, const Quaternion& rot) {
   auto info = myWeaponEntity()->WeaponInfo();
   auto lying = Quaternion::Euler(info->GroundRotation);
@@ -242,7 +244,7 @@ Quaternion Weapon::GetPartRot() const {
   return GetServerRot() * Quaternion::Euler(myWeaponEntity()->WeaponInfo()->PartRot);
 }
 
-// Puts the flying part back into its place on the weapon.
+// Some weapons can send out a part of themselves. This puts it back into its place on the weapon.
 void Weapon::ResetFlyPart() {
   if (!myFlyPart) return;
   Place(*myFlyPart, myFlyPartSlot.get(), myFlyPartPos, myFlyPartRot);
@@ -258,11 +260,11 @@ void Weapon::ResetNavMask() {
 
 void Weapon::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   RemoveIdleEffect();
-  SetGrassIdle(false);
+  SetMarkedInGrass(false);
 }
 
 void Weapon::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
-  SetGrassIdle(true);
+  SetMarkedInGrass(true);
   DoIdleEffect();
 }
 
@@ -277,7 +279,7 @@ void Weapon::DoIdleEffect() {
   if (idle && !myIdleEffectIns) myIdleEffectIns = PlayOnSelf(myIdleEffect);
 }
 
-// Ends those effects as far as the weapon's actions don't allow them any more.
+// Ends the effects that mark a weapon lying about, as far as its actions don't allow them any more.
 void Weapon::RemoveIdleEffect() {
   if (myActionAgent->IsCurrentIdle()) return;
   if (!myActionAgent->IsCurrentActionType(MyActionType::Drifting)) myGlobalIdleEffectIns.End();
@@ -341,6 +343,7 @@ static Ref<TriggerParams> Seeded(BaseAction& action) {
 void Weapon::OnThrow(BaseAction& action) { PlayOnSelf(myThrowTriggerPrefab, Seeded(action)); }
 void Weapon::OnFlyEnd(BaseAction& action) { PlayOnSelf(myFlyEndTriggerPrefab, Seeded(action)); }
 
+// Somebody holds the weapon now. `isPick`: he has just picked it up.
 void Weapon::OnArmed(bool isPick) {
   ResetNavMask();
   isArmed = true;

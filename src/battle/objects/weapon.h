@@ -46,8 +46,8 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   Weak<SkillScenario> CurrentSkill() const { return myCurrentSkill; }
   int32_t CurrentSkinId() const;
   int32_t GetWeaponSkinEffectTrigger() const;  // effect that its skin adds to its blows; 0: none
-  bool Visible() const override { return myVisible == 0; }
-  void SetVisible(bool value, int32_t flag);
+  bool Visible() const override { return myHidingReasons == 0; }
+  void SetVisible(bool shown, int32_t reason);  // a VisibleFlag
 
   // ---- size and place
   float myScale = 1;
@@ -138,7 +138,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   void RemoveIdleEffect();
   void PlayDestroyEffects();
 
-  int32_t myVisible = 0;
+  int32_t myHidingReasons = 0;
   bool isArmed = false, myPreBlockMove = false, myRemoved = false;
   Weak<SkillScenario> myCurrentSkill;
   Map<int32_t, WeaponSkin> mySkinDict;

@@ -42,6 +42,7 @@ int32_t WeaponCatch::GetAttackSkill() const {
   return myCatchCharacter ? myWeaponInfo->myInfo->ThrowSkillId : Weapon::GetAttackSkill();
 }
 
+// Notes what the net catches: one character, or any number of weapons.
 void WeaponCatch::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   Weapon::MyActionAgent_OnActionStart(obj, action);
   auto* catching = action.As<WeaponCatchAction>();
@@ -72,11 +73,11 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
 
 // ---- with bullets
 
-// The server tells how many magazines are left, and how full the present one is: 10,000 is full.
+// Both are shares, with 10,000 for all: of the magazines that the gun has in reserve, and of the bullets in this one.
 void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   auto entity = myWeaponWithBulletEntity();
   entity->Clip = clip;
-  if (entity->Bullet == bullet) return;
+  if (entity->Bullet == bullet) return BulletChangedEvent();  // The screen shows the reserve, too.
   entity->Bullet = bullet;
   AnimatorSetBool("no_bullet", bullet == 0);
   // The gun takes some time to reload, as long as there is another magazine.
@@ -163,6 +164,7 @@ void WeaponWithBullet::UpdateBulletTrigger() {
   myHasBulletCharacterTrigger = TriggerManager::ExecuteTrigger(myHasBulletCharacterTriggerPrefab, owner, owner, owner);
 }
 
+// The owner's pose and effects tell whether the gun is loaded.
 void WeaponWithBullet::OnArmed(bool isPick) {
   Weapon::OnArmed(isPick);
   UpdateOwnerBulletParam();
@@ -228,6 +230,7 @@ Routine WeaponBulletObject::UpdateDurability() {
 // Shows as many bullets on the model as are left. If the model has fewer than the magazine, it shows the same share of
 // them, rounded up.
 void WeaponBulletObject::UpdateBullet() {
+  // The player's own properties serve for all guns: the share of bullets that is shown hardly depends on them.
   auto player = MeManager::MainCharacterEntity();
   auto entity = myWeapon->myWeaponWithBulletEntity();
   if (!player || !entity || myBulletList.empty()) return;
@@ -276,6 +279,7 @@ void WeaponBreakable::DoRemove(bool immediate) {
 void WeaponShield::DoStart() {
   Weapon::DoStart();
   if (ShieldQualityStateRenderer) ShieldStartColor = ShieldQualityStateRenderer->OwnMaterial()->GetColor("_TintColor");
+  // The shield grows back from its last damage on.
   LastDamageTime = FrameTime::now - TimeManager::CalcTimeElapsed(myShieldEntity()->LastDamageTime());
   SwitchShield();
   UpdateShieldState();
@@ -283,6 +287,7 @@ void WeaponShield::DoStart() {
 
 void WeaponShield::EachFrame() { UpdateShieldState(); }
 
+// Nobody holds the shield any more, so it can't stay raised.
 void WeaponShield::OnArmEnd() {
   Weapon::OnArmEnd();
   isInSkill = false;
@@ -320,7 +325,7 @@ int32_t WeaponShield::GetShieldQuality() const {
 
 void WeaponShield::SetShieldQuality(int32_t quality) {
   myShieldEntity()->ShieldQuality = quality;
-  LastDamageTime = FrameTime::now;
+  LastDamageTime = FrameTime::now;  // from which GetShieldQuality reckons how it grows back
   UpdateShieldState();
 }
 
@@ -335,15 +340,16 @@ void WeaponShield::UpdateShieldState() {
   ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);
 }
 
-// `quality` is what the shield still bears. With a BrokenEffect, a broken one is as strong as before once it has cooled
-// down.
+// The shield has taken a blow, rests for `cd` seconds and still bears `quality`; at 0 it has broken. One that has an
+// effect for that is as good as new after its rest.
 void WeaponShield::OnBreakShield(int32_t quality, float cd) {
   DoCd(cd);
   auto effect = DamageEffect;
-  if (quality > 0 || myShieldInfo->myInfo->ShieldQuality >= 1) {
-    bool broken = quality == 0 && BrokenEffect;
-    SetShieldQuality(broken ? GetMaxShieldQuality() : quality);
-    if (quality < 1) effect = broken ? BrokenEffect : nullptr;
+  bool canBreak = myShieldInfo->myInfo->ShieldQuality >= 1;
+  if (quality > 0 || canBreak) {
+    bool isRenewed = quality == 0 && BrokenEffect;
+    SetShieldQuality(isRenewed ? GetMaxShieldQuality() : quality);
+    if (quality < 1) effect = isRenewed ? BrokenEffect : nullptr;
   }
   TriggerManager::ExecuteTrigger(effect, myOwner ? myOwner->node : node, node);
 }
@@ -356,6 +362,7 @@ static WeaponFlyAction* AsKickFlight(BaseAction& action) {
   return flight && flight->myWeaponFlyEntity->TrackName == "football2" ? flight : nullptr;
 }
 
+// An arrow marks the ball while it lies about, and where it will land after a kick.
 void WeaponBall::DoStart() {
   WeaponNormal::DoStart();
   myActionAgent->OnActionEnd.Add(this, &WeaponBall::BallActionEndHandler);
@@ -382,7 +389,7 @@ void WeaponBall::ShowBallArrow(const Vector3& pos) {
 
 // Puts the arrow over the place where the ball lies or will land.
 Routine WeaponBall::DelayShowArrow(Vector3 pos) {
-  co_await Seconds(0.5);
+  co_await Seconds(0.5);  // A ball that is taken up again before that gets no arrow.
   if (!myBallArrow) myBallArrow = myBallArrowPrefab->Copy();
   myBallArrow->SetActive(true);
   myBallArrow->SetPosition(Utils::ToGround(pos));
@@ -398,7 +405,7 @@ void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
   if (!flight) return HideBallArrow();
   // The arrow marks where the ball will land.
   ShowBallArrow(flight->myWeaponFlyEntity->StartPos + flight->myRot * Vector3{0, 0, flight->myWeaponFlyEntity->Dist});
-  StopPulls();
+  StopPulls();  // The kick is done, so the camera needn't go back any more.
   flight->OnLand.Add(this, &WeaponBall::OnLandHandler);
 }
 
@@ -419,6 +426,7 @@ bool WeaponBall::IsKick(SkillAction& action) const {
   return action.GetSkillID() == myWeaponEntity()->WeaponInfo()->SkillId;
 }
 
+// While the player aims a kick, the camera goes back to show more of the field.
 void WeaponBall::OnSkillStart(SkillAction& action) {
   WeaponNormal::OnSkillStart(action);
   if (myOwner && myOwner == MeManager::MainCharacter() && IsKick(action))
@@ -430,7 +438,7 @@ void WeaponBall::OnSkillEnd(SkillAction& action, bool isBreak) {
   if (IsKick(action)) Run(TryRecoverCamera(/*time=*/1));
 }
 
-// Who aims a kick for long sees more of the field.
+// Moves the camera back if the owner still aims a kick after a moment. StopAimCamera takes that back.
 Routine WeaponBall::DelayPullCamera() {
   co_await Seconds(0.8);
   auto skill = myOwner ? myOwner->myActionAgent->GetAction<SkillAction>() : nullptr;

@@ -40,6 +40,7 @@ void IndicateManager::MeUpdate(MyCharacter* preChar, MyCharacter* postChar) {
   if (Hero() == MeManager::MainCharacter()) OnControlCharacterUpdated(preChar, postChar);
 }
 
+// The stick and the buttons command another character now. The marks go, and follow his skills from now on.
 void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, const Weak<MyCharacter>& post) {
   if (pre) {
     pre->myActionAgent->OnActionStart.RemoveAll(this);
@@ -52,6 +53,7 @@ void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, co
   post->myActionAgent->OnActionEnd.Add(this, &IndicateManager::HandleOnActionEnd);
 }
 
+// A skill of the character has started. Some show their marks again while their button is still held.
 void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   auto skill = SkillOf(action);
   if (!skill) return;
@@ -62,6 +64,7 @@ void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   myCurrentSkillStart = skill->ClassId;
 }
 
+// A skill is over, and with it the marks that were shown while it ran.
 void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
   auto skill = SkillOf(action);
   if (!skill) return;
@@ -71,6 +74,7 @@ void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
 
 // ---- showing
 
+// Shows the marks myDelay seconds after a button has been pressed, so that a short press shows none.
 void IndicateManager::ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region) {
   if (myDelayHiding) HideIndicate(/*force=*/true);
   myBtn = btn;
@@ -87,6 +91,8 @@ void IndicateManager::ShowIndicate(int32_t skillId, const Btn& btn, const Region
   ShowIndicate(skillId, skill ? skill->IndicateId : 0, btn, region, force);
 }
 
+// A skillId of 0 is the attack of the weapon in hand. `force`: shows the marks of just this skill, whatever the weapon
+// would do now.
 void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Btn& btn, const Region& region,
                                    bool force) {
   if (!Hero()) return;
@@ -126,7 +132,7 @@ void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateIn
   if (indicate->DelayChangeIndicate > 0 && indicate->ChangeIndicateId > 0) {
     After(indicate->DelayChangeIndicate, [=, this, btn = myBtn, asked = myCurrentSkillId] {
       HideIndicate(/*force=*/true);
-      myBtn = btn;
+      myBtn = btn;  // HideIndicate has forgotten these two.
       myCurrentSkillId = asked;
       Show(skill, IndicateInfoManager::GetIndicateInfo(indicate->ChangeIndicateId), region, force);
     });
@@ -167,7 +173,9 @@ void IndicateManager::UpdateIndicatePos() {
   if (!myIndicateUnit || !Hero()) return;
   auto& control = *MyControlManager::Instance();
   auto aim = control.GetAimPos();
-  auto rot = control.GetCurRotationIgnoreTurnSpeed(myBtnDragData ? &*myBtnDragData : nullptr, bool(myBtnDragData));
+  // While its button is dragged, the skill aims where the finger points, and else where the character looks.
+  bool isDrag = myBtnDragData.has_value();
+  auto rot = control.GetCurRotationIgnoreTurnSpeed(isDrag ? &*myBtnDragData : nullptr, isDrag);
   myIndicateUnit->UpdateIndicatePos(aim, rot, /*smooth=*/false);
   if (!myIndicateInfo->Broadcast || FrameTime::now - myLastBroadcastTime < myBroadcastInterval) return;
   myLastBroadcastTime = FrameTime::now;
@@ -186,7 +194,7 @@ void IndicateManager::HideIndicate(bool force) {
   if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
     myDelayHiding = true;
     myShowing.Stop();
-    if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();
+    if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();  // Only the main mark stays.
     return Run(DelayHide(myIndicateInfo->DelayHide));
   }
   if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
@@ -201,6 +209,7 @@ void IndicateManager::HideIndicate(bool force) {
   myIndicateUnit = nullptr;
 }
 
+// Hides the marks so many seconds after the skill has started.
 Routine IndicateManager::DelayHide(float seconds) {
   co_await Until([&] { return myCurrentSkillStart != 0; });
   co_await Seconds(seconds);
@@ -216,6 +225,7 @@ void BroadcastIndicateManager::Init() {
                                                [this](const Ref<CharacterEntity>& gone) { HideIndicate(gone->Id); });
 }
 
+// The server tells where another character aims. His marks glide there, or appear if he aims another skill than before.
 void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skillClassId, int32_t indicateId,
                                             const Vector3& pos, const Quaternion& rot) {
   int32_t id = character.myEntity->Id;
@@ -235,6 +245,7 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
 
 void BroadcastIndicateManager::HideIndicate(int32_t id) { myIndicateDict.erase(id); }
 
+// The marks of the others' aims glide on, as the server tells their places only now and then.
 void BroadcastIndicateManager::EachFrame() {
   for (auto& [id, unit] : myIndicateDict) {
     unit->UpdateIndicatePos(/*smooth=*/true);

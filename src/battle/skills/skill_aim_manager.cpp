@@ -58,6 +58,8 @@ void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   });
 }
 
+// The player's character has started a skill. If that is one to be aimed while it runs, its button or the stick aim it
+// from now on.
 void SkillAimManager::StartAim(Node*, BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   if (myAim.action || !cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;
@@ -103,12 +105,14 @@ void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
   myAim.dirty = true;  // The control manager brings its aim point up to date only later in this frame.
 }
 
+// The skill's button is released. The aim stays where it is.
 void SkillAimManager::OnSkillUp(const PointerEvent*, int32_t skillIndex, bool, bool cancel) {
   if (!IsAimed(skillIndex)) return;
   myAim.justDown = myAim.dragging = myAim.dirty = false;
   LocalEventManager::Instance()->OnSkillAimUp(myAim.skill.get(), cancel);
 }
 
+// Moves the aim point on while the button or the stick does so. The skill can only be aimed some time after its start.
 void SkillAimManager::LateFrame() {
   auto me = MeManager::MainCharacter();
   if (!myAim.action || !myAim.skill || !me) return;
@@ -118,6 +122,7 @@ void SkillAimManager::LateFrame() {
   if (myAim.justDown || myAim.dirty || myAim.dir != Vector3{}) UpdateAimPos();
 }
 
+// Brings the ring up to date in which the skill can be aimed, as the character may have grown meanwhile.
 void SkillAimManager::UpdateAimScale() {
   // World units that keep the point inside the ring, in spite of rounding on the server.
   constexpr float kMargin = 0.02f;
@@ -128,15 +133,18 @@ void SkillAimManager::UpdateAimScale() {
   if (myAim.dir == Vector3{}) Clamp();  // With the stick held, UpdateAimPos does it.
 }
 
+// Moves the aim point into the ring around myAim.center that the skill allows.
 void SkillAimManager::Clamp() {
   Vector3 offset = myAim.pos - myAim.center;
   offset.y = 0;
   float length = offset.Length();
+  // From the very middle any direction will do.
   Vector3 unit = offset.Normalized() == Vector3{} ? Vector3{0, 0, 1} : offset.Normalized();
   if (length < myAim.minRange) myAim.pos = myAim.center + unit * myAim.minRange;
   if (length > myAim.maxRange) myAim.pos = myAim.center + unit * myAim.maxRange;
 }
 
+// Moves the aim point by one frame: to where the button aims, or on in the direction of the stick.
 void SkillAimManager::UpdateAimPos() {
   // A skill that is cast when its button is pressed (IsSkillDown) is aimed only while the button is held.
   if (myAim.info->IsSkillDown && !myAim.justDown && !myAim.dragging) return;

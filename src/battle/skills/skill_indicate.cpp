@@ -28,6 +28,7 @@ void IndicateInfoManager::Init() {
   for (auto& name : ResouceUtils::LoadLines(folder + "indicate_list.txt")) {
     Guard([&] {
       auto info = JsonUtils::FromJson<SkillIndicateInfo>(ResouceUtils::LoadText(folder + name));
+      // Each file is named by the id of its marks.
       info.ClassId = ToNumber<int32_t>(std::string_view(name).substr(0, name.find('.'))).value();
       sInfos.Add(info.ClassId, info);
     });
@@ -38,6 +39,7 @@ Ptr<const SkillIndicateInfo> IndicateInfoManager::GetIndicateInfo(int32_t id) { 
 
 // ---- one mark
 
+// Without a region, as for the marks of others, the mark can't be cancelled.
 void SkillIndicate::Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo) {
   myIndicateInfo = indicateInfo;
   myScale = myRoot->LocalScale();
@@ -66,6 +68,7 @@ void SkillIndicate::SetOffset(const Vector3& offset) {
   myRoot->SetLocalPosition(myIndicateInfo->ScaleOffsetByGlobalScale ? offset * myGlobalScale : offset);
 }
 
+// Some templates scale their parts in a way of their own. The global scale is the size of the character or his weapon.
 void SkillIndicate::SetScale(const Vector3& scale) {
   myScale = scale;
   if (auto scaler = myRoot->Get<IIndicateScaler>())
@@ -74,6 +77,7 @@ void SkillIndicate::SetScale(const Vector3& scale) {
     myRoot->SetLocalScale(scale * myGlobalScale);
 }
 
+// The character or his weapon has another size now, and the mark is scaled by it.
 void SkillIndicate::SetGlobalScale(float scale) {
   myGlobalScale = scale;
   SetScale(myScale);
@@ -83,8 +87,9 @@ void SkillIndicate::SetGlobalScale(float scale) {
 void RaycastIndicate::SetTimeScale(float timeScale) { myTimeScale = timeScale; }
 
 void RaycastIndicate::EachFrame() {
-  myLastTime += FrameTime::delta;
-  bool turned = std::exchange(myLastRot, node->Rotation()) != node->Rotation();
+  myLastTime += FrameTime::delta;  // seconds since the line has appeared
+  bool turned = myLastRot != node->Rotation();
+  myLastRot = node->Rotation();
   Trace();
 
   float span = myMaxLength - myMinLength, duration = myDuration * myTimeScale;
@@ -99,6 +104,7 @@ void RaycastIndicate::EachFrame() {
   if (myStaticFadeout && !myStaticFadeoutCurve.keys.empty()) Fade(turned);
 }
 
+// Finds how long the line may be before it meets a wall. Its lengths are the template's, so Size() is taken out again.
 void RaycastIndicate::Trace() {
   constexpr uint32_t kOpenToShots = 1 << 3;  // bit of the area on which nobody can walk, but over which one can shoot
   myRaycastLimitLength = myMaxLength;
@@ -110,7 +116,8 @@ void RaycastIndicate::Trace() {
   if (hit.blocked) myRaycastLimitLength = hit.distance / Size();
 }
 
-// A line that nobody turns fades by the authored curve. Turning it shows it again.
+// From myStaticFadeoutStartTime seconds on, the line fades by the template's curve while it isn't turned. Turning it
+// shows it again.
 void RaycastIndicate::Fade(bool turned) {
   if (myLastTime > myStaticFadeoutStartTime) myFadeoutTime += FrameTime::delta;
   if (turned) myFadeoutTime = 0;
@@ -123,6 +130,7 @@ void RaycastIndicate::Fade(bool turned) {
   }
 }
 
+// The mark grows for as long as the weapon takes to charge, which depends on its kits, too.
 void BowIndicate::Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo) {
   SkillIndicate::Init(cancelRegion, indicateInfo);
   auto me = MeManager::MainCharacter();
@@ -135,12 +143,12 @@ void MultiIndicateScaler::SetScale(const Vector3& scale) {
   for (auto& object : myScaleObjs) object->SetLocalScale(scale);
 }
 
-// The segments begin at places of their own and end at the same point.
+// The segments begin at places of their own and end at the same point. myOffsets leads from them to the mark's origin.
 void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
   for (size_t i = 0; i < myScaleObjs.size(); ++i) {
-    Vector3 stretched = myLength * scale + myOffsets[i];
-    myScaleObjs[i]->SetLocalScale({1, 1, stretched.Length()});
-    myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(stretched));
+    Vector3 toEnd = myLength * scale + myOffsets[i];
+    myScaleObjs[i]->SetLocalScale({1, 1, toEnd.Length()});
+    myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(toEnd));
   }
 }
 
@@ -243,6 +251,7 @@ void IndicateUnit::RemoveAllWithoutIndicate() {
   for (auto* mark : {&myTrack, &myRange, &myMinRange}) Remove(*mark);
 }
 
+// A mark from its template, at the character; null without a template.
 Weak<SkillIndicate> IndicateUnit::Make(const Weak<Node>& prefab, const Weak<CancelSkillRegion>& region) const {
   if (!prefab) return nullptr;
   Weak<SkillIndicate> mark = prefab->Copy()->Get<SkillIndicate>();
@@ -270,7 +279,8 @@ void IndicateUnit::UpdateIndicateState(SkillIndicateState state) {
     if (mark) mark->SetState(state);
 }
 
-// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames.
+// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames, in each of which
+// UpdateIndicatePos(true) is called.
 void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth) {
   if (!myCharacter) return;
   auto own = myCharacter->node->Position();
@@ -279,6 +289,7 @@ void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, 
   if (!smooth) UpdateIndicatePos(/*smooth=*/false);
 }
 
+// Puts all marks where the last aim wants them or, if `smooth`, a bit nearer to that.
 void IndicateUnit::UpdateIndicatePos(bool smooth) {
   if (!myMain || !myCharacter) return;
   if (smooth) {
@@ -320,6 +331,7 @@ void IndicateUnit::UpdateIndicateScale() {
   UpdateIndicateScale(scale);
 }
 
+// `scale`: the size of the character or of his weapon.
 void IndicateUnit::UpdateIndicateScale(float scale) {
   if (myMain) myMain->SetGlobalScale(scale);
   if (myTrack && myInfo.TrackScale) myTrack->node->SetLocalScale(scale);

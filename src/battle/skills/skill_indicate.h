@@ -124,8 +124,8 @@ class IndicateUnit : public RefCounted {
   void UpdateIndicateState(SkillIndicateState state);
   // Position and rotation of the aim; `smooth`: the marks glide there.
   void UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth);
-  void UpdateIndicatePos(bool smooth);
-  void UpdateIndicateScale();  // takes the size of the character or of his weapon
+  void UpdateIndicatePos(bool smooth);  // by the last aim; `smooth`: a step of a frame on the way there
+  void UpdateIndicateScale();           // takes the size of the character or of his weapon
   void UpdateIndicateScale(float scale);
   void RemoveAllWithoutIndicate();  // removes all marks but the main one
   bool IsRefused() const;           // the main mark looks as if the skill can't be used

@@ -10,6 +10,7 @@
 
 // ---- the aims of others
 
+// Another character aims: shows the marks of his aim, or moves them. The player's own are shown by the IndicateManager.
 static void MsgGameSkillIndicate(Game&, const SkillIndicateMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!character) LogUtils::Error("MsgGameSkillIndicate, character is null");
@@ -21,19 +22,21 @@ static void MsgGameSkillIndicate(Game&, const SkillIndicateMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_INDICATE, MsgGameSkillIndicate)
 
+// Another character, whose entity id is the value, no longer aims.
 static void MsgGameSkillIndicateEnd(Game&, const GameIntMsg& msg) {
   if (!GameObjectManager::Find<MyCharacter>(msg.Val)) LogUtils::Error("MsgGameSkillIndicateEnd, character is null");
   if (auto indicators = BroadcastIndicateManager::Instance()) indicators->HideIndicate(msg.Val);
 }
 GAME_PUSH(GAME_SKILL_INDICATE_END, MsgGameSkillIndicateEnd)
 
-// Moves the target of another player's skill. The player's own is aimed on this client.
+// The running skill with this entity id; null if it is the player's own, as that is aimed on this client.
 static Weak<SkillScenario> SkillOfAnother(int32_t skillId) {
   auto skill = GameObjectManager::Find<SkillScenario>(skillId);
   auto me = MeManager::MainCharacterEntity();
   return skill && me && skill->mySkillEntity()->SourceInfo.Id == me->Id ? nullptr : skill;
 }
 
+// Another player aims his running skill at another point.
 static void MsgGameSkillAim(Game&, const AimMsg& msg) {
   auto skill = SkillOfAnother(msg.SkillId);
   if (!skill || !msg.TargetPos.IsFinite()) return;
@@ -42,6 +45,7 @@ static void MsgGameSkillAim(Game&, const AimMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_AIM, MsgGameSkillAim)
 
+// Another player has released the button by which he aimed his running skill.
 static void MsgGameSkillAimUp(Game&, const AimUpMsg& msg) {
   auto skill = SkillOfAnother(msg.SkillId);
   if (auto events = LocalEventManager::Instance(); events && skill)
@@ -51,6 +55,7 @@ GAME_PUSH(GAME_SKILL_AIM_UP, MsgGameSkillAimUp)
 
 // ---- running skills
 
+// The skill has got another object that assists it.
 static void MsgGameSkillAssistant(Game&, const GameSkillAssistantMsg& msg) {
   auto skill = GameObjectManager::Find<SkillScenario>(msg.SkillId);
   if (!skill) return;
@@ -59,6 +64,8 @@ static void MsgGameSkillAssistant(Game&, const GameSkillAssistantMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_ASSISTANT, MsgGameSkillAssistant)
 
+// Starts an effect of a running skill, and moves the skill before if the message has a place for it. MsgSkillTriggerEnd
+// ends the effect by its TriggerIndex.
 static void MsgSkillTriggerStart(Game&, const ClientSkillTriggerMsg& msg) {
   auto skill = GameObjectManager::Find<SkillScenario>(msg.SkillId);
   if (!skill) return;
@@ -80,11 +87,13 @@ GAME_PUSH(GAME_SKILL_TRIGGER_END, MsgSkillTriggerEnd)
 
 // ---- characters
 
+// The character's anger is full, so he can use his great skill.
 static void MsgSkillReady(Game&, const SkillReadyMsg& msg) {
   if (auto character = GameObjectManager::Find<MyCharacter>(msg.EntityId)) character->FireSkillReady();
 }
 GAME_PUSH(GAME_SKILL_READY, MsgSkillReady)
 
+// A robot plays this character from now on, or his player does again.
 static void MsgGameCharacterAIStateUpdate(Game&, const CharacterAIStateUpdateMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!character) return LogUtils::Error("MsgGameCharacterAIStateUpdate character not exist, id: {}", msg.CharacterId);
@@ -94,6 +103,7 @@ GAME_PUSH(GAME_CHARACTER_AI_STATE_UPDATE, MsgGameCharacterAIStateUpdate)
 
 // ---- what runs along a track
 
+// A thing that a skill sends along a track; null, with an error line that begins with `who`, if it isn't there.
 static Weak<PatrolSkillObject> FindPatrol(int32_t id, std::string_view who) {
   auto patrol = GameObjectManager::Find<PatrolSkillObject>(id);
   if (!patrol) LogUtils::Error("{} obj not found, id: {}", who, id);
@@ -116,6 +126,7 @@ static void MsgPatrolSkillEntityDie(Game&, const PatrolSkillEntityDieMsg& msg) {
 }
 GAME_PUSH(GAME_PATROL_SKILL_ENTITY_DIE, MsgPatrolSkillEntityDie)
 
+// A thing that goes round a track moves on, from the point at which the server has it.
 static void MsgSweepRobotRestartMove(Game&, const SweepRobotRestartMoveMsg& msg) {
   auto robot = GameObjectManager::Find<SweepRobotObject>(msg.Id);
   if (!robot) return LogUtils::Error("SweepRobotObject not exist while MsgSweepRobotRestartMove, id: {}", msg.Id);

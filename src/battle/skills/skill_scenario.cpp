@@ -35,6 +35,7 @@ void SkillScenario::TryCreatePositionTarget() {
 
 // ---- its course
 
+// Runs the skill's main effect, from the point at which the skill is by now.
 void SkillScenario::Started() {
   if (!myEntity || !myEntity->Game()) return;
   if (!mySkillTarget && mySource) TryCreatePositionTarget();
@@ -67,6 +68,7 @@ void SkillScenario::NotifyEnd(float delay, bool isBreak) {
   TriggerManager::ExecuteTrigger(myBreakTriggerPrefab, mySource, mySkillTarget, node);
 }
 
+// The caster's action of this skill is over; whoever waits for that is told once.
 void SkillScenario::SetActionEnd() {
   if (!myActionEnd) {
     myActionEnd = true;
@@ -81,6 +83,7 @@ void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigg
 }
 TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
 
+// The skill's bullet has been moved to another place, and those of its effects that show it go with it.
 void SkillScenario::MoveBulletEffects(const Vector3& pos) {
   for (auto& name : myMoveTrigger)
     if (auto* root = GetNamedTrigger(name).GetNode())
@@ -100,6 +103,7 @@ void SkillScenario::EndSkillClientTrigger(int32_t key) {
   run.End();
 }
 
+// The skill has killed this character. Runs the effect of all kills, unless the skill forgoes that, and its own effect.
 void SkillScenario::PlayKillEffect(MyCharacter& character, const Ref<TriggerParams>& param) {
   if (myUseGlobalKillEffect)
     TriggerManager::ExecuteGlobal(&TriggerManager::myKillEffectTrigger, character.node, mySource, node, param);
@@ -120,6 +124,7 @@ void SPAssistant::CreateObject() {
   myFound = GameObjectManager::Find(Scenario().mySkillEntity()->AssistantId);
 }
 
+// The node that serves a skill without a target as one.
 Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
   mySkillScenario = &skill;
   if (!myTargetObj) myTargetObj = new Node("PositionTarget_" + std::to_string(skill.GetSkillID()));
@@ -143,6 +148,7 @@ void SPPositionTarget::DoUpdatePos() {
 
   myTargetPos = base + aim * myOffset;
   Vector3 toTarget = myTargetPos - from;
+  // If something stands in the way, the point lies before it.
   if (auto hit = Physics::Raycast({from, toTarget.Normalized()}, toTarget.Length(), Layers::Mask({"Default"})))
     myTargetPos = hit->point;
   if (myFixToGround) myTargetPos.y = Utils::GroundHeight() + myGroundHeightFix;

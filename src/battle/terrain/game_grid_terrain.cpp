@@ -20,8 +20,10 @@ void RegisterTerrainRecords() { RegisterRecords<GameGridTerrain>(); }
   return true;
 }();
 
+// Makes all cells, once the match is in place.
 void GameGridTerrain::Apply() {
   if (myApplied || !Info) return;
+  // On large maps only the cells near the camera's view have objects.
   if (MyGame::Instance() && MyGame::Instance()->UseLocalVisualField) {
     myVisualSystemIndex = VisualFieldManager::Instance()->RegisterVisualSystem(
         {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldIn(grids); }},
@@ -65,6 +67,7 @@ void GameGridTerrain::UpdateGrid(const Map<int32_t, int32_t>& cells) {
   for (auto& [grid, classId] : cells) UpdateGrid(grid, classId);
 }
 
+// A cell has another terrain now, of this class.
 void GameGridTerrain::UpdateGrid(int32_t grid, int32_t classId) {
   if (!myApplied) return void(myGridTerrainDict[grid] = classId);  // Apply will make the cell.
   ClearGrid(grid);
@@ -78,6 +81,7 @@ void GameGridTerrain::ClearGrid(const List<int32_t>& grids) {
   for (int32_t grid : grids) ClearGrid(grid);
 }
 
+// Takes the terrain of a cell away.
 void GameGridTerrain::ClearGrid(int32_t grid) {
   auto entity = GetTerrain(grid);
   if (!entity) return;
@@ -91,6 +95,7 @@ void GameGridTerrain::ClearGrid(int32_t grid) {
   entity->ResetObject();
 }
 
+// Gives a cell a terrain of this class; null, with an error line, if the class is unknown.
 Ref<GridTerrainEntity> GameGridTerrain::CreateGridTerrainEntity(int32_t grid, int32_t classId) {
   auto entity = GridTerrainEntity::Create(classId);
   if (!entity) return nullptr;
@@ -106,6 +111,7 @@ Ref<GridTerrainEntity> GameGridTerrain::CreateGridTerrainEntity(int32_t grid, in
 
 // ---- their objects
 
+// Gives a cell the object by which it is seen, if its class has one.
 void GameGridTerrain::CreateGridTerrainObject(GridTerrainEntity& entity) {
   auto& game = MeManager::MainGame();
   if (!game || !entity.Info->CreateTerrainObject) return;
@@ -117,6 +123,7 @@ void GameGridTerrain::CreateGridTerrainObject(GridTerrainEntity& entity) {
   UpdateTerrainShadow(object.get());
 }
 
+// These cells have come near the camera's view, and get their objects.
 void GameGridTerrain::OnVisualFieldIn(const Set<int32_t>& grids) {
   for (int32_t grid : grids) {
     if (auto entity = GetTerrain(grid)) {
@@ -126,6 +133,7 @@ void GameGridTerrain::OnVisualFieldIn(const Set<int32_t>& grids) {
   }
 }
 
+// These cells are far from the camera's view now, and need no objects.
 void GameGridTerrain::OnVisualFieldOut(const Set<int32_t>& grids) {
   for (int32_t grid : grids) {
     if (auto entity = GetTerrain(grid); entity && entity->Info->ByVisual) {
@@ -151,6 +159,7 @@ void GameGridTerrain::UpdateTerrainShadow() {
   for (auto& [grid, entity] : GridTerrainDict) UpdateTerrainShadow(entity->GridTerrain.get());
 }
 
+// Until somebody has asked for shadows or against them, the object's template decides.
 void GameGridTerrain::UpdateTerrainShadow(MyGridTerrain* object) {
   if (!myShouldSetShadow || !object) return;
   if (myOpenShadow)
@@ -199,6 +208,7 @@ Ref<GridTerrainEntity> GridTerrainEntity::Create(int32_t classId) {
   return entity;
 }
 
+// Tells the cell where it is. If the terrain goes first, myTerrainLives becomes empty, and Terrain() gives null.
 void GridTerrainEntity::Bind(GameGridTerrain& terrain, int32_t grid) {
   myTerrain = &terrain;
   myTerrainLives = terrain.Lifetime.CurrentOwner();
@@ -212,7 +222,7 @@ Weak<GridTerrainGrass> GridTerrainEntity::GrassObject() const {
 void GridTerrainEntity::Start() { StartTime = TimeManager::GetTime(); }
 void GridTerrainEntity::ResetObject() { GridTerrain = nullptr; }
 
-using Burning = GridTerrainGrass::GridGrassState;
+using BurnState = GridTerrainGrass::GridGrassState;
 
 void GridTerrainGrassFireEntity::Start() {
   GridTerrainEntity::Start();
@@ -221,7 +231,7 @@ void GridTerrainGrassFireEntity::Start() {
 
 void GridTerrainGrassFireEntity::Refresh() {
   auto grass = GrassObject();
-  if (grass && grass->myState != Burning::Fire) grass->Fire(TimeManager::CalcTimeElapsed(StartTime));
+  if (grass && grass->myState != BurnState::Fire) grass->Fire(TimeManager::CalcTimeElapsed(StartTime));
 }
 
 void GridTerrainGrassAshEntity::Start() {
@@ -229,10 +239,11 @@ void GridTerrainGrassAshEntity::Start() {
   Refresh();
 }
 
+// Gives the cell's object, which may be new, the look of ash. Some ash grows back into grass.
 void GridTerrainGrassAshEntity::Refresh() {
   auto grass = GrassObject();
-  if (!grass || grass->myState == Burning::Ash) return;
-  if (grass->myState != Burning::Fire) grass->Fire(/*fastForward=*/grass->FireTime);  // burnt down at once
+  if (!grass || grass->myState == BurnState::Ash) return;
+  if (grass->myState != BurnState::Fire) grass->Fire(/*fastForward=*/grass->FireTime);  // burnt down at once
   if (Info->Duration > 0) grass->Grow(TimeManager::CalcTimeElapsed(StartTime));
 }
 
@@ -241,7 +252,8 @@ void GridTerrainGrassAshEntity::Refresh() {
 void GridTerrainGrassEntity::Start() {
   GridTerrainEntity::Start();
   if (auto grass = GrassObject()) {
-    if (grass->myState != Burning::Grass) grass->ResetState();
+    // The object may still show how the cell's grass before has burnt.
+    if (grass->myState != BurnState::Grass) grass->ResetState();
     grass->Show();
   }
   Terrain()->OnAreaUpdated(Grid).Add(this, &GridTerrainGrassEntity::OnGridTerrainUpdated);
@@ -254,6 +266,7 @@ void GridTerrainGrassEntity::OnDestroy() {
   for (auto& character : List(CharacterList)) Leave(character);
 }
 
+// A character steps into this cell.
 void GridTerrainGrassEntity::Enter(const Character& character) {
   if (!CharacterList.contains(character)) CharacterList.push_back(character);
   SpreadView(*character);
@@ -261,6 +274,7 @@ void GridTerrainGrassEntity::Enter(const Character& character) {
   myLooks.Watch(character);
 }
 
+// A character steps out of this cell. From here he no longer sees into any grass.
 void GridTerrainGrassEntity::Leave(const Character& character) {
   if (!CharacterList.Remove(character)) return;
   ClearState(character->Id);
@@ -294,6 +308,7 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
     if (!visited.contains(grid)) RemoveSeerFrom(character.Id, grid);
 }
 
+// From this cell the character no longer sees into any other one.
 void GridTerrainGrassEntity::ClearState(int32_t characterId) {
   auto visited = ViewVisited.Get(characterId);
   ViewVisited.erase(characterId);
@@ -312,6 +327,7 @@ void GridTerrainGrassEntity::OnGridTerrainUpdated(int32_t grid) {
     if (ViewVisited[character->Id].contains(grid)) SpreadView(*character);
 }
 
+// The character sees into this cell now. If he is the first of the player's side, all in it are shown.
 void GridTerrainGrassEntity::See(const CharacterEntity& character) {
   if (mySeers.contains(character.Id)) return;
   mySeers[character.Id] = character.Faction;
@@ -327,6 +343,7 @@ bool GridTerrainGrassEntity::IsSeenThrough() const {
   return std::ranges::any_of(mySeers, [](auto& seer) { return seer.second == MeManager::Faction(); });
 }
 
+// Shows this cell's grass, and those who stand in it, by whether the player's side sees into it.
 void GridTerrainGrassEntity::CheckCanSee() {
   auto colors = GrassManager::Instance();
   if (!colors || !MeManager::Instance()) return;  // the scene is being closed

@@ -16,11 +16,16 @@ REGISTER_COMPONENT(GrassManager)
 
 // ---- the looks
 
+// The reason by which a weapon is hidden together with the character who holds it.
+static constexpr int32_t kHiddenWithOwner = VisibleFlag::ARM;
+
+// The object that shows the skill of an action; null if the action is no skill.
 static Weak<SkillScenario> ScenarioOf(BaseAction& action) {
   auto* skill = action.As<SkillAction>();
   return skill ? skill->mySkillScenario : nullptr;
 }
 
+// Whether `fits` is true for one of the skills that the character is using.
 template <class F>
 static bool RunsSkill(const MyCharacter& character, F fits) {
   return std::ranges::any_of(character.myActionAgent->Actions(), [&](const Ref<BaseAction>& action) {
@@ -54,6 +59,7 @@ void GrassLooks::Watch(const Character& entity) {
   }
 }
 
+// The character has left the grass: he is shown fully, and his skills and weapons no longer matter here.
 void GrassLooks::Forget(const Character& entity) {
   if (auto character = entity->ObjectAs<MyCharacter>()) {
     SetState(entity, GrassState::Show, {});
@@ -61,13 +67,14 @@ void GrassLooks::Forget(const Character& entity) {
     character->myActionAgent->OnActionEnd.RemoveAll(this);
     character->myEquipAgent->OnWeaponUpdated.RemoveAll(this);
     if (character->myBodyAgent) character->myBodyAgent->OnBodyChanged.RemoveAll(this);
-    SetCulling(*character, Animator::Culling::CullUpdateTransforms);
+    SetCulling(*character, Animator::Culling::CullUpdateTransforms);  // as it was before OnSkillStart
   }
   myLooks.erase(entity->Id);
 }
 
 GrassState GrassLooks::GetState(const CharacterEntity& entity) const { return myLooks.Get(entity.Id).state; }
 
+// Shows a character fully, half hidden with a rim of that colour, or not at all, and the weapon in his hand alike.
 void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) {
   if (!entity) return;
   auto character = entity->ObjectAs<MyCharacter>();
@@ -92,13 +99,14 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
   if (auto& weapon = character->myEquipAgent->myWeapon) SetState(*weapon, state, rim);
 }
 
+// Shows the weapon in a character's hand as he himself is shown in the grass.
 void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
   // A weapon is seen while its own skill runs.
   auto showsIt = [&](SkillScenario& skill) {
     return skill.myShowWeaponInGrass && skill.mySkillEntity()->WeaponId == weapon.myEntity->Id;
   };
   if (state != GrassState::Show && weapon.myOwner && RunsSkill(*weapon.myOwner, showsIt)) {
-    weapon.SetVisible(true, VisibleFlag::ARM);
+    weapon.SetVisible(true, kHiddenWithOwner);
     if (myStyle == Patch || state == GrassState::Hide) return;
     state = GrassState::Show;
   }
@@ -138,9 +146,10 @@ void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
     SetState(entity, GrassState::Show, {});
   }
   if (skill->mySkillEntity()->WeaponId <= 0 || !skill->myShowWeaponInGrass) return;
+  // The weapon is seen, so the arm that swings it must be animated, although the character is hidden.
   SetCulling(character, Animator::Culling::AlwaysAnimate);
   if (auto& weapon = character.myEquipAgent->myWeapon) {
-    weapon->SetVisible(true, VisibleFlag::ARM);
+    weapon->SetVisible(true, kHiddenWithOwner);
     SetState(*weapon, GrassState::Show, {});
   }
 }
@@ -153,14 +162,16 @@ void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
   auto entity = character.myCharacterEntity();
   if (auto held = std::exchange(myLooks[entity->Id].afterSkill, std::nullopt))
     SetState(entity, *held, myLooks[entity->Id].rim);
-  if (skill->myWeaponId < 1) return;
+  if (skill->myWeaponId < 1) return;  // The skill is no weapon's.
+  // A hidden character needn't be animated any more.
   SetCulling(character, Animator::Culling::CullUpdateTransforms);
   if (auto& weapon = character.myEquipAgent->myWeapon) {
     SetState(*weapon, GetState(*entity), myLooks[entity->Id].rim);
-    weapon->SetVisible(character.GetVisibleFlag(VisibleFlag::FADE), VisibleFlag::ARM);
+    weapon->SetVisible(character.GetVisibleFlag(VisibleFlag::FADE), kHiddenWithOwner);
   }
 }
 
+// The character has got another body for a while, which must look like the one before.
 void GrassLooks::OnTmpBody(MyCharacter& character) {
   auto look = myLooks.Get(character.myEntity->Id);
   if (look.state == GrassState::Hide)
@@ -202,6 +213,7 @@ bool GrassManager::HasMeFaction(const List<Weak<Grass>>& grassList) const {
   return std::ranges::any_of(grassList, [this](const Weak<Grass>& grass) { return HasFriend(grass); });
 }
 
+// A character steps into a patch. If he is the first of the player's side there, the enemies in it are seen now.
 void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
   myOccupants.push_back({entity, grass});
   myLooks.Watch(entity);
@@ -209,6 +221,7 @@ void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
   for (auto& enemy : EnemiesIn(grass)) UpdateGrassState(enemy);
 }
 
+// A character steps out of a patch. If he was the last of the player's side there, the enemies in it are hidden again.
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
   auto stay = std::ranges::find_if(myOccupants,
                                    [&](const Occupant& one) { return one.character == entity && one.grass == grass; });
@@ -235,6 +248,7 @@ GrassState GrassManager::GetState(const Character& character) const {
 void GrassManager::SetState(const Character& entity, GrassState state) { myLooks.SetState(entity, state, myFadeColor); }
 void GrassManager::SetState(Weapon& weapon, GrassState state) { myLooks.SetState(weapon, state, myFadeColor); }
 
+// The colour of the rim around characters of a side who stand in grass.
 Color GrassManager::GetFactionColor(int32_t faction) const {
   int32_t own = MeManager::Faction();
   if (faction == own) return myFriendColor;
@@ -246,6 +260,7 @@ Color GrassManager::GetFactionColor(int32_t faction) const {
 
 void GrassManager::CreateFade(const Weak<Renderer>& rnd) { CreateFade(rnd, myFadeColor); }
 
+// Draws the renderer as half hidden, with a rim of this colour.
 void GrassManager::CreateFade(const Weak<Renderer>& rnd, Color color) {
   if (!rnd) return;
   std::erase_if(myFades, [](const Ref<FadeObject>& fade) { return !fade->myRender; });
@@ -253,6 +268,7 @@ void GrassManager::CreateFade(const Weak<Renderer>& rnd, Color color) {
   (fade == myFades.end() ? myFades.emplace_back(FadeObject::Create(rnd)) : *fade)->SetColor(color);
 }
 
+// Draws the renderer as usual again.
 void GrassManager::DestroyFade(const Weak<Renderer>& rnd) {
   auto fade = std::ranges::find_if(myFades, [&](const Ref<FadeObject>& one) { return one->myRender == rnd; });
   if (fade == myFades.end()) return;

@@ -34,6 +34,7 @@ PLAIN_TERRAIN(GridTerrainWater)
 PLAIN_TERRAIN(GridTerrainGrassFire)
 PLAIN_TERRAIN(GridTerrainGrassAsh)
 
+// The grid of the match; null if it has none.
 static Ptr<GameGridTerrain> MainTerrain() {
   auto& game = MeManager::MainGame();
   return game && game->GridTerrain && game->GridTerrain->Info ? game->GridTerrain.get() : nullptr;
@@ -62,6 +63,7 @@ void GridTerrainGrassArena::LoadObject(int32_t grid) {
 void GridTerrainGrass::Fade() { SetFade(true); }
 void GridTerrainGrass::Show() { SetFade(false); }
 
+// Begins to turn the grass transparent, or solid again.
 void GridTerrainGrass::SetFade(bool fade) {
   if (!myCanFade || myFade == fade) return;
   myFade = fade;
@@ -73,6 +75,7 @@ void GridTerrainGrass::SetFade(bool fade) {
   Run(myFading, DoFade());
 }
 
+// Fades the grass to minAlpha or, if myFade is false again, back until it is solid.
 Routine GridTerrainGrass::DoFade() {
   while (myFade ? myPreAlpha > minAlpha : myPreAlpha < 1) {
     float step = myFadeSpeed * FrameTime::delta;
@@ -83,6 +86,7 @@ Routine GridTerrainGrass::DoFade() {
   if (!myFade) DeleteFadeObject();
 }
 
+// Makes the grass solid at once.
 void GridTerrainGrass::DeleteFadeObject() {
   myFading.Stop();
   myFade = false;
@@ -125,6 +129,7 @@ void GridTerrainGrass::DoGrow() {
   TriggerManager::ExecuteTrigger(GrowTriggerPrefab, node);
 }
 
+// Makes the grass whole and solid, whatever state it was in.
 void GridTerrainGrass::ResetState() {
   myState = GridGrassState::Grass;
   StopRoutines();
@@ -200,12 +205,14 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
   return myGridTerrainDict[grid] = object;
 }
 
+// Takes the object of a cell away, and keeps it for another cell. One that was placed in the scene stays.
 void GameGridTerrainObjectManager::DestroyGridTerrainObject(int32_t grid) {
   auto object = myGridTerrainDict.Get(grid);
   myGridTerrainDict.erase(grid);
   if (object) PoolReturnGridTerrain(*object);
 }
 
+// An object of this class that no cell uses any more; null if there is none.
 Weak<MyGridTerrain> GameGridTerrainObjectManager::PoolGetGridTerrain(int32_t classId) {
   auto& pool = myGridTerrainPoolDict[classId];
   if (pool.empty()) return nullptr;
@@ -216,6 +223,7 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::PoolGetGridTerrain(int32_t cla
   return object;
 }
 
+// Keeps an object that no cell uses any more for another one, unless there are enough of its class already.
 void GameGridTerrainObjectManager::PoolReturnGridTerrain(MyGridTerrain& mgt) {
   mgt.Reset();
   mgt.node->SetActive(false);
@@ -226,6 +234,7 @@ void GameGridTerrainObjectManager::PoolReturnGridTerrain(MyGridTerrain& mgt) {
     mgt.node->Destroy();
 }
 
+// The template of the cells of a class; null if it can't be loaded, which is tried and logged only once.
 Node* GameGridTerrainObjectManager::GetRawObject(int32_t classID) {
   if (!myObjectPrefabMap.contains(classID)) {
     myObjectPrefabMap[classID] = Template::Find(Format(GRID_TERRAIN_PATH, classID));
@@ -281,6 +290,7 @@ void GridTerrainGrassManager::Init() {
   if (auto terrain = MainTerrain()) terrain->OnGridTerrainUpdated.Add(this, &GridTerrainGrassManager::UpdateCell);
 }
 
+// The player has another character. When he has appeared, things that lie in the grass show their idle effect.
 void GridTerrainGrassManager::MeUpdate(MyCharacter* preChar, MyCharacter* postChar) {
   if (!MainTerrain()) return;
   if (preChar) preChar->myActionAgent->OnActionEnd.RemoveAll(this);
@@ -294,8 +304,9 @@ void GridTerrainGrassManager::MainCharacter_OnActionEnd(Node*, BaseAction& actio
     Run(myCheck, DelayCheckAppear());
 }
 
+// Lets the things in the grass show their idle effect, once the player's character has appeared.
 Routine GridTerrainGrassManager::DelayCheckAppear() {
-  co_await Seconds(1);
+  co_await Seconds(1);  // He may only begin to appear within this time. When he has appeared, this is run again.
   auto me = MeManager::MainCharacter();
   if (myShowGrassIdle || !me || me->myActionAgent->IsCurrentActionType(MyActionType::AppearAnimation)) co_return;
   myShowGrassIdle = true;
@@ -307,6 +318,7 @@ void GridTerrainGrassManager::UpdateCell(int32_t grid) {
     if (idle.grid == grid) UpdateIdle(idle);
 }
 
+// Starts or ends the idle effect of a thing that lies on a cell, by whether that is grass now.
 void GridTerrainGrassManager::UpdateIdle(const Idle& idle) const {
   auto* loose = dynamic_cast<LooseObject*>(idle.object.get());
   if (!loose || !myShowGrassIdle) return;
@@ -317,6 +329,7 @@ void GridTerrainGrassManager::UpdateIdle(const Idle& idle) const {
     loose->RemoveGrassIdleEffect();
 }
 
+// A thing has come to lie on the ground. If its cell is grass, now or later, it shows its idle effect.
 void GridTerrainGrassManager::RegisterGrassIdle(const Weak<MyGameObject>& mgo) {
   auto terrain = MainTerrain();
   if (!terrain) return;
@@ -333,6 +346,7 @@ void GridTerrainGrassManager::UnregisterGrassIdle(const Weak<MyGameObject>& mgo)
 
 void NavObjectManager::Created() { SetInstance(); }
 
+// Lends a walker, which finds the way over the navigation mesh for somebody who drifts.
 Weak<NavObject> NavObjectManager::GetNavObj() {
   if (NavObjPool.empty()) NavObjPool.push_back(NavObjPrefab->Copy()->Get<NavObject>());
   auto obj = NavObjPool.front();
@@ -341,6 +355,7 @@ Weak<NavObject> NavObjectManager::GetNavObj() {
   return obj;
 }
 
+// Takes a walker back, so that it can be lent again.
 void NavObjectManager::ReturnNavObj(const Weak<NavObject>& obj) {
   if (!obj) return;
   obj->node->SetActive(false);

@@ -13,6 +13,7 @@
                     AutoSpawnPos, MyGameGridTerrainInfo, GridTerrainConfig, GridTerrainCompute,
                     GridTerrainTouchPlane>();
 
+// All components of a kind in the scene.
 template <class T>
 static List<Weak<T>> AllInScene() {
   List<Weak<T>> all;
@@ -43,6 +44,7 @@ Gizmo EditorGridTerrain::GetGizmo() const {
 using Cell = AutoSpawnGroup::Cell;
 static std::array<Cell, 4> Beside(Cell c) { return {{{c.x, c.y + 1}, {c.x, c.y - 1}, {c.x - 1, c.y}, {c.x + 1, c.y}}}; }
 
+// The cells at most `reach` away from the middle one, to each side and diagonally.
 static std::vector<Cell> Square(Cell middle, int32_t reach) {
   std::vector<Cell> cells;
   for (int32_t x = middle.x - reach; x <= middle.x + reach; ++x)
@@ -55,24 +57,28 @@ size_t AutoSpawnGroup::IndexOf(Cell cell) const {
   return static_cast<size_t>(cell.x) * static_cast<size_t>(myHeight) + static_cast<size_t>(cell.y);
 }
 
+// The middle of a cell in the world. Cells are one unit wide, and the group's node stands in the middle of them.
 Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
   int32_t x = cell.x - myWidth / 2, z = cell.y - myHeight / 2;
   auto middle = node->ToWorld({static_cast<float>(x) + 0.5f, 0, static_cast<float>(z) + 0.5f});
   return {middle.x, node->Position().y, middle.z};
 }
 
+// The cell at a place. Cells are one unit wide, begin at 0, and the group's node stands in the middle of them.
 Cell AutoSpawnGroup::Transform2GridPos(const Vector3& worldPos) const {
   auto local = node->ToLocal(worldPos);
   int32_t x = myWidth / 2, z = myHeight / 2;
   return {static_cast<int32_t>(local.x + static_cast<float>(x)), static_cast<int32_t>(local.z + static_cast<float>(z))};
 }
 
+// Whether the rectangle, of which Hx and Hy are half the sides, contains the point as seen from above.
 bool AutoSpawnGroup::RectContains(const Vector3& point, const Vector3& rectPos, const Quaternion& rectRot,
                                   const PhyRectInfo& rect) {
   auto local = rectRot.Inverse() * Vector3{point.x - rectPos.x, 0, point.z - rectPos.z};
   return std::abs(local.x - rect.Center.x) < rect.Hx && std::abs(local.z - rect.Center.y) < rect.Hy;
 }
 
+// Whether the middle of the cell lies in an obstacle. Only rectangles count as such.
 bool AutoSpawnGroup::IsInWall(Cell cell) const {
   return !OutOfRange(cell) && std::ranges::any_of(myPhyList, [&](const Weak<MyPhyInfo>& shape) {
     auto rect = shape->GetInfo().As<PhyRectInfo>();
@@ -80,6 +86,7 @@ bool AutoSpawnGroup::IsInWall(Cell cell) const {
   });
 }
 
+// Finds out which cells lie in or beside the scene's obstacles.
 void AutoSpawnGroup::Init() {
   LogUtils::Debug("Init Grids");
   myPhyList = AllInScene<MyPhyInfo>();
@@ -133,6 +140,7 @@ std::optional<Cell> AutoSpawnGroup::FindPos(Cell start, const Area& area) const 
   return std::nullopt;
 }
 
+// Whether the cell and its surroundings are free for another place, and near a wall if the area wants that.
 bool AutoSpawnGroup::CanPutPos(Cell cell, const Area& area) const {
   bool nearWall = false;
   for (Cell one : Square(cell, area.spacing)) {
@@ -148,6 +156,7 @@ void AutoSpawnGroup::SetUsed(Cell cell, const Area& area) {
   for (Cell one : Square(cell, area.spacing)) myUsedArea[area.index].Add(IndexOf(one));
 }
 
+// Fills this rectangle of its group, around its own node, with copies of a marker at random places.
 void AutoSpawnPos::Generate() {
   if (myWidth < myMinSpace || myHeight < myMinSpace) return;
   node->DestroyChildren();
@@ -174,6 +183,7 @@ void GridTerrainTouchPlane::Place(Node& marker, const Vector3& at) const {
   marker.SetPosition({at.x, myConfig->gridHeight, at.z});
 }
 
+// Finds the markers that stand in the scene already, one for each cell.
 void GridTerrainTouchPlane::Refresh() {
   if (!myInfo && !(myInfo = World::FindComponent<MyGameGridTerrainInfo>())) return;
   myDict.clear();
@@ -199,6 +209,7 @@ void GridTerrainTouchPlane::ClearTerrain(const Vector3& point) {
   myDict.erase(grid);
 }
 
+// Marks the cell at a point as of the terrain that is chosen in the GridTerrainConfig. No terrain erases it.
 void GridTerrainTouchPlane::DrawTerrain(const Vector3& point) {
   ClearTerrain(point);
   auto info = GridTerrainManager::GetGridTerrainInfo(myConfig->gridClassId);
@@ -211,6 +222,7 @@ void GridTerrainTouchPlane::DrawTerrain(const Vector3& point) {
   myDict[myInfo->Grid().Vector2Grid(point)] = marker;
 }
 
+// For who builds a map: the mouse paints cells, its right button erases them, and W, A, S and D move the camera.
 void GridTerrainTouchPlane::EachFrame() {
   if (!myInfo) return;
   if (auto camera = Camera::Main()) {

@@ -12,10 +12,10 @@
 // animator is as it was before the first.
 struct AnimatorOverrides : Component {
   struct Override {
-    const Component* by;     // who asks for it, and will take it back
-    float speed = 1;         // a factor
-    bool forcePlay = false;  // The animation goes on while no camera sees it.
-    bool enabled = false;    // The animator is switched on, if it was off.
+    const Component* by;       // who asks for it, and will take it back
+    float speed = 1;           // a factor
+    bool playsUnseen = false;  // The animation goes on while no camera sees it.
+    bool enabled = false;      // The animator is switched on, if it was off.
   };
   static void Add(Animator& animator, Override wish);
   static void Remove(const Weak<Animator>& animator, const Component* by);
@@ -30,6 +30,7 @@ struct AnimatorOverrides : Component {
 };
 REGISTER_COMPONENT(AnimatorOverrides)
 
+// Asks something of an animator until Remove takes it back. Several triggers may ask at the same time.
 void AnimatorOverrides::Add(Animator& animator, Override wish) {
   auto* overrides = animator.node->GetOrAdd<AnimatorOverrides>();
   overrides->myOverrides.push_back(wish);
@@ -42,23 +43,28 @@ void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* 
     overrides->Apply(*animator);
 }
 
-// The speeds of all overrides count, and the other two wishes if any of them has it. Without overrides the animator
-// gets back what it had.
+// Gives the animator what all overrides together ask for: the product of their speeds, and to be played out of sight or
+// switched on as soon as one of them wants that. Without overrides it gets back what it had.
 void AnimatorOverrides::Apply(Animator& animator) {
   if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
   animator.speed = mySpeed;
   for (auto& wish : myOverrides) animator.speed *= wish.speed;
   myAppliedSpeed = animator.speed;
 
-  if (std::ranges::any_of(myOverrides, &Override::forcePlay)) {
-    if (!myCulling) myCulling = std::exchange(animator.culling, Animator::Culling::AlwaysAnimate);
+  if (std::ranges::any_of(myOverrides, &Override::playsUnseen)) {
+    if (!myCulling) {
+      myCulling = animator.culling;
+      animator.culling = Animator::Culling::AlwaysAnimate;
+    }
   } else if (myCulling) {
-    animator.culling = *std::exchange(myCulling, std::nullopt);
+    animator.culling = *myCulling;
+    myCulling.reset();
   }
   if (std::ranges::any_of(myOverrides, &Override::enabled)) {
     mySwitchedOn |= !animator.IsEnabled();
     animator.SetEnabled(true);
-  } else if (std::exchange(mySwitchedOn, false)) {
+  } else if (mySwitchedOn) {
+    mySwitchedOn = false;
     animator.SetEnabled(false);
   }
 }
@@ -92,6 +98,7 @@ static Weak<AnimationControllerBase> ControllerOf(const BaseTrigger& trigger) {
 // Seconds of a state that has just been asked for; 0 if the animator lacks it.
 static float LengthOf(const Animator& animator, std::string_view state, int32_t layer, float transition) {
   if (layer < 0 || layer >= animator.LayerCount()) return 0;
+  // During a transition the new state is the next one; without a transition it is the present one already.
   if (auto next = animator.NextState(layer); !next.name.empty()) return next.length;
   auto now = animator.CurrentState(layer);
   return transition == 0 || now.Is(state) ? now.length : 0;
@@ -109,8 +116,9 @@ void StatePlayer::CrossFade(const Text& state, bool postfix, float transition, f
 // Goes back to the state that the source plays without the effect.
 void StatePlayer::PlayDefault(const Text& state, bool postfix) {
   if (!run.animator || state.empty()) return;
+  // Of the default states only "idle" differs by the weapon in hand.
   bool usesPostfix = postfix && myLayer == 0 && state == "idle";
-  CrossFade(state, usesPostfix, /*transition=*/-1, /*offset=*/0);
+  CrossFade(state, usesPostfix, AnimationControllerBase::DEF_TRANSITION_TIME, /*offset=*/0);
 }
 
 // Plays a state once. If the effect ends earlier, the default state follows.
@@ -127,16 +135,17 @@ struct AnimationTrigger : StatePlayer {
 REGISTER_COMPONENT(AnimationTrigger)
 
 void AnimationTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceOnSource(ClassOf<AnimationTrigger>());
-  float asked = Param<float>("fastForwardTime").value_or(0);
+  if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
+  float skippedByParam = Param<float>("fastForwardTime").value_or(0);
   Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
   // The animators of characters are always on; those of other things may be off.
   AnimatorOverrides::Add(
-      *run.animator, {.by = this, .speed = SpeedScale(), .forcePlay = myForcePlay, .enabled = !mySourceCharacter()});
-  CrossFade(state, myUseWeaponPostfix, myTransitionTime,
-            (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
+      *run.animator, {.by = this, .speed = SpeedScale(), .playsUnseen = myForcePlay, .enabled = !mySourceCharacter()});
+  // An effect that has started too late skips the time that it has missed, too.
+  float skipped = (skippedByParam > 0 ? skippedByParam : myFastForwardTime) + run.late * SpeedScale();
+  CrossFade(state, myUseWeaponPostfix, myTransitionTime, skipped);
   if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr) {
     if (!model->updateWhenOffscreen) {
       model->updateWhenOffscreen = true;
@@ -155,6 +164,7 @@ void AnimationTrigger::OnTriggerStart() {
 
 void AnimationTrigger::OnTriggerEnd() {
   if (run.keptSeen) run.keptSeen->updateWhenOffscreen = false;
+  // A state that was cut short is followed by the default one.
   if (!run.finished) PlayDefault(myAnimatorDefAnim, /*postfix=*/true);
   AnimatorOverrides::Remove(run.animator, this);
 }
@@ -177,19 +187,20 @@ static void SetParameter(const BaseTrigger& trigger, const Weak<Animator>& anima
 }
 
 void AnimationDurationTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceOnSource(ClassOf<AnimationTrigger>());
+  if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
-  if (!mySourceCharacter()) run.animator->SetEnabled(true);
+  if (!mySourceCharacter()) run.animator->SetEnabled(true);  // The animators of characters are always on.
   SetParameter(*this, run.animator, myParameterName, true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
-  AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .forcePlay = myForcePlay});
+  AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .playsUnseen = myForcePlay});
   if (myTransitionTime == 0) run.animator->Step(0.02f);  // shows the new state in this frame already
 }
 
 void AnimationDurationTrigger::OnTriggerEnd() {
   AnimatorOverrides::Remove(run.animator, this);
   SetParameter(*this, run.animator, myParameterName, false);
+  // With myPlayDefAnimOnlyBreak the default state is only played if the skill has been broken off.
   if (!myPlayDefAnimOnlyBreak || (myParentSkill() && myParentSkill()->IsBreak))
     PlayDefault(myAnimatorDefAnim, myUseWeaponPostfix);
 }
@@ -212,6 +223,7 @@ REGISTER_COMPONENT(AnimationParentTrigger)
 void AnimationParentTrigger::OnTriggerStart() {
   auto animator = Info().ParentRun ? Info().ParentRun->node->GetBelow<Animator>() : nullptr;
   if (!KeepRunningIf(bool(animator))) return;
+  // The first layer that has the state, or else the last one.
   int32_t layer = 0;
   while (layer + 1 < animator->LayerCount() && !animator->HasState(myStateName, layer)) ++layer;
   CrossFadeShare(*animator, myStateName, myTransitionTime, layer);
@@ -237,13 +249,14 @@ struct AnimationAssistDirTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimationAssistDirTrigger)
 
 void AnimationAssistDirTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceOnSource(ClassOf<AnimationTrigger>());
+  if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
   auto assistant = TriggerKit::Assistant(*this);
   if (auto object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
   if (!KeepRunningIf(bool(run.animator))) return;
   // The direction of the skill, as the assistant sees it.
   Vector3 ahead = assistant->Rotation().Inverse() * myParentSkill()->node->Forward();
   auto nearest = std::ranges::min_element(SupportDir, {}, [&](Vector3 dir) { return Vector3::Angle(dir, ahead); });
+  // myAnimationNames has one state for each of the directions, in the same order.
   const Text& state = myAnimationNames[static_cast<size_t>(nearest - SupportDir.begin())];
   AnimatorOverrides::Add(*run.animator, {.by = this, .enabled = true});
   CrossFadeShare(*run.animator, state, myTransitionTime, myAnimLayer);
@@ -265,9 +278,10 @@ struct AnimationParameterDurationTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimationParameterDurationTrigger)
 
 void AnimationParameterDurationTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());
   auto weapon = mySource()->Get<Weapon>();
   run.animator = weapon ? weapon->myAnimator : mySource()->Get<Animator>();
+  // For a character Set finds the animator of his present body itself.
   if (KeepRunningIf(mySourceCharacter() || run.animator)) Set(EnableOnStart);
 }
 
@@ -288,6 +302,7 @@ struct AnimationOnceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AnimationOnceTrigger)
 
+// Gives the source an animator, which OnTriggerEnd takes away again.
 void AnimationOnceTrigger::OnTriggerStart() {
   run.animator = mySource()->Add<Animator>();
   run.animator->table = myAnimController;
@@ -309,6 +324,8 @@ struct AnimatorStateTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AnimatorStateTrigger)
 
+// Gives the character a pose in place of his weapon's: what is added to the names of his animations, and the number for
+// the animator's parameter "weapon".
 void AnimatorStateTrigger::OnTriggerStart() {
   if (auto controller = ControllerOf(*this); KeepRunningIf(bool(controller)))
     controller->UpdateAnimatorState(myStatePostfix, myStateIndex);
@@ -330,6 +347,7 @@ struct ScaleAnimationTimeTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ScaleAnimationTimeTrigger)
 
+// Plays the source's animation, which takes myOriginTime seconds, in just the time of the status that is shown.
 void ScaleAnimationTimeTrigger::OnTriggerStart() {
   run.animator = TriggerKit::AnimatorOf(mySource());
   float time = Param<float>("status_time").value_or(0);
@@ -345,8 +363,8 @@ struct CharacterDoExtraAnimationEndTrigger : BaseTrigger {
 REGISTER_COMPONENT(CharacterDoExtraAnimationEndTrigger)
 
 void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
-  if (auto extras = ExtraAnimationManager::Instance(); extras && mySourceCharacter())
-    extras->DoEndAnimation(*mySourceCharacter());
+  if (auto emotes = ExtraAnimationManager::Instance(); emotes && mySourceCharacter())
+    emotes->DoEndAnimation(*mySourceCharacter());
   EndAndDestroy();
 }
 
@@ -362,6 +380,7 @@ struct TriggerStateMachineBehaviour : StateBehaviour {
 };
 REGISTER_COMPONENT(TriggerStateMachineBehaviour)
 
+// The animator has come to this state: starts an effect on the character or, in a window, on the model that it moves.
 void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
   Component* owner = animator.node->GetAbove<MyCharacter>().get();
   if (!owner) owner = animator.node->GetAbove<UIModel>().get();
@@ -392,7 +411,7 @@ struct ForcePlayAnimationBehaviour : StateBehaviour {
 REGISTER_COMPONENT(ForcePlayAnimationBehaviour)
 
 void ForcePlayAnimationBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
-  AnimatorOverrides::Add(animator, {.by = this, .forcePlay = true});
+  AnimatorOverrides::Add(animator, {.by = this, .playsUnseen = true});
 }
 
 void ForcePlayAnimationBehaviour::OnStateExit(Animator& animator, const Animator::StateInfo&, int) {
@@ -409,10 +428,10 @@ REGISTER_COMPONENT(ExtraAnimationStateMachineBehaviour)
 
 void ExtraAnimationStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
   auto character = animator.node->GetAbove<MyCharacter>();
-  if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateEnter(*character);
+  if (auto emotes = ExtraAnimationManager::Instance(); emotes && character) emotes->AnimationStateEnter(*character);
 }
 
 void ExtraAnimationStateMachineBehaviour::OnStateExit(Animator& animator, const Animator::StateInfo&, int) {
   auto character = animator.node->GetAbove<MyCharacter>();
-  if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateExit(*character);
+  if (auto emotes = ExtraAnimationManager::Instance(); emotes && character) emotes->AnimationStateExit(*character);
 }

@@ -82,6 +82,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
 
 Pose AttachToBoneTrigger::ReadBone() const {
   Pose bone = TriggerHelper::GetTransform(*this, run.parent, myBoneName);
+  // An effect on the source may be turned like the same bone of the target.
   if (myUseTargetRotation && myAttachToSource)
     bone.rot = TriggerHelper::GetTransform(
                    *this, TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myBoneName), myBoneName, bone)
@@ -94,7 +95,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
   bone.pos += run.shift;
   bone.rot = run.hitRot.value_or(bone.rot);
   if (myRotationMask != kOne) bone.rot = Quaternion::Euler(bone.rot.EulerAngles() * myRotationMask);
-  if (myMoveLerpSpeed > 0)
+  if (myMoveLerpSpeed > 0)  // The effect lags behind the bone.
     bone.pos = run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
   float factor = 1;
   if (myUseSkillScale)
@@ -103,6 +104,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
     factor = bone.scale.x;
   Vector3 offset = myOffset + run.addedOffset;
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
+  // The effect may have to stay on the walkable ground, in the areas whose numbers are in myMask.
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
     uint32_t areas = 0;
     for (int32_t area : myMask) areas |= 1u << (area & 31);
@@ -161,20 +163,23 @@ void AttachToBoneTrigger::OnTriggerEnd() {
 struct AttachSourceTrigger : BaseTrigger {
   bool myAttachRotation = false, myAttachScale = false, myAttachPos = true;
   void LateFrame() override;
-  void OnTriggerEnd() override;
+  void OnTriggerEnd() override { MoveSource(); }  // The effect may have moved since the last LateFrame.
+  void MoveSource();
   COMPONENT(AttachSourceTrigger, BaseTrigger, myAttachRotation, myAttachScale, myAttachPos)
 };
 REGISTER_COMPONENT(AttachSourceTrigger)
 
+// The source goes where the effect goes. Without a source the effect ends.
 void AttachSourceTrigger::LateFrame() {
-  if (mySource()) return OnTriggerEnd();  // The source is moved in every frame, and once more at the end.
+  if (mySource()) return MoveSource();
+  // The source should last as long as the skill that moves it.
   if (myParentSkill() && !Info().myEnd)
     LogUtils::Error("AttachSourceTrigger end, skill = {}", myParentSkill()->GetSkillID());
   EndAndDestroy();
 }
 
-// Puts the source to where the effect is: LateFrame does so in each frame, and the end of the run once more.
-void AttachSourceTrigger::OnTriggerEnd() {
+// Puts the source to where the effect is, if there still is a source.
+void AttachSourceTrigger::MoveSource() {
   if (!mySource()) return;
   if (myAttachPos) mySource()->SetPosition(node->Position());
   if (myAttachRotation) mySource()->SetRotation(node->Rotation());
@@ -203,7 +208,8 @@ struct AttachObjectTrigger : BaseTrigger {
     List<Weak<ParticleSystem>> particles;
     Weak<EffectRangeAdjuster> rangeAdjuster;
     List<Weak<Renderer>> hidden, faded;
-    bool visible = true, letGo = false, published = false;
+    bool visible = true, isFadeoutPlayed = false;
+    bool isRegistered = false;  // other effects find the object by myNotifyGlobalKey
     GrassState grassState = GrassState::Show;
     float late = 0, hiddenTime = 0;
   } run;
@@ -219,7 +225,7 @@ struct AttachObjectTrigger : BaseTrigger {
   void CreateObject();
   void UpdateRange();
   void UpdateSpeed();
-  void Withdraw();
+  void Unregister();
   void PlayFadeoutEffects();
   List<Weak<Renderer>> Renderers() const;
   void OnParentVisible(bool visible);
@@ -236,6 +242,7 @@ REGISTER_COMPONENT(AttachObjectTrigger)
 void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 
 void AttachObjectTrigger::OnTriggerStart() {
+  // myGEnable is false while no effect at all is to attach objects.
   if (!KeepRunningIf(myGEnable && GetPrefab())) return;
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
   if (IsRunning()) EachFrame();  // The frame in which it starts counts, too.
@@ -266,8 +273,8 @@ void AttachObjectTrigger::CreateObject() {
   CreateCommonObject();
   if (!run.object) return;
   Node& object = *run.object;
-  if ((run.published = !myNotifyGlobalKey.empty()))
-    TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
+  run.isRegistered = !myNotifyGlobalKey.empty();
+  if (run.isRegistered) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
   if (myShowObjectDelay > 0) object.SetActive(false);
   TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object,
                                  myUseParentSkill && myParentSkill() ? myParentSkill()->node : node, myParam(), this,
@@ -299,7 +306,7 @@ void AttachObjectTrigger::EachFrame() {
     run.hiddenTime += DeltaTime();
     if (run.hiddenTime > myShowObjectDelay) run.object->SetActive(true);
   }
-  if (myParticleSimulate)
+  if (myParticleSimulate)  // These particles follow the effect's own clock.
     for (auto& particles : run.particles)
       if (particles && particles->IsActive()) particles->Simulate(DeltaTime());
   if (run.rangeAdjuster) UpdateRange();
@@ -318,6 +325,7 @@ void AttachObjectTrigger::UpdateRange() {
   adjuster.SetCurRange(hit.blocked ? Vector3{1, 1, hit.distance} : adjuster.GetDefRange());
 }
 
+// Lets the object's animations run as fast as the effect.
 void AttachObjectTrigger::UpdateSpeed() {
   if (!run.object) return;
   for (auto* animator : run.object->GetAll<Animator>(/*includeInactive=*/true)) animator->speed = SpeedScale();
@@ -346,8 +354,9 @@ void AttachObjectTrigger::OnParentFade(GrassState state) {
   run.grassState = state;
   auto grass = GrassManager::Instance();
   if (!grass) return;
-  // What was faded until now is drawn as before. In the state Fade all that the effect draws now is faded.
-  for (auto& renderer : std::exchange(run.faded, state == GrassState::Fade ? Renderers() : List<Weak<Renderer>>()))
+  auto fadedBefore = run.faded;
+  run.faded = state == GrassState::Fade ? Renderers() : List<Weak<Renderer>>();
+  for (auto& renderer : fadedBefore)
     if (renderer) grass->DestroyFade(renderer);
   for (auto& renderer : run.faded) grass->CreateFade(renderer);
 }
@@ -358,8 +367,9 @@ void AttachObjectTrigger::OnFadeOut(float) {
     if (particles && myParticleFadeout) particles->emission = false;
 }
 
+// The effect begins to fade out, for so many seconds.
 void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
-  Withdraw();
+  Unregister();
   if (run.object) run.object->Send("OnBreakRender", fadeoutTime);
   PlayFadeoutEffects();
   OnFadeOut(fadeoutTime);
@@ -368,10 +378,10 @@ void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
 void AttachObjectTrigger::OnTriggerEnd() {
   OnParentVisible(true);
   if (!run.faded.empty()) OnParentFade(GrassState::Show);
-  Withdraw();
+  Unregister();
   auto manager = TriggerManager::Instance();
   // Without a fade-out the effects with which the object goes start only now. They run on it, so it is left to them.
-  bool handsOver = run.object && !run.letGo && manager &&
+  bool handsOver = run.object && !run.isFadeoutPlayed && manager &&
                    (myFadeoutTriggerPrefab || manager->GetPrefabByTriggerID(myFadeoutTrigger));
   if (handsOver) {
     run.object->SetParent(nullptr);
@@ -383,15 +393,17 @@ void AttachObjectTrigger::OnTriggerEnd() {
 }
 
 // From now on other effects don't find the object by myNotifyGlobalKey.
-void AttachObjectTrigger::Withdraw() {
-  if (auto manager = TriggerManager::Instance(); manager && std::exchange(run.published, false))
-    manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
+void AttachObjectTrigger::Unregister() {
+  auto manager = TriggerManager::Instance();
+  if (!manager || !run.isRegistered) return;
+  run.isRegistered = false;
+  manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
 }
 
-// Starts the effects with which the object goes, once.
+// Starts the effects by which the object vanishes, but only once.
 void AttachObjectTrigger::PlayFadeoutEffects() {
-  if (run.letGo) return;
-  run.letGo = true;
+  if (run.isFadeoutPlayed) return;
+  run.isFadeoutPlayed = true;
   TriggerManager::ExecuteTrigger(myFadeoutTrigger, run.object, run.object);
   TriggerManager::ExecuteTrigger(myFadeoutTriggerPrefab, run.object, run.object);
 }
@@ -419,7 +431,8 @@ REGISTER_COMPONENT(AttachObjectWithTrigger)
 
 void AttachObjectWithTrigger::CreateCommonObject() {
   AttachObjectTrigger::CreateCommonObject();
-  TriggerManager::ExecuteTrigger(triggerPrefab, run.object, run.object, mySource(), myParam(), this);
+  TriggerManager::ExecuteTrigger(triggerPrefab, /*source=*/run.object, /*target=*/run.object, /*parentObj=*/mySource(),
+                                 myParam(), this);
 }
 
 // ---- a ring of copies that grows
@@ -448,7 +461,7 @@ REGISTER_COMPONENT(AttachObjectAroundTrigger)
 void AttachObjectAroundTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(myPrefab))) return;
   Spread(myBaseCount, myBaseRotRange, /*bothEnds=*/false);
-  // Takes away the flag of an earlier ring.
+  // An earlier ring may have left the flag that says that it was closed. This takes it away.
   TriggerManager::Instance()->FetchGlobalParam(mySource(), myAttachFinishParam);
   run.grows = true;
 }
@@ -465,16 +478,18 @@ void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds
   }
   float step = range / static_cast<float>(std::max(1, count - 1)), yaw = -range / 2;
   for (auto& copy : run.copies) {
-    copy->SetLocalRotation(Quaternion::Euler(0, std::exchange(yaw, yaw + step), 0));
+    copy->SetLocalRotation(Quaternion::Euler(0, yaw, 0));
     copy->SetLocalPosition(copy->LocalRotation() * myOffset);
+    yaw += step;
   }
 }
 
 void AttachObjectAroundTrigger::EachFrame() {
   if (!run.grows) return;
   auto skill = ParentSkillEntity();
-  // The ring grows in whole steps, by the share of myMaxTime seconds that has passed.
-  float grown = std::min(1.f, (run.elapsed += DeltaTime()) / static_cast<float>(std::max(1, myMaxTime)));
+  run.elapsed += DeltaTime();
+  // The ring of copies grows in whole steps until myMaxTime seconds have passed: to more copies, and to a longer arc.
+  float grown = std::min(1.f, run.elapsed / static_cast<float>(std::max(1, myMaxTime)));
   float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
@@ -482,9 +497,11 @@ void AttachObjectAroundTrigger::EachFrame() {
   if (int32_t wantedCount = std::min(myMaxCount, ClampTo<int32_t>(count)); wantedCount > run.copies.Count())
     Spread(wantedCount, range, /*bothEnds=*/true);
   run.grows = range < 360;
+  // This flag tells the source's other effects that the ring is closed (BoolParamTrigger).
   if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, /*value=*/true);
 }
 
+// Keeps the copies for the next run of this instance.
 void AttachObjectAroundTrigger::OnTriggerEnd() {
   for (auto& copy : run.copies) {
     copy->SetActive(false);
@@ -544,7 +561,7 @@ void NumberTrigger::OnTriggerStart() {
   if (myPrefab) {
     Show(myPrefab);
     SetNumber(number);
-  } else if (myNumberList.HasIndex(int64_t{number} - 1)) {
+  } else if (myNumberList.HasIndex(int64_t{number} - 1)) {  // The list has a node for each number from 1 on.
     Show(myNumberList[static_cast<size_t>(number - 1)]);
     if (myObject) {
       myObject->SetLocalPosition({});
@@ -600,7 +617,7 @@ void CountdownTrigger::CreateObject() {
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
   for (SecondsPassed passed; list.empty() || passed < list.Count(); co_await passed.Next()) {
     SetNumber(list.empty() ? number - passed : list[passed]);
-    if (list.empty() && number < passed) break;
+    if (list.empty() && number < passed) break;  // The 0 has been seen for its second.
     if (!KeepRunningIf(bool(mySource()))) co_return;
   }
   if (myAutoDestroy) EndAndDestroy();

@@ -32,6 +32,7 @@ void TriggerInfo::SetParentObject(Weak<Node> parent) {
   if (ParentSkill && !myName.empty()) ParentSkill->RegistNamedTrigger(myName, CurrentRun());
 }
 
+// Makes this instance and its triggers as new, before they run again.
 void TriggerInfo::OnTriggerResetBase() {
   mySpeedScale = 1;
   myEnd = myEndImmediate = _myEndBySource = false;
@@ -39,6 +40,7 @@ void TriggerInfo::OnTriggerResetBase() {
   for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerResetBase(); });
 }
 
+// Begins the end of the run. Unless it is `immediate`, the effect fades out first, if it has a fade-out.
 void TriggerInfo::EndAndDestroy(bool immediate) {
   if (myEnd) return;
   myEnd = true;
@@ -96,6 +98,7 @@ void TriggerInfo::Replay() {
   Begin(/*parentTrigger=*/nullptr, /*fastForward=*/0);
 }
 
+// `parentTrigger`: who has started this run; may be null. `fastForward`: seconds by which it starts too late.
 void TriggerInfo::Begin(BaseTrigger* parentTrigger, float fastForward) {
   ParentTrigger = parentTrigger;
   ParentRun = parentTrigger ? parentTrigger->Info().CurrentRun() : nullptr;
@@ -111,11 +114,12 @@ void TriggerInfo::Begin(BaseTrigger* parentTrigger, float fastForward) {
   for (auto* trigger : myTriggers) trigger->OnTriggerStartBase();
 }
 
+// The node goes. If its run hasn't ended yet, as when the scene is closed, it ends now, without a fade-out.
 void TriggerInfo::Destroyed() {
   myEnd = true;
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
-  myRunNumber = 0;
+  myRunNumber = 0;  // no run
 }
 
 void TriggerSource::Destroyed() { OnDestroyEvent(); }
@@ -155,6 +159,7 @@ float BaseTrigger::DeltaTime() const {
 
 double BaseTrigger::CurTime() const { return myUseRealTime ? FrameTime::realNow : FrameTime::now; }
 
+// Starts the trigger once a run, and not at all if another trigger of its effect has ended the run before.
 void BaseTrigger::OnTriggerStartBase() {
   bool isFirstStart = !myStarted && !myEnded;
   myStarted = true;
@@ -176,7 +181,7 @@ void BaseTrigger::OnTriggerEndBase() {
   } catch (const std::exception& error) {
     LogUtils::Error("Trigger end excep, trigger = {}\nexcep:{}", ToString(), error.what());
   }
-  // Frees the places that the trigger got by ReplaceOnSource and ReplaceInScene.
+  // From now on a new trigger of the kind finds no other one to end (EndOthersOnSource, EndOthersInScene).
   auto manager = TriggerManager::Instance();
   if (auto* kind = std::exchange(mySourceKind, nullptr); kind && manager)
     manager->NotifyEndObjectMutexTrigger(*this, kind);
@@ -207,22 +212,25 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
-// Makes this the only trigger of a kind on its source, until it ends.
-void BaseTrigger::ReplaceOnSource(const ClassInfo& kind) {
+// Makes this the only trigger of a kind on its source: the effect of the one before ends now.
+void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
-  manager->NotifyStartObjectMutexTrigger(*this, mySourceKind = &kind);
+  mySourceKind = &kind;
+  manager->NotifyStartObjectMutexTrigger(*this, &kind);
   // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }
 
-// Makes this the only trigger of a kind in the whole scene, until it ends.
-void BaseTrigger::ReplaceInScene(const ClassInfo& kind, bool immediate) {
+// Makes this the only trigger of a kind in the whole scene, until it ends. The effect of the one before ends now, and
+// if `immediate` without its fade-out.
+void BaseTrigger::EndOthersInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
-  manager->NotifyStartMutexTrigger(*this, mySceneKind = &kind, immediate);
+  mySceneKind = &kind;
+  manager->NotifyStartMutexTrigger(*this, &kind, immediate);
   // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }

@@ -119,10 +119,10 @@ class BaseTrigger : public Component {
   BaseTrigger* OwnParentElseSelf() { return OwnParent() ? OwnParent() : this; }
   bool KeepRunningIf(bool met);  // ends the run unless it is
 
-  // Makes it the only one of a kind, on its source or in the scene, until its end. The one before undoes its change
-  // now, also while the rest of its effect fades out.
-  void ReplaceOnSource(const ClassInfo& kind);
-  void ReplaceInScene(const ClassInfo& kind, bool immediate = false);
+  // Makes it the only one of a kind, on its source or in the scene, until its end. The effect of the one before ends,
+  // and that trigger undoes its change now, also while the rest of its effect fades out.
+  void EndOthersOnSource(const ClassInfo& kind);
+  void EndOthersInScene(const ClassInfo& kind, bool immediate = false);
 
  private:
   bool myStarted = false, myEnded = false;

@@ -12,7 +12,7 @@ struct CameraSettingTrigger : BaseTrigger {
   float myFadeinTime = 0, mySmoothPart = 0.6f;
   AnimationCurve myFadeinCurve, myFadeoutCurve;
   struct {
-    CameraSetting start, target, now, atFadeout;
+    CameraSetting start, target, current, atFadeout;
     double fadeinStart = 0;
     std::optional<double> fadeoutStart;
     float fadeinTime = 0, fadeoutTime = 0;
@@ -41,14 +41,14 @@ REGISTER_COMPONENT(CameraDistTrigger)
 // Gives the camera to this effect alone. All kinds of this base count as one: a new one ends the one before.
 void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime) {
   CameraSetting inForce = MatchCamera()->GetCurrentSetting();
-  ReplaceInScene(ClassOf<CameraDistTrigger>(), /*immediate=*/true);
+  EndOthersInScene(ClassOf<CameraDistTrigger>(), /*immediate=*/true);
   run = {.start = start,
          .target = target,
-         .now = inForce,
+         .current = inForce,
          .fadeinStart = FrameTime::now,
          .fadeinTime = fadeinTime,
          .holds = true};
-  MatchCamera()->myAllowSmoothMove = false;
+  MatchCamera()->myAllowSmoothMove = false;  // The effect itself leads the camera gently from one setting to the other.
   MatchCamera()->myTempSetting = inForce;
 }
 
@@ -66,8 +66,9 @@ CameraSetting CameraSettingTrigger::Blend(const CameraSetting& target) const {
   return CameraSetting::Lerp(run.start, target, Progress(run.fadeinStart, run.fadeinTime, myFadeinCurve));
 }
 
+// From now on Blend leads back to the scene's own setting, in so many seconds.
 void CameraSettingTrigger::OnTriggerFadeout(float time) {
-  run.atFadeout = run.now;
+  run.atFadeout = run.current;
   run.fadeoutStart = FrameTime::now;
   run.fadeoutTime = time;
 }
@@ -88,10 +89,11 @@ void CameraDistTrigger::OnTriggerStart() {
              myFadeinTime * TriggerHelper::GetTimeScale(*this));
 }
 
+// Changes only the distance; the rest stays as it was when the effect took the camera.
 void CameraDistTrigger::EachFrame() {
-  if (!run.holds) return;
-  run.now.dist = Blend(run.target).dist;
-  MatchCamera()->myTempSetting = run.now;
+  if (!run.holds) return;  // The effect hasn't got the camera.
+  run.current.dist = Blend(run.target).dist;
+  MatchCamera()->myTempSetting = run.current;
 }
 
 // Blends to a whole setting.
@@ -118,6 +120,7 @@ void CameraFollowTrigger::OnTriggerStart() {
   TakeCamera(start, target, myFadeinTime);
 }
 
+// Brings the camera nearer to the effect's setting, which may depend on the source's size.
 void CameraFollowTrigger::EachFrame() {
   if (!run.holds || !KeepRunningIf(bool(mySource()))) return;
   CameraSetting target = run.target;
@@ -126,7 +129,7 @@ void CameraFollowTrigger::EachFrame() {
     target.dist *= scale;
   }
   if (myRotateOffsetByYaw) target.offset = Quaternion::Euler(0, target.yaw, 0) * target.offset;
-  MatchCamera()->myTempSetting = run.now = Blend(target);
+  MatchCamera()->myTempSetting = run.current = Blend(target);
 }
 
 // The camera follows the source until the effect ends.
@@ -140,7 +143,7 @@ REGISTER_COMPONENT(CameraObserveTrigger)
 
 void CameraObserveTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
-  if (myStopSmoothMove) MatchCamera()->myAllowSmoothMove = false;
+  if (myStopSmoothMove) MatchCamera()->myAllowSmoothMove = false;  // It jumps to the source instead of gliding.
   MatchCamera()->Observe(mySource());
 }
 
@@ -169,7 +172,8 @@ REGISTER_COMPONENT(CameraShakeSimpleTrigger)
 
 void CameraShakeSimpleTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
-  ReplaceInScene(GetClass());
+  EndOthersInScene(GetClass());
+  // How strong the shake is depends on where the effect is.
   PositionTrigger::WhenPlaced(this, &CameraShakeSimpleTrigger::Shake);
 }
 

@@ -45,6 +45,7 @@ void EffectHandle::End(bool immediate) {
   for (auto& run : std::exchange(myRuns, {})) run.End(immediate);
 }
 
+// The oldest run that isn't over; a dead one if there is none.
 TriggerRun EffectHandle::First() const {
   for (auto& run : myRuns)
     if (run) return run;

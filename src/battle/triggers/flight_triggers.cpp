@@ -96,6 +96,7 @@ struct TrackTrigger : PositionTrigger {
 REGISTER_COMPONENT(TrackTrigger)
 
 void TrackTrigger::OnTriggerStart() {
+  // If the source is just turning quickly, he looks in his new direction at once.
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
   run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
@@ -136,9 +137,10 @@ void TrackTrigger::EachFrame() {
 void TrackTrigger::Step(float delta) {
   if (run.elapsed < myStartDelay) return;
   float step = (run.speed + run.elapsed * myAccelerate) * delta;
-  if (IsFixMoveDist()) {
+  if (IsFixMoveDist()) {  // The flight has a length of its own, in its first direction.
     node->SetPosition(node->Position() + run.dir * step);
-    if ((run.moved += step) > myFixMoveDist) DoEndTrack();
+    run.moved += step;
+    if (run.moved > myFixMoveDist) DoEndTrack();
     return;
   }
   if (myFollowTarget && myTarget()) UpdateTargetPos();
@@ -152,6 +154,7 @@ void TrackTrigger::Step(float delta) {
   if (auto skill = ParentSkillEntity()) node->SetLocalScale(skill->Scale * myScale);
 }
 
+// The flight is over. The effect stays there for myStayTime seconds.
 void TrackTrigger::DoEndTrack() {
   if (run.over) return;
   run.over = true;
@@ -213,18 +216,20 @@ void TrackAnimationTrigger::OnTriggerStart() {
   if (!KeepRunningIf(run.Load(name, myDuration, myLoop))) return;
   run.startTime = TimeManager::GetTime();
   auto gun = TriggerKit::ParentGunSkill(*this);
-  float dist = UpdateTrackPosAndRot(!myTargetOnTriggerTarget, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
+  bool endsOnSource = !myTargetOnTriggerTarget;
+  float dist = UpdateTrackPosAndRot(endsOnSource, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
   // On a long way the track's time passes more slowly, so that the effect flies equally fast over any distance.
   run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
   if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
-  auto endParent = TriggerHelper::GetParentObj(*this, !myTargetOnTriggerTarget, myTargetBoneName);
+  // The effect may be hidden together with the object at which its track ends.
+  auto endParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/endsOnSource, myTargetBoneName);
   if (myHideWhileSourceInvisible && endParent) run.watched = endParent->GetAbove<MyGameObject>();
   if (run.watched) TriggerKit::RelayVisible(*this, *run.watched);
   UpdateTransform(0);
   FirePositionSet();
 }
 
-// Lays the track from the start bone to the target bone, and returns how far they are apart.
+// Lays the recorded track from the start bone to the target bone, or by `distanceScale` farther. Returns the distance.
 float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distanceScale) {
   Pose start = PoseOnBone(*this, /*onSource=*/true, myBoneName);
   Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
@@ -241,6 +246,7 @@ void TrackAnimationTrigger::EachFrame() {
   if (run.over || !run.track) return;
   float speed = run.speed * SpeedScale(), time = (TimeManager::CalcTimeElapsed(run.startTime) + run.late) * speed;
   UpdateTransform(time);
+  // Another effect may start myPreEndTime seconds before the flight is over.
   if (run.endTime > 0 && run.endTime - time < myPreEndTime * speed && !run.preEnded) {
     run.preEnded = true;
     StartChild(myPreEndTrigger, this);
@@ -252,6 +258,7 @@ void TrackAnimationTrigger::EachFrame() {
 void TrackAnimationTrigger::UpdateTransform(float time) {
   time = run.Wrapped(time);
   Pose sample = run.track->Sample(time);
+  // The track may be laid anew in each frame, as its ends move.
   if (myFollowSource && mySource()) UpdateTrackPosAndRot(/*endOnSource=*/false, /*distanceScale=*/1);
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
@@ -289,7 +296,7 @@ struct TrackAnimationUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(TrackAnimationUITrigger)
 
-// Lays the track from the source to the target, which are both elements of the screen.
+// Lays the recorded track, which leads along y, from the source to the target. Both are elements of the screen.
 void TrackAnimationUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
   auto local = [](const Node& element) {
@@ -364,7 +371,10 @@ void MultiTrackTrigger::StartOne() {
     offset += {spread(myStartPosRange.x), spread(myStartPosRange.y), spread(myStartPosRange.z)};
   origin.pos += origin.rot * offset;
   if (myAngleRange > 0) origin.rot = Quaternion::AngleAxis(spread(myAngleRange), kUp) * origin.rot;
-  myParentSkill()->StartSkillClientTrigger(run.index++, myTriggerId,
+  // The skill keeps each of these effects under a number of its own, by which it can be ended.
+  int32_t key = run.index;
+  ++run.index;
+  myParentSkill()->StartSkillClientTrigger(key, myTriggerId,
                                            TriggerParams::Of({{"pos", origin.pos}, {"rot", origin.rot}}));
 }
 
@@ -390,9 +400,11 @@ REGISTER_COMPONENT(MultiTargetPosTrigger)
 
 void MultiTargetPosTrigger::OnTriggerStart() {
   if (!KeepRunningIf(mySourceCharacter() && ParentSkillEntity() && !TrackTrigger.empty() && !TrackName.empty())) return;
-  run = {SimpleRandom(ParentSkillEntity()->StartTime()), FrameTime::now, 0, 0, true};
+  // The seed is the same on all clients, so that they draw the same places.
+  run = {.random = SimpleRandom(ParentSkillEntity()->StartTime()), .startTime = FrameTime::now, .begun = true};
 }
 
+// Every Interval seconds a round of CountPerPeriod tracks comes down, MaxHitRound times.
 void MultiTargetPosTrigger::LateFrame() {
   auto skill = ParentSkillEntity();
   if (!run.begun || !skill || run.round >= MaxHitRound) return;
@@ -433,6 +445,7 @@ struct LinkBase : PositionTrigger {
 };
 REGISTER_COMPONENT(LinkBase)
 
+// Finds the two objects between which the link is stretched, one at the source and one at the target.
 void LinkBase::OnTriggerStart() {
   run.startParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, myStartBone);
   run.endParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myEndBone);
@@ -467,6 +480,7 @@ struct LinkTrigger : LinkBase {
 };
 REGISTER_COMPONENT(LinkTrigger)
 
+// The effect's own node is the link that is stretched.
 void LinkTrigger::OnTriggerStart() {
   run.linkObj = node;
   LinkBase::OnTriggerStart();
@@ -484,6 +498,7 @@ struct DirectLinkTrigger : LinkBase {
 };
 REGISTER_COMPONENT(DirectLinkTrigger)
 
+// Makes the link, and what is seen at its two ends, if the template has something for these.
 void DirectLinkTrigger::OnTriggerStart() {
   run.startObj = TriggerKit::CreateShownCopy(myStartObjPrefab, node);
   run.endObj = TriggerKit::CreateShownCopy(myEndObjPrefab, node);

@@ -38,7 +38,7 @@ void TimeToLiveTrigger::EachFrame() {
     run.over = true;
     EndAndDestroy();
   } else if (run.elapsed >= run.liveTime - myFadeoutTime && !run.fadeout) {
-    run.fadeout = true;
+    run.fadeout = true;  // The other triggers of the effect hear that it ends soon.
     node->Send("OnFadeOut", myFadeoutTime);
   }
 }
@@ -67,12 +67,13 @@ void SequenceTrigger::OnTriggerStart() {
   float scale = Param<float>("sequenceTimeScale").value_or(1);
   for (size_t i = 0; i < myPrefabList.size(); ++i) run.steps.emplace_back(myTimeList[i] * scale, myPrefabList[i]);
   std::ranges::stable_sort(run.steps, {}, [](auto& step) { return step.first; });
-  EachFrame();
+  EachFrame();  // starts what is due at once
 }
 
 void SequenceTrigger::EachFrame() {
   if (run.next == run.steps.size() || !KeepRunningIf(bool(mySource()))) return;
   run.elapsed += DeltaTime();
+  // Starts each effect whose time has come, and tells it by how much it is late.
   for (; IsRunning() && run.next < run.steps.size() && run.steps[run.next].first <= run.elapsed; ++run.next) {
     auto [time, prefab] = run.steps[run.next];
     if (auto child = StartChild(prefab, this, run.elapsed - time); child && !child->myEnd) {
@@ -80,7 +81,7 @@ void SequenceTrigger::EachFrame() {
       child->OnDestroyEvent.Add(this, &SequenceTrigger::SubTrigger_OnDestroyEvent);
     }
   }
-  SubTrigger_OnDestroyEvent(Info());  // All of them may be over already.
+  SubTrigger_OnDestroyEvent(Info());  // If all of them are over already, this effect ends.
 }
 
 // Ends this effect once all steps have been started and none of them runs any more.
@@ -111,13 +112,14 @@ REGISTER_COMPONENT(DelayBehaviourTrigger)
 
 void DelayBehaviourTrigger::OnTriggerStart() {
   if (!myTriggerPrefab) LogUtils::Error("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
-  if (!myTriggerPrefab || myDelayTime == 0) Fire();
+  if (!myTriggerPrefab || myDelayTime == 0) Fire();  // Without a template this only ends the effect.
 }
 
 void DelayBehaviourTrigger::EachFrame() {
   if (!run.triggered && (run.time += DeltaTime()) >= myDelayTime) Fire();
 }
 
+// The delay is over: starts the other effect.
 void DelayBehaviourTrigger::Fire() {
   run.triggered = true;
   StartChild(myTriggerPrefab, this);
@@ -150,6 +152,7 @@ void RepeatTrigger::EachFrame() {
   StartChild(myTrigger, OwnParent(), run.elapsed - run.interval);
   BeginInterval();
   ++run.started;
+  // The first start is no repetition. A myRepeatTime below 0 is without end.
   if (run.started > myRepeatTime && myRepeatTime >= 0) EndAndDestroy();
 }
 
@@ -176,6 +179,7 @@ struct RandomTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(RandomTrigger)
 
+// Starts one of several effects, and ends together with it.
 void RandomTrigger::OnTriggerStart() {
   run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
   if (KeepRunningIf(run.child && !run.child->myEnd))
@@ -201,6 +205,7 @@ struct RandomRepeatTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(RandomRepeatTrigger)
 
+// Starts one of several effects every myInterval seconds, until this effect is ended.
 Routine RandomRepeatTrigger::Play() {
   while (auto prefab = PickByWeight(myWeights, myTriggers)) {
     StartChild(prefab, this, run.late);
@@ -256,6 +261,7 @@ static std::optional<int32_t> WholeNumber(const TriggerParams::Value& value) {
   return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
+// Starts the effect of the first threshold that is below the parameter's value; none if all are above it.
 void ConditionTrigger::OnTriggerStart() {
   auto* value = myParam() ? myParam()->Find(myConditionKey) : nullptr;
   auto number = value ? WholeNumber(*value) : std::nullopt;
@@ -277,6 +283,7 @@ REGISTER_COMPONENT(MultiOffsetTrigger)
 void MultiOffsetTrigger::OnTriggerStart() {
   for (Vector3 offset : myOffsets) {
     auto param = myParam() ? myParam() : TriggerParams::Of();
+    // All share the parameters, so each effect keeps its offset when it starts, before the next one replaces it.
     param->Set("addition_offset", offset);
     for (auto& prefab : myTriggers) StartChild(prefab, OwnParent(), param);
   }
@@ -294,6 +301,7 @@ struct BoolParamTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(BoolParamTrigger)
 
+// An earlier effect may have left a flag with the source. Fetching it takes it away, so that it counts only once.
 void BoolParamTrigger::OnTriggerStart() {
   auto flag = TriggerManager::Instance()->FetchGlobalParam(mySource(), myGlobalParamKey);
   if (flag && std::get<bool>(*flag)) StartChild(myTriggerPrefab, OwnParent());
@@ -310,6 +318,7 @@ struct NotifyGlobalTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(NotifyGlobalTrigger)
 
+// From now on a GlobalObjectTrigger finds the source by the key. Without a key there is nothing to do.
 void NotifyGlobalTrigger::OnTriggerStart() {
   if (KeepRunningIf(!myKey.empty())) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myKey, mySource());
 }
@@ -327,6 +336,7 @@ struct GlobalObjectTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(GlobalObjectTrigger)
 
+// Starts an effect on the object that another effect of the same source has registered under the key, if there is one.
 void GlobalObjectTrigger::OnTriggerStart() {
   auto object = TriggerManager::Instance()->FetchGlobalObject(*this, myKey);
   TriggerManager::ExecuteTrigger(myTrigger, object, object);
@@ -395,6 +405,7 @@ struct EndByParentSkillTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EndByParentSkillTrigger)
 
+// Ends with the action of the skill to which the effect belongs, or if there is none with its parent object.
 void EndByParentSkillTrigger::OnTriggerStart() {
   if (!myParentSkill())
     EachFrame();
@@ -440,6 +451,7 @@ struct EndNamedTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EndNamedTrigger)
 
+// Ends another effect of the same skill: the one whose TriggerInfo has this name.
 void EndNamedTrigger::OnTriggerStart() {
   if (myParentSkill()) myParentSkill()->GetNamedTrigger(myName).End();
   EndAndDestroy();

@@ -27,8 +27,8 @@ struct HideSkillBtnTrigger : BaseTrigger {
     Weak<SkillPanel> panel;
   } run;
   void OnTriggerStart() override;
-  void OnTriggerEnd() override { ChangeCounts(-1); }
-  void ChangeCounts(int32_t by);
+  void OnTriggerEnd() override { ChangeHideCounts(-1); }
+  void ChangeHideCounts(int32_t by);
   TRIGGER(HideSkillBtnTrigger, BaseTrigger, myHideSwitchBtn, myHideThrowBtn, myHideWeaponBtn, myHideUniqueSkillBtn,
           myHideRollBtn, myHideExtraSkillBtn)
 };
@@ -36,10 +36,11 @@ REGISTER_COMPONENT(HideSkillBtnTrigger)
 
 void HideSkillBtnTrigger::OnTriggerStart() {
   if (IsControlled(mySourceCharacter())) run.panel = SkillPanel::Instance();
-  ChangeCounts(1);
+  ChangeHideCounts(1);
 }
 
-void HideSkillBtnTrigger::ChangeCounts(int32_t by) {
+// Several effects may hide the same button. It is seen again when the last of them has taken its count back.
+void HideSkillBtnTrigger::ChangeHideCounts(int32_t by) {
   using Button = std::pair<bool, SkillPanel::Control>;
   for (auto [hides, control] : {Button{myHideSwitchBtn, SkillPanel::BtnC},
                                 {myHideThrowBtn, SkillPanel::BtnA},
@@ -77,6 +78,7 @@ struct HideAttachUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(HideAttachUITrigger)
 
+// Hides the bars over the character until OnTriggerEnd.
 void HideAttachUITrigger::OnTriggerStart() {
   if (KeepRunningIf(bool(mySourceCharacter()))) mySourceCharacter()->HideAttachUI(this, /*hide=*/true);
 }
@@ -101,6 +103,7 @@ struct AttachUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AttachUITrigger)
 
+// Shows something on the screen that stays over the source or the target.
 void AttachUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myUIPrefab && GameUIRoot::Instance())) return;
   run.ui = UIUtils::Instantiate(*myUIPrefab, *GameUIRoot::Instance()->myAttachSlot);
@@ -131,7 +134,7 @@ void ShowUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(parent))) return;
   run.ui = TriggerKit::CreateShownCopy(myUIPrefab, parent.get());
   run.inOut = run.ui->GetBelow<InOutObject>();
-  if (run.inOut) run.inOut->In();
+  if (run.inOut) run.inOut->In();  // plays the way in which it appears
 }
 
 void ShowUITrigger::OnTriggerFadeout(float) {
@@ -164,6 +167,7 @@ struct LocalShieldTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(LocalShieldTrigger)
 
+// Shows an amount in the character's shield bar, and ends when there is none any more.
 void LocalShieldTrigger::EachFrame() {
   if (auto amount = mySourceCharacter() ? Amount() : std::nullopt; KeepRunningIf(amount.has_value()))
     mySourceCharacter()->FireLocalShieldUpdated(ClampTo<int32_t>(static_cast<float>(*amount) * myShieldPercent));
@@ -193,6 +197,7 @@ struct ShowShieldQualityAsShieldTrigger : LocalShieldTrigger {
 };
 REGISTER_COMPONENT(ShowShieldQualityAsShieldTrigger)
 
+// How much the shield in the character's hand still bears; absent if he holds none.
 std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
   auto* shield = dynamic_cast<WeaponShield*>(TriggerKit::WeaponInHand(mySourceCharacter()));
   return shield && shield->myEntity ? std::optional(shield->myShieldEntity()->ShieldQuality) : std::nullopt;
@@ -210,6 +215,7 @@ struct CreateActionShieldHpTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(CreateActionShieldHpTrigger)
 
+// Shows a bar for the protecting status that has started this effect; OnTriggerEnd removes it by the status' cookie.
 void CreateActionShieldHpTrigger::OnTriggerStart() {
   auto* actions = TriggerKit::ActionAgentOf(mySource());
   auto cookie = Param<int32_t>("action_cookie");
@@ -243,6 +249,7 @@ void AttachMiniMapPointTrigger::OnTriggerStart() {
   auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();
   if (!object || !marks) return;
+  // The mark follows the effect's own node, the source's node, or the record of the source in the match.
   run.point = AttachToSelf || AttachToObject ? marks->AddPoint(*myPointPrefeb, AttachToSelf ? *node : *mySource())
                                              : marks->AddPoint(*myPointPrefeb, *object->myEntity);
 }
@@ -259,6 +266,7 @@ struct RemoveMiniMapPointTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(RemoveMiniMapPointTrigger)
 
+// Removes the mark that an AttachMiniMapPointTrigger has set for the source's node, or for its record in the match.
 void RemoveMiniMapPointTrigger::OnTriggerStart() {
   auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();

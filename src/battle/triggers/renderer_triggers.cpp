@@ -27,7 +27,7 @@ Renderers Existing(const Renderers* listed, bool particles = true) {
   return found;
 }
 
-// The renderers that the object lists; without a list all below its node.
+// The renderers that the object lists; without a list all below its node. `particles`: also those of particle systems.
 Renderers ListedOrAll(const Renderers* listed, const Node& object, bool particles) {
   if (listed) return Existing(listed, particles);
   auto below = object.GetAll<Renderer>();
@@ -45,7 +45,7 @@ struct ShaderEffectTrigger : BaseTrigger {
     bool reversed = false;
   } run;
   template <class Effect, class... A>
-  void Lay(const Renderers& renderers, const A&... args) {
+  void ApplyUntilEnd(const Renderers& renderers, const A&... args) {
     for (auto& renderer : renderers) run.effects.push_back(Effect::Create(renderer, args...));
   }
   template <class Effect, class... A>
@@ -72,9 +72,12 @@ struct AlphaTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(AlphaTrigger)
 
 void AlphaTrigger::OnTriggerStart() {
-  Lay<TransparentObject>(ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
+  ApplyUntilEnd<TransparentObject>(
+      ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
 }
 
+// Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the whole way is done, of
+// which run.time is the share so far.
 bool AlphaTrigger::Fade(float from, float to, float seconds) {
   float goal = run.reversed ? 0 : 1, step = seconds > 0 ? FrameTime::delta / seconds : 1;
   if (run.time == goal) return true;
@@ -98,7 +101,7 @@ REGISTER_COMPONENT(TransparentTrigger)
 void TransparentTrigger::OnTriggerStart() {
   Info().EndBySource();
   AlphaTrigger::OnTriggerStart();
-  EachFrame();
+  EachFrame();  // The source is already see-through in the frame in which the effect starts.
 }
 
 void TransparentTrigger::EachFrame() {
@@ -142,7 +145,7 @@ void FadeInOutTrigger::FadeIn() {
 
 Routine FadeInOutTrigger::DoFade() {
   while (!Fade(1, minAlpha, FadeTime)) co_await NextFrame();
-  if (!run.reversed) co_return;
+  if (!run.reversed) co_return;  // The source stays faded until the message FadeIn.
   ShaderEffectTrigger::OnTriggerEnd();
   EndAndDestroy();
 }
@@ -167,14 +170,17 @@ void DissolveTrigger::OnTriggerStart() {
   if (myEndBySource) Info().EndBySource();
   auto* listed = OwnRenderers<MyCharacter>(*mySource());
   if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
-  Lay<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), isForward ? 0.f : 1.f, myStartAmmount,
-                      myFireColor, myMaterialIndex);
+  float burntShare = isForward ? 0.f : 1.f;
+  ApplyUntilEnd<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), burntShare, myStartAmmount,
+                                myFireColor, myMaterialIndex);
   Run(OnFade());
 }
 
+// Forwards the source burns away, and stays so until the effect is ended. Backwards it appears, and the effect ends.
 Routine DissolveTrigger::OnFade() {
   for (float left = myFadeTime; left > 0;) {
-    float share = std::max(0.f, left -= FrameTime::delta) / myFadeTime;
+    left -= FrameTime::delta;
+    float share = std::max(0.f, left) / myFadeTime;
     SetAll(&DissolveObject::SetParams, myAnimationCurve.Evaluate(isForward ? 1 - share : share), myStartAmmount,
            myFireColor);
     co_await NextFrame();
@@ -190,7 +196,7 @@ REGISTER_COMPONENT(GrayTrigger)
 
 void GrayTrigger::OnTriggerStart() {
   Info().EndBySource();
-  if (KeepRunningIf(bool(mySourceCharacter()))) Lay<GrayObject>(Existing(&mySourceCharacter()->myRenderers));
+  if (KeepRunningIf(bool(mySourceCharacter()))) ApplyUntilEnd<GrayObject>(Existing(&mySourceCharacter()->myRenderers));
 }
 
 struct HideEffectTrigger : ShaderEffectTrigger {
@@ -202,7 +208,7 @@ REGISTER_COMPONENT(HideEffectTrigger)
 
 void HideEffectTrigger::OnTriggerStart() {
   Info().EndBySource();
-  Lay<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
+  ApplyUntilEnd<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
 }
 
 void HideEffectTrigger::EachFrame() { SetAll(&HideObject::SetParams, run.time += FrameTime::delta); }
@@ -216,8 +222,10 @@ REGISTER_COMPONENT(FlatTrigger)
 
 void FlatTrigger::OnTriggerStart() {
   if (!mySourceCharacter()) return;
-  Lay<FlatObject>(Existing(&mySourceCharacter()->myRenderers));
-  if (auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter())) Lay<FlatObject>(Existing(&weapon->myRenderers));
+  ApplyUntilEnd<FlatObject>(Existing(&mySourceCharacter()->myRenderers));
+  if (auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter()))
+    ApplyUntilEnd<FlatObject>(Existing(&weapon->myRenderers));
+  // The source is pressed flat away from the target and down.
   Vector3 dir =
       (myTarget() ? mySource()->Position() - myTarget()->Position() : Vector3()).Normalized() + Vector3{0, -1, 0};
   LogUtils::Debug("hitdir:({}, {}, {})", dir.x, dir.y, dir.z);
@@ -235,7 +243,8 @@ REGISTER_COMPONENT(OutlineTrigger)
 void OutlineTrigger::OnTriggerStart() {
   Info().EndBySource();
   for (auto& renderer : Existing(OwnRenderers<MyCharacter, Weapon, Accessory, Item>(*mySource())))
-    if (dynamic_cast<MeshRenderer*>(renderer.get())) Lay<OutlineObject>({renderer}, myWidth, myColor);
+    // Particles and trails get no outline.
+    if (dynamic_cast<MeshRenderer*>(renderer.get())) ApplyUntilEnd<OutlineObject>({renderer}, myWidth, myColor);
 }
 
 // ---- other materials
@@ -249,10 +258,11 @@ struct ReplaceMaterialTrigger : ShaderEffectTrigger {
 };
 REGISTER_COMPONENT(ReplaceMaterialTrigger)
 
+// Replaces materials of the source's first renderer: those whose indexes are in myMatId.
 void ReplaceMaterialTrigger::OnTriggerStart() {
   auto own = Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()));
   if (auto renderer = own.empty() ? mySource()->GetAbove<Renderer>() : own.front())
-    Lay<ReplaceMatObject>({renderer}, myMatId, myMaterial);
+    ApplyUntilEnd<ReplaceMatObject>({renderer}, myMatId, myMaterial);
 }
 
 // Replaces materials of all renderers of the source.
@@ -263,10 +273,11 @@ struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
 };
 REGISTER_COMPONENT(ChangeMaterialTrigger)
 
+// Replaces materials of all the source's renderers until the effect ends, or with myForever for good.
 void ChangeMaterialTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());
   auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
-  if (!myForever) return Lay<ReplaceMatObject>(renderers, myMatId, myMaterial);
+  if (!myForever) return ApplyUntilEnd<ReplaceMatObject>(renderers, myMatId, myMaterial);
   for (auto& renderer : renderers) renderer->materials = myMaterial;
   EndAndDestroy();
 }
@@ -294,6 +305,7 @@ static Ref<Material> BodyMaterial(const Node& owner) {
   return {};
 }
 
+// The source is a model in another effect. It is dressed like the character on whom that effect runs.
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();
@@ -336,6 +348,7 @@ struct FlashTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(FlashTrigger)
 
+// Lets a gleam pass over the source now and then; the manager says when it is its turn.
 void FlashTrigger::OnTriggerStart() {
   auto* renderers = OwnRenderers<MyCharacter, Weapon>(*mySource());
   if (!KeepRunningIf(renderers && FlashObjectManager::Instance())) return;
@@ -402,7 +415,7 @@ void EffectColor::SetColor(Color color, float fadeTime, ECLayer layer, const voi
   auto& info = myLayers[LayerIndex(layer)];
   if (!info) info = ECLayerInfo{.Color = ColorBelow(LayerIndex(layer)).value_or(myDefaultColor)};
   info->BeginFade(fadeTime);
-  info->InfoList.push_back({key, color});
+  info->InfoList.push_back({key, color});  // Of all who ask for a colour, the last one gets his.
 }
 
 void EffectColor::RemoveColor(float fadeTime, ECLayer layer, const void* key) {
@@ -453,6 +466,8 @@ struct EffectColorTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EffectColorTrigger)
 
+// What is to be tinted: the source if myTargetString is empty, or the object that assists the skill if it is
+// "assistant". Null for any other word.
 Weak<Node> EffectColorTrigger::Tinted() const {
   if (myTargetString != "assistant") return myTargetString.empty() ? mySource() : nullptr;
   if (!myParentSkill())
@@ -469,7 +484,7 @@ void EffectColorTrigger::OnTriggerStart() {
   for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, /*particles=*/false)) {
     try {
       auto* tint = renderer->node->GetOrAdd<EffectColor>();
-      if (!tint->mySco) {
+      if (!tint->mySco) {  // No other effect tints the renderer now, so this one decides how it is done.
         tint->myRenderer = renderer;
         tint->myUseAdditive = myUseAdditive;
         tint->myDefaultColor = myDefaultColor;

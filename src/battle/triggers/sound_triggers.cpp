@@ -18,6 +18,7 @@ struct SoundBase : BaseTrigger {
 };
 REGISTER_COMPONENT(SoundBase)
 
+// Prepares the AudioSource beside this trigger. `group`: its group in the mixer; empty for the one of its clip.
 void SoundBase::SetUp(Text group) {
   myAudioSource = node->Get<AudioSource>();
   if (!myAudioSource) return;
@@ -32,6 +33,7 @@ void SoundBase::Play() {
   if (!myAudioSource->loop) Run(OnDestroyWhenPlayOver());
 }
 
+// Ends the effect soon after its sound is over. It need not be at once, so this only looks now and then.
 Routine SoundBase::OnDestroyWhenPlayOver() {
   co_await Seconds(1);
   while (myAudioSource->IsPlaying()) co_await Seconds(0.5);
@@ -98,17 +100,19 @@ void SoundTrigger::OnTriggerStart() {
         myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
                                                       : WeightRandomSelector(myWeights).SelectIndexByWeight())];
   }
+  // Whether and how loud it is heard depends on where it is.
   if (node->Get<PositionTrigger>()) return PositionTrigger::WhenPlaced(this, &SoundTrigger::Attach_OnPositionSet);
   LogUtils::Info("SoundTrigger without positionTrigger, skill:{}", std::max(0, myParentClassID()));
   EndAndDestroy();
 }
 
+// The effect has its place, so the sound starts, unless it is too far away or the same one has just been heard.
 void SoundTrigger::Attach_OnPositionSet() {
   auto listener = MyAudioListener::Instance();
   float dist = listener ? Vector3::Distance(listener->node->Position(), node->Position()) : 0;
-  bool once = myIgnoreRepeat || IsOfGroup("hit");
+  bool skipsRepeats = myIgnoreRepeat || IsOfGroup("hit");
   if (!KeepRunningIf((myForcePlay || dist <= myAudioSource->maxDistance) &&
-                     (!once || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
+                     (!skipsRepeats || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
     return;
   myAudioSource->priority = Priority(dist);
   // What is heard again and again sounds a little different each time.
@@ -148,6 +152,7 @@ void SoundSpeedByRotateTrigger::OnTriggerStart() {
     run = {source, source->pitch};
 }
 
+// The faster the source spins, the higher the sound. It has its own pitch at myBaseSpeed degrees per second.
 void SoundSpeedByRotateTrigger::EachFrame() {
   if (!run.source || !mySourceCharacter() || myBaseSpeed == 0) return;
   float speed = TriggerKit::RotateSpeed(*mySourceCharacter()->myActionAgent);

@@ -31,6 +31,7 @@ struct CharacterMoveBase : BaseTrigger {
 };
 REGISTER_COMPONENT(CharacterMoveBase)
 
+// Prepares a move by myTargetPos, as seen from the source. MoveTo then makes it step by step.
 void CharacterMoveBase::OnTriggerStart() {
   if (!KeepRunningIf(mySourceCharacter() && myTargetPos.Length() > 0.00001f)) return;
   run = {mySource()->Rotation() * myTargetPos.Normalized(), myTargetPos.Length()};
@@ -41,7 +42,9 @@ void CharacterMoveBase::OnTriggerStart() {
 void CharacterMoveBase::MoveTo(float dist) {
   if (!KeepRunningIf(mySourceCharacter() && run.moved < run.dist)) return;
   dist = std::min(dist, run.dist);
-  mySourceCharacter()->myMoveAgent->DoMove(run.dir * (dist - std::exchange(run.moved, dist)));
+  float step = dist - run.moved;
+  run.moved = dist;
+  mySourceCharacter()->myMoveAgent->DoMove(run.dir * step);
   KeepRunningIf(run.moved < run.dist);
 }
 
@@ -63,7 +66,8 @@ struct CharacterMoveAccTrigger : CharacterMoveBase {
 REGISTER_COMPONENT(CharacterMoveAccTrigger)
 
 void CharacterMoveAccTrigger::EachFrame() {
-  float time = run.elapsed += DeltaTime();
+  run.elapsed += DeltaTime();
+  float time = run.elapsed;
   MoveTo(mySpeed * time + myAcc * time * time / 2);
 }
 
@@ -94,6 +98,7 @@ struct CharacterTurnTriggerTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(CharacterTurnTriggerTrigger)
 
+// EachFrame compares where the source looks with this first direction.
 void CharacterTurnTriggerTrigger::OnTriggerStart() {
   if (KeepRunningIf(bool(mySourceCharacter()))) run.ahead = mySource()->Forward();
 }
@@ -167,8 +172,9 @@ struct ScaleSourceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ScaleSourceTrigger)
 
+// Scales the source and the trails behind it; with OnlyTrail only these.
 void ScaleSourceTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceInScene(GetClass());
+  if (myMutex) EndOthersInScene(GetClass());
   if (!OnlyTrail) mySource()->SetLocalScale(Scale);
   for (auto* trail : mySource()->GetAll<TrailRenderer>()) {
     trail->startWidth *= Scale;
@@ -196,7 +202,7 @@ struct SourceShakeTrigger : BaseTrigger {
 REGISTER_COMPONENT(SourceShakeTrigger)
 
 void SourceShakeTrigger::OnTriggerStart() {
-  ReplaceInScene(GetClass());
+  EndOthersInScene(GetClass());
   run = {Shake(*this, myAmount, myTime, myHalfDis), mySource()->Position()};
 }
 
@@ -220,6 +226,7 @@ struct ActiveSourceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ActiveSourceTrigger)
 
+// Switches the source on or off. If it is so already, there is no need to wait for myDelay seconds.
 void ActiveSourceTrigger::OnTriggerStart() {
   if (myDelay > 0 && mySource()->IsActiveSelf() != myActive) return After(myDelay, [this] { Switch(); });
   Switch();
@@ -245,7 +252,7 @@ struct HideSourceTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideSourceTrigger)
 
 void HideSourceTrigger::OnTriggerStart() {
-  ReplaceOnSource(GetClass());
+  EndOthersOnSource(GetClass());
   Show(myShowOnStart);
 }
 
@@ -253,6 +260,7 @@ void HideSourceTrigger::OnTriggerEnd() {
   if (!myKeepOnEnd) Show(!myShowOnStart);
 }
 
+// The source may be a bubble, a weapon or a character. It is seen only while no other reason for hiding it is left.
 void HideSourceTrigger::Show(bool shown) {
   if (auto* bubble = TriggerKit::Get<Bubble>(mySource())) bubble->SetVisible(shown, VisibleFlag::HIDE);
   if (auto* weapon = TriggerKit::Get<Weapon>(mySource())) weapon->SetVisible(shown, VisibleFlag::HIDE);
@@ -274,6 +282,7 @@ struct BoneScalerTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(BoneScalerTrigger)
 
+// Scales one of the source's bones. OnTriggerEnd takes the scale back by its cookie.
 void BoneScalerTrigger::OnTriggerStart() {
   run.bones = mySourceCharacter() ? mySourceCharacter()->myAttachAgent : mySource()->GetBelow<AttachAgent>();
   if (KeepRunningIf(bool(run.bones))) run.cookie = run.bones->AddBoneScale(myBoneName, myBoneScale);
@@ -297,14 +306,19 @@ struct ResetBoneScalerTrigger : BaseTrigger {
 REGISTER_COMPONENT(ResetBoneScalerTrigger)
 
 void ResetBoneScalerTrigger::OnTriggerStart() {
-  ReplaceOnSource(GetClass());
-  auto reset = [&]<class Scaler>(List<Weak<Scaler>>& kept) {
-    for (auto* scaler : mySource()->GetAll<Scaler>()) kept.emplace_back(scaler)->Reset();
+  EndOthersOnSource(GetClass());
+  // Gives the bones their own size or length. OnTriggerEnd lets the same scalers change them again.
+  auto reset = [&]<class Scaler>(List<Weak<Scaler>>& stoppedScalers) {
+    for (auto* scaler : mySource()->GetAll<Scaler>()) {
+      stoppedScalers.push_back(scaler);
+      scaler->Reset();
+    }
   };
   if (myResetBoneScaler) reset(run.sizes);
   if (myResetBoneLengthScaler) reset(run.lengths);
 }
 
+// The scalers that OnTriggerStart has stopped scale their bones again.
 void ResetBoneScalerTrigger::OnTriggerEnd() {
   for (auto& scaler : run.sizes)
     if (scaler) scaler->Resume();
@@ -337,6 +351,7 @@ void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
   auto to = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myTargetBoneName);
   if (!KeepRunningIf(myTarget() && from && to)) return;
   Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
+  // The pose that the bone gets back at the end: within its parent, or in the world.
   run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
          myIsLocalTransform ? Pose{bone->LocalPosition(), bone->LocalRotation(), bone->LocalScale()}
                             : Pose{bone->Position(), bone->Rotation(), bone->LocalScale()}};
@@ -350,6 +365,7 @@ void SourceBoneAttachToTargetBoneTrigger::UpdateTransform() {
   if (myFollowScale) run.bone->SetLocalScale(run.target->LocalScale());
 }
 
+// Gives the source's bone back the pose that it had at the start: within its parent, or in the world.
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
   if (!run.bone) return;
   if (myIsLocalTransform) {
@@ -376,7 +392,7 @@ REGISTER_COMPONENT(CharacterChangeBodyTrigger)
 
 void CharacterChangeBodyTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(mySourceCharacter()))) return;
-  if (myMutex) ReplaceOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());
   mySourceCharacter()->myBodyAgent->ChangeBody(myBodyPrefab);
 }
 
@@ -398,7 +414,7 @@ void CharacterSwitchBodyTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Shows in the button which of several skills comes next.
+// Shows by the icons around a character which of several skills comes next.
 struct CharacterSwitchSkillTrigger : BaseTrigger {
   float mySwitchInterval = 0;
   int32_t mySkillCount = 0;
@@ -418,7 +434,7 @@ void CharacterSwitchSkillTrigger::LateFrame() {
   int32_t index = ClampTo<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
   if (run.index != index) {
     run.index = index;
-    mySourceCharacter()->FireSkillSelected(index);
+    mySourceCharacter()->FireSkillSelected(index);  // Its icon beside the character stands out now.
   }
 }
 
@@ -471,11 +487,11 @@ struct HideWeaponTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(HideWeaponTrigger)
 
 void HideWeaponTrigger::OnTriggerStart() {
-  if (myMutex) ReplaceOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());
   auto* weapon = WeaponInHand();
   if (!weapon || (!myShow && KeepVisibleWeapon.contains(weapon->myClassId()))) return;
   weapon->SetVisible(myShow, VisibleFlag::Of(myVisibleFlagType));
-  if (!myShow) run.weapon = weapon;
+  if (!myShow) run.weapon = weapon;  // OnTriggerEnd shows it again.
 }
 
 void HideWeaponTrigger::OnTriggerEnd() {
@@ -518,6 +534,7 @@ struct WeaponSkinEffectTrigger : WeaponTriggerBase {
 };
 REGISTER_COMPONENT(WeaponSkinEffectTrigger)
 
+// Runs the effect that the skin of the weapon in hand adds to its blows.
 void WeaponSkinEffectTrigger::OnTriggerStart() {
   if (auto* weapon = WeaponInHand())
     TriggerManager::ExecuteTrigger(weapon->GetWeaponSkinEffectTrigger(), weapon->node, myTarget(), myParentObject(),
@@ -554,7 +571,7 @@ struct WeaponScaleTrigger : BaseTrigger {
   void LateFrame() override { UpdateTransform(); }
   void UpdateTransform();
   void OnTriggerEnd() override;
-  void Indicate(float scale);
+  void ScaleAimMarks(float scale);
   TRIGGER(WeaponScaleTrigger, BaseTrigger, myFromScale, myToScale, myStartTime, myDuration, myUseOriginScale,
           myRestoreScaleWhileBreak, myUpdateIndicate)
 };
@@ -571,22 +588,27 @@ void WeaponScaleTrigger::OnTriggerStart() {
   bool measurable = run.from != run.to && run.to != myFromScale && speed > 0;
   run.seconds = measurable ? myDuration * (run.to - run.from) / (run.to - myFromScale) / speed : myDuration;
   if (run.seconds > 0) return UpdateTransform();
-  run.weapon->UpdateScaleFake(run.to);
+  run.weapon->UpdateScaleFake(run.to);  // only shows the size; the weapon's record keeps the real one
   EndAndDestroy();
 }
 
+// Shows the weapon in its size of this moment. It begins to grow or shrink after myStartTime seconds.
 void WeaponScaleTrigger::UpdateTransform() {
-  if (!run.weapon || run.seconds <= 0 || (run.elapsed += FrameTime::delta) <= myStartTime) return;
-  Indicate(run.weapon->UpdateScaleFake(
-      std::lerp(run.from, run.to, std::min(1.f, (run.elapsed - myStartTime) / run.seconds))));
+  if (!run.weapon || run.seconds <= 0) return;
+  run.elapsed += FrameTime::delta;
+  if (run.elapsed <= myStartTime) return;
+  float share = std::min(1.f, (run.elapsed - myStartTime) / run.seconds);
+  float shownScale = run.weapon->UpdateScaleFake(std::lerp(run.from, run.to, share));
+  ScaleAimMarks(shownScale);
 }
 
 void WeaponScaleTrigger::OnTriggerEnd() {
-  if (mySourceCharacter()) Indicate(1);  // The marks on the ground get their own size back.
+  if (mySourceCharacter()) ScaleAimMarks(1);
   if (myRestoreScaleWhileBreak && run.weapon) run.weapon->UpdateGameObjectScale(/*smooth=*/true);
 }
 
-void WeaponScaleTrigger::Indicate(float scale) {
+// With myUpdateIndicate the marks of the aim on the ground have the size of the weapon, too.
+void WeaponScaleTrigger::ScaleAimMarks(float scale) {
   if (auto indicators = IndicateManager::Instance(); indicators && myUpdateIndicate)
     indicators->UpdateIndicateScale(scale);
 }
@@ -613,6 +635,7 @@ void WeaponSpawnTrigger::OnTriggerStart() {
   if (run.weapon) mySource()->SetLocalScale(run.weapon->mySpawnScale);
 }
 
+// Spins a weapon that waits to be taken, and lets it float around its place, once in Duration() seconds.
 void WeaponSpawnTrigger::EachFrame() {
   auto* weapon = run.weapon.get();
   if (weapon && weapon->mySpawnRotationSpeed != Vector3()) {
@@ -641,10 +664,12 @@ struct XWeaponTrailParamBySourceRotate : Component, ISourceSetter {
 };
 REGISTER_COMPONENT(XWeaponTrailParamBySourceRotate)
 
+// The effect to which this trail belongs tells whose effect it is.
 void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) {
   myActionAgent = TriggerKit::ActionAgentOf(source);
 }
 
+// The faster the source spins, the longer (maxFrame) and finer (granularity) the trail behind its weapon.
 void XWeaponTrailParamBySourceRotate::EachFrame() {
   if (!myActionAgent) return;
   float speed = TriggerKit::RotateSpeed(*myActionAgent);

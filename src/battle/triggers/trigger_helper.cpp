@@ -33,13 +33,15 @@ Weak<Node> TriggerHelper::GetTriggerSource(const BaseTrigger& trigger) {
   return trigger.myParentSkill() ? trigger.myParentAttacker() : trigger.mySource();
 }
 
+// The node of an object's bone; the object's own node if it has no such bone.
 Node* TriggerHelper::GetTransform(Node& charObj, std::string_view boneName) {
   auto agent = boneName.empty() ? nullptr : charObj.GetBelow<AttachAgent>();
   Node* bone = agent ? agent->getBone(boneName).get() : nullptr;
   return bone ? bone : &charObj;
 }
 
-// The object on which a place lies. Its name is that of a bone, or one of the words in trigger_helper.h.
+// The object on which a place lies; GetTransform then tells the exact point. The place's name is that of a bone, or one
+// of the words in trigger_helper.h. `attachToSource`: a bone is the source's; otherwise the target's, if there is one.
 Weak<Node> TriggerHelper::GetParentObj(const BaseTrigger& trigger, bool attachToSource, std::string_view boneName) {
   auto& skill = trigger.myParentSkill();
   if (boneName == "target" || boneName == "skill") return skill ? skill->node : nullptr;
@@ -77,11 +79,11 @@ Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentOb
       pose.scale = Vector3{1, 1, 1} * skill->Scale;
     }
   } else if (boneName == "weapon") {
-    pose = PoseOf(*parentObj);
+    pose = PoseOf(*parentObj);  // GetParentObj has found the weapon itself.
   } else if (boneName == "param" || boneName == "paramPos") {
     Vector3 pos = trigger.Param<Vector3>("pos").value_or(GetTransform(*parentObj, "param")->Position());
     pose = {pos, FlatLook(trigger, pos), attackerScale()};
-    if (boneName == "param") {
+    if (boneName == "param") {  // "paramPos" takes only the position from the parameters.
       pose.rot = trigger.Param<Quaternion>("rot").value_or(pose.rot);
       pose.scale = pose.scale * trigger.Param<float>("scale").value_or(1);
     }

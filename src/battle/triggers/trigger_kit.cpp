@@ -14,7 +14,7 @@
 
 Node* TriggerKit::CreateShownCopy(const Weak<Node>& prefab, Node* parent) {
   Node* copy = prefab ? prefab->Copy(parent) : nullptr;
-  if (copy) copy->SetActive(true);
+  if (copy) copy->SetActive(true);  // The original may be a child that is switched off.
   return copy;
 }
 
@@ -27,7 +27,7 @@ void TriggerKit::RelayVisible(BaseTrigger& trigger, MyGameObject& object) {
 
 void TriggerKit::Destroy(const Weak<Node>& node) {
   if (!node) return;
-  node->SetActive(false);
+  node->SetActive(false);  // Destroy only takes effect after this frame.
   node->Destroy();
 }
 
@@ -36,6 +36,7 @@ Ptr<SkillEntity> TriggerKit::ParentGunSkill(const BaseTrigger& trigger) {
   return skill && skill->SkillInfo()->SkillType == SkillType::Gun ? skill : nullptr;
 }
 
+// The object of the match that assists the skill to which the effect belongs; null if there is none.
 Weak<Node> TriggerKit::Assistant(const BaseTrigger& trigger) {
   auto& skill = trigger.myParentSkill();
   auto object = skill && skill->myAssistant ? skill->myAssistant->myObj() : nullptr;
@@ -66,6 +67,7 @@ Animator* TriggerKit::AnimatorOf(const Weak<Node>& node) {
 
 // `halfDis`: if the effect is so many world units away from whom the camera follows, the shake is half as strong.
 Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : myAmount(amount), myTime(time) {
+  // Each axis begins at a random point of its swing, which takes 2 pi.
   myPhase = {RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f)};
   auto camera = FollowCameraController::Instance();
   if (halfDis > 0 && trigger.node->Get<PositionTrigger>() && camera && camera->FollowObj())

@@ -21,7 +21,7 @@ class ByNode {
   }
   V& operator[](const Weak<Node>& node) {
     if (auto* found = Find(node)) return *found;
-    if (myEntries.size() >= mySweepAt) {
+    if (myEntries.size() >= mySweepAt) {  // Now and then the entries of all dead nodes are forgotten.
       std::erase_if(myEntries, [](auto& entry) { return !entry.second.node; });
       mySweepAt = myEntries.size() * 2 + 16;
     }
@@ -116,6 +116,7 @@ Weak<Node> TriggerManager::GetPrefabByTriggerID(int32_t triggerID) {
   return *known ? (*known)->Root() : nullptr;
 }
 
+// Drops the template of an effect, with the instances that wait in its pool. The next use loads it again.
 void TriggerManager::RemovePrefab(int32_t triggerID) {
   auto prefab = myRegistry->prefabs.Get(triggerID);
   myRegistry->prefabs.erase(triggerID);
@@ -170,7 +171,7 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
     auto* info = pool->front().get();
     pool->pop_front();
     if (!info || info->node->IsDoomed()) continue;
-    ++BufferCount;
+    ++BufferCount;  // This and NoneBufferCount tell how well the pool serves; nothing depends on them.
     info->node->SetLocalPosition(prefab.LocalPosition());
     info->node->SetLocalRotation(prefab.LocalRotation());
     info->node->SetLocalScale(prefab.LocalScale());
@@ -189,6 +190,7 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
   return info.get();
 }
 
+// Keeps the instance of an ended effect for its template's next run, unless one of its triggers can't run twice.
 void TriggerManager::RecyleTrigger(TriggerInfo& info) {
   info.node->SetActive(false);
   if (!info.myPrefab || !std::ranges::all_of(info.myTriggers, &BaseTrigger::IsPooled)) return info.node->Destroy();
@@ -269,7 +271,8 @@ void TriggerManager::NotifyStartObjectHeapTrigger(BaseTrigger& trigger, Kind kin
   if (auto& heap = myRegistry->OnSource(trigger, kind).heap; !heap.contains(&trigger)) heap.push_back(&trigger);
 }
 
-// When the top one ends, the next below gets the message "Start". True if none of this kind is left on the source.
+// Takes a trigger out of the pile of its kind on the source. If it was the top one, the next below gets the message
+// "Start". True if the pile is empty now.
 bool TriggerManager::NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
   auto& heap = myRegistry->OnSource(trigger, kind).heap;
   bool wasTop = !heap.empty() && heap.back() == &trigger;
@@ -312,6 +315,7 @@ void TriggerManager::AddGlobalParam(Weak<Node> object, std::string_view key, Tri
   myRegistry->Of(object).params[Text(key)] = std::move(value);
 }
 
+// Takes away a value that another effect has left with the object; absent if there is none.
 std::optional<TriggerParams::Value> TriggerManager::FetchGlobalParam(Weak<Node> object, std::string_view key) {
   auto& params = myRegistry->Of(object).params;
   if (!params.contains(key)) return std::nullopt;
@@ -320,6 +324,7 @@ std::optional<TriggerParams::Value> TriggerManager::FetchGlobalParam(Weak<Node> 
   return value;
 }
 
+// Registers an object under a key, by which the other effects of the trigger's source find it.
 void TriggerManager::NotifyAddGlobalObject(BaseTrigger& trigger, std::string_view key, Weak<Node> object) {
   auto& objects = myRegistry->Of(trigger.mySource()).objects;
   if (objects.contains(key)) LogUtils::Error("TriggerManager --- NotifyGlobalObject --- duplicate key");

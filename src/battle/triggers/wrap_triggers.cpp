@@ -15,12 +15,14 @@
 using Prefabs = List<Weak<Node>>;
 
 struct WrapBase : BaseTrigger {
-  // The child's parent trigger: this one, the one that has started this one, or if that is gone this one.
-  enum Parent { Self, Own, OwnElseSelf };
+  // Which trigger the started effect has as its parent: this one, the one that has started this one, or that one unless
+  // it is gone. The effect takes over the parent's speed, and may end with it.
+  enum Parent { Self, Starter, StarterElseSelf };
   struct Choice {
     std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
-    Parent parent = Own;
-    bool endsAfterChild = false, endsWithout = true;
+    Parent parent = Starter;
+    bool endsOnceStarted = false;              // this trigger ends as soon as it has started the effect
+    bool endsIfNotStarted = true;              // it ends when the condition doesn't hold
     std::optional<Weak<Node>> source, target;  // absent: the same as of this effect
     Ref<TriggerParams> param;
   };
@@ -32,10 +34,10 @@ struct WrapBase : BaseTrigger {
   TRIGGER(WrapBase, BaseTrigger)
 
  protected:
-  static std::optional<Weak<Node>> If(bool holds, Weak<Node> child) {
+  static std::optional<Weak<Node>> OnlyIf(bool holds, Weak<Node> child) {
     return holds ? std::optional(child) : std::nullopt;
   }
-  static std::optional<Weak<Node>> At(const Prefabs& children, int index) {
+  static std::optional<Weak<Node>> AtOrNone(const Prefabs& children, int index) {
     return children.HasIndex(index) ? std::optional(children[static_cast<size_t>(index)]) : std::nullopt;
   }
   template <class T>
@@ -52,17 +54,20 @@ struct WrapBase : BaseTrigger {
 };
 REGISTER_COMPONENT(WrapBase)
 
-// Starts the effect that the kind has chosen, if it has chosen one, and ends this one unless the kind wants it to go
-// on.
+// Starts the effect that the derived trigger has chosen, if it has chosen one, and then perhaps ends itself.
 void WrapBase::OnTriggerStart() {
-  Choice wrap = Choose();
-  if (wrap.child) {
-    BaseTrigger* parent = wrap.parent == Own ? OwnParent() : OwnParentElseSelf();
-    run.child = TriggerManager::ExecuteTrigger(
-        *wrap.child, wrap.source.value_or(mySource()), wrap.target.value_or(myTarget()), myParentObject(),
-        wrap.param ? wrap.param : myParam(), wrap.parent == Self ? this : parent);
+  Choice choice = Choose();
+  if (!choice.child) {
+    if (choice.endsIfNotStarted) EndAndDestroy();
+    return;
   }
-  if (wrap.child ? wrap.endsAfterChild : wrap.endsWithout) EndAndDestroy();
+  BaseTrigger* parent = this;
+  if (choice.parent == Starter) parent = OwnParent();
+  if (choice.parent == StarterElseSelf) parent = OwnParentElseSelf();
+  run.child = TriggerManager::ExecuteTrigger(*choice.child, choice.source.value_or(mySource()),
+                                             choice.target.value_or(myTarget()), myParentObject(),
+                                             choice.param ? choice.param : myParam(), parent);
+  if (choice.endsOnceStarted) EndAndDestroy();
 }
 
 // ---- by what the source does
@@ -80,10 +85,10 @@ WrapBase::Choice WrapActionTrigger::Choose() {
   if (!actions) return {};
   bool inAction = std::ranges::any_of(myActionTypes, [&](auto type) { return actions->IsCurrentActionType(type); });
   // The effect runs if the source does one of the actions; with myTriggerInAction false, if it does none of them.
-  return {.child = If(inAction == myTriggerInAction, myTrigger),
+  return {.child = OnlyIf(inAction == myTriggerInAction, myTrigger),
           .parent = Self,
-          .endsAfterChild = myAutoDestroy,
-          .endsWithout = myAutoDestroy};
+          .endsOnceStarted = myAutoDestroy,
+          .endsIfNotStarted = myAutoDestroy};
 }
 
 // Starts an effect on the partner: the controller of a character, or the character that somebody controls.
@@ -94,10 +99,11 @@ struct WrapControlBase : WrapBase {
   COMPONENT(WrapControlBase, WrapBase, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapControlBase)
+// Starts the effect on the other character of the pair, the controller or the controlled one, if there is one.
 WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
-  return {.child = If(bool(other), myTrigger),
-          .endsAfterChild = myAutoDestroy,
-          .endsWithout = myAutoDestroy || !mySourceCharacter(),
+  return {.child = OnlyIf(bool(other), myTrigger),
+          .endsOnceStarted = myAutoDestroy,
+          .endsIfNotStarted = myAutoDestroy || !mySourceCharacter(),
           .source = NodeOf(other)};
 }
 
@@ -121,12 +127,13 @@ struct WrapBeenRideTrigger : WrapBase {
   COMPONENT(WrapBeenRideTrigger, WrapBase, myTrigger, myWaitBeenRideAppear, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapBeenRideTrigger)
+// Starts the effect on the mount that the source rides. If there is none yet, this may wait for it.
 WrapBase::Choice WrapBeenRideTrigger::Choose() {
   bool waits = !Mount() && myWaitBeenRideAppear && mySourceCharacter();
   if (waits) Run(WaitForMount());
-  return {.child = If(bool(Mount()), myTrigger),
-          .endsAfterChild = myAutoDestroy,
-          .endsWithout = !waits,
+  return {.child = OnlyIf(bool(Mount()), myTrigger),
+          .endsOnceStarted = myAutoDestroy,
+          .endsIfNotStarted = !waits,
           .source = NodeOf(Mount())};
 }
 Routine WrapBeenRideTrigger::WaitForMount() {
@@ -144,9 +151,10 @@ struct WrapEntityClassIdTrigger : WrapBase {
   COMPONENT(WrapEntityClassIdTrigger, WrapBase, myClassIds, myTriggers)
 };
 REGISTER_COMPONENT(WrapEntityClassIdTrigger)
+// Each of myClassIds has its effect at the same index of myTriggers. Other objects get none.
 WrapBase::Choice WrapEntityClassIdTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
-  return {At(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
+  return {AtOrNone(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
 }
 
 struct WrapEntityTypeTrigger : WrapBase {
@@ -160,8 +168,10 @@ REGISTER_COMPONENT(WrapEntityTypeTrigger)
 WrapBase::Choice WrapEntityTypeTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
   if (!object || !object->myEntity) return {};
-  auto listed = At(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
-  return {listed ? listed : If(bool(myDefaultTrigger), myDefaultTrigger)};
+  // Each of myTypes has its effect at the same index of myTriggers.
+  auto listed = AtOrNone(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
+  // Without a default nothing is started for other types, and this trigger ends.
+  return {listed ? listed : OnlyIf(bool(myDefaultTrigger), myDefaultTrigger)};
 }
 
 ENUM(FactionSourceType, SourceCharacter, ParentSkill, ParamSourceFaction, WeaponSource)
@@ -177,6 +187,7 @@ struct WrapFactionTrigger : WrapBase {
             myMeTrigger, myEnemyTrigger)
 };
 REGISTER_COMPONENT(WrapFactionTrigger)
+// The side of whomever the template names; none if he doesn't exist.
 std::optional<int32_t> WrapFactionTrigger::Faction() const {
   auto of = [](const IBattleObject* object) { return object ? std::optional(object->GetFaction()) : std::nullopt; };
   switch (myFactionSource) {
@@ -191,12 +202,13 @@ std::optional<int32_t> WrapFactionTrigger::Faction() const {
   }
   return std::nullopt;
 }
+// Starts one effect for the player's own side and another one for enemies; none if the side isn't known.
 WrapBase::Choice WrapFactionTrigger::Choose() {
   auto faction = Faction();
-  return {.child = If(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger),
-          .parent = OwnElseSelf,
-          .endsAfterChild = myImmediatelyEnd,
-          .endsWithout = myImmediatelyEnd};
+  return {.child = OnlyIf(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger),
+          .parent = StarterElseSelf,
+          .endsOnceStarted = myImmediatelyEnd,
+          .endsIfNotStarted = myImmediatelyEnd};
 }
 void WrapFactionTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhenEnd) run.child.End();
@@ -210,10 +222,11 @@ struct WrapMeTrigger : WrapBase {
   COMPONENT(WrapMeTrigger, WrapBase, myTrigger, myAutoDestroy, myEndSubTriggerWhileEnd, myMeControl)
 };
 REGISTER_COMPONENT(WrapMeTrigger)
+// Starts the effect only if the source is the player's own character or, with myMeControl, is controlled by it.
 WrapBase::Choice WrapMeTrigger::Choose() {
   auto controller = myMeControl ? Partner(MyActionType::BeenControl, &BeenControlAction::myController) : nullptr;
   auto deciding = controller ? controller : mySourceCharacter();
-  return {.child = If(IsMainCharacter(deciding), myTrigger), .endsAfterChild = myAutoDestroy};
+  return {.child = OnlyIf(IsMainCharacter(deciding), myTrigger), .endsOnceStarted = myAutoDestroy};
 }
 void WrapMeTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhileEnd) run.child.End(Info().myEndImmediate);
@@ -231,9 +244,9 @@ struct WrapHasWeaponTrigger : WrapBase {
 REGISTER_COMPONENT(WrapHasWeaponTrigger)
 WrapBase::Choice WrapHasWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
-  return {.child = If(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger),
-          .parent = OwnElseSelf,
-          .endsAfterChild = myAutoDestroy};
+  return {.child = OnlyIf(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger),
+          .parent = StarterElseSelf,
+          .endsOnceStarted = myAutoDestroy};
 }
 
 struct WrapWeaponTrigger : WrapBase {
@@ -243,9 +256,10 @@ struct WrapWeaponTrigger : WrapBase {
   COMPONENT(WrapWeaponTrigger, WrapBase, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapWeaponTrigger)
+// Starts the effect on the weapon in the source's hand, if there is one.
 WrapBase::Choice WrapWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
-  return {.child = If(weapon, myTrigger), .endsAfterChild = myAutoDestroy, .source = NodeOf(weapon)};
+  return {.child = OnlyIf(weapon, myTrigger), .endsOnceStarted = myAutoDestroy, .source = NodeOf(weapon)};
 }
 
 // ---- by and with parameters
@@ -257,10 +271,11 @@ struct WrapStatusLevelTrigger : WrapBase {
   COMPONENT(WrapStatusLevelTrigger, WrapBase, myLevelTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapStatusLevelTrigger)
+// Each level of a status has its own effect. Without the parameter "status_level" none is started.
 WrapBase::Choice WrapStatusLevelTrigger::Choose() {
-  return {.child = At(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)),
-          .parent = OwnElseSelf,
-          .endsAfterChild = myAutoDestroy};
+  return {.child = AtOrNone(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)),
+          .parent = StarterElseSelf,
+          .endsOnceStarted = myAutoDestroy};
 }
 
 struct WrapMultiTrackTrigger : WrapBase {
@@ -271,11 +286,12 @@ struct WrapMultiTrackTrigger : WrapBase {
   COMPONENT(WrapMultiTrackTrigger, WrapBase, myTrigger, myTracks, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapMultiTrackTrigger)
+// Starts an effect that flies along one of the tracks; its TrackAnimationTrigger takes the name from the parameter.
 WrapBase::Choice WrapMultiTrackTrigger::Choose() {
   if (myTracks.empty()) return {};
   auto param = myParam() ? myParam() : TriggerParams::Of();
   param->Set("track", myTracks[static_cast<size_t>(RandomUtils::Range(0, myTracks.Count()))]);
-  return {.child = myTrigger, .parent = OwnElseSelf, .endsAfterChild = myAutoDestroy, .param = param};
+  return {.child = myTrigger, .parent = StarterElseSelf, .endsOnceStarted = myAutoDestroy, .param = param};
 }
 
 // ---- on somebody else
@@ -286,6 +302,7 @@ struct WrapSkillSourceTrigger : WrapBase {
   COMPONENT(WrapSkillSourceTrigger, WrapBase, myTrigger)
 };
 REGISTER_COMPONENT(WrapSkillSourceTrigger)
+// Starts the effect on whoever uses the skill, instead of on this effect's own source.
 WrapBase::Choice WrapSkillSourceTrigger::Choose() {
   auto skill = ParentSkillEntity();
   if (!skill) return {};
@@ -313,6 +330,7 @@ struct WrapTrigger : WrapBase {
   COMPONENT(WrapTrigger, WrapBase, myTriggerPrefab, myTriggerActor)
 };
 REGISTER_COMPONENT(WrapTrigger)
+// The object that `actor` stands for; null if there is none. The actors without a case here aren't in use.
 Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
   switch (actor) {
     case TriggerActor::TriggerSource:

@@ -48,7 +48,7 @@ void CharacterChoicePanel::BeginChoice() {
   bool first = !MeManager::MainCharacter();  // Only the choice before the match has a time limit.
   Parts::Show(myCountdownUI, first);
   if (first) CountDown();
-  mySkinToggle->SetOn(false);
+  mySkinToggle->SetOn(false);  // The heroes are offered first, not their looks.
   mySubscriptions.Add(MeManager::Instance()->OnSelectCharacterEnd, this, [this](const Ref<GamePlayerInfo>& player) {
     if (player->PlayerId == Me().Id) Close();
   });
@@ -59,7 +59,7 @@ void CharacterChoicePanel::BeginChoice() {
 }
 
 void CharacterChoicePanel::CountDown() {
-  myCountedSince = MeManager::MainGame()->ChangeCharacterTime;
+  myCountedSince = MeManager::MainGame()->ChangeCharacterTime;  // 0 until the server has told it
   float elapsed = myCountedSince > 0 ? TimeManager::CalcTimeElapsed(myCountedSince) : 0;
   myCountdownUI->StartCountdown(std::max(0, static_cast<int32_t>(Const::CHANGE_CHARACTER_TIMEOUT - elapsed)));
 }
@@ -95,6 +95,7 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
                                               }});
 }
 
+// Tells the server that the choice is made. The window closes when the server tells all that this player has chosen.
 void CharacterChoicePanel::DoChangeCharacterEnd() {
   ++myOpenRequestCount;
   RefreshEnterButton();
@@ -151,6 +152,7 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   if (!card) return;
   int32_t cardId = card->myExperienceCardId();  // of the card by which the hero is tried; 0 for one that he owns
   int32_t skin = card->myIsExperience() ? card->CharacterInfo->ClassId : WornSkin(*card);
+  // While a request is open, the server may yet choose another hero, so even the present one is asked for again.
   if (myOpenRequestCount == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;
   RequestCharacter(cardId >= 1 ? cardId : skin, /*slot=*/0, [=, this](int32_t errCode) {
     if (errCode == 0) return SetSelected(skin, cardId);
@@ -160,6 +162,7 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
 }
 
 void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
+  // While a request is open, the server may yet choose another hero, so even the present one is asked for again.
   if (myOpenRequestCount == 0 && skinId == mySelectedCharacterId) return;
   Equip(skinId);
   RequestCharacter(skinId, /*slot=*/0, [=, this](int32_t errCode) {
@@ -215,7 +218,7 @@ void SelectMultiCharacterPanel::Enabled() {
   }
   mySlotSelecter->SetCurrentToggle(mySlotToggles.front().get());
   SelectSlot(0);
-  SelectNextEmptySlot();
+  SelectNextEmptySlot();  // The player may have filled the first slots before.
   BeginChoice();
 }
 
@@ -241,7 +244,7 @@ void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
 
   // Choosing the card here must not count as a pick of the player.
   myShowingSlot = true;
-  ChooseCard(myCharacterGrid->GetCharacterUnit(ItemState::HeroOf(skin), 0));
+  ChooseCard(myCharacterGrid->GetCharacterUnit(ItemState::HeroOf(skin), /*experienceCardId=*/0));
   myShowingSlot = false;
   RefreshCards();
 }
@@ -265,7 +268,7 @@ void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card
   RequestCharacter(skin, slot, [=, this](int32_t errCode) {
     if (errCode != 0) MessageDialog::Popup(errCode);
     if (errCode == 0) SetSelected(skin, slot);
-    SelectSlot(myCurrentSlot);
+    SelectSlot(myCurrentSlot);  // After a refusal, this chooses the card of the hero who stays in the slot.
     if (errCode == 0) SelectNextEmptySlot();
   });
 }
@@ -282,6 +285,7 @@ void SelectMultiCharacterPanel::HandleConfirmClicked() {
   auto filled = std::ranges::count_if(ChosenCharacterIds(), [](int32_t id) { return id > 0; });
   if (filled == 0) return Prompts::Tell("select_multi_character_none");
   if (filled == ChosenCharacterIds().Count()) return DoChangeCharacterEnd();
+  // The question closes with this window, if the time for the choice is up before the answer.
   myQuestion = ConfirmDialog::Popup(LanguageManager::GetText("select_multi_character_not_enough"),
                                     {this,
                                      [this] {

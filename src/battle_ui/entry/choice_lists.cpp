@@ -57,8 +57,8 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
     for (auto& [id, owned] : me.FindCollectionsByType(type)) {
       auto card = CollectionManager::GetCollectionInfo(id);
       auto hero = card ? CollectionManager::GetCollectionInfo(card->CharacterId) : nullptr;
-      if (hero && !owned.empty() && !(boss && boss->CharacterId == card->CharacterId))
-        entries.push_back({hero, card, me.GetCollectionAmount(id)});
+      bool isBoss = boss && card && boss->CharacterId == card->CharacterId;  // Nobody can play the boss himself.
+      if (hero && !owned.empty() && !isBoss) entries.push_back({hero, card, me.GetCollectionAmount(id)});
     }
   };
   auto now = TimeManager::GetDateTime();
@@ -189,7 +189,7 @@ void WeaponChangePanel::Started() {
 void WeaponChangePanel::Init() {
   myWeaponIdList = WeaponListPanel::GenerateWeaponIdList();
   myScrollRect->Init(*myPrefab, myWeaponIdList.Count());
-  myScrollRect->MyScrollRect()->SetNormalizedPosition({0, 1});
+  myScrollRect->MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
 }
 
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {

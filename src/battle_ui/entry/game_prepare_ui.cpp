@@ -45,7 +45,7 @@ void GamePrepareUI::MainGame_OnWaitCountdown() {
   myCountdownObj->SetActive(true);
   float elapsed = TimeManager::CalcTimeElapsed(MeManager::MainGame()->WaitCountTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(Const::WAIT_COUNT_DOWN_TIME - elapsed));
-  Parts::Show(myExitBtn, false);
+  Parts::Show(myExitBtn, false);  // It returns if the count-down is broken off.
 }
 
 void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
@@ -90,6 +90,7 @@ void ExitGameBtn::Started() {
 
 void ExitGameBtn::Leave(const Weak<Button>& button) {
   if (button) button->interactable = false;
+  // Whatever the server answers, the lobby is entered then. If the button is still there, it works again.
   LobbyManager::ExitToLobby([button] {
     if (button) button->interactable = true;
   });

@@ -38,8 +38,9 @@ void AimHandler::Created() {
   myAimCenter->SetLocalScale(1);
 }
 
+// Begins to aim with that weapon; null only ends what went on before.
 void AimHandler::Init(WeaponAim* weapon) {
-  Disabled();
+  Disabled();  // ends the aiming of before
   auto me = MeManager::MainCharacter();
   if (!weapon || !me || !IsActive()) return;
   myAiming = true;
@@ -90,7 +91,7 @@ void AimHandler::Destroyed() {
 
 void AimHandler::UpdateRanges() {
   auto& entity = *myWeapon->myWeaponAimEntity();
-  float scale = entity.Scale;
+  float scale = entity.Scale;  // A larger weapon shoots farther, and so does that of some owners.
   if (myWeapon->myOwner) scale *= Formula::GUN_DISTANCE_SCALE(myWeapon->myOwner->GetBattlePropDict());
   myMinRange = scale * entity.AimInfo()->AimMinRange + kRangeMargin;
   myMaxRange = scale * entity.AimInfo()->AimMaxRange - kRangeMargin;
@@ -155,7 +156,8 @@ void AimHandler::MarkTarget(BaseAction& action) {
 
 void AimCdImage::Init(WeaponAim& weapon) {
   myWeapon = &weapon;
-  myCurrentCd = false;
+  myCurrentCd = false;  // whether the cool-down was running in the last frame
+  // The weapon may be cooling down already. EachFrame finds out how much of that time is over.
   myCd = GameEntityManager::GetInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
   mySubscriptions.Clear();
   mySubscriptions.Add(weapon.OnCd, this, [this](Weapon*, float cd) { myCd = cd; });

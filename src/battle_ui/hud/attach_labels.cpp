@@ -76,9 +76,10 @@ void AttachNameUI::SetTextEnable() {
 void AttachNameUIC4::Init(MyCharacter& character) {
   AttachNameUI::Init(character);
   ExchangeRoleHandler();
-  // The sign stands to the left of the name.
+  // The sign of the side, which sets the bomb or defuses it, stands to the left of the name.
+  constexpr float kGap = 20;
   float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
-  myIcon->node->SetLocalPosition({-width / 2 - 20, 0, 0});
+  myIcon->node->SetLocalPosition({-width / 2 - kGap, 0, 0});
   myIcon->SetEnabled(!character.myActionAgent->IsCurrentDie());
   mySubscriptions.Add(character.OnDie, this, [this] { myIcon->SetEnabled(false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myIcon->SetEnabled(true); });
@@ -122,6 +123,7 @@ void AttachTipUI::Init(MyGameObject& obj) {
 
 void AttachAngerSkillUI::Started() { Run(InitSkillUI()); }
 
+// Around the hero stand the icons of the skills between which he can switch. They appear one after the other.
 Routine AttachAngerSkillUI::InitSkillUI() {
   for (auto& prefab : mySkillUIPrefabs) {
     mySkillUITransform.push_back(&AddCopy(*prefab, *node));
@@ -132,6 +134,7 @@ Routine AttachAngerSkillUI::InitSkillUI() {
     me->OnSkillSelected.Add(this, &AttachAngerSkillUI::MainCharacter_OnSkillSelected);
 }
 
+// The icons around the hero keep their places as the player sees them, however the camera turns.
 void AttachAngerSkillUI::EachFrame() {
   auto turn = Quaternion::Euler(0, FollowCameraController::Instance()->GetCurrentSetting().yaw, 0);
   for (size_t i = 0; i < mySkillUITransform.size(); ++i)
@@ -172,6 +175,7 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
 
 Routine AttachBattleEffectUI::UpdateEffect() {
   co_await Seconds(myShowDelay);
+  // Priority is that of the praise that waits, 0 for none. Up to MaxKillCount it is the number of knock-outs in a row.
   while (Priority >= 1) {
     if (Priority <= MaxKillCount) KillCountEffect->Set(Priority);
     myEffect->SetActive(true);

@@ -33,11 +33,12 @@ void AttachToObjUI::UpdateUI() {
 void AttachToObjUI::UpdatePosition() {
   if (!myAttachObject || !Camera::Main()) return;
   Vector3 targetPosition = myAttachObject->Position();
+  // A fallen body lies beside the node of its character, so the middle of what it draws is followed.
   if (myAttachAABB && myAttachRenderer)
     targetPosition = myAttachRenderer->node->ToWorld(myAttachRenderer->LocalBounds().center);
   // An offset on the screen is always the same length there. One in the world shrinks with the distance.
   if (myUseUIOffset) return node->SetPosition(UIUtils::WorldToUIPos(targetPosition) + myOffset);
-  Vector3 offset = myOffset;
+  Vector3 offset = myOffset;  // Its x and z are meant as the camera looks, so they turn with it.
   if (auto camera = FollowCameraController::Instance(); camera && (offset.x != 0 || offset.z != 0))
     offset = Quaternion::Euler(0, camera->CurrentSetting().yaw, 0) * offset;
   node->SetPosition(UIUtils::WorldToUIPos(targetPosition + offset * myAttachObject->LocalScale()));
@@ -56,6 +57,7 @@ void AttachCountDownCharacterUI::Started() {
   AttachToObjUI::Started();
 }
 
+// This widget sits exactly where the name and the bar of the character are.
 void AttachCountDownCharacterUI::AttachUI() {
   if (!AttachObject()) return LogUtils::Error("attach object is null");
   auto character = AttachObject()->Get<MyCharacter>();
@@ -79,6 +81,7 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   mySubscriptions.Add(character.OnRemove, this, [this] { mySubscriptions.Clear(); });
   mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
     SetHideReason(action, /*running=*/true);
+    // A character who appears shows his title for some seconds, if he has one.
     if (action.myType() != MyActionType::AppearAnimation || !myTitleNode || myTitleNode->Children().empty()) return;
     myShowingTitle = false;
     if (auto root = GameUIRoot::Instance()) Run(ieShowTitle, ShowTitle(root->myAttachTitleDelayTime));
@@ -136,6 +139,7 @@ void AttachToCharacterUI::UpdateRoofHide(bool hide) {
 void AttachToCharacterUI::UpdateVisible() {
   if (!myCharacter) return;
   bool allowed = !myCharacter->IsHideAttachUI();
+  // While one of these actions runs, or he is below a roof, not even his own player sees his name.
   bool away = myDisable || myAppear || myHide || myAimSkill || myRoofHide || mySkillTransfer || myAttachToOther;
   bool unseen = MeManager::MainCharacter() != myCharacter && (!myCharacter->Visible() || myCovered);
   if (myTitleNode) myTitleNode->SetActive(allowed && myShowingTitle);

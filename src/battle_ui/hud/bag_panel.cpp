@@ -50,8 +50,8 @@ void BagCellUI::ShowAmount(int32_t amount) {
 }
 
 void BagCellUI::MyBtn_OnDown() {
-  if (myClassId == 0) return;
-  StopRoutines();
+  if (myClassId == 0) return;  // The cell is empty.
+  StopRoutines();              // The tip that is shown would soon go away by itself.
   ShowTip();
   myBtn->myCancelSkillRegion->Show();
 }
@@ -115,6 +115,7 @@ void BagPanel::Build() {
 }
 
 void BagPanel::HandleOnBagUpdated(int32_t index) {
+  // Only the cell that has changed last is marked.
   if (myUiList.HasIndex(mySelectedIndex)) myUiList[mySelectedIndex]->Unselected();
   mySelectedIndex = index;
   if (myUiList.HasIndex(index)) myUiList[index]->Init(index, CellAt(index));
@@ -133,7 +134,7 @@ void BagPanel::ShowTip(int32_t classId) {
 
 void BagPanel::HideTip() {
   StopRoutines();
-  if (!myTipObject->IsActive()) return myTipObject->SetActive(false);
+  if (!myTipObject->IsActive()) return myTipObject->SetActive(false);  // Nobody sees it, so it needn't fade.
   myTipFadeout->ResetToStart();
   myTipFadeout->PlayForward();
   After(myTipFadeoutTime, [this] { myTipObject->SetActive(false); });

@@ -45,6 +45,7 @@ void BattleMsgManager::Init() {
   });
 }
 
+// `noDieCount` is how many the killer has knocked out since his own last fall, `comboCount` how many just now.
 void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCount, int32_t comboCount) {
   // The texts know combos of up to four, and streaks from five to nine. Their keys count streaks from three on.
   constexpr int32_t kLongestCombo = 4;
@@ -54,7 +55,7 @@ void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCou
   // The server tells a combo of one only for the first knock-out of the match.
   if (comboCount >= 1) {
     int32_t priority = FirstBloodPriority;
-    if (comboCount > 1) priority = ComboKillPriority + std::min(comboCount, INT32_MAX / 2);
+    if (comboCount > 1) priority = ComboKillPriority + std::min(comboCount, INT32_MAX / 2);  // can't overflow
     ShowBattleMsg(Format("battle_msg_kill_{0}", std::min(comboCount, kLongestCombo)), killer, dead, priority);
   } else if (noDieCount >= kShortestStreak) {
     int32_t keyNumber = std::min(noDieCount, kLongestStreak) - kStreakBeforeFirstKey;
@@ -91,7 +92,7 @@ void BattleMsgPanel::Started() {
     case BattleMsgType::Common:
       return manager->OnShowMsg.Add(this, [this](const Text& msg, int32_t priority) { Queue({priority, msg}); });
     case BattleMsgType::Task:
-      return manager->OnTaskMsg.Add(this, [this](const Text& msg) { Queue({0, msg}); });
+      return manager->OnTaskMsg.Add(this, [this](const Text& msg) { Queue({.Msg = msg}); });
     case BattleMsgType::Battle:
       return manager->OnShowBattleMsg.Add(this,
                                           [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
@@ -147,13 +148,14 @@ Routine BattleMsgPanel::ShowAll() {
     myBackground->SetActive(true);
     myAnimator->Play("show");
     if (banner) PlayVoice(msg.Msg);
-    co_await Seconds(myTime - myDelayEnd);
-    myAnimator->CrossFade("hide", banner ? 0 : 0.15f);
+    co_await Seconds(myTime - myDelayEnd);  // The last myDelayEnd seconds are for its way out.
+    myAnimator->CrossFade("hide", /*seconds=*/banner ? 0 : 0.15f);
     co_await Seconds(myDelayEnd);
     myBackground->SetActive(false);
   }
 }
 
+// False if the banner isn't to be shown: it comes too late, or one of the two players has left.
 bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
   if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
   auto killer = GamePlayerInfo::Find(msg.Killer), dead = GamePlayerInfo::Find(msg.Dead);

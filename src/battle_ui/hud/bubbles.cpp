@@ -68,6 +68,7 @@ Node* BubbleDialogManager::GetEmojiDialog(const Node& obj) const { return Bubble
 
 Node& BubbleDialogManager::InstantiateDialog(Dialogs& dialogs, const Node& prefab, Node& obj) {
   if (auto* old = BubbleOf(dialogs, obj)) old->Destroy();
+  // Bubbles go away by themselves and leave their entries.
   std::erase_if(dialogs, [](auto& entry) { return !entry.second; });
   return *dialogs.emplace_back(&obj, &AddCopy(prefab, *mySlot)).second;
 }
@@ -88,6 +89,7 @@ static Text WithLine(Text lines, const Text& line) {
 void BubbleDialogManager::PopupTextDialog(const Text& text, Node& obj, bool single, float disappearTime) {
   auto* present = GetDialog(obj);
   auto bubble = present ? present->Get<AttachExpMessageUI>() : nullptr;
+  // If `single`, the text replaces what the bubble says; else it becomes a further line.
   Text message = bubble && !single ? WithLine(bubble->Message(), text) : text;
   if (!bubble) bubble = InstantiateDialog(myDialogDict, *myTextDialogPrefab, obj).Get<AttachExpMessageUI>();
   bubble->myDelayDestroyTime = disappearTime;
@@ -125,7 +127,7 @@ void AttachExpMessageUI::Init(Node& go, const Text& message) {
   myAttach->SetAttachObject(&go);
   myText->text = message;
   myBG->rect->SetSize(SizeOf(*myText, kSpaceWidth) + myBGOffset);
-  Run(myCoro, DestroyUI());
+  Run(myCoro, DestroyUI());  // A further text gives the bubble its whole time again.
 }
 
 Routine AttachExpMessageUI::DestroyUI() {
@@ -179,11 +181,12 @@ void AttachEmojiBubbleDialog::Init(Node& go, const Ref<Sprite>& emoji, const Tex
   myEmojiObj->SetActive(bool(emoji));
   myEmoji->sprite = emoji;
   myText->text = message;
-  Vector2 size = SizeOf(*myText, 0) + myBGOffset;
+  Vector2 size = SizeOf(*myText, /*spaceWidth=*/0) + myBGOffset;
   myBG->rect->SetSize({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
   myQuickSkipBtn->OnClick.Add(this, &AttachEmojiBubbleDialog::Skip);
   myCoro.Stop();
   mySkipCoro.Stop();
+  // Below 0 seconds: the bubble never closes by itself, and never offers the button to skip it.
   if (myDelayDestroyTime >= 0) Run(myCoro, DelayDestroyUI());
   if (mySkipTime >= 0) Run(mySkipCoro, DelayActiveSkip());
 }
@@ -235,6 +238,7 @@ void KeptInFreeArea::LateFrame() {
 // ---- any content
 
 void BubbleDialog::Init(Node& content, Node& attachObj, bool instantiate) {
+  // The bubble takes the given node itself, or a copy of it if `instantiate`.
   auto* shown = instantiate ? UIUtils::Instantiate(content, *mySlot) : UIUtils::Attach(content, *mySlot);
   myFreeSizeWrap->SetChild(shown->rect ? shown : nullptr);
   myFreeSizeWrap->Resize();

@@ -17,6 +17,7 @@ REGISTER_COMPONENT(EnegyUIMsg)
 
 void CDSlider::SetValue(float amount) { mySlider->SetValue(amount); }
 
+// `amount` is the part of the cool-down that has passed, 0 to 1.
 void CDCircleImage::SetValue(float amount) {
   myCdImage->fillAmount = 1 - amount;
   if (myCdBorder) myCdBorder->fillAmount = amount;
@@ -86,13 +87,13 @@ void BulletUIMsg::Init(Weapon* weapon) {
   mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
-    if (IsActive()) Run(myPoll, Poll());
+    if (IsActive()) Run(myPoll, Poll());  // counts while the gun fires, as no event tells of each bullet
   });
   mySubscriptions.Add(myWeapon->SkillEndEvent, this, [this] {
     UpdateBullet();
     myPoll.Stop();
   });
-  if (myWeapon->myOwner) UpdateBullet();
+  if (myWeapon->myOwner) UpdateBullet();  // Else WeaponArmedEvent will do it.
 }
 
 // Runs while the gun fires, as no event tells of each bullet then.
@@ -150,6 +151,8 @@ void EnegyUIMsg::InitTag() {
   // From one mark to the next: the width that the energy of one use takes on the slider.
   float step =
       Fraction(info.SkillEnegy, info.MaxEnegy) * mySlider->node->rect->Width() * mySlider->node->LocalScale().x;
+  // A mark stands where the energy is enough for one more use; the last use needs none, at the slider's end. `shape`,
+  // of which the marks are copies, lies at its beginning.
   auto build = [&](List<Weak<Node>>& tags, const Node& shape) {
     for (auto& tag : std::exchange(tags, {})) tag->Destroy();
     for (int32_t i = 1; info.SkillEnegy > 0 && i < info.MaxEnegy / info.SkillEnegy; ++i)
@@ -158,7 +161,7 @@ void EnegyUIMsg::InitTag() {
   };
   build(myTagList, *myTagObj);
   build(myTagEnableList, *myTagEnableObj);
-  UpdateTag(0);
+  UpdateTag(0);  // None is lit yet.
 }
 
 void EnegyUIMsg::UpdateTag(int32_t count) {
@@ -179,6 +182,7 @@ Routine EnegyUIMsg::Poll() {
   while (myWeapon && !UpdateEnegy()) co_await NextFrame();
 }
 
+// Gives whether the energy is full.
 bool EnegyUIMsg::UpdateEnegy() {
   auto& entity = *myWeapon->myWeaponChargeEntity();
   auto& info = *entity.ChargeInfo();

@@ -85,7 +85,7 @@ void SelectCommonEmotionPanel::Refresh() {
   myPageText->text = Format("{0}/{1}", myCurrentPage, myTotalPage);
   for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.HasIndex(i); ++i) {
     auto& cell = *myItemPool.GetItem();
-    cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), {});
+    cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), /*onClick=*/{});  // It is dragged, not tapped.
     cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
     cell.node->SetAsLastSibling();
   }
@@ -102,6 +102,7 @@ void SelectCommonEmotionPanel::OnIconDrag(int32_t id, DragPhase phase, PointerEv
 
 CommonEmojiItem* EmojiListBase::AddItem(int32_t id) { return MakeItem(id, *mySlot, *myPanel); }
 
+// The first items lie on an inner ring, the next ones on a part of an outer one. Angles are in degrees.
 void CommonEmojiHandler::Init() {
   auto ids = Owned({CollectionType::Emotion, CollectionType::GameToy});
   for (int32_t i = 0; i < myInnerCount + myOuterCount && ids.HasIndex(i); ++i) {

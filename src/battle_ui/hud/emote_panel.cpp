@@ -50,6 +50,7 @@ Text EmotionItem::SpriteName() const { return Format("Emotion/{0}", myId); }
 void EmotionItem::HandleOnClick() {
   auto me = MeManager::MainCharacter();
   if (!me) return;
+  // The player sees his emote at once. The server shows it to the others.
   if (auto events = LocalEventManager::Instance()) events->OnEmotion(me.get(), myId);
   OperEmotion::DoOperation(myId);
 }
@@ -164,6 +165,7 @@ CommonEmojiItem* EmojiItemMaker::MakeItem(int32_t id, Node& parent, EmotionPanel
   auto row = id > 0 ? CollectionManager::GetCollectionInfo(id) : nullptr;
   Weak<Node> prefab;
   if (row && row->CollectionType == CollectionType::Emotion) prefab = myEmotionItemPrefab;
+  // Some toys are also weapons. These have no GameToyInfo, and a template of their own.
   if (row && row->CollectionType == CollectionType::GameToy)
     prefab = GameEntityManager::GetInfo<GameToyInfo>(id) ? myGameToyItemPrefab : myNewGameToyItemPrefab;
   if (!prefab) return nullptr;
@@ -227,6 +229,7 @@ void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   CrazyKeyInputer::Input(myIndex);  // The slots are also the keys of hidden menus.
 }
 
+// False if nothing here may be dragged. Meanwhile a picture of the item follows the finger, and the slot looks empty.
 bool CommonEmojiSlot::Drag(DragPhase phase, PointerEvent& event) {
   if (!myPanel->myEditable || !myItem) return false;
   myPanel->OnSlotDrag(myItem->myId, phase, event);

@@ -103,8 +103,10 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
   if (auto stick = JoyStickMoveMsg::Instance()) stick->node->SetActive(false);
 
+  // Spectators, and in some modes all players, leave the match by this button only.
   bool watching = MeManager::Instance()->IsObserve;
-  PopupGameEndPanel(IsGameEndPanelActiveManual() || watching);
+  bool hasExitButton = IsGameEndPanelActiveManual() || watching;
+  PopupGameEndPanel(hasExitButton);
   if (!watching && myCompletePanelDelay > 0) Run(DelayShowCompletePanel());
 }
 
@@ -144,6 +146,7 @@ void GameUIManager::InstanceGameUI() {
   if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, /*resize=*/true);
 }
 
+// A window that covers the whole screen has this component: the scene behind it needn't be drawn.
 void HideMainCamera::Enabled() {
   LogUtils::Debug("HideMainCamera enabled");
   auto camera = Camera::Main();

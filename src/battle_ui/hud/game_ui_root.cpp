@@ -93,12 +93,14 @@ Color GameUIRoot::GetFactionUIColor(int32_t faction) const {
   return myEnemyColorList[EnemyIndex(faction, myEnemyColorList.Count())];
 }
 
+// The ring on the ground below a character. Some modes give each enemy faction one of its own.
 Node* GameUIRoot::GetFactionEffect(int32_t faction) const {
   if (faction == MeManager::Faction()) return myMeFactionEffectPrefab.get();
   if (!MyGame::Instance()->UseSeparateEnemyEffect) return myEnemyFactionEffectPrefab.get();
   return myEnemysFactionEffectPrefab[EnemyIndex(faction, myEnemysFactionEffectPrefab.Count())].get();
 }
 
+// All bodies of a side share these copies, so that they can be drawn together.
 Ref<Material> GameUIRoot::GetOutlinedMaterial(const Ref<Material>& plain, Color color) {
   for (auto& made : mySideMaterials)
     if (made.plain == plain && made.color == color) return made.outlined;
@@ -116,7 +118,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
   Color color{pale.r * pale.r, pale.g * pale.g, pale.b * pale.b, 1};  // the same tone, stronger
   auto outline = [&](List<Ref<Material>>& materials) {
     for (auto& material : materials) {
-      if (!material || !material->shader->ofModels) continue;
+      if (!material || !material->shader->ofModels) continue;  // not of the body: a shadow, say, or a glow
       bool isOutlined = std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) != mySideMaterials.end();
       if (!isOutlined) material = GetOutlinedMaterial(material, color);
     }
@@ -131,8 +133,9 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
 
 // ---- what hangs over objects
 
+// A later bar lies over an earlier one.
 int32_t GameUIRoot::GetHpSortOrder() {
-  constexpr int32_t kStep = 10;
+  constexpr int32_t kStep = 10;  // room for the parts of one bar
   int32_t order = CurrentHpSortOrder;
   CurrentHpSortOrder += kStep;
   return order;
@@ -199,6 +202,7 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
     AddCopy(*myLevelUIPrefab, main).Get<AttachLevelUI>()->Init(character);
   AddCopy(*myHpUIPrefab, main).Get<AttachHpSpriteUI>()->Init(character);
   if (myCaughtUIPrefab) AddCopy(*myCaughtUIPrefab, main).Get<AttachWeaponCatchUI>()->Init(character);
+  // Energy pays for rolling, which new players have yet to unlock.
   if (MeManager::Instance()->IsMeCharacter(entity) && myEnergyUIPrefab &&
       !FunctionLimitManager::IsRollLimit(MeManager::MainPlayer().get())) {
     AddCopy(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>()->Init(character);
@@ -206,6 +210,7 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
 
   character.OnDamage.Add(this, &GameUIRoot::Character_OnDamage);
   entity->OnHpUpdated.Add(this, [this](CharacterEntity& healed, int32_t hp) {
+    // No number tells of the health with which a character comes into being, back to life, or into a new round.
     auto view = healed.ObjectAs<MyCharacter>();
     if (hp > 0 && healed.Applyed && view && !IsMadeWhole(*view)) ShowDrift(*view, hp, {0, 1, 0, 1});
   });
@@ -224,6 +229,7 @@ void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) 
     if (ui->IsAttachedTo(*character)) ui->UpdateRoofHide(!visible);
 }
 
+// The node with the name and the bars over a character; null if nothing hangs over him.
 Node* GameUIRoot::GetAttachTopUIMainNode(const MyCharacter& character) const {
   int32_t id = character.myEntity->Id;
   if (auto* top = FindTopUI(id)) return top->myMainNode.get();
@@ -293,12 +299,13 @@ Routine GameUIRoot::DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, do
 }
 
 void GameUIRoot::ShowHPDrift(MyCharacter& character, int32_t hp) {
+  constexpr Color kPlain{1, 1, 1, 1};
   constexpr Color kOwn{1, 0, 0, 1};
   constexpr Color kHeavy{1, 0.92156863f, 0.015686275f, 1};
   double& last = myLastHpDriftTimeDict[character.myEntity->Id];
   last = std::max(last, FrameTime::now);  // It is later than now if further numbers wait for their turn.
   bool heavy = int64_t{hp} * 10 > int64_t{character.GetBattleProp(PropType::MaxHp)} * 3;  // more than 30%
-  Color color = Color();
+  Color color = kPlain;
   if (MeManager::MainCharacter() == &character)
     color = kOwn;
   else if (heavy)
@@ -306,6 +313,7 @@ void GameUIRoot::ShowHPDrift(MyCharacter& character, int32_t hp) {
   ShowDrift(character, hp, color);
 }
 
+// Lets a number float up where the character stands now, in the size of his name and bar.
 void GameUIRoot::ShowDrift(MyCharacter& character, int32_t value, Color color) {
   auto top = myAttachTopUIDict.Get(character.myEntity->Id);
   if (!top) return;
@@ -363,7 +371,7 @@ void HideGameFrontBtns::Enabled() {
 
 void HideGameFrontBtns::Disabled() {
   auto root = GameUIRoot::Instance();
-  if (!root || !root->IsActive()) return;
+  if (!root || !root->IsActive()) return;  // The whole battle screen goes away.
   root->HideFrontBtns(*this, /*hide=*/false);
   if (myHidesStick) Parts::Show(root->myStickHolder, true);
 }

@@ -77,7 +77,7 @@ void CharacterHpBar::Init(MyCharacter& character) {
   mySubscriptions.Add(character.myCharacterEntity()->OnHpUpdated, this, &CharacterHpBar::UpdateSlider);
   mySubscriptions.Add(character.OnDie, this, &CharacterHpBar::UpdateSlider);
   mySubscriptions.Add(character.OnRelive, this, &CharacterHpBar::UpdateSlider);
-  mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, &CharacterHpBar::UpdateBarIndex);
+  mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, &CharacterHpBar::UpdateBarIndex);  // colours
   AddSubscriptions();
   UpdateSlider();
   UpdateBarIndex();
@@ -100,7 +100,7 @@ void AttachHpSpriteUI::AddSubscriptions() {
   mySubscriptions.Add(entity.OnShieldUpdate, this, &AttachHpSpriteUI::UpdateSlider);
   mySubscriptions.Add(entity.OnPropUpdated, this, &AttachHpSpriteUI::UpdateSlider);
   mySubscriptions.Add(myCharacter->OnLocalShieldUpdated, this, [this](int32_t shield) {
-    myLocalShield = shield;
+    myLocalShield = shield;  // An effect shows it; the character's own shield counts beside it.
     UpdateSlider();
   });
   if (mySortOrder < 0) mySortOrder = GameUIRoot::Instance()->GetHpSortOrder();
@@ -109,6 +109,7 @@ void AttachHpSpriteUI::AddSubscriptions() {
 void AttachHpSpriteUI::UpdateSlider() {
   if (!ShowUnlessDead(*mySliderObj)) return;
   auto& entity = *myCharacter->myCharacterEntity();
+  // myLocalShield is a shield that an effect only shows.
   double health = entity.Hp(), shield = static_cast<double>(entity.Shield()) + myLocalShield;
   double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);  // what the whole bar stands for
   ShowNumber(myHPText, entity.Hp());
@@ -134,7 +135,7 @@ void AttachHpSpriteUI::UpdateBarIndex() {
     myHpHighlightRenderer->color = myHPHighlightColor[index];
   else
     LogUtils::Error("AttachHpSpriteUI --- HpHighlight renderer is null");
-  // The player's own bar lies over all others.
+  // The player's own bar lies over all others. A canvas that several characters share keeps its place.
   if (auto canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
     canvas->order = kBelowTheScreen + (index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1));
 }
@@ -219,7 +220,7 @@ void AttachActionShieldHpSpriteUI::Init(BaseAction& action) {
   mySubscriptions.Clear();
   mySubscriptions.Add(shield.OnProtectValueChanged, this, &AttachActionShieldHpSpriteUI::UpdateSlider);
   UpdateSlider();
-  if (myHideDelay > 0) Parts::Show(myAttachUI, false);
+  if (myHideDelay > 0) Parts::Show(myAttachUI, false);  // until the shield is hit
 }
 
 void AttachActionShieldHpSpriteUI::UpdateSlider() {

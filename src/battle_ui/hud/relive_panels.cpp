@@ -50,6 +50,7 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   });
 }
 
+// For a player who comes into the match, or back to it, while his character lies on the ground.
 void MeRelivePanel::Resume() {
   auto me = MeManager::MainCharacter();
   auto death = me ? me->myActionAgent->GetActionByType(MyActionType::Die) : nullptr;
@@ -76,7 +77,7 @@ Routine MeRelivePanel::CountDown(float seconds) {
 
 void ArenaObserveUI::Created() {
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) {
-    StopRoutines();
+    StopRoutines();  // Else the view might soon change once more by itself.
     ObserveNext();
   });
   MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });

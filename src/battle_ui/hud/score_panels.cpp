@@ -37,6 +37,7 @@ static Ref<FactionScore> Scores() {
 void ScoreSlider::Init(int32_t maxScore) { myMaxScore = maxScore; }
 void ScoreSlider::SetScore(int32_t score) { mySlider->SetValue(Fraction(score, myMaxScore)); }
 
+// One slanted segment for each point. They overlap, so that each further one makes the row longer by myExtendSize only.
 void ObliqueScoreSlider::Init(int32_t maxScore) {
   myRoot->rect->SetWidth(myGridSize + static_cast<float>(maxScore - 1) * myExtendSize + 2 * myGap);
   myGrid->DestroyChildren();
@@ -47,6 +48,7 @@ void ObliqueScoreSlider::SetScore(int32_t score) {
   auto& rect = *mySlider->node->rect;
   if (score == 0) return rect.SetSize({});
   mySlider->SetNativeSize();  // the width of one segment
+  // The segments overlap: each further one takes less than the first.
   if (score != 1) rect.SetWidth(rect.Width() + static_cast<float>(std::min(score, myMax) - 1) * myExtendSize);
 }
 
@@ -57,11 +59,13 @@ void ObliqueScoreSlider::SetMax() { Init(myMax); }
 
 void ScoreEffectUI::Init(int32_t maxScore) {
   if (mySlider) mySlider->Init(maxScore);
+  // The glow of a faction that is close to winning. A mode may have asked for it before.
   if (!myHightScoreObj) myHightScoreObj = &AddCopy(*myHightScoreEffect, *node);
   Parts::Show(myHightScoreObj, myIsHigh);
 }
 
-void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
+// The gauge glows from the last one of the mode's WarningScores on, as the faction is then close to winning.
+void ScoreEffectUI::UpdateScore(int32_t /*faction*/, int32_t score) {
   if (myLastScore == score) return;
   myLastScore = score;
   ShowNumber(myText, score);
@@ -86,7 +90,7 @@ int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
 void FactionScorePanel::Init() {
   auto& game = MeManager::MainGame();
   if (!game) return;
-  if (game->Info()->FactionPlayerCount.empty()) node->SetActive(false);
+  if (game->Info()->FactionPlayerCount.empty()) node->SetActive(false);  // a mode without sides
   if (auto scores = Scores())
     scores->OnFactionScoreUpdated.Add(
         this, [this](int32_t faction, int32_t score) { GetScoreUI(faction).UpdateScore(faction, score); });
@@ -112,6 +116,7 @@ void FactionScorePanel::UpdateContent() {
 
 void GameClockPanel::Init() {
   auto& game = *MeManager::MainGame();
+  // GameOvertime is the whole length of a match, in seconds.
   float left = game.Info()->GameOvertime - TimeManager::CalcTimeElapsed(game.StartTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(std::max(left, 0.f)));
   game.OnGameComplete.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(); });
@@ -130,7 +135,8 @@ void ScoreEffectManager::MeManager_MainGame_OnCharacterDie(MyCharacter* characte
   // The points fly from where the victim has stood.
   auto* marker = new Node("KillScore", node);
   marker->SetPosition(UIUtils::WorldToUIPos(character->node->Position()) * Vector3{1, 1, 0});
-  marker->Destroy(2);
+  constexpr float kSecondsForAllPoints = 2;
+  marker->Destroy(kSecondsForAllPoints);
   ShowEffect(*marker, info->GetScore(victim.Level));
 }
 
@@ -141,6 +147,7 @@ void ScoreEffectManager::ShowEffect(Node& target, int32_t count) {
 
 Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   co_await Seconds(time);
+  // Each point swings out to another side, and by another width, on its way to the score.
   auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
   if (auto* mark = TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, {}, params).GetNode())
     mark->SetParent(node, /*keepWorld=*/false);
@@ -267,6 +274,7 @@ void DetailScorePanel::Created() {
   for (int32_t i = 0; i < myMaxItem; ++i) myItemList.push_back(AddCopy(*myItemPrefab, *myGrid).Get<DetailScoreItem>());
 }
 
+// Without myUpdate the table keeps the scores of the moment in which it was opened.
 void DetailScorePanel::Init() {
   if (myUpdate) {
     auto& recorder = *MeManager::MainGame()->PlayerDataHandler;

@@ -73,7 +73,7 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
   });
   events->OnSkillImageUpdate.Add(this, [this](MyCharacter* changed, const Text& icon, int32_t slot) {
     if (myCharacter == changed && mySkillIndex == slot) {
-      myTempIcon = icon;
+      myTempIcon = icon;  // An effect shows it in place of the skill's own; empty: no longer.
       RefreshIcon();
     }
   });
@@ -86,7 +86,7 @@ void CharacterSkillBtn::ShowSkill() {
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
   auto skill = GameEntityManager::GetInfo<SkillInfo>(SkillId());
-  SetTurning(myButton, skill && skill->CanMultiJoystick);
+  SetTurning(myButton, skill && skill->CanMultiJoystick);  // whether dragging the button also turns the character
 }
 
 void CharacterSkillBtn::RefreshIcon() {
@@ -131,7 +131,7 @@ void CharacterDefSkillBtn::OnControlCharacterUpdated(MyCharacter* character) {
     myImage->SetEnabled(!skill->Icon.empty());
     myImage->sprite = ResourceManager::LoadSprite(skill->Icon);
   }
-  SetTurning(myDragSkillBtn, character->Info().CanAttackBtnTurn);
+  SetTurning(myDragSkillBtn, character->Info().CanAttackBtnTurn);  // whether a drag also turns the character
 }
 
 // ---- the gauge of anger
@@ -168,6 +168,7 @@ Routine AngerSlider::SmoothAddAnger() {
 }
 
 void AngerSlider::ResetAnger() {
+  // The gauge is emptying. At its end, SmoothClearAnger lets it glide to the present anger.
   if (myAngerClearCorotine.IsRunning()) return;
   myAngerUpCorotine.Stop();
   Show(Anger());
@@ -180,6 +181,7 @@ void AngerSlider::SetClearAnger(SkillAction& action) {
   ClearAnger(FrameTime::now - action.myEntity->SecondsSinceStart(), action.mySkillInfo->StatusTime / speed);
 }
 
+// Empties the gauge within `duration` seconds from `startTime`, which is on the clock of FrameTime::now.
 void AngerSlider::ClearAnger(double startTime, double duration) {
   if (!IsActive()) return;
   myAngerUpCorotine.Stop();
@@ -191,6 +193,7 @@ void AngerSlider::StopClearAnger() { myAngerClearCorotine.Stop(); }
 Routine AngerSlider::SmoothClearAnger(double startTime, double totalTime) {
   for (; FrameTime::now - startTime < totalTime; co_await NextFrame())
     Show(std::clamp(1 - Fraction(FrameTime::now - startTime, totalTime), 0.f, 1.f));
+  // The character may have won new anger meanwhile.
   Run(myAngerUpCorotine, SmoothAddAnger());
 }
 
@@ -221,6 +224,7 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
   ResetButtonState();
 }
 
+// False if the character has no skill of that index. There is nothing to show then.
 bool AngerSliderControl::UpdateSkillInfo() {
   mySkillInfo = GameEntityManager::GetInfo<SkillInfo>(myCharacter->GetSkill(mySkillIndex));
   if (!mySkillInfo) node->SetActive(false);
@@ -245,6 +249,7 @@ void AngerSliderControl::ResetButtonState() {
   if (!usable) myAngerSlider->ResetAnger();
 }
 
+// For scripts: nothing else starts it.
 Routine AngerSliderControl::DelayResetSkill() {
   co_await NextFrame();
   mySkillIndex = 0;
@@ -346,6 +351,7 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   }
 }
 
+// The slider is full after `maxTime` seconds, of which `startTime` were over when the action began.
 void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float startTime) {
   HideSlider();
   if (maxTime <= 0 || action.IsEnd() || !IsActive()) return;
@@ -354,6 +360,7 @@ void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float 
   Run(UpdateSlider(action.myEntity->StartTime(), maxTime, startTime));
 }
 
+// `since` is the action's start in server time. The slider is `startTime` seconds ahead of it.
 Routine ChargeSliderMsg::UpdateSlider(int64_t since, float maxTime, float startTime) {
   while (true) {
     mySlider->SetValue((TimeManager::CalcTimeElapsed(since) + startTime) / maxTime);
@@ -379,6 +386,7 @@ GAME_PUSH(GAME_SHOW_ACTION_BTN, MsgShowActionBtn)
 static void MsgHideActionBtn(Game&) { MyEventManager::OnHideActionBtn(); }
 GAME_PUSH(GAME_HIDE_ACTION_BTN, MsgHideActionBtn)
 
+// The game server asks for a button, by the path of its template. It stays after its first use, to be shown again.
 void ActionBtnSlot::Active(const Text& path, const Text& text) {
   Deactive();
   if (!myBtnList.contains(path)) {

@@ -47,11 +47,11 @@ void SkillPanel::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 
 void SkillPanel::Instance_OnSettingChanged(std::string_view key) {
   if (key != SettingManager::SKILLCONTROL && key != SettingManager::SKILLCONTROLCUSTOM) return;
-  SkillControlCustom layout{{}, 1};
+  SkillControlCustom layout{.Position = {}, .Scale = 1};  // where the template has the buttons
   if (SettingManager::SkillControl() == SkillControlType::CUSTOM)
     layout = SettingManager::SkillControlCustom();
   else if (SettingManager::SkillControl() != SkillControlType::DEFAULT)
-    return;
+    return;  // a saved number that this client doesn't know
   for (auto& group : myRootTransforms) {
     group->rect->SetPosition({layout.Position.x, layout.Position.y});
     group->SetLocalScale(layout.Scale);
@@ -125,6 +125,7 @@ void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& s
   auto& button = *myExtraSkillBtns.emplace_back(AddCopy(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
   button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
   button.InitSkill(&character, index);
+  // Dragging this button also turns the character.
   if (auto stick = JoystickTurnMsg::Instance()) {
     stick->RemoveBtn(button.myButton);  // InitSkill may have added it already.
     stick->AddBtn(button.myButton);
@@ -189,6 +190,7 @@ void SkillPanel::ShowAimButtons(bool aiming) {
 
 // ---- newly unlocked buttons appear once no window covers them
 
+// Hides a newly unlocked control until its animation can show it to the player.
 void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
   if (!go.IsActiveSelf()) return;
   go.SetActive(false);
@@ -198,6 +200,7 @@ void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
 
 void SkillPanel::Enabled() { PlayAppearAnim(); }
 
+// Shows the newly unlocked controls, each with its animation, once no window covers them.
 void SkillPanel::PlayAppearAnim() {
   if (myControlsToReveal.empty()) return;
   auto windows = WindowManager::Instance();
@@ -211,8 +214,9 @@ void SkillPanel::PlayAppearAnim() {
 
 // ---- A, B and C
 
+// Button A picks a weapon up and throws it, B attacks, and C switches to the spare weapon.
 void SkillPanel::AddBtnEvent() {
-  RemoveBtnEvent();
+  RemoveBtnEvent();  // Each press must count once only.
   myBtnEvents.Add(myBtnA->OnDown, this, &SkillPanel::MyBtnA_OnDown);
   myBtnEvents.Add(myBtnA->OnButtonDrag, this, [this](Node*, PointerEvent& e) { MyBtnA_OnDrag(e); });
   myBtnEvents.Add(myBtnA->OnUp, this, &SkillPanel::MyBtnA_OnUp);
@@ -230,6 +234,7 @@ void SkillPanel::MyBtnA_OnDown(PointerEvent& e) {
   if (!character) return;
   if (!myCancelRegion) return LogUtils::Error("MyBtnA_OnDown myCancelRegion == null");
   auto weapon = character->myEquipAgent->myWeapon;
+  // With empty hands there is nothing to throw, and 0 shows no marks.
   IndicateManager::Instance()->ShowIndicateDelay(weapon ? weapon->myWeaponEntity()->GetThrowSkillId() : 0, myBtnA,
                                                  myCancelRegion);
   myCancelRegion->ShowDelay();
@@ -241,6 +246,7 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
   if (!character) return;
   auto indicators = IndicateManager::Instance();
   auto weapon = character->myEquipAgent->myWeapon;
+  // The marks on the ground show what the button will do: throw what he carries, or else roll and pick something up.
   int32_t skillId = character->Info().RollPickSkill;
   if (IsCarryingCharacter(*character))
     skillId = indicators->myThrowCharacterSkillId;
@@ -288,6 +294,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   OnBtnBDown(e);
 }
 
+// A weapon that is aimed at a far place has buttons of its own for that, so a drag of this one means nothing for it.
 void SkillPanel::MyBtnB_OnDrag(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
   if (!character || dynamic_cast<WeaponAim*>(character->myEquipAgent->myWeapon.get())) return;

@@ -72,6 +72,7 @@ void StoreMenu::Refresh() {
 
 void StoreMenu::Show() {
   node->SetActive(true);
+  // How long the store stays open. One without an OpenTime doesn't close.
   float secondsOpen =
       static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
   Parts::Show(myDisableCountdown, secondsOpen > 0);

@@ -85,7 +85,7 @@ void GameVoiceMsgPanel::Show(MyCharacter& character, VoiceMsgType type) {
   myImage->sprite = ResourceManager::LoadSprite(character.Info().Icon);
   myText->text = Format("{0}：{1}", character.myCharacterEntity()->Name, phrase);
   float portrait = myProfile->rect->Width(), words = std::min(myText->PreferredWidth(), myText->node->rect->Width());
-  float half = (portrait + words + myMargin) / 2;
+  float half = (portrait + words + myMargin) / 2;  // Both stand side by side, around the middle.
   myProfile->SetLocalPosition({portrait / 2 - half, 0, 0});
   myText->node->SetLocalPosition({half - words / 2, 0, 0});
   BubbleDialogManager::Instance()->PopupTextDialog(phrase, *character.node, /*single=*/true, /*disappearTime=*/2);

@@ -26,7 +26,7 @@ REGISTER_COMPONENT(WeaponModelHandler)
 
 void WeaponCatchUI::Init(Weapon* weapon) {
   mySubscriptions.Clear();
-  myWeapon = dynamic_cast<WeaponCatch*>(weapon);
+  myWeapon = dynamic_cast<WeaponCatch*>(weapon);  // a net, which keeps the weapons that are thrown at its owner
   myContent->SetActive(bool(myWeapon));
   if (!myWeapon) return;
   mySubscriptions.Add(myWeapon->OnCatchWeaponUpdate, this, &WeaponCatchUI::Fill);
@@ -104,6 +104,7 @@ void WeaponSkillBtn::HandleOnWeaponUpdated(Weapon* weapon) {
   Bind(weapon, myStatusImage, myCDImage, myBulletUI, myEnegyUI, myCatchUI);
 }
 
+// This button is shown only while the player aims at a chosen point. Another weapon only keeps it from shaking.
 void WeaponAimSkillBtn::HandleOnWeaponUpdated(Weapon* weapon) {
   if (dynamic_cast<WeaponAim*>(weapon))
     Bind(weapon, myStatusImage, myBulletUI, myCDImage);
@@ -127,7 +128,9 @@ void WeaponPicture::ShowIcon(Weapon* weapon) {
 
 void SpareWeaponSkillBtn::HandleOnSpareWeaponUpdated(Weapon* weapon) { Bind(weapon, myCDImage, myBulletUI); }
 
+// The slot around the view is shown only while there is something in it.
 static void ShowModel(ModelView& view, const Weapon* weapon) {
+  view.node->Parent()->SetActive(weapon);
   if (weapon)
     view.Show(weapon->myClassId());
   else

@@ -28,9 +28,9 @@ void MiniMap::ResetMiniMapImage() {
   image.SetLocalPosition(info.myImagePos);
   image.SetLocalScale(1);
   myMiniMapImage->texture = ResourceManager::LoadTexture(info.myMiniMapImage);
-  myScale = info.myImageSize.x / info.myRealMapSize;
+  myScale = info.myImageSize.x / info.myRealMapSize;  // units of the screen for one of the world
   mySqrViewRange = info.myViewRange * info.myViewRange;
-  CameraControllerInitHandler();
+  CameraControllerInitHandler();  // turns the map as the camera looks
   FollowCameraController::Instance()->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
 }
 
@@ -70,14 +70,14 @@ Vector3 MiniMap::TransformWorldPosToMiniMapWorldPos(Vector3 position) const {
 void MiniMap::SetMapScale(float scale) {
   auto& info = MapInfo();
   myMiniMapImage->node->rect->SetSize(info.myImageSize * scale);
-  myScale = info.myImageSize.x * scale / info.myRealMapSize;
+  myScale = info.myImageSize.x * scale / info.myRealMapSize;  // units of the screen for one of the world
   myDirty = true;
   OnScaleChanged();
 }
 
 void MiniMap::StartFollowMe(float radius) {
   myFollowMe = true;
-  // The view's height then shows `radius` units of the world.
+  // The view then shows `radius` units of the world from its lower to its upper edge.
   SetMapScale(myMiniMapMask->rect->Height() / radius * MapInfo().myRealMapSize / MapInfo().myImageSize.x);
 }
 
@@ -147,6 +147,7 @@ void MiniMap::UpdateItem(MiniMapPoint& point) {
 
 void MiniMap::UpdateItemHide(MiniMapPoint& point) {
   bool shown = !point.Hide;
+  // Some markers are hidden as a whole where the edge of the view would cut through them.
   if (shown && point.myHideByMask) {
     Vector3 inMask = myMiniMapMask->ToLocal(point.node->Position());
     Vector2 half = myMiniMapMask->rect->Size() * 0.5f;
@@ -157,6 +158,7 @@ void MiniMap::UpdateItemHide(MiniMapPoint& point) {
 
 void MiniMap::EachFrame() {
   if (!myInited) return;
+  // A static marker is placed only when the map or itself has changed. But where the map moves, it may leave the view.
   bool all = std::exchange(myDirty, false);
   for (auto& point : myPtList) {
     if (all || !point->myStatic || point->myDirty)
@@ -209,6 +211,7 @@ void MiniMapUI::UpdateBig(bool big) {
   myBigMapBtn->node->SetActive(!big);
   myMiniMap->myMiniMapMask->rect->SetSize(big ? myBigSize : mySmallSize);
   if (myFreeSize) myFreeSize->ResizeTree();
+  // On large grounds the small view follows the player, and shows only what lies around him. The big one shows all.
   float radius = MapInfo().myMapFollowRadius;
   if (radius > 0 && !big) {
     myMiniMap->StartFollowMe(radius);
@@ -233,7 +236,7 @@ int32_t MiniMapUI::AddPoint(const Node& prefab, const Callback<void(MiniMapPoint
 }
 
 int32_t MiniMapUI::AddUI(const Node& prefab, const Callback<void(Node&, MiniMap&)>& initMethod) {
-  int32_t key = 0;
+  int32_t key = 0;  // All views give the same one, as each gets everything.
   for (auto* view : Views()) {
     auto& ui = *prefab.Copy(view->node);
     initMethod(ui, *view);

@@ -82,6 +82,7 @@ void GlobalMiniMapManager::RemovePoint(const Node& object) {
 
 void GlobalMiniMapManager::RemovePoint(int32_t index) {
   if (auto map = MiniMapUI::Instance()) map->RemovePoint(index);
+  // A marker is noted by its node or by its entity's id.
   std::erase_if(myGoPointDict, [&](auto& entry) { return entry.second == index; });
   for (auto [id, known] : myPtDict) {
     if (known != index) continue;
@@ -92,6 +93,7 @@ void GlobalMiniMapManager::RemovePoint(int32_t index) {
 
 void TeamNormalMiniMapManager::Init() {
   GlobalMiniMapManager::Init();
+  // Boxes that are disabled are hidden for the time being.
   for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
     if (auto box = entity.As<WeaponEntity>(); box && box->_ClassID == kSupplyBox)
       if (!box->ActionHandler->IsCurrentActionType(MyActionType::Disable)) AddPoint(*SupplyBoxMiniMapPointPrefab, *box);
@@ -109,6 +111,7 @@ void ChijiMiniMapManager::Init() {
     if (auto entity = MeManager::MainGame()->GetEntity(id); entity && IsMarked(*entity)) Remove(id);
   });
   if (!game.Info()->HasVisualField) return;
+  // The client knows only what the player can see. Where some of the other things are, the server tells by itself.
   for (auto& [id, record] : game.MiniMapEntDict()) MainGame_OnMiniMapEntAdd(record);
   game.OnMiniMapEntAdd.Add(this, &ChijiMiniMapManager::MainGame_OnMiniMapEntAdd);
   game.OnMiniMapEntRemove.Add(this, [this](int32_t id) { Remove(id); });
@@ -144,7 +147,7 @@ void C4MiniMapManager::Init() {
 void C4MiniMapManager::AddEntityHandler(const Ref<GameEntity>& entity) {
   auto& info = dynamic_cast<const GameInfoTeamC4&>(*MeManager::MainGame()->Info());
   auto accessory = entity->ObjectAs<Accessory>();
-  bool bomb = entity->_ClassID == info.C4ClassID;
+  bool bomb = entity->_ClassID == info.C4ClassID;  // ToolClassID is that of the pliers that defuse it.
   if (accessory && (bomb || entity->_ClassID == info.ToolClassID))
     Add(entity->Id, bomb ? *myC4MinimapPrefab : *myToolMinimapPrefab, BoundTo<MiniMapC4Point>(*accessory));
 }

@@ -57,9 +57,10 @@ void MiniMapNormalPoint::Refresh() {
   if (hasSprite) {
     myNormalBG->color = kHideColor;
     myNormalOutline->color = kHideColor;
-    myStateImage->color = dead ? myColorArray[relation] : Color();
+    constexpr Color kWhite{};  // the picture's own colours
+    myStateImage->color = dead ? myColorArray[relation] : kWhite;
     const List<Ref<Sprite>>* sprites[] = {&mySelfSprite, &myFriendSprite, &myEnermySprite};  // by relation
-    myStateImage->sprite = (*sprites[relation])[dead ? 1 : 0];
+    myStateImage->sprite = (*sprites[relation])[dead ? 1 : 0];  // Each list has one for a boss and one for the dead.
   } else {
     myNormalBG->color = myColorArray[relation];
     myNormalOutline->color = myOutlineArray[relation];
@@ -91,7 +92,8 @@ void MiniMapRankPoint::Refresh() {
   Parts::Show(myRankText, rank >= 1);
   if (rank < 1) return;
   ShowNumber(myRankText, rank + 1);
-  myStateImage->color = rank < 3 ? myRankColors[rank] : Color();
+  constexpr Color kWhite{};  // the picture's own colours
+  myStateImage->color = rank < 3 ? myRankColors[rank] : kWhite;
 }
 
 void MiniMapMoneyPoint::Init(CharacterEntity& character) { myObject = character.ObjectAs<MyCharacter>().get(); }
@@ -110,9 +112,10 @@ void MiniMapMonsterPoint::Init(CharacterEntity& character) {
 Routine MiniMapMonsterPoint::Blink() {
   myTweener->SetEnabled(true);
   co_await Seconds(myBlinkTime);
-  Disabled();
+  Disabled();  // stops the tweener
 }
 
+// Ends the blinking, also for Blink: the marker looks as before it.
 void MiniMapMonsterPoint::Disabled() {
   if (myTweener) {
     myTweener->ResetToStart();
@@ -139,6 +142,7 @@ void MiniMapC4Point::Init(Accessory& c4) {
   mySubscriptions.Clear();
   auto* bomb = dynamic_cast<AccessoryC4*>(&c4);
   if (!bomb) return;
+  // The marker blinks while the bomb lies on the ground, and while it ticks.
   auto show = [this, bomb] {
     myBlink->SetActive(bomb->Entity()->State == C4State::Drop || bomb->Entity()->State == C4State::Start);
   };

@@ -21,6 +21,7 @@ REGISTER_COMPONENT(AwardItem)
 REGISTER_COMPONENT(AwardPanel)
 REGISTER_COMPONENT(PunishPanel)
 
+// If the session still holds the match, the server must be told first.
 void LeaveResultScreen() {
   if (MeManager::MainGame())
     LobbyManager::ExitToLobby();
@@ -48,7 +49,7 @@ void AwardMoneyItem::Init(const Text& what, int32_t val, const Text& icon) {
 void AwardItem::Init(PlayerItemType type, int32_t amount) {
   bool isExp = type == PlayerItemType::Exp;
   TypeImage->sprite = SpriteUtils::GetPlayerItemTypeSprite(type);
-  Parts::Show(TypeImage, !isExp || !ExpUnit);
+  Parts::Show(TypeImage, !isExp || !ExpUnit);  // For experience some templates have a word in place of the icon.
   Parts::Show(ExpUnit, isExp);
   ShowNumber(AmountText, amount);
 }
@@ -66,10 +67,11 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
   myTimesEmptyObj->SetActive(!full);
   int64_t base = int64_t{normalKey} + poolKey;
   myCarnivalObj->SetActive(carnivalKey > 0 && base > 0);
-  if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);
+  if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);  // how many times as many keys it makes
   myAnimator->Play(myStatName);
 }
 
+// The animation writes Value and CarnivalValue, the shares of further keys that the sum shows already.
 void AwardTotalMoney::EachFrame() {
   if (Value == myValue && CarnivalValue == myCarnivalValue) return;
   if (!mySoundPlay && myMoneyTotalSound) myMoneyTotalSound->Play();
@@ -80,7 +82,8 @@ void AwardTotalMoney::EachFrame() {
 }
 
 void AwardTotalMoney::ShowCount() {
-  constexpr float kFull = 0.999f;  // The animation may stop a little before 1.
+  // The animation moves myValue from 0 to 1, which adds the pool's keys, and then myCarnivalValue for the carnival's.
+  constexpr float kFull = 0.999f;  // It may stop a little before 1.
   int64_t withPool = int64_t{myNormalKey} + myPoolKey;
   int32_t keys = myValue < kFull ? Interpolate(myNormalKey, withPool, myValue)
                                  : Interpolate(withPool, withPool + myCarnivalKey, myCarnivalValue);
@@ -110,7 +113,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   if (myNameText) myNameText->text = me.Name;
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
-    PostExp = me.Exp();
+    PostExp = me.Exp();  // The record has the reward already.
     PreExp = PostExp - MathUtils::Clamp(0, PostExp, AmountOf(PlayerItemType::Exp));
     ShowExp(PreExp);
   }
@@ -152,7 +155,7 @@ void AwardPanel::Play() {
   if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
   else
-    Run(myKeyReason.empty() ? ShowRewards() : ShowKeys());
+    Run(myKeyReason.empty() ? ShowRewards() : ShowKeys());  // A match that gives keys tells what each part is for.
   PlayMedals();
 }
 
@@ -214,12 +217,14 @@ Routine AwardPanel::ShowRewards() {
 }
 
 void AwardPanel::HandleOnCloseClick() {
+  // A window of the lobby may have such a panel, too; it is just closed.
   if (World::SceneName() == MySceneManager::Instance()->LobbyScene())
     return WindowManager::Instance()->Close(*node->GetAbove<PopupWindow>()->node);
   myCloseBtn->interactable = false;
   LeaveResultScreen();
 }
 
+// The player has lost score, by a match or for poor conduct: his rank and stars before that, and now.
 void PunishPanel::Init() {
   auto& me = Me();
   auto before = AwardManager::Instance();

@@ -17,14 +17,20 @@ using Result = GameCompleteManager;
 void GameEndPanel::Created() {
   myBtn->OnClick.Add(this, [this] {
     myBtn->interactable = false;
+    // The screen of the mode, or that of the spectators, leaves the match.
     MyEventManager::OnExitAfterGameEnd();
   });
 }
 
+// The end of the match and the player's own result come over two links. If the end is faster, it only tells which side
+// has won, and `Win` is still false.
+static bool HasWon() { return Result::Win || Result::WinFaction == MeManager::Faction(); }
+
 // Whether the player has lost a match in which the others still fight.
 static bool IsOutEarly() {
-  bool othersFight = Result::PlayerEndBatchDict.Count() < Result::EndCharacterList.Count();
-  return Result::CompleteType == GameCompleteType::Chiji && !Result::Win && othersFight;
+  auto& ended = Result::PlayerEndBatchDict;  // empty until the player's own result is there
+  bool othersFight = !ended.empty() && ended.Count() < Result::EndCharacterList.Count();
+  return Result::CompleteType == GameCompleteType::Chiji && !HasWon() && othersFight;
 }
 
 // What the end of the match means for the player: a victory, a rank, a castle that was held.
@@ -35,12 +41,12 @@ static Text Outcome() {
   if (watches) return LanguageManager::GetText("hud_match_over");
   if (Result::CompleteType == GameCompleteType::Guide) return LanguageManager::GetText("end_lesson");
   if (type == GameType::MonsterDefence)
-    return LanguageManager::GetText(Result::Win ? "end_castle_held" : "end_castle_fell");
-  if (type == GameType::Boss) return LanguageManager::GetText(Result::Win ? "boss_won" : "boss_lost");
-  if (survival && !Result::Win)
+    return LanguageManager::GetText(HasWon() ? "end_castle_held" : "end_castle_fell");
+  if (type == GameType::Boss) return LanguageManager::GetText(HasWon() ? "boss_won" : "boss_lost");
+  if (survival && !HasWon())
     return LanguageManager::GetText(IsOutEarly() ? "end_out" : "individual_rank", Result::Rank + 1);
   if (Result::WinFaction < 0) return LanguageManager::GetText("msg_draw");
-  return LanguageManager::GetText(Result::Win ? "hud_victory" : "hud_defeat");
+  return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");
 }
 
 // The score as "3 : 1", the player's side first. Empty unless there are two sides with a score each.
@@ -56,12 +62,22 @@ static Text ScoreOfSides() {
 void GameEndPanel::Enabled() {
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
-  myText->text = Outcome();
-  myText->color = Result::Win || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
+  ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   auto showScore = [this](auto...) { Parts::SetText(myScore, ScoreOfSides()); };
   game->FactionScoreRecorder->OnFactionScoreUpdated.Add(this, showScore);  // The last point may still be under way.
   showScore();
+}
+
+// The player's rank comes with his own result, which may follow while the panel is open.
+void GameEndPanel::EachFrame() {
+  auto& game = MeManager::MainGame();
+  if (game && game->End) ShowOutcome();
+}
+
+void GameEndPanel::ShowOutcome() {
+  myText->text = Outcome();
+  myText->color = HasWon() || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
 }
 
 void ResultSummary::Started() {
@@ -79,6 +95,7 @@ void GameEndPanel::ActiveManual() {
 
 // A result that can't be shown must not keep the player here.
 void GameCompleteUI::Started() {
+  // Loads the pictures that players have made for themselves. The training match shows none.
   if (Result::CompleteType != GameCompleteType::Guide) (new Node("RemoteImageManager"))->Add<OSSManager>();
   try {
     ShowCompletePanel();

@@ -14,11 +14,13 @@ class GameEndPanel : public Component {
  public:
   void Created() override;
   void Enabled() override;
+  void EachFrame() override;
   void ActiveManual();  // offers the button to leave the match, some seconds later
   COMPONENT(GameEndPanel, Component, myBtn, myActiveManualDelay, myText, myScore, myWinColor, myLoseColor, myAnimator,
             myOutAnimation)
 
  private:
+  void ShowOutcome();
   Weak<Button> myBtn;
   Weak<Label> myText, myScore;
   Color myWinColor, myLoseColor;

@@ -60,7 +60,7 @@ static void Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>
   constexpr int kRowsInView = 4;
   std::ranges::stable_sort(side, std::greater(), [](auto& one) { return one->Score; });
   grid.Init(prefab, side.Count());
-  grid.MyScrollRect()->SetNormalizedPosition({0, 1});
+  grid.MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
   grid.MyScrollRect()->vertical = side.Count() > kRowsInView;
 }
 

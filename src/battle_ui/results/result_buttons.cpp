@@ -42,7 +42,9 @@ class ShareMVPPanel : public SharePreview {
 REGISTER_COMPONENT(ShareMVPPanel)
 
 void ShareMVPPanel::Init(const Bitmap& picture) {
-  RenderPicture(*myRenderObj, 1280, 720).Get<RenderPlayerIdObj>()->Init(New<Texture>(picture), ShareType::MVP);
+  constexpr int kWidth = 1280;
+  constexpr int kHeight = 720;
+  RenderPicture(*myRenderObj, kWidth, kHeight).Get<RenderPlayerIdObj>()->Init(New<Texture>(picture), ShareType::MVP);
 }
 
 void ShareMVPPanel::Send(const Bitmap& picture) {
@@ -53,6 +55,7 @@ void ShareMVPBtn::Created() {
   myBtn->OnClick.Add(this, [this] { Run(Capture()); });
 }
 
+// The middle of the screen, in 16 : 9 and at most 1920 pixels wide.
 Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
   int width = std::min({1920, screenWidth, screenHeight * 16 / 9}), height = width * 9 / 16;
   return {static_cast<float>((screenWidth - width) / 2), static_cast<float>((screenHeight - height) / 2),

@@ -85,6 +85,7 @@ void CompleteCharacterItem::ShowLike(bool show) {
 void CompleteCharacterItem::HandleOnClick() {
   if (IsOwn()) return;
   PlayerInfoPanel::Open(myCharacterInfo->PlayerId, [played = myCharacterInfo](PlayerInfoPanel& card) {
+    // The card shows him with the name, the head and the rank that he had in this match.
     card.OverrideName(played->Name);
     card.OverrideIcon(played->Icon);
     card.OverrideRank(played->Rank, played->Score, card.myPlayerInfo->Season);
@@ -124,24 +125,26 @@ void PosingCompletePanel::InitAward(const RewardList& rewardList, const KeyReaso
 void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   myAnimator->Play(win ? myWinAnimation : myLoseAnimation, layer);
   Parts::Show(win ? myWinBgm : myLoseBgm, true);
-  PlayCompleteAction(win, /*transition=*/false);
+  PlayCompleteAction(win, /*delayed=*/false);  // EachFrame plays the delayed poses.
 }
 
 // The panel's animation tells by myParam when the heroes begin to move.
 void PosingCompletePanel::EachFrame() {
   if (myParam->myDoPlayWin && !myWinPlayed) {
     myWinPlayed = true;
-    PlayCompleteAction(/*win=*/true, /*transition=*/true);
+    PlayCompleteAction(/*win=*/true, /*delayed=*/true);
   } else if (myParam->myDoPlayLose && !myLosePlayed) {
     myLosePlayed = true;
-    PlayCompleteAction(/*win=*/false, /*transition=*/true);
+    PlayCompleteAction(/*win=*/false, /*delayed=*/true);
   }
 }
 
-void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool transition) {
+// Some poses are delayed until the panel's animation says so, others begin with the panel. This plays the hero's pose
+// only if it is of the kind that is asked for.
+void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool delayed) {
   if (auto& model = view.Model())
     myPoses.Add(CompleteActionManager::PlayCompleteActionTransition(
-        *model, won ? character.WinActionId : character.LoseActionId, transition));
+        *model, won ? character.WinActionId : character.LoseActionId, delayed));
 }
 
 void PosingCompletePanel::HandleOnCloseClick() {
@@ -157,6 +160,7 @@ void PosingCompletePanel::HandleOnCloseClick() {
 void GameTeamCompletePanel::Created() {
   PosingCompletePanel::Created();
   myLikeBtn->OnClick.Add(this, [this] { SetAccusationMode(/*accusing=*/false, /*swapButtons=*/true); });
+  // Where players can be liked, the cards offer that at first. One button turns them to reports, the other one back.
   Parts::Show(myAccusationBtn, true);
   Parts::Show(myLikeBtn, false);
 }
@@ -193,6 +197,7 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
 
   int32_t fullSizeCards = std::min(perSide, myItemMaxCount[layout]);
   auto layOutSide = [&](Node& slot, Vector2 position, Node& background) {
+    // More cards than the layout is meant for get smaller, so that they take no more room.
     slot.SetLocalScale(myItemSlotScale[layout] * Fraction(fullSizeCards, perSide));
     slot.rect->SetPosition(position);
     background.rect->SetWidth(myBgExtends[layout] + static_cast<float>(fullSizeCards) * myItemWidths[layout]);
@@ -208,11 +213,11 @@ void GameTeamCompletePanel::Show() {
 
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
-void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool transition) {
+void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool delayed) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
     auto& character = *myCharacterList[i];
     bool isOwnSide = character.Faction == myFaction;
-    Pose(*myCharacterItemList[i]->myModelImage, character, /*won=*/isOwnSide == meWin, transition);
+    Pose(*myCharacterItemList[i]->myModelImage, character, /*won=*/isOwnSide == meWin, delayed);
   }
 }
 
@@ -294,9 +299,9 @@ void GameIndividualCompletePanel::Created() {
 void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const CompleteInfos& totalCharacters,
                                        int32_t rank, bool win, const RewardList& rewardList,
                                        const KeyReasons& moneyReason, bool isPrivate) {
-  meCharacterInfos = meCharacters;
+  meCharacterInfos = meCharacters;  // the player's squad, with himself
   for (auto& character : totalCharacters)
-    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);
+    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);  // whom the player can report
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {
@@ -322,7 +327,9 @@ void GameIndividualCompletePanel::ShowRank(int32_t rank) {
 void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterCompleteInfo& member) {
   bool own = member.PlayerId == Me().Id;
   myNameText[slot]->text = member.Name;
-  myNameText[slot]->color = own ? Color{0, 1, 1, 1} : Color();
+  constexpr Color kCyan{0, 1, 1, 1};
+  constexpr Color kWhite{};
+  myNameText[slot]->color = own ? kCyan : kWhite;
   Parts::Show(myPlayerInfoBtn[slot], !own);
   if (!own) myPlayerInfoBtn[slot]->Init(member.PlayerId);
   myGender[slot]->sprite = member.Gender == GenderType::Male ? myMale : myFemale;
@@ -330,14 +337,14 @@ void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterComple
   ShowHero(*myModelSlot[slot], member);
 }
 
-void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool transition) {
+void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool delayed) {
   auto& squad = meCharacterInfos;
   for (int32_t slot = 0; squad.HasIndex(slot) && myModelSlot.HasIndex(slot); ++slot)
-    Pose(*myModelSlot[slot], *squad[slot], win, transition);
+    Pose(*myModelSlot[slot], *squad[slot], win, delayed);
 
-  if (win && transition && squad.size() == 2 && squad[0]->WinActionId == kLeftHalfOfHeart &&
+  if (win && delayed && squad.size() == 2 && squad[0]->WinActionId == kLeftHalfOfHeart &&
       squad[1]->WinActionId == kRightHalfOfHeart)
-    Parts::Show(myFitObj, true);
+    Parts::Show(myFitObj, true);  // the whole heart
 }
 
 // The pictures of the heroes lie over all windows, so they are hidden while another one is open.
@@ -356,6 +363,6 @@ void GameGuideCompletePanel::Init(const RewardList& rewardList, const KeyReasons
   if (myInited) return LogUtils::Error("Init GameGuideCompletePanel duplicate");
   myInited = true;
   Parts::Show(myWinBgm, true);
-  // The awards have its only button.
+  // The panel of the awards has the only button that leads on, so it is shown even without any.
   if (myAwardPanel) myAwardPanel->Init(IsWorthAward(rewardList) ? rewardList : RewardList(), moneyReason);
 }

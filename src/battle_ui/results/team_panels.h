@@ -72,13 +72,13 @@ class PosingCompletePanel : public Component {
             myLoseAnimation, myParam, myWinBgm, myLoseBgm)
 
  protected:
-  // Lets all heroes strike the pose of winners or losers. `transition` is false at the start, where they stand waiting,
-  // and true when they begin to move.
-  virtual void PlayCompleteAction(bool /*win*/, bool /*transition*/) {}
+  // Lets the heroes strike the pose of winners or losers. Some poses begin with the panel. Those with a transition are
+  // `delayed` until its animation says so.
+  virtual void PlayCompleteAction(bool /*win*/, bool /*delayed*/) {}
   virtual void HandleOnAccusationClick() {}
   virtual void PlayAward() {}                 // goes on to the rewards
   void PlayOutcome(bool win, int32_t layer);  // `layer` of the animator
-  void Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool transition);
+  void Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool delayed);
   void InitAward(const RewardList& rewardList, const KeyReasons& moneyReason);
   Weak<Button> myAccusationBtn;
   Weak<Animator> myAnimator;
@@ -113,7 +113,7 @@ class GameTeamCompletePanel : public PosingCompletePanel {
   void SetAccusationMode(bool accusing, bool swapButtons);
 
  private:
-  void PlayCompleteAction(bool meWin, bool transition) override;
+  void PlayCompleteAction(bool meWin, bool delayed) override;
   void HandleOnAccusationClick() override;
   void PlayAward() override;
   void LayOut(int32_t perSide);  // the number of players on the larger side
@@ -169,7 +169,7 @@ class GameIndividualCompletePanel : public PosingCompletePanel {
             myEndAnimation, myFitObj)
 
  private:
-  void PlayCompleteAction(bool win, bool transition) override;
+  void PlayCompleteAction(bool win, bool delayed) override;
   void HandleOnAccusationClick() override;
   void PlayAward() override;
   void ShowRank(int32_t rank);

@@ -195,7 +195,7 @@ void CelebrationShareItem::Created() { BindClaim(myGetRewardBtn); }
 void CelebrationShareItem::Set(const ShareRewardItem& task, int32_t status) {
   ShowStatus(status, myProgress, myGetRewardBtn, myFinish);
   myDesc->text = TextOrItself(task.desc);
-  auto [id, amount] = OnlyItem(task.rewardId, "分享");
+  auto [id, amount] = OnlyItem(task.rewardId, "分享");  // "分享" (sharing) only names the event in an error line.
   myRewardItem->SetReward(id, amount);
 }
 

@@ -282,7 +282,7 @@ void CelebrationYearMonsterPanel::RefreshImpl() {
 void CelebrationYearMonsterPanel::ShowMonster(const Ref<YearMonsterCharacter>& monster) {
   bool rare = Duel().GetCharCfg(monster->Id)->Rare;
   SetHp(/*isMonster=*/true, monster->Hp, monster->Def);
-  ChildAt(myMonsterCardParent, 0).Get<CelebrationYearMonsterPanelCard>()->Init(*this, monster, 0);
+  ChildAt(myMonsterCardParent, 0).Get<CelebrationYearMonsterPanelCard>()->Init(*this, monster, /*index=*/0);
   auto next = monster->Dead || monster->Cards.empty() ? nullptr : YearMonsterManager::GetCardCfg(monster->Cards[0]->Id);
   myMonsterHintGo->SetActive(bool(next));
   if (next) myMonsterHintText->text = LanguageManager::GetText("year_monster_attack_hint_0", TextOrItself(next->Name));

@@ -218,6 +218,7 @@ class CompetitionHistroyUI : public Component {
   Weak<Label> myGameType, myRank;
 };
 
+// The placing is a text like "小组赛8强" ("Groups: Top 8"). GroupLevel tells the stage, NodeLevel gives the 8.
 void CompetitionHistroyUI::Init(const Ref<PlayerCompResult>& result) {
   node->SetActive(bool(result));
   if (!result) return;

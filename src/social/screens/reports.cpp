@@ -78,6 +78,7 @@ void AccusationPanel::HandleOnClick() {
 }
 
 void AccusationPanel::Submitted(int32_t errCode) {
+  // Keeps the match as evidence for the staff, even if the report was refused.
   if (myGameId > 0) OperGaMaSaveGameRecord::DoOperation(myGameId);
   Prompts::CloseWindowOf(*this);
   if (errCode != 0) return ShowError(errCode);

@@ -18,6 +18,16 @@ void CountdownUI::StartCountdown(int32_t time) {
   if (time >= 0) Run(Count());
 }
 
+void CountdownUI::Stop() {
+  StopRoutines();
+  bool shows1 = !myAdd && myTime == 0;
+  if (shows1) Show(0);
+}
+
+void CountdownUI::Show(int32_t time) {
+  myText->text = myFormat.empty() ? ConvertTimeString(time) : TimeFormatUtil::Second2String2(time, myFormat);
+}
+
 Routine CountdownUI::Count() {
   const int32_t from = myTime;
   for (SecondsPassed passed;; co_await passed.Next()) {
@@ -36,7 +46,7 @@ Routine CountdownUI::Count() {
       myCurSound = mySoundList[i];
       myCurSound->Play();
     }
-    myText->text = myFormat.empty() ? ConvertTimeString(shown) : TimeFormatUtil::Second2String2(shown, myFormat);
+    Show(shown);
     myTime = shown + (myAdd ? 1 : -1);
     if (myTime < 0) co_return;
   }

@@ -12,6 +12,9 @@ class CountdownUI : public Component {
   int32_t myTime = 0;  // the seconds that it shows next
   Weak<Label> myText;
   void StartCountdown(int32_t time);
+  // Keeps what it shows, but takes 1 for 0: whatever ends with its time is told a moment before the last second is
+  // over.
+  void Stop();
   void Init(int32_t time);  // shows that many seconds without counting
   Text ConvertTimeString(int32_t time) const;
   void Test();  // to try a template
@@ -22,6 +25,7 @@ class CountdownUI : public Component {
 
  private:
   Routine Count();
+  void Show(int32_t time);
   int32_t test = 0;
   bool myAdd = false;        // counts up
   bool myAutoZero = true;    // 01:05, not 1:5

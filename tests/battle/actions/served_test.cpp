@@ -253,6 +253,7 @@ INSTANTIATE_TEST_SUITE_P(, ServedBarrel, testing::Values(std::pair{1, 1}, std::p
 // A plane brings the next one.
 TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
   ASSERT_TRUE(EnterMatch());
+  StopRobots();  // They would take what comes out.
   Wait(1);
   auto& foe = FoeBeside();
   foe.Place({-10, 0, -8});

@@ -212,7 +212,7 @@ TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
     SCOPED_TRACE(mode);
     ASSERT_TRUE(EnterMatch({.gameClassId = mode, .seed = 1}));
     StopRobots();
-    Wait(8);  // also a first bout has begun
+    Wait(8);  // also a first round has begun
     auto before = MyGame::Instance();
     server.DropGameConnections();
     ASSERT_TRUE(WaitUntil([&] {

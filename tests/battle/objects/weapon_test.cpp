@@ -146,6 +146,14 @@ TEST_F(WeaponObject, AnEmptyGunReloadsAndShowsIt) {
   EXPECT_TRUE(gun->IsInCd());
 }
 
+TEST_F(WeaponObject, AFilledReserveIsTold) {
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(312, {}, [](auto& gun) { gun.Bullet = 10000; });
+  int told = 0;
+  gun->BulletChangedEvent.Add(&told, [&] { ++told; });
+  gun->SetBullet(/*clip=*/10000, /*bullet=*/10000);
+  EXPECT_EQ(told, 1);
+}
+
 TEST_F(WeaponObject, AShieldGrowsBack) {
   auto shield = Add<WeaponShield>(313);
   auto info = shield->myShieldEntity()->ShieldInfo();

@@ -58,6 +58,7 @@ class BossRollPlayerItem : public Component {
 };
 REGISTER_COMPONENT(BossRollPlayerItem)
 
+// `player` is null until the server has told his name and icon.
 void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result,
                               bool curMaxRoll) {
   Parts::Show(myMeObj, IsMe(result->PlayerId));
@@ -68,6 +69,7 @@ void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<Roll
   UpdateRoll(result, curMaxRoll);
 }
 
+// `curMaxRoll`: nobody has rolled more so far.
 void BossRollPlayerItem::UpdateRoll(const Ref<RollRewardResult>& result, bool curMaxRoll) {
   ShowNumber(myRollText, result->Roll);
   Parts::Show(myCurMaxRollObj, curMaxRoll);
@@ -119,18 +121,19 @@ void BossChallengeCompletePanel::Created() {
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
   myRollData = data.RollData;
   myCollected = false;
-  myRecordBefore = MeManager::MainPlayer();
+  myRecordBefore = MeManager::MainPlayer();  // A newer record holds the prize already, if he wins it.
   if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
-  auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
+  constexpr float kLongestFight = 1e6f;  // so that a broken time can't overflow
+  auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, kLongestFight));
   for (auto& label : myTimeTexts)
     label->text = LanguageManager::GetText("BossChallengeCompletePanel.time", seconds / 60, seconds % 60);
   Parts::Show(myCloseBtn, true);  // until a roll begins
   myPlayerListUI->Clear();
   myPlayerItemDict.clear();
   if (!data.Win || !myRollData || myRollData->RewardDict.empty()) return;
-  auto& [id, amount] = *myRollData->RewardDict.begin();
+  auto& [id, amount] = *myRollData->RewardDict.begin();  // There is a single prize.
   if (auto prize = CollectionManager::GetCollectionInfo(id))
     myRewardIcon->sprite = ResourceManager::LoadSprite(prize->Icon);
   ShowNumber(myRewardCount, amount);
@@ -140,6 +143,7 @@ void BossChallengeCompletePanel::Init() {
   if (myRollData) FollowRoll();
 }
 
+// Shows the roll now and whenever it changes.
 void BossChallengeCompletePanel::FollowRoll() {
   UpdateUI();
   RollRewardManager::Instance()->OnRollUpdated.RemoveAll(this);
@@ -166,6 +170,7 @@ void BossChallengeCompletePanel::HandlePlayerUpdate() {
                                           {this, &BossChallengeCompletePanel::HandleReply});
 }
 
+// The window closes, or another one covers it. Enabled then asks for the state of the roll anew.
 void BossChallengeCompletePanel::Disabled() {
   auto manager = RollRewardManager::Instance();
   if (!manager) return;
@@ -195,6 +200,7 @@ void BossChallengeCompletePanel::UpdateUI() {
   }
 }
 
+// What he rolls comes as a push; the reply only tells whether he may.
 void BossChallengeCompletePanel::HandleOnRollClick() {
   myRolling = true;
   UIUtils::EnableButton(*myRollBtn, /*enable=*/false);
@@ -207,7 +213,7 @@ void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
   UpdateUI();
   if (errCode == 0) return;
   MessageDialog::Popup(ErrUtils::GetErrorText(errCode, "ROLL_REWARD_"));
-  Parts::Show(myCloseBtn, !myGetBtn->node->IsActiveSelf());
+  Parts::Show(myCloseBtn, !myGetBtn->node->IsActiveSelf());  // A winner first takes his prize.
 }
 
 void BossChallengeCompletePanel::HandleOnGetClick() {
@@ -237,6 +243,7 @@ class BossLevelSelector : public Component {
 };
 REGISTER_COMPONENT(BossLevelSelector)
 
+// Offers the three levels under their names in the player's language.
 void BossLevelSelector::Started() {
   List<Text> options;
   for (auto level : {BossLevel::Normal, BossLevel::Nightmare, BossLevel::Hell}) {
@@ -249,6 +256,7 @@ void BossLevelSelector::Started() {
   Select(myCurrentLevel);
 }
 
+// Chooses a level, also before there are options: Started then shows it.
 void BossLevelSelector::Select(BossLevel level) {
   myCurrentLevel = level;
   for (auto& [option, levelOfOption] : myBossLevelDict)
@@ -276,6 +284,7 @@ void BossPanel::Started() {
   popup.OnDataInited.Add(this, [this](const Ref<GameCompleteData>& data) { Init(data); });
 }
 
+// The client has a new record of the player, as after the login. What is listened to on the old one ends with that.
 void BossPanel::HandlePlayerUpdate() {
   auto& player = Me();
   player.OnCollectionActive.Add(this, [this](auto&&...) { UpdateUI(); });
@@ -283,6 +292,7 @@ void BossPanel::HandlePlayerUpdate() {
   UpdateUI();
 }
 
+// After a fight the lobby opens this window, which opens the one with the result above itself.
 void BossPanel::Init(const Ref<GameCompleteData>& data) {
   auto challenge = data.As<GameBossChallengeCompleteData>();
   if (!challenge) return;
@@ -291,7 +301,7 @@ void BossPanel::Init(const Ref<GameCompleteData>& data) {
 }
 
 void BossPanel::Init(const BossInfo& info) {
-  myInfoInited = true;
+  myInfoInited = true;  // so that Started doesn't wait for the lobby to name a boss
   myBaseId = info.BaseId;
   myLevelSelector->Select(info.Level);
   SwitchBoss(&info);
@@ -302,6 +312,7 @@ void BossPanel::SwitchBoss(Ptr<const BossInfo> info) {
   UpdateUI();
 }
 
+// `myInfo` is null before there is a boss to show, and if he doesn't have the level that has been chosen.
 void BossPanel::UpdateUI() {
   auto& player = MeManager::MainPlayer();
   UIUtils::EnableButton(*myStartBtn, player && myInfo);
@@ -311,6 +322,7 @@ void BossPanel::UpdateUI() {
   myStartText->text = LanguageManager::GetText(myStartTextKey, player->GetCollectionAmount(myInfo->TicketId));
 }
 
+// Opens a team for this boss. The fight costs a ticket.
 void BossPanel::StartTeam() {
   auto games = GameListManager::GetGameListConfig(GameListType::Boss);
   constexpr int32_t kNoEntry = -1;
@@ -340,6 +352,7 @@ void BossListItem::Created() {
   myBtn->OnClick.Add(this, [this] { WindowManager::Open<BossPanel>()->Init(*myInfo); });
 }
 
+// `enable`: the player has met this boss or has a ticket for him.
 void BossListItem::Init(const BossInfo& info, bool enable) {
   myInfo = &info;
   myNameText->text = LanguageManager::GetText(info.Name);

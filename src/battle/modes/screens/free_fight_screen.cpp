@@ -24,6 +24,7 @@ class GameFreeFightUI : public SurvivalUI {
 };
 REGISTER_COMPONENT(GameFreeFightUI)
 
+// Each player is a side of his own. The screen counts those who are left.
 void GameFreeFightUI::Init() {
   GameUI::Init();
   auto& game = MatchOf<GameFreeFight>();
@@ -41,6 +42,7 @@ static bool IsOut(const CharacterEntity& character) {
   return IsDead(character) || (player && player->Leave);
 }
 
+// How many sides fight, or with `onlyLeft` how many of them still have somebody.
 int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
   Set<int32_t> factions;
   for (auto& character : AllCharacters()) {
@@ -94,6 +96,7 @@ class CharacterMoneyRecorder : public GameUIBase {
 };
 REGISTER_COMPONENT(CharacterMoneyRecorder)
 
+// Ranks the players' characters by their wealth, from now on and whoever comes or goes.
 void CharacterMoneyRecorder::Init() {
   auto& game = *MeManager::MainGame();
   for (auto& character : AllCharacters()) Add(character);
@@ -106,6 +109,7 @@ void CharacterMoneyRecorder::Init() {
   UpdateRank();
 }
 
+// Takes a character into the ranking. False for anything but a player's.
 bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !character->IsPlayer) return false;
@@ -117,6 +121,7 @@ bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   return true;
 }
 
+// Sorts the characters by their money and the price of what they wear, the richest first.
 void CharacterMoneyRecorder::UpdateRank() {
   auto& game = MeManager::MainGame();
   if (!game) return;
@@ -124,11 +129,12 @@ void CharacterMoneyRecorder::UpdateRank() {
     int64_t wealth = character->Money();
     for (int32_t id : character->AccessoryList)
       if (auto worn = game->GetEntity(id); worn && worn->Info()) wealth += worn->Info()->Price;
-    return std::pair(wealth, character->Id);
+    return std::pair(wealth, character->Id);  // The id keeps the order of equals.
   });
   OnMoneyRankChanged();
 }
 
+// The richest who lives and is online; null if there is nobody.
 Ref<CharacterEntity> CharacterMoneyRecorder::GetTop1Alive() const {
   for (auto& character : myRankList)
     if (!IsDead(*character) && !IsOffline(*character)) return character;
@@ -148,6 +154,7 @@ class CharacterMoneyItem : public RankRow {
 };
 REGISTER_COMPONENT(CharacterMoneyItem)
 
+// `rank` is 1 for the richest.
 void CharacterMoneyItem::Refresh(const Ref<CharacterEntity>& character, int32_t rank) {
   static constexpr Color kOffline{0.5f, 0.5f, 0.5f, 1};
   ShowRank(rank);
@@ -197,10 +204,13 @@ void MoneyRecordPanel::Init() {
   myRecorder->OnMoneyRankChanged.Add(this, &MoneyRecordPanel::RankChangedHandler);
 }
 
+// Shows the first of the ranking, and the player's own row wherever he stands.
 void MoneyRecordPanel::RankChangedHandler() {
   auto& ranking = myRecorder->RankList();
-  if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem)
+  if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem) {
     mySelfRankItem->Refresh(ranking[own], own + 1);
+    mySelfRankItem->node->SetActive(own >= myMaxItem);  // The rows above show him already.
+  }
   for (int i = 0; i < myItemList.Count(); ++i) {
     Parts::Show(myItemList[i], ranking.HasIndex(i));
     if (ranking.HasIndex(i)) myItemList[i]->Refresh(ranking[i], i + 1);
@@ -222,6 +232,7 @@ class FreeFightMinimapManager : public MiniMapManagerBase {
 };
 REGISTER_COMPONENT(FreeFightMinimapManager)
 
+// The mini-map marks the monsters, and the richest player who lives.
 void FreeFightMinimapManager::Init() {
   auto& game = *MeManager::MainGame();
   myRecorder->OnMoneyRankChanged.Add(this, &FreeFightMinimapManager::MarkLeader);
@@ -235,6 +246,7 @@ void FreeFightMinimapManager::AddMonster(const Ref<GameEntity>& entity) {
     Add(monster->Id, *myMonsterPrefab, BoundTo<MiniMapMonsterPoint>(*monster));
 }
 
+// The mark on the mini-map moves to the one who is the richest now.
 void FreeFightMinimapManager::MarkLeader() {
   auto leader = myRecorder->GetTop1Alive();
   if (leader == myLeader) return;

@@ -46,19 +46,23 @@ void Replay(const Weak<Node>& effect) {
   Parts::Show(effect, true);
 }
 
+// Counts down `seconds` from the server time `since` on, or from now.
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);
   countdown.node->SetActive(true);
-  countdown.StartCountdown(static_cast<int32_t>(std::clamp(seconds, 0.f, 1e6f)));
+  constexpr float kLongest = 1e6f;  // so that a broken time can't overflow
+  countdown.StartCountdown(static_cast<int32_t>(std::clamp(seconds, 0.f, kLongest)));
 }
 
+// Lets the dead player watch others, beginning with his killer, who may be null.
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
-  if (MeManager::MainGame()->End)
-    return;  // The result comes by another link than the player's death, and may be faster.
+  // The result of the match comes by another link than the player's death, and may be faster.
+  if (MeManager::MainGame()->End) return;
   view.node->SetActive(true);
   view.Init(killer && killer->myEntity ? killer->myEntity->Id : 0);
 }
 
+// The player sees his own character again.
 void StopWatching(ArenaObserveUI& view) {
   if (!view.node->IsActiveSelf()) return;
   view.StopObserve();
@@ -70,6 +74,7 @@ void SideBand::Created() {
   if (auto& game = MeManager::MainGame()) game->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
 
+// Tells by colour and words that this side wins if the count-down on the band runs out.
 void SideBand::ShowSide(int32_t faction) {
   bool own = faction == MeManager::Faction();
   myBand->color = (own ? myOwnColor : myEnermyColor).WithAlpha(myBand->color.a);
@@ -86,10 +91,15 @@ void HeadItem::ShowHead(int32_t classId) {
   myHeadImage->sprite = info ? ResourceManager::LoadSprite(info->Icon) : nullptr;
 }
 
-void HeadItem::ShowDead(bool dead) { myHeadImage->material = dead ? myGrayMat : nullptr; }
+void HeadItem::ShowDead(bool dead) {
+  auto frame = node->Get<Picture>();
+  for (Picture* picture : {myHeadImage.get(), frame.get()})
+    if (picture) picture->material = dead ? myGrayMat : nullptr;
+}
 
 // ---- the last side standing
 
+// The player may have come back into the match while he is dead, so that is handled first.
 void SurvivalUI::ListenToOwnDeaths() {
   auto me = MeManager::MainCharacter();
   if (!me) return;
@@ -109,6 +119,7 @@ void SurvivalUI::HandleOnGameEnd() {
   if (!MeManager::Instance()->IsObserve) OperExitGame::DoOperation({this, &GameUI::ShowCompletePanel});
 }
 
+// Whether the character has a team-mate, dead or alive. Monsters and mounts don't count.
 bool SurvivalUI::HasMateInMatch(const MyCharacter& character) {
   return std::ranges::any_of(AllCharacters(), [own = character.myCharacterEntity()](auto& other) {
     return (other->IsPlayer || other->IsRobot) && other != own && other->Faction == own->Faction;

@@ -10,6 +10,7 @@
 #include "battle_ui/hud_utils.h"
 #include "engine/frame_time.h"
 #include "model/skill_info.h"
+#include "presentation/follow_camera.h"
 #include "ui/layout/screen_fit.h"
 
 class GameTeamNormalUI : public GameUI {
@@ -49,7 +50,7 @@ class GameNoviceMonsterDialog : public Component {
   float myStayTime = 6;      // seconds after that until he goes by himself
   float myMoveSpeed = 2;     // slides a second
   Vector2 myDownPos, myUpPos;
-  bool myMovedUp = false;  // a tap sends the coach away
+  bool myMovedUp = false;
   RoutineSlot myMove;
 };
 REGISTER_COMPONENT(GameNoviceMonsterDialog)
@@ -59,13 +60,16 @@ void GameNoviceMonsterDialog::Created() {
   node->rect->SetPosition(myDownPos);
 }
 
+// The coach shows the way out of the training ground.
 void GameNoviceMonsterDialog::Init(int32_t killCount) {
   myContent->SetActive(true);
-  Parts::Show(myText1, killCount > 2);
-  Parts::Show(myText2, killCount <= 2);
+  constexpr int32_t kFewKills = 2;
+  Parts::Show(myText1, killCount > kFewKills);   // praise
+  Parts::Show(myText2, killCount <= kFewKills);  // encouragement
   Run(myMove, StartMoveUp());
 }
 
+// myMoveSpeed is the part of the way that is done in a second.
 Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
   for (float part = 0; part < 1;) {
     co_await NextFrame();
@@ -74,6 +78,7 @@ Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
   }
 }
 
+// The coach comes up. After a moment a tap sends him away, and later on he goes by himself.
 Routine GameNoviceMonsterDialog::StartMoveUp() {
   co_await Slide(myDownPos, myUpPos);
   co_await Seconds(myShowEscDelay);
@@ -118,6 +123,7 @@ class GameTrainingNoviceUI : public GameUI {
 };
 REGISTER_COMPONENT(GameTrainingNoviceUI)
 
+// When the server finds that it is time to leave the training ground, the coach says so.
 void GameTrainingNoviceUI::Init() {
   GameUI::Init();
   Parts::Show(myOwnTools, !MeManager::Instance()->IsObserve);
@@ -126,6 +132,7 @@ void GameTrainingNoviceUI::Init() {
   });
 }
 
+// Waits for the end of the great skill of the player's new character. Then it is ready again at once.
 void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;
@@ -177,6 +184,7 @@ class DefendedCastleUI : public GameUIBase {
 REGISTER_COMPONENT(DefendedCastleUI)
 
 void DefendedCastleUI::Init() {
+  // The castle is a character as well. Follow passes over all others.
   for (auto& character : AllCharacters()) Follow(character);
   if (!myCastle) MeManager::MainGame()->OnAddEntity.Add(this, &DefendedCastleUI::Follow);
 }
@@ -195,6 +203,10 @@ void DefendedCastleUI::Follow(const Ref<GameEntity>& entity) {
 void DefendedCastleUI::UpdateUI() {
   myHp->SetValue(myCastle->HpPercent());
   Parts::Show(myAlarm, myCastle->HpPercent() < myAlarmFrom);
+
+  // The match is lost now. The player sees the castle fall, wherever his own hero stands.
+  auto castle = myCastle->ObjectAs<MyCharacter>();
+  if (castle && myCastle->HpPercent() <= 0) FollowCameraController::Instance()->Observe(castle->node);
 }
 
 // ---- the boss
@@ -202,12 +214,13 @@ void DefendedCastleUI::UpdateUI() {
 class GameBossUI : public GameUI {
  public:
   void Init() override;
-  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName)
+  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName, Optional, myBossIcon)
 
  private:
   void UpdateUI();
   Weak<Slider> myBossHp;
   Weak<Label> myBossName;
+  Weak<Picture> myBossIcon;
   Ref<CharacterEntity> myBoss;
   bool myIsBoss = false;  // the player plays the boss
   Subscriptions mySubscriptions;
@@ -223,7 +236,8 @@ void GameBossUI::Init() {
   myIsBoss = me && me->_ClassID == boss.CharacterId;
   for (auto& character : AllCharacters())
     if (!myBoss && character->_ClassID == boss.CharacterId) myBoss = character;
-  if (myIsBoss || !myBoss) return;
+  if (myIsBoss || !myBoss) return;  // The player sees his own health elsewhere.
+  if (myBossIcon) myBossIcon->sprite = ResourceManager::LoadSprite(myBoss->Info()->Icon);
   mySubscriptions.Add(myBoss->OnHpUpdated, this, &GameBossUI::UpdateUI);
   UpdateUI();
 }

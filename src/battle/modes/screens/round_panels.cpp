@@ -11,7 +11,6 @@
 #include "battle_ui/mini_map/mini_map_points.h"
 #include "model/item_entities.h"
 #include "model/weapon_entities.h"
-#include "settings/setting_manager.h"
 #include "ui/widgets/countdown_ui.h"
 
 // ---- the players
@@ -21,9 +20,10 @@ class ArenaPlayerItemUI : public HeadItem {
  public:
   virtual void Init(MyCharacter& character);
   const Weak<MyCharacter>& Character() const { return myCharacter; }
-  COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myHPSlider)
+  COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myOwnColor, myHPSlider)
 
  private:
+  Color myOwnColor;  // of the player's own name
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
   Weak<Slider> myHPSlider;  // null in templates without it
@@ -35,12 +35,13 @@ void ArenaPlayerItemUI::Init(MyCharacter& character) {
   auto& entity = *character.myCharacterEntity();
   myCharacter = &character;
   myNameText->text = entity.Name;
+  if (IsMe(entity.PlayerID)) myNameText->color = myOwnColor;
   myHeadImage->sprite = ResourceManager::LoadSprite(character.Info().Icon);
   mySubscriptions.Add(character.OnDie, this, [this] { ShowDead(true); });
   mySubscriptions.Add(character.OnRelive, this, [this] { ShowDead(false); });
   mySubscriptions.Add(entity.OnHpUpdated, this, &ArenaPlayerItemUI::HPUpdateHandler);
   ShowDead(IsDead(entity));
-  HPUpdateHandler(entity, 0);
+  HPUpdateHandler(entity, /*value=*/0);
 }
 
 void ArenaPlayerItemUI::HPUpdateHandler(CharacterEntity& entity, int32_t) {
@@ -80,7 +81,7 @@ void ArenaPlayerPanel::RemoveEntityHandler(int32_t id) {
 void ArenaPlayerPanel::AddCharacter(CharacterEntity& entity) {
   auto& row = entity.Faction == MeManager::Faction() ? AddCopy(*mySelfItemPrefab, *mySelfGrid)
                                                      : AddCopy(*myEnermyItemPrefab, *myEnermyGrid);
-  row.SetSiblingIndex(0);
+  row.SetSiblingIndex(0);  // The newest stands at the top.
   row.Get<ArenaPlayerItemUI>()->Init(*entity.ObjectAs<MyCharacter>());
   PlaceEnemies();
 }
@@ -116,6 +117,7 @@ class C4PlayerItemUI : public ArenaPlayerItemUI {
 };
 REGISTER_COMPONENT(C4PlayerItemUI)
 
+// Where the dead come back within the round, a clock on the player's head tells when.
 void C4PlayerItemUI::Init(MyCharacter& character) {
   ArenaPlayerItemUI::Init(character);
   if (!MatchOf<GameTeamC4>().InfoTeamC4()->CanRelive) return;
@@ -150,12 +152,10 @@ REGISTER_COMPONENT(C4PlayerPanel)
 void C4PlayerPanel::Init() {
   ArenaPlayerPanel::Init();
   MatchOf<GameTeamC4>().OnExchangeRole.Add(this, &C4PlayerPanel::RefreshName);
-  SettingManager::OnSettingChanged.Add(this, [this](const Text& key) {
-    if (key == SettingManager::LANGUAGE && MeManager::MainGame()) RefreshName();
-  });
   RefreshName();
 }
 
+// Two signs tell which side plants the bomb (T) and which one defuses it (CT).
 void C4PlayerPanel::RefreshName() {
   bool defends = MatchOf<GameTeamC4>().GetRoleType(MeManager::Faction()) == RoleType::CT;
   mySelfRole->sprite = defends ? myCTSprite : myTSprite;
@@ -197,10 +197,11 @@ void GameTimePanel::Init() {
       PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
   }
   game.MatchEndEvent.Add(this, [this](int32_t) {
-    myCountdownUI->StopRoutines();
-    Parts::Show(myFuse, false);
+    myCountdownUI->Stop();
+    Parts::Show(myFuse, false);  // The other clock stays, and with it the ground on which it is readable.
   });
   game.OnPlaceC4.Add(this, &GameTimePanel::PlaceC4Handler);
+  // Before the real start of a round nobody can move for some seconds.
   game.OnMatchRealStart.Add(this, &GameTimePanel::RealStartHandler);
   game.OnMatchBeforeStart.Add(this, &GameTimePanel::BeforeStartHandler);
 }
@@ -215,6 +216,7 @@ void GameTimePanel::RealStartHandler() {
   StartMatch();
 }
 
+// A round begins. The code calls it a match within the game.
 void GameTimePanel::StartMatch() {
   auto& game = MatchOf<GameTeamC4>();
   Parts::Show(myStartCountdown, false);
@@ -223,6 +225,7 @@ void GameTimePanel::StartMatch() {
   ShowCountdown(*myCountdownUI, static_cast<float>(game.InfoTeamC4()->MatchTime), game.MatchStartTime());
 }
 
+// The bomb has been planted at that time of the match. Two clocks count until it goes off.
 void GameTimePanel::PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t) {
   myCountdownUI->myText->color = {1, 0, 0, 1};
   ShowFuse(true);
@@ -258,16 +261,17 @@ void GameTimeBallPanel::Init() {
   }
   auto stop = [this](int32_t) {
     myRunning = false;
-    myCountdownUI->StopRoutines();
+    myCountdownUI->Stop();
   };
   if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
-  if (!game.IsStarted) stop({});
+  if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
   game.MatchEndEvent.Add(this, stop);
   game.OnGameComplete.Add(this, stop);
 }
 
+// The clock runs from `startTime`, a server time, for `time` seconds.
 void GameTimeBallPanel::StartCountdown(int64_t startTime, float time) {
   myRunning = true;
   myCountdownUI->myText->color = {1, 1, 1, 1};
@@ -280,8 +284,9 @@ void GameTimeBallPanel::OvertimeHandler(int64_t startTime, float time) {
 }
 
 void GameTimeBallPanel::EachFrame() {
-  constexpr int32_t kWarnFrom = 9;  // myTime is the number that comes next, so 10 is the first that is shown large.
-  bool warns = myRunning && myCountdownUI->myTime < kWarnFrom;
+  constexpr int32_t kFirstLargeNumber = 9;
+  int32_t shown = myCountdownUI->myTime + 1;  // myTime is the number that comes next.
+  bool warns = myRunning && shown <= kFirstLargeNumber;
   Parts::Show(myWarnCountdownUI, warns);
   if (warns) myWarnCountdownText->text = myCountdownUI->myText->text;
 }
@@ -303,6 +308,7 @@ void BallScorerUI::Init() {
   MatchOf<GameTeamBall>().OnGoal.Add(this, [this](int32_t characterId, int32_t, int32_t) { GoalHandler(characterId); });
 }
 
+// Shows for some seconds who has scored.
 void BallScorerUI::GoalHandler(int32_t characterId) {
   auto scorer = FindCharacter(characterId);
   if (!scorer) return;
@@ -324,6 +330,7 @@ class GameBallMinimapManager : public MiniMapManagerBase {
 };
 REGISTER_COMPONENT(GameBallMinimapManager)
 
+// Marks all weapons that lie on the field, but not the ball, which is a weapon as well.
 void GameBallMinimapManager::Init() {
   auto& game = MatchOf<GameTeamBall>();
   myBallClassId = game.InfoTeamBall()->BallClassID;

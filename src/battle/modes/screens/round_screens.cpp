@@ -49,6 +49,7 @@ void ArenaScorePanel::UpdateText() {
   Run(StartAnim(myEnermyScore, myEnermyAnim, ScoreEffectUI::GetOtherScore(MeManager::Faction())));
 }
 
+// If the score has changed, the new number leaps into the place of the old one.
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);  // The last leap may have been cut short.
@@ -81,6 +82,7 @@ class ArenaScoreSetter : public ScoreSetter {
 };
 REGISTER_COMPONENT(ArenaScoreSetter)
 
+// Shows as many marks as there are rounds to win.
 void ArenaScoreSetter::Init(int32_t maxScore) {
   for (int32_t i = 0; i < myScoreObjList.Count(); ++i) myScoreObjList[i]->SetActive(i < maxScore);
 }
@@ -107,6 +109,7 @@ class GameSoloUI : public GameUI {
 };
 REGISTER_COMPONENT(GameSoloUI)
 
+// The score shows between two rounds. In these events a round is called a match; the game is complete after the last.
 void GameSoloUI::Init() {
   GameUI::Init();
   auto& game = MatchOf<GameTeamMatch>();
@@ -118,6 +121,7 @@ void GameSoloUI::Init() {
 
 void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, false); }
 
+// A round is over. `winner` is a faction, or below 0 if nobody has won.
 void GameSoloUI::MatchEndHandler(int32_t winner) {
   if (winner < 0) return ShowBattleMessage("msg_draw");
   Parts::Show(myScorePanel, true);
@@ -142,6 +146,7 @@ class GameTeamArenaPosionUI : public Component {
 };
 REGISTER_COMPONENT(GameTeamArenaPosionUI)
 
+// Counts down to the poison in each round, also in one that has begun before the player came.
 void GameTeamArenaPosionUI::Init() {
   auto& game = MatchOf<GameTeamArena>();
   game.StartMatchEvent.Add(this, &GameTeamArenaPosionUI::Game_StartMatchEvent);
@@ -152,13 +157,15 @@ void GameTeamArenaPosionUI::Init() {
   if (game.IsStarted) Game_StartMatchEvent(game.RelativeMatchStartTime);
 }
 
+// A round has begun, after which poison comes. This counts the seconds until then.
 void GameTeamArenaPosionUI::Game_StartMatchEvent(int32_t relativeStartTime) {
   auto& game = MatchOf<GameTeamArena>();
-  auto& delays = game.ArenaInfo()->DelayList;
+  auto& delays = game.ArenaInfo()->DelayList;  // The poison closes in several times. The first time is counted.
   float left = delays.empty() ? 0 : delays[0] - TimeManager::CalcTimeElapsed(game.ToAbsoluteTime(relativeStartTime));
   if (left > 0) Run(myCounting, CountDown(left));
 }
 
+// The poison comes in `fTime` seconds. Waits until it is near, and then shows the last `myCount` seconds.
 Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   myContent->SetActive(false);
   int32_t count = std::min(static_cast<int32_t>(fTime), myCount);
@@ -176,18 +183,23 @@ class GameTeamArenaUI : public GameSoloUI {
  public:
   void Init() override;
   void StartMatchEventHandler(int32_t relativeStartTime) override;
-  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, Optional, myPosionUI)
+  void MatchEndHandler(int32_t winner) override;
+  void HandleOnGameComplete(int32_t winFaction) override;
+  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, myWinObj, myLoseObj, Optional, myPosionUI)
 
  private:
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterReliveHandler(MyCharacter* character);
+  void HideVerdict();
   Weak<ArenaObserveUI> myObserveUI;
+  Weak<Node> myWinObj, myLoseObj;          // tell whether the player's side has won the round
   Weak<GameTeamArenaPosionUI> myPosionUI;  // null in modes without poison
 };
 REGISTER_COMPONENT(GameTeamArenaUI)
 
 void GameTeamArenaUI::Init() {
   GameSoloUI::Init();
+  // The player may have come back into the match while he is dead.
   if (auto me = MeManager::MainCharacter()) {
     me->OnDie.Add(this, &GameTeamArenaUI::CharacterDieHandler);
     me->OnRelive.Add(this, &GameTeamArenaUI::CharacterReliveHandler);
@@ -197,10 +209,28 @@ void GameTeamArenaUI::Init() {
   if (myPosionUI) myPosionUI->Init();
 }
 
+// A new round begins, in which all are alive again: the player needn't watch others, and the map marks nobody as dead.
 void GameTeamArenaUI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameSoloUI::StartMatchEventHandler(relativeStartTime);
+  HideVerdict();
   MiniMapUI::Instance()->RefreshState();
   StopWatching(*myObserveUI);
+}
+
+void GameTeamArenaUI::MatchEndHandler(int32_t winner) {
+  GameSoloUI::MatchEndHandler(winner);
+  auto me = MeManager::MainCharacter();
+  if (winner >= 0 && me) Parts::Show(me->GetFaction() == winner ? myWinObj : myLoseObj, true);
+}
+
+void GameTeamArenaUI::HandleOnGameComplete(int32_t winFaction) {
+  GameSoloUI::HandleOnGameComplete(winFaction);
+  HideVerdict();
+}
+
+void GameTeamArenaUI::HideVerdict() {
+  Parts::Show(myWinObj, false);
+  Parts::Show(myLoseObj, false);
 }
 
 // In a duel there is nobody to watch.
@@ -219,7 +249,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void HandleOnGameComplete(int32_t winFaction) override;
   static GameTeamC4& GameC4() { return MatchOf<GameTeamC4>(); }
   COMPONENT(GameTeamC4UI, GameTeamArenaUI, myC4Icon, myToolIcon, myOperateSlider, myPlaceText, myDieCountdown,
-            myAudioSource, myAttachNameObj, myWinObj, myLoseObj, myDrawObj)
+            myAudioSource, myAttachNameObj, myDrawObj, myTarget)
 
  private:
   void PickupC4Handler(int32_t playerId);
@@ -233,11 +263,14 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ActionStartHandler(Node*, BaseAction& action);
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   void ShowWorn(BaseAction& action, bool worn);
-  void ShowBanner(const Weak<Node>& banner);  // of the three that tell who has won the round; null hides them
   void PlaySound(std::string_view soundName);
+  Text OwnGoal() const;  // The text key of what the player's side has to do in this round.
+  void ShowOwnGoal();
   Routine StartOperate(int64_t startTime, float maxTime);
 
-  Weak<Node> myC4Icon, myToolIcon, myPlaceText, myAttachNameObj, myWinObj, myLoseObj, myDrawObj;
+  Weak<Node> myC4Icon, myToolIcon, myPlaceText, myAttachNameObj;
+  Weak<Node> myDrawObj;  // tells that nobody has won the round
+  Weak<Label> myTarget;  // the line below the score, which at first names what both sides have to do
   Weak<Slider> myOperateSlider;
   Weak<CountdownUI> myDieCountdown;
   Weak<AudioSource> myAudioSource;
@@ -246,13 +279,15 @@ class GameTeamC4UI : public GameTeamArenaUI {
 };
 REGISTER_COMPONENT(GameTeamC4UI)
 
-static bool IsBombWork(const BaseAction& action) {
+// Planting and defusing take a while, which a bar shows.
+static bool IsPlantingOrDefusing(const BaseAction& action) {
   return action.myType() == MyActionType::PlaceC4 || action.myType() == MyActionType::DisposeC4;
 }
 
 void GameTeamC4UI::Init() {
   GameTeamArenaUI::Init();
   auto& game = GameC4();
+  // Here the names above the characters show their role, too.
   GameUIRoot::Instance()->ReplaceAttachName(*myAttachNameObj);
   if (auto me = MeManager::MainCharacter()) {
     Parts::Show(myC4Icon, bool(game.GetBomb(*me->myCharacterEntity())));
@@ -274,36 +309,38 @@ void GameTeamC4UI::Init() {
   game.OnDisposeC4.Add(this, &GameTeamC4UI::DisposeC4Handler);
   game.OnExplodeC4.Add(this, &GameTeamC4UI::ExplodeC4Handler);
   game.OnExchangeRole.Add(this, &GameTeamC4UI::ExchangeRoleHandler);
+  if (game.IsStarted) ShowOwnGoal();
 }
 
-void GameTeamC4UI::ShowBanner(const Weak<Node>& banner) {
-  for (auto& known : {myWinObj, myLoseObj, myDrawObj}) Parts::Show(known, known == banner);
+Text GameTeamC4UI::OwnGoal() const {
+  auto& rules = *GameC4().InfoTeamC4();
+  return GameC4().GetRoleType(MeManager::Faction()) == RoleType::T ? rules.TGoal : rules.CTGoal;
 }
+
+void GameTeamC4UI::ShowOwnGoal() { myTarget->text = LanguageManager::GetText(OwnGoal()); }
 
 void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
-  ShowBanner(nullptr);
+  Parts::Show(myDrawObj, false);
   Parts::Show(myPlaceText, false);
   Parts::Show(myDieCountdown, false);
-  if (!myHasNewTask) return;
+  ShowOwnGoal();
+  if (!myHasNewTask) return;  // The sides have the same roles as before.
   myHasNewTask = false;
   // What still waits to be told is over, above all that the sides are about to switch.
   BattleMsgManager::Instance()->Clear();
-  auto& game = GameC4();
-  bool attacks = game.GetRoleType(MeManager::Faction()) == RoleType::T;
-  ShowBattleMessage(attacks ? game.InfoTeamC4()->TGoal : game.InfoTeamC4()->CTGoal);
+  ShowBattleMessage(OwnGoal());
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
   Parts::Show(myDieCountdown, false);
-  if (winner < 0) return ShowBanner(myDrawObj);
+  if (winner < 0) return Parts::Show(myDrawObj, true);  // The score is as before, so the base has nothing to show.
   GameTeamArenaUI::MatchEndHandler(winner);
-  if (auto me = MeManager::MainCharacter()) ShowBanner(me->GetFaction() == winner ? myWinObj : myLoseObj);
 }
 
 void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
   GameTeamArenaUI::HandleOnGameComplete(winFaction);
-  ShowBanner(nullptr);
+  Parts::Show(myDrawObj, false);
 }
 
 void GameTeamC4UI::PickupC4Handler(int32_t playerId) {
@@ -312,17 +349,21 @@ void GameTeamC4UI::PickupC4Handler(int32_t playerId) {
 
 void GameTeamC4UI::DropC4Handler(int32_t) {
   auto me = MeManager::MainCharacter();
-  if (!me || GameC4().GetRoleType(me->GetFaction()) != RoleType::T) return;
+  bool attacks = me && GameC4().GetRoleType(me->GetFaction()) == RoleType::T;
+  if (!attacks) return;  // The defenders aren't told that the bomb lies about.
   ShowBattleMessage("msg_drop_c4");
   PlaySound("voice_bomb_drop");
 }
 
+// The bomb has been planted. Attackers and defenders hear different words.
 void GameTeamC4UI::PlaceC4Handler(AccessoryC4*, int32_t, int32_t) {
-  PlaySound(GameC4().GetRoleType(MeManager::Faction()) == RoleType::CT ? "voice_bomb_place_ct" : "voice_bomb_place_t");
+  bool defends = GameC4().GetRoleType(MeManager::Faction()) == RoleType::CT;
+  PlaySound(defends ? "voice_bomb_place_ct" : "voice_bomb_place_t");
   ShowBattleMessage("msg_place_c4");
   Parts::Show(myPlaceText, true);
 }
 
+// The bomb has been defused.
 void GameTeamC4UI::DisposeC4Handler(int32_t) {
   PlaySound("voice_bomb_dispose");
   ShowBattleMessage("msg_dispose_c4");
@@ -339,6 +380,7 @@ void GameTeamC4UI::ExchangeRoleHandler() {
   myHasNewTask = true;
 }
 
+// Where the dead come back within the round, the player sees how long that takes.
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
   auto& entity = *character->myCharacterEntity();
@@ -350,19 +392,21 @@ void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, fal
 
 void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
   ShowWorn(action, /*worn=*/true);
-  if (IsBombWork(action))
+  if (IsPlantingOrDefusing(action))
     Run(myOperating, StartOperate(action.myEntity->StartTime(), action.myEntity.To<TimedActionEntity>().Time));
 }
 
 void GameTeamC4UI::ActionEndHandler(Node*, BaseAction& action, bool) {
+  // With the match all actions end, but the screen stays as it is.
   if (!MeManager::MainGame() || MeManager::MainGame()->End) return;
   ShowWorn(action, /*worn=*/false);
-  if (IsBombWork(action)) {
+  if (IsPlantingOrDefusing(action)) {
     myOperating.Stop();
     Parts::Show(myOperateSlider, false);
   }
 }
 
+// If the player takes up or loses the bomb, or the tool that defuses it, its icon shows that.
 void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {
   auto* wearing = action.As<WearAccessoryAction>();
   if (!wearing || !wearing->myAccessory || !wearing->myAccessory->myEntity) return;
@@ -374,6 +418,7 @@ void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {
   if (worn) ShowBattleMessage("msg_pick_tool");
 }
 
+// Fills the bar while the player plants or defuses the bomb, which takes `maxTime` seconds.
 Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
   Parts::Show(myOperateSlider, true);
   while (true) {
@@ -385,6 +430,7 @@ Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
   Parts::Show(myOperateSlider, false);
 }
 
+// The voice is that of the player's hero, or without one that of the player: male or female.
 void GameTeamC4UI::PlaySound(std::string_view soundName) {
   auto hero = MeManager::MainCharacterEntity();
   Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : Me().Gender), soundName);

@@ -54,6 +54,7 @@ class ChijiMapLayer : public Component {
 };
 REGISTER_COMPONENT(ChijiMapLayer)
 
+// The layer is drawn anew when the map changes its scale, with each step of the poison, and when the first one is told.
 void ChijiMapLayer::Init(MiniMap& miniMap) {
   myMiniMap = &miniMap;
   myGame = &dynamic_cast<MyGameChiji&>(*MyGame::Instance());
@@ -65,6 +66,7 @@ void ChijiMapLayer::Init(MiniMap& miniMap) {
   UpdateUI();
 }
 
+// `radius` is in world units; Scale() tells how many units of the map one of them takes.
 void ChijiMapLayer::ShowCircle(bool shown, Vector3 center, float radius) {
   myObj->SetActive(shown);
   if (!shown) return;
@@ -95,6 +97,7 @@ class ChijiSaveUI : public ChijiMapLayer {
 };
 REGISTER_COMPONENT(ChijiSaveUI)
 
+// Shows the circle at which the poison will stop next. After the last step there is none.
 void ChijiSaveUI::UpdateUI() {
   ShowCircle(myUI->myCountDownStart && !IsLastStep(*myMatch), myMatch->Center,
              OfStep(*myMatch, &GameInfoChiji::PosionRadius));
@@ -114,6 +117,7 @@ REGISTER_COMPONENT(ChijiSaveLineUI)
 
 void ChijiSaveLineUI::EachFrame() { UpdateUI(); }
 
+// Draws a line from the followed character to the middle of the next safe circle, while he is outside of it.
 void ChijiSaveLineUI::UpdateUI() {
   if (!myUI->myCountDownStart || IsLastStep(*myMatch)) return myObj->SetActive(false);
   auto followed = FollowCameraController::Instance()->myFollow;
@@ -142,6 +146,7 @@ void ChijiUI::Init() {
   DoInit();
 }
 
+// The second half of Init, once the mini-map is ready. Without one it comes at once.
 void ChijiUI::DoInit() {
   myGame = MeManager::MainGame().As<GameChiji>();
   myGame->OnFactionEnd.Add(this, &ChijiUI::HandleOnFactionEnd);
@@ -149,31 +154,36 @@ void ChijiUI::DoInit() {
   MyEventManager::OnExitAfterGameEnd.Add(this, &ChijiUI::HandleOnGameEnd);
   ShowNumber(myLeftPlayerText, FactionsLeft());
   ShowNumber(myTotalPlayerText, myGame->GetFactionCount());
+  ShowTarget(myGame->Info()->Title);
   ListenToOwnDeaths();
 
   auto map = MiniMapUI::Instance();
-  if (!map || !map->myInited) return;
+  if (!map || !map->myInited) return;  // There is no mini-map in this match.
   map->OnIntied.Remove(this, &ChijiUI::DoInit);
   for (auto& layer : {myPosionUIPrefab, mySafeUIPrefab, mySafeLineUIPrefab})
     map->AddUI(*layer, [](Node& ui, MiniMap& view) { ui.Get<ChijiMapLayer>()->Init(view); });
 }
 
+void ChijiUI::ShowTarget(std::string_view key) { myTarget->text = LanguageManager::GetText(key); }
+
 int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGame->EndFactions.Count(); }
 
 void ChijiUI::EachFrame() {
   if (!myGame) return;
+  // The first circle is announced only some seconds after the start.
   if (!myCountDownStart &&
       (myGame->Step != 0 || TimeManager::CalcTimeElapsed(myGame->StepStartTime()) > myCountDelay)) {
     myCountDownStart = true;
     OnCountStart();
   }
-  float left = SecondsUntilClosing(*myGame);
+  float left = SecondsUntilClosing(*myGame);  // below 0 while the poison is moving
   mySafeCount->SetActive(myCountDownStart && left >= 0);
   if (mySafeCount->IsActiveSelf()) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
 }
 
+// While his mates can still bring him back, a dead player watches. After that he may also leave by the exit button.
 void ChijiUI::CharacterDieHandler(MyCharacter* character, MyGameObject* killer) {
-  if (!HasMateInMatch(*character)) return;
+  if (!HasMateInMatch(*character)) return;  // Then his side is out.
   StartWatching(*myObserveUI, killer);
   auto death = character->myActionAgent->GetActionByType(MyActionType::Die);
   Run(ieWS, StartShowExitBtn(death ? death->myEntity->StartTime() : TimeManager::GetTime()));
@@ -208,6 +218,7 @@ void ChijiUI::OnExitBtnClick() {
   if (!myHasComplete) Prompts::Ask({this, &ChijiUI::LeaveEarly}, "chiji_confirm_exit", FactionsLeft());
 }
 
+// The dead player leaves the match before it is over, and sees his result.
 void ChijiUI::LeaveEarly() {
   if (myHasComplete) return;
   OperGameChijiEndAdvance::DoOperation({this, [this](int32_t errCode) {
@@ -215,6 +226,7 @@ void ChijiUI::LeaveEarly() {
                                         }});
 }
 
+// Tells the player that a team-mate has left the match.
 void ChijiUI::HandleOnGamePlayerLeave(const Ref<GamePlayerInfo>& player) {
   auto& session = *MeManager::Instance();
   if (session.IsObserve || myHasComplete || player->Faction != session.MeFaction || IsMe(player->PlayerId)) return;
@@ -232,6 +244,7 @@ class ChijiSideUI : public GameUIBase {
 };
 REGISTER_COMPONENT(ChijiSideUI)
 
+// The arrow points at a single mate: with several, at the last one in the list of players.
 void ChijiSideUI::Init() {
   if (!HasTeamMates()) return node->SetActive(false);
   for (auto& player : MeManager::Instance()->GamePlayerList)
@@ -261,7 +274,7 @@ class ChijiReliveSelectItemPanel : public Component {
 REGISTER_COMPONENT(ChijiReliveSelectItemPanel)
 
 void ChijiReliveSelectItemPanel::Created() {
-  constexpr int kSlots = 3;
+  constexpr int kSlots = 3;  // The server offers no more.
   while (myItemObjList.Count() < kSlots) {
     auto& slot = AddCopy(*myPrefab, *myGrid);
     UGUIEventListener::Get(slot).onClick.Add(this, &ChijiReliveSelectItemPanel::ItemClickHandler);
@@ -270,6 +283,7 @@ void ChijiReliveSelectItemPanel::Created() {
   myCloseBtn->OnClick.Add(this, &ChijiReliveSelectItemPanel::Close);
 }
 
+// Offers these classes of weapons and items. The window closes by itself if the player doesn't choose.
 void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
   myItemClassIds = items;
   for (int i = 0; i < myItemObjList.Count(); ++i) {
@@ -297,6 +311,7 @@ class ChijiReliveUI : public ChijiUI {
   void MainGame_OnGameStart();
   void ModeUpdateHandler();
   void SelectItemHandler(const List<int32_t>& list);
+  static constexpr std::string_view kLastTarget = "royale_last_target";  // once the dead no longer come back
   Weak<CountdownUI> myLeftTime;
 };
 REGISTER_COMPONENT(ChijiReliveUI)
@@ -308,6 +323,7 @@ void ChijiReliveUI::DoInit() {
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
   // The offer may have come while the scene was loading.
   if (!game.OfferedItemIds.empty()) SelectItemHandler(game.OfferedItemIds);
+  if (game.Mode == ChijiReliveMode::Death) ShowTarget(kLastTarget);
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
 }
@@ -318,13 +334,15 @@ void ChijiReliveUI::MainGame_OnGameStart() {
 }
 
 void ChijiReliveUI::ModeUpdateHandler() {
-  if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");
+  if (MatchOf<GameChijiRelive>().Mode != ChijiReliveMode::Death) return;
+  ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");
+  ShowTarget(kLastTarget);
 }
 
 // The server keeps only its newest offer, so an older window closes.
 void ChijiReliveUI::SelectItemHandler(const List<int32_t>& list) {
   WindowManager::Instance()->Close(WindowName::CHIJI_RELIVE_SELECT_ITEM);
-  if (list.empty()) return;
+  if (list.empty()) return;  // There is nothing to choose from.
   WindowManager::Queue<ChijiReliveSelectItemPanel>(OrderedPopupPriority::High,
                                                    [list](ChijiReliveSelectItemPanel& panel) { panel.Init(list); });
 }
@@ -347,6 +365,7 @@ class PlaneRideUI : public Component {
 };
 REGISTER_COMPONENT(PlaneRideUI)
 
+// Calls ShowRide with the player's ride, also one that has begun already, and with null once he isn't aboard.
 void PlaneRideUI::Started() {
   auto me = MeManager::MainCharacter();
   auto aboard = me ? me->myActionAgent->GetActionByType(MyActionType::RidePlane) : nullptr;
@@ -403,6 +422,7 @@ void PlaneCharacterCountUI::ShowRide(const RidePlaneActionEntity* ride) {
   node->SetActive(bool(myPlaneEntity));
 }
 
+// Only shown while the player is aboard, so there is a plane.
 void PlaneCharacterCountUI::EachFrame() {
   int32_t count = myPlaneEntity->CharacterList.Count();
   if (myPreCount == count) return;

@@ -19,7 +19,10 @@ class ChijiUI : public SurvivalUI {
   void EachFrame() override;
   void HandleOnGameComplete(int32_t winFaction) override;
   COMPONENT(ChijiUI, SurvivalUI, mySafeCount, mySafeCountText, myCountDelay, myPosionUIPrefab, mySafeUIPrefab,
-            mySafeLineUIPrefab, myExitBtn)
+            mySafeLineUIPrefab, myExitBtn, myTarget)
+
+ protected:
+  void ShowTarget(std::string_view key);  // what the match is about, below the count of those who are left
 
  private:
   int32_t FactionsLeft() const;
@@ -33,7 +36,7 @@ class ChijiUI : public SurvivalUI {
   void LeaveEarly();
 
   Weak<Node> mySafeCount, myPosionUIPrefab, mySafeUIPrefab, mySafeLineUIPrefab;
-  Weak<Label> mySafeCountText;
+  Weak<Label> mySafeCountText, myTarget;
   float myCountDelay = 30;  // seconds from the start to the announcement of the first circle
   Weak<Button> myExitBtn;
   Ref<GameChiji> myGame;

@@ -110,6 +110,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   Follow(game.GetEntity(player->CharacterId));
 }
 
+// Shows how this player's character fares, once that has come into the match. Other entities are passed over.
 void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (myCharacterEnt || !character || character->PlayerID != myPlayer->PlayerId) return;
@@ -148,7 +149,7 @@ void ChijiTeamStatusItem::HandleOnBagUpdated(CharacterEntity& character, int32_t
 void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
   if (myActionTypes.contains(action.myType())) SetStatus(action.myType());
   if (action.myType() == MyActionType::Die) {
-    if (!gameCompleted) {
+    if (!gameCompleted) {  // After the end nobody is rescued.
       myDeathTime = action.myEntity->StartTime();
       Parts::Show(myWaitRescueTime, true);
     }
@@ -158,6 +159,7 @@ void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
     AddGainItem(arming->WeaponId);
 }
 
+// He no longer does what the picture shows. If he was dead, he lives again, and his row has its colours back.
 void ChijiTeamStatusItem::HandleOnActionEnd(Node*, BaseAction& action, bool) {
   if (myActionTypes.contains(action.myType())) SetStatus(MyActionType::Idle);
   if (action.myType() != MyActionType::Die) return;
@@ -165,15 +167,18 @@ void ChijiTeamStatusItem::HandleOnActionEnd(Node*, BaseAction& action, bool) {
   for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myPreColors[i];
 }
 
+// Shows the picture of that action. Some have none, such as Idle.
 void ChijiTeamStatusItem::SetStatus(MyActionType type) {
   bool has = myActionTypes.contains(type);
   myStatusImage->sprite = has ? ResourceManager::LoadSprite(Format("ChijiTeamStatus/{0}", NameOf(type))) : nullptr;
   RefreshStatus();
 }
 
+// A player who has left or lost his link has a sign for that, in place of the picture of what he does.
 void ChijiTeamStatusItem::RefreshStatus() {
   bool left = myPlayer->Leave;
-  bool offline = !left && !IsMe(myPlayer->PlayerId) && !myPlayer->IsRobot && myPlayer->GameConn < 1;
+  bool isConnected = myPlayer->IsRobot || IsMe(myPlayer->PlayerId) || myPlayer->GameConn >= 1;
+  bool offline = !left && !isConnected;
   Parts::Show(myLeaveObj, left);
   Parts::Show(myOffline, offline);
   Parts::Show(myStatusImage, !left && !offline && myStatusImage->sprite);
@@ -188,6 +193,7 @@ Node& ChijiTeamStatusItem::QueueGainItem() {
   return *queuedItems.emplace_back(myGainItemPrefab->Copy(myGainItemPrefab->Parent()));
 }
 
+// Lets the icon of a thing float by that this player has picked up.
 void ChijiTeamStatusItem::AddGainItem(int32_t entityId) {
   auto entity = MeManager::MainGame()->GetEntity(entityId);
   if (!entity) return LogUtils::Error("AddGainItem entity==null id:{}", entityId);
@@ -195,8 +201,9 @@ void ChijiTeamStatusItem::AddGainItem(int32_t entityId) {
 }
 
 void ChijiTeamStatusItem::EachFrame() {
-  constexpr double interval = 0.3;
-  if (!queuedItems.empty() && FrameTime::realNow - lastTime >= interval) {
+  // What he has picked up floats by, one icon after the other.
+  constexpr double kIconInterval = 0.3;
+  if (!queuedItems.empty() && FrameTime::realNow - lastTime >= kIconInterval) {
     lastTime = FrameTime::realNow;
     Parts::Show(queuedItems.front(), true);
     queuedItems.pop_front();
@@ -212,7 +219,7 @@ void ChijiTeamStatusItem::EachFrame() {
   myWaitRescueTime->text = left < 0 ? "" : std::to_string(static_cast<int32_t>(std::ceil(left)));
 }
 
-// True every three seconds.
+// The two tests below are called in each frame, but play their effects only every three seconds: when this is true.
 static bool AdvanceTestTimer(double& waited) {
   constexpr double kInterval = 3;
   waited += FrameTime::delta;
@@ -239,6 +246,7 @@ class ChijiTeamStatusUI : public Component {
 };
 REGISTER_COMPONENT(ChijiTeamStatusUI)
 
+// A row for each player of the own side, also for the player himself.
 void ChijiTeamStatusUI::Started() {
   if (!HasTeamMates()) return node->SetActive(false);
   for (auto& player : MeManager::Instance()->GamePlayerList)

@@ -49,6 +49,7 @@ class AttachCounters : public Component {
 };
 REGISTER_COMPONENT(AttachCounters)
 
+// Shows over a character how many stars or gems he carries. `key` is his id, or that of his player, for Remove.
 void AttachCounters::Show(int32_t key, int32_t characterId, int32_t count) {
   auto character = GameObjectManager::Find<MyCharacter>(characterId);
   if (!character) return;
@@ -73,6 +74,7 @@ class TeamStarAttachUIManager : public AttachCounters {
 };
 REGISTER_COMPONENT(TeamStarAttachUIManager)
 
+// Shows over each character how many stars he carries.
 void TeamStarAttachUIManager::Started() {
   auto& stars = *MatchOf<GameTeamStar>().StarRecorder;
   stars.OnDataAdd.Add(this, &TeamStarAttachUIManager::Game_StarRecorder_OnDataUpdate);
@@ -95,6 +97,7 @@ class TeamMineAttachUIManager : public AttachCounters {
 };
 REGISTER_COMPONENT(TeamMineAttachUIManager)
 
+// Shows over each character how many gems he carries. The match records them by player.
 void TeamMineAttachUIManager::Started() {
   auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
   mines.OnDataAdd.Add(this, &TeamMineAttachUIManager::Game_StarRecorder_OnDataUpdate);
@@ -126,7 +129,7 @@ void GameTeamMineUI::Init() {
   GameUI::Init();
   auto& game = MatchOf<GameTeamMine>();
   game.OnMineCompleteUpdate.Add(this, &GameTeamMineUI::Game_OnMineCompleteUpdate);
-  Game_OnMineCompleteUpdate(game.CompleteFactionId);
+  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // One side may have enough gems already.
 }
 
 // That faction has enough gems now, and wins if it holds them for some seconds. Below 0: none has.
@@ -160,6 +163,7 @@ class TeamMimeSideUI : public GameUIBase {
 };
 REGISTER_COMPONENT(TeamMimeSideUI)
 
+// Follows how many gems each player carries. In the code they are "mines".
 void TeamMimeSideUI::Init() {
   auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
   mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateEnemyUI);
@@ -168,12 +172,13 @@ void TeamMimeSideUI::Init() {
   UpdateEnemyUI();
 }
 
+// Lets the marker of each side point at the player who carries the most gems there, or at nobody.
 void TeamMimeSideUI::UpdateEnemyUI() {
   auto& game = MatchOf<GameTeamMine>();
   auto& factions = game.Info()->FactionPlayerCount;
   Map<int32_t, Ref<GamePlayerMineData>> richest;
   for (auto& [id, data] : game.MineRecorder->MineDataDict) {
-    if (!factions.HasIndex(data->Faction)) return;
+    if (!factions.HasIndex(data->Faction)) return;  // a broken record: the markers stay as they are
     auto& best = richest[data->Faction];
     // Who carries fewer than myMinMine doesn't count.
     int32_t toBeat = best ? best->MineCount : myMinMine - 1;
@@ -223,6 +228,7 @@ void GameTeamStarUI::Init() {
     MeManager::MainGame()->OnCharacterDie.Add(this, &GameTeamStarUI::MeManager_MainGame_OnCharacterDie);
 }
 
+// Announces who has enough stars, and wins if he keeps them for some seconds. With the id 0 nobody has.
 void GameTeamStarUI::Game_OnStarCompleteUpdate(int32_t id) {
   if (auto character = FindCharacter(id))
     BroadcastManager::GameMsg(LanguageManager::GetText("msg_team_star_complete", WithoutMarkup(character->Name),
@@ -236,17 +242,20 @@ class TeamStarItem : public Component {
   void UpdateCount(const GamePlayerStarData& data);
   bool Complete() const { return myCompleteObj->IsActiveSelf(); }
   void SetComplete(bool complete) { myCompleteObj->SetActive(complete); }
-  COMPONENT(TeamStarItem, Component, myNameText, myStarSlider, myCompleteObj)
+  COMPONENT(TeamStarItem, Component, myNameText, myOwnColor, myStarSlider, myCompleteObj)
 
  private:
+  Color myOwnColor;  // of the player's own name
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
 };
 REGISTER_COMPONENT(TeamStarItem)
 
+// The bar is full when the character has enough stars to win.
 void TeamStarItem::Init(const CharacterEntity& character, const GamePlayerStarData& data) {
   myNameText->text = character.Name;
+  if (IsMe(character.PlayerID)) myNameText->color = myOwnColor;
   myStarSlider->SetRange(0, static_cast<float>(StarRules().CompleteStar));
   UpdateCount(data);
 }
@@ -272,6 +281,7 @@ class TeamStarPanel : public Component {
 };
 REGISTER_COMPONENT(TeamStarPanel)
 
+// There is a row for each character who has stars, and a mark for the one who has enough to win.
 void TeamStarPanel::Created() {
   auto& stars = *MatchOf<GameTeamStar>().StarRecorder;
   for (auto& [id, data] : stars.CharacterStarDataDict) Game_StarRecorder_OnDataAdd(*data);
@@ -281,6 +291,7 @@ void TeamStarPanel::Created() {
   FollowCompletion(this, &TeamStarPanel::Game_OnStarCompleteUpdate);
 }
 
+// The character has stars from now on, so he gets a row in the column of his side.
 void TeamStarPanel::Game_StarRecorder_OnDataAdd(GamePlayerStarData& data) {
   auto character = FindCharacter(data.CharacterId);
   if (!character) return;
@@ -298,6 +309,7 @@ void TeamStarPanel::Game_StarRecorder_OnDataRemove(int32_t id) {
   myItemDict.erase(id);
 }
 
+// Marks the row of the only character who has enough stars to win, if there is one.
 void TeamStarPanel::Game_OnStarCompleteUpdate(int32_t id) {
   if (myCompleteItem) myCompleteItem->SetComplete(/*complete=*/false);
   myCompleteItem = myItemDict.Get(id);
@@ -322,6 +334,7 @@ REGISTER_COMPONENT(TeamStarCompleteTimer)
 
 void TeamStarCompleteTimer::Started() { FollowCompletion(this, &TeamStarCompleteTimer::Game_OnStarCompleteUpdate); }
 
+// Counts the seconds for which this character must keep his stars to win. With the id 0 nobody has enough of them.
 void TeamStarCompleteTimer::Game_OnStarCompleteUpdate(int32_t id) {
   StopRoutines();
   myObj->SetActive(id != 0);
@@ -330,6 +343,7 @@ void TeamStarCompleteTimer::Game_OnStarCompleteUpdate(int32_t id) {
   Run(ShowTimer());
 }
 
+// The last seconds get an effect.
 Routine TeamStarCompleteTimer::ShowTimer() {
   const auto time = static_cast<int32_t>(StarRules().CheckCompleteDelay);
   for (SecondsPassed passed; passed <= time; co_await passed.Next()) {
@@ -350,10 +364,11 @@ class MinimapStarPoint : public MiniMapPoint {
 };
 REGISTER_COMPONENT(MinimapStarPoint)
 
+// The place of the character who has enough stars to win.
 Vector3 MinimapStarPoint::GetRealWorldPos() const {
   auto game = MeManager::MainGame().As<GameTeamStar>();
   auto holder = game ? GameObjectManager::Find(game->CompleteCharacterId) : nullptr;
-  return holder ? holder->node->Position() : Vector3{};
+  return holder ? holder->node->Position() : Vector3{};  // Without a holder the marker is about to go.
 }
 
 class TeamStarMinimapManager : public GameUIBase {
@@ -371,6 +386,7 @@ REGISTER_COMPONENT(TeamStarMinimapManager)
 
 void TeamStarMinimapManager::Init() { FollowCompletion(this, &TeamStarMinimapManager::AddPoint); }
 
+// Marks the character who has enough stars to win. With the id 0 nobody has, and the marker goes.
 void TeamStarMinimapManager::AddPoint(int32_t id) {
   RemovePoint();
   if (auto holder = FindCharacter(id))

@@ -26,22 +26,23 @@ class SoloPlayerItem : public HeadItem {
  private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void CharacterDieHandler();
-  int32_t myPlayerId = 0, myCharacterId = 0;
+  int32_t myPlayerId = 0, myClassId = 0;
 };
 REGISTER_COMPONENT(SoloPlayerItem)
 
 void SoloPlayerItem::Init(int32_t playerId, int32_t characterClassId) {
   myPlayerId = playerId;
-  myCharacterId = characterClassId;
+  myClassId = characterClassId;
   ShowHead(characterClassId);
   // The hero enters only when his turn comes, or he is there already.
   mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &SoloPlayerItem::MainGame_OnAddEntity);
   for (auto& character : AllCharacters()) MainGame_OnAddEntity(character);
 }
 
+// If this is the hero of the row, his head gets grey when he falls.
 void SoloPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
-  if (!character || character->_ClassID != myCharacterId || character->PlayerID != myPlayerId) return;
+  if (!character || character->_ClassID != myClassId || character->PlayerID != myPlayerId) return;
   if (IsDead(*character)) return CharacterDieHandler();
   mySubscriptions.Add(character->ObjectAs<MyCharacter>()->OnDie, this, &SoloPlayerItem::CharacterDieHandler);
 }
@@ -66,6 +67,7 @@ REGISTER_COMPONENT(SoloRelivePanel)
 
 void SoloRelivePanel::Enabled() { Run(CountDown()); }
 
+// Counts the seconds until the player's next hero enters, and closes the window.
 Routine SoloRelivePanel::CountDown() {
   for (SecondsPassed passed; passed < kSecondsToEnter; co_await passed.Next()) {
     myReliveTime = kSecondsToEnter - passed;
@@ -96,7 +98,7 @@ void GameSoloInTurnUI::Init() {
     if (!player) continue;
     bool own = player->Faction == MeManager::Faction();
     for (int32_t classId : lineUp) {
-      if (classId > 0) {
+      if (classId > 0) {  // Otherwise that place of the line-up is free.
         AddCopy(own ? *mySelfPrefab : *myOtherPrefab, own ? *mySelfSlot : *myOtherSlot)
             .Get<SoloPlayerItem>()
             ->Init(playerId, classId);
@@ -112,6 +114,7 @@ void GameSoloInTurnUI::CharacterDieHandler(MyCharacter* character, MyGameObject*
   if (MeManager::MainGame() && !myHasComplete) WindowManager::Open<SoloRelivePanel>();
 }
 
+// The player's next hero has entered, for which a window was counting.
 void GameSoloInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !IsMe(character->PlayerID)) return;
@@ -128,6 +131,7 @@ void GameSoloInTurnUI::HandleOnGameComplete(int32_t winFaction) {
 
 enum class Turn { Waiting, Fighting, Fallen };
 
+// Each player fights once: he waits until his character comes into the match, and doesn't return after his fall.
 static Turn TurnOf(const GamePlayerInfo& player) {
   auto character = FindCharacter(player.CharacterId);
   if (!character) return Turn::Waiting;
@@ -154,7 +158,7 @@ class GameGuildPlayerItem : public HeadItem {
 REGISTER_COMPONENT(GameGuildPlayerItem)
 
 void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
-  Clear();
+  Clear();  // The row may have shown another player.
   myPlayerInfo = playerInfo;
   if (!myNameColor) myNameColor = myNameText->color;
   myNameText->text = playerInfo->Name;
@@ -176,6 +180,7 @@ void GameGuildPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
     Follow(character);
 }
 
+// The player's character is in the match, so the row shows his health.
 void GameGuildPlayerItem::Follow(const Ref<CharacterEntity>& character) {
   myCharacterEntity = character;
   Parts::Show(myHPSlider, true);
@@ -204,6 +209,7 @@ void GameGuildRankItem::Init(int32_t playerId) {
   auto& player = *GamePlayerInfo::Find(playerId);
   auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(playerId);
   myNameText->text = player.Name;
+  // In spite of its name, the label shows the player's knock-outs.
   ShowNumber(myRank, data ? data->KillCount : 0);
   Color color = player.Faction == MeManager::Faction() ? myFriendColor : myEnermyColor;
   if (IsMe(playerId)) color = myMeColor;
@@ -238,10 +244,11 @@ class GameGuildInTurnUI : public GameUI {
 };
 REGISTER_COMPONENT(GameGuildInTurnUI)
 
+// Shows the aim of the match, who fights on both sides, and who has knocked out the most.
 void GameGuildInTurnUI::Init() {
   GameUI::Init();
   auto& game = *MeManager::MainGame();
-  myTarget->text = Format(LanguageManager::GetText(game.Info()->Title));
+  myTarget->text = LanguageManager::GetText(game.Info()->Title);
   mySubscriptions.Add(game.OnCharacterDie, this, &GameGuildInTurnUI::UpdatePlayerItems);
   mySubscriptions.Add(game.OnAddEntity, this, &GameGuildInTurnUI::MainGame_OnAddEntity);
   mySubscriptions.Add(game.PlayerDataHandler->OnGameDataUpdated, this, &GameGuildInTurnUI::UpdateRank);
@@ -249,6 +256,7 @@ void GameGuildInTurnUI::Init() {
   UpdateRank();
 }
 
+// Shows for both sides who fights now, and how many still wait.
 void GameGuildInTurnUI::UpdatePlayerItems() {
   for (bool own : {true, false}) {
     std::vector<Ref<GamePlayerInfo>> fighting;
@@ -264,6 +272,7 @@ void GameGuildInTurnUI::UpdatePlayerItems() {
   }
 }
 
+// Ranks the players who have knocked somebody out.
 void GameGuildInTurnUI::UpdateRank() {
   auto& counts = MeManager::MainGame()->PlayerDataHandler->GamePlayerDataDict;
   std::vector<int32_t> ids;
@@ -314,7 +323,8 @@ void GameGuildInTurnWaitUI::Init() {
   myGamePlayerInfo = session.FindGamePlayer(Me().Id);
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
-  myObserveUI->node->Child("Band")->SetActive(game.Started);  // Nobody fights before that.
+  // The band invites him to watch the others, but nobody fights before the start.
+  myObserveUI->node->Child("Band")->SetActive(game.Started);
   if (game.Started) MainGame_OnGameStart();
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
@@ -334,6 +344,7 @@ void GameGuildInTurnWaitUI::Init() {
   UpdateStatus();
 }
 
+// Shows the player's own hero, who is grey once he has fallen.
 void GameGuildInTurnWaitUI::UpdateImage() {
   auto hero = CollectionManager::GetCollectionInfo(myGamePlayerInfo->CharacterClassId);
   if (!hero) return;
@@ -341,6 +352,7 @@ void GameGuildInTurnWaitUI::UpdateImage() {
   myGrayUI->SetGray(TurnOf(*myGamePlayerInfo) == Turn::Fallen);
 }
 
+// Shows the player's place in the queue of his side. True if he enters next.
 bool GameGuildInTurnWaitUI::UpdateStatus() {
   auto me = MeManager::MainCharacter();
   bool dead = me && IsDead(*me->myCharacterEntity());
@@ -370,6 +382,7 @@ void GameGuildInTurnWaitUI::MainGame_OnGameStart() {
   if (myObserveUI->node->IsActiveSelf()) myObserveUI->ObserveNext();
 }
 
+// The player has fallen. He doesn't come back, and watches the others.
 void GameGuildInTurnWaitUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
   UpdateStatus();
   UpdateImage();
@@ -378,6 +391,7 @@ void GameGuildInTurnWaitUI::CharacterDieHandler(MyCharacter*, MyGameObject* kill
 
 void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, const Weak<MyCharacter>& character) {
   if (!character) return;
+  // The player has entered, so he no longer waits and watches.
   UpdateStatus();
   character->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   myObserveUI->StopObserve();
@@ -385,14 +399,18 @@ void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, co
   Parts::Show(myCountDownObj, false);
 }
 
+// Somebody of the player's side has fallen. If the player is next, he sees where and when he will enter.
 void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObject*) {
-  if (character->GetFaction() != myGamePlayerInfo->Faction || !UpdateStatus() || myCountDownObj->IsActiveSelf()) return;
+  if (character->GetFaction() != myGamePlayerInfo->Faction) return;
+  bool entersNext = UpdateStatus();
+  if (!entersNext || myCountDownObj->IsActiveSelf()) return;
   myObserveUI->StopObserve({this, &GameGuildInTurnWaitUI::LookAtStart});
   Parts::Show(myObserveUI, false);
   Parts::Show(myCountDownObj, true);
   myCountDownUI->StartCountdown(kSecondsToEnter);
 }
 
+// Shows the place where the player will enter. He watches nobody any more.
 void GameGuildInTurnWaitUI::LookAtStart() {
   if (MeManager::MainCharacter()) return;  // He has entered before the server's answer came.
   auto& scene = dynamic_cast<MyGameGuildInTurn&>(*MyGame::Instance());
