@@ -142,7 +142,7 @@ class CreditService : public Service {
 
   // Takes some of the player's credit score. `reasonKey` names the text of the mail that tells him why.
   void Punish(Player& player, int32_t cost, const Text& reasonKey, DCSourceOperate source = DCSourceOperate::GameEnd) {
-    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey);
+    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey + "\n\nmail_credit_back");
     cost = std::min(cost, player.CreditScore());
     TakeCurrency(player, PlayerItemType::CreditScore, cost, source);
     server->Get<ShopService>().SendCost(player, PlayerItemType::CreditScore, cost, source);

@@ -23,11 +23,12 @@ bool AccountService::StartLessonInstead(const Player& player) {
   return true;
 }
 
-// Buttons and modes are locked until a player has reached this level and finished so many matches.
+// Nearly all buttons and modes are locked until a player has reached this level and finished so many matches. The last
+// ones follow soon after (function_limit.csv), so that not everything is told at once.
 static constexpr int32_t kOpenLevel = 5;
 static constexpr int32_t kOpenMatchCount = 2;
 
-// Gives a player who was a newcomer what he lacks, so that nothing is locked for him any more.
+// Gives a player who was a newcomer what he lacks, so that hardly anything is locked for him any more.
 static void OpenEverything(PlayerResult& result) {
   auto& player = result.player;
   player.DataEndCount = std::max(player.DataEndCount, kOpenMatchCount - 1);  // This match is still to be counted.

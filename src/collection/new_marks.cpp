@@ -143,10 +143,10 @@ void CollectionNewMarkManager::UpdateNewMarks(const Observers& observers) {
 void CollectionNewMark::Started() { CollectionNewMarkManager::Instance()->Register(*this); }
 
 void CollectionNewMark::OnNewCollectionUpdate(int32_t, const CollectionInfo& info) {
-  myFound = myFound || (myContent && Watches(info));
+  if (myContent && Watches(info)) ++myFoundCount;
 }
 
 void CollectionNewMark::AfterNewCollectionUpdate() {
-  Parts::Show(myContent, myFound);
-  Show(myFound);
+  Parts::Show(myContent, myFoundCount > 0);
+  Show(myFoundCount > 0);
 }

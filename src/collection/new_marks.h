@@ -61,10 +61,11 @@ inline CollectionNewMarkManager& NewMarks() { return *CollectionNewMarkManager::
 // with certain ids or types.
 class CollectionNewMark : public RedPoint, public ICollectionNewMark {
  public:
-  void BeforeNewCollectionUpdate() override { myFound = false; }
+  void BeforeNewCollectionUpdate() override { myFoundCount = 0; }
   void OnNewCollectionUpdate(int32_t index, const CollectionInfo& info) override;
   void AfterNewCollectionUpdate() override;
   RedPointType GetRedPointType() override { return RedPointType::New; }
+  int32_t WaitingCount() override { return myFoundCount; }
   void Started() override;
   COMPONENT(CollectionNewMark, RedPoint, myContent)
 
@@ -73,7 +74,7 @@ class CollectionNewMark : public RedPoint, public ICollectionNewMark {
 
  private:
   Weak<Node> myContent;
-  bool myFound = false;
+  int32_t myFoundCount = 0;
 };
 
 class CollectionListNewMark : public CollectionNewMark {

@@ -24,6 +24,7 @@ AnimatorTable::Key ReadKey(const Json& json, bool& canBlend) {
   const Json& value = pair[1];
   AnimatorTable::Key key{static_cast<float>(pair[0].AsNumber()), value, {}};
   if (value.IsNumber()) {
+    // A single number counts for all parts of a vector.
     std::fill_n(key.numbers, 4, static_cast<float>(value.AsNumber()));
   } else if (value.IsArray() && value.AsArray().size() <= 4) {
     size_t i = 0;
@@ -90,6 +91,7 @@ void ReadTransitions(const Json& json, AnimatorTable::State& state) {
     transition.to = entry.at("to").AsString();
     if (auto* when = entry.Find("when")) ReadTest(when->AsString(), transition);
     if (auto* fade = entry.Find("fade")) transition.fade = static_cast<float>(fade->AsNumber());
+    // A transition without a test waits for the end of the state, if it doesn't say otherwise.
     auto* atEnd = entry.Find("atEnd");
     transition.atEnd = atEnd ? atEnd->AsBool() : transition.test == AnimatorTable::Transition::Always;
     state.next.push_back(transition);
@@ -100,7 +102,7 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
   AnimatorTable::State state;
   // "walk": "run" is short for "walk": {"like": "run"}.
   if (auto* like = json.IsString() ? &json : json.Find("like")) {
-    auto* earlier = table.layers.back().Find(like->AsString());
+    auto* earlier = table.layers.back().Find(like->AsString());  // of the layer that is being read
     if (!earlier) like->ThrowExpected("the name of an earlier state");
     state = *earlier;
   }
@@ -117,6 +119,7 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
       state.tracks.push_back(std::move(track));
     }
   }
+  // The state ends with its last key, if it doesn't say otherwise.
   if (auto* length = json.Find("length")) state.length = static_cast<float>(length->AsNumber());
   if (auto* speed = json.Find("speed"); speed && speed->IsString())
     state.speedParameter = speed->AsString();
@@ -171,19 +174,24 @@ Ref<AnimatorTable> AnimatorTable::Read(const Json& json) {
 
 // ---- playing
 
+// Seconds of a state that is played: 0 without a table, where it is only a name.
+static float LengthOf(const auto& playing) { return playing.state ? playing.state->length : 0; }
+
 Animator::StateInfo Animator::Describe(const Playing& playing) {
   if (!playing) return {};
-  // Without a table it is over at once.
-  if (!playing.state) return {playing.name, 0, false, 1};
-  float length = playing.state->length;
-  return {playing.name, length, playing.state->loop, length > 0 ? playing.time / length : 1};
+  // Without a table, as without a length, it is over at once.
+  float length = LengthOf(playing);
+  return {.name = playing.name,
+          .length = length,
+          .loop = playing.state && playing.state->loop,
+          .normalizedTime = length > 0 ? playing.time / length : 1};
 }
 
 // Starts the present table from its first states. When it has replaced another one, what that one has moved goes back.
 void Animator::Begin() {
   if (!(myTable == table)) {
     for (auto& target : myTargets) {
-      if (!target.node || !myTable->relative) continue;
+      if (!target.node || !myTable->relative) continue;  // Only for relative tables the rest pose is noted.
       target.node->SetLocalPosition(target.rest.position);
       target.node->SetLocalScale(target.rest.scale);
       target.node->SetLocalRotation(target.rest.rotation);
@@ -203,7 +211,8 @@ void Animator::Begin() {
   }
 }
 
-// Without a table there are as many layers as are asked for.
+// What a layer plays. Starts the table first when another one has been set. Without a table there are as many layers as
+// are asked for.
 Animator::Layer& Animator::At(int layer) {
   bool hasNewTable = !(myTable == table);
   if (hasNewTable || myLayers.empty()) Begin();
@@ -220,20 +229,21 @@ bool Animator::HasState(std::string_view state, int layer) const {
   return layer >= 0 && layer < LayerCount() && layers[static_cast<size_t>(layer)].Find(state);
 }
 
+// A state to be played from its beginning. It is false when the layer has none of this name.
 Animator::Playing Animator::Find(std::string_view state, int layer) {
-  At(layer);
+  At(layer);  // starts a new table
   if (!HasState(state, layer)) {
     LogUtils::Warn("{} has no animation \"{}\"", node->name, state);
     return {};
   }
   auto* found = table ? table->layers[static_cast<size_t>(layer)].Find(state) : nullptr;
-  return {found, Text(state), 0};
+  return {found, Text(state), /*time=*/0};
 }
 
 void Animator::Play(std::string_view state, int layer, float normalizedTime) {
   auto playing = Find(state, layer);
-  if (playing.state) playing.time = playing.state->length * normalizedTime;
-  if (playing) Enter(layer, playing, 0);
+  playing.time = LengthOf(playing) * normalizedTime;
+  if (playing) Enter(layer, playing, /*fade=*/0);
 }
 
 void Animator::CrossFade(std::string_view state, float seconds, int layer, float offset) {
@@ -244,7 +254,7 @@ void Animator::CrossFade(std::string_view state, float seconds, int layer, float
 
 void Animator::CrossFadeNormalized(std::string_view state, float share, int layer, float normalizedTime) {
   auto playing = Find(state, layer);
-  if (playing.state) playing.time = playing.state->length * normalizedTime;
+  playing.time = LengthOf(playing) * normalizedTime;
   if (playing) Enter(layer, playing, share * CurrentState(layer).length);
 }
 
@@ -255,6 +265,7 @@ Animator::StateInfo Animator::NextState(int layer) const {
   return Describe(const_cast<Animator*>(this)->At(layer).next);
 }
 
+// Lets a layer go over to another state, at once or by fading for so many seconds.
 void Animator::Enter(int index, Playing playing, float fade) {
   auto& layer = At(index);
   Playing left[2];   // the states that end now
@@ -280,6 +291,7 @@ void Animator::Leave(int layer, const Playing& playing) { RaiseStateEvent(layer,
 void Animator::RaiseStateEvent(int layer, const Playing& playing, bool enters) {
   StateInfo info = Describe(playing);
   if (auto* state = playing.state; state && state->behaviours) {
+    // Animators share the table, so each makes its own copy of a state's behaviours when it first needs them.
     auto own = std::ranges::find(myBehaviours, state, [](auto& one) { return one.first; });
     if (own == myBehaviours.end()) own = myBehaviours.emplace(own, state, state->behaviours->CopyAsTemplate());
     auto held = own->second;  // One of them may replace the table, which drops them all.
@@ -316,7 +328,8 @@ void Animator::Enabled() {
   if (myLayers.empty() || !myLayers[0].now) Begin();
 }
 void Animator::Disabled() {
-  if (node->IsActive()) return;
+  bool isOnlyAnimatorOff = node->IsActive();
+  if (isOnlyAnimatorOff) return;  // It will go on where it stands. A hidden node begins anew.
   for (auto& layer : myLayers) {
     layer.now = {};
     layer.next = {};
@@ -327,6 +340,7 @@ void Animator::EachFrame() {
   Step((realTime ? FrameTime::realDelta : FrameTime::delta) * speed);
 }
 
+// Whether a camera saw any renderer on the node or below it. Without renderers it counts as seen.
 bool Animator::IsSeen() {
   if (myRenderers.empty())
     for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) myRenderers.emplace_back(renderer);
@@ -356,8 +370,9 @@ void Animator::Advance(Playing& playing, float seconds) {
 // Follows the first transition of the present state whose test holds.
 void Animator::FollowTransition(int index) {
   auto& layer = At(index);
-  if (layer.next || !layer.now.state) return;
-  bool isOver = layer.now.time >= layer.now.state->length;
+  bool isFading = bool(layer.next);
+  if (isFading || !layer.now.state) return;
+  bool isOver = layer.now.time >= layer.now.state->length;  // also of a loop, from its second round on
   auto holds = [&](const AnimatorTable::Transition& transition) {
     if (transition.atEnd && !isOver) return false;
     Text parameter(transition.parameter);
@@ -501,6 +516,7 @@ const AnimatorTable::Key& Sample(const AnimatorTable::State& state, const std::v
   return from;
 }
 
+// Sets a value that the shaders of the node's renderer take: a number, or else a colour or vector of four numbers.
 void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool isSingleNumber) {
   auto renderer = node.Get<Renderer>();
   if (!renderer) return;
@@ -541,7 +557,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
     if (!target || track.keys.empty()) continue;
 
     float numbers[4];
-    auto& key = Sample(*playing.state, track.keys, time, numbers);
+    auto& key = Sample(*playing.state, track.keys, time, numbers);  // the last key before that time
     Vector3 vector{numbers[0], numbers[1], numbers[2]};
     auto mixed = [&](Vector3 now) { return now + (vector - now) * weight; };
     if (!track.component.empty()) {
@@ -563,7 +579,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
       WriteMaterial(*target, name, numbers, key.value.IsNumber());
     } else if (member == "active") {
       bool isActive = key.value.IsBool() ? key.value.AsBool() : key.numbers[0] != 0;
-      if (weight >= 0.5f) target->SetActive(isActive);
+      if (weight >= 0.5f) target->SetActive(isActive);  // It can't be half active, so it changes in the middle.
     } else if (member == "position") {
       target->SetLocalPosition(mixed(target->LocalPosition()));
     } else if (member == "scale") {

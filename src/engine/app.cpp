@@ -67,8 +67,8 @@ Vector2 PixelOf(const SDL_TouchFingerEvent& event) {  // SDL gives parts of the 
 
 void HandleFocus(bool hasFocus) {
   if (!hasFocus) {
-    Input::ReleaseAll();
-    KeyValueStore::Save();
+    Input::ReleaseAll();    // What is let go of elsewhere isn't reported.
+    KeyValueStore::Save();  // The system may end the app before the player is back.
   }
   App::OnFocus(hasFocus);
 }
@@ -200,9 +200,10 @@ App::Options App::Options::Read(int count, char** words) {
 
 bool App::OnStart(StartPhase phase, std::function<void()> call) {
   auto& steps = StartSteps();
+  // Within a phase the steps run in the order in which they are added.
   auto isBefore = [](StartPhase phase, auto& step) { return phase < step.phase; };
   steps.insert(std::upper_bound(steps.begin(), steps.end(), phase, isBefore), {phase, std::move(call)});
-  return true;
+  return true;  // So a global variable can be initialized by this call, which then comes before main.
 }
 void App::Quit() { sRuns = false; }
 
@@ -212,7 +213,7 @@ bool App::Open(const Options& options) {
     open = Screen::OpenInMemory(options.width, options.height);
   else if (!options.headless)
     open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
-  if (options.headless) Screen::Resize(options.width, options.height);
+  if (options.headless) Screen::Resize(options.width, options.height);  // Layouts need a size without a window, too.
   if (!open) return false;
   if (Screen::Window()) Audio::Open();
   for (auto& step : StartSteps()) Guard([&] { step.call(); });

@@ -97,15 +97,14 @@ struct Voice {
   std::unique_ptr<Stream> stream = {};   // of a long clip, while it has a channel
 
   float Pitch() const { return source->pitch > 0 ? std::min(source->pitch, 10.f) : 0; }
-  // Counts the time that has passed, and tells whether the clip has ended.
-  bool CountTime() {
-    if (!source) return true;
-    if (!countedAt) return false;
+  void CountTime() {
+    if (!source || !countedAt) return;
     played += (FrameTime::realNow - *countedAt) * Pitch();
     countedAt = FrameTime::realNow;
     if (source->loop && clip->Length() > 0) played = std::fmod(played, clip->Length());
-    return played >= clip->Length();
   }
+  // Whether the source is gone, or the clip had ended when the time was last counted.
+  bool IsOver() const { return !source || (countedAt && played >= clip->Length()); }
 };
 
 constexpr float kCenterGain = 1.68f;  // makes up for what the library takes off a sound that comes from straight ahead
@@ -123,6 +122,7 @@ auto& sVoices = *new std::vector<Voice>;
 auto& sDevice = *new Device;
 std::vector<AudioListener*> sListeners;  // the active ones; the last one counts
 
+// Nothing is heard of the voice any more. Its time goes on, and it may get a channel again.
 void FreeChannel(Voice& voice) {
   if (!voice.channel) return;
   alSourceStop(voice.channel);
@@ -142,6 +142,7 @@ void EndVoices(F ends) {
   });
 }
 
+// The device's buffer with the samples of a short clip, which is filled when the clip is first heard.
 ALuint BufferOf(const Ref<AudioClip>& clip) {
   for (auto& [known, buffer] : sDevice.buffers)
     if (known == clip) return buffer;
@@ -217,7 +218,7 @@ void UpdateChannel(Voice& voice) {
   Vector3 position = PositionFromListener(*voice.source);
   float side = position.x / std::max({position.Length(), voice.source->minDistance, 0.01f});
   side *= std::clamp(voice.source->spatialBlend, 0.f, 1.f) / 2;
-  alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
+  alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));  // always at a distance of 1
   // No sound is louder on one side than on both. Those with sides of their own keep them, and the library takes nothing
   // off them.
   float excess = voice.clip->channels == 2 ? kCenterGain : 1 + std::abs(side);
@@ -256,7 +257,10 @@ bool Start(ALCdevice* device, const ALCint* format) {
 
 void AudioSource::Play() {
   // A source has one voice at a time. Those of others that have ended meanwhile go as well.
-  EndVoices([this](Voice& voice) { return voice.CountTime() || voice.source == this; });
+  EndVoices([this](Voice& voice) {
+    voice.CountTime();
+    return voice.IsOver() || voice.source == this;
+  });
   if (!clip || !IsActive()) return;
   sVoices.push_back({this, clip});
   Audio::OnPlay(*clip);
@@ -265,7 +269,11 @@ void AudioSource::Stop() {
   EndVoices([this](Voice& voice) { return voice.source == this; });
 }
 bool AudioSource::IsPlaying() const {
-  return std::ranges::any_of(sVoices, [this](Voice& voice) { return voice.source == this && !voice.CountTime(); });
+  return std::ranges::any_of(sVoices, [this](Voice& voice) {
+    if (!(voice.source == this)) return false;
+    voice.CountTime();
+    return !voice.IsOver();
+  });
 }
 
 void AudioSource::Enabled() {
@@ -284,6 +292,7 @@ bool Audio::Open() {
 }
 
 bool Audio::OpenInMemory() {
+  // Each attribute stands before its value, and 0 ends them.
   const ALCint format[] = {
       ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT, ALC_FREQUENCY, kMixRate, 0};
   Close();
@@ -292,7 +301,7 @@ bool Audio::OpenInMemory() {
 
 void Audio::Close() {
   if (!sDevice.device) return;
-  for (auto& voice : sVoices) FreeChannel(voice);
+  for (auto& voice : sVoices) FreeChannel(voice);  // They go on in silence.
   alDeleteSources(ALsizei(sDevice.freeChannels.size()), sDevice.freeChannels.data());
   for (auto& [clip, buffer] : sDevice.buffers) alDeleteBuffers(1, &buffer);
   alcMakeContextCurrent(nullptr);
@@ -302,9 +311,12 @@ void Audio::Close() {
 }
 
 void Audio::RunFrame() {
-  EndVoices([](Voice& voice) { return voice.CountTime(); });
+  EndVoices([](Voice& voice) {
+    voice.CountTime();
+    return voice.IsOver();
+  });
   for (auto& voice : sVoices)
-    if (!voice.countedAt) Begin(voice);
+    if (!voice.countedAt) Begin(voice);  // a new one
   if (!sDevice.device) return;
 
   std::vector<Voice*> heard;
@@ -314,15 +326,16 @@ void Audio::RunFrame() {
     else
       FreeChannel(voice);
   }
-  // When there are too many, the least important ones are silent, and of these the quietest.
+  // When there are too many, those with the highest numbers of priority are silent, and of these the quietest.
   std::ranges::stable_sort(heard, {}, [](Voice* voice) { return std::pair(voice->source->priority, -GainOf(*voice)); });
   for (; heard.size() > kVoices; heard.pop_back()) FreeChannel(*heard.back());
   for (auto* voice : heard) UpdateChannel(*voice);
 }
 
+// Runs a frame, and gives what is heard in the next seconds. It is silent when the device isn't one in memory.
 std::vector<int16_t> Audio::Mix(double seconds) {
   auto count = static_cast<size_t>(seconds * kMixRate);
-  std::vector<int16_t> samples(count * 2);
+  std::vector<int16_t> samples(count * 2);  // left and right in turn
   RunFrame();
   if (sDevice.inMemory) alcRenderSamplesSOFT(sDevice.device, samples.data(), ALCsizei(count));
   return samples;

@@ -28,7 +28,7 @@ struct AudioReader::State {
     auto size = static_cast<ogg_int64_t>(self.file.size());
     if (origin == SEEK_CUR) offset += static_cast<ogg_int64_t>(self.position);
     if (origin == SEEK_END) offset += size;
-    if (offset < 0 || offset > size) return -1;
+    if (offset < 0 || offset > size) return -1;  // as fseek does
     self.position = static_cast<size_t>(offset);
     return 0;
   }
@@ -58,15 +58,17 @@ void AudioReader::GoTo(size_t frame) { ov_pcm_seek(&myState->ogg, static_cast<og
 std::vector<int16_t> AudioReader::Read(size_t frames) {
   constexpr int kLittleEndian = 0;
   constexpr int kSigned = 1;
+  constexpr size_t kMostBytesAtOnce = 1 << 20;  // The library counts them by an int.
   std::vector<int16_t> samples(frames * static_cast<size_t>(Channels()));
   size_t filled = 0;
   while (filled < samples.size()) {
-    auto room = static_cast<int>(std::min<size_t>((samples.size() - filled) * 2, 1 << 20));
-    int section = 0;
+    auto room = static_cast<int>(std::min((samples.size() - filled) * sizeof(int16_t), kMostBytesAtOnce));
+    int soundOfFile = 0;  // always the first one
     long bytes = ov_read(&myState->ogg, reinterpret_cast<char*>(samples.data() + filled), room, kLittleEndian,
-                         sizeof(int16_t), kSigned, &section);
-    if (bytes <= 0) break;
-    filled += static_cast<size_t>(bytes) / 2;
+                         sizeof(int16_t), kSigned, &soundOfFile);
+    bool isEndOrBroken = bytes <= 0;
+    if (isEndOrBroken) break;
+    filled += static_cast<size_t>(bytes) / sizeof(int16_t);
   }
   samples.resize(filled);
   return samples;
@@ -84,7 +86,7 @@ AudioClip AudioClip::Decode(std::string_view file) {
   clip.channels = reader.Channels();
   clip.frames = reader.Frames();
   if (clip.channels > 2 || clip.rate < 1000 || clip.rate > 192000)
-    throw AccessError("a sound must have one or two channels");
+    throw AccessError("a sound must have one or two channels, and 1000 to 192000 samples a second");
   if (clip.frames == 0) throw AccessError("the sound is empty");
 
   if (clip.Length() > kLongest) {
@@ -103,18 +105,18 @@ float AudioMixerGroup::Gain() const {
 
 Ref<AudioMixerGroup> AudioMixerGroup::Find(std::string_view name) {
   static auto& groups = *[] {
-    auto* made = new std::vector<Ref<AudioMixerGroup>>;
+    auto* list = new std::vector<Ref<AudioMixerGroup>>;
     auto add = [&](const char* name, Ref<AudioMixerGroup> parent) {
       auto group = New<AudioMixerGroup>();
       group->name = name;
       group->parent = std::move(parent);
-      made->push_back(group);
+      list->push_back(group);
       return group;
     };
     add("Music", nullptr);
     auto sound = add("Sound", nullptr);
     for (auto* part : {"ui", "voice", "hit", "boom"}) add(part, sound);
-    return made;
+    return list;
   }();
   for (auto& group : groups)
     if (group->name == name) return group;

@@ -38,7 +38,7 @@ static Lighting LightFor(uint32_t layers) {
     return {.direction = sun->node->Forward(),
             .color = sun->color * strength,
             .ambient = sun->ambient,
-            .shadowSize = sun->shadows ? sun->shadowSize : 0,
+            .shadowSize = sun->shadows ? sun->shadowSize : 0,  // 0 for no shadows
             .shadowStrength = sun->shadowStrength,
             .haze = sun->haze};
   }
@@ -49,7 +49,7 @@ CameraView Camera::View() const {
   CameraView view{*this, node->Position(), node->Rotation()};
   if (Canvas::camera != this) return view;
   // The camera of the user interface looks at the world of canvases from the front, whatever its node and lens say.
-  view.position = {0, 0, -view.far / 2};
+  view.position = {0, 0, -view.far / 2};  // so that it sees as far before the canvases as behind them
   view.rotation = Quaternion::Identity();
   view.orthographic = true;
   view.orthographicSize = Canvas::Size().y / 2;
@@ -105,12 +105,12 @@ void Camera::DrawAll() {
   // Whether the user interface hides what is drawn on the screen before it.
   bool isCovered = Screen::IsDrawing() && Canvas::CoversScreen();
   for (auto& camera : std::vector<Weak<Camera>>(sCameras.begin(), sCameras.end())) {
-    if (Canvas::camera == camera) isCovered = false;
+    if (Canvas::camera == camera) isCovered = false;  // It draws the user interface itself.
     Guard([&] { camera->Draw(/*isHidden=*/!Screen::IsDrawing() || (isCovered && !camera->target)); });
     if (camera) camera->OnDrawn();
   }
   Renderer::RaiseSeenEvents();
-  if (!Canvas::camera) Canvas::Draw();
+  if (!Canvas::camera) Canvas::Draw();  // The user interface has no camera of its own, and so comes last.
 }
 
 void Light::Enabled() { sLights.push_back(this); }

@@ -27,11 +27,11 @@ void Component::Run(Routine routine) {
 
 void Component::Run(RoutineSlot& slot, Routine routine) {
   slot.Stop();
-  if (!node->myActive || !myEnabled || myDoomed) return;
+  if (!node->myActive || !myEnabled || myDoomed) return;  // Only active components have routines.
   auto run = std::make_shared<RoutineRun>(std::move(routine));
   slot.myRun = run;
   myRoutines.push_back(run);
-  run->Step();
+  run->Step();  // at once, up to its first wait
   if (!run->IsOver()) WorldLists::routines.push_back(run);
   std::erase_if(myRoutines, [](auto& one) { return one->IsOver(); });
 }
@@ -71,6 +71,7 @@ void Leave(WorldLists::Pass& pass, int32_t& index) {
 void WorldLists::UpdateActivity(const std::vector<Component*>& components) {
   // What is called here may destroy any of them.
   std::vector<Weak<Component>> alive(components.begin(), components.end());
+  // First all are created, so that each finds the others ready when it is enabled.
   for (auto& component : alive) {
     if (!component || component->myCreated || !component->node->myActive) continue;
     component->myCreated = true;

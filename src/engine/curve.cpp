@@ -5,7 +5,7 @@
 #include "engine/register_component.h"
 
 float AnimationCurve::Evaluate(float time) const {
-  if (keys.empty()) return time;
+  if (keys.empty()) return time;  // a straight line from 0 to 1
   auto next = std::find_if(keys.begin(), keys.end(), [&](auto& key) { return key.time > time; });
   if (next == keys.begin()) return keys.front().value;
   if (next == keys.end()) return keys.back().value;
@@ -26,14 +26,15 @@ AnimationCurve AnimationCurve::Read(const Json& json) {
     return Read(file);
   }
   AnimationCurve curve;
-  if (!json.IsArray()) {
+  if (!json.IsArray()) {  // An object tells the slopes at its keys, too.
     Codec<CurveKeys>::FromJson(json, curve);
     return curve;
   }
+  // A mere list of points [time, value] is joined by straight lines.
   for (auto& point : json.AsArray()) {
-    Vector2 at;
-    Codec<Vector2>::FromJson(point, at);
-    Key key{at.x, at.y};
+    Vector2 timeAndValue;
+    Codec<Vector2>::FromJson(point, timeAndValue);
+    Key key{timeAndValue.x, timeAndValue.y};
     if (!curve.keys.empty()) {
       auto& last = curve.keys.back();
       if (key.time <= last.time) point.ThrowExpected("a later time than before");

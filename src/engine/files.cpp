@@ -25,7 +25,7 @@ const std::string& Files::DataFolder() {
 void Files::SetFolders(std::string app, std::string data) {
   sApp = std::move(app);
   sData = std::move(data);
-  std::error_code ignored;  // Who writes there is told.
+  std::error_code ignored;  // If there is no such folder, whoever writes there gets an error.
   if (!sData.empty()) fs::create_directories(sData, ignored);
 }
 

@@ -10,7 +10,10 @@
 
 namespace {
 
-// A key or button. What happens between two frames is seen in the next one.
+// What devices do between two frames is seen in the next one.
+int64_t UpcomingFrame() { return FrameTime::frame + 1; }
+
+// A key or button.
 struct Switch {
   int64_t wentDown = -1, wentUp = -1;  // the frames in which that is seen
   bool isHeld = false;
@@ -18,7 +21,7 @@ struct Switch {
     if (held == isHeld) return;
     isHeld = held;
     int64_t& changed = held ? wentDown : wentUp;
-    changed = FrameTime::frame + 1;
+    changed = UpcomingFrame();
   }
 };
 
@@ -34,19 +37,19 @@ struct Finger {
 
 std::map<KeyCode, Switch> sKeys;
 std::map<int, Finger> sFingers;
-Switch sPrimary;  // held while any finger or the left button is down
-Switch sRight;
+Switch sAnyFinger;  // held while any finger or the left button is down
+Switch sRightButton;
 Vector2 sPosition;  // of the pointer that moved last
 
 void Lift(int finger, bool isCancelled) {
   auto found = sFingers.find(finger);
   if (found != sFingers.end() && found->second.IsDown()) {
     // A tap within one frame is seen to begin in that frame and to end in the next one.
-    found->second.ended = std::max(FrameTime::frame + 1, found->second.began + 1);
+    found->second.ended = std::max(UpcomingFrame(), found->second.began + 1);
     found->second.isCancelled = isCancelled;
   }
   bool isAnyDown = std::any_of(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
-  if (!isAnyDown) sPrimary.Set(false);
+  if (!isAnyDown) sAnyFinger.Set(false);
 }
 
 // The field that gets what is typed. Empty when there is none.
@@ -60,11 +63,10 @@ Ptr<InputField> SelectedField() {
 void Input::Press(Vector2 place, int finger, PointerEvent::Button button) {
   sPosition = place;
   if (button == PointerEvent::Left) {
-    sFingers[finger] = {
-        .position = place, .pressPosition = place, .positionBefore = place, .began = FrameTime::frame + 1};
-    sPrimary.Set(true);
+    sFingers[finger] = {.position = place, .pressPosition = place, .positionBefore = place, .began = UpcomingFrame()};
+    sAnyFinger.Set(true);
   }
-  if (button == PointerEvent::Right) sRight.Set(true);
+  if (button == PointerEvent::Right) sRightButton.Set(true);
   Pointers::Press(finger, button, place);
 }
 
@@ -73,10 +75,10 @@ void Input::Move(Vector2 place, int finger) {
   auto found = sFingers.find(finger);
   if (found != sFingers.end() && found->second.IsDown()) {
     Finger& down = found->second;
-    bool isFirstMoveOfFrame = down.moved <= FrameTime::frame;
+    bool isFirstMoveOfFrame = down.moved < UpcomingFrame();
     if (isFirstMoveOfFrame) {
       down.positionBefore = down.position;
-      down.moved = FrameTime::frame + 1;
+      down.moved = UpcomingFrame();
     }
     down.position = place;
   }
@@ -84,11 +86,11 @@ void Input::Move(Vector2 place, int finger) {
 }
 
 void Input::End(int finger, PointerEvent::Button button, bool isCancelled) {
-  bool wasHeld = sPrimary.isHeld;
+  bool wasHeld = sAnyFinger.isHeld;
   if (button == PointerEvent::Left) Lift(finger, isCancelled);
-  if (button == PointerEvent::Right) sRight.Set(false);
+  if (button == PointerEvent::Right) sRightButton.Set(false);
   Pointers::Release(finger, button, isCancelled);
-  if (wasHeld && !sPrimary.isHeld) OnMouseUp();
+  if (wasHeld && !sAnyFinger.isHeld) OnMouseUp();
 }
 void Input::Release(int finger, PointerEvent::Button button) { End(finger, button, /*isCancelled=*/false); }
 void Input::Cancel(int finger) { End(finger, PointerEvent::Left, /*isCancelled=*/true); }
@@ -113,7 +115,7 @@ void Input::Compose(std::string_view text) {
 
 void Input::ReleaseAll() {
   for (auto& [key, state] : sKeys) state.Set(false);
-  sRight.Set(false);
+  sRightButton.Set(false);
   while (true) {  // What hears of a lifted finger may press others.
     auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
     if (down == sFingers.end()) break;
@@ -125,10 +127,10 @@ bool Input::IsKeyHeld(KeyCode key) { return sKeys[key].isHeld; }
 bool Input::KeyWentDown(KeyCode key) { return sKeys[key].wentDown == FrameTime::frame; }
 bool Input::KeyWentUp(KeyCode key) { return sKeys[key].wentUp == FrameTime::frame; }
 Vector2 Input::PointerPosition() { return sPosition; }
-bool Input::IsPointerHeld() { return sPrimary.isHeld; }
-bool Input::IsRightButtonHeld() { return sRight.isHeld; }
-bool Input::PointerWentDown() { return sPrimary.wentDown == FrameTime::frame; }
-bool Input::PointerWentUp() { return sPrimary.wentUp == FrameTime::frame; }
+bool Input::IsPointerHeld() { return sAnyFinger.isHeld; }
+bool Input::IsRightButtonHeld() { return sRightButton.isHeld; }
+bool Input::PointerWentDown() { return sAnyFinger.wentDown == FrameTime::frame; }
+bool Input::PointerWentUp() { return sAnyFinger.wentUp == FrameTime::frame; }
 
 static Touch::Phase PhaseOf(const Finger& finger) {
   if (finger.ended == FrameTime::frame) return finger.isCancelled ? Touch::Cancelled : Touch::Ended;

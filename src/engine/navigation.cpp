@@ -48,15 +48,15 @@ struct NavMesh::Data {
   // The library's search crashes when its squared distances overflow.
   static bool IsInRange(Vector3 to) { return to.IsFinite() && Vector3::Distance(to, {}) < kAnyDistance; }
 
-  // The nearest point to the middle of a box. `extents` are half the size of the box.
+  // The nearest point to the middle of a box, with polygon 0 when the box holds none. `extents` are half its size.
   Spot NearestInBox(Vector3 middle, Vector3 extents) const {
     Spot spot;
     if (IsInRange(middle)) query.findNearestPoly(&middle.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
     return spot;
   }
   Spot StraightBelowOrAbove(Vector3 point, uint32_t areas) {
-    constexpr float kSlack = 0.02f;
-    constexpr float kHeight = 3;
+    constexpr float kSlack = 0.02f;  // units to each side
+    constexpr float kHeight = 3;     // units up and down
     Open(areas);
     Spot spot = NearestInBox(point, {kSlack, kHeight, kSlack});
     return spot.polygon && FlatDistance(spot.position, point) <= kSlack ? spot : Spot();
@@ -76,7 +76,7 @@ struct NavMesh::Data {
     return nearest;
   }
   Spot Nearest(Vector3 to, uint32_t areas, float maxDistance = kAnyDistance) {
-    constexpr float kNear = 2;
+    constexpr float kNear = 2;  // units in which the quick search looks
     Spot spot = StraightBelowOrAbove(to, areas);
     if (!spot.polygon) {
       spot = NearestInBox(to, {kNear, kNear, kNear});
@@ -158,7 +158,7 @@ NavMesh::Hit NavMesh::Raycast(Vector3 from, Vector3 to, uint32_t mask) const {
 
 Vector3 NavMesh::Move(Vector3 from, Vector3 step, uint32_t mask) const {
   // In one long piece the library would find a way around obstacles, so the step is taken in short ones.
-  constexpr float kLongestPiece = 0.5f;
+  constexpr float kLongestPiece = 0.5f;  // units
   constexpr float kMostPieces = 400;
   auto spot = myData->Nearest(from, mask);
   if (!spot.polygon || !step.IsFinite()) return from;
@@ -186,6 +186,7 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
                  kMostPolygons);
   if (count == 0) return {};
   bool reachesEnd = polygons[count - 1] == end.polygon;
+  // Without a way to the end, the path leads to the nearest point that can be reached.
   if (!reachesEnd) query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, nullptr);
   std::vector<Vector3> corners(static_cast<size_t>(count) + 2);
   query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, nullptr, nullptr, &count,
@@ -203,6 +204,7 @@ void NavAgent::Enabled() {
   if (position) node->SetPosition(*position);
 }
 
+// Moves along the mesh, which stops the agent at its edges. A scene without a mesh stops nobody.
 void NavAgent::Move(Vector3 step) {
   if (!IsActive() || !step.IsFinite()) return;
   auto mesh = NavMesh::Current();

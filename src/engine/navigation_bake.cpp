@@ -33,7 +33,7 @@ uint8_t AreaOf(const NavShape& shape) {
 // The corners of a shape's top (level 0.5) or bottom (-0.5), in the world. Round shapes have many.
 std::vector<Vector3> Rim(const NavShape& shape, float level) {
   std::vector<Vector3> corners;
-  int count = shape.round ? 24 : 4;
+  int count = shape.round ? 24 : 4;  // corners
   for (int i = 0; i < count; ++i) {
     float angle = (float(i) + 0.5f) * 2 * std::numbers::pi_v<float> / float(count);
     Vector3 corner{std::sin(angle) / 2, level, std::cos(angle) / 2};
@@ -55,19 +55,19 @@ std::vector<Vector3> Hull(std::vector<Vector3> points) {
         hull.pop_back();
       hull.push_back(point);
     }
-    hull.pop_back();
+    hull.pop_back();  // It is the first point of the other side.
     std::ranges::reverse(points);
   }
   return hull;
 }
 
-// Gives the area to all ground on which a walker would touch the shape.
-void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape, uint8_t area, float height) {
-  auto corners = Rim(shape, 0.5f);
-  for (Vector3 corner : Rim(shape, -0.5f)) corners.push_back(corner);
+// Gives the area to all ground on which a walker would touch the shape, also with his head from below.
+void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape, uint8_t area, float walkerHeight) {
+  auto corners = Rim(shape, /*level=*/0.5f);
+  for (Vector3 corner : Rim(shape, /*level=*/-0.5f)) corners.push_back(corner);
   auto [low, high] = std::ranges::minmax(corners, {}, &Vector3::y);
   auto hull = Hull(corners);
-  rcMarkConvexPolyArea(&context, &hull[0].x, int(hull.size()), low.y - height, high.y + kCellHeight, area, field);
+  rcMarkConvexPolyArea(&context, &hull[0].x, int(hull.size()), low.y - walkerHeight, high.y + kCellHeight, area, field);
 }
 
 template <class T>
@@ -89,9 +89,9 @@ std::string NavMesh::Bake(const Node& root) {
   std::vector<Vector3> corners;
   std::vector<uint8_t> areas;
   for (auto* ground : grounds) {
-    auto top = Rim(*ground, 0.5f);
+    auto top = Rim(*ground, /*level=*/0.5f);
     for (auto& corner : top) corner.y -= kCellHeight / 2;  // heights are rounded up
-    for (size_t i = 2; i < top.size(); ++i) {
+    for (size_t i = 2; i < top.size(); ++i) {              // triangles that all begin at the first corner
       corners.insert(corners.end(), {top[0], top[i - 1], top[i]});
       areas.push_back(AreaOf(*ground));
     }

@@ -16,6 +16,7 @@ Node::Node(std::string name, Node* parent) : name(std::move(name)) {
 Node::~Node() {
   for (auto* list : {&myDoomedChildren, &myChildren})
     while (!list->empty()) delete list->back();  // It takes itself off the list.
+  // First nobody can find any of them any more, then they go one by one.
   for (auto& component : myComponents) component->EndWeakReferences();
   while (!myComponents.empty()) myComponents.pop_back();
   RemoveFromParent();
@@ -62,7 +63,7 @@ int Node::SiblingIndex() const {
 void Node::SetSiblingIndex(int index) {
   auto& siblings = myParent ? myParent->myChildren : WorldLists::roots;
   auto found = std::find(siblings.begin(), siblings.end(), this);
-  if (found == siblings.end()) return;
+  if (found == siblings.end()) return;  // It is doomed, or the root of a template.
   siblings.erase(found);
   siblings.insert(siblings.begin() + std::clamp<int64_t>(index, 0, static_cast<int64_t>(siblings.size())), this);
   NotifyParent();
@@ -77,16 +78,17 @@ void Node::SetParent(Node* parent, bool keepWorld) {
   RemoveFromParent();
   AddToParent(parent);
   ForgetWorldTransform();
-  if (keepWorld) {
-    Vector3 above = parent ? parent->Scale() : Vector3{1, 1, 1};
-    myScale = {DivideOrZero(old.scale.x, above.x), DivideOrZero(old.scale.y, above.y),
-               DivideOrZero(old.scale.z, above.z)};
+  if (keepWorld) {  // It stays where it is in the world, with the same size.
+    Vector3 parentScale = parent ? parent->Scale() : Vector3{1, 1, 1};
+    myScale = {DivideOrZero(old.scale.x, parentScale.x), DivideOrZero(old.scale.y, parentScale.y),
+               DivideOrZero(old.scale.z, parentScale.z)};
     SetRotation(old.rotation);
     SetPosition(old.position);
   }
   UpdateActive();
 }
 
+// Also true for the node itself.
 bool Node::IsBelow(const Node& other) const {
   for (auto* node = this; node; node = node->myParent)
     if (node == &other) return true;
@@ -155,7 +157,9 @@ void Node::Activate(std::vector<Component*>& changed, bool isParentActive) {
 
 void Node::UpdateActive() {
   std::vector<Component*> changed;
-  Activate(changed, myInScene && (!myParent || myParent->myActive));
+  // A root of the scene has no parent, and counts as if it had an active one.
+  bool isParentActive = myInScene && (!myParent || myParent->myActive);
+  Activate(changed, isParentActive);
   WorldLists::UpdateActivity(changed);
 }
 
@@ -164,6 +168,7 @@ void Node::UpdateActive() {
 void Node::Attach(Component* component) {
   component->node = this;
   myComponents.emplace_back(component);
+  // What belongs to the user interface needs a rectangle, which Of makes.
   if (!rect && static_cast<const ComponentTraits*>(component->GetClass().traits)->element) NodeRect::Of(*this);
   if (myActive) WorldLists::UpdateActivity({component});
 }
@@ -175,6 +180,8 @@ Component* Node::Add(const ClassInfo& info) {
   return component;
 }
 
+// Calls a hook, as Resized, on the active components. `overrides` is the trait that tells whether a class has that
+// hook.
 void Node::Notify(bool ComponentTraits::* overrides, void (Component::*hook)()) {
   for (size_t i = 0; i < myComponents.size(); ++i) {  // A hook may add more components.
     auto* component = myComponents[i].get();
@@ -231,7 +238,7 @@ const Node::Transform& Node::WorldTransform() const {
 
 void Node::SetLocalPosition(Vector3 position) {
   myPosition = position;
-  if (rect) rect->TakeNodePosition();
+  if (rect) rect->TakeNodePosition();  // The rectangle keeps it as a distance from its anchors.
   ForgetWorldTransform();
 }
 void Node::SetPosition(Vector3 position) { SetLocalPosition(myParent ? myParent->ToLocal(position) : position); }
@@ -293,6 +300,8 @@ Node* Node::CopyTree() const {
   return copy;
 }
 
+// Copies this node and all below it, and notes in `copied` which nodes now have a copy. References among the copies
+// still lead to the originals.
 Node* Node::CopyNodes(Node* parent, std::vector<const Node*>& copied) const {
   auto* copy = new Node(name, Outside());
   copied.push_back(this);

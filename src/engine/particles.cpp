@@ -19,7 +19,7 @@ constexpr float kRadians = std::numbers::pi_v<float> / 180;
 // Random numbers of 0..1 that follow from the seed alone.
 struct RandomNumbers {
   uint64_t state;  // the seed
-  float Next() {
+  float Next() {   // the SplitMix64 generator, of which the upper 24 bits are used
     uint64_t mixed = state += 0x9E3779B97F4A7C15;
     mixed = (mixed ^ mixed >> 30) * 0xBF58476D1CE4E5B9;
     mixed = (mixed ^ mixed >> 27) * 0x94D049BB133111EB;
@@ -57,7 +57,8 @@ void ParticleSystem::Restart() {
   myTime = 0;
   myDue = 0;
   myEmitted = 0;
-  mySeed = static_cast<uint64_t>(seed != 0 ? seed : RandomUtils::Below(INT32_MAX));
+  bool looksAlwaysAlike = seed != 0;
+  mySeed = static_cast<uint64_t>(looksAlwaysAlike ? seed : RandomUtils::Below(INT32_MAX));
 }
 
 void ParticleSystem::Play() {
@@ -67,6 +68,7 @@ void ParticleSystem::Play() {
   if (prewarm && loop && duration > 0) Simulate(std::ceil(Largest(lifetime) / duration) * duration);
 }
 
+// Begins anew with that time passed. From then on only Simulate moves it, not the frames, until Play is called.
 void ParticleSystem::SimulateByHand(double seconds) {
   Restart();
   myState = State::ByHand;
@@ -118,7 +120,8 @@ void ParticleSystem::Simulate(double seconds) {
 
 // Adds the particle of this number, born at that time. All about it follows from the number and the seed.
 void ParticleSystem::Emit(double birth, uint64_t number) {
-  RandomNumbers random{mySeed + number * 0xD1342543DE82EF95};
+  constexpr uint64_t kSpread = 0xD1342543DE82EF95;  // Any large odd number keeps neighbours from looking alike.
+  RandomNumbers random{mySeed + number * kSpread};
   float life = random.Between(lifetime);
   if (birth + life <= myTime || std::cmp_greater_equal(myParticles.size(), maxCount)) return;
   float outwards =
@@ -145,8 +148,8 @@ ParticleSystem::Particle ParticleSystem::At(size_t index) const {
 
 Matrix4 ParticleRenderer::LocalToWorld() const {
   auto system = node->Get<ParticleSystem>();
-  bool all = system && system->scaling == ParticleScaling::Hierarchy;
-  return Matrix4::Transform(node->Position(), node->Rotation(), all ? node->Scale() : node->LocalScale());
+  bool scalesWithParents = system && system->scaling == ParticleScaling::Hierarchy;
+  return Matrix4::Transform(node->Position(), node->Rotation(), scalesWithParents ? node->Scale() : node->LocalScale());
 }
 
 // As far as any particle may come.
@@ -168,7 +171,7 @@ void ParticleRenderer::Paint(Painter& painter) const {
   if (!materials.empty()) {
     texture = materials[0]->GetTexture("_MainTex");
     if (auto* scaleAndOffset = materials[0]->Find("_MainTex_ST")) {
-      Color value = scaleAndOffset->vector;
+      Color value = scaleAndOffset->vector;  // the size of the part in r and g, its corner in b and a
       texturePart = {value.b, value.a, value.r, value.g};
     }
   }

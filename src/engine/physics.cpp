@@ -40,7 +40,7 @@ std::optional<float> BoxCollider::Intersect(const Ray& ray) const {
   float entersAt = -INFINITY, leavesAt = INFINITY;
   for (auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
     if (direction.*axis == 0) {
-      if (std::abs(origin.*axis) > half.*axis) return {};
+      if (std::abs(origin.*axis) > half.*axis) return {};  // The ray runs beside the box.
       continue;
     }
     float toLowerSide = (-half.*axis - origin.*axis) / direction.*axis;
@@ -48,6 +48,7 @@ std::optional<float> BoxCollider::Intersect(const Ray& ray) const {
     entersAt = std::max(entersAt, std::min(toLowerSide, toUpperSide));
     leavesAt = std::min(leavesAt, std::max(toLowerSide, toUpperSide));
   }
+  // Below 0 the ray begins inside the box, or behind it.
   return entersAt >= 0 && entersAt <= leavesAt ? std::optional(entersAt) : std::nullopt;
 }
 
@@ -71,7 +72,7 @@ std::optional<float> SphereCollider::Intersect(const Ray& ray) const {
   float insideSquared = radius * radius - distanceSquared;  // half the way through the sphere, squared
   if (insideSquared < 0) return {};
   float entersAt = nearestAt - std::sqrt(insideSquared);
-  return entersAt >= 0 ? std::optional(entersAt) : std::nullopt;
+  return entersAt >= 0 ? std::optional(entersAt) : std::nullopt;  // Below 0 the ray begins inside, or behind it.
 }
 
 std::optional<RaycastHit> Physics::Raycast(const Ray& given, float maxDistance, uint32_t layers) {

@@ -18,7 +18,7 @@ void Renderer::Enabled() { sActive.push_back(this); }
 void Renderer::Disabled() {
   std::erase(sActive, this);
   mySeenNow = false;
-  SetSeen(false);
+  SetSeen(false);  // raises OnSeen when a camera saw it before
 }
 
 Matrix4 Renderer::LocalToWorld() const { return Matrix4::Transform(node->Position(), node->Rotation(), node->Scale()); }
@@ -34,6 +34,7 @@ std::vector<Renderer*> Renderer::CollectForCamera(const Matrix4& worldToPicture,
   return found;
 }
 
+// Called when all cameras have drawn. Those that saw a renderer have set its mySeenNow.
 void Renderer::RaiseSeenEvents() {
   std::vector<Weak<Renderer>> changed;  // Listeners may show and hide others.
   for (auto* renderer : sActive) {
@@ -58,6 +59,7 @@ void Renderer::Draw(SceneDrawer& drawer) {
   drawer.Paint(LocalToWorld(), paint, sortingOrder);
 }
 
+// Others may use the same materials. So this puts copies in their place, the first time that it is called.
 const List<Ref<Material>>& Renderer::OwnMaterials() {
   for (auto& material : materials)
     if (material && std::ranges::find(myOwn, material) == myOwn.end()) material = material->Copy();
@@ -131,7 +133,10 @@ void ModelRenderer::Draw(SceneDrawer& drawer) {
     bool hasTone = part.tone >= 0 && part.tone < palette.Count();
     if (hasTone) tint = tint * palette[static_cast<size_t>(part.tone)];
     auto& material = materials[std::min(static_cast<size_t>(part.slot), materials.size() - 1)];
-    drawer.Draw(part.mesh, toWorld, {&material, 1}, &shaderValues, {tint, castShadows && part.outline, part.outline});
+    MeshLook look{.color = tint,
+                  .castsShadow = castShadows && part.outline,  // Eyes and other small parts have neither of them.
+                  .outline = part.outline};
+    drawer.Draw(part.mesh, toWorld, {&material, 1}, &shaderValues, look);
   });
 }
 
@@ -147,10 +152,11 @@ static Rect AreaOf(const SpriteRenderer& renderer) {  // in the renderer's own s
 
 void SpriteRenderer::Paint(Painter& painter) const {
   if (!sprite) return;
+  float unitsPerPixel = 1 / sprite->pixelsPerUnit;
   if (tiled)
-    painter.TiledPicture(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
+    painter.TiledPicture(AreaOf(*this), sprite, color, unitsPerPixel);
   else
-    painter.SlicedPicture(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
+    painter.SlicedPicture(AreaOf(*this), sprite, color, unitsPerPixel);
 }
 Bounds SpriteRenderer::LocalBounds() const {
   Rect area = AreaOf(*this);
@@ -173,5 +179,6 @@ void TextMesh::Paint(Painter& painter) const {
   auto layout = LayoutOf(*this);
   TextLook look(color);
   look.outline = outline;
-  painter.Text({-layout->PreferredWidth() / 2, layout->PreferredHeight() / 2}, *layout, look);
+  Vector2 upperLeft{-layout->PreferredWidth() / 2, layout->PreferredHeight() / 2};  // so that the node is its middle
+  painter.Text(upperLeft, *layout, look);
 }

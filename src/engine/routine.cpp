@@ -25,7 +25,7 @@ bool RoutineRun::IsWaitOver(bool frameIsDrawn) const {
     case Wait::RealTime:
       return FrameTime::realNow >= myWaitEnd && isNewFrame;
     case Wait::Condition:
-      return myWait.done();
+      return myWait.done();  // It may be true in the frame in which the wait began.
     default:
       return isNewFrame;
   }
@@ -58,6 +58,6 @@ void RoutineRun::Stop() {
 
 void RoutineRun::Free() {
   myStack.clear();
-  myWait = {Wait::Frame};
+  myWait = {Wait::Frame};               // frees its condition
   Routine ended(std::move(myRoutine));  // frees all its variables at the end of this function
 }

@@ -8,14 +8,14 @@
 std::shared_ptr<ScriptReference> ScriptReference::Take(lua_State* L) {
   std::shared_ptr<ScriptReference> reference(new ScriptReference);
   reference->myEnvironment = ScriptValues::environment;
-  reference->myKey = luaL_ref(L, LUA_REGISTRYINDEX);
+  reference->myKey = luaL_ref(L, LUA_REGISTRYINDEX);  // takes the value off the stack
   return reference;
 }
 ScriptReference::~ScriptReference() {
   if (ScriptValues::lua && myEnvironment == ScriptValues::environment)
     luaL_unref(ScriptValues::lua, LUA_REGISTRYINDEX, myKey);
 }
-lua_State* ScriptReference::Push() const {
+lua_State* ScriptReference::PutOnStack() const {
   if (!ScriptValues::lua || myEnvironment != ScriptValues::environment)
     throw ScriptError("the script's environment has ended");
   // Also room for what the caller puts on the stack next.
@@ -44,41 +44,43 @@ void CallScript(lua_State* L, int arguments, int results) {
 // ---- tables
 
 void LuaTable::Set(const char* name, std::string_view text) {
-  auto* L = myPlace->Push();
+  auto* L = myTable->PutOnStack();
   lua_pushlstring(L, text.data(), text.size());
   lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::Set(const char* name, Object* object) {
-  auto* L = myPlace->Push();
+  auto* L = myTable->PutOnStack();
   ScriptValues::PushObject(L, object);
   lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::Set(const char* name, const LuaTable& table) {
-  auto* L = myPlace->Push();
-  table.myPlace->Push();
+  auto* L = myTable->PutOnStack();
+  table.myTable->PutOnStack();
   lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::SetMetaTable(const LuaTable& table) {
-  auto* L = myPlace->Push();
-  table.myPlace->Push();
+  auto* L = myTable->PutOnStack();
+  table.myTable->PutOnStack();
   lua_setmetatable(L, -2);
   lua_pop(L, 1);
 }
 std::function<void()> LuaTable::GetFunction(const char* name) const {
-  auto* L = myPlace->Push();
+  auto* L = myTable->PutOnStack();
   std::function<void()> function;
   if (lua_getfield(L, -1, name) == LUA_TFUNCTION)
     ScriptValues::Read(L, -1, HookTypeOf<std::function<void()>>::type, &function);
-  lua_pop(L, 2);
+  lua_pop(L, 2);  // the function and the table
   return function;
 }
 
 // ---- the environment
 
 namespace {
+
+constexpr const char* kOnlySourceText = "t";  // a mode of Lua's loading functions
 
 // print and LogUtils: writes its arguments as one line, with tabs between them.
 template <LogType Type>
@@ -98,13 +100,13 @@ int Log(lua_State* L) {
   });
 }
 
-// Finds a module for `require`.
+// Finds a module for `require`. The first upvalue is the environment.
 int Search(lua_State* L) {
   return FromScript(L, [&] {
     std::string module = luaL_checkstring(L, 1);
     for (auto& loader : static_cast<LuaEnv*>(lua_touserdata(L, lua_upvalueindex(1)))->Loaders()) {
       if (auto chunk = loader(module)) {
-        if (luaL_loadbufferx(L, chunk->data(), chunk->size(), module.c_str(), "t") != LUA_OK)
+        if (luaL_loadbufferx(L, chunk->data(), chunk->size(), module.c_str(), kOnlySourceText) != LUA_OK)
           throw ScriptError(lua_tostring(L, -1));
         return 1;
       }
@@ -115,12 +117,12 @@ int Search(lua_State* L) {
   });
 }
 
-// Lua's own `load`, but only for source texts: nobody checks compiled chunks. The original is the first upvalue, and is
-// called with the third argument, the mode, set to "t".
+// Lua's own `load`, but only for source texts: nobody checks compiled chunks. The original is the first upvalue. It
+// takes the mode as its third argument, and as the fourth one a table of globals, if there is one.
 int Load(lua_State* L) {
   lua_settop(L, 4);
   bool hasEnvironment = !lua_isnil(L, 4);
-  lua_pushstring(L, "t");
+  lua_pushstring(L, kOnlySourceText);
   lua_replace(L, 3);
   lua_pushvalue(L, lua_upvalueindex(1));
   lua_insert(L, 1);
@@ -155,7 +157,7 @@ LuaEnv::LuaEnv() {
                         {LUA_MATHLIBNAME, luaopen_math},
                         {LUA_UTF8LIBNAME, luaopen_utf8},
                         {LUA_DBLIBNAME, luaopen_debug}}) {
-    luaL_requiref(L, library.name, library.func, 1);
+    luaL_requiref(L, library.name, library.func, /*asGlobal=*/1);
     lua_pop(L, 1);
   }
 
@@ -211,38 +213,38 @@ LuaEnv::LuaEnv() {
 LuaEnv::~LuaEnv() {
   ScriptClass::Close();
   auto* L = ScriptValues::lua;
-  ++ScriptValues::environment;
+  ++ScriptValues::environment;  // Whoever still holds a table or function of this one can tell that it has ended.
   lua_close(L);
   ScriptValues::lua = nullptr;
 }
 
 void LuaEnv::DoString(std::string_view chunk, const std::string& chunkName, const LuaTable& environment) {
   auto* L = ScriptValues::lua;
-  if (luaL_loadbufferx(L, chunk.data(), chunk.size(), chunkName.c_str(), "t") != LUA_OK) {
+  if (luaL_loadbufferx(L, chunk.data(), chunk.size(), chunkName.c_str(), kOnlySourceText) != LUA_OK) {
     std::string message = lua_tostring(L, -1);
     lua_pop(L, 1);
     throw ScriptError(message);
   }
   if (environment) {
-    environment.myPlace->Push();
+    environment.myTable->PutOnStack();
     // The first upvalue of a chunk is its table of globals.
     lua_setupvalue(L, -2, 1);
   }
   // What the client lends the script is good until this call is over.
-  ScriptCall frame(nullptr, nullptr);
-  CallScript(L, 0, 0);
+  ScriptCall call(/*method=*/nullptr, /*self=*/nullptr);
+  CallScript(L, /*arguments=*/0, /*results=*/0);
 }
 
 LuaTable LuaEnv::NewTable() {
   LuaTable table;
   lua_newtable(ScriptValues::lua);
-  table.myPlace = ScriptReference::Take(ScriptValues::lua);
+  table.myTable = ScriptReference::Take(ScriptValues::lua);
   return table;
 }
 LuaTable LuaEnv::Global() {
   LuaTable table;
   lua_pushglobaltable(ScriptValues::lua);
-  table.myPlace = ScriptReference::Take(ScriptValues::lua);
+  table.myTable = ScriptReference::Take(ScriptValues::lua);
   return table;
 }
 void LuaEnv::Tick() { lua_gc(ScriptValues::lua, LUA_GCSTEP, 0); }

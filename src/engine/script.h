@@ -49,7 +49,7 @@ struct ScriptError : std::runtime_error {
 class LuaTable {
  public:
   LuaTable() = default;
-  explicit operator bool() const { return bool(myPlace); }  // false for one that was never set
+  explicit operator bool() const { return bool(myTable); }  // false for one that was never set
   void Set(const char* name, std::string_view text);
   void Set(const char* name, Object* object);  // a node or component; null becomes nil
   void Set(const char* name, const LuaTable& table);
@@ -59,7 +59,7 @@ class LuaTable {
 
  private:
   friend class LuaEnv;
-  std::shared_ptr<ScriptReference> myPlace;
+  std::shared_ptr<ScriptReference> myTable;
 };
 
 // There is one at a time. Everything taken from it is of no use after its end.

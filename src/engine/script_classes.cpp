@@ -3,8 +3,10 @@
 #include <cxxabi.h>
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <cstring>
 #include <map>
+#include <span>
 #include <thread>
 #include <unordered_map>
 
@@ -65,6 +67,13 @@ const Entry* Find(const std::type_info& type) {
   return found == All().byType.end() ? nullptr : found->second;
 }
 
+// `types` begins with the type of the result, and null ends it.
+std::span<HookType* const> ParametersOf(HookType* const* types) {
+  size_t count = 0;
+  while (types[count + 1]) ++count;
+  return {types + 1, count};
+}
+
 // Calls ask(base, offset) for each direct base of a class, until the result isn't null. The compiler's own tables tell
 // which bases there are.
 template <class F>
@@ -80,20 +89,23 @@ auto AskBases(const std::type_info& type, F&& ask) -> decltype(ask(type, 0)) {
   return nullptr;
 }
 
+// Null when neither the class nor a base class has a method of this name.
 const Methods* FindMethods(const std::type_info& type, std::string_view name) {
   if (auto* entry = Find(type))
     if (auto found = entry->methods.find(name); found != entry->methods.end()) return &found->second;
-  // A static method of an extension counts as one of the class that its first parameter has.
+  // NodeExtension::SetName(Node&, …) counts as a method of Node: it is found by the class of its first parameter.
   for (auto* extension : All().extensions) {
     if (auto found = extension->methods.find(name); found != extension->methods.end()) {
-      auto* first = found->second.overloads[0]->types[1];
-      if (first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type)) return &found->second;
+      auto parameters = ParametersOf(found->second.overloads[0]->types);
+      if (parameters.empty() || !parameters[0]->id) continue;
+      if (ScriptClass::Same(ScriptClass::Pointee(*parameters[0]->id), type)) return &found->second;
     }
   }
   return AskBases(ScriptClass::FullType(type),
                   [&](const std::type_info& base, ptrdiff_t) { return FindMethods(base, name); });
 }
 
+// Null when neither the class nor a base class has an event of this name.
 const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
   if (auto* entry = Find(type))
     if (auto found = entry->events.find(name); found != entry->events.end()) return found->second;
@@ -103,47 +115,45 @@ const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
 
 // ---- the client calls
 
-std::thread::id sThread;
-const HookMethod* sOriginal = nullptr;  // The next call of this method runs the client's own code, not the replacement.
+std::thread::id sScriptThread;
+const HookMethod* sNextRunsOriginal = nullptr;  // The next call of this method runs the client's code, not the script.
 
-// For Hooks::IsReplaced: whether a call of a method that has a replacement is to run that.
+// Asked at each call of a method that has a replacement: whether that runs now, or the client's own code.
 bool RunsReplacement(const HookMethod& method) {
-  if (std::this_thread::get_id() != sThread) return false;
-  if (sOriginal != &method) return true;
-  sOriginal = nullptr;
+  if (std::this_thread::get_id() != sScriptThread) return false;
+  if (sNextRunsOriginal != &method) return true;
+  sNextRunsOriginal = nullptr;
   return false;
-}
-
-int CountParameters(HookType* const* types) {  // types[0] is that of the result, and null ends the list
-  int count = 0;
-  while (types[count + 1]) ++count;
-  return count;
 }
 
 // Puts the arguments of a call on the stack, and returns how many they are.
 int PushGiven(lua_State* L, HookType* const* types, void** given) {
-  int count = CountParameters(types);
-  for (int i = 0; i < count; ++i) ScriptValues::Push(L, *types[i + 1], given[i], ScriptLifetime::Frame);
-  return count;
+  auto parameters = ParametersOf(types);
+  for (size_t i = 0; i < parameters.size(); ++i)
+    ScriptValues::Push(L, *parameters[i], given[i], ScriptLifetime::ThisCall);
+  return static_cast<int>(parameters.size());
 }
 // How many results a script gives: that of the method, and one for each parameter that it may change.
 int CountResults(HookType* const* types) {
-  int count = types[0]->kind == HookType::Void ? 0 : 1;
-  for (int i = 1; types[i]; ++i) count += ScriptValues::IsReturned(*types[i]);
+  auto& resultType = *types[0];
+  int count = resultType.kind == HookType::Void ? 0 : 1;
+  for (auto* parameter : ParametersOf(types)) count += ScriptValues::IsReturned(*parameter);
   return count;
 }
 
-// Copies the results of a script from the stack to where the client wants them. `key` tells one method from another.
-void ReadResults(lua_State* L, HookType* const* types, void** given, void* result, const void* key) {
-  int resultIndex = -CountResults(types);
+// Copies the results of a script from the stack to where the client wants them. `called` tells one method or function
+// from another.
+void ReadResults(lua_State* L, HookType* const* types, void** given, void* result, const void* called) {
+  int resultIndex = -CountResults(types);  // They lie on top of the stack.
   auto& type = *types[0];
   if (type.kind != HookType::Void) {
     if (type.pass == HookType::ByValue && type.kind != HookType::View && type.kind != HookType::CString) {
+      // With nil the result stays zero or empty.
       if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, type, result);
     } else {
-      // What is returned by reference must live on after the call. For each method the last result is kept.
+      // What is returned by reference must live on after the call. So the last result of each method is kept.
       static std::unordered_map<const void*, std::vector<ScriptValues::OwnedValue>> kept;
-      auto& rooms = kept[key];
+      auto& rooms = kept[called];
       rooms.clear();
       if (type.pass != HookType::ByValue) {
         *static_cast<void**>(result) = ScriptValues::MakeArgument(L, resultIndex, type, rooms);
@@ -159,33 +169,34 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
     }
     ++resultIndex;
   }
-  for (int i = 1; types[i]; ++i) {
-    if (!ScriptValues::IsReturned(*types[i])) continue;
+  auto parameters = ParametersOf(types);
+  for (size_t i = 0; i < parameters.size(); ++i) {
+    if (!ScriptValues::IsReturned(*parameters[i])) continue;
     // With nil the parameter stays as it was.
-    if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, *types[i], given[i - 1]);
+    if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, *parameters[i], given[i]);
     ++resultIndex;
   }
 }
 
-// Takes off the stack what has been put there since.
-struct StackLevel {
+// At its end, takes off the stack what has been put there since its beginning.
+struct StackCleaner {
   lua_State* L;
   int top = lua_gettop(L);
-  ~StackLevel() { lua_settop(L, top); }
+  ~StackCleaner() { lua_settop(L, top); }
 };
 
-// Runs a script's function as a routine. It waits by coroutine.yield(): without a value for the next frame, with a
-// number for so many seconds, with a function until that returns true.
+// Runs a script's function, which lies on the stack below its arguments, as a routine. It waits by coroutine.yield():
+// without a value for the next frame, with a number for so many seconds, with a function until that returns true.
 Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int arguments, const HookMethod& method,
-                   void* self, uint64_t frameId) {
+                   void* self, uint64_t callId) {
   for (;;) {
     int results = 0, state;
     std::function<bool()> done;
-    double seconds = -1;
+    double seconds = -1;  // below 0 when the script gave none
     {
-      // Only done because Push throws when the script's environment has ended meanwhile.
-      lua_pop(thread->Push(), 1);
-      ScriptCall frame(&method, self, frameId);  // one call for all steps, so that its arguments stay good
+      // Only done because PutOnStack throws when the script's environment has ended meanwhile.
+      lua_pop(thread->PutOnStack(), 1);
+      ScriptCall call(&method, self, callId);  // one call for all steps, so that its arguments stay good
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;
@@ -210,30 +221,32 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
   }
 }
 
-// For Hooks::RunReplacement: runs the script that has replaced a method.
-void Run(const HookMethod& method, void* self, void** given, void* result) {
+// Runs the script that has replaced a method. `given` are the addresses of the arguments.
+void RunReplacement(const HookMethod& method, void* self, void** given, void* result) {
   auto* L = ScriptValues::lua;
-  StackLevel level{L};
+  StackCleaner cleaner{L};
   auto run = [&] {
     // Room for the function and its object. ScriptValues::Push makes room for each argument.
     luaL_checkstack(L, 8, "calls are nested too deeply");
-    ScriptCall frame(&method, self);
-    bool routine = method.types[0]->kind == HookType::Routine;
-    auto* on = routine ? lua_newthread(L) : L;
-    lua_rawgeti(on, LUA_REGISTRYINDEX, method.script);
+    ScriptCall call(&method, self);
+    auto& resultType = *method.types[0];
+    bool isRoutine = resultType.kind == HookType::Routine;
+    auto* stack = isRoutine ? lua_newthread(L) : L;  // A routine goes on after this call, on a stack of its own.
+    lua_rawgeti(stack, LUA_REGISTRYINDEX, method.script);
     int arguments = 0;
     if (!(method.flags & HookMethod::Static)) {
-      ScriptValues::PushObjectAt(on, self, *method.owner, ScriptLifetime::Frame);
+      ScriptValues::PushObjectAt(stack, self, *method.owner, ScriptLifetime::ThisCall);
       ++arguments;
     }
-    arguments += PushGiven(on, method.types, given);
-    if (routine) {
+    arguments += PushGiven(stack, method.types, given);
+    if (isRoutine) {
+      auto thread = ScriptReference::Take(L);  // the new thread itself
       static_cast<std::optional<Routine>*>(result)->emplace(
-          RunRoutine(ScriptReference::Take(L), on, arguments, method, self, frame.id));
+          RunRoutine(std::move(thread), stack, arguments, method, self, call.id));
       return;
     }
     CallScript(L, arguments, CountResults(method.types));
-    ReadResults(L, method.types, given, result, &method);
+    ReadResults(L, method.types, given, result, /*called=*/&method);
   };
   if (method.flags & HookMethod::NeverThrows)
     Guard(run);
@@ -246,13 +259,13 @@ class ScriptCallback : public HookCallback {
  public:
   ScriptCallback(std::shared_ptr<ScriptReference> function) : myFunction(std::move(function)) {}
   void Run(HookType* const* types, void** given, void* result) override {
-    auto* L = myFunction->Push();
-    StackLevel level{L, lua_gettop(L) - 1};
+    auto* L = myFunction->PutOnStack();
+    StackCleaner cleaner{L, lua_gettop(L) - 1};  // The function goes, too.
     // What the script is lent is good until this call is over.
-    ScriptCall frame(nullptr, nullptr);
+    ScriptCall call(/*method=*/nullptr, /*self=*/nullptr);
     int arguments = PushGiven(L, types, given);
     CallScript(L, arguments, CountResults(types));
-    ReadResults(L, types, given, result, this);
+    ReadResults(L, types, given, result, /*called=*/this);
   }
 
  private:
@@ -272,12 +285,14 @@ void TakeResult(HookCall& call, void* result) {
   auto& own = static_cast<Call&>(call);
   auto& type = *own.result;
   if (type.kind != HookType::Routine) {
+    // What a static method refers to lives on after the call. The reference of another method is good until the script
+    // returns, and of a const one the script gets a copy.
     bool isReference = type.pass != HookType::ByValue || type.kind == HookType::Pointer;
     auto life = ScriptLifetime::Copy;
     if (isReference && own.lasting)
       life = ScriptLifetime::Lasting;
     else if (type.pass == HookType::ByReference)
-      life = ScriptLifetime::Frame;
+      life = ScriptLifetime::ThisCall;
     return ScriptValues::Push(own.L, type, result, life);
   }
   // A routine starts at once on its own component; the script gets a function that tells when it is over.
@@ -293,21 +308,23 @@ void TakeResult(HookCall& call, void* result) {
 // of the stack: that of the method, and the parameters that it may have changed.
 template <class F>
 int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& run) {
-  std::vector<ScriptValues::OwnedValue> rooms;
+  std::vector<ScriptValues::OwnedValue> rooms;  // keep what is made for the arguments
   std::vector<void*> arguments;
-  int count = CountParameters(types);
+  auto parameters = ParametersOf(types);
+  int end = first + static_cast<int>(parameters.size());
   // Arguments that the script has left out are nil.
-  lua_settop(L, std::max(lua_gettop(L), first + count - 1));
-  for (int i = 0; i < count; ++i) arguments.push_back(ScriptValues::MakeArgument(L, first + i, *types[i + 1], rooms));
+  lua_settop(L, std::max(lua_gettop(L), end - 1));
+  for (int i = first; i < end; ++i)
+    arguments.push_back(ScriptValues::MakeArgument(L, i, *parameters[static_cast<size_t>(i - first)], rooms));
   int top = lua_gettop(L);
   call.arguments = arguments.data();
   call.take = TakeResult;
   call.L = L;
   call.result = types[0];
   run();
-  for (int i = 0; i < count; ++i)
-    if (ScriptValues::IsReturned(*types[i + 1]))
-      ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], ScriptLifetime::Copy);
+  for (size_t i = 0; i < parameters.size(); ++i)
+    if (ScriptValues::IsReturned(*parameters[i]))
+      ScriptValues::Push(L, *parameters[i], arguments[i], ScriptLifetime::Copy);
   return lua_gettop(L) - top;
 }
 
@@ -317,20 +334,21 @@ const HookMethod& Choose(lua_State* L, const Methods& methods) {
   int given = lua_gettop(L);
   for (auto* method : methods.overloads) {
     int first = method->flags & HookMethod::Static ? 1 : 2;  // Before the arguments of other methods lies the object.
-    if (given - first + 1 != CountParameters(method->types)) continue;
-    int i = 0;
-    while (method->types[i + 1] && ScriptValues::Fits(L, first + i, *method->types[i + 1])) ++i;
-    if (!method->types[i + 1]) return *method;
+    auto parameters = ParametersOf(method->types);
+    if (std::cmp_not_equal(given - first + 1, parameters.size())) continue;
+    size_t fitting = 0;
+    while (fitting < parameters.size() &&
+           ScriptValues::Fits(L, first + static_cast<int>(fitting), *parameters[fitting]))
+      ++fitting;
+    if (fitting == parameters.size()) return *method;
   }
   throw ScriptError(fmt::format("none of the methods like {} takes these values", methods.overloads[0]->name));
 }
 
-// Whether both have the same name and parameters, so that one can override the other.
+// Whether both have the same name, result and parameters, so that one can override the other.
 bool Overrides(const HookMethod& one, const HookMethod& other) {
-  auto* types = other.types;
-  for (auto* type = one.types; *type; ++type, ++types)
-    if (*type != *types) return false;
-  return !*types && NameOf(one) == NameOf(other);
+  return NameOf(one) == NameOf(other) && one.types[0] == other.types[0] &&
+         std::ranges::equal(ParametersOf(one.types), ParametersOf(other.types));
 }
 
 // `exact` calls the method of that very class, also when the object's class overrides it.
@@ -340,16 +358,16 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
   void* self = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *method->owner);
   if (!isStatic && !self)
     throw ScriptError(fmt::format("{} needs its object first, as in object:Method()", method->name));
-  bool original = false;
+  bool wantsOriginal = false;
   // When a replacement calls the method that it replaces, it wants the client's own code. It may name that method by a
   // base class.
-  if (auto* frame = ScriptCall::sCurrent; frame && frame->method) {
-    void* same = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *frame->method->owner);
-    if (same == frame->self &&
-        (method == frame->method || (!isStatic && !exact && Overrides(*method, *frame->method)))) {
-      method = frame->method;
+  if (auto* running = ScriptCall::sCurrent; running && running->method) {
+    void* same = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *running->method->owner);
+    if (same == running->self &&
+        (method == running->method || (!isStatic && !exact && Overrides(*method, *running->method)))) {
+      method = running->method;
       self = same;
-      original = exact = true;
+      wantsOriginal = exact = true;
     }
   }
   if (!method->call) throw ScriptError(fmt::format("{} can't be called", method->name));
@@ -357,12 +375,13 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
   call.self = self;
   call.exact = exact;
   call.lasting = isStatic;
-  // If the call fails before the method runs, no later call may take `sOriginal` for its own.
+  // If the call fails before the method runs, no later call may take `sNextRunsOriginal` for its own.
   struct Once {
-    ~Once() { sOriginal = nullptr; }
+    ~Once() { sNextRunsOriginal = nullptr; }
   } once;
-  return CallWith(L, method->types, isStatic ? 1 : 2, call, [&] {
-    if (original) sOriginal = method;
+  int firstArgument = isStatic ? 1 : 2;  // behind the object
+  return CallWith(L, method->types, firstArgument, call, [&] {
+    if (wantsOriginal) sNextRunsOriginal = method;
     method->call(call);
   });
 }
@@ -375,28 +394,30 @@ int CallMethod(lua_State* L) {
 
 // ---- what scripts find by name
 
-// hotfix(class, method, function): replaces a method, or all of that name. nil in place of the function ends that.
+// hotfix(class, method, function): replaces the method "Add(int)", or with "Add" all of that name. nil in place of the
+// function ends that.
 int HotFix(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = luaL_checkstring(L, 1), name = luaL_checkstring(L, 2);
     lua_settop(L, 3);
     if (!lua_isnil(L, 3)) luaL_checktype(L, 3, LUA_TFUNCTION);
     std::erase(name, ' ');
+    bool isOneOfSeveral = name.find('(') != name.npos;
     bool found = false;
     if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
       if (auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
           methods != entry->second.methods.end()) {
         for (auto* method : methods->second.overloads) {
-          std::string full(NameAndTypesOf(*method));
-          std::erase(full, ' ');
-          if ((method->flags & HookMethod::CallsOnly) || (name.find('(') != name.npos && full != name)) continue;
+          std::string nameAndTypes(NameAndTypesOf(*method));
+          std::erase(nameAndTypes, ' ');
+          if ((method->flags & HookMethod::CallsOnly) || (isOneOfSeveral && nameAndTypes != name)) continue;
           found = true;
           int32_t script = 0;  // no replacement
           if (!lua_isnil(L, 3)) {
             lua_pushvalue(L, 3);
             script = luaL_ref(L, LUA_REGISTRYINDEX);
           }
-          // Other threads may look at `script` meanwhile.
+          // Frees the former replacement. Other threads may look at `script` meanwhile.
           luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
         }
       }
@@ -406,7 +427,8 @@ int HotFix(lua_State* L) {
   });
 }
 
-// IntBoolRequest{Val = 1}: makes a record, and sets its members from the table.
+// IntBoolRequest{Val = 1}: makes a record, and sets its members from the table, which is at index 2. The first upvalue
+// is the name of the class.
 int NewRecord(lua_State* L) {
   return FromScript(L, [&] {
     auto* info = ScriptClass::InfoOf(lua_tostring(L, lua_upvalueindex(1)));
@@ -433,6 +455,7 @@ int ClassMember(lua_State* L) {
     auto* info = ScriptClass::InfoOf(owner);
     auto* traits =
         info && info->IsKindOf(ClassOf<Component>()) ? static_cast<const ComponentTraits*>(info->traits) : nullptr;
+    // Instance() comes from a template, which has no methods for scripts, so it is made here.
     if (name == "Instance" && traits && traits->instance) {
       lua_pushlightuserdata(L, const_cast<ComponentTraits*>(traits));
       lua_pushcclosure(
@@ -449,10 +472,11 @@ int ClassMember(lua_State* L) {
     }
     if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
       auto& type = *entry->second.type;
-      if (auto* event = FindEvent(type, name); event && event->address) {
+      if (auto* event = FindEvent(type, name); event && event->address) {  // a static one
         ScriptClass::PushMember(L, type, name);
         return 1;
       }
+      // FindMethods knows only classes. Here the owner can also be a push, which has OnMessage.
       auto own = entry->second.methods.find(name);
       if (auto* methods = own != entry->second.methods.end() ? &own->second : FindMethods(type, name)) {
         lua_pushlightuserdata(L, const_cast<Methods*>(methods));
@@ -465,8 +489,8 @@ int ClassMember(lua_State* L) {
   });
 }
 
-// Lua calls this when a script names a global that isn't there. If it is a class, it becomes a table with ClassMember
-// and NewRecord.
+// Lua calls this when a script names a global that isn't there. If it is a class of the client, it becomes a table that
+// finds its methods and events by ClassMember, and makes its records by NewRecord.
 int FindGlobal(lua_State* L) {
   if (lua_type(L, 2) != LUA_TSTRING) return 0;
   std::string_view name = lua_tostring(L, 2);
@@ -490,11 +514,12 @@ int FindGlobal(lua_State* L) {
 }  // namespace
 
 void ScriptClass::Open(lua_State* L) {
-  sThread = std::this_thread::get_id();
+  sScriptThread = std::this_thread::get_id();
   Hooks::IsReplaced = ::RunsReplacement;
-  Hooks::RunReplacement = ::Run;
+  Hooks::RunReplacement = ::RunReplacement;
   lua_pushcfunction(L, HotFix);
   lua_setglobal(L, "hotfix");
+  // A global that isn't there is looked for among the client's classes.
   lua_pushglobaltable(L);
   lua_newtable(L);
   lua_pushcfunction(L, FindGlobal);
@@ -537,6 +562,7 @@ const std::type_info& ScriptClass::FullType(const std::type_info& type) {
   return entry ? *entry->type : type;
 }
 
+// Where the part of a base class lies in the object at `address`. Null when `wanted` isn't a base class of `type`.
 void* ScriptClass::FindBase(void* address, const std::type_info& type, const std::type_info& wanted) {
   if (Same(type, wanted)) return address;
   return AskBases(type, [&](const std::type_info& base, ptrdiff_t offset) {
@@ -551,6 +577,7 @@ static Root* RootAt(void* address, const std::type_info& type) {
   if (auto* entry = Find(type)) {
     if (void* part = ScriptClass::FindBase(address, *entry->type, typeid(Root))) return static_cast<Root*>(part);
     if (!entry->polymorphic) return nullptr;
+    // The object may be of a derived class, which is also a Root.
     auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
     return static_cast<Root*>(abi::__dynamic_cast(address, as(*entry->type), as(typeid(Root)), /*hint=*/-1));
   }
@@ -568,8 +595,9 @@ RefCounted* ScriptClass::CountedAt(void* address, const std::type_info& type) {
 // The object is at index 1. Pushes its event or its method of that name, else nil.
 void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
   if (auto* event = FindEvent(type, name)) {
-    NewHandle<EventHandle>(L, "event", 1).event = event;
-    if (!event->address) {
+    NewHandle<EventHandle>(L, "event", /*users=*/1).event = event;
+    bool isStatic = event->address != nullptr;
+    if (!isStatic) {  // The handle also keeps the object.
       lua_pushvalue(L, 1);
       lua_setiuservalue(L, -2, 1);
     }

@@ -14,6 +14,7 @@ int Drop(lua_State* L) {
   return 0;
 }
 
+// Reads `object.name`. On the stack are the object and the name.
 int ObjectIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
@@ -25,7 +26,7 @@ int ObjectIndex(lua_State* L) {
     }
     auto described = object.GetMembers();
     if (auto* member = FindMember(described.members, name)) {
-      PushValue(L, *member->type, member->AddressIn(described.address), ScriptLifetime::Frame,
+      PushValue(L, *member->type, member->AddressIn(described.address), ScriptLifetime::ThisCall,
                 {.parent = 1, .member = member});
       return 1;
     }
@@ -33,6 +34,7 @@ int ObjectIndex(lua_State* L) {
     return 1;
   });
 }
+// Runs `object.name = value`. On the stack are the object, the name and the value.
 int ObjectNewIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
@@ -45,6 +47,7 @@ int ObjectNewIndex(lua_State* L) {
     return 0;
   });
 }
+// The text of an object, as for `print`: the name of its class.
 int ObjectToString(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
@@ -53,29 +56,32 @@ int ObjectToString(lua_State* L) {
   });
 }
 
+// Reads `list[index]`, `map[key]`, `set[item]` or `struct.member`. On the stack are the value and the key.
 int ValueIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
     void* address = AddressOf(L, 1);
     if (type.kind == ValueKind::Struct) {
       if (auto* member = FindMember(type.members(), ReadText(L, 2))) {
-        PushValue(L, *member->type, member->AddressIn(address), ScriptLifetime::Frame, {.parent = 1, .member = member});
+        PushValue(L, *member->type, member->AddressIn(address), ScriptLifetime::ThisCall,
+                  {.parent = 1, .member = member});
         return 1;
       }
       ScriptClass::PushMember(L, ScriptClass::Pointee(*type.pointerType), ReadText(L, 2));
       return 1;
     }
-    if (type.kind == ValueKind::List && !lua_isinteger(L, 2)) return 0;
+    if (type.kind == ValueKind::List && !lua_isinteger(L, 2)) return 0;  // nil, as for an item that isn't there
     void* item = ItemOf(L, 2, type, address);
     if (type.kind == ValueKind::Set) {
       lua_pushboolean(L, item != nullptr);
       return 1;
     }
-    if (item) PushValue(L, *type.item, item, ScriptLifetime::Frame, {.parent = 1, .key = 2});
+    if (item) PushValue(L, *type.item, item, ScriptLifetime::ThisCall, {.parent = 1, .key = 2});
     return item ? 1 : 0;
   });
 }
 
+// Runs `list[index] = value` and the like. On the stack are the list, map, set or struct, the key and the value.
 int ValueNewIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
@@ -94,13 +100,15 @@ int ValueNewIndex(lua_State* L) {
       return 0;
     }
     if (type.kind == ValueKind::List) {
-      auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.container->count(address);
-      if (lua_isnil(L, 3) && place + 1 == count) {
-        type.container->erase(address, &place);
+      auto index = static_cast<size_t>(luaL_checkinteger(L, 2) - 1);  // Lua counts from 1.
+      size_t count = type.container->count(address);
+      // As in Lua's own tables, nil takes the last item away, and a value right behind the end is added.
+      if (lua_isnil(L, 3) && index + 1 == count) {
+        type.container->erase(address, &index);
         return 0;
       }
-      if (place > count) throw ScriptError(fmt::format("item {} of a list with {}", place + 1, count));
-    } else if (lua_isnil(L, 3)) {
+      if (index > count) throw ScriptError(fmt::format("item {} of a list with {}", index + 1, count));
+    } else if (lua_isnil(L, 3)) {  // A map loses the entry.
       EraseItem(L, 2, type, address);
       return 0;
     }
@@ -112,11 +120,13 @@ int ValueNewIndex(lua_State* L) {
   });
 }
 
+// `#list`: how many items a list, set or map has.
 int ValueLength(lua_State* L) {
   return FromScript(L, [&] {
-    auto& held = *HandleAt<ValueHandle>(L, 1)->type->container;
-    if (!held.count) throw ScriptError("this has no length");
-    lua_pushinteger(L, static_cast<lua_Integer>(held.count(AddressOf(L, 1))));
+    auto& container = *HandleAt<ValueHandle>(L, 1)->type->container;
+    bool isStruct = !container.count;
+    if (isStruct) throw ScriptError("this has no length");
+    lua_pushinteger(L, static_cast<lua_Integer>(container.count(AddressOf(L, 1))));
     return 1;
   });
 }
@@ -129,32 +139,34 @@ int ValueNext(lua_State* L) {
     lua_pushvalue(L, lua_upvalueindex(1));
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
     void* address = AddressOf(L, 1);
-    auto place = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));
+    auto next = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));  // a member, an item, or a slot of the map
     if (type.kind == ValueKind::Struct) {
-      if (place == type.members().size()) return 0;
-      auto& member = type.members()[place++];
+      if (next == type.members().size()) return 0;
+      auto& member = type.members()[next++];
       lua_pushlstring(L, member.name.data(), member.name.size());
-      PushValue(L, *member.type, member.AddressIn(address), ScriptLifetime::Frame, {.parent = 1, .member = &member});
+      PushValue(L, *member.type, member.AddressIn(address), ScriptLifetime::ThisCall, {.parent = 1, .member = &member});
     } else if (type.kind == ValueKind::List) {
-      void* item = type.container->find(address, &place, /*add=*/false);
+      void* item = type.container->find(address, &next, /*add=*/false);
       if (!item) return 0;
-      lua_pushinteger(L, static_cast<lua_Integer>(++place));
-      PushValue(L, *type.item, item, ScriptLifetime::Frame, {.parent = 1, .key = 2});
+      lua_pushinteger(L, static_cast<lua_Integer>(++next));
+      PushValue(L, *type.item, item, ScriptLifetime::ThisCall, {.parent = 1, .key = 2});
     } else {
-      auto* key = const_cast<void*>(type.container->next(address, place));
+      auto* key = const_cast<void*>(type.container->next(address, next));  // moves `next` on
       if (!key) return 0;
-      PushValue(L, type.key ? *type.key : *type.item, key, ScriptLifetime::Copy);
-      if (type.key)
-        PushValue(L, *type.item, type.container->find(address, key, /*add=*/false), ScriptLifetime::Frame,
+      bool isSet = !type.key;
+      PushValue(L, isSet ? *type.item : *type.key, key, ScriptLifetime::Copy);
+      if (!isSet)
+        PushValue(L, *type.item, type.container->find(address, key, /*add=*/false), ScriptLifetime::ThisCall,
                   {.parent = 1, .key = 2});
       else
         lua_pushboolean(L, true);
     }
-    lua_pushinteger(L, static_cast<lua_Integer>(place));
+    lua_pushinteger(L, static_cast<lua_Integer>(next));
     lua_replace(L, lua_upvalueindex(2));
     return 2;
   });
 }
+// `pairs(list)`: returns the function ValueNext, with the list and how far the loop has come as its upvalues.
 int ValuePairs(lua_State* L) {
   lua_settop(L, 1);
   lua_pushinteger(L, 0);
@@ -162,6 +174,7 @@ int ValuePairs(lua_State* L) {
   return 1;
 }
 
+// A script calls a function that it has from the client.
 int FunctionCall(lua_State* L) {
   return FromScript(L, [&] {
     auto& handle = *HandleAt<FunctionHandle>(L, 1);
@@ -175,25 +188,29 @@ int FunctionCall(lua_State* L) {
 void* EventAt(lua_State* L) {
   auto* handle = HandleAt<EventHandle>(L, 1);
   if (!handle) throw ScriptError("an event needs a colon before Add and Remove");
-  if (handle->event->address) return handle->event->address;
-  lua_getiuservalue(L, 1, 1);
+  if (handle->event->address) return handle->event->address;  // a static one
+  lua_getiuservalue(L, 1, 1);                                 // the object to which the event belongs
   auto* object = static_cast<std::byte*>(ScriptValues::ObjectAs(L, -1, *handle->event->owner));
   lua_pop(L, 1);
   return object + handle->event->offset;
 }
+// `event:Add(f, owner)` or `event:Remove(f)`. The owner, with whom the listener ends, may be left out.
 template <bool Add>
 int EventChange(lua_State* L) {
   return FromScript(L, [&] {
     void* event = EventAt(L);
     auto& type = *HandleAt<EventHandle>(L, 1)->event->type;
     luaL_checktype(L, 2, LUA_TFUNCTION);
-    type.remove(event, lua_topointer(L, 2));
-    if (Add)
-      type.add(event, lua_topointer(L, 2), static_cast<Object*>(ScriptValues::ObjectAs(L, 3, typeid(Object))),
-               ScriptClass::Callback(L, 2));
+    const void* function = lua_topointer(L, 2);
+    type.remove(event, function);  // A listener that is added again replaces itself.
+    if (Add) {
+      auto* owner = static_cast<Object*>(ScriptValues::ObjectAs(L, 3, typeid(Object)));
+      type.add(event, function, owner, ScriptClass::Callback(L, 2));
+    }
     return 0;
   });
 }
+// `event(…)`: calls all who listen to it.
 int EventRaise(lua_State* L) {
   return FromScript(L, [&] {
     void* event = EventAt(L);
@@ -267,13 +284,13 @@ void ScriptValues::Open(lua_State* L) {
   // The handles of objects by their addresses, for as long as a script holds them (see PushHandle).
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
   lua_newtable(L);
-  lua_pushstring(L, "v");
+  lua_pushstring(L, "v");  // The table doesn't keep its values alive.
   lua_setfield(L, -2, "__mode");
   lua_setmetatable(L, -2);
   lua_pop(L, 1);
 
   OpenTypes(L);
-  luaL_loadstring(L, kVectors);
+  luaL_loadstring(L, kVectors);  // gives these metatables their operators
   lua_newtable(L);
   for (auto* kind : {"Vector2", "Vector3", "Quaternion", "Color"}) {
     luaL_newmetatable(L, kind);

@@ -19,6 +19,7 @@ std::string TypeName(lua_State* L, int index) {
 std::string ListName(lua_State* L) { return "List<" + TypeName(L, 1) + ">"; }
 std::string MapName(lua_State* L) { return "Map<" + TypeName(L, 1) + "," + TypeName(L, 2) + ">"; }
 
+// MakeGenericListType("int") gives "List<int>", which can be the item of a further list.
 template <std::string (*Name)(lua_State*)>
 int MakeType(lua_State* L) {
   return FromScript(L, [&] {
@@ -26,16 +27,19 @@ int MakeType(lua_State* L) {
     return 1;
   });
 }
+// NewList("int") or NewDic("int", "Text") gives an empty list or map.
 template <std::string (*Name)(lua_State*)>
 int New(lua_State* L) {
   return FromScript(L, [&] {
-    ScriptValues::PushNew(L, Name(L), 0);
+    ScriptValues::PushNew(L, Name(L), /*items=*/0);
     return 1;
   });
 }
+// NewArray("int", 3) gives a list of three items that are 0.
 int NewArray(lua_State* L) {
   return FromScript(L, [&] {
-    ScriptValues::PushNew(L, ListName(L), static_cast<size_t>(luaL_checkinteger(L, 2)));
+    auto items = static_cast<size_t>(luaL_checkinteger(L, 2));
+    ScriptValues::PushNew(L, ListName(L), items);
     return 1;
   });
 }

@@ -18,6 +18,7 @@ namespace {
 
 using Types = std::unordered_map<std::string_view, const ValueType*>;
 
+// Adds a type with those of its items, keys and members.
 void Collect(Types& types, const ValueType* type) {
   if (!type || !types.emplace(type->pointerType->name(), type).second) return;
   Collect(types, type->item);
@@ -33,10 +34,11 @@ void CollectAll(Types& types) {
 // All types of values that the client knows. They are collected anew when more classes have been registered.
 const Types& AllTypes() {
   static Types types;
-  static size_t known = 0;
+  static size_t countAtLastTime = 0;
   auto remembered = RememberedTypes();
-  if (size_t count = ClassInfo::All().size() + remembered.size(); known != count) {
-    known = count;
+  if (size_t count = ClassInfo::All().size() + remembered.size(); count != countAtLastTime) {
+    countAtLastTime = count;
+    // Scripts can also make values of these types where no class has such a member.
     CollectAll<bool, int8_t, uint8_t, int16_t, uint16_t, int32_t, uint32_t, int64_t, uint64_t, long long, float, double,
                Text, Decimal, DateTime, Vector2, Vector3, Quaternion, Color, Json, List<uint8_t>, List<bool>,
                List<int32_t>, List<int64_t>, List<float>, List<Text>, List<Vector3>, List<Weak<Node>>, Set<int32_t>,
@@ -58,6 +60,7 @@ const ValueType* FindType(const std::type_info& pointer) {
 
 void PushText(lua_State* L, std::string_view text) { lua_pushlstring(L, text.data(), text.size()); }
 
+// Puts a plain value on the stack. Arrays and objects become tables.
 void PushJson(lua_State* L, const Json& json) {
   luaL_checkstack(L, 4, "a value is nested too deeply");
   if (json.IsBool()) return lua_pushboolean(L, json.AsBool());
@@ -66,11 +69,11 @@ void PushJson(lua_State* L, const Json& json) {
   if (json.IsString()) return PushText(L, json.AsString());
   if (json.IsNull()) return lua_pushnil(L);
   lua_newtable(L);
-  lua_Integer place = 0;
   if (json.IsArray()) {
+    lua_Integer index = 0;  // Lua counts from 1.
     for (auto& item : json.AsArray()) {
       PushJson(L, item);
-      lua_rawseti(L, -2, ++place);
+      lua_rawseti(L, -2, ++index);
     }
   } else {
     for (auto& [name, item] : json.AsObject()) {
@@ -81,6 +84,7 @@ void PushJson(lua_State* L, const Json& json) {
   }
 }
 
+// A plain value of a script. A table that has items counts as an array, any other one as an object.
 Json ReadJson(lua_State* L, int index) {
   luaL_checkstack(L, 4, "a value is nested too deeply");
   index = lua_absindex(L, index);
@@ -118,19 +122,22 @@ Json ReadJson(lua_State* L, int index) {
 
 // ---- containers
 
+// An item of a set is its own key.
+const ValueType& KeyTypeOf(const ValueType& setOrMap) { return setOrMap.key ? *setOrMap.key : *setOrMap.item; }
+
 // Reads a table into a new container, so that one that doesn't fit leaves nothing half filled.
 ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& type) {
   auto made = MakeValue(type);
   if (type.kind == ValueKind::List) {
     for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
-      auto place = static_cast<size_t>(i - 1);
+      auto itemIndex = static_cast<size_t>(i - 1);
       lua_geti(L, index, i);
-      ReadValue(L, -1, *type.item, type.container->find(made.get(), &place, /*add=*/true));
+      ReadValue(L, -1, *type.item, type.container->find(made.get(), &itemIndex, /*add=*/true));
       lua_pop(L, 1);
     }
     return made;
   }
-  auto& keyType = type.key ? *type.key : *type.item;
+  auto& keyType = KeyTypeOf(type);
   auto key = MakeValue(keyType);
   lua_getglobal(L, "pairs");
   lua_pushvalue(L, index);
@@ -138,12 +145,13 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
   // As `for key, value in pairs(table)`. On the stack are what `pairs` gave: a function, the table and the last key.
   for (;;) {
     for (int i = 0; i < 3; ++i) lua_pushvalue(L, -3);
-    lua_call(L, 2, 2);
+    lua_call(L, 2, 2);  // takes the copies of all three, and gives the next key and its value
     if (lua_isnil(L, -2)) break;
-    bool listed = !type.key && !lua_isboolean(L, -1);  // a set may be written {1, 2} or {[1] = true}
-    ReadValue(L, listed ? -1 : -2, keyType, key.get());
+    bool isSet = !type.key;
+    bool isListed = isSet && !lua_isboolean(L, -1);  // A set may be written {1, 2} or {[1] = true}.
+    ReadValue(L, isListed ? -1 : -2, keyType, key.get());
     void* item = type.container->find(made.get(), key.get(), /*add=*/true);
-    if (type.key) ReadValue(L, -1, *type.item, item);
+    if (!isSet) ReadValue(L, -1, *type.item, item);
     lua_pop(L, 1);
     lua_replace(L, -2);  // This key is now the last one.
   }
@@ -151,19 +159,20 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
   return made;
 }
 
-// Throws when the call of this id is over. 0 stands for always.
-void CheckFrame(uint64_t frame) {
-  if (frame == 0) return;
-  for (auto* active = ScriptCall::sCurrent; active; active = active->outer)
-    if (active->id == frame) return;
+// What a script was lent for one call can't be used after it: throws when that call is over. 0 stands for always.
+void CheckCallRuns(uint64_t callId) {
+  if (callId == 0) return;
+  for (auto* running = ScriptCall::sCurrent; running; running = running->outer)
+    if (running->id == callId) return;
   throw ScriptError("this belonged to a call that is over");
 }
-uint64_t FrameOf(ScriptLifetime life) {
+// The call until whose end a value may be used, for CheckCallRuns.
+uint64_t CallIdFor(ScriptLifetime life) {
   return life == ScriptLifetime::Lasting || !ScriptCall::sCurrent ? 0 : ScriptCall::sCurrent->id;
 }
 
-// Puts the handle of a record or scene object on the stack. Scripts compare objects and use them as keys, so that each
-// has only one handle for as long as a script holds it.
+// Puts the handle of a record or of a scene object on the stack; the other one of them is null. Scripts compare objects
+// and use them as keys, so that each has only one handle for as long as a script holds it.
 void PushHandle(lua_State* L, Ref<RefCounted> record, Object* scene) {
   const void* address = record ? static_cast<const void*>(record.get()) : scene;
   if (!address) return lua_pushnil(L);
@@ -187,6 +196,7 @@ template <class T>
 ScriptValues::OwnedValue Make() {
   return {new T(), [](void* value) { delete static_cast<T*>(value); }};
 }
+// An empty value of this type, into which ScriptValues::Read can copy what a script gives.
 ScriptValues::OwnedValue RoomFor(const HookType& type) {
   switch (type.kind) {
     case HookType::Value:
@@ -223,8 +233,9 @@ const Member* FindMember(std::span<const Member> members, std::string_view name)
   return found == members.end() ? nullptr : &*found;
 }
 
+// An empty value of this type.
 ScriptValues::OwnedValue MakeValue(const ValueType& type) {
-  if (type.container) return {type.container->copy(nullptr), type.container->drop};
+  if (type.container) return {type.container->copy(/*value=*/nullptr), type.container->drop};
   switch (type.kind) {
     case ValueKind::Text:
       return Make<Text>();
@@ -244,10 +255,10 @@ ScriptValues::OwnedValue MakeValue(const ValueType& type) {
 }
 
 void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetime life, ValueOrigin origin) {
-  if (type.container) {
-    auto& handle = NewHandle<ValueHandle>(L, "value", 2);
+  if (type.container) {  // A list, set, map or struct isn't copied into a table: the script gets a handle.
+    auto& handle = NewHandle<ValueHandle>(L, "value", /*users=*/2);
     handle.type = &type;
-    if (origin.parent != 0) {
+    if (origin.parent != 0) {  // AddressOf looks the value up in the handle of which it is a part.
       handle.member = origin.member;
       lua_pushvalue(L, origin.parent);
       lua_setiuservalue(L, -2, 1);
@@ -260,7 +271,7 @@ void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetim
       handle.owned = true;
     } else {
       handle.address = address;
-      handle.frame = FrameOf(life);
+      handle.callId = CallIdFor(life);
     }
     return;
   }
@@ -279,6 +290,7 @@ void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetim
       break;
   }
   PushJson(L, type.toJson(address));
+  // The tables of vectors and colours have the usual operators.
   if (lua_istable(L, -1) && type.kind != ValueKind::Any)
     luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.pointerType)).c_str());
 }
@@ -295,6 +307,7 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
     }
     if (!handle && !lua_istable(L, index)) Fail(L, index, "a table");
     if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), address);
+    // Members that the table leaves out stay as they are.
     for (auto& member : type.members()) {
       if (lua_getfield(L, index, std::string(member.name).c_str()) != LUA_TNIL)
         ReadValue(L, -1, *member.type, member.AddressIn(address));
@@ -314,10 +327,9 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
       return;
     case ValueKind::Scene: {
       auto* target = object ? object->scene.get() : nullptr;
-      if (target &&
-          !(type.declaredClass ? isA(dynamic_cast<Component*>(target)) : dynamic_cast<Node*>(target) != nullptr))
-        target = nullptr;
-      if (!none && !target) Fail(L, index, type.declaredClass ? type.declaredClass->name : "Node");
+      bool wantsNode = !type.declaredClass;
+      bool fits = wantsNode ? dynamic_cast<Node*>(target) != nullptr : isA(dynamic_cast<Component*>(target));
+      if (!none && !fits) Fail(L, index, wantsNode ? "Node" : type.declaredClass->name);
       *static_cast<Weak<Object>*>(address) = target;
       return;
     }
@@ -333,20 +345,25 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
   }
 }
 
+// The item of the container at `address` whose key is at `index` of the stack. Null when it is missing, and `add`
+// doesn't make it.
 void* ItemOf(lua_State* L, int index, const ValueType& type, void* address, bool add) {
   if (type.kind == ValueKind::List) {
-    auto place = static_cast<size_t>(lua_tointeger(L, index) - 1);
-    return type.container->find(address, &place, add);
+    auto itemIndex = static_cast<size_t>(lua_tointeger(L, index) - 1);  // Lua counts from 1.
+    return type.container->find(address, &itemIndex, add);
   }
-  auto& keyType = type.key ? *type.key : *type.item;
+  auto& keyType = KeyTypeOf(type);
   auto key = MakeValue(keyType);
   ReadValue(L, index, keyType, key.get());
   void* item = type.container->find(address, key.get(), add);
-  return type.key || !item ? item : address;  // the item of a set is the key, which ends here
+  // What a set finds is `key`, which ends here. Any address but null tells that the item is there.
+  bool isSet = !type.key;
+  return isSet && item ? address : item;
 }
 
+// Takes an item out of the set or map at `address`. Its key is at `index` of the stack.
 void EraseItem(lua_State* L, int index, const ValueType& type, void* address) {
-  auto& keyType = type.key ? *type.key : *type.item;
+  auto& keyType = KeyTypeOf(type);
   auto key = MakeValue(keyType);
   ReadValue(L, index, keyType, key.get());
   type.container->erase(address, key.get());
@@ -355,63 +372,69 @@ void EraseItem(lua_State* L, int index, const ValueType& type, void* address) {
 void* AddressOf(lua_State* L, int index) {
   auto& handle = *HandleAt<ValueHandle>(L, index);
   if (handle.address) {
-    CheckFrame(handle.frame);
+    CheckCallRuns(handle.callId);
     return handle.address;
   }
-  lua_getiuservalue(L, index, 1);
+
+  // The value is a part of what another handle holds, and may have moved since the last time.
+  lua_getiuservalue(L, index, 1);  // the other handle
   int parent = lua_gettop(L);
-  void* place;
-  if (auto* object = HandleAt<ObjectHandle>(L, parent)) {
-    place = handle.member->AddressIn(object->GetMembers().address);
-  } else if (handle.member) {
-    place = handle.member->AddressIn(AddressOf(L, parent));
-  } else {
+  void* address;
+  if (auto* object = HandleAt<ObjectHandle>(L, parent)) {  // a member of a record or component
+    address = handle.member->AddressIn(object->GetMembers().address);
+  } else if (handle.member) {  // a member of a struct
+    address = handle.member->AddressIn(AddressOf(L, parent));
+  } else {  // an item of a list or map
     void* container = AddressOf(L, parent);
     lua_getiuservalue(L, index, 2);  // the key
-    place = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, container);
+    address = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, container);
   }
   lua_settop(L, parent - 1);
-  if (!place) throw ScriptError("this item is gone");
-  return place;
+  if (!address) throw ScriptError("this item is gone");
+  return address;
 }
 
 // ---- objects
 
+// A base class may lie elsewhere in an object than the object itself. So this gives the address of the whole object,
+// with its actual class.
 ObjectHandle::Whole ObjectHandle::GetWhole() const {
   if (record) return {dynamic_cast<void*>(record.get()), &typeid(*record)};
   if (plain) {
-    CheckFrame(frame);
+    CheckCallRuns(callId);
     return Whole{plain, &ScriptClass::FullType(*type)};
   }
-  auto& target = *scene;
+  auto& target = *scene;  // throws when it is destroyed
   return {dynamic_cast<void*>(&target), &typeid(target)};
 }
 
+// Only records and components have described members; for other objects there are none.
 ObjectHandle::Described ObjectHandle::GetMembers() const {
-  if (plain) CheckFrame(frame);
+  if (plain) CheckCallRuns(callId);
   auto* counted = plain ? ScriptClass::CountedAt(plain, *type) : record.get();
   if (auto* known = dynamic_cast<GSerializable*>(counted)) return {known, known->GetClass().Members()};
   if (counted) return {};
-  auto* object = plain ? ScriptClass::SceneObjectAt(plain, *type) : &*scene;
+  auto* object = plain ? ScriptClass::SceneObjectAt(plain, *type) : &*scene;  // throws when it is destroyed
   if (auto* component = dynamic_cast<Component*>(object)) return {component, component->GetClass().Members()};
   return {};
 }
 
+// The object or struct at `index`, as one of this class. Null when it isn't one.
 void* ScriptValues::ObjectAs(lua_State* L, int index, const std::type_info& type) {
   if (auto* object = HandleAt<ObjectHandle>(L, index)) {
     auto whole = object->GetWhole();
     return ScriptClass::FindBase(whole.address, *whole.type, type);
   }
-  auto* value = HandleAt<ValueHandle>(L, index);  // a struct
-  return value && ScriptClass::Same(ScriptClass::Pointee(*value->type->pointerType), type) ? AddressOf(L, index)
-                                                                                           : nullptr;
+  auto* value = HandleAt<ValueHandle>(L, index);
+  bool isSameStruct = value && ScriptClass::Same(ScriptClass::Pointee(*value->type->pointerType), type);
+  return isSameStruct ? AddressOf(L, index) : nullptr;
 }
 
 void ScriptValues::PushObject(lua_State* L, Object* object) { PushHandle(L, nullptr, object); }
 
 void ScriptValues::PushObjectAt(lua_State* L, void* address, const std::type_info& type, ScriptLifetime life) {
   if (!address) return lua_pushnil(L);
-  // While an object is made or destroyed no script may keep it.
+  // A script can't keep a record that is still being made, nor anything that is being destroyed. Those are only lent.
   if (auto* scene = ScriptClass::SceneObjectAt(address, type); Weak<Object>(scene))
     return PushHandle(L, nullptr, scene);
   if (auto* record = ScriptClass::CountedAt(address, type); record && record->IsHeld())
@@ -419,16 +442,16 @@ void ScriptValues::PushObjectAt(lua_State* L, void* address, const std::type_inf
   auto& handle = NewHandle<ObjectHandle>(L, "object");
   handle.plain = address;
   handle.type = &type;
-  handle.frame = FrameOf(life);
+  handle.callId = CallIdFor(life);
 }
 
 void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t items) {
-  auto same = [&](std::string pointer) {
-    std::erase(pointer, ' ');
-    return pointer == typeName + "*";
+  auto isWanted = [&](std::string pointerName) {  // Types are known by the names of their pointers: "List<int>*".
+    std::erase(pointerName, ' ');
+    return pointerName == typeName + "*";
   };
   for (auto& [id, type] : AllTypes()) {
-    if (!type->container || !same(ScriptClass::NameOf(*type->pointerType))) continue;
+    if (!type->container || !isWanted(ScriptClass::NameOf(*type->pointerType))) continue;
     PushValue(L, *type, nullptr, ScriptLifetime::Copy);
     for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, /*add=*/true);
     return;
@@ -443,6 +466,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
   switch (type.kind) {
     case HookType::Value:
       if (type.value) return PushValue(L, *type.value, address, life);
+      // What isn't described stays the client's own. Only a result by value is moved into the script's hands.
       if (life != ScriptLifetime::Copy || type.pass != HookType::ByValue)
         return PushObjectAt(L, address, ScriptClass::Pointee(*type.id), life);
       if (type.moves) {
@@ -471,8 +495,8 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
     case HookType::Lasting: {
       void* target = *static_cast<void**>(address);
       if (type.kind == HookType::Lasting) life = ScriptLifetime::Lasting;
-      if (life == ScriptLifetime::Copy) life = ScriptLifetime::Frame;
-      auto* value = target ? FindType(*type.id) : nullptr;  // a row
+      if (life == ScriptLifetime::Copy) life = ScriptLifetime::ThisCall;
+      auto* value = target ? FindType(*type.id) : nullptr;  // known for rows of tables
       return value ? PushValue(L, *value, target, life) : PushObjectAt(L, target, ScriptClass::Pointee(*type.id), life);
     }
     case HookType::Function: {
@@ -487,7 +511,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
       auto& items = *type.items;
       size_t count = items.count(address);
       // Of a list that goes on without the script, nothing may be taken out.
-      if (type.pass != HookType::ByValue && items.item->moves) life = ScriptLifetime::Frame;
+      if (type.pass != HookType::ByValue && items.item->moves) life = ScriptLifetime::ThisCall;
       if (type.kind == HookType::Optional)
         return count > 0 ? Push(L, *items.item, items.at(address, 0), life) : lua_pushnil(L);
       lua_createtable(L, static_cast<int>(count), 0);
@@ -507,6 +531,7 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
   index = lua_absindex(L, index);
   auto* given = HandleAt<ObjectHandle>(L, index);
   bool none = lua_isnoneornil(L, index) || (given && given->IsGone());
+  // The object that the script gives, as the wanted class. Null for nil, and for an object that is gone.
   auto object = [&]() -> void* {
     void* found = none ? nullptr : ObjectAs(L, index, ScriptClass::Pointee(*type.id));
     if (!found && !none) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));
@@ -544,10 +569,10 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
       return type.function->set(address, none ? nullptr : ScriptClass::Callback(L, index));
     case HookType::Optional:
     case HookType::Items: {
-      auto add = [&](int from) {
+      auto add = [&](int itemIndex) {  // Adds the value that is there on the stack.
         void* item = type.items->add(address);
         if (!item) throw ScriptError("a script can't make the items of this list");
-        Read(L, from, *type.items->item, item);
+        Read(L, itemIndex, *type.items->item, item);
       };
       type.items->clear(address);
       if (none) return;
@@ -566,16 +591,18 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
   }
 }
 
+// Returns where the argument lies. When it had to be made from the script's value, `rooms` keeps it for the call.
 void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms) {
   if (type.kind == HookType::Value) {
-    auto* value = type.value;
-    auto* handle = HandleAt<ValueHandle>(L, index);
-    if (value && handle && handle->type == value && type.pass != HookType::ByValue) return AddressOf(L, index);
-    if (!value) {
+    bool hasCodec = type.value != nullptr;
+    if (!hasCodec) {  // Scripts have such values only as objects of the client.
       void* found = ObjectAs(L, index, ScriptClass::Pointee(*type.id));
       if (!found) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));
       return found;
     }
+    // A reference to a list or struct of the client leads to that itself, so that the method can change it.
+    auto* handle = HandleAt<ValueHandle>(L, index);
+    if (handle && handle->type == type.value && type.pass != HookType::ByValue) return AddressOf(L, index);
   }
   rooms.push_back(RoomFor(type));
   // What the method only fills in may be nil.
@@ -583,6 +610,8 @@ void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, 
   return rooms.back().get();
 }
 
+// Whether a parameter of this type takes the value at `index`. Of several methods with one name, this finds the right
+// one.
 bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
   int given = lua_type(L, index);
   auto* value = type.value;
@@ -601,7 +630,7 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
       return given == LUA_TFUNCTION || given == LUA_TNIL || HandleAt<FunctionHandle>(L, index);
     case HookType::Value:
       break;
-    default:
+    default:  // a reference or pointer to an object
       return given == LUA_TNIL || ObjectAs(L, index, ScriptClass::Pointee(*type.id));
   }
   // A type without a codec: scripts have its values only as objects of the client.
@@ -622,16 +651,18 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
       return given == LUA_TSTRING;
     case ValueKind::Any:
       return true;
-    default:
+    default:  // a list, map, struct or vector
       break;
   }
   auto* handle = HandleAt<ValueHandle>(L, index);
   return given == LUA_TTABLE || (handle && handle->type == value);
 }
 
+// Of a parameter `int& count` a script gets a copy, so that its new value must come back as a further result. A list,
+// map or struct is given as the client's own, and needn't come back.
 bool ScriptValues::IsReturned(const HookType& type) {
   if (type.pass != HookType::ByReference) return false;
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
-  auto* value = type.value;
-  return value && !value->container;
+  bool hasCodec = type.value != nullptr;
+  return hasCodec && !type.value->container;
 }

@@ -16,7 +16,7 @@ class ScriptReference {
   static std::shared_ptr<ScriptReference> Take(lua_State* L);  // takes the value off the top of the stack
   ScriptReference(const ScriptReference&) = delete;
   ~ScriptReference();
-  lua_State* Push() const;  // puts it on the stack; throws when its environment has ended
+  lua_State* PutOnStack() const;  // returns the stack; throws when its environment has ended
 
  private:
   ScriptReference() = default;
@@ -40,9 +40,9 @@ struct ScriptCall {
   static inline uint64_t sLast = 0;
 };
 
-// What a script gets of a value: a copy, or the value itself. That is good until the present call is over (Frame), or
-// for always (Lasting).
-enum class ScriptLifetime { Copy, Frame, Lasting };
+// What a script gets of a value: a copy, or the value itself. That is good until the present call is over (ThisCall),
+// or for always (Lasting).
+enum class ScriptLifetime { Copy, ThisCall, Lasting };
 
 struct ScriptValues {
   static inline lua_State* lua = nullptr;  // the coroutine that runs now; null without an environment
@@ -87,7 +87,7 @@ struct ObjectHandle : ScriptHandle {
   Weak<Object> scene;
   void* plain = nullptr;
   const std::type_info* type = nullptr;  // of a plain one
-  uint64_t frame = 0;                    // id of the call in which a plain one is good; 0 for always
+  uint64_t callId = 0;                   // of the call in which a plain one is good; 0 for always
   const HookMoves* moves = nullptr;      // set when the script owns the plain one
   ~ObjectHandle() override {
     if (moves) moves->drop(plain);
@@ -116,7 +116,7 @@ struct ValueHandle : ScriptHandle {
   const ValueType* type = nullptr;
   void* address = nullptr;
   bool owned = false;
-  uint64_t frame = 0;              // as in ObjectHandle
+  uint64_t callId = 0;             // as in ObjectHandle
   const Member* member = nullptr;  // of the object or struct that the other handle holds
 };
 
@@ -147,11 +147,11 @@ T* HandleAt(lua_State* L, int index) {
   return dynamic_cast<T*>(static_cast<ScriptHandle*>(lua_touserdata(L, index)));
 }
 
-// Says that a value is a part of what another handle holds. These are places on the stack, 0 for none.
+// Says that a value is a part of what another handle holds.
 struct ValueOrigin {
-  int parent = 0;
-  const Member* member = nullptr;
-  int key = 0;
+  int parent = 0;                  // place of the other handle on the stack; 0 for none
+  const Member* member = nullptr;  // of an object or struct
+  int key = 0;                     // place on the stack of the key of an item; 0 for a member
 };
 void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetime life, ValueOrigin origin = {});
 void ReadValue(lua_State* L, int index, const ValueType& type, void* address);
@@ -168,19 +168,20 @@ void EraseItem(lua_State* L, int index, const ValueType& type, void* address);
 
 // Calls the function that lies on the stack below its arguments. An error of the script is thrown as a ScriptError.
 void CallScript(lua_State* L, int arguments, int results);
-// Runs what a script has asked for. What that throws becomes an error of the script.
+// Runs what a script has asked for, and returns how many results that has put on the stack. What it throws becomes an
+// error of the script.
 template <class F>
 int FromScript(lua_State* L, F&& step) {
   try {
-    struct Thread {
+    struct RunningCoroutine {
       lua_State* outer;
-      ~Thread() { ScriptValues::lua = outer; }
-    } thread{std::exchange(ScriptValues::lua, L)};
+      ~RunningCoroutine() { ScriptValues::lua = outer; }
+    } running{std::exchange(ScriptValues::lua, L)};
     return step();
   } catch (const std::exception& error) {
     luaL_where(L, 1);
     lua_pushstring(L, error.what());
     lua_concat(L, 2);
   }
-  return lua_error(L);
+  return lua_error(L);  // Jumps out without destructors, so nothing may be left here that needs one.
 }

@@ -6,9 +6,10 @@
 REGISTER_COMPONENT(SpringBone)
 
 void SpringBone::Enabled() {
+  // The first child of each bone is the next one.
   for (Node* bone = root ? root.get() : node; bone;) {
     Node* next = bone->Children().empty() ? nullptr : bone->Children().front();
-    Vector3 end = next ? next->LocalPosition() : tip;
+    Vector3 end = next ? next->LocalPosition() : tip;  // where the bone ends, in its own space
     myBones.push_back({.bone = bone,
                        .end = end,
                        .pose = bone->LocalRotation(),
@@ -20,6 +21,7 @@ void SpringBone::Enabled() {
 
 void SpringBone::Disabled() {
   for (auto& swinging : std::exchange(myBones, {})) {
+    // When somebody else has turned the bone since, it stays as it is.
     bool isAsLeft = swinging.bone && swinging.bone->LocalRotation() == swinging.swung;
     if (isAsLeft) swinging.bone->SetLocalRotation(swinging.pose);
   }

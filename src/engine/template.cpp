@@ -33,13 +33,15 @@ class Reader {
 
   std::unique_ptr<Node> Read(const Json& json) {
     std::unique_ptr<Node> root(Build(json, nullptr));
-    for (auto& part : myPending) Step(*part.members, [&] { Fill(*part.component, *part.members); });
+    // Members may refer to any node of the template, so they are set when all of its nodes are there.
+    for (auto& part : myPending) TryOrLog(*part.members, [&] { Fill(*part.component, *part.members); });
     return root;
   }
 
  private:
+  // An error in one step is logged with the line of `json`, and the rest of the template is read all the same.
   template <class F>
-  void Step(const Json& json, F&& step) {
+  void TryOrLog(const Json& json, F&& step) {
     try {
       step();
     } catch (const std::exception& error) {
@@ -47,7 +49,7 @@ class Reader {
     }
   }
   void LogError(const Json& json, std::string_view text) const {
-    if (text.starts_with("line "))
+    if (text.starts_with("line "))  // An error of Json names its line itself.
       LogUtils::Error("{}: {}", mySource, text);
     else
       LogUtils::Error("{}:{}: {}", mySource, json.line, text);
@@ -56,12 +58,13 @@ class Reader {
   Node* Build(const Json& json, Node* parent) {
     Node* node = nullptr;
     if (auto* use = json.Find("use")) {
-      Step(json, [&] {
+      TryOrLog(json, [&] {
         auto* shape = Assets::Template(use->AsString());
         if (!shape) use->ThrowExpected("the path of a template");
         node = shape->CopyAsTemplate().release();
       });
     }
+    // "edit" goes on with a node that the parent has from its own template.
     if (auto* edit = json.Find("edit"); edit && parent && !node) {
       node = parent->Child(edit->AsString()).get();
       if (!node) edit->ThrowExpected("the path of a node");
@@ -70,26 +73,26 @@ class Reader {
       if (parent) node->SetParent(parent, /*keepWorld=*/false);
     }
     for (auto& [name, value] : json.AsObject())
-      Step(value, [&, &name = name, &value = value] { Set(*node, name, value); });
+      TryOrLog(value, [&, &name = name, &value = value] { Set(*node, name, value); });
     return node;
   }
 
   void Set(Node& node, const std::string& name, const Json& value) {
-    auto vector = [&] {
-      Vector3 read;
-      Codec<Vector3>::FromJson(value, read);
-      return read;
+    auto readVector = [&] {
+      Vector3 vector;
+      Codec<Vector3>::FromJson(value, vector);
+      return vector;
     };
-    if (name.empty() || name == "use" || name == "edit") return;
+    if (name.empty() || name == "use" || name == "edit") return;  // Build has read these two.
     if (name[0] >= 'A' && name[0] <= 'Z') {
       auto* info = ClassInfo::Find(name, ClassOf<Component>());
       if (!info) throw JsonError("there is no component " + name);
       Component* component = nullptr;
       for (auto& present : node.Components())  // of the template that this one starts from
         if (&present->GetClass() == info) component = present.get();
-      myPending.push_back({component ? component : node.Add(*info), &value});
+      myPending.push_back({component ? component : node.Add(*info), &value});  // Its members are read at the end.
     } else if (name == "children") {
-      for (auto& child : value.AsArray()) Step(child, [&] { Build(child, &node); });
+      for (auto& child : value.AsArray()) TryOrLog(child, [&] { Build(child, &node); });
     } else if (name == "model") {
       AddModel(node, value);
     } else if (name == "name") {
@@ -101,14 +104,14 @@ class Reader {
     } else if (name == "active") {
       node.SetActive(value.AsBool());
     } else if (name == "position") {
-      node.SetLocalPosition(vector());
+      node.SetLocalPosition(readVector());
     } else if (name == "rotation") {
-      node.SetLocalRotation(Quaternion::Euler(vector()));
+      node.SetLocalRotation(Quaternion::Euler(readVector()));
     } else if (name == "scale") {
       if (value.IsNumber())
         node.SetLocalScale(static_cast<float>(value.AsNumber()));
       else
-        node.SetLocalScale(vector());
+        node.SetLocalScale(readVector());
     } else if (name == "rect") {
       NodeRect::Of(node).Read(value);
     } else {
@@ -122,7 +125,8 @@ class Reader {
     std::vector<Node*> nodes;
     for (auto& part : model->nodes) {
       auto* node = nodes.emplace_back(Node::MakeTemplate(part.name).release());
-      node->SetParent(part.parent < 0 ? &root : nodes[static_cast<size_t>(part.parent)], /*keepWorld=*/false);
+      bool isTop = part.parent < 0;
+      node->SetParent(isTop ? &root : nodes[static_cast<size_t>(part.parent)], /*keepWorld=*/false);
       node->SetLocalPosition(part.position);
       node->SetLocalRotation(part.rotation);
       node->SetLocalScale(part.scale);
@@ -142,13 +146,14 @@ class Reader {
     sReading = component.node;
     auto& info = component.GetClass();
     for (auto& [name, value] : json.AsObject()) {
-      Step(value, [&, &name = name, &value = value] {
+      TryOrLog(value, [&, &name = name, &value = value] {
         auto* member = info.FindMember(name);
         if (!member && name == "enabled") return component.SetEnabled(value.AsBool());
         if (!member) throw JsonError(std::string(info.name) + " has no member " + name);
         member->type->fromJson(value, member->AddressIn(&component));
       });
     }
+    // Members that are left out may be parts of the template, which have their names.
     for (auto& member : info.Members())
       if (!json.Find(member.name)) FindByName(component, member, json);
   }
@@ -170,19 +175,19 @@ class Reader {
                    json);
       }
     }
-    bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
-    if (!list && member.type->kind != ValueKind::Scene) return;
-    bool known = false;  // already by the template that this one starts from
+    bool isList = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
+    if (!isList && member.type->kind != ValueKind::Scene) return;
+    bool isSet = false;  // already by the template that this one starts from
     member.type->visitSceneReferences(
-        member.AddressIn(&component), [](WeakBase& link, void* known) { *static_cast<bool*>(known) |= link.WasSet(); },
-        &known);
-    if (known) return;
+        member.AddressIn(&component), [](WeakBase& link, void* isSet) { *static_cast<bool*>(isSet) |= link.WasSet(); },
+        &isSet);
+    if (isSet) return;
     // The nearest one that is of the right kind.
     std::vector<Node*> level{component.node}, below;
     for (; !level.empty(); level = std::exchange(below, {})) {
       for (auto* above : level) {
         for (auto* node : above->Children()) {
-          if (node->name == name && Link(component, member, *node, list)) return;
+          if (node->name == name && Link(component, member, *node, isList)) return;
           below.push_back(node);
         }
       }
@@ -194,13 +199,15 @@ class Reader {
                fmt::format("{}.{} finds no node \"{}\" of its kind", component.GetClass().name, member.name, name));
   }
 
-  static bool Link(Component& component, const Member& member, Node& node, bool list) {
+  // Lets a member refer to the node or its component, or a list to those of its children. When they are of another kind
+  // it stays empty, and the result is false.
+  static bool Link(Component& component, const Member& member, Node& node, bool isList) {
     // For each link the codec asks ReadNodeReference, which gives these nodes in turn.
-    std::vector<Node*> found = list ? node.Children() : std::vector<Node*>{&node};
+    std::vector<Node*> found = isList ? node.Children() : std::vector<Node*>{&node};
     Json::Array links(found.size(), Json(""));
     sFound.assign(found.rbegin(), found.rend());
     try {
-      member.type->fromJson(list ? Json(links) : links[0], member.AddressIn(&component));
+      member.type->fromJson(isList ? Json(links) : links[0], member.AddressIn(&component));
       return true;
     } catch (const JsonError&) {  // of another kind
       sFound.clear();
@@ -217,14 +224,16 @@ class Reader {
 
 std::unique_ptr<Node> ReadTemplate(const Json& json, std::string_view source) { return Reader(source).Read(json); }
 
+// "Panel/Title" is a path below the component's node, "../Title" begins at its parent, "/Panel" at the root of the
+// template, and "@path" is another template.
 Node& ReadNodeReference(const Json& json) {
-  if (!sFound.empty()) {
+  if (!sFound.empty()) {  // Reader::Link has found the node by its name.
     Node* found = sFound.back();
     sFound.pop_back();
     return *found;
   }
   std::string_view path = json.AsString();
-  Node* node = sReading;
+  Node* node = sReading;  // of the component whose members are read
   if (!node) json.ThrowExpected("nothing outside of a template");
   if (path.starts_with('@')) {
     node = Assets::Template(path.substr(1));

@@ -52,6 +52,7 @@ Matrix4 LineRenderer::LocalToWorld() const {
 
 Bounds LineRenderer::LocalBounds() const {
   Bounds bounds = Around(points, std::max(startWidth, endWidth) / 2);
+  // Bounds count from LocalToWorld, which lies at the node.
   if (worldSpace && !points.empty()) bounds.center -= node->Position();
   return bounds;
 }
@@ -115,7 +116,7 @@ void WeaponTrail::Start() {
   Stop();
   myRunning = true;
   myOpacity = 1;
-  myFadeTime = 0;
+  myFadeTime = 0;  // It fades only once StopSmoothly is called.
 }
 
 void WeaponTrail::Stop() {
@@ -158,6 +159,7 @@ void WeaponTrail::Paint(Painter& painter) const {
   for (int i = 0; i <= pieces; ++i) {
     float part = float(i) / float(pieces);  // 0 at the blade, 1 where the trail ends
     float position = part * float(myTips.size() - 1);
+    // From the tip it grows fainter towards the handle, and towards the trail's end.
     edges.push_back({PointOnCurve(myBases, position), {part, 0}, color.WithAlpha(0)});
     edges.push_back({PointOnCurve(myTips, position), {part, 1}, color.WithAlpha(color.a * myOpacity * (1 - part))});
   }

@@ -51,7 +51,7 @@ class WebThread {
       while (auto* message = curl_multi_info_read(myMulti, &left))
         if (message->msg == CURLMSG_DONE) Finish(message->easy_handle, message->data.result);
       std::erase_if(myRunning, [&](auto& entry) {
-        bool isAwaited = entry.second.use_count() > 1;
+        bool isAwaited = entry.second.use_count() > 1;  // by others than this thread
         if (!isAwaited) Close(entry.first);
         return !isAwaited;
       });
@@ -97,11 +97,13 @@ class WebThread {
     myRunning.emplace(easy, std::move(transfer));
   }
 
-  static size_t Append(char* bytes, size_t, size_t count, std::string* to) {
+  // The library hands over so many bytes that have come.
+  static size_t Append(char* bytes, size_t /*always 1*/, size_t count, std::string* to) {
     to->append(bytes, count);
     return count;
   }
-  static size_t Take(char* to, size_t, size_t room, Transfer* transfer) {
+  // The library asks for the next bytes to send. 0 ends them.
+  static size_t Take(char* to, size_t /*always 1*/, size_t room, Transfer* transfer) {
     size_t count = transfer->bytes.copy(to, room, transfer->sent);
     transfer->sent += count;
     return count;
@@ -117,8 +119,9 @@ class WebThread {
     long code = 0;
     curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &code);
     answer.code = static_cast<int32_t>(code);
+    bool isExplained = *transfer->problem != 0;  // The library has written a text there.
     if (result != CURLE_OK)
-      answer.error = *transfer->problem ? transfer->problem : curl_easy_strerror(result);
+      answer.error = isExplained ? transfer->problem : curl_easy_strerror(result);
     else if (code >= 400)
       answer.error = "HTTP status " + std::to_string(code);
     Close(easy);

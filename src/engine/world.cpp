@@ -23,7 +23,8 @@ std::string sNextScene;
 World::Builder sNextBuild;  // empty while no scene is to be loaded
 bool sShuttingDown = false;
 
-// Calls `step` for all components of a pass. What one of them throws is logged, and the others go on.
+// Calls `step` for all components of a pass. What one of them throws is logged, and the others go on. `index` is the
+// member by which a component knows its place in the pass.
 template <class F>
 void Walk(WorldLists::Pass& pass, int32_t Component::* index, F&& step) {
   // Closes the gaps that earlier frames have left.
@@ -50,6 +51,7 @@ void Walk(WorldLists::Pass& pass, int32_t Component::* index, F&& step) {
 
 void StepRoutines(bool frameIsDrawn) {
   auto& routines = WorldLists::routines;
+  // Routines that begin meanwhile have made their first step already.
   for (size_t i = 0, count = routines.size(); i < count; ++i) {
     auto run = routines[i];
     if (!run->IsOver()) run->Step(frameIsDrawn);
@@ -71,11 +73,11 @@ void StartNewComponents() {
 }
 
 void DestroyDoomed() {
-  for (auto& one : std::exchange(WorldLists::timed, {})) {
-    if (one.node && one.time > FrameTime::now)
-      WorldLists::timed.push_back(one);
-    else if (one.node)
-      one.node->Destroy();
+  for (auto& entry : std::exchange(WorldLists::timed, {})) {  // by Destroy with a delay
+    if (entry.node && entry.time > FrameTime::now)
+      WorldLists::timed.push_back(entry);
+    else if (entry.node)
+      entry.node->Destroy();
   }
   // The lists may grow on the way: what is destroyed may destroy other things.
   auto& components = WorldLists::doomedComponents;
@@ -94,6 +96,7 @@ void WorldAccess::Delete(Node* node) {
   node->SetActive(false);
   std::vector<Weak<Component>> components;
   Collect(*node, components);
+  // All of them hear of it while the whole tree is still there.
   for (auto& component : components)
     if (component && component->myCreated) Guard([&] { component->Destroyed(); });
   delete node;
@@ -137,7 +140,7 @@ void World::RunFrame(double realSeconds) {
   }
   DestroyDoomed();
 
-  if (sNextBuild) {
+  if (sNextBuild) {  // Somebody has called LoadScene.
     auto build = std::exchange(sNextBuild, {});
     for (auto* root : std::vector(WorldLists::roots))
       if (!WorldAccess::Survives(*root)) root->Destroy();

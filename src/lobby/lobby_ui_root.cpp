@@ -85,6 +85,7 @@ void LobbyUIRoot::Init() {
   Parts::Show(myGM, player.IsGM);
   MyEventManager::OnTaskUpdate.Add(this, &LobbyUIRoot::TryCommitTitleTask);
   OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
+  OnRootUIReady.Add(this, &LobbyUIRoot::TellLostCredit);
   Guard([&] { PlayEntry(); });
   Guard([&] { TryUpdateSeason(); });
   Guard([&] { AwaitNextSeason(); });
@@ -104,7 +105,12 @@ void LobbyUIRoot::Init() {
   Guard([&] { TryPopupFootballShare(); });
 }
 
-void LobbyUIRoot::HandlePlayerUpdate() { OperPlayerChatSubscribeAuto::DoOperation(); }
+void LobbyUIRoot::HandlePlayerUpdate() {
+  OperPlayerChatSubscribeAuto::DoOperation();
+  Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (type == PlayerItemType::CreditScore && RootUIReady) TellLostCredit();
+  });
+}
 
 void LobbyUIRoot::FollowMatchAndTeam() {
   auto& me = *MeManager::Instance();
@@ -208,6 +214,18 @@ void LobbyUIRoot::PlayerPunishHandler() {
   awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
   awards.ClearPunish();
+}
+
+// A match that the player has left costs him credit only when it ends. By then he is in the lobby, or in the next
+// match.
+void LobbyUIRoot::TellLostCredit() {
+  static int32_t sPlayerId = 0;
+  static int32_t sKnownCredit = 0;
+  auto& me = Me();
+  int32_t lost = me.Id == sPlayerId ? sKnownCredit - me.CreditScore() : 0;
+  sPlayerId = me.Id;
+  sKnownCredit = me.CreditScore();
+  if (lost > 0) Prompts::Toast("credit_lost", lost);
 }
 
 void LobbyUIRoot::ProtectScoreCardUsedHandler() {

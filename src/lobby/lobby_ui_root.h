@@ -79,6 +79,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void HandleOnTeamCreate();
   void HandleOnPlayerLevelUpdate();
   void PlayerPunishHandler();
+  void TellLostCredit();
   void ProtectScoreCardUsedHandler();
   void PlayerScoreChangeHandler();
   void Instance_OnFunctionOpen(const LimitFunction& function);

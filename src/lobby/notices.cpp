@@ -190,17 +190,23 @@ void NoticeAndCelNewFlag::Started() {
 
 void NoticeAndCelNewFlag::CheckEnable() {
   if (!MeManager::MainPlayer() || !IsActive()) return;
-  auto isNew = [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); };
-  Show(myRedPointMsg->CanShow() ||
-       (myAllNotice && std::ranges::any_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)) ||
-       ShouldShowNewFlagOnCelBtn());
+  Show(myRedPointMsg->CanShow() || CountNewNotices() > 0 || ShouldShowNewFlagOnCelBtn());
 }
 
-bool NoticeAndCelNewFlag::ShouldShowNewFlagOnCelBtn() const {
+int32_t NoticeAndCelNewFlag::CountNewNotices() const {
+  if (!myAllNotice) return 0;
+  auto notices = NoticeManager::Instance()->GetValidLobbyNotice();
+  return static_cast<int32_t>(
+      std::ranges::count_if(notices, [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); }));
+}
+
+int32_t NoticeAndCelNewFlag::CountNewEvents() const {
   auto events = CelebrationTotalController::Instance();
-  return events && std::ranges::any_of(events->GetShowControllers(), [this](auto& event) {
-           return event->myNewFlag && (myAllCel || event->myInfo->IsNotice == myCelIsNotice);
-         });
+  if (!events) return 0;
+  auto shown = events->GetShowControllers();
+  return static_cast<int32_t>(std::ranges::count_if(shown, [this](auto& event) {
+    return event->myNewFlag && (myAllCel || event->myInfo->IsNotice == myCelIsNotice);
+  }));
 }
 
 void ReleaseNotesPanel::Init(const Text& text) { myContentText->text = text; }

@@ -49,7 +49,8 @@ class NoticeManager : public SceneInstance<NoticeManager> {
 class NoticeAndCelNewFlag : public RedPoint {
  public:
   void CheckEnable();
-  bool ShouldShowNewFlagOnCelBtn() const;
+  bool ShouldShowNewFlagOnCelBtn() const { return CountNewEvents() > 0; }
+  int32_t WaitingCount() override { return CanShow() ? CountNewNotices() + CountNewEvents() : 0; }
   void Created() override;
   void Enabled() override;
   void Started() override;
@@ -57,6 +58,8 @@ class NoticeAndCelNewFlag : public RedPoint {
 
  private:
   void HandlePlayerUpdate() override;
+  int32_t CountNewNotices() const;
+  int32_t CountNewEvents() const;
   Weak<MultiRedPointMsg> myRedPointMsg;
   Weak<Node> myNewFlagObj;
   bool myAllNotice = false, myAllCel = false, myCelIsNotice = false;

@@ -21,6 +21,7 @@ class LobbyUIRedPoint : public PlayerUIBase {
 
 REGISTER_COMPONENT(RedPointManager)
 REGISTER_COMPONENT(RootRedPoint)
+REGISTER_COMPONENT(RestingRedPoint)
 REGISTER_COMPONENT(RedPoint)
 REGISTER_COMPONENT(MultiRedPointMsg)
 REGISTER_COMPONENT(RedPointMsg)
@@ -56,7 +57,15 @@ void RedPointManager::SetTrigger(RedPointTrigger trigger, bool value, bool save)
   OnTriggerUpdate(trigger, value);
 }
 
+int32_t RootRedPoint::WaitingCount() const {
+  int32_t count = 0;
+  for (auto& point : myPoints)
+    if (auto badge = point ? point->Get<IRedPoint>() : nullptr) count += badge->WaitingCount();
+  return count;
+}
+
 void RootRedPoint::ValueChanged() {
+  OnValueChanged();
   bool mark = false, isNew = false;
   for (auto& point : myPoints) {
     if (auto badge = point ? point->Get<IRedPoint>() : nullptr; badge && badge->CanShow()) {
@@ -68,13 +77,46 @@ void RootRedPoint::ValueChanged() {
   Parts::Show(myNewObj, myCanShow && isNew && !mark);
 }
 
+// Before the badges hear of a record, so that it comes first when another record arrives.
+void RestingRedPoint::Created() {
+  node->Get<RootRedPoint>()->OnValueChanged.Add(this, &RestingRedPoint::Update);
+  // With a new record the badges begin anew. That they go out then doesn't mean that the player has taken anything.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] { myLastCount = 0; });
+  WindowManager::Instance()->OnWindowClosed.Add(this, &RestingRedPoint::HandleWindowClosed);
+}
+
+// How many things the player has left in the window when he last closed it. It outlasts the lobby's scene.
+int32_t& RestingRedPoint::SeenCount() const {
+  static Map<Text, int32_t> sSeenCounts;
+  return sSeenCounts[Format("{0}_{1}", Me().Id, node->name)];
+}
+
+void RestingRedPoint::Update() {
+  if (!MeManager::MainPlayer()) return;
+  auto& root = *node->Get<RootRedPoint>();
+  int32_t count = root.WaitingCount();
+  int32_t taken = std::max(0, myLastCount - count);
+  SeenCount() = std::max(0, SeenCount() - taken);
+  myLastCount = count;
+  root.myCanShow = count > SeenCount();
+}
+
+void RestingRedPoint::HandleWindowClosed(Node& window) {
+  if (window.name != myWindow || !MeManager::MainPlayer()) return;
+  auto& root = *node->Get<RootRedPoint>();
+  SeenCount() = root.WaitingCount();
+  root.ValueChanged();
+}
+
 void RedPoint::Show(bool enable) {
   // A plain picture is the badge itself. That of a button stays.
   if (auto image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
   Parts::Show(myRedObj, enable);
-  if (myEnable == enable) return;
+  bool hasChanged = myEnable != enable;
+  if (!hasChanged && !enable) return;
   myEnable = enable;
-  OnEnableChanged();
+  if (hasChanged) OnEnableChanged();
+  // A badge that goes on may stand for more than before.
   if (!myRootRedPoint) myRootRedPoint = node->GetAbove<RootRedPoint>();
   if (!myRootRedPoint) return;
   if (!myRootRedPoint->myPoints.contains(node)) myRootRedPoint->myPoints.push_back(node);
@@ -86,6 +128,12 @@ void MultiRedPointMsg::Enabled() { CheckEnable(); }
 void MultiRedPointMsg::Started() {
   RedPoint::Started();
   RedPointManager::Instance()->OnTriggerUpdate.Add(this, &MultiRedPointMsg::TriggerUpdateHandler);
+}
+
+int32_t MultiRedPointMsg::WaitingCount() {
+  if (!CanShow()) return 0;
+  return static_cast<int32_t>(
+      std::ranges::count_if(myTriggers, [](auto trigger) { return RedPointManager::Instance()->GetTrigger(trigger); }));
 }
 
 void MultiRedPointMsg::HandlePlayerUpdate() {

@@ -21,6 +21,7 @@ struct IRedPoint {
   virtual ~IRedPoint() = default;
   virtual bool CanShow() = 0;
   virtual RedPointType GetRedPointType() = 0;
+  virtual int32_t WaitingCount() { return CanShow() ? 1 : 0; }  // how many things it stands for
 };
 
 // A flag for each trigger; the saved ones outlast a restart.
@@ -45,11 +46,28 @@ class RootRedPoint : public Component {
   // Nodes with an IRedPoint. A RedPoint that has this group as its root adds itself.
   List<Weak<Node>> myPoints;
   bool myCanShow = true;
+  Event<> OnValueChanged;  // before the badge is shown or hidden, so that a listener can still set myCanShow
   void ValueChanged();
+  int32_t WaitingCount() const;  // of all badges of the group
   COMPONENT(RootRedPoint, Component, myObj, myNewObj, myCanShow, Optional, myPoints)
 
  private:
   Weak<Node> myObj, myNewObj;
+};
+
+// Stands on a button with a RootRedPoint. Once the player has looked into the button's window, its badge rests until
+// more waits there than he has left behind. At his next login what still waits calls him again.
+class RestingRedPoint : public Component {
+ public:
+  void Created() override;
+  COMPONENT(RestingRedPoint, Component, myWindow)
+
+ private:
+  int32_t& SeenCount() const;
+  void Update();
+  void HandleWindowClosed(Node& window);
+  Text myWindow;            // its name
+  int32_t myLastCount = 0;  // what waited when the badge changed last
 };
 
 // The base of badges. Show() switches myRedObj and the picture on its own node, and tells the group above.
@@ -75,6 +93,7 @@ class MultiRedPointMsg : public RedPoint {
  public:
   List<RedPointTrigger> myTriggers;
   void CheckEnable();
+  int32_t WaitingCount() override;
   void Enabled() override;
   void Started() override;
   COMPONENT(MultiRedPointMsg, RedPoint, myTriggers, myLevelLimit)

@@ -239,6 +239,36 @@ TEST_F(Lobby, AReturnGiftThatIsEmptyOrLeftDoesNotHoldUpTheOtherWindows) {
   }
 }
 
+TEST_F(Lobby, EachFunctionThatOpensIsTold) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  CloseWindowsAbove();
+  using enum LimitCondition;
+  for (auto [condition, value, window] : {std::tuple{GameCount, 1, "OpenUniqueSkillPanel"},
+                                          {GameCount, 3, "OpenSwitchPanel"},
+                                          {Level, 6, "OpenGamePanel"}}) {
+    FunctionOpenManager::DoFunctionOpen(condition, value);
+    EXPECT_TRUE(WaitFor(window)) << window;
+    CloseWindowsAbove();
+  }
+}
+
+TEST_F(Lobby, ABadgeCallsOnlyForWhatHasComeSinceThePlayerLooked) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  CloseWindowsAbove();
+  auto isCalling = [] { return bool(FindVisible("EventsBtn/Mark")); };
+  EXPECT_TRUE(isCalling());
+  Click("EventsBtn");
+  ASSERT_TRUE(WaitFor("CelebrationPanel"));
+  CloseWindowsAbove();
+  EXPECT_FALSE(isCalling()) << "though gifts are left there";
+  auto& badges = *RedPointManager::Instance();
+  auto& events = World::Find("EventsBtn/Triggers")->Get<MultiRedPointMsg>()->myTriggers;
+  auto quiet = std::ranges::find_if(events, [&](auto event) { return !badges.GetTrigger(event); });
+  ASSERT_NE(quiet, events.end());
+  badges.SetTrigger(*quiet, /*value=*/true, /*save=*/false);
+  EXPECT_TRUE(isCalling());
+}
+
 TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   for (auto& rewards : {RewardsOf({1, 5}), RewardsOf({5})}) {
@@ -436,7 +466,7 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   Click("QuestionnairePanel/CloseBtn");
   ASSERT_TRUE(WaitFor("QuestionnaireLeaveDialog"));
   auto& text = *FindVisible("QuestionnaireLeaveDialog/Content")->Get<Label>();
-  EXPECT_TRUE(text.markup && text.text.find("<color=red>1</color>") != Text::npos) << text.text;
+  EXPECT_TRUE(text.markup && text.text.find(">1</color>") != Text::npos) << text.text;
   SavePicture("questionnaire_leave");
   Click("QuestionnaireLeaveDialog/CancelBtn");
   Click("Answer");

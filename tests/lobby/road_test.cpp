@@ -32,7 +32,7 @@ struct WayToAMatch : ClientMatchTest {
   }
 };
 
-TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
+TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   server.newPlayersAreBeginners = true;
   ASSERT_TRUE(EnterLobby());
   Wait(1);
@@ -42,7 +42,9 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   ClientTest::TapObject("BtnRB");
   ASSERT_TRUE(WaitFor("Pause"));
   ClientTest::TapObject("BtnRB");
-  EXPECT_TRUE(FunctionLimitManager::IsGameLimit(&Me(), 2));
+  using enum FunctionType;
+  for (auto function : {UniqueSkill, Switch, Roll, Team, Institute})
+    EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), function));
   ASSERT_NO_FATAL_FAILURE(StartsMatch("Tutorial"));
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
 
@@ -52,12 +54,13 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
     SavePicture("after_" + windows.back()->node->name);
     CloseWindow();
   }
-  for (auto* window : {"LevelUpPanel", "OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
-    EXPECT_TRUE(shown.contains(window)) << window;
-  using enum FunctionType;
-  for (auto function : {UniqueSkill, Switch, Roll, Team, Institute})
+  // Nothing keeps him from his chest. What the lesson hasn't taught opens with the next matches.
+  EXPECT_TRUE(shown.contains("LevelUpPanel"));
+  for (auto* window : {"OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
+    EXPECT_FALSE(shown.contains(window)) << window;
+  for (auto function : {UniqueSkill, Roll, Team, Institute})
     EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
-  EXPECT_FALSE(FunctionLimitManager::IsGameLimit(&Me(), 2));
+  EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), Switch));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_TRUE(Me().GetGameRecordData(9));
 }

@@ -196,7 +196,7 @@ const ShaderProgram& ShaderProgram::Use(Shader& shader, uint32_t variant) {
   if (DrawQuality::saturation != 1) variant |= kSaturated;
   auto& program = shader.myPrograms[variant];
   auto build = [&] { program = std::make_shared<ShaderProgram>(shader, variant); };
-  if (!program && !Guard(build)) {
+  if (!program && !Guard(build)) {  // The shader's own code has an error. Its bodies are shown in magenta.
     shader.surface = "color = vec4(1.0, 0.0, 1.0, 1.0);";
     shader.shape.clear();
     build();

@@ -118,6 +118,7 @@ class BattleRewardRedPoint : public RedPoint {
     if (type == PlayerItemType::BattleExp) Refresh();
   }
   void Refresh() { Show(!BattleRewardManager::AllCanGetLevels(Me()).empty()); }
+  int32_t WaitingCount() override { return BattleRewardManager::AllCanGetLevels(Me()).Count(); }
 
  public:
   COMPONENT(BattleRewardRedPoint, RedPoint)
