@@ -102,6 +102,7 @@ void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const
 
 void ChildProtectManager::Created() { App::OnFocus.Add(this, &ChildProtectManager::OnApplicationFocus); }
 
+// A minor's play time passes only while the game has the focus, so the server must know of it.
 void ChildProtectManager::OnApplicationFocus(bool hasFocus) {
   auto& player = MeManager::MainPlayer();
   if (!player || player->CPLevel == ChildProtectLevel::Adult) return;
@@ -188,12 +189,12 @@ void ChildProtectDialog::Init(int32_t errCode) {
     key = "bind";
   else if (byAccount)
     key = "upgrade_account";
-  myVerifyBtn->node->GetBelow<Label>(true)->text = LanguageManager::GetText(key);
+  myVerifyBtn->node->GetBelow<Label>(/*includeInactive=*/true)->text = LanguageManager::GetText(key);
   if (myFreeSize) myFreeSize->Resize();
 }
 
 void ChildProtectDialog::HandleOnExitClick() {
-  Cookie::ClearAllCookie();
+  Cookie::ClearAllCookie();  // else he would be logged in again by himself
   ConnectManager::Instance()->UnlinkPlayer(/*resetErrCount=*/true);
   ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
   MeManager::Instance()->ResetAll();

@@ -40,7 +40,7 @@ static const bool sStarts = App::OnStart(App::Services, [] {
   NetHooks::GuildId = [](const Ref<Guild>& guild) { return guild ? guild->Id : 0; };
   NetHooks::ReportLogin = [](const Ref<Player>& player) {
     auto& sdk = OrvellSdk::Instance();
-    if (player->Name.empty()) sdk.CreateRoleReport(RoleReport(*player));
+    if (player->Name.empty()) sdk.CreateRoleReport(RoleReport(*player));  // a new player
     sdk.LoginReport(RoleReport(*player));
   };
   UiHooks::Logout = [] {
@@ -133,12 +133,13 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   };
   auto bound = [=](const StringArrayResponse& rep) {
     if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");
-    auto level = ValueOf<ChildProtectLevel>(rep.List[2]);
-    if (auto number = ToNumber<int32_t>(rep.List[2])) level = static_cast<ChildProtectLevel>(*number);
+    const Text &loginType = rep.List[0], &cookie = rep.List[1], &protection = rep.List[2];
+    auto level = ValueOf<ChildProtectLevel>(protection);  // by its name, else by its number
+    if (auto number = ToNumber<int32_t>(protection)) level = static_cast<ChildProtectLevel>(*number);
     if (level) Me().CPLevel = *level;
-    Cookie::SetLastLoginType(rep.List[0]);
+    Cookie::SetLastLoginType(loginType);
     // The reply has the cookie where the id belongs. With the cookie "test" the server knows this when it comes back.
-    Cookie::SaveCookie(rep.List[1], rep.List[0], "test");
+    Cookie::SaveCookie(cookie, loginType, "test");
     callback();
     MyEventManager::OnBind();
   };

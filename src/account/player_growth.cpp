@@ -104,7 +104,7 @@ bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
   RewardChestId = rewardChestId;
   int32_t before = Chest();
   AwardPlayerItem(PlayerItemType::Chest, amount, DCSourceOperate::RewardChest);
-  return Chest() != before;
+  return Chest() != before;  // unchanged if he holds as many chests as he can
 }
 
 // Counts the chests that the player opens after he has come back to the game. -1 for one who hasn't been away.

@@ -82,7 +82,7 @@ void NoticeManager::AddNotice(const Ref<Notice>& notice) {
   if (notice->NoticeType == NoticeType::Lobby) myLobbyNotice.push_back(notice);
   if (notice->NoticeType == NoticeType::Immediately || notice->NoticeType == NoticeType::Delay) {
     RoutineSlot slot;
-    Run(slot, Show(notice));
+    Run(slot, Show(notice));  // which may end at once, if the notice's time is over
     if (slot.IsRunning()) myDelayCorotine[notice->Id] = slot;
   }
   OnAddNotice(notice);
@@ -157,6 +157,7 @@ void NoticeUI::ShowNoticeHandler() {
   if (IsActive() && !myDisplay.IsRunning()) Run(myDisplay, DisplayNotice());
 }
 
+// Lets one announcement after the other run through the strip, which is hidden when none is left.
 Routine NoticeUI::DisplayNotice() {
   auto& queue = NoticeManager::Instance()->myNoticeQueue;
   while (!queue.empty()) {

@@ -108,6 +108,7 @@ void GameTeamRecordItem::DataLoaded(const PlayerGameData& data) {
   Parts::SetText(MVPCount, ToText(data.MVPCount));
 }
 
+// Each label counts the matches that ended at one of its places, from MinRank to MaxRank.
 void GameChijiRecordItem::DataLoaded(const PlayerGameData& data) {
   GameRecordItem::DataLoaded(data);
   for (size_t i = 0; i < RankCount.size(); ++i) {

@@ -60,6 +60,7 @@ void LuckyCat::HandlePlayerUpdate() {
   UpdateState();
 }
 
+// Cards run out and daily rewards fall due without any news from the server, so the cat looks every few seconds.
 Routine LuckyCat::KeepUpdating() {
   for (;;) {
     co_await Seconds(5);
@@ -87,7 +88,7 @@ void LuckyCat::UpdateState() {
 void LuckyCatModel::Created() {
   myBtn->OnClick.Add(this, &LuckyCatModel::OnClick);
   if (myCeleBtn) myCeleBtn->OnClick.Add(this, &LuckyCatModel::OnCeleBtnClick);
-  // The book beside the cat sparkles while a reward of the battle pass or of its tasks can be claimed.
+  // The book beside the cat tells of the battle pass and its tasks.
   MyEventManager::OnTaskUpdate.Add(this, &LuckyCatModel::RefreshBook);
   MyEventManager::OnBattleRewardRecived.Add(this, &LuckyCatModel::RefreshBook);
 }
@@ -121,6 +122,7 @@ void LuckyCatModel::UpdateState(int32_t state) {
   catBowlAnim->Play(canOpen ? "canOpen" : "lucky");
 }
 
+// The book beside the cat sparkles while a reward of the battle pass or of its tasks can be claimed.
 void LuckyCatModel::RefreshBook() {
   auto waits = [this](const Ref<TaskData>& task) {
     return task->Info() && myBattleTaskTypes.contains(task->Info()->TaskType) && task->CanGetReward();
@@ -128,6 +130,7 @@ void LuckyCatModel::RefreshBook() {
   Parts::Show(myBookEff, std::ranges::any_of(Me().Tasks, waits) || !BattleRewardManager::AllCanGetLevels(Me()).empty());
 }
 
+// Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
   if (catState & CatState::HaveDiamond)
     OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected});
@@ -135,6 +138,7 @@ void LuckyCatModel::OnClick() {
     Collected({});
 }
 
+// Without rewards there was nothing to collect.
 void LuckyCatModel::Collected(const Map<PlayerItemType, int32_t>& rewards) {
   if (rewards.empty()) return void(WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL));
   myOpening = true;
