@@ -146,6 +146,7 @@ void iOSIAPManager::DeleteReceipt(const Text& transactionId) {
 
 bool iOSIAPManager::CanSendReceiptToServer() { return MeManager::MainPlayer() && !MeManager::MainGame(); }
 
+// Sends the receipts that the server hasn't accepted yet, but only from the lobby, which calls this when it opens.
 void iOSIAPManager::SendSavedReceiptToServer() {
   if (!LobbyUIRoot::Instance() || !KeyValueStore::Has(iOSIAPWaitSendReceiptsKey)) return;
   auto waiting = WaitingTransactions();

@@ -106,6 +106,7 @@ void OperLoginByCookie::DoOperation(const Text& thirdpartyId, const Text& thirdp
 
 void OperLoginByCookie::HandleReq(AAALoginByCookieRequest& req) { req.Ave = false; }
 
+// For the staff: logs in as any player. `pwd` is that of the member of the staff.
 void OperLoginByPlayerId::DoOperation(int32_t playerId, const Text& pwd, Callback callback) {
   LogUtils::Debug("OperLoginByPlayerId:{}", playerId);
   auto req = New<AAALoginByPlayerIdRequest>();
@@ -146,6 +147,7 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, req, failed, bound, retryOnce);
 }
 
+// Asks whose login this is. The reply has his level, his name and "True" if he was replaced before; else it is empty.
 void OperPlayerQueryBindData::DoOperation(const Text& thirdpartyType, const Text& thirdpartyId,
                                           Callback<void(const Ref<StringArrayResponse>&)> cb) {
   auto req = New<StringArrayRequest>();

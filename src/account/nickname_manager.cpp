@@ -28,7 +28,7 @@ constexpr std::pair<std::string_view, Words> kTags[] = {
 
 std::array<List<Text>, Count> sWords;
 
-// Two columns for what isn't plain Latin.
+// Whether the word is at most four columns wide. What isn't plain Latin takes two columns a character.
 bool IsShort(std::string_view word) {
   int width = 0;
   while (!word.empty()) width += TakeCharacter(word) < 128 ? 1 : 2;

@@ -144,6 +144,7 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
 
 // ---- what is worn
 
+// Whether EquipCollection can put on items of this kind.
 bool Player::CanCollectionEquip(const CollectionInfo& info) {
   switch (info.CollectionType) {
     case CollectionType::Character:

@@ -151,6 +151,7 @@ void Player::SetKeyPoolBuyTimesToday(int32_t count) {
 
 // ---- properties, level and ranks
 
+// Called once the record has been read. Only from then on is what the player loses told to others.
 void Player::Init() {
   CalcProp();
   Inited = true;

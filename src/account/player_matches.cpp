@@ -8,6 +8,7 @@
 #include "protocol/const.h"
 
 // The record under a key; a new one gets the key as its `id`.
+// The record of this key, made if there is none yet. `id` is the member in which the record repeats its key.
 template <class T>
 static T& RecordOf(Map<int32_t, Ref<T>>& records, int32_t key, int32_t T::* id) {
   auto& record = records[key];
@@ -102,6 +103,7 @@ void Player::RemoveTask(const Ref<TaskData>& task) {
   OnTaskRemove(task);
 }
 
+// Notes the kind of a task, so that it isn't drawn again soon.
 static void AddExclude(List<int32_t>& ids, int32_t id) {
   ids.push_back(id);
   // The oldest three are forgotten at a time.

@@ -25,6 +25,7 @@ void Player::AddRecentlyPlayer(int32_t playerId) {
   if (RecentlyPlayerList.Count() == Const::RECENTLY_MAX) RecentlyPlayerList.pop_back();
 }
 
+// False if there were no invitations.
 bool Player::ClearGuildInvite() {
   if (GuildInviteList.empty()) return false;
   GuildInviteList.clear();

@@ -44,7 +44,7 @@ constexpr std::pair<std::string_view, std::string_view> myMarketPackageDict[] = 
 Text Media() { return OrvellSdk::Instance().GetProperties(PropEnum::media); }
 
 const bool sStarts = App::OnStart(App::FirstScene, [] {
-  UpdateGameBtn::StoreUrl = [] {
+  UpdateGameBtn::StoreUrl = [] {  // where a player gets a newer version of the app
     bool inStore = SDKUtils::IsTapTap() && DeviceManager::Instance().IsTapTapInstalled();
     return inStore ? Text(kTapTapApp) : ChannelManager::UpdateUrl();
   };

@@ -170,12 +170,14 @@ void LobbyUIRoot::PlayEntry() {
     ShowRootPanel();
 }
 
+// Tells that the player can use the lobby. This may come more than once a visit.
 void LobbyUIRoot::FireRootUIReady() {
   RootUIReady = true;
   OnRootUIReady();
   Guard([&] { TryCommitTitleTask(); });
 }
 
+// The player can use the lobby: its buttons come in, and he reads what is new in this version.
 void LobbyUIRoot::ShowRootPanel() {
   FireRootUIReady();
   myAnimator->Play(myInitAnim);

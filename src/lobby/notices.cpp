@@ -141,6 +141,7 @@ bool NoticeManager::IsNewNotice(int32_t noticeId) {
   return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(noticeId), 1) == 1;
 }
 
+// The player has seen the notice. One without a saved flag counts as new.
 void NoticeManager::CancelNewFlag(int32_t noticeId) {
   if (!MeManager::MainPlayer()) return;
   KeyValueStore::SetInt(NewFlagKey(noticeId), 0);
@@ -180,6 +181,7 @@ void NoticeAndCelNewFlag::Created() {
 void NoticeAndCelNewFlag::Enabled() { CheckEnable(); }
 void NoticeAndCelNewFlag::HandlePlayerUpdate() { CheckEnable(); }
 
+// The mark "new" tells of new notices and of new seasonal events ("Cel", for celebrations).
 void NoticeAndCelNewFlag::Started() {
   RedPoint::Started();
   myRedPointMsg->OnEnableChanged.Add(this, &NoticeAndCelNewFlag::CheckEnable);

@@ -48,6 +48,7 @@ void RedPointManager::PlayerUpdateHandler() {
     myConditionDict[trigger] = KeyValueStore::GetInt(GetKey(NameOf(trigger))) > 0;
 }
 
+// With `save` the trigger is still set when the game starts again.
 void RedPointManager::SetTrigger(RedPointTrigger trigger, bool value, bool save) {
   if (GetTrigger(trigger) == value) return;
   myConditionDict[trigger] = value;

@@ -310,7 +310,7 @@ void ModelView::Enabled() {
 // Gives the camera a picture of the node's size to draw into. Only then can the stage be shown, so Slot and Enabled
 // call this, too.
 void ModelView::Resized() {
-  constexpr float kLargest = 1024;
+  constexpr float kLargest = 1024;  // pixels
   if (!myStage || !IsActive()) return;
   Vector2 size = node->rect->Size() * Canvas::PixelsPerUnit();
   size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));

@@ -89,7 +89,7 @@ static float Ratio(int32_t part, int32_t whole) {
 
 void GameRecordItem::Init(const GameInfo& info) {
   Parts::SetText(GameName, LanguageManager::GetText(info.Name));
-  Text own = Format("GameRecordImage/{0}", info.ClassId);
+  Text own = Format("GameRecordImage/{0}", info.ClassId);  // Only some modes have a picture for this list.
   Text path = ResourcesManager::Instance().PathsBelow("Bundles/Image/" + own).empty() ? info.GameImage : own;
   if (GameImage && !path.empty()) GameImage->texture = ResourceManager::LoadTexture(path);
 }

@@ -106,6 +106,7 @@ Routine LoginPanel::LoadServers(bool thenLogin) {
     ShowLoginBtn();
 }
 
+// False if the server is closed or this client is too old, so that nobody can log in now.
 bool LoginPanel::CheckServerStatus() {
   // Gray: the server is closed.
   if (ChannelManager::CurrentServer().status == ServerStatus::Gray) {
@@ -148,7 +149,7 @@ void LoginPanel::TryAutoLogin() {
   Text type, id, cookie;
   if (!ChannelManager::CurrentServer().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie))
     return ShowLoginBtn();
-  if (LoginType::IsNewLoginType(type)) {
+  if (LoginType::IsNewLoginType(type)) {  // an account of the publisher, whose own service logs in
     ShowLoginBtn();
     return AutoLoginOrvell();
   }

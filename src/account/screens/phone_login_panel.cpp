@@ -124,6 +124,7 @@ void PhoneVerifyPanel::ConfirmBtnClickHandler() {
   handler(myPhoneInput->GetText(), password, myCodeInput->GetText());
 }
 
+// The player server sends the code to one who is logged in. For others, the account server must be linked first.
 void PhoneVerifyPanel::SendBtnClickHandler() {
   Text phone = myPhoneInput->GetText();
   if (!IsFilled(phone, "phone_null")) return;

@@ -248,7 +248,7 @@ void LobbyRobotController::ExitConsole() {
   if (!myStartConsole) return;
   myStartConsole = false;
   RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
-  DisableButton();
+  DisableButton();  // until the camera is back at its place
   OnExitConsole();
   LobbyCameraController::Instance()->Restore();
   RobotAnimator::Instance()->StartIdle();
@@ -324,6 +324,7 @@ void RobotButton::HandleOnMouseUp() {
   if (animator && myPlayClickUp && !myClickAnim.empty()) animator->PlayAnimation(myClickAnim + "_up", myAnimLayer);
 }
 
+// The finger's place in the world, at that distance from the camera.
 Vector3 RobotButton::FingerAt(float depth) {
   auto camera = Camera::Main();
   return camera ? camera->View().ScreenToWorld({Input::PointerPosition().x, Input::PointerPosition().y, depth})

@@ -192,6 +192,7 @@ REGISTER_COMPONENT(RobotConsoleCommandButton)
 void RobotTalkText::Prepare() {
   if (!myMultiLanguageKey.empty()) myContent = LanguageManager::GetText(myMultiLanguageKey);
   if (myTalkLength == 0) Measure();
+  // Such a line stands there at once.
   if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
 }
 
@@ -299,7 +300,7 @@ void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick
 void RobotInputText::Enter() {
   myEntered = true;
   myInputField->StopEditing();
-  StopRepeat(/*truncate=*/true);
+  StopRepeat(/*truncate=*/true);  // takes the cursor away
 }
 
 void RobotInputNameText::Prepare() {

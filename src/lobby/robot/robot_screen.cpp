@@ -297,7 +297,7 @@ void RobotScreenGameLight::SetLock(bool active, int32_t activeLevel) {
 void RobotGameSelector::Init() {
   myIndex = KeyValueStore::GetInt(SelectModePref);
   // A new player's robot shows its console first.
-  if (!Me().Name.empty()) Select(myIndex, myRobotController->myJustLogin);
+  if (!Me().Name.empty()) Select(myIndex, /*animate=*/myRobotController->myJustLogin);
   myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
   myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, /*animate=*/false); });
   CompetitionStateManager::Instance()->OnCompetitionStatusUpdate.Add(this, [this](auto&) { ShowCompetitionTip(); });

@@ -68,6 +68,7 @@ Routine LuckyCat::KeepUpdating() {
   }
 }
 
+// HaveDiamond stands for anything that the player can collect now.
 void LuckyCat::UpdateState() {
   int32_t state = CatState::None;
   int64_t now = TimeManager::GetTime();
@@ -102,6 +103,7 @@ void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOper
   if (type == PlayerItemType::BattleExp) RefreshBook();
 }
 
+// `state` has flags of CatState. With HaveDiamond, the player can open the bowl and collect something.
 void LuckyCatModel::UpdateState(int32_t state) {
   if (inited && state == catState) return;
   // The bowl is still opening. The cat looks again in a few seconds, and shows the new state then.
