@@ -79,12 +79,13 @@ void RootRedPoint::ValueChanged() {
   Parts::Show(myNewObj, myCanShow && isNew && !mark);
 }
 
-// Before the badges hear of a record, so that it comes first when another record arrives.
-void RestingRedPoint::Created() {
-  node->Get<RootRedPoint>()->OnValueChanged.Add(this, &RestingRedPoint::Update);
+void RestingRedPoint::Started() {
+  auto& root = *node->Get<RootRedPoint>();
+  root.OnValueChanged.Add(this, &RestingRedPoint::Update);
   // With a new record the badges begin anew. That they go out then doesn't mean that the player has taken anything.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] { myLastCount = 0; });
   WindowManager::Instance()->OnWindowClosed.Add(this, &RestingRedPoint::HandleWindowClosed);
+  root.ValueChanged();
 }
 
 // How many things the player has left in the window when he last closed it. It outlasts the lobby's scene.
