@@ -376,7 +376,8 @@ bool CelebrationExchangeController::ShouldPopupPanel(DateTime now) {
 
 bool CelebrationExchangeController::IsRed(DateTime now) {
   return IsRunning(now) && AnyExchange([this](const CelebrationInfo& cel, const Player& player) {
-           // In a list of exchanges, each one is locked until the one before it has been done.
+           // In a list of exchanges, each can be locked until the one before it has been done. An event that is an
+           // exchange itself (myInfo) has none before it.
            return Rules::HasTimesLeft(cel, player) && Rules::HasItems(cel, player) &&
                   (myInfo == &cel || Rules::IsUnlocked(cel, player));
          });

@@ -50,7 +50,7 @@ void CelebrationControllerBase::UpdateRedOnStateChange() {
 }
 
 void CelebrationControllerBase::UpdateRedOnItemChange() {
-  myFollowsItems = true;
+  myFollowsItems = true;  // PlayerUpdateHandler then calls this again for each new player record.
   auto& player = MeManager::MainPlayer();
   if (!player) return;
   for (auto* changed : {&player->OnCollectionActive, &player->OnCollectionRemove}) {
@@ -72,10 +72,11 @@ void CelebrationControllerBase::SaveNewFlag(int32_t celId, bool flag) {
   KeyValueStore::Save();
 }
 
+// Takes away the mark that the event is new to the player. False if it has none.
 bool CelebrationControllerBase::CancelNewFlag() {
   if (!myNewFlag) return false;
   myNewFlag = false;
-  SaveNewFlag(myCelebrationId, false);
+  SaveNewFlag(myCelebrationId, /*flag=*/false);
   return true;
 }
 

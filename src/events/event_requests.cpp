@@ -45,6 +45,7 @@ void OperPlayerSignIn::GetReward(int32_t celId, OnRewards callback) {
                &MyEventManager::OnCelebrationSignInChanged);
 }
 
+// `useNew` is for the event of players who have come back, whose new state is in the reply.
 void OperPlayerSignInOld::GetReward(bool useNew, int32_t celId, OnRewards callback) {
   auto req = New<PlayerSignInOldRequest>();
   req->New = useNew;
@@ -61,6 +62,7 @@ void OperPlayerEverydayReward::GetReward(int32_t celId, OnRewards callback) {
   ClaimRewards(ReqType::PLAYER_GET_EVERYDAY_REWARD, {celId}, Source::Cele_EverydayReward, callback);
 }
 
+// `param` is the hero's id if the player has shared a hero, else 0.
 void OperPlayerGetShareRewardCele::ShareSuccess(int32_t celId, ShareType shareType, int32_t param,
                                                 Callback<void()> callback) {
   Ask(ReqType::PLAYER_GET_SHARE_REWARD_CELE, Ints{Report, celId, static_cast<int32_t>(shareType), param}, IgnoreError,
@@ -106,6 +108,7 @@ void OperPlayerKaiHei::GetReward(int32_t celId, int32_t index, OnRewards callbac
   ClaimRewards(ReqType::PLAYER_KAIHEI_OP, {celId, index}, Source::Cele_KaiHei, callback);
 }
 
+// Only lets the servers count who has followed the link.
 void OperPlayerClickCelebractionLink::DoOperation(int32_t celId, const Text& link) {
   auto req = New<IntStringRequest>();
   req->Int = celId;
@@ -117,6 +120,7 @@ void OperPlayerClickMorvesh::DoOperation() { Ask(ReqType::PLAYER_CLICK_MORVESH, 
 
 // ---- paying, buying and exchanging
 
+// `index` is that of the step, and `rewardIndex` tells which of its two rewards is meant: Normal or Wheel.
 void OperPlayerChargeReward::GetReward(int32_t celId, int32_t index, int32_t rewardIndex,
                                        Callback<void(const ChargeRewardResponse&)> callback) {
   Ask(ReqType::PLAYER_CELEBRATION_OP, Ints{celId, Claim, index, rewardIndex}, ShowError,
@@ -176,7 +180,7 @@ void OperPlayerExchangeItem::DoOperation(int32_t celId,
 // ---- games of luck
 
 void OperPlayerFanPai::FanPai(int32_t celId, int32_t pos,
-                              Callback<void(const EventRewards&, const EventRewards&)> callback) {
+                              Callback<void(const EventRewards&, const EventRewards& finalReward)> callback) {
   Ask(ReqType::PLAYER_CELE_FANPAI, Ints{Flip, celId, pos}, ShowError, [=](const PlayerRewardResponse2& rep) {
     auto& cfg = ConfigOf<FanPaiConfig>(celId);
     Me().RemoveCollection(cfg.CostId, cfg.CostCount, Source::Cele_FanPai);
@@ -188,7 +192,8 @@ void OperPlayerFanPai::FanPai(int32_t celId, int32_t pos,
 
 void OperPlayerFanPai::Refresh(int32_t celId, Callback<void()> callback) {
   Ask(ReqType::PLAYER_CELE_FANPAI, Ints{Shuffle, celId}, ShowError, [=](const IntResponse& rep) {
-    if (rep.Val > 0) Me().CostPlayerItem({{PlayerItemType::Money, rep.Val}}, Source::Cele_FanPai);
+    int32_t price = rep.Val;  // 0 when all cards were turned
+    if (price > 0) Me().CostPlayerItem({{PlayerItemType::Money, price}}, Source::Cele_FanPai);
     callback();
   });
 }
@@ -225,7 +230,7 @@ void OperPlayerAddCarnivalTicket::DoOperation(Callback<void(int32_t)> callback) 
 void OperPlayerGetCarnivalReward::DoOperation(int32_t index, Callback<void()> callback) {
   Ask(ReqType::PLAYER_GET_CARNIVAL_REWARD, index, ShowError, [=](const IntArrayResponse& rep) {
     if (auto cel = CelebrationManager::FindActiveCelebration(Celebration_Common::Now(), CelebrationType::Carnival))
-      CelebrationUtils::SetCelebrationPlayerData(Me(), cel->ID, rep.Val);
+      CelebrationUtils::SetCelebrationPlayerData(Me(), cel->ID, rep.Val);  // the indexes of all claimed rewards
     MyEventManager::OnCarnivalUpdate();
     callback();
   });
@@ -248,7 +253,7 @@ void OperPlayerChristmas::GetFinalReward(int32_t celId, OnRewards callback) {
       ReqType::PLAYER_CHRISTMAS_OP, Ints{Final, celId},
       [=](int32_t errCode) {
         ShowError(errCode);
-        callback({});
+        callback({});  // The window waits for an answer before it closes.
       },
       [=](const PlayerRewardResponse& rep) {
         Me().Award(rep.CollectionList, Source::Cele_ChristmasFinal);
@@ -267,14 +272,14 @@ void OperSnowBallThrowBall::DoOperation(int32_t celId, int32_t x, int32_t y, int
   auto refused = [=](int32_t errCode) {
     cb(nullptr, errCode);
     ShowError(errCode);
-    MyEventManager::OnSnowBallThrowBallResult(errCode, 0, nullptr);
+    MyEventManager::OnSnowBallThrowBallResult(errCode, /*count=*/0, nullptr);
   };
   Ask(ReqType::PLAYER_SNOW_BALL_THROW_BALL, Ints{celId, x, y, count}, refused,
       [=](const Ref<SnowBallAreaInfoResponse>& rep) {
         Me().RemoveCollection(ConfigOf<SnowBallConfig>(celId).SnowBallId, count, Source::Cele_SnowBall);
         Me().Award(rep->CollectionList, Source::Cele_SnowBall);
         cb(rep, /*errCode=*/0);
-        MyEventManager::OnSnowBallThrowBallResult(0, count, rep);
+        MyEventManager::OnSnowBallThrowBallResult(/*errCode=*/0, count, rep);
       });
 }
 
@@ -307,7 +312,7 @@ void OperPlayerYearMonsterPlay::DoOperation(int32_t celId, int32_t cardIndex, Ca
                                             Callback<void(const Ref<YearMonsterCardPlayResponse>&)> onSuc,
                                             Callback<void()> onFail) {
   auto refused = [=](int32_t errCode) {
-    if (showPopupError()) ShowError(errCode);
+    if (showPopupError()) ShowError(errCode);  // The page may be playing the reply to the last card by now.
     onFail();
   };
   Ask(ReqType::PLAYER_YEAR_MONTER_PLAY, Ints{celId, cardIndex}, refused, onSuc);

@@ -81,9 +81,9 @@ struct OperPlayerExchangeItem {
 
 struct OperPlayerFanPai {
   enum Operation { Flip = 1, Shuffle };
-  // Turns the card with the index `pos`. `extra` is the final reward, which comes with the last card.
+  // Turns the card with the index `pos`. `finalReward` comes with the last card.
   static void FanPai(int32_t celId, int32_t pos,
-                     Callback<void(const EventRewards&, const EventRewards& extra)> callback);
+                     Callback<void(const EventRewards&, const EventRewards& finalReward)> callback);
   static void Refresh(int32_t celId, Callback<void()> callback = {});
 };
 struct OperPlayerRollDice {

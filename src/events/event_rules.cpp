@@ -64,12 +64,14 @@ EventProgress Celebration_SignInOldReward::CalcProgresses(DateTime now, const Ce
   return SignInDays(now, cel, cfg.RewardIds.size(), player.GetTmpInfo<PlayerSignInOldRewardInfo>(cfg.Key));
 }
 
+// For players who have come back after a long time. Their state lies in another place of the record.
 EventProgress Celebration_SignInOldReward::CalcProgresses_New(DateTime now, const CelebrationInfo& cel,
                                                               const Player& player) {
   auto& cfg = cel.Config<SignInOldRewardConfig>();
   return SignInDays(now, cel, cfg.RewardIds.size(), player.GetNewTmpInfo<PlayerSignInOldRewardInfo>(cfg.Key));
 }
 
+// The day of the event, from 0. If its rewards repeat themselves, the days begin anew after the last of them.
 int32_t Celebration_EverydayReward::DayIndex(DateTime nowLocal, const CelebrationInfo& cel) {
   auto& cfg = cel.Config<EverydayRewardConfig>();
   int32_t day = TimeManager::CalcDays(Celebration_Common::ToLocal(cel.StartTime), nowLocal);
@@ -86,6 +88,7 @@ bool Celebration_EverydayReward::CanGetReward(DateTime nowLocal, const Celebrati
   return !info || info->LastTimeLocal < nowLocal.Date().TotalMilliseconds();
 }
 
+// Whether the player hasn't shared today's picture yet.
 bool Celebration_EverydayReward::NeedShare(DateTime nowLocal, const CelebrationInfo& cel, const State& info) {
   int32_t index = DayIndex(nowLocal, cel);
   if (!info || !cel.Config<EverydayRewardConfig>().RewardIds.HasIndex(index)) return true;
@@ -164,6 +167,7 @@ bool Celebration_ChargeReward::CanGetReward2(const State& info, const Config& cf
          Reward2GotCount(info, index) == info->Round;
 }
 
+// How many wheels ("Reward2") the player can spin now.
 int32_t Celebration_ChargeReward::Reward2LeftCount(const State& info, const Config& cfg) {
   int32_t count = 0;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i) count += CanGetReward2(info, cfg, i);
@@ -174,6 +178,7 @@ int32_t Celebration_ChargeReward::Reward2LeftCount(const State& info, const Conf
 int32_t Celebration_ChargeReward::NextReward2Index(const State& info, const Config& cfg, bool& got) {
   got = false;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
+    // Rounds count from 0: the wheel has been spun in each one before this.
     if (!info || Reward2GotCount(info, i) == info->Round) return i;
   got = true;
   return cfg.Rewards.Count() - 1;

@@ -238,10 +238,10 @@ struct YearMonsterCard : MySerializable {
 
   bool IsEmpty() const { return Id == 0; }
   void SetEmpty() { Set(0, 0, false); }
-  void Set(int32_t cfgId, int32_t taskId, bool ava) {
+  void Set(int32_t cfgId, int32_t taskId, bool isPaidFor) {
     Id = cfgId;
     TaskId = taskId;
-    Ava = ava;
+    Ava = isPaidFor;
   }
 };
 struct YearMonsterCharacter : MySerializable {

@@ -54,6 +54,7 @@ void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const Sn
     areas[row.x][row.y] = area;
   }
 
+  // The settings list x and y of each home, one after the other.
   homeAreas.clear();
   for (int32_t faction = 0; faction < cfg.FactionCount; ++faction) {
     auto& home = *homeAreas.emplace_back(GetArea(areas, cfg.Homes[2 * faction], cfg.Homes[2 * faction + 1]));
@@ -61,6 +62,7 @@ void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const Sn
     home.IsHome = true;
   }
 
+  // A hexagon has a neighbour on each side of its row, and two in each of the rows above and below.
   for (auto& area : AllAreas(areas)) {
     for (int32_t dx : {-1, 1}) CheckAddNeighbor(areas, *area, area->x + dx, area->y);
     for (int32_t dx : SnowBallConfig::HexagonRule::GetNeightborX(area->y))

@@ -17,7 +17,7 @@ void YearMonsterManager::Init() {
 Ptr<const YearMonsterCardConfig> YearMonsterManager::GetCardCfg(int32_t id) { return std::as_const(sCards).Find(id); }
 
 Ptr<const YearMonsterCharConfig> YearMonsterConfig::GetCharCfg(int32_t id) const {
-  if (id == 0) return &Me;
+  if (id == 0) return &Me;  // the player's own side
   auto monster = std::ranges::find(Monsters, id, &YearMonsterCharConfig::Id);
   return monster == Monsters.end() ? nullptr : &*monster;
 }
@@ -34,12 +34,15 @@ int32_t YearMonsterCharacter::FirstNonEmptyCardIndex() const {
   return -1;
 }
 
+// The list holds for each step how many numbers follow, its YMStep, and its values. ReadAll takes it apart again.
 void YearMonsterCardPlayResponse::Add(YMStep e, const List<int32_t>& values) {
   Steps.push_back(values.Count() + 1);
   Steps.push_back(static_cast<int32_t>(e));
   Steps.insert(Steps.end(), values.begin(), values.end());
 }
 
+// The steps, each as its YMStep and its values. In the list each begins with the number of these. Reading ends at the
+// first one that is empty or too long.
 List<List<int32_t>> YearMonsterCardPlayResponse::ReadAll() const {
   List<List<int32_t>> steps = Empty;
   for (auto next = Steps.begin(); next != Steps.end();) {

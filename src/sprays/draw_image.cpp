@@ -47,7 +47,8 @@ void TextureUtils::ReplaceColor(Bitmap& tex, Color source, Color target) {
 }
 
 void TextureUtils::Move(Bitmap& tex, Vector2 dir) {
-  // Moves all pixels on by some places; those beyond the end come in at the beginning.
+  // `dir` is one pixel to a side, up or down. Moves all pixels on by some places; those beyond the end come in at the
+  // beginning.
   auto moveOn = [](std::span<Pixel> pixels, int by) {
     std::rotate(pixels.begin(), by > 0 ? pixels.end() - by : pixels.begin() - by, pixels.end());
   };
@@ -112,6 +113,7 @@ DrawImage::DrawImage(Bitmap pixels)
 
 void DrawImage::StartRecord() {
   myBackupPixels = myPixels;
+  // The rectangle of what has changed is empty, and widens with each changed pixel.
   myDirtyMin = {INT32_MAX, INT32_MAX};
   myDirtyMax = {-1, -1};
 }
@@ -123,6 +125,7 @@ std::optional<DrawImage::Patch> DrawImage::EndRecord() {
   return Patch{myDirtyMin, before->Part(x, y, myDirtyMax.x - x + 1, myDirtyMax.y - y + 1)};
 }
 
+// Undoes a step or does it again: the picture and the patch exchange their pixels, so the same patch also leads back.
 void DrawImage::SwapBuffer(Patch& patch) {
   for (int y = 0; y < patch.pixels.Height(); ++y)
     for (int x = 0; x < patch.pixels.Width(); ++x)
@@ -190,7 +193,7 @@ void DrawImage::Clear() {
 
 void DrawHistroy::PushUndo(PaintUndoItem undoItem) {
   if (myUndoStack.size() == myMaxStep) myUndoStack.erase(myUndoStack.begin());
-  undoItem.myOpTime = ++myClock;
+  undoItem.myOpTime = ++myClock;  // Steps are counted, to know which have come after the last save.
   myUndoStack.push_back(std::move(undoItem));
 }
 
@@ -205,7 +208,7 @@ void DrawHistroy::PopStack(Stack& fromStack, Stack& toStack) {
   if (fromStack.empty()) return;
   auto& step = toStack.emplace_back(std::move(fromStack.back()));
   fromStack.pop_back();
-  step.Pop();
+  step.Pop();  // undoes the step or does it again: both exchange its pixels with those of the picture
 }
 
 bool DrawHistroy::DirtySinceLastSave() const {

@@ -15,6 +15,7 @@ using DiskCache = LRUObjList<Text>;  // the files' names
 static std::optional<DiskCache> ImageDiskCache;
 static std::string sScannedFolder;  // where the files of ImageDiskCache lie; empty before the first Init
 
+// Servers and other players choose the names. One that could lead out of the folder is replaced by its hash.
 std::string LocalFileName(const Text& name) {
   constexpr size_t kLongest = 120;
   auto fits = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; };
@@ -34,7 +35,7 @@ std::string ImageCache::StoragePath() { return Files::DataFolder() + "/cache/ima
 
 void ImageCache::Init() {
   ImageMemCache.OnRecycle.Add(+[] { UnloadAssets(); });
-  if (sScannedFolder == StoragePath()) return;
+  if (sScannedFolder == StoragePath()) return;  // The list of files is shared by the caches of all scenes.
   sScannedFolder = StoragePath();
   constexpr int kMostFiles = 3;
   constexpr int kDroppedAtOnce = 1;  // when there are more

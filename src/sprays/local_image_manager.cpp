@@ -55,6 +55,7 @@ Text LocalImageManager::AddSign(std::string_view bytes) {
   return std::string(bytes) + GetSign(bytes) + std::string(HEAD);
 }
 
+// Undoes AddSign: gives the picture in a file, or an absent text if the checksum is wrong.
 Text LocalImageManager::CheckSign(std::string_view bytes) {
   constexpr size_t kAdded = SIGN_KEY.size() + HEAD.size();
   if (bytes.size() < kAdded) return {};
@@ -62,14 +63,16 @@ Text LocalImageManager::CheckSign(std::string_view bytes) {
   return AddSign(picture) == bytes ? Text(picture) : Text();
 }
 
+// Older clients saved drawings without a checksum. Their files get one here, once; if the disk refuses that, the next
+// start tries again. HEAD is the end of every file that has one.
 void LocalImageManager::TryAddSpraySign() {
   constexpr std::string_view kDone = "SpraySign";
   if (KeyValueStore::GetInt(kDone) != 0) return;
-  bool all = true;
+  bool allWritten = true;
   for (auto& path : FilesWith(kSpray))
     if (Text bytes = Files::Read(path); !bytes.IsAbsent() && !bytes.ends_with(HEAD))
-      all &= Files::Write(path, AddSign(bytes));
-  KeyValueStore::SetInt(kDone, all);
+      allWritten &= Files::Write(path, AddSign(bytes));
+  KeyValueStore::SetInt(kDone, allWritten);
 }
 
 void LocalImageManager::Init() {

@@ -128,7 +128,7 @@ void OSSManager::GetImage(const Text& fileName, ImageType imageType, int32_t wid
   if (width >= 1 && height >= 1) process = Format("image/resize,m_fixed,w_{0},h_{1}", width, height);
   myClient->GetObjectAsync(fileName, process, [=, this](const std::string& error, const std::string& bytes) {
     LogError(error);
-    if (!error.empty()) return;
+    if (!error.empty()) return;  // The callback doesn't run after an error.
     myCache.SetImage(key, bytes, imageType);
     callback(myCache.GetImage(key, imageType));
   });
@@ -138,7 +138,7 @@ void OSSManager::GetRecordFile(const Text& fileName, Callback<void(const Text&, 
                                Callback<void()> onFail) {
   if (!myClient) return onFail();
   int32_t number = ++myLastRecord;
-  myWaitingRecords[number] = onFail;
+  myWaitingRecords[number] = onFail;  // Destroyed calls it if the scene ends before the reply.
   myClient->GetObjectAsync(fileName, {}, [=, this](const std::string& error, const std::string& bytes) {
     myWaitingRecords.erase(number);
     LogError(error);

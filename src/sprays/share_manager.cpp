@@ -56,7 +56,7 @@ void ShareManager::ShareGame(const Text& channel) {
   };
   auto image = encoded(base + (SDKUtils::IsOrvell() ? "" : "_noqrcode")), thumb = encoded(base + "_thumb");
   LogUtils::Debug("asset:{},{}", image.size(), thumb.size());
-  ShareImage(channel, image, thumb, ShareType::Game, "0");
+  ShareImage(channel, image, thumb, ShareType::Game, kNoDetail);
 }
 
 void ShareManager::ShareURL(const Text& channel) {
@@ -90,6 +90,7 @@ void ShareManager::ShareHandler(const Text& type, int32_t errCode, const Text& d
 
 void ShareManager::ShareSuccessHandler(const Text& shareChannel, ShareType shareType, const Text& data) {
   OperPlayerDCOperateShare::DoOperation(shareType, shareChannel, data);
+  // While the player was in the other app, the link may have broken. Then these two are sent again.
   if (shareType == ShareType::Game) OperPlayerGetShareGameReward::DoOperation({}, /*retryOnce=*/true);
   if (auto hero = ToNumber<int32_t>(data); hero && shareType == ShareType::Hero)
     OperPlayerGetShareReward::DoOperation(GiftType::ShareHeroGift, ToText(*hero), {}, /*retryOnce=*/true);
@@ -113,6 +114,7 @@ void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType s
 
 // ---- requests
 
+// Tells the server of each share. It counts them; the rewards for sharing have requests of their own.
 void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareChannel, const Text& shareData,
                                            Callback<void()> callback) {
   auto req = New<PlayerDCOperateShareRequest>();
@@ -135,7 +137,7 @@ void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, C
   auto req = New<StringArrayRequest>();
   req->List = {Text(NameOf(giftType)), key};
   auto taken = [=] {
-    Me().SetShare(Player::GetShareKey(giftType, key));
+    Me().SetShare(Player::GetShareKey(giftType, key));  // notes that the player has had this gift
     callback();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_REWARD, req, IgnoreError, taken, retryOnce);

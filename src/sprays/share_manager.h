@@ -17,6 +17,8 @@ class ShareManager : public MonoSingleton<ShareManager> {
   static inline List<int32_t> ShareSkins2 = {178, 9110, 168};
   static Ref<Texture> GetQRCode(ShareType shareType);  // null for a type whose pictures have no code
 
+  static constexpr const char* kNoDetail = "0";  // `data` for a picture of which the type tells everything
+
   // `channel` is the app and the place in it: see ShareChannel.
   void ShareGame(const Text& channel);  // one of the game's posters
   void ShareURL(const Text& channel);   // the address where the game can be had

@@ -33,6 +33,7 @@ Ref<Texture> SprayManager::GetTexture(const Text& fileName) {
   return texture ? New<Texture>(texture->Read(), Sampling::Pixelated) : nullptr;
 }
 
+// Gives the player one of the sprays that come with the game, unless he has it.
 void SprayManager::AddTo(Player& player, int32_t sprayId) {
   auto image = New<ImageInfo>();
   image->FileName = std::string(kBuiltIn) + std::to_string(sprayId);
@@ -53,7 +54,7 @@ void SprayManager::MyEventManager_OnSpray(MyCharacter* character, const Text& fi
   bool isUploaded = fileName.find("remote") != Text::npos;  // OSSManager names them so.
   if (isUploaded) {
     if (auto storage = OSSManager::Instance())
-      storage->GetImage(fileName, ImageType::Spray, /*width=*/0, /*height=*/0, {this, show});
+      storage->GetImage(fileName, ImageType::Spray, /*width=*/0, /*height=*/0, {this, show});  // in its own size
   } else if (auto texture = GetTexture(fileName)) {
     show(texture);
   }

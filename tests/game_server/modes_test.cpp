@@ -103,7 +103,9 @@ struct WholeWay : EveryMode {
       EXPECT_EQ(shown, size_t(match.Score(0) + match.Score(1)));
     } else if (match.game.As<GameFreeFight>()) {
       EXPECT_EQ(TextOf("TotalPlayerText"), Number(places.Count()));
-      EXPECT_EQ(TextOf("SelfRankItem/MoneyText"), Number(MyFighter().self.Money()));
+      // This row is hidden while the player is among the three richest.
+      auto& ownRow = *Ptr(GameUI::Instance()->node->Find("SelfRankItem"));
+      EXPECT_EQ(ownRow.Find("MoneyText")->Get<Label>()->text, Number(MyFighter().self.Money()));
     } else if (match.game.As<GameBoss>()) {
       auto* boss = *std::ranges::find(match.fighters, 900, &sim::Fighter::ClassId);
       EXPECT_FLOAT_EQ(FindVisible("BossHp")->Get<Slider>()->Value(), boss->self.HpPercent());

@@ -74,6 +74,21 @@ TEST_F(Outcome, ADeathIsAvengedOnce) {
   EXPECT_EQ(revenges, (std::vector{true, false}));
 }
 
+TEST_F(Outcome, PraiseThatWasHiddenIsNotShownForTheNextKnockOut) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(DuelIn(1)));
+  StopRobots();
+  Wait(1);
+  auto& messages = *BattleMsgManager::Instance();
+  auto* praise = FindVisible("Feats");
+  ASSERT_TRUE(praise);
+  messages.ShowBattleEffect(/*revenge=*/true, /*killBig=*/false, /*killCount=*/1);
+  praise->SetActive(false);
+  praise->SetActive(true);
+  messages.ShowBattleEffect(/*revenge=*/false, /*killBig=*/false, /*killCount=*/2);
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("KillCountEffect"); }, 1));
+  EXPECT_FALSE(FindVisible("RevengeEffect"));
+}
+
 TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
   constexpr int32_t kKeg = 1911;
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(1)));

@@ -296,4 +296,18 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
       [&] { return std::ranges::count(MatchOnServer().All<sim::WeaponBody>(), 314, &sim::WeaponBody::ClassId) > 0; }));
 }
 
+TEST_F(GuideScript, AButtonGetsItsNextHintWhileTheLastOneFades) {
+  auto hint = [&](const std::string& text) {
+    Does(R"("AttachBtnMessageBehaviour": {"myEvent": ".", "myPath": "Attack",
+            "myPrefab": "@Bundles/Prefabs/UI/Battle/ButtonHint", "myMsg": ")" +
+         text + "\"}");
+  };
+  hint("guide_attack");
+  Does(R"("DestroyBtnMessageBehaviour": {"myEvent": ".", "myPath": "Attack/ButtonHint"})");
+  hint("guide_throw");
+  Wait(1);
+  ASSERT_TRUE(FindVisible("ButtonHint"));
+  EXPECT_EQ(TextOf("ButtonHint/Text"), LanguageManager::GetText("guide_throw"));
+}
+
 }  // namespace

@@ -262,7 +262,7 @@ TEST_F(Lobby, ABadgeCallsOnlyForWhatHasComeSinceThePlayerLooked) {
   CloseWindowsAbove();
   EXPECT_FALSE(isCalling()) << "though gifts are left there";
   auto& badges = *RedPointManager::Instance();
-  auto& events = World::Find("EventsBtn/Triggers")->Get<MultiRedPointMsg>()->myTriggers;
+  auto& events = FindVisible("EventsBtn")->Find("Triggers")->Get<MultiRedPointMsg>()->myTriggers;
   auto quiet = std::ranges::find_if(events, [&](auto event) { return !badges.GetTrigger(event); });
   ASSERT_NE(quiet, events.end());
   badges.SetTrigger(*quiet, /*value=*/true, /*save=*/false);

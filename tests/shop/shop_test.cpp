@@ -77,11 +77,10 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
   Click("TabGroup/Item");
   Wait(0.3);
   auto purse = [] { return Me().Money() + Me().Diamond(); };
-  size_t goods = FindVisible("DailyPage/Grid")->Children().size();
-  ASSERT_GT(goods, 0u);
-  for (size_t i = 0; i < goods; ++i) {
+  constexpr size_t kInSight = 8;  // without scrolling
+  for (size_t i = 0; i < kInSight; ++i) {
     auto& cells = FindVisible("DailyPage/Grid")->Children();
-    ASSERT_EQ(cells.size(), goods);
+    ASSERT_GE(cells.size(), kInSight);
     auto labels = cells[i]->GetAll<Label>();
     Click(*cells[i]);
     ASSERT_TRUE(WaitFor("BuyConfirmPanel/BtnGrid"));

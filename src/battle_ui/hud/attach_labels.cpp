@@ -191,5 +191,6 @@ void AttachBattleEffectUI::HideEffects() {
 }
 
 void AttachBattleEffectUI::Disabled() {
+  Priority = 0;  // What hasn't been shown by now would be praise for a later knock-out.
   if (KillCountEffect) HideEffects();
 }

@@ -148,6 +148,12 @@ void FadingMessageUI::DestroyUI() {
     node->Destroy();
 }
 
+void FadingMessageUI::StayIfFading() {
+  if (!myEnding) return;
+  myEnding = false;
+  Run(myFade, FadeIn());
+}
+
 Routine FadingMessageUI::DelayDestroyUI() {
   co_await Seconds(myDelayDestroyTime);
   DestroyUI();
@@ -170,6 +176,7 @@ Routine FadingMessageUI::FadeOut() {
 }
 
 void AttachBtnMessageUI::Init(const Text& message) {
+  StayIfFading();  // A lesson may give the button its next hint while the last one goes.
   myText->text = message;
   myBG->rect->SetSize(SizeOf(*myText, kSpaceWidth) + myBGOffset);
   myCoro.Stop();

@@ -71,6 +71,7 @@ class FadingMessageUI : public Component {
             myCanvasGroup)
 
  protected:
+  void StayIfFading();  // A message that already fades out comes back.
   Routine DelayDestroyUI();
   Weak<Label> myText;
   Weak<Node> myBG;

@@ -58,19 +58,19 @@ std::span<Piece> FillPage(std::span<Piece> pieces) {
   // About a square, and a multiple of the widest one, as many have that width.
   int width = std::min(int(std::ceil(std::sqrt(area) / widest)) * widest, kLargestPage);
   RectanglePacker packer(width, kLargestPage);
-  auto hasNoRoom = [&](const Piece& piece) {
-    int x = 0, y = 0, pictureWidth = piece.picture->Width(), pictureHeight = piece.picture->Height();
-    bool fits = packer.Add(pictureWidth + 2 * kEdge, pictureHeight + 2 * kEdge, x, y);
-    piece.sprite->rect = {float(x + kEdge), float(y + kEdge), float(pictureWidth), float(pictureHeight)};
-    return !fits;
-  };
-  auto rest = std::ranges::find_if(pieces, hasNoRoom);
-  std::span placed(pieces.begin(), rest);
+  size_t count = 0;  // of the pictures that have found room
+  for (auto [picture, sprite] : pieces) {
+    int x = 0, y = 0, pictureWidth = picture->Width(), pictureHeight = picture->Height();
+    if (!packer.Add(pictureWidth + 2 * kEdge, pictureHeight + 2 * kEdge, x, y)) break;
+    sprite->rect = {float(x + kEdge), float(y + kEdge), float(pictureWidth), float(pictureHeight)};
+    ++count;
+  }
+  std::span placed = pieces.first(count);
   Bitmap page(width, packer.Top());
   for (auto [picture, sprite] : placed) Paste(*picture, page, int(sprite->rect.x), int(sprite->rect.y));
   auto texture = Texture::Page(page);
   for (auto [picture, sprite] : placed) sprite->texture = texture;
-  return {rest, pieces.end()};
+  return pieces.subspan(count);
 }
 }  // namespace
 
@@ -79,7 +79,7 @@ std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures) {
   std::vector<Piece> shared;  // the pictures that share textures
   for (auto& picture : pictures) {
     auto [shorter, longer] = std::minmax({picture.Width(), picture.Height()});
-    bool shares = shorter > 0 && longer <= kLargestShared;
+    bool shares = shorter > 0 && longer <= kLargestShared;  // Larger ones have a texture of their own.
     sprites.push_back(shares ? New<Sprite>() : New<Sprite>(New<Texture>(picture)));
     if (shares) shared.push_back({&picture, sprites.back().get()});
   }

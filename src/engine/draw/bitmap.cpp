@@ -55,7 +55,7 @@ struct JpegErrors {
 bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegErrors& errors) {
   jpeg_decompress_struct jpeg;
   jpeg.err = errors.Use();
-  if (setjmp(errors.exit)) {
+  if (setjmp(errors.exit)) {  // The library jumps back to here when it meets an error.
     jpeg_destroy_decompress(&jpeg);
     return false;
   }
@@ -82,7 +82,7 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
 bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned long* length, JpegErrors& errors) {
   jpeg_compress_struct jpeg;
   jpeg.err = errors.Use();
-  if (setjmp(errors.exit)) {
+  if (setjmp(errors.exit)) {  // The library jumps back to here when it meets an error.
     jpeg_destroy_compress(&jpeg);
     return false;
   }
@@ -121,7 +121,7 @@ Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide) {
   JpegErrors errors;
   Bitmap image;
   if (!ReadJpeg(bytes, image, longestSide, errors)) throw AccessError(std::string("JPEG picture: ") + errors.message);
-  if (image.Height() == 0) throw AccessError("JPEG picture too large");
+  if (image.Height() == 0) throw AccessError("JPEG picture too large");  // ReadJpeg has left it empty.
   return image;
 }
 

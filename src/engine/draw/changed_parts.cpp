@@ -23,6 +23,7 @@ ChangedParts::Squares ChangedParts::SquaresOf(const Rect& pixels) const {
   return {first(inside.y), end(inside.Top()), columns};
 }
 
+// The pixels of some squares. Each bit of `columns` that is set stands for a column of them; these lie side by side.
 Rect ChangedParts::RectOf(const Squares& squares) const {
   auto left = static_cast<float>(std::countr_zero(squares.columns));
   auto right = static_cast<float>(64 - std::countl_zero(squares.columns));
@@ -118,6 +119,6 @@ std::vector<Rect> ChangedParts::Rects() const {
       rects.push_back(RectOf({row, end, columns}));
     }
   }
-  while (rects.size() > kMostRects) MergeClosest(rects);
+  while (rects.size() > kMostRects) MergeClosest(rects);  // Whatever touches several of them is drawn several times.
   return WithoutOverlaps(rects);
 }

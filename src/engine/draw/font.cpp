@@ -59,13 +59,15 @@ FontFamily::FontFamily(const std::string& family, bool bold) {
   FcDefaultSubstitute(wanted);
   FcResult result;
   FcFontSet* found = FcFontSort(nullptr, wanted, FcTrue, nullptr, &result);
+  // The family comes first, and then all fonts that may stand in for characters that it lacks.
   for (int i = 0; found && i < found->nfont; ++i) {
     FcChar8* file = nullptr;
     int index = 0, weight = 0;
     if (FcPatternGetString(found->fonts[i], FC_FILE, 0, &file) != FcResultMatch) continue;
     FcPatternGetInteger(found->fonts[i], FC_INDEX, 0, &index);
     FcPatternGetInteger(found->fonts[i], FC_WEIGHT, 0, &weight);
-    mySources.push_back({reinterpret_cast<char*>(file), index, bold && weight < FC_WEIGHT_DEMIBOLD, nullptr});
+    bool isTooThin = bold && weight < FC_WEIGHT_DEMIBOLD;  // Its glyphs will be made bold when they are drawn.
+    mySources.push_back({.file = reinterpret_cast<char*>(file), .index = index, .thin = isTooThin, .face = nullptr});
   }
   if (found) FcFontSetSortDestroy(found);
   FcPatternDestroy(wanted);
@@ -83,7 +85,8 @@ FontFace* FontFamily::Open(Source& source) {
     LogUtils::Error("Can't read the font {}", source.file);
     return nullptr;
   }
-  hb_face_t* face = hb_face_create(blob, unsigned(source.index) & 0xffff);
+  unsigned faceInFile = unsigned(source.index) & 0xffff;  // The higher bits name a variant of that face.
+  hb_face_t* face = hb_face_create(blob, faceInFile);
   hb_font_t* shapes = hb_font_create(face);
   hb_face_destroy(face);  // each is kept by the next
   hb_blob_destroy(blob);
@@ -126,10 +129,12 @@ Store& GlyphStore() {
 // Null for a blank. The library counts in 64ths of a pixel.
 FT_Glyph Draw(const GlyphKey& key) {
   FT_Face face = key.face->outlines;
-  FT_Set_Char_Size(face, 0, FT_F26Dot6(key.size * 64), 72, 72);
+  constexpr int kPixelsPerInch = 72;  // as many as there are points, in which the size is counted
+  FT_Set_Char_Size(face, 0, FT_F26Dot6(key.size * 64), kPixelsPerInch, kPixelsPerInch);
   if (FT_Load_Glyph(face, key.glyph, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT) != 0 ||
       face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
     return nullptr;
+  // A font that has no bold letters gets them here: thicker by a 24th of their size.
   if (key.face->thin) FT_Outline_Embolden(&face->glyph->outline, FT_Pos(key.size * 64 / 24));
   FT_Matrix slant{0x10000, 0x3600, 0, 0x10000};  // in 65536ths: each unit upwards leans 0.21 to the right
   if (key.italic) FT_Outline_Transform(&face->glyph->outline, &slant);
@@ -148,6 +153,8 @@ FT_Glyph Draw(const GlyphKey& key) {
   return nullptr;
 }
 
+// The whole key as one number, in which each member has bits of its own. Sizes count in 64ths of a pixel, outlines in
+// 16ths.
 uint64_t IdOf(const GlyphKey& key) {
   return uint64_t(key.face->id) << 52 | uint64_t(key.glyph & 0xffff) << 36 |
          uint64_t(std::min(key.size * 64, 65535.f)) << 20 | uint64_t(std::min(key.outline * 16, 4095.f)) << 4 |
@@ -156,10 +163,10 @@ uint64_t IdOf(const GlyphKey& key) {
 
 // Copies a drawn glyph into a texture.
 Glyph AddToPage(Store& store, const FT_BitmapGlyphRec& drawn) {
-  constexpr int kGap = 1;
+  constexpr int kGap = 1;  // pixels between glyphs, whose edges would mix otherwise
   int width = int(drawn.bitmap.width), height = int(drawn.bitmap.rows), x = 0, y = 0;
   bool isEmpty = width == 0 || height == 0;
-  if (isEmpty || width >= kPageSize || height >= kPageSize) return {};
+  if (isEmpty || width >= kPageSize || height >= kPageSize) return {};  // A glyph without a page isn't drawn.
   auto findRoom = [&] { return store.pages.back().packer.Add(width + kGap, height + kGap, x, y); };
   if (store.pages.empty() || !findRoom()) {
     if (store.pages.size() == kMostPages) {  // All begins anew. Layouts notice by the version.

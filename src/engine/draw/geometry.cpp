@@ -15,6 +15,7 @@ Matrix4 operator*(const Matrix4& a, const Matrix4& b) {
 }
 
 Vector3 Matrix4::ProjectPoint(Vector3 p) const {
+  // In a perspective `w` is the distance, by which things get smaller.
   float w = m[3] * p.x + m[7] * p.y + m[11] * p.z + m[15];
   Vector3 moved = TransformDirection(p) + Position();
   return w == 1 || w == 0 ? moved : moved * (1 / w);
@@ -22,14 +23,14 @@ Vector3 Matrix4::ProjectPoint(Vector3 p) const {
 
 Matrix4 Matrix4::Inverse() const {
   // Steps that turn `from` into the identity turn the identity into the inverse. Each column in turn becomes 1 in its
-  // own row and 0 in the others. The largest number of the column is moved to that row first, as dividing by it is
-  // exact.
+  // own row and 0 in the others. The largest number of the column is moved to that row first, as dividing by it is the
+  // most exact.
   Matrix4 from = *this, to;
   for (int column = 0; column < 4; ++column) {
     int pivot = column;
     for (int row = column + 1; row < 4; ++row)
       if (std::abs(from.At(row, column)) > std::abs(from.At(pivot, column))) pivot = row;
-    if (from.At(pivot, column) == 0) return {};  // It has no inverse.
+    if (from.At(pivot, column) == 0) return {};  // It has no inverse. The identity stands in for it.
     for (int i = 0; i < 4; ++i) {
       std::swap(from.At(pivot, i), from.At(column, i));
       std::swap(to.At(pivot, i), to.At(column, i));
@@ -51,6 +52,7 @@ Matrix4 Matrix4::Inverse() const {
   return to;
 }
 
+// Column after column: the three axes, and the position.
 Matrix4 Matrix4::Transform(Vector3 position, Quaternion rotation, Vector3 scale) {
   Vector3 x = rotation * Vector3{scale.x, 0, 0}, y = rotation * Vector3{0, scale.y, 0},
           z = rotation * Vector3{0, 0, scale.z};
@@ -62,6 +64,7 @@ Matrix4 Matrix4::Perspective(float fieldOfView, float aspect, float near, float 
   return {{zoom / aspect, 0, 0, 0, 0, zoom, 0, 0, 0, 0, (far + near) / depth, 1, 0, 0, -2 * far * near / depth, 0}};
 }
 
+// Column after column. The area, and what lies between `near` and `far`, comes to -1..1 on all axes.
 Matrix4 Matrix4::Orthographic(const Rect& area, float near, float far) {
   Vector2 center = area.Center();
   float depth = far - near;
@@ -69,6 +72,7 @@ Matrix4 Matrix4::Orthographic(const Rect& area, float near, float far) {
            -2 * center.y / area.height, -(far + near) / depth, 1}};
 }
 
+// The upright box around this one, once that has been moved and turned.
 Bounds Bounds::Transformed(const Matrix4& by) const {
   auto reach = [&](int row) {
     return std::abs(by.At(row, 0)) * extents.x + std::abs(by.At(row, 1)) * extents.y +

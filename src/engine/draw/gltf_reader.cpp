@@ -8,7 +8,7 @@
 
 namespace {
 // In these files x points the other way.
-Vector3 Turned(Vector3 v) { return {-v.x, v.y, v.z}; }
+Vector3 FlipX(Vector3 v) { return {-v.x, v.y, v.z}; }
 
 class GltfReader {
  public:
@@ -34,7 +34,8 @@ class GltfReader {
     std::vector<Ref<Material>> materials;
     for (const Json& material : All("materials")) materials.push_back(ReadMaterial(material));
     const Json& scene = myFile.at("scenes").AsArray().at(size_t(Get(myFile, "scene", 0)));
-    for (const Json& root : scene.at("nodes").AsArray()) AddNode(model, materials, size_t(root.AsInteger()), -1, 0);
+    for (const Json& root : scene.at("nodes").AsArray())
+      AddNode(model, materials, size_t(root.AsInteger()), /*parent=*/-1, /*depth=*/0);
     return model;
   }
 
@@ -66,6 +67,7 @@ class GltfReader {
   }
   const Json& At(std::string_view list, int64_t index) const { return All(list).at(size_t(index)); }
 
+  // The bytes of another file, or those that the address itself holds, as in "data:…;base64,…".
   std::string File(const std::string& uri) const {
     size_t data = uri.find(";base64,");
     if (!uri.starts_with("data:") || data == uri.npos) return myRead ? myRead(uri) : std::string();
@@ -99,6 +101,7 @@ class GltfReader {
     size_t stride = size_t(Get(view, "byteStride", double(parts * size)));
     size_t start = size_t(Get(accessor, "byteOffset", 0));
     const Json* normalized = accessor.Find("normalized");
+    // What a whole number counts as: a part of the largest one, or itself.
     double unit = normalized && normalized->AsBool() ? 1.0 / (kind == Uint16 ? 65535 : 255) : 1;
     auto read = [&](size_t offset) -> double {
       if (kind == Float) return Number<float>(bytes, offset);
@@ -140,14 +143,14 @@ class GltfReader {
     auto [x, y, z] = Floats<3>(from, "translation", {0, 0, 0});
     auto [i, j, k, w] = Floats<4>(from, "rotation", {0, 0, 0, 1});
     auto [width, height, length] = Floats<3>(from, "scale", {1, 1, 1});
-    node.position = Turned({x, y, z});
-    node.rotation = {i, -j, -k, w};
+    node.position = FlipX({x, y, z});
+    node.rotation = {i, -j, -k, w};  // the same turn once x is flipped
     node.scale = {width, height, length};
-    if (from.Find("matrix")) {
+    if (from.Find("matrix")) {  // It stands in place of the other three.
       Matrix4 place{Floats<16>(from, "matrix", {})};
       Vector3 up = place.TransformDirection({0, 1, 0}), ahead = place.TransformDirection({0, 0, 1});
-      node.position = Turned(place.Position());
-      node.rotation = Quaternion::LookRotation(Turned(ahead), Turned(up));
+      node.position = FlipX(place.Position());
+      node.rotation = Quaternion::LookRotation(FlipX(ahead), FlipX(up));
       node.scale = {place.TransformDirection({1, 0, 0}).Length(), up.Length(), ahead.Length()};
     }
     if (const Json* mesh = from.Find("mesh")) ReadMesh(node, At("meshes", mesh->AsInteger()), materials);
@@ -168,16 +171,15 @@ class GltfReader {
       mesh.slotStarts.push_back(uint32_t(mesh.indices.size()));
       const Json* material = part.Find("material");
       node.materials.push_back(material ? materials.at(size_t(material->AsInteger())) : New<Material>());
-      Each(data.at("POSITION").AsInteger(), [&](size_t, const double* v) {
-        mesh.vertices.push_back({Turned({float(v[0]), float(v[1]), float(v[2])})});
-      });
+      Each(data.at("POSITION").AsInteger(),
+           [&](size_t, const double* v) { mesh.vertices.push_back({FlipX({float(v[0]), float(v[1]), float(v[2])})}); });
       auto each = [&](const char* name, auto&& set) {
         if (const Json* accessor = data.Find(name))
           Each(accessor->AsInteger(), [&](size_t i, const double* v) { set(mesh.vertices.at(first + i), v); });
         return data.Find(name) != nullptr;
       };
       bool hasNormals = each("NORMAL", [](MeshVertex& vertex, const double* v) {
-        vertex.normal = Turned({float(v[0]), float(v[1]), float(v[2])});
+        vertex.normal = FlipX({float(v[0]), float(v[1]), float(v[2])});
       });
       each("TEXCOORD_0", [](MeshVertex& vertex, const double* v) { vertex.uv = {float(v[0]), 1 - float(v[1])}; });
       each("COLOR_0", [](MeshVertex& vertex, const double* v) {
@@ -190,7 +192,7 @@ class GltfReader {
         for (size_t i = first; i < mesh.vertices.size(); ++i) mesh.indices.push_back(uint32_t(i));
       for (size_t i = mesh.slotStarts.back(); i < mesh.indices.size(); ++i)
         if (mesh.indices[i] >= mesh.vertices.size()) throw AccessError("model: a triangle without a corner");
-      for (size_t i = mesh.slotStarts.back(); i + 2 < mesh.indices.size(); i += 3)  // the turn of x showed their backs
+      for (size_t i = mesh.slotStarts.back(); i + 2 < mesh.indices.size(); i += 3)  // FlipX has turned them round.
         std::swap(mesh.indices[i + 1], mesh.indices[i + 2]);
       if (!hasNormals) mesh.RecalculateNormals();
     }

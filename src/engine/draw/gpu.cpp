@@ -16,14 +16,14 @@ void Gpu::SetTarget(Texture* target, const Rect& part) {
   if (target)
     NoteChange(*target);
   else
-    Screen::DrawWaiting();
+    Screen::DrawWaiting();  // The sheets that are queued for the screen lie below what comes now.
   Point(target, part);
 }
 
 void Gpu::Point(Texture* target, const Rect& part) {
   if (!target) target = ourPicture.get();
   if (target != ourTarget) {
-    Resolve();
+    Resolve();  // The old target's texture may be read from now on.
     ourTarget = target;
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
@@ -43,7 +43,7 @@ void Gpu::Resolve() {
 }
 
 void Gpu::ShowPicture() {
-  SetTarget(nullptr);
+  SetTarget(nullptr);  // ourPicture, on which Resolve then works
   Resolve();
   int width = ourPicture->Width(), height = ourPicture->Height();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourPicture->myFrame);
@@ -51,6 +51,7 @@ void Gpu::ShowPicture() {
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
+// The caller has switched the scissor test on. Without a colour only the depth is wiped.
 void Gpu::Clear(const Rect& part, const std::optional<Color>& color) {
   glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
   glDepthMask(true);
@@ -58,11 +59,12 @@ void Gpu::Clear(const Rect& part, const std::optional<Color>& color) {
   glClear(GL_DEPTH_BUFFER_BIT | (color ? GL_COLOR_BUFFER_BIT : 0));
 }
 
+// Copies a part of the picture to the same place of the present target.
 void Gpu::Copy(const Texture& picture, const Rect& part) {
   int left = int(part.x), bottom = int(part.y), right = int(part.Right()), top = int(part.Top());
   glBindFramebuffer(GL_READ_FRAMEBUFFER, picture.myFrame);
   glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget ? ourTarget->myDrawFrame : 0);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget ? ourTarget->myDrawFrame : 0);  // as it was before
 }
 
 static auto& LastChanges() {

@@ -15,7 +15,7 @@ static void Digest(uint64_t& digest, const ShaderValues& values) {
   for (const ShaderValues::Value& value : values.All()) {
     const Color& color = value.vector;
     for (float part : {color.r, color.g, color.b, color.a}) Digest(digest, std::bit_cast<uint32_t>(part));
-    Digest(digest, Gpu::LastChange(value.texture.get()));
+    Digest(digest, Gpu::LastChange(value.texture.get()));  // The same texture may have got other pixels.
   }
 }
 
@@ -47,12 +47,12 @@ Rect KeptScene::AreaOf(std::span<const Vector3> points) const {
   Vector2 lowerLeft = myView.screenSize, upperRight{0, 0};
   for (Vector3 point : points) {
     bool isBehindCamera = myWorldToCamera.TransformPoint(point).z < myNear;
-    if (isBehindCamera) return Whole();
+    if (isBehindCamera) return Whole();  // Such a point has no place on the screen.
     Vector2 pixel = PixelOf(point);
     lowerLeft = {std::min(lowerLeft.x, pixel.x), std::min(lowerLeft.y, pixel.y)};
     upperRight = {std::max(upperRight.x, pixel.x), std::max(upperRight.y, pixel.y)};
   }
-  float outline = 0.01f * myView.screenSize.y + 1;
+  float outline = 0.01f * myView.screenSize.y + 1;  // room for the line that may be drawn around the body
   return Rect::Between(lowerLeft, upperRight).Grown(outline).Intersection(Whole());
 }
 
@@ -63,7 +63,7 @@ void KeptScene::SetAreas(Body& body, const Bounds& bounds, bool castsShadow) con
   Vector3 toShadow = sun * (castsShadow ? fall / std::max(-sun.y, 0.1f) : 0);
   size_t steps = castsShadow ? body.areas.size() : 1;  // A single rectangle around a slanting way would be too large.
   for (size_t step = 0; step < steps; ++step) {
-    std::array<Vector3, 16> corners;
+    std::array<Vector3, 16> corners;  // of the body, once where its shadow is at this step, and once at the next
     for (size_t i = 0; i < 16; ++i) {
       Vector3 half = bounds.extents;
       if (i & 1) half.x = -half.x;
@@ -76,10 +76,11 @@ void KeptScene::SetAreas(Body& body, const Bounds& bounds, bool castsShadow) con
   }
 }
 
+// Notes a body for FindChanges. Returns the box around its areas: what it and its shadow may change on the screen.
 Rect KeptScene::Add(Body body) {
   Vector2 lowerLeft = myView.screenSize, upperRight{0, 0};
   for (const Rect& area : body.areas) {
-    if (area == Rect()) continue;
+    if (area == Rect()) continue;  // not used: the body has no shadow
     lowerLeft = {std::min(lowerLeft.x, area.x), std::min(lowerLeft.y, area.y)};
     upperRight = {std::max(upperRight.x, area.Right()), std::max(upperRight.y, area.Top())};
   }
@@ -99,6 +100,7 @@ Rect KeptScene::AddBody(const Mesh& mesh, bool isNew, const Matrix4& toWorld, co
   Body body{.mesh = &mesh, .material = material, .color = color, .isNew = isNew};
   Digest(body.values, *material);
   if (own) Digest(body.values, *own);
+  // The middle and three sides tell how far it has moved, turned or grown.
   size_t count = 0;
   for (Vector3 side : {Vector3{}, Vector3{half.x, 0, 0}, Vector3{0, half.y, 0}, Vector3{0, 0, half.z}})
     body.places[count++] = PixelOf(toWorld.TransformPoint(middle + side));
@@ -115,11 +117,13 @@ Rect KeptScene::AddPainted(const Sheet& sheet) {
   for (auto& vertex : sheet.vertices) corners.push_back(vertex.position);
   Body body;
   if (!corners.empty()) body.areas[0] = AreaOf(corners);
+  // Two corners of its area tell how far it has moved.
   body.places = {body.areas[0].Min(), {body.areas[0].Right(), body.areas[0].Top()}};
   Digest(body.values, sheet);
   return Add(std::move(body));
 }
 
+// How a body has changed on the screen. What is slow may be drawn one frame later (Gpu::drawsSlow).
 KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
   if (now.isNew || !(drawn.material == now.material)) return Change::Fast;
   float farthest = 0;  // pixels on one axis
@@ -135,9 +139,10 @@ KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
 
 std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
   std::vector<Body> drawn = std::exchange(myDrawn, {});
-  if (myStillFrames < kStillFrames) return {};
+  if (myStillFrames < kStillFrames) return {};  // The camera moves, so that no picture is kept.
   ChangedParts changed(myView.screenSize);
-  if (!hasPicture || myStillFrames == kStillFrames) {
+  bool hasJustStopped = myStillFrames == kStillFrames;  // What picture there is shows an older view.
+  if (!hasPicture || hasJustStopped) {
     changed.Add(Whole());
     myDrawn = std::move(myBodies);
     return changed;
@@ -151,11 +156,12 @@ std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
   auto add = [&](const Body& body) {
     for (const Rect& area : body.areas) changed.Add(area);
   };
+  // Whether something can't wait for the next frame: first of all, what has come or gone.
   bool hasFast = front + back < std::max(drawn.size(), myBodies.size());
   auto compare = [&](const Body& before, Body& now) {
     Change change = Compare(before, now);
     if (change == Change::None) {
-      now = before;  // Otherwise something slow would never be seen to move.
+      now = before;  // The picture still shows that one. Else many tiny steps would never add up to a change.
       return;
     }
     if (change == Change::Fast) hasFast = true;
@@ -166,7 +172,7 @@ std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
   for (size_t i = 0; i < back; ++i) compare(fromBack(drawn, i), fromBack(myBodies, i));
   for (size_t i = front; i < drawn.size() - back; ++i) add(drawn[i]);
   for (size_t i = front; i < myBodies.size() - back; ++i) add(myBodies[i]);
-  if (!hasFast && !Gpu::drawsSlow) {
+  if (!hasFast && !Gpu::drawsSlow) {  // All of it waits, and the picture stays as it is.
     myDrawn = std::move(drawn);
     return ChangedParts(myView.screenSize);
   }

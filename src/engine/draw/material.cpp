@@ -35,6 +35,7 @@ Map<std::string, Ref<Shader>>& Shaders() {
                                   {"Additive", Blend::Additive, false}}) {
     auto shader = New<Shader>();
     shader->name = name;
+    // Without other values it is white.
     shader->defaults.SetColor("_Color", {});
     shader->defaults.SetTexture("_MainTex", {});
     shader->surface = "color *= _Color * Read_MainTex(uv);";
@@ -91,7 +92,7 @@ Ref<Shader> Shader::Read(const Json& json) {
       *flag->second = value.AsBool();
     else if (key == "blend")
       Codec<Blend>::FromJson(value, shader->blend);
-    else if (key == "surface")
+    else if (key == "surface")  // code, which runs after that of the shader that this one is like
       shader->surface += value.AsString();
     else if (key == "shape")
       shader->shape += value.AsString();

@@ -80,6 +80,7 @@ void Mesh::Bind() {
   attribute(1, 3, GL_FLOAT, offsetof(MeshVertex, normal));
   attribute(2, 2, GL_FLOAT, offsetof(MeshVertex, uv));
   attribute(3, 4, GL_UNSIGNED_BYTE, offsetof(MeshVertex, color));
+  // The attribute 4: how each vertex moves when the body is blown up for its outline.
   glBindBuffer(GL_ARRAY_BUFFER, myBuffers[2]);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vector3)), OutlineCorners(vertices).data(),
                GL_DYNAMIC_DRAW);

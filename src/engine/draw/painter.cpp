@@ -24,7 +24,7 @@ void Painter::Begin(const Rect& area, const Ref<Texture>& target) {
 }
 
 void Painter::Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld) {
-  Reset({});
+  Reset(/*to=*/{});  // no transform, and plain colours
   myClips.clear();
   mySheet.projection = projection;
   mySheet.target = target;
@@ -58,7 +58,7 @@ void Painter::Flush() {
   if (mySheet.indices.empty()) return;
   myDrawCalls += int(mySheet.batches.size());
   bool isInterface = !mySheet.inWorld && !mySheet.target;
-  if (isInterface) return Gpu::QueueSheet(mySheet);
+  if (isInterface) return Gpu::QueueSheet(mySheet);    // It is drawn at the end of the frame.
   Gpu::SetTarget(mySheet.target.get(), mySheet.part);  // Others may have drawn elsewhere since Begin.
   mySheet.Draw();
   mySheet.Clear();
@@ -87,7 +87,7 @@ Sheet::Vertex Painter::MakePen(const Ref<Texture>& texture, Color color) {
   pen.textured = bool(texture);
   if (texture) myTexture = texture;
   pen.color = color * tint;
-  pen.effect = Color{addedLight.r, addedLight.g, addedLight.b, grey};
+  pen.effect = Color{addedLight.r, addedLight.g, addedLight.b, grey};  // The opacity says how grey it is.
   pen.additive = additive;
   return pen;
 }
@@ -177,7 +177,7 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
   pen.shaped = true;
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
-  pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;
+  pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;  // below 0 for a frame
   float pixel = 1 / std::max(mySheet.pixelsPerUnit.x, 0.01f);
   float beyond = look.blur > 0 ? look.blur / 2 : pixel;  // how far the smooth edge reaches out of the rectangle
   Quad(rect.Grown(beyond), {}, pen, bottomColor);
@@ -185,7 +185,7 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
 
 void Painter::Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color, float radius) {
   Vertex pen = MakePen(texture, color);
-  pen.shaped = radius > 0;
+  pen.shaped = radius > 0;  // Its corners are round.
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({radius, pen.half.x, pen.half.y});
   Quad(rect, uv, pen, pen.color);
@@ -198,14 +198,15 @@ void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, 
 }
 
 void Painter::FacingPicture(Vector3 middle, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
-  Vector3 x = myRight * size, y = myUp * size;
+  Vector3 x = myRight * size, y = myUp * size;  // the directions of the camera, so that the picture faces it
   Matrix4 before = transform;
   transform = {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, middle.x, middle.y, middle.z, 1}};
-  float radius = texture ? 0 : 0.5f;
+  float radius = texture ? 0 : 0.5f;  // Without a texture it is a round dot.
   Picture({-0.5f, -0.5f, 1, 1}, texture, uv, color, radius);
   transform = before;
 }
 
+// The borders of the sprite keep their size: `scale` for each of its pixels. Without `center` only they are drawn.
 void Painter::SlicedPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
   if (!sprite || !sprite->texture || sprite->border == SpriteBorder()) return Picture(rect, sprite, color);
   const SpriteBorder& border = sprite->border;
@@ -236,8 +237,8 @@ void Painter::TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color co
   constexpr float kMostTiles = 20000;
   if (!sprite || !sprite->texture) return Picture(rect, sprite, color);
   float width = sprite->rect.width * scale, height = sprite->rect.height * scale;
-  if (!(width > 0 && height > 0 && rect.width / width * (rect.height / height) < kMostTiles))
-    return Picture(rect, sprite, color);
+  bool canRepeat = width > 0 && height > 0 && rect.width / width * (rect.height / height) < kMostTiles;
+  if (!canRepeat) return Picture(rect, sprite, color);  // It is stretched instead.
   Vertex pen = MakePen(sprite->texture, color);
   Rect uv = sprite->TextureRect();
   for (float y = rect.y; y < rect.Top(); y += height) {

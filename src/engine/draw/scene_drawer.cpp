@@ -42,12 +42,13 @@ void SceneDrawer::Begin(const CameraView& camera, const Lighting& light) {
   myView = camera.ViewMatrix();
   myWorldToPicture = camera.ProjectionMatrix() * myView;
   myEye = myView.Inverse().Position();
-  myScreenHeight = 2 / camera.ProjectionMatrix().At(1, 1);
+  myScreenHeight = 2 / camera.ProjectionMatrix().At(1, 1);  // in units, at a distance of 1
   if (myLight.shadowStrength <= 0) myLight.shadowSize = 0;
   if (Screen::IsSoftware()) myLight.shadowSize /= 2;  // a quarter of the work, and hardly to be seen
   if (myLight.shadowSize > 0) AimSun();
   for (auto* items : {&mySolid, &myFronts, &myTransparent, &myCasters}) items->clear();
   myPaints.clear();
+  // Only such a picture can be kept, so that the next frames draw no more than what has changed.
   bool fillsScreen = !camera.target && camera.viewport == Rect{0, 0, 1, 1} && camera.clear == ClearFlags::Color;
   myMayBeKept = fillsScreen && Gpu::TakesBackground();
   if (!myMayBeKept) return;
@@ -60,6 +61,7 @@ void SceneDrawer::Begin(const CameraView& camera, const Lighting& light) {
 void SceneDrawer::AimSun() {
   constexpr float kAbove = 100;  // What stands so far towards the sun still casts a shadow.
   float far = std::min(myCamera.far, DrawQuality::shadowDistance), radius = 0;
+  // What the camera sees widens with the distance, so that the middle of the ball lies nearer to the far end.
   Vector3 center = myCamera.ViewportToWorld({0.5f, 0.5f, myCamera.near + (far - myCamera.near) * 0.75f});
   for (float distance : {myCamera.near, far})
     radius = std::max(radius, Vector3::Distance(center, myCamera.ViewportToWorld({0, 0, distance})));
@@ -81,7 +83,7 @@ bool SceneDrawer::CanAffectPicture(const Bounds& bounds) const {
   if (myLight.shadowSize <= 0) return false;
   // The shadow ends where the light has come down by the height of the body and one unit more. All that lies between
   // the body and that place may be in its shadow.
-  float down = std::max(-myLight.direction.y, 0.1f);
+  float down = std::max(-myLight.direction.y, 0.1f);  // A low sun would make endless shadows.
   Vector3 halfOfShadow = myLight.direction * ((bounds.extents.y + 0.5f) / down);
   Vector3 extents =
       bounds.extents + Vector3{std::abs(halfOfShadow.x), std::abs(halfOfShadow.y), std::abs(halfOfShadow.z)};
@@ -98,7 +100,7 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
   bool isMirrored = Vector3::Dot(Vector3::Cross(x, y), z) < 0;
   bool isFlat = bounds.extents.y <= 0.001f;  // as the ground, which casts no shadow
   bool casts = look.castsShadow && myLight.shadowSize > 0 && !isFlat;
-  if (own && own->All().empty()) own = nullptr;
+  if (own && own->All().empty()) own = nullptr;  // so that it can be drawn at once with others
 
   // How wide it is on the screen decides how round it has to be.
   constexpr float kFineness[] = {0.5f, 1.3f, 2};  // by Detail
@@ -140,7 +142,7 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
 void SceneDrawer::Paint(const Matrix4& toWorld, std::function<void(Painter&)> paint, int order) {
   if (!Screen::IsDrawing()) return;
   Rect area;
-  if (myMayBeKept) {  // Only what is painted tells whether it has changed.
+  if (myMayBeKept) {  // Only what is painted tells whether it has changed. It is painted again when its turn comes.
     myPainter.Reset(toWorld);
     Guard([&] { paint(myPainter); });
     area = myKeptScene.AddPainted(myPainter.mySheet);
@@ -190,7 +192,7 @@ void SceneDrawer::CastShadows() {
 
 void SceneDrawer::End() {
   if (!Screen::IsDrawing()) return;
-  std::optional<ChangedParts> changed;
+  std::optional<ChangedParts> changed;  // nothing: the picture isn't kept, and all of it is drawn
   if (myMayBeKept) {
     Ref<Texture>& picture = KeptPicture();
     changed = myKeptScene.FindChanges(/*hasPicture=*/bool(picture));
@@ -245,7 +247,8 @@ void SceneDrawer::DrawKept(const ChangedParts& changed) {
 void SceneDrawer::DrawPicture() {
   DrawAll(mySolid, kColorPass, myWorldToPicture);
   DrawAll(mySolid, ShaderProgram::kOutline, myWorldToPicture);
-  // The depth comes first, so that afterwards only the nearest surface passes the test.
+  // Fronts let light through, but only their nearest surface is seen. Their depth comes first, so that afterwards no
+  // other one passes the test.
   for (uint32_t pass : {uint32_t(ShaderProgram::kDepth), kColorPass, uint32_t(ShaderProgram::kOutline)})
     DrawAll(myFronts, pass, myWorldToPicture);
 
@@ -266,17 +269,19 @@ void SceneDrawer::DrawPicture() {
 }
 
 bool SceneDrawer::IsInPart(const Item& item) const {
-  if (!myPart) return true;
+  if (!myPart) return true;  // All of the picture is being drawn.
   Rect both = item.area.Intersection(*myPart);
   return both.width > 0 && both.height > 0;
 }
 
 void SceneDrawer::StartPainter() {
   myPainter.Start(myWorldToPicture, myCamera.target, myCamera.PixelArea(), /*inWorld=*/true);
+  // The rows of this matrix are the directions of the camera.
   myPainter.myRight = {myView.At(0, 0), myView.At(0, 1), myView.At(0, 2)};
   myPainter.myUp = {myView.At(1, 0), myView.At(1, 1), myView.At(1, 2)};
 }
 
+// Items of one kind stand side by side, and are drawn by a single call.
 void SceneDrawer::DrawAll(std::span<const Item> items, uint32_t pass, const Matrix4& camera) {
   for (auto first = items.begin(); first != items.end();) {
     auto isOther = [&](const Item& item) { return KindOf(item) != KindOf(*first); };
@@ -309,6 +314,11 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
     auto* gloss = shader.defaults.Find("_Gloss");
     bool isGlossy = gloss && valueOf(*gloss)->vector.r > 0;
     if (isGlossy && DetailOfQuality() == High) variant |= ShaderProgram::kHighlights;
+    // What takes shadows in two tones is the ground and what lies on it. Most of the picture shows it.
+    static const std::string& plainSurface = Shader::Find("Toon")->surface;
+    bool isLevel = shader.twoTone && takesShadows && item.mesh->GetBounds().extents.y <= 0;
+    bool hasPlainSurface = shader.surface == plainSurface && !(variant & ShaderProgram::kTextures);
+    if (isLevel && hasPlainSurface && !isGlossy) variant |= ShaderProgram::kLevel;
   }
   auto& program = ShaderProgram::Use(shader, variant);
 
@@ -359,7 +369,7 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
   }
 }
 
-// Draws items of one kind by a single call.
+// Draws items of one kind by a single call. `pass` says what of them: their colours, outlines, or only their depth.
 void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Matrix4& camera) {
   const Item& first = items.front();
   const Shader& shader = *first.material->shader;
@@ -373,7 +383,7 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
   bool isLastSlot = first.slot + 1 == mesh.slotStarts.size();
   size_t start = mesh.slotStarts[first.slot];
   size_t end = isLastSlot ? mesh.indices.size() : mesh.slotStarts[first.slot + 1];
-  if (end <= start || end > mesh.indices.size()) return;
+  if (end <= start || end > mesh.indices.size()) return;  // The slot is empty.
 
   // What differs from copy to copy: three rows of its matrix, and its colour.
   static std::vector<std::array<Color, 4>> copies;

@@ -66,6 +66,7 @@ struct Difference {
 Vector3 PlaceBefore(const Sheet& before, size_t triangle, size_t index, const Sheet::Vertex& corner) {
   auto vertex = [&](size_t i) -> const Sheet::Vertex& { return before.vertices[before.indices[i]]; };
   const Sheet::Vertex &a = vertex(triangle), &b = vertex(triangle + 1), &c = vertex(triangle + 2);
+  // Its place in the texture tells where it was in the triangle.
   Vector2 toB = b.uv - a.uv, toC = c.uv - a.uv, toCorner = corner.uv - a.uv;
   auto area = [](Vector2 one, Vector2 other) { return one.x * other.y - one.y * other.x; };
   float whole = area(toB, toC);
@@ -75,6 +76,7 @@ Vector3 PlaceBefore(const Sheet& before, size_t triangle, size_t index, const Sh
          (c.position - a.position) * (area(toB, toCorner) / whole);
 }
 
+// Whether nobody notices when the change from one to the other is drawn a frame later.
 bool HasSimilarColor(Pixel a, Pixel b) {
   constexpr int kSlightly = 24;  // of 255
   auto isNear = [](uint8_t one, uint8_t other) { return std::abs(one - other) <= kSlightly; };
@@ -131,10 +133,12 @@ void LimitDrawingThreads() { setenv("LP_NUM_THREADS", "4", /*overwrite=*/false);
 void Start() {
   ourContext = true;
   std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  // These draw without a graphics card.
   for (auto known : {"llvmpipe", "softpipe", "SwiftShader"}) ourSoftware |= renderer.find(known) != renderer.npos;
   LogUtils::Info("Graphics: {}, {}", renderer, reinterpret_cast<const char*>(glGetString(GL_VERSION)));
 }
 
+// False when the driver can only draw into windows.
 bool StartWithoutWindow() {
   LimitDrawingThreads();
   auto getDisplay = reinterpret_cast<PFNEGLGETPLATFORMDISPLAYEXTPROC>(eglGetProcAddress("eglGetPlatformDisplayEXT"));
@@ -177,7 +181,7 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
       if (ourWindow) SDL_DestroyWindow(std::exchange(ourWindow, nullptr));
       return false;
     }
-    SDL_GL_SetSwapInterval(1);
+    SDL_GL_SetSwapInterval(1);  // Each picture waits for the display.
     Start();
   }
   SDL_SetWindowTitle(ourWindow, title.c_str());
@@ -207,7 +211,7 @@ bool Screen::OpenInMemory(int width, int height) {
 }
 
 void Screen::Close() {
-  if (ourWindow) SDL_HideWindow(ourWindow);
+  if (ourWindow) SDL_HideWindow(ourWindow);  // It isn't destroyed, as textures live on with it.
   ourWaiting = ourShown = {};
   ourBackground = ourShownBackground = nullptr;
   ourClearColor = {};
@@ -232,7 +236,7 @@ void Screen::SetSamples(int samples) { ourSamples = samples; }
 void Screen::Clear(Color color) {
   if (!ourOpen) return;
   DrawQuality::drawCalls = 0;
-  Gpu::drawsSlow = !ourSoftware || !Gpu::drawsSlow;
+  Gpu::drawsSlow = !ourSoftware || !Gpu::drawsSlow;  // Without a graphics card it is true in every second frame.
   ourWaiting.count = 0;
   ourClearColor = {};
   // A window with smooth edges is drawn in memory first, so that they can be switched at any time. So is a window in
@@ -273,7 +277,7 @@ static Rect WholeScreen() { return {0, 0, float(Screen::Width()), float(Screen::
 // Draws parts of the background and of the sheets.
 static void DrawFrame(std::span<const Rect> parts) {
   for (const Rect& part : parts) {
-    if (!ourClearColor) break;
+    if (!ourClearColor) break;  // The background was drawn earlier in this frame.
     if (ourBackground) {
       Gpu::Copy(*ourBackground, part);
     } else {
@@ -295,7 +299,7 @@ static void FinishFrame() {
 }
 
 static void DrawWhole() {
-  if (!ourClearColor && ourWaiting.count == 0) return;
+  if (!ourClearColor && ourWaiting.count == 0) return;  // Nothing is new since it was drawn last.
   Gpu::Point(nullptr, WholeScreen());
   DrawFrame({{WholeScreen()}});
   FinishFrame();

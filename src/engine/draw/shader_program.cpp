@@ -6,7 +6,23 @@
 
 namespace {
 
-// What the shader of a material adds takes the places of SHAPE and SURFACE.
+// The colour of a body in two tones, which are light and shade with a short way from one to the other. `facing` says
+// how much the surface faces the sun, -1 to 1, and `shadow` how much of the sunlight something else keeps off, 0 to 1.
+constexpr const char* kTwoTonesCode = R"(
+uniform vec3 shadeColor, sunColor;  // the light in the shade, and what the sun adds to it
+float SunOn(float facing, float shadow) { return clamp(facing * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shadow); }
+vec3 InTwoTones(vec3 color, float facing, float shadow) {
+  float sun = SunOn(facing, shadow);
+  // Above 0 the colour is moved towards white, below 0 towards its own square. Both keep the hue.
+  float brightness = 0.35 * facing + 0.2 * sun - 0.37;
+  color *= (1.0 + brightness) - brightness * color;
+  return color * (shadeColor + sunColor * sun);
+}
+)";
+
+// What the shader of a material adds takes the places of SHAPE and SURFACE. TINT_KIND is `flat` for bodies in two
+// tones: each of their triangles is painted in a single colour, that of its last corner, which saves time for every
+// pixel.
 constexpr const char* kVertexCode = R"(
 uniform mat4 camera;          // from the world to the picture
 uniform mat4 toShadow;        // from the world to the shadow map
@@ -25,8 +41,12 @@ out vec3 normal, world;  // in the world
 out vec3 local;          // the position within the mesh
 out vec3 inShadow;       // the position in the shadow map
 out vec2 uv;
-out vec4 tint;
+TINT_KIND out vec4 tint;
 out vec3 light;  // how much the surface faces the sun and the sky, -1 to 1, and how much haze lies before it
+#ifdef LEVEL
+uniform float shadowStrength;
+flat out vec3 inSunlight, inShade;  // the colour of the body there
+#endif
 invariant gl_Position;
 
 void main() {
@@ -60,44 +80,54 @@ void main() {
   float nearGround = clamp(1.0 - abs(world.y), 0.0, 1.0);
   light.x -= 0.25 * (1.0 - normal.y) * nearGround;  // Sides grow darker towards the ground.
 #endif
+#ifdef LEVEL
+  vec4 color = tint;
+  SURFACE
+  inSunlight = InTwoTones(color.rgb, light.x, 0.0);
+  inShade = InTwoTones(color.rgb, light.x, shadowStrength);
+#endif
 })";
 
 constexpr const char* kFragmentCode = R"(
 uniform vec3 eye, lightDirection;
 uniform vec3 lightColor, ambientColor;  // of the sun, and of the light from all sides
-uniform vec3 shadeColor, sunColor;      // for two tones: the light in the shade, and what the sun adds to it
 uniform highp sampler2DShadow shadowMap;
 uniform vec4 haze;
 uniform float shadowStrength, saturation;
 in vec3 normal, world, local, inShadow;
 in vec2 uv;
-in vec4 tint;
+TINT_KIND in vec4 tint;
 in vec3 light;
+#ifdef LEVEL
+flat in vec3 inSunlight, inShade;
+#endif
 out vec4 result;
 
 void main() {
   vec4 color = tint;
   vec3 glow = vec3(0.0);  // light that is added at the end
+#ifndef LEVEL
   SURFACE
+#endif
 #if defined(OUTLINE)
   color.rgb = _OutLineColor.rgb;
   glow = vec3(0.0);
+#elif defined(LEVEL)
+  color.rgb = inSunlight;
+#ifdef SHADOWS
+  color.rgb = mix(inShade, inSunlight, texture(shadowMap, inShadow));
+#endif
 #elif defined(LIT)
   float shadow = 0.0;
 #ifdef SHADOWS
   shadow = shadowStrength * (1.0 - texture(shadowMap, inShadow));
 #endif
 #ifdef TWO_TONE
-  // The two tones are light and shade, with a short way from one to the other.
-  float sun = clamp(light.x * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shadow);
-  // Above 0 the colour is moved towards white, below 0 towards its own square. Both keep the hue.
-  float brightness = 0.35 * light.x + 0.2 * sun - 0.37;
-  color.rgb *= (1.0 + brightness) - brightness * color.rgb;
-  color.rgb *= shadeColor + sunColor * sun;
+  color.rgb = InTwoTones(color.rgb, light.x, shadow);
 #ifdef HIGHLIGHTS
   vec3 toEye = normalize(eye - world);
   float mirrorsSun = dot(normalize(normal), normalize(toEye - lightDirection));
-  glow += sun * _Gloss * clamp((mirrorsSun - 0.975) * 250.0, 0.0, 1.0);
+  glow += SunOn(light.x, shadow) * _Gloss * clamp((mirrorsSun - 0.975) * 250.0, 0.0, 1.0);
 #endif
 #else
   vec2 facing = gl_FrontFacing ? light.xy : -light.xy;
@@ -141,8 +171,8 @@ std::string DeclareTexture(const std::string& name, bool isUsed) {
 }  // namespace
 
 ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
-  std::string head = fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n", int(shader.blend),
-                                 shader.outlined ? "_Outline" : "0.0");
+  std::string head = fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n#define TINT_KIND {}\n",
+                                 int(shader.blend), shader.outlined ? "_Outline" : "0.0", shader.twoTone ? "flat" : "");
   const std::pair<bool, const char*> options[] = {
       {shader.lit, "LIT"},
       {shader.twoTone, "TWO_TONE"},
@@ -150,6 +180,7 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
       {variant & kDepth, "DEPTH"},
       {variant & kShadows, "SHADOWS"},
       {variant & kSaturated, "SATURATED"},
+      {variant & kLevel, "LEVEL"},
       {variant & kHighlights && shader.defaults.Find("_Gloss"), "HIGHLIGHTS"}};
   for (auto [isOn, option] : options)
     if (isOn) head += fmt::format("#define {}\n", option);
@@ -166,8 +197,10 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
       head += fmt::format("uniform {} {};\n", isFloat ? "float" : "vec4", value.name);
     }
   }
+  head += kTwoTonesCode;
+  std::string vertexCode = Replaced(kVertexCode, "SHAPE", shader.shape);
   // An attribute's place in this list is its number, to which Mesh and SceneDrawer bind their data.
-  name = Gpu::Program(head + Replaced(kVertexCode, "SHAPE", shader.shape),
+  name = Gpu::Program(head + Replaced(vertexCode, "SURFACE", variant & kLevel ? shader.surface : ""),
                       head + Replaced(kFragmentCode, "SURFACE", shader.surface),
                       {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"});
 
@@ -196,7 +229,7 @@ const ShaderProgram& ShaderProgram::Use(Shader& shader, uint32_t variant) {
   if (DrawQuality::saturation != 1) variant |= kSaturated;
   auto& program = shader.myPrograms[variant];
   auto build = [&] { program = std::make_shared<ShaderProgram>(shader, variant); };
-  if (!program && !Guard(build)) {
+  if (!program && !Guard(build)) {  // The shader's own code has an error. Its bodies are shown in magenta.
     shader.surface = "color = vec4(1.0, 0.0, 1.0, 1.0);";
     shader.shape.clear();
     build();

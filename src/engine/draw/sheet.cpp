@@ -77,7 +77,7 @@ void UseProgram(uint8_t needs, const Matrix4& camera) {
     int camera = 0;
   };
   static Program programs[kProgramNeeds + 1];
-  needs &= kProgramNeeds;
+  needs &= kProgramNeeds;  // The others make no difference to the program.
   auto& program = programs[needs];
   if (!program.name) {
     program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs, kFragmentCode),
@@ -138,7 +138,8 @@ void Sheet::Add(std::span<const Vertex> corners, const Ref<Texture>& texture) {
   bool isLarge = std::abs(area.z) * pixelsPerUnit.x * pixelsPerUnit.y > kLargePixels;
   if (!inWorld && isLarge) needs |= kLarge;
 
-  // A large shape would lose time in a batch that needs more than itself, see Needs.
+  // Without a graphics card each of the needs costs time for every pixel. So a large shape shares its batch with none
+  // that needs more than itself.
   auto fitsInto = [&](const Batch& batch) {
     if (first.textured && batch.texture && !(batch.texture == texture)) return false;
     uint8_t together = (batch.needs | needs) & ~kLarge;
@@ -183,6 +184,7 @@ void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
   bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;  // two triangles
   bool skipsCopies = false;
   if (Screen::IsSoftware() && isOnePicture) {
+    // The four corners of a rectangle stand side by side.
     const Sheet::Vertex *corner = &sheet.vertices[sheet.indices[firstIndex]], *opposite = corner + 2;
     float texels = (opposite->uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height()));
     float pixels = Vector3::Distance(opposite->position, corner->position) * sheet.pixelsPerUnit.x;
@@ -190,8 +192,8 @@ void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
   }
   if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
   (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
-  glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT,
-                 reinterpret_cast<void*>(firstIndex * 2));
+  size_t firstByte = firstIndex * sizeof(uint16_t);
+  glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT, reinterpret_cast<void*>(firstByte));
   if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);  // the default
   ++DrawQuality::drawCalls;
 }
@@ -206,7 +208,7 @@ void DrawBatches(const Sheet& sheet, const F& draw) {
   glBindBuffer(GL_ARRAY_BUFFER, stream.vertices);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Sheet::Vertex)), vertices.data(), GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 2), indices.data(), GL_STREAM_DRAW);
-  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // The program has multiplied the colours by their opacity.
   glDisable(GL_CULL_FACE);
   (sheet.inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
   glDepthMask(false);
@@ -247,5 +249,5 @@ Rect Gpu::AreaOf(const Sheet& sheet, size_t firstIndex, size_t endIndex) {
   auto toPixels = [&](Vector2 place) {  // The picture goes from -1 to 1.
     return Vector2{target.x + (place.x + 1) / 2 * target.width, target.y + (place.y + 1) / 2 * target.height};
   };
-  return Rect::Between(toPixels(min), toPixels(max)).Grown(1);
+  return Rect::Between(toPixels(min), toPixels(max)).Grown(1);  // with room for smooth edges
 }

@@ -77,7 +77,7 @@ Ref<Mesh> Faces(std::span<const Face> faces, float distance, const std::vector<f
 
 Ref<Mesh> RoundedBox(uint32_t sides) {
   constexpr float kRadius = 0.15f, kCore = 0.5f - kRadius;
-  std::vector<float> steps;
+  std::vector<float> steps;  // where lines run across each face: only in its edges, which become round
   uint32_t count = std::max(1u, sides / 12);
   for (uint32_t i = 0; i <= count; ++i) steps.push_back(kRadius * float(i) / float(count));
   for (uint32_t i = 0; i <= count; ++i) steps.push_back(1 - steps[count - i]);
@@ -98,6 +98,8 @@ struct ProfilePoint {     // of an outline that is turned around the y axis
 };
 using Profile = std::vector<ProfilePoint>;  // from the bottom to the top
 
+// The body that an outline makes when it is turned around the y axis, with so many sides. The last column of vertices
+// lies on the first one, as a texture begins at one and ends at the other.
 Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
   auto mesh = New<Mesh>();
   auto rings = static_cast<uint32_t>(profile.size());
@@ -123,7 +125,7 @@ Profile Smoothed(const std::vector<Vector2>& points, bool closed = false) {
     Vector2 along = points[(piece + 1) % count] - points[piece % count];
     return Unit({along.y, -along.x});
   };
-  for (size_t i = 0; i < count + closed; ++i) {
+  for (size_t i = 0; i < count + closed; ++i) {  // A closed one ends at its first point again.
     Vector2 before = normalOf(closed ? i + count - 1 : std::max<size_t>(i, 1) - 1);
     Vector2 after = normalOf(closed ? i : std::min(i, count - 2)), at = points[i % count];
     if (before.x * after.x + before.y * after.y > 0.64f)
@@ -147,6 +149,7 @@ Profile& AddArc(Profile& profile, Vector2 middle, float radius, float from, floa
   return profile;
 }
 
+// Turns an outline around the y axis. `outline` makes it, as fine as it suits a body with so many sides.
 Ref<Mesh> Rounded(void (*outline)(Profile&, uint32_t sides)) {
   return MakeLevels([&](uint32_t sides) {
     Profile profile;
@@ -189,7 +192,7 @@ std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
 Ref<Mesh> Extruded(std::vector<Vector2> points) {
   float area = 0;
   for (size_t i = 0; i < points.size(); ++i) area += Cross(points[i], points[(i + 1) % points.size()]);
-  // The outline must run against the clock.
+  // The outline must run against the clock, so that its normals point outwards.
   if (area < 0) std::ranges::reverse(points);
   auto mesh = New<Mesh>();
   auto rim = Smoothed(points, /*closed=*/true);
@@ -221,10 +224,11 @@ Ref<Mesh> Flat(const Json& outlines) {
   return Finished(mesh);
 }
 
-Ref<Mesh> MakeByName(std::string_view name) {  // empty for an unknown name
+// Empty for an unknown name. AddArc takes angles in half turns: -0.5 is the lower end of a body and 0.5 the upper one.
+Ref<Mesh> MakeByName(std::string_view name) {
   if (name == "Box") return Faces(kFaces, 0.5f);
-  if (name == "Plane") return Faces({kFaces, 1}, 0);
-  if (name == "Quad") return Faces({kFaces + 1, 1}, 0);
+  if (name == "Plane") return Faces({kFaces, 1}, 0);     // only the face that looks up
+  if (name == "Quad") return Faces({kFaces + 1, 1}, 0);  // the one that looks to the viewer
   if (name == "RoundedBox") return MakeLevels(RoundedBox);
   if (name == "Cylinder") return Turned({{0, -1}, {0.5f, -1}, {0.5f, 1}, {0, 1}});
   if (name == "Cone") return Turned({{0, -0.5f}, {0.5f, -0.5f}, {0, 0.5f}});
@@ -267,6 +271,7 @@ Ref<Mesh> Mesh::Cylinder() { return Find("Cylinder"); }
 Ref<Mesh> Mesh::Plane() { return Find("Plane"); }
 Ref<Mesh> Mesh::Quad() { return Find("Quad"); }
 
+// "flat": outlines on the ground. "turn": an outline turned around the y axis. "extrude": an outline made 1 deep.
 Ref<Mesh> Mesh::Read(const Json& json) {
   if (auto* flat = json.Find("flat")) return Flat(*flat);
   auto* turn = json.Find("turn");
@@ -277,5 +282,6 @@ Ref<Mesh> Mesh::Read(const Json& json) {
   if (!turn) return Extruded(points);
   auto* sides = json.Find("sides");
   if (sides && (sides->AsInteger() < 3 || sides->AsInteger() > 256)) sides->ThrowExpected("3 to 256 sides");
+  // Without "sides" it has the fewer of them, the smaller it is on the screen.
   return sides ? Turned(Smoothed(points), uint32_t(sides->AsInteger())) : Turned(points);
 }

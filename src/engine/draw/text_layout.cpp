@@ -29,7 +29,7 @@ bool MayBreak(char32_t before, char32_t after) {
   if (IsBlank(after) || IsOneOf(after, U"，。、；：？！…—～·）》」』】〕〉”’％,.;:?!)]}%ー")) return false;
   if (IsBlank(before)) return true;
   if (IsOneOf(before, U"（《「『【〔〈“‘([{￥$")) return false;
-  return IsIdeograph(before) || IsIdeograph(after) || before == '-' || before == 0x2014;
+  return IsIdeograph(before) || IsIdeograph(after) || before == '-' || before == U'—';
 }
 
 // Reads the UTF-8 character at `place`, which moves behind it. A byte that belongs to no character is given as it is.
@@ -132,7 +132,6 @@ class TextBuilder {
   bool ParseImage(std::string_view tag);
   void Shape();
   void ShapeRun(const FontFace& face, size_t start, size_t end);
-  // Makes the lines for a size of the text. False when one is wider than the box, or ends within a word.
   bool Break(float size);
   void AddLine(size_t start, size_t end);
   void Place();
@@ -175,7 +174,7 @@ void TextBuilder::Parse() {
       char32_t code = Decode(text, place);
       bool isControl = code < 32 && code != '\t';
       myCharacters.push_back({code, myLength, myLook, /*hidden=*/isTag || isControl});
-      myLength += code > 0xFFFF ? 2 : 1;
+      myLength += code > 0xFFFF ? 2 : 1;  // in UTF-16 units
     }
 
     // The tag of an image is hidden but for its first character, which becomes as large as the image.
@@ -194,7 +193,7 @@ void TextBuilder::Parse() {
   }
 }
 
-// Both get what stands between < and >. False when it is no tag, and therefore shown as it is.
+// `tag` is what stands between < and >. False when the text has no such tag, so that it is shown as it is.
 bool TextBuilder::ParseTag(std::string_view tag) {
   if (tag.starts_with("quad ")) return ParseImage(tag);
   if (tag.starts_with('/')) {
@@ -222,6 +221,7 @@ bool TextBuilder::ParseTag(std::string_view tag) {
   return true;
 }
 
+// Reads <quad size= x= y= width= height= />, a part of a picture within the text. False when a number is wrong.
 bool TextBuilder::ParseImage(std::string_view tag) {
   float size = myStyle.size;
   Rect uv{0, 0, 1, 1};
@@ -236,7 +236,8 @@ bool TextBuilder::ParseImage(std::string_view tag) {
     *field = *number;
   }
   if (!(size > 0 && uv.width > 0 && uv.height > 0)) return false;
-  myLayout.myImages.push_back({0, 0, {0, 0, size * uv.width / uv.height, size}, uv});
+  // Parse sets where it stands in the text, and Place where on the screen.
+  myLayout.myImages.push_back({.start = 0, .end = 0, .rect = {0, 0, size * uv.width / uv.height, size}, .uv = uv});
   return true;
 }
 
@@ -293,10 +294,12 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
     Character& c = myCharacters[glyphs[i].cluster];
     myGlyphs.push_back({&face, glyphs[i].codepoint, glyphs[i].cluster,
                         c.advance + float(places[i].x_offset) * face.unit, float(places[i].y_offset) * face.unit});
-    c.advance += float(places[i].x_advance) * face.unit * (c.code == '\t' ? 4 : 1);
+    int blanks = c.code == '\t' ? 4 : 1;  // A tab is as wide as four.
+    c.advance += float(places[i].x_advance) * face.unit * float(blanks);
   }
 }
 
+// Makes the lines for a size of the text. False when one is wider than the box, or ends within a word.
 bool TextBuilder::Break(float size) {
   constexpr size_t kNone = size_t(-1);
   myLayout.mySize = size;
@@ -339,9 +342,9 @@ void TextBuilder::AddLine(size_t start, size_t end) {
     if (c.hidden) continue;
     line.size = std::max(line.size, SizeOf(c));
     line.fullWidth += WidthOf(c);
-    if (!IsBlank(c.code)) line.width = line.fullWidth;
+    if (!IsBlank(c.code)) line.width = line.fullWidth;  // Blanks at the end of the line don't count.
   }
-  if (line.size == 0) line.size = myLayout.mySize;
+  if (line.size == 0) line.size = myLayout.mySize;  // The line is empty.
   if (!myLines.empty()) line.top = myLines.back().top + myLines.back().size * kLineHeight * myStyle.lineSpacing;
   myLines.push_back(line);
 }
@@ -473,7 +476,7 @@ float TextLayout::GlyphWidth(char32_t character, const TextStyle& style) {
 }
 
 int TextLayout::CharacterAt(Vector2 position) const {
-  size_t line = 0;
+  size_t line = 0;  // Lines further down have a lower y.
   while (line + 1 < myLines.size() && position.y < myLines[line + 1].top) ++line;
   for (int i = myLines[line].start; i < myLines[line].end; ++i) {
     const Character& c = myCharacters[size_t(i)];

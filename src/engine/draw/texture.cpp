@@ -54,6 +54,7 @@ Texture::Texture(int width, int height, Sampling sampling) : Texture(width, heig
   if (Screen::HasGraphics()) Update(Bitmap(width, height));
 }
 
+// A texture for many pictures. It has no smaller copies of itself, in which neighbours would mix.
 Ref<Texture> Texture::Page(const Bitmap& image) {
   Ref<Texture> texture(new Texture(image.Width(), image.Height(), Sampling::Smooth, Format::Color));
   texture->Update(image);
@@ -80,7 +81,7 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
   glBindFramebuffer(GL_FRAMEBUFFER, texture->myFrame);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture->myName, 0);
   texture->myDrawFrame = texture->myFrame;
-  if (samples > 0) {
+  if (samples > 0) {  // Smooth edges: each pixel is drawn several times, and Gpu::Resolve mixes them.
     glGenFramebuffers(1, &texture->myDrawFrame);
     glBindFramebuffer(GL_FRAMEBUFFER, texture->myDrawFrame);
     buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
@@ -103,10 +104,10 @@ Texture::~Texture() {
 }
 
 void Texture::Update(const Bitmap& image, int x, int y) {
-  if (!myName) return;
+  if (!myName) return;  // There are no graphics.
   bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
   Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
-  myOpaque = MultiplyByOpacity(inside) && (whole || myOpaque);
+  myOpaque = MultiplyByOpacity(inside) && (whole || myOpaque);  // What isn't replaced counts, too.
   Gpu::NoteChange(*this);
   glBindTexture(GL_TEXTURE_2D, myName);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE, inside.Data());
@@ -114,25 +115,26 @@ void Texture::Update(const Bitmap& image, int x, int y) {
 }
 
 void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {
-  if (!myName) return;
+  if (!myName) return;  // There are no graphics.
   Gpu::NoteChange(*this);
   glBindTexture(GL_TEXTURE_2D, myName);
-  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);  // Rows of one byte a pixel may have any length.
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RED, GL_UNSIGNED_BYTE, rows);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
 }
 
 Bitmap Texture::Read() {
   Bitmap image(myWidth, myHeight);
-  if (!myName) return image;
+  if (!myName) return image;  // Without graphics it is transparent.
   Gpu::Resolve();
-  uint32_t frame = myFrame;
+  uint32_t frame = myFrame;  // Only targets have one. Other textures get one for this moment.
   if (!frame) glGenFramebuffers(1, &frame);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
   if (!myFrame) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, myName, 0);
   glReadPixels(0, 0, myWidth, myHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   if (!myFrame) glDeleteFramebuffers(1, &frame);
   Gpu::SetTarget(nullptr);
+  // Textures hold colours multiplied by their opacity, which is taken back here.
   for (Pixel* p = image.Data(); p != image.Data() + size_t(myWidth) * myHeight; ++p) {
     auto divided = [&](int value) { return uint8_t(std::min(255, (value * 255 + p->a / 2) / p->a)); };  // rounded
     if (p->a != 0 && p->a != 255) *p = Pixel(divided(p->r), divided(p->g), divided(p->b), p->a);

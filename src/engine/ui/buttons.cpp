@@ -11,6 +11,7 @@ REGISTER_COMPONENT(ToggleGroup)
 // ---- what all widgets share
 
 bool Selectable::IsInteractable() const {
+  // A CanvasGroup above may have switched off all that lies below it.
   return interactable && IsActive() && Canvas::PaintStateOf(*node).interactable;
 }
 void Selectable::OnPointerDown(PointerEvent& event) { myPressed = event.IsPrimary() && IsInteractable(); }
@@ -38,13 +39,13 @@ void Button::OnPointerClick(PointerEvent& event) {
 
 void Toggle::Created() {
   if (auto picture = node->Get<Picture>()) myBoxOff = picture->box;
-  if (myGroup) SetGroup(myGroup.get());
+  if (myGroup) SetGroup(myGroup.get());  // The template has named the group, which doesn't know the toggle yet.
   UpdateLook();
 }
 
 void Toggle::UpdateLook() {
   if (myMark) myMark->SetActive(isOn);
-  if (boxOn == BoxStyle::None) return;
+  if (boxOn == BoxStyle::None) return;  // Its picture always stays the same.
   if (auto picture = node->Get<Picture>()) picture->box = isOn ? boxOn : myBoxOff;
 }
 
@@ -99,7 +100,7 @@ Toggle* ToggleGroup::ChosenToggle() const {
 }
 
 void ToggleGroup::AllOff() {
-  bool wasAllowed = allowSwitchOff;
+  bool wasAllowed = allowSwitchOff;  // While it is false, SetOn keeps the last one on.
   allowSwitchOff = true;
   for (auto* toggle : Toggles()) toggle->SetOn(false);
   allowSwitchOff = wasAllowed;

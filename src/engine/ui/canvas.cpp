@@ -67,6 +67,7 @@ std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
 
 // The topmost item that hides everything below it. The end of the list when there is none.
 auto FindCover(std::vector<Item>& items) {
+  // The upper right corner of the screen, whose middle is 0. It lies a little inwards because of rounding.
   Vector2 corner = Canvas::Size() * 0.5f - Vector2{0.01f, 0.01f};
   auto covers = [&](const Item& item) {
     auto& node = *item.graphic->node;
@@ -121,7 +122,7 @@ void Canvas::ChangePaintState(PaintState& state) const {
 void Canvas::LateFrame() {
   FitToScreen();
   bool isFirst = sCanvases.front() == this;
-  if (isFirst) Pointers::EachFrame();
+  if (isFirst) Pointers::EachFrame();  // once for all canvases
   Layout::RebuildPending();
   myReady = true;
 }
@@ -145,7 +146,7 @@ void Canvas::Draw(int32_t firstOrder, int32_t lastOrder) {
   auto setClip = [&](const Rect* wanted) {
     bool isSame = wanted == clip || (wanted && clip && *wanted == *clip);
     if (isSame) return;
-    painter.transform = {};
+    painter.transform = {};  // Clips aren't in the space of a node.
     if (clip) painter.PopClip();
     if (wanted) painter.PushClip(*wanted);
     clip = wanted;

@@ -62,6 +62,7 @@ void DropDown::DestroyDropdownList(Node& list) { list.Destroy(); }
 
 void DropDown::Open() {
   if (myList || !IsActive()) return;
+  // The blocker lies over the screen and below the list, so that a touch beside the list closes it.
   auto* blocker = new Node("Blocker", OutermostCanvas(node));
   NodeRect::Of(*blocker).Attach(Anchor::Fill);
   blocker->Add<Graphic>();
@@ -87,7 +88,7 @@ void DropDown::AddRows(Node& firstRow) {
     auto* row = firstRow.Copy(firstRow.Parent());
     auto toggle = row->Get<Toggle>();
     if (auto label = row->GetBelow<Label>(/*includeInactive=*/true)) label->text = options[static_cast<size_t>(i)];
-    toggle->SetOn(i == value);
+    toggle->SetOn(i == value);  // before anybody hears of it
     toggle->OnValueChanged.Add(this, [this, i](bool) {
       SetValue(i);
       Close();
@@ -101,7 +102,7 @@ void DropDown::FitList(Node& rows, float rowHeight) {
   auto& list = *myList->rect;
   Layout::RebuildNow(myList.get());
   auto& viewport = rows.Parent()->rect;
-  float around = list.Height() - (viewport ? viewport->Height() : 0);
+  float around = list.Height() - (viewport ? viewport->Height() : 0);  // what the list has above and below its rows
   list.SetHeight(std::min(list.Height(), std::max(rows.rect->Height(), rowHeight) + around));
   bool isBelowScreen = Canvas::ToScreen(list.WorldCorners()[0]).y < 0;
   if (!isBelowScreen) return;

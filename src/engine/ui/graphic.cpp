@@ -36,19 +36,24 @@ TextStyle Label::Style(Vector2 box) const {
   return style;
 }
 
-float Label::PreferredWidth() const {
-  auto style = Style({});
+// For texts that may shrink to fit their rectangle: they ask for the room that they need without that.
+static TextStyle WithoutShrinking(TextStyle style) {
   style.fitMin = style.fitMax = 0;
-  return std::ceil(TextLayout::Of(text, style)->PreferredWidth());
+  return style;
+}
+
+float Label::PreferredWidth() const {
+  constexpr Vector2 kNoLimit{0, 0};
+  return std::ceil(TextLayout::Of(text, WithoutShrinking(Style(kNoLimit)))->PreferredWidth());
 }
 
 float Label::PreferredHeight(float width) const {
-  auto style = Style({width, 0});
-  style.fitMin = style.fitMax = 0;
-  return std::ceil(TextLayout::Of(text, style)->PreferredHeight());
+  constexpr float kNoLimit = 0;
+  return std::ceil(TextLayout::Of(text, WithoutShrinking(Style({width, kNoLimit})))->PreferredHeight());
 }
 
 LayoutRoom Label::RequestedRoom(int axis) {
+  // A text on a picture of the same node is its caption: the picture stays as large as it is.
   bool isCaption = node->Get<Graphic>() != this;
   if (isCaption) return {};
   auto around = static_cast<float>(padding.Total(axis));
@@ -75,6 +80,7 @@ void Label::Paint(Painter& painter, const Rect&) {
 }
 
 void Label::LateFrame() {
+  // When a member changes that decides how much room the text needs, the groups around it are laid out anew.
   size_t hash = std::hash<std::string_view>()(text);
   for (float number : {size, outlineWidth, lineSpacing, fitMin, float(role), float(wrap), float(bold), float(markup)})
     hash = hash * 31 + std::hash<float>()(number);

@@ -71,6 +71,7 @@ bool InputField::Accepts(std::string_view character, const std::string& before, 
   bool isNewLine = c == '\n' && multiline;
   if (isControl && !isNewLine) return false;
   bool isDigit = c >= '0' && c <= '9';
+  // This bit makes a capital letter a small one.
   bool isLetter = (c | 32) >= 'a' && (c | 32) <= 'z';
   switch (content) {
     case InputContent::Any:
@@ -113,7 +114,7 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
 
 void InputField::Type(std::string_view typed) {
   if (!myFocused) return;
-  myComposed.clear();
+  myComposed.clear();  // `typed` is what has become of it.
   Replace(myCaret, myCaret, typed);
 }
 
@@ -148,7 +149,7 @@ void InputField::Key(KeyCode key) {
       if (multiline) return Replace(myCaret, myCaret, "\n");
       StopEditing();
       return node->Send("OnReturn");
-    case KeyCode::V:
+    case KeyCode::V:  // Letters come by Type. With Ctrl the key pastes.
       if (char* pasted = isControlHeld ? SDL_GetClipboardText() : nullptr) {
         Type(pasted);
         SDL_free(pasted);
@@ -162,7 +163,7 @@ void InputField::Key(KeyCode key) {
 
 void InputField::StartEditing() {
   if (!IsInteractable()) return;
-  Pointers::Select(node);
+  Pointers::Select(node);  // This ends the editing of another field.
   myFocused = true;
   sFocused = this;
   myCaret = text.size();
@@ -187,7 +188,7 @@ void InputField::Disabled() {
 void InputField::OnPointerClick(PointerEvent& event) {
   if (!event.IsPrimary() || !IsInteractable()) return;
   StartEditing();
-  if (!myTyped || content == InputContent::Password) return;
+  if (!myTyped || content == InputContent::Password) return;  // The caret stays at the end.
   Rect area = myTyped->node->rect->Area();
   Vector2 touched = myTyped->node->rect->ScreenToLocal(event.position);
   int unit = myTyped->GetLayout()->CharacterAt({touched.x - area.x, touched.y - area.Top()});
@@ -205,7 +206,8 @@ void InputField::OnPointerClick(PointerEvent& event) {
 void InputField::OnUpdateSelected() {
   if (!myFocused || !myCaretNode) return;
   myBlink += FrameTime::realDelta;
-  myCaretNode->SetActive(std::fmod(myBlink, 1) < 0.6);
+  constexpr double kShown = 0.6;  // of each second
+  myCaretNode->SetActive(std::fmod(myBlink, 1) < kShown);
 }
 
 float InputField::CaretX() const {
@@ -243,7 +245,7 @@ void InputField::UpdateLook() {
     picture->touchable = false;
   }
   if (!myCaretNode) return;
-  myBlink = 0;
+  myBlink = 0;  // After each change the caret is seen at once.
   myCaretNode->SetActive(myFocused);
   PlaceCaret();
 }
@@ -262,7 +264,7 @@ void InputField::PlaceCaret() {
     rect.Set(data);
   }
   auto layout = myTyped->GetLayout();
-  auto& characters = layout->Characters();
+  auto& characters = layout->Characters();  // The last one stands behind the text.
   size_t unit = std::min(CountUnits({text.data(), myCaret}), characters.size() - 1);
   auto& line = layout->Lines()[static_cast<size_t>(characters[unit].line)];
   NodeRect::Of(*myCaretNode)

@@ -41,7 +41,7 @@ void MeasureTree(Node& node, int axis) {
 void Layout::RebuildLater(Node* node) {
   if (!node || !node->IsActive() || !node->rect) return;
   bool isBeingRebuilt = sRebuilding && node->IsBelow(*sRebuilding);
-  if (isBeingRebuilt) return;
+  if (isBeingRebuilt) return;  // The rebuilding itself has changed the node.
   // The size of a node changes the groups around it, so that the outermost of them is marked.
   Node* outermost = ArrangesAnything(*node) ? node : nullptr;
   for (auto* above = node->Parent(); above && above->rect && ArrangesChildren(*above); above = above->Parent())
@@ -52,7 +52,7 @@ void Layout::RebuildLater(Node* node) {
 }
 
 void Layout::ArrangeTree(Node& node, int axis) {
-  node.rect->myRound = sRound;
+  node.rect->myRound = sRound;  // RebuildPending needn't rebuild it again in this round.
   // A node has its own size before its children are placed within it.
   for (auto target : {UIElement::ArrangeTarget::Itself, UIElement::ArrangeTarget::Children}) {
     EachElement(node, [&](UIElement& element) {
@@ -108,7 +108,8 @@ LayoutRoom Layout::RequestedRoom(const Node& node, int axis) {
     LayoutRoom requested = element.RequestedRoom(axis);
     for (int i = 0; i < 3; ++i) {
       auto value = kValues[i];
-      if (requested.*value < 0 || priority < priorities[i]) continue;
+      bool asksForNothing = requested.*value < 0;
+      if (asksForNothing || priority < priorities[i]) continue;
       bool isHigher = priority > priorities[i];  // Of equal ones the largest value counts.
       room.*value = isHigher ? requested.*value : std::max(room.*value, requested.*value);
       priorities[i] = priority;

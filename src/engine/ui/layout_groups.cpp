@@ -61,7 +61,7 @@ struct ChildRoom {
 ChildRoom RoomOf(const Node& child, int axis) {
   ChildRoom result{Layout::RequestedRoom(child, axis), false};
   LayoutRoom& room = result.room;
-  if (room.preferred < 0) {
+  if (room.preferred < 0) {  // It asks for nothing.
     result.keepsSize = true;
     room.min = room.preferred = child.rect->Size()[axis];
   }
@@ -78,6 +78,7 @@ void LinearGroup::Measure(int axis) {
   for (auto* child : PlacedChildren()) {
     LayoutRoom room = RoomOf(*child, axis).room;
     if (isMainAxis) {  // They stand one behind the other.
+      // Each child gets at least one share of the room that is left.
       if (expand) room.flexible = std::max(1.f, room.flexible);
       total = {total.min + room.min, total.preferred + room.preferred, total.flexible + room.flexible};
     } else {
@@ -160,12 +161,13 @@ void GridGroup::Measure(int axis) {
     least = 1;
     wanted = std::ceil(std::sqrt(count));
   } else {
+    // The width is known by now, as layouts set it before they measure heights.
     least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(0)));
   }
   auto sizeOf = [&](float cells) {
     return static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
   };
-  SetRoom(axis, {sizeOf(least), sizeOf(wanted), -1});
+  SetRoom(axis, {.min = sizeOf(least), .preferred = sizeOf(wanted)});
 }
 
 GridCells GridGroup::CellPositions(int count) const {

@@ -34,7 +34,7 @@ constexpr AnchorData kAnchors[] = {
 NodeRect& NodeRect::Of(Node& node) {
   if (!node.rect) {
     node.rect = Ref<NodeRect>(new NodeRect(node));
-    node.rect->TakeNodePosition();
+    node.rect->TakeNodePosition();  // so that the node stays where it is
     node.rect->UpdateFromParent();
   }
   return *node.rect;
@@ -57,6 +57,7 @@ void NodeRect::Set(const Data& data) {
     if (child->rect) child->rect->UpdateFromParent();
 }
 
+// Reads the members of Data. "fill" (margins) and "anchor" (a name) are short for several of them, and come first.
 void NodeRect::Read(const Json& json) {
   Data data = myData;
   if (auto* fill = json.Find("fill")) {
@@ -124,6 +125,7 @@ void NodeRect::SetOffsets(Vector2 min, Vector2 max) {
   Set(data);
 }
 
+// Along an edge, `thickness` is the size across that edge; 0 keeps the present one.
 void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
   auto& wanted = kAnchors[static_cast<size_t>(anchor)];
   Data data{wanted.min, wanted.max, wanted.pivot, {}, myData.size};
@@ -139,6 +141,7 @@ void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
   Set(data);
 }
 
+// `edge` is 0 for the parent's left or lower one, and 1 for the other.
 void NodeRect::Inset(int axis, float edge, float inset, float size) {
   Data data = myData;
   data.anchorMin[axis] = data.anchorMax[axis] = edge;
@@ -148,6 +151,7 @@ void NodeRect::Inset(int axis, float edge, float inset, float size) {
   Set(data);
 }
 
+// Clockwise from the lower left.
 std::array<Vector3, 4> NodeRect::WorldCorners() const {
   Rect area = Area();
   return {myNode->ToWorld({area.x, area.y, 0}), myNode->ToWorld({area.x, area.Top(), 0}),
@@ -175,7 +179,7 @@ void NodeRect::UpdateFromParent() {
   Vector2 position = AnchorPoint() + myData.position;
   if (position.x != myNode->myPosition.x || position.y != myNode->myPosition.y) {
     myNode->myPosition = {position.x, position.y, myNode->myPosition.z};
-    myNode->Node::ForgetWorldTransform();
+    myNode->ForgetWorldTransform();
   }
   if (size == mySize) return;
   mySize = size;

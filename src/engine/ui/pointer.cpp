@@ -65,19 +65,23 @@ void DestroyKeptRows() {
 
 // ---- rows of lists
 
+// Whether a finger is about to click something in this row of a list, which is then kept until the tap has ended.
 bool Clicks::IsPressed(const Node& row) {
   return std::ranges::any_of(sPressed, [&](auto& pointer) {
     const PointerEvent& event = pointer.second;
     bool isWithin = !event.dragging && event.pressed && event.pressed->IsBelow(row);
-    return isWithin && !event.pressed->Get<Toggle>();  // A toggle must outlive the tap, as it shows what was chosen.
+    // Kept rows are destroyed after the tap. One with a toggle must stay, as it shows what was chosen.
+    return isWithin && !event.pressed->Get<Toggle>();
   });
 }
 
+// A list no longer needs this row. True when it must leave the row alone all the same, as a finger is about to click
+// it: DestroyKeptRows removes it after that.
 bool Clicks::KeepIfPressed(Node& row) {
   if (std::ranges::any_of(sKeptRows, [&](auto& kept) { return kept == &row; })) return true;
   if (sPressed.empty() || !row.IsActive() || !IsPressed(row)) return false;
   sKeptRows.emplace_back(&row);
-  row.GetOrAdd<LayoutElement>()->ignore = true;
+  row.GetOrAdd<LayoutElement>()->ignore = true;  // It stays where it is, in front of the new rows.
   row.SetAsLastSibling();
   return true;
 }
@@ -101,7 +105,7 @@ void Pointers::EachFrame() { CallHandlers(sSelected, &ISelectHandler::OnUpdateSe
 Node* Pointers::NodeUnder(Vector2 pixel) { return Canvas::NodeUnder(pixel); }
 
 void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
-  Layout::RebuildPending();
+  Layout::RebuildPending();  // so that all nodes are where they will be seen
   PointerEvent event;
   event.finger = finger;
   event.button = button;
@@ -115,7 +119,8 @@ void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   sPressed[{finger, button}] = event;
   CallHandlers(event.pressed, &IPressHandler::OnPointerDown, event);
   CallHandlers(event.dragged, &IDragHandler::OnPotentialDrag, event);
-  // A handler that wants to hear of every move, however short, has begun the drag itself.
+  // A handler that wants to hear of every move, however short, has begun the drag itself. Another one may have released
+  // the finger already.
   auto pressed = sPressed.find({finger, button});
   if (event.dragging && pressed != sPressed.end()) pressed->second.dragging = true;
 }
@@ -169,7 +174,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
     }
   }
   if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnEndDrag, event);
-  MoveOver(event, nullptr);
+  MoveOver(event, nullptr);  // A lifted finger is over nothing.
   DestroyKeptRows();
 }
 

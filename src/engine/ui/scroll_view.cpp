@@ -12,9 +12,11 @@ REGISTER_COMPONENT(ScrollView)
 float ScrollPhysics::RubberDelta(float beyond, float viewSize) {
   if (viewSize <= 0) return 0;
   // How far the content follows a finger that has gone `beyond` its end: ever less, and never a whole view.
-  return std::copysign((1 - 1 / (std::abs(beyond) * 0.55f / viewSize + 1)) * viewSize, beyond);
+  constexpr float kFollowsAtFirst = 0.55f;  // of the finger's way
+  return std::copysign((1 - 1 / (std::abs(beyond) * kFollowsAtFirst / viewSize + 1)) * viewSize, beyond);
 }
 
+// Moves on from `from` towards `to` as a spring does that doesn't swing. Returns the new place, and changes `velocity`.
 float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds) {
   if (seconds <= 0) return from;
   float omega = 2 / std::max(0.0001f, smoothTime), x = omega * seconds;
@@ -63,6 +65,7 @@ void ScrollView::UpdatePrevData() {
   myPrevViewBounds = myViewBounds;
 }
 
+// By how much the content, once it has moved by `moved`, must go back to fill the view again. Zero when it does.
 Vector2 ScrollView::OffsetBackIntoRange(Vector2 moved) const {
   if (movement == ScrollMovement::Unrestricted) return {};
   Vector2 result, contentMin = myContentBounds.Min() + moved, contentMax = contentMin + myContentBounds.Size();
@@ -163,7 +166,7 @@ void ScrollView::OnEndDrag(PointerEvent& event) {
 
 void ScrollView::OnScroll(PointerEvent& event) {
   if (!IsActive() || !myContent) return;
-  Layout::RebuildPending();
+  Layout::RebuildPending();  // The content may have got another size in this frame.
   UpdateBounds();
   Vector2 by{event.scroll.x, -event.scroll.y};
   // A list that moves on one axis only follows the wheel on whichever axis that turns more.
@@ -183,7 +186,7 @@ void ScrollView::LateFrame() {
   Vector2 backIntoRange = OffsetBackIntoRange();
   bool isMoving = !(backIntoRange == Vector2{}) || !(myVelocity == Vector2{});
   if (!myDragging && isMoving) GlideAndSpringBack(backIntoRange, seconds);
-  if (myDragging && inertia) {
+  if (myDragging && inertia) {  // It will glide on at this speed when the finger is lifted.
     Vector2 moved = myContent->rect->Position() - myPrevPosition;
     for (int axis : {0, 1}) myVelocity[axis] = ScrollPhysics::VelocityAfterMove(myVelocity[axis], moved[axis], seconds);
   }

@@ -32,8 +32,8 @@ void Slider::SetValue(float wanted) {
 void Slider::SetRange(float newMin, float newMax) {
   min = newMin;
   max = newMax;
-  SetValue(value);
-  UpdateLook();
+  SetValue(value);  // brings it into the new range
+  UpdateLook();     // also when the value is still the same
 }
 
 void Slider::UpdateLook() {
@@ -69,6 +69,7 @@ void Slider::OnPointerDown(PointerEvent& event) {
 
 void Slider::OnDrag(PointerEvent& event) {
   if (!IsPressed()) return;
+  // The handle moves within the rectangle of its parent.
   auto& track = myHandle && myHandle->Parent()->rect ? *myHandle->Parent()->rect : *node->rect;
   Rect area = track.Area();
   int axis = IsVertical() ? 1 : 0;

@@ -43,6 +43,8 @@ constexpr Shape ThickButton(Color top, Color bottom, Color foot) {
   return {top, bottom, 16, Color::Hex(0xFFFFFF, 0.35f), 2, 0.16f, foot, 6, 0.35f, 12};
 }
 
+// The numbers of a Shape are: upper and lower colour, radius of the corners (999: round ends), colour and width of the
+// edge, gloss, colour and height of the foot, strength and size of the shadow.
 const Shape& ShapeOf(BoxStyle style) {
   static const auto shapes = [] {
     std::array<Shape, static_cast<size_t>(BoxStyle::Cross) + 1> all{};
@@ -118,19 +120,19 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
   float radius = std::min({shape.radius, area.width / 2, area.height / 2});
   float shortest = std::min(area.width, 2 * radius);  // so that both ends stay round
   if (fill < 1) area.width = std::max(area.width * fill, shortest);
-  bool isSign = style >= BoxStyle::Check;
+  bool isSign = style >= BoxStyle::Check;  // The last ones are Check, Arrow and Cross.
   if (isSign) return DrawSign(painter, style, area, color);
 
   if (shape.shadow > 0) {
     Rect below{area.x, area.y - shape.shadowSize * 0.35f, area.width, area.height};
     painter.Box(below, BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * color.a}, shape.shadowSize, radius));
   }
-  if (shape.footHeight > 0) {
+  if (shape.footHeight > 0) {  // a stripe below, which makes a button look thick
     painter.Box(area, {shape.foot * color, radius});
     area = {area.x, area.y + shape.footHeight, area.width, area.height - shape.footHeight};
   }
   painter.Box(area, {shape.top * color, shape.bottom * color, radius});
-  if (shape.gloss > 0) {
+  if (shape.gloss > 0) {  // The upper half is lighter.
     Rect upper = Rect{area.x + 3, area.Center().y, area.width - 6, area.height / 2 - 3};
     painter.Box(upper, {Color{1, 1, 1, shape.gloss * 1.6f * color.a}, Color{1, 1, 1, shape.gloss * 0.4f * color.a},
                         std::max(0.f, radius - 3)});

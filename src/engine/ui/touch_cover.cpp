@@ -10,7 +10,7 @@
 REGISTER_COMPONENT(TouchCover)
 
 // A finger of its own, so that it doesn't get in the way of real ones.
-static constexpr int kHeldFinger = -1;
+static constexpr int kCoversOwnFinger = -1;
 
 // The tap presses the button below the cover, and a finger of the cover's own keeps it pressed. When the cover goes,
 // Disabled lets go of the button. That clicks it, unless too much time has passed.
@@ -21,12 +21,12 @@ void TouchCover::OnPointerDown(PointerEvent& event) {
   if (isRepeated || !event.IsPrimary()) return;
 
   auto& cover = *node->Get<Graphic>();
-  cover.touchable = false;
+  cover.touchable = false;  // NodeUnder then finds what lies below.
   Node* below = Pointers::NodeUnder(event.position);
   while (below && !below->Get<Button>()) below = below->Parent();
   if (below) {
-    Pointers::Release(kHeldFinger, PointerEvent::Left, /*isCancelled=*/true);  // The last tap counts.
-    Pointers::Press(kHeldFinger, PointerEvent::Left, event.position);
+    Pointers::Release(kCoversOwnFinger, PointerEvent::Left, /*isCancelled=*/true);  // The last tap counts.
+    Pointers::Press(kCoversOwnFinger, PointerEvent::Left, event.position);
     myPressTime = FrameTime::realNow;
   }
   cover.touchable = true;
@@ -35,6 +35,7 @@ void TouchCover::OnPointerDown(PointerEvent& event) {
 void TouchCover::Disabled() {
   constexpr double kLongestWait = 1.5;  // seconds, after which a click would surprise
   bool isLate = FrameTime::realNow - myPressTime > kLongestWait;
-  bool endsWithItsScene = node->IsActiveSelf();  // Nobody has switched it off.
-  Pointers::Release(kHeldFinger, PointerEvent::Left, /*isCancelled=*/isLate || endsWithItsScene);
+  bool endsWithItsScene = node->IsActiveSelf();  // At the end of the wait its own node is switched off.
+  // This clicks the button that OnPointerDown has pressed.
+  Pointers::Release(kCoversOwnFinger, PointerEvent::Left, /*isCancelled=*/isLate || endsWithItsScene);
 }

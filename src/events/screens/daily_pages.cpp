@@ -29,7 +29,7 @@ REGISTER_COMPONENT(CelebrationSignInDay)
 void CelebrationSignInDay::Created() { BindClaim(mySignIn); }
 
 void CelebrationSignInDay::Show(int32_t rewardId, int32_t status) {
-  auto [id, amount] = OnlyItem(rewardId, "签到");
+  auto [id, amount] = OnlyItem(rewardId, /*kindForLog=*/"签到");
   SetReward(id, amount);
   SetStatus(status);
   SetDayIndex(myIndex);
@@ -52,7 +52,7 @@ REGISTER_COMPONENT(CelebrationSignInItem)
 
 void CelebrationSignInItem::SetStatus(int32_t status) {
   CelebrationSignInDay::SetStatus(status);
-  ShowStatus(status, Weak<Node>(), mySignIn, myGou);
+  ShowStatus(status, /*locked=*/Weak<Node>(), mySignIn, myGou);  // "gou" is the tick of a claimed day.
   node->Get<Picture>()->color = status == RewardStatus::Claimed ? myAlreadySignInBgColor : myNotSignInBgColor;
 }
 
@@ -145,6 +145,7 @@ class CelebrationSignInOldPanel : public CelebrationPanelBase {
 REGISTER_COMPONENT(CelebrationSignInOldPanel)
 
 void CelebrationSignInOldPanel::RefreshImpl() {
+  // The new sign-in is that of players who have come back after a long time.
   using Rules = Celebration_SignInOldReward;
   auto days =
       (UseNewSignIn ? Rules::CalcProgresses_New : Rules::CalcProgresses)(Celebration_Common::Now(), *myInfo, Me());
@@ -258,6 +259,7 @@ void CelebrationEverydayRewardPanel971::RefreshImpl() {
   Parts::Show(myBtn, !needShare);
 }
 
+// Each day has a picture, which the player shares before he may claim. 971 is the event's id.
 void CelebrationEverydayRewardPanel971::ShowBackground() {
   myBgAndShareSlot->DestroyChildren();
   ResourceManager::LoadPrefab(Format("NewUI/Celebration/971/BgAndShare{0}", currentIndex))

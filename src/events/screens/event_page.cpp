@@ -77,6 +77,7 @@ Routine CelebrationDrawPanel::PlayThenShow(Routine animation) {
   Refresh();
 }
 
+// Shows what the player has won. After a logout nothing is shown; the rewards are in his record already.
 void CelebrationDrawPanel::TryPopupReward() {
   auto rewards = TakeWaiting();
   auto windows = WindowManager::Instance();
@@ -106,7 +107,7 @@ void CelebrationItem::BindClaim(const Weak<Button>& button) {
 void CelebrationRulePanel::InitText(const Text& content) {
   Text translated;
   ForEachLine(content, [&](std::string_view line) { translated.append(TextOrItself(line)).append("\n"); });
-  Init(translated, /*goesOn=*/true);
+  Init(translated, /*goesOn=*/true);  // InitPrizes adds the rewards below.
 }
 
 List<Weak<Node>> CelebrationRulePanel::InitPrizes(const List<Prize>& prizes) {
@@ -137,9 +138,9 @@ const Reward& event_page::RewardOf(int32_t rewardId) {
 
 // Id and count of the reward's item. A reward with several is a fault in the table: it is logged, and the last one
 // shown.
-std::pair<int32_t, int32_t> event_page::OnlyItem(int32_t rewardId, std::string_view kind) {
+std::pair<int32_t, int32_t> event_page::OnlyItem(int32_t rewardId, std::string_view kindForLog) {
   auto& reward = RewardOf(rewardId);
-  if (reward.size() != 1) LogUtils::Error("{}奖励应有且只有一个，检测到个数是 {}", kind, reward.size());
+  if (reward.size() != 1) LogUtils::Error("{}奖励应有且只有一个，检测到个数是 {}", kindForLog, reward.size());
   std::pair<int32_t, int32_t> last;
   for (auto& item : reward) last = item;
   return last;
@@ -192,7 +193,7 @@ float event_page::BarValue(int32_t count, const List<int32_t>& thresholds, const
       float way = static_cast<float>(count - lastThreshold) / static_cast<float>(thresholds[i] - lastThreshold);
       return std::lerp(lastMark, mark, way);
     }
-    if (i + 1 == thresholds.Count()) return 0;
+    if (i + 1 == thresholds.Count()) return 0;  // Only thresholds that don't rise lead here.
     lastThreshold = thresholds[i];
     lastMark = mark;
   }

@@ -43,11 +43,12 @@ class CelebrationPanelBase : public Component {
   // is copied as often as needed.
   template <class Item, class Values, class F>
   void FillItems(Node& parent, const Values& values, F fill) {
-    UIUtils::InitListItems(values, parent, *parent.Children().at(0), true, [&](Node& child, int index, auto& value) {
-      auto& item = *child.Get<Item>();
-      item.SetPanel(*this, index);
-      fill(item, value);
-    });
+    UIUtils::InitListItems(values, parent, *parent.Children().at(0), /*deleteRedundantChildren=*/true,
+                           [&](Node& child, int index, auto& value) {
+                             auto& item = *child.Get<Item>();
+                             item.SetPanel(*this, index);
+                             fill(item, value);
+                           });
   }
 
  private:
@@ -131,9 +132,9 @@ void ShowStatus(int32_t status, const A& locked, const B& claimable, const C& cl
 // ---- rewards. The player can tap an item to read what it is.
 
 const Reward& RewardOf(int32_t rewardId);  // Empty for an unknown id.
-// The id and count of the only item of a reward. If it has more, that is logged, and the last one is returned; `kind`
-// names the type of event in the log.
-std::pair<int32_t, int32_t> OnlyItem(int32_t rewardId, std::string_view kind);
+// The id and count of the only item of a reward. If it has more, that is logged, and the last one is returned;
+// `kindForLog` names the type of event in the log.
+std::pair<int32_t, int32_t> OnlyItem(int32_t rewardId, std::string_view kindForLog);
 CollectionItemUI& ShowItem(Node& slot, int32_t id, int32_t count);
 CollectionItemUI& ShowBareItem(Node& slot, int32_t id, int32_t count);  // without frame and count
 // Shows several items side by side, each by `show`.

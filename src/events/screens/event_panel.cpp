@@ -18,6 +18,7 @@ REGISTER_COMPONENT(CelebrationTotalPanel)
 
 void CelebrationTotalPanelPageBtn::Created() {
   myBtn->OnClick.Add(this, &CelebrationTotalPanelPageBtn::ClickByScript);
+  // While the button has a red point, its "new" mark is hidden.
   myMRedMsg->OnEnableChanged.Add(this, [this] { ShowNewFlag(myNewFlagShouldActive); });
   SetActive(false);
 }
@@ -61,7 +62,8 @@ void CelebrationTotalPanelPageBtn::SetActive(bool active) {
   myChosen = active;
   Parts::Show(myActiveObj, active);
   Parts::Show(myDeactiveObj, !active);
-  for (auto& label : myTitles) label->outlineWidth = active ? -1 : 0;
+  constexpr float kOutlineOfTheme = -1;
+  for (auto& label : myTitles) label->outlineWidth = active ? kOutlineOfTheme : 0;
 }
 
 void CelebrationTotalPanelPageBtn::ShowNewFlag(bool b) {
@@ -125,6 +127,8 @@ void CelebrationTotalPanel::Init(bool showNotice) {
 
 void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Controllers& events) {
   PageBtn::Action select{this, &CelebrationTotalPanel::OnPageBtnClick};
+
+  // The old buttons go back into their pools.
   myNoticePageBtnPool.CacheAllGetItems();
   myNoticePageBtns.clear();
   myCelPageBtnPool.CacheAllGetItems();
@@ -137,7 +141,7 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
     for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
       auto& button = *myNoticePageBtnPool.GetItem();
       myNoticePageBtns[notice->Id] = &button;
-      button.node->SetSiblingIndex(0);
+      button.node->SetSiblingIndex(0);  // The latest notice stands at the top.
       button.InitNotice(notice->Id, TextOrItself(notice->Title), select);
       button.ShowNewFlag(NoticeManager::IsNewNotice(notice->Id));
     }
@@ -161,7 +165,7 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
 
 Text CelebrationTotalPanel::GroupOf(const CelebrationInfo& event) const {
   Text key;
-  for (auto& [firstOrder, heading] : myGroups)
+  for (auto& [firstOrder, heading] : myGroups)  // ascending, so that the last group that fits counts
     if (event.DisplayOrder >= firstOrder) key = heading;
   return key;
 }
@@ -251,7 +255,7 @@ void CelebrationTotalPanel::ShowCelPage(int32_t celId) {
     if (!shape || !shape->Root()->Get<CelebrationPanelBase>()) return LogUtils::Error("{}...load failed!", name);
     page = myCelPanels[celId] = shape->Copy(myPanelSlot.get())->Get<CelebrationPanelBase>();
     page->SetCelId(celId);
-    ScrollRectFrameAdjuster::AddBelow(*page->node);
+    ScrollRectFrameAdjuster::AddBelow(*page->node);  // Its lists ask for more frames while they move.
   }
   page->node->SetActive(true);
   page->Refresh();

@@ -89,6 +89,7 @@ void CelebrationExchangePanel::InitItem(Item& item, int32_t id, int32_t need) {
   int32_t owned = Me().GetCollectionAmount(id);
   item.myCount->text = ToText(owned);
   Parts::SetText(item.myNeed, PriceBehind(need));
+  // `myGo` is grey while the player has none of the item or, in a template without a GrayUI, hidden.
   auto gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
   if (gray)
     gray->SetGray(owned == 0);
@@ -142,6 +143,7 @@ void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t 
 
   auto& view = ShowTarget(*myRewardParent, celId);
   if (myCollectionItemUINoBg) view.HideBgAndBorder();
+  // A touch of the item then reaches what lies under it.
   if (myHideCollectionUIRaycastIfCanGet) view.node->Get<Graphic>()->SetEnabled(!myCanGet);
   Parts::SetText(myProgress, TimesDone(celId));
   myCostItem->SetReward(id, need);
@@ -172,7 +174,7 @@ void CelebrationExchangeListPanel::RefreshImpl() {
     item.SetActive(true);
     item.Get<CelebrationExchangeListPanelItem>()->Set(*this, id);
   };
-  if (myParent1) {
+  if (myParent1) {  // A template has either a list, or a slot for each exchange.
     UIUtils::InitListItems(ids, *myParent1, *myPrefab, /*deleteRedundantChildren=*/true, fill);
   } else {
     for (int32_t i = 0; i < ids.Count(); ++i) {
@@ -180,7 +182,8 @@ void CelebrationExchangeListPanel::RefreshImpl() {
       fill(*UIUtils::Instantiate(*myPrefab, ChildAt(myParent2, i)), i, ids[i]);
     }
   }
-  Parts::SetText(myCount, ToText(Me().GetCollectionAmount(CostOf(ids[0]).first)));
+  int32_t commonCost = CostOf(ids[0]).first;  // the item that all of them take
+  Parts::SetText(myCount, ToText(Me().GetCollectionAmount(commonCost)));
 }
 
 // A list of exchanges that all need the same item, each more of it, and don't take it. They stand along a bar as
@@ -200,7 +203,8 @@ REGISTER_COMPONENT(CelebrationExchangeListPanel2)
 
 void CelebrationExchangeListPanel2::RefreshImpl() {
   auto& ids = Config<ItemExchangeListInfo>().Ids;
-  int32_t owned = Me().GetCollectionAmount(CostOf(ids[0]).first);
+  int32_t commonCost = CostOf(ids[0]).first;  // the item that all of them need
+  int32_t owned = Me().GetCollectionAmount(commonCost);
   myCount->text = ToText(owned);
   List<int32_t> needs;
   UIUtils::FillList(ChildAt(myParent, 0), ids, [&](Node& entry, int32_t id) {
@@ -250,7 +254,7 @@ void CelGuoQingItem::Init(int32_t id, int32_t count) {
 void CelGuoQingItem::UpdateUI() {
   int32_t owned = Me().GetCollectionAmount(myInfo->Id);
   myCountText->text = ToText(owned);
-  myEnable = owned >= myCount;
+  myEnable = owned >= myCount;  // The exchange is open when this is so for each item.
   myImage->color = myEnable ? myEnableColor : myDisableColor;
 }
 
@@ -284,7 +288,7 @@ void CelebrationGuoQingPanel::Created() {
     myItemList.emplace_back(item.Get<CelGuoQingItem>())->Init(id, count);
   }
   myDurationText->text = Duration(myCelebrationId);
-  myCollectDurationText->text = Duration(myCollectCelId);
+  myCollectDurationText->text = Duration(myCollectCelId);  // the event in which players get the items
   myExchangeBtn->OnClick.Add(this, &CelebrationGuoQingPanel::HandleOnExchangeClick);
 }
 

@@ -79,7 +79,6 @@ class CelebrationCarnivalPanel : public CelebrationPanelBase {
   void RefreshTicketCount();  // the tickets that the player has left
   Routine Poll();
   void RefreshSliderAndRewardState(int32_t count);  // `count` is what all players have handed in.
-  // Lets the bar rise to `count` so slowly that it arrives when the next count comes from the server.
   Routine FillBar(int32_t count);
   void ShowCount(int64_t count);
   void OnAddTicketClick();
@@ -121,13 +120,15 @@ void CelebrationCarnivalPanel::Build() {
 
 void CelebrationCarnivalPanel::RefreshImpl() {
   if (myRewarditems.empty()) Build();
-  if (RefreshState()) return;
+  bool isTicketTimeOver = RefreshState();
+  if (isTicketTimeOver) return;
   RefreshTicketCount();
   Run(myPoll, Poll());
   if (Me().IsGM)
     OperPlayerGetCarnivalTicketMultiple::DoOperation({this, &CelebrationCarnivalPanel::UpdateMultipleText});
 }
 
+// Players hand in tickets until TicketEndTime, and then the carnival follows. Returns whether that time is over.
 bool CelebrationCarnivalPanel::RefreshState() {
   DateTime now = Celebration_Common::Now();
   bool over = now > Carnival().TicketEndTime;
@@ -150,15 +151,17 @@ Routine CelebrationCarnivalPanel::Poll() {
 }
 
 void CelebrationCarnivalPanel::RefreshSliderAndRewardState(int32_t count) {
-  if (!IsActive() || RefreshState()) return;
+  if (!IsActive()) return;
+  bool isTicketTimeOver = RefreshState();
+  if (isTicketTimeOver) return;
   Run(updateCoroutine, FillBar(count));
   auto claimed = State<Set<int32_t>>();
   for (int32_t i = 0; i < myRewarditems.Count(); ++i) myRewarditems[i]->Refresh(count, claimed.contains(i));
 }
 
+// Lets the bar rise to `count` so slowly that it arrives when the next count comes from the server.
 Routine CelebrationCarnivalPanel::FillBar(int32_t count) {
-  // The bar can't rise beyond the target.
-  if (mySlider->Value() < static_cast<float>(count)) count = std::min(count, Carnival().TargetTicketCount);
+  count = std::min(count, Carnival().TargetTicketCount);  // The bar ends there.
   double shown = mySlider->Value();
   double speed = (count - shown) / kPollSeconds;  // tickets per second
   for (; shown < count; shown += speed * FrameTime::delta) {
@@ -181,6 +184,7 @@ void CelebrationCarnivalPanel::OnAddTicketClick() {
                                             }});
 }
 
+// The staff can let each ticket count several times.
 void CelebrationCarnivalPanel::OnSetMultipleClick() {
   if (auto multiple = ToNumber<int32_t>(myInput->GetText()))
     return OperPlayerSetCarnivalTicketMultiple::DoOperation(*multiple,
@@ -369,6 +373,7 @@ class ChristmasFinalGiftChecker : public Component {
 };
 REGISTER_COMPONENT(ChristmasFinalGiftChecker)
 
+// Has done its work when its scene begins.
 void ChristmasFinalGiftChecker::Created() {
   ChristmasFinalGift::CheckPopup();
   node->Destroy();

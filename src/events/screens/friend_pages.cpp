@@ -47,7 +47,7 @@ REGISTER_COMPONENT(CelebrationReturnCallbackItem)
 void CelebrationReturnCallbackItem::Created() { BindClaim(myBtn); }
 
 void CelebrationReturnCallbackItem::Show(int32_t rewardId, int32_t status) {
-  auto [id, amount] = OnlyItem(rewardId, /*kind=*/"签到");
+  auto [id, amount] = OnlyItem(rewardId, /*kindForLog=*/"签到");
   myRewardItem->SetReward(id, amount);
   SetGray(*myRewardItem->node, status == RewardStatus::Locked);
   SetUsable(*myBtn, status == RewardStatus::Claimable);
@@ -169,7 +169,7 @@ void CelebrationReturnCallbackPanel::BindShare(Button& button, std::string_view 
       if (code == 0) Prompts::Tell("return_callback_share_success");
     };
     ShareManager::Instance()->ShareImage(Text(channel), Assets::read(path), Assets::read(path + "_thumb"),
-                                         ShareType::LongImage, "0", shared);
+                                         ShareType::LongImage, ShareManager::kNoDetail, shared);
   });
 }
 
@@ -195,7 +195,7 @@ void CelebrationShareItem::Created() { BindClaim(myGetRewardBtn); }
 void CelebrationShareItem::Set(const ShareRewardItem& task, int32_t status) {
   ShowStatus(status, myProgress, myGetRewardBtn, myFinish);
   myDesc->text = TextOrItself(task.desc);
-  auto [id, amount] = OnlyItem(task.rewardId, "分享");  // "分享" (sharing) only names the event in an error line.
+  auto [id, amount] = OnlyItem(task.rewardId, /*kindForLog=*/"分享");
   myRewardItem->SetReward(id, amount);
 }
 
@@ -250,7 +250,7 @@ void CelebrationKaiHeiItem::Set(const KaiHeiItem& step, int32_t games, int32_t s
   Parts::Show(myProgress, games < step.GameCount);
   myProgress->text = OutOf(games, step.GameCount);
   myDesc->text = TextOrItself(step.Desc);
-  auto [id, amount] = OnlyItem(step.RewardId, "开黑");
+  auto [id, amount] = OnlyItem(step.RewardId, /*kindForLog=*/"开黑");
   ShowItem(*myRewardParent, id, amount);
 }
 

@@ -45,9 +45,9 @@ void CelebrationFanPaiPanelItem::OnBtnClick() {
 }
 
 void CelebrationFanPaiPanelItem::ConfirmFanPai() {
-  auto showRewards = [done = myPanel->ClaimCallback()](auto& rewards, auto& extra) {
+  auto showRewards = [done = myPanel->ClaimCallback()](auto& rewards, auto& finalReward) {
     done(rewards);
-    LobbyUIRoot::PopupRewardInQueue(extra);
+    LobbyUIRoot::PopupRewardInQueue(finalReward);  // Only the last card gives one.
   };
   myRequest.Run([&] { OperPlayerFanPai::FanPai(myPanel->myCelebrationId, myIndex, showRewards); });
 }
@@ -95,13 +95,15 @@ void CelebrationFanPaiPanel::OnRefreshClick() {
 
 static Node& PartOf(Node& cell, std::string_view name) { return *Ptr(cell.Get<ScriptData>()->Get(name)); }
 
+// Shows an item in a cell of a board. `countPart` names the cell's part for the amount.
 static void ShowInCell(Node& cell, std::pair<int32_t, int32_t> item, Vector2 scale, std::string_view countPart) {
-  auto& view = *ShowBareItem(cell, item.first, item.second).node;
+  auto [id, amount] = item;
+  auto& view = *ShowBareItem(cell, id, amount).node;
   view.SetLocalScale({scale.x, scale.y, 1});
   auto& count = PartOf(cell, countPart);
-  count.SetActive(item.second > 1);
-  count.SetAsLastSibling();
-  LabelOf(&count).text = ToText(item.second);
+  count.SetActive(amount > 1);
+  count.SetAsLastSibling();  // over the item's picture
+  LabelOf(&count).text = ToText(amount);
 }
 
 class CelebrationRollDicePanel : public CelebrationDrawPanel {
@@ -134,6 +136,7 @@ REGISTER_COMPONENT(CelebrationRollDicePanel)
 
 void CelebrationRollDicePanel::Created() {
   myBtn->OnClick.Add(this, &CelebrationRollDicePanel::OnClick);
+  // The cells stay where they are, though the children between them are hidden.
   if (auto grid = myParent->Get<GridGroup>()) grid->SetEnabled(false);
   for (auto* child : myParent->Children()) child->SetActive(myItemIndex.contains(child->SiblingIndex()));
 }
@@ -142,7 +145,8 @@ void CelebrationRollDicePanel::Build() {
   auto& rewards = Config<RollDiceConfig>().Rewards;
   if (rewards.size() != myItemIndex.size()) LogUtils::Error("cfg.Rewards.Count != myItemIndex.Count");
   for (size_t i = 0; i < std::min(rewards.size(), myItemIndex.size()); ++i) {
-    auto& cell = *myList.emplace_back(&ChildAt(myParent, myItemIndex[i]));
+    int32_t child = myItemIndex[i];  // Not all children of myParent are cells.
+    auto& cell = *myList.emplace_back(&ChildAt(myParent, child));
     if (auto& reward = RewardOf(rewards[i]); !reward.empty()) ShowInCell(cell, *reward.begin(), myItemScale, "Num");
     PartOf(cell, "Mark").SetAsLastSibling();
   }
@@ -267,7 +271,7 @@ void CelebrationSpysiesPanel::RefreshImpl() {
 }
 
 void CelebrationSpysiesPanel::OnLuckyDrawClick() {
-  SetUsable(*myLuckyDrawBtn, false);
+  SetUsable(*myLuckyDrawBtn, false);  // until the page is drawn anew
   auto drawn = [this](const SpysiesRewardResponse& rep) {
     ShowCoins();
     ShowRewardsAfter(rep.CollectionList, ShowResult(KnownCell(rep.DrawIndex)));

@@ -2,8 +2,8 @@
 
 #include "engine/frame_time.h"
 
-// How the pointer stands at a cell, or between two. Also takes the full turns off `index`, from which RotatePointer
-// // goes on.
+// How the pointer stands at a cell, or between two. Also takes the full turns off `index`: RotatePointer goes on from
+// there.
 Quaternion LuckyDrawUtil::Index2Angle(float& index, int32_t total) {
   if (total < 1) return Quaternion::Identity();
   auto cells = static_cast<float>(total);

@@ -89,6 +89,7 @@ void CelebrationChargeRewardPanel::RefreshImpl() {
   auto info = State<PlayerChargeRewardInfo>();
   ShowTotal(info);
   auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
+  // Of each step one part is shown: its lock, its button or its tick.
   for (int32_t i = 0; i < steps.Count(); ++i)
     ShowStatus(statuses[i], Weak(&ChildAt(myParent2, i)), Weak(&ChildAt(myParent1, i)), Weak(&ChildAt(myParent3, i)));
 }
@@ -152,6 +153,7 @@ void CelebrationChargeRewardPanel2::RefreshImpl() {
   int32_t total = ShowTotal(info);
   auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
   for (int32_t i = 0; i < steps.Count(); ++i) {
+    // "gou" is a tick: here for a step that the player has reached, below for a reward that he has claimed.
     ChildAt(myGou2, i).SetActive(total >= steps[i].ChargeAmount);
     auto& cell = ChildAt(myRewards, i);
     SetGray(cell, statuses[i] == RewardStatus::Locked);
@@ -164,7 +166,7 @@ void CelebrationChargeRewardPanel2::RefreshImpl() {
 void CelebrationChargeRewardPanel2::BuildStep(int32_t index, const ChargeRewardItem& step) {
   LabelOf(&ChildAt(myChargeAmountParent, index)).text = ToText(step.ChargeAmount);
   auto& cell = ChildAt(myRewards, index);
-  cell.SetActive(step.RewardId > 0);
+  cell.SetActive(step.RewardId > 0);  // Some steps have only a wheel.
   ShowItems(*cell.Child("col"), RewardOf(step.RewardId), ShowBareItem);
   BindClaim(*cell.Child("btn"), index);
 }
@@ -190,7 +192,7 @@ void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
 }
 
 void CelebrationChargeRewardPanel2::Spin() {
-  SetUsable(*myLuckyDrawBtn, false);
+  SetUsable(*myLuckyDrawBtn, false);  // until the page is drawn anew
   int32_t cells = Ladder().Rewards[myLuckyIndex].RewardIds.Count();
   auto drawn = [this, cells](const ChargeRewardResponse& rep) {
     int32_t cell = CelebrationUtils::CheckIndex(rep.DrawIndex, cells, "a wheel's cell") ? rep.DrawIndex : 0;
@@ -248,7 +250,7 @@ void GrowthFundRewardItem::SetStatus(int32_t status) {
   myCanReward = status == RewardStatus::Claimable;
   ShowStatus(status, Weak<Node>(), myCanRewardObjs, myRewardedObjs);
   myIcon->color = status == RewardStatus::Claimed ? myRewardedColor : myOriginColor;
-  myRewardedTweener->SetEnabled(myCanReward);
+  myRewardedTweener->SetEnabled(myCanReward);  // It moves the item for as long as the player can claim it.
   if (!myCanReward) return myRewardedTweener->node->SetLocalRotation(Quaternion::Identity());
   myRewardedTweener->ResetToStart();
   myRewardedTweener->PlayForward();
@@ -294,7 +296,7 @@ const GrowthFundConfig& CelebrationGrowthFundPanel::Fund() const { return Config
 void CelebrationGrowthFundPanel::Build() {
   auto currency = CollectionManager::GetCollectionInfo(static_cast<int32_t>(Fund().Currency));
   myCurrencyIcon->sprite = ResourceManager::LoadSprite(currency->GetIcon());
-  myCurrencyText->text = ToText(Fund().Amount);
+  myCurrencyText->text = ToText(Fund().Amount);  // the price of the fund
   mySlider->SetRange(0, static_cast<float>(Fund().RewardIds.Count() - 1));
   myRewardLevelsUI->Clear();
   myRewardsUI->Clear();
@@ -374,7 +376,7 @@ void CelebrationBuyPackagePanel::RefreshImpl() {
   for (int32_t i = 0; i < ids.Count(); ++i) {
     auto& package = *CollectionPackageManager::GetInfo(ids[i]);
     int64_t price = 0;
-    for (auto& [item, amount] : package.Price) price += amount;
+    for (auto& [item, itemPrice] : package.Price) price += itemPrice;
     myPriceTexts[i]->text = ToText(price);
     if (myContents.HasIndex(i)) ShowItems(*myContents[i], package.Collections);
   }
@@ -428,7 +430,7 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   myPanel = &panel;
   myInfo = CollectionManager::GetCollectionInfo(colId);
   auto currency = myInfo->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : myInfo->PreferBuyItemType();
-  bool reduced = ShowPrices(currency, myPrice1, myPrice2);
+  bool reduced = ShowPrices(currency, myPrice1, myPrice2);  // 1 and 2: without and with the discount
   ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
   Parts::Show(discountGos, reduced);
   Parts::Show(noDiscountGos, !reduced);
@@ -437,12 +439,14 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }
 
+// Returns whether the price is another one than usual.
 bool CelebrationCollectionDiscountPanelItem::ShowPrices(PlayerItemType currency, const Labels& before,
                                                         const Labels& after) {
-  int32_t list = myInfo->GetPrice(currency), now = ItemState::Price(myInfo->Id, currency);
-  for (auto& label : before) label->text = ToText(list);
+  int32_t usual = myInfo->GetPrice(currency);
+  int32_t now = ItemState::Price(myInfo->Id, currency);
+  for (auto& label : before) label->text = ToText(usual);
   for (auto& label : after) label->text = ToText(now);
-  return now != list;
+  return now != usual;
 }
 
 bool CelebrationCollectionDiscountPanelItem::IsHero() const {

@@ -64,6 +64,7 @@ void CelebrationSimplePanel::RefreshImpl() {
   if (myCelebrationId == 913) Refresh913();
 }
 
+// The event's row tells by the name of each button where it leads. A press calls `go` with that name.
 void CelebrationSimplePanel::BindButtons(void (CelebrationSimplePanel::*go)(const Text& name)) {
   myLinks = JsonUtils::FromJson<Map<Text, Text>>(myInfo->InfoText);
   for (auto& part : myObjs)
@@ -89,6 +90,7 @@ void CelebrationSimplePanel::Refresh913() {
   }
 }
 
+// For the buttons of event 913. Each link is the id of a hero, that of another event, or an address.
 void CelebrationSimplePanel::Goto913(const Text& name) {
   auto panel = CelebrationTotalPanel::Instance();
   if (name == "NewHero") CharacterDetailPanel::Open(ToNumber<int32_t>(myLinks.at(name)).value());
@@ -119,7 +121,7 @@ class CelebrationLuaPanel : public CelebrationScriptedPanel {
 REGISTER_COMPONENT(CelebrationLuaPanel)
 
 void CelebrationLuaPanel::Created() {
-  if (myScrollGrid) myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);
+  if (myScrollGrid) myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);  // which a script replaces
 }
 
 void CelebrationLuaPanel::OnFillItem(int, Node&) {}
@@ -184,7 +186,7 @@ REGISTER_COMPONENT(CelebrationMorveshPanel)
 void CelebrationMorveshPanel::Created() {
   myGotoButton->OnClick.Add(this, &CelebrationMorveshPanel::OnGotoButtonClick);
   Text picture = getMorveshInfo().qrcode;
-  if (picture.empty()) return;
+  if (picture.empty()) return;  // Not every store has a QR code.
   node->Child("anniu")->SetActive(true);
   node->Child("QRCode/" + picture)->SetActive(true);
 }
@@ -192,7 +194,7 @@ void CelebrationMorveshPanel::Created() {
 CelebrationMorveshPanel::Store CelebrationMorveshPanel::getMorveshInfo() const {
   Text channel = ClientConfigManager::Channel();
   auto store = std::ranges::find(myStores, channel, &Store::channelId);
-  if (store == myStores.end()) store = std::ranges::find(myStores, Text(), &Store::channelId);
+  if (store == myStores.end()) store = std::ranges::find(myStores, Text(), &Store::channelId);  // that of all others
   Store found = store == myStores.end() ? Store() : *store;
   LogUtils::Debug("channelId:{} qrcode:{} url:{}", channel, found.qrcode, found.url);
   return found;

@@ -147,7 +147,7 @@ void SnowBallPanel::SetBright(Picture& image, bool bright) {
 
 void SnowBallPanel::Created() {
   myCfg = &CelebrationManager::GetInfo(myCelebrationId)->Config<SnowBallConfig>();
-  myPlayer.Faction = -1;
+  myPlayer.Faction = kNobody;
   Celebration_SnowBall::InitAreas(myAreas, myHomeAreas, *myCfg);
   for (auto* item : myAreaParent->GetAll<SnowBallPanelItem>()) {
     item->myArea = Celebration_SnowBall::GetArea(myAreas, static_cast<int32_t>(item->myCoord.x),
@@ -158,6 +158,7 @@ void SnowBallPanel::Created() {
   }
   mySR->_minZoom = myMinZoom;
   mySR->_maxZoom = myMaxZoom;
+  // A touch beside the hexagons, around the map (myBgBtn) or on it (mySRClick).
   myBgBtn->OnClick.Add(this, &SnowBallPanel::BgBtnClick);
   mySRClick->myCallback = {this, &SnowBallPanel::BgBtnClick};
   myToggleGroup->myToggleChangedEvent.Add(this, &SnowBallPanel::ToggleChangedHandler);
@@ -181,6 +182,7 @@ void SnowBallPanel::Disabled() { MyEventManager::OnSnowBallThrowBallResult.Remov
 Routine SnowBallPanel::Poll() {
   for (;;) {
     co_await Seconds(5);
+    // Once the player has a faction, a reply would hide the part in which its choice still plays.
     if (!mySelectFaction->IsActive()) RequestAll();
   }
 }
@@ -221,7 +223,7 @@ void SnowBallPanel::Refresh() {
   firstRefresh = false;
   bool joined = myPlayer.Faction != kNobody;
   Parts::Show(mySelectFaction, !joined);
-  myNode2->SetActive(joined);
+  myNode2->SetActive(joined);  // all other parts of the window
   if (!joined) return;
   if (locateHome) {
     locateHome = false;
@@ -239,6 +241,7 @@ void SnowBallPanel::UpdateBallCount() { mySnowBallCount->text = ToText(Me().GetC
 
 // ---- the chosen area
 
+// With `requireTop` the server also lists who has thrown the most there.
 void SnowBallPanel::SelectArea(const Ref<SBArea>& area, bool requireTop) {
   mySelected = area;
   for (auto& item : myItems) item->SetSelected(item->myArea == area);
@@ -271,7 +274,7 @@ void SnowBallPanel::RequestArea(bool requireTop) {
 void SnowBallPanel::OnReceive1AreaInfo(const SnowBallAreaInfoResponse& rep) {
   auto area = Celebration_SnowBall::GetArea(myAreas, rep.Area->x, rep.Area->y);
   if (!area) return LogUtils::Error("the server names the area {} {}, which the map lacks", rep.Area->x, rep.Area->y);
-  if (!area->IsHome) {
+  if (!area->IsHome) {  // A home always belongs to its faction.
     area->Faction = KnownFaction(rep.Area->Faction);
     area->Score = rep.Area->Score;
     area->OccTime = rep.Area->OccTime;

@@ -58,6 +58,7 @@ void SelectSnowBallCountPanel::Created() {
   });
 }
 
+// The player comes back from the shop, perhaps with more balls.
 void SelectSnowBallCountPanel::Enabled() {
   if (!refeshOnEnable) return;
   refeshOnEnable = false;
@@ -78,6 +79,7 @@ void SelectSnowBallCountPanel::UpdateContent() {
 
 void SelectSnowBallCountPanel::Throw() {
   auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
+    // The error means that the map has changed, so that another area must be chosen.
     if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) Prompts::CloseWindowOf(*this);
   };
   myRequest.Run(
@@ -122,15 +124,17 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
   myIcon->sprite = battle.GetFactionIcon(area.Faction);
   SnowBallPanel::SetBright(*myIcon, occupied || area.Faction == kNobody);
 
+  // Nobody can throw at a home. After the battle the button only says that it is over.
   Parts::Show(myThrowBtn, battle.IsEnd || !area.IsHome);
   LabelOf(myThrowBtn->node).text = LanguageManager::GetText(battle.IsEnd ? "活动已结束" : "投掷雪球");
-  SetUsable(*myThrowBtn, !battle.IsEnd && Celebration_SnowBall::CanThrow(
-                                              area, *battle.myHomeAreas[battle.myPlayer.Faction], now) == 0);
+  int32_t throwError = Celebration_SnowBall::CanThrow(area, *battle.myHomeAreas[battle.myPlayer.Faction], now);
+  SetUsable(*myThrowBtn, !battle.IsEnd && throwError == 0);
 
   auto output = Celebration_SnowBall::DailyOutput(yielding);
   myRewardGrid->SetActive(!output.empty());
   ShowItemsInGrid(*myRewardGrid, output);
-  myRewardGrid->SetLocalScale(1 - 0.095f * static_cast<float>(output.Count() - 1));  // so that more items fit as well
+  constexpr float kSmallerForEachItem = 0.095f;  // so that more than one fit as well
+  myRewardGrid->SetLocalScale(1 - kSmallerForEachItem * static_cast<float>(output.Count() - 1));
 }
 
 // ---- its best throwers
@@ -156,7 +160,7 @@ void SnowBallPanelAreaTop::Created() { myScrollGrid->OnFillItem.Add(this, &SnowB
 void SnowBallPanelAreaTop::Init(const Ref<SBArea>& area) {
   if (myArea == area) return;
   myArea = area;
-  myAsked.DropCallbacks();
+  myAsked.DropCallbacks();  // They would list the players of the former area.
   myScrollGrid->Clear();
   myItem->SetActive(false);
 }
@@ -170,7 +174,7 @@ void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
     if (briefs.size() != myPlayerIds.size())
       LogUtils::Error("list.Count != rep.TopPlayerIds.Count, {}, {}", briefs.size(), myPlayerIds.size());
     myScrollGrid->Init(*myItemPrefab, myPlayerIds.Count());
-    myItem->SetActive(true);
+    myItem->SetActive(true);  // the player's own row
     myItem->Get<SnowBallPanelAreaTopItem>()->Init(TopManager::ConvertPlayer(Me()), rep.MyRank, rep.MyScore);
   };
   PlayerInfoManager::GetInfos(rep.TopPlayerIds, {myAsked.NewOwner(), show});
@@ -196,7 +200,7 @@ void SnowBallCurrentInfo::Refresh() {
   int32_t rank = BattlePanel().MyRank;
   bool hasRank = BattlePanel().myPlayer.Score != 0 && rank >= 0;
 
-  // A player without a rank gets the last reward of the list.
+  // A player without a rank gets the last reward of the list. `lastRank` is -1 for all the ranks that follow.
   auto found = std::ranges::find_if(entries, [&](auto& entry) {
     if (!hasRank) return &entry == &entries.back();
     auto reward = FinalRewardOf(entry);

@@ -28,7 +28,7 @@ class CelebrationTaskItem : public CelebrationItem {
  protected:
   const TaskInfo& Info() const;
   virtual void RefreshBasic();
-  virtual void RefreshProgress(int32_t p, bool rewardGot, bool canGet);
+  virtual void RefreshProgress(int32_t times, bool rewardGot, bool canGet);
 
  private:
   void InitItemEx(Node& slot, int32_t id, int32_t amount);
@@ -72,6 +72,7 @@ const TaskInfo& CelebrationTaskItem::Info() const { return *myTaskData->Info(); 
 void CelebrationTaskItem::RefreshBasic() {
   Parts::SetText(myName, LanguageManager::GetText(Info().Name));
   myDesc->text = TextOrItself(Info().Desc);
+  // A template has one of these: it shows rewards as large pictures (Ex), or in small cells.
   auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
   UIUtils::FillList(ChildAt(parent, 0), Info().Reward, [&](Node& slot, auto& item) {
     if (myRewardParentEx)
@@ -81,8 +82,8 @@ void CelebrationTaskItem::RefreshBasic() {
   });
 }
 
-void CelebrationTaskItem::RefreshProgress(int32_t p, bool rewardGot, bool canGet) {
-  myProgress->text = OutOf(rewardGot ? Info().CompleteTimes() : p, Info().CompleteTimes());
+void CelebrationTaskItem::RefreshProgress(int32_t times, bool rewardGot, bool canGet) {
+  myProgress->text = OutOf(rewardGot ? Info().CompleteTimes() : times, Info().CompleteTimes());
   int32_t status = RewardStatus::Locked;
   if (rewardGot)
     status = RewardStatus::Claimed;
@@ -111,13 +112,13 @@ void CelebrationTaskItem::InitItemEx(Node& slot, int32_t id, int32_t amount) {
 
 void CelebrationTaskItem::Claim(OnRewards done) { OperPlayerReceiveTaskReward::DoOperation(myTaskData->TaskId, done); }
 
+// Heroes are shared on their own page. Other things to be shared have no page to which the button could lead.
 void CelebrationTaskItem::OnButtonShare() {
   auto params = JsonUtils::FromJson<Map<Text, List<Text>>>(Info().EventParams);
   if (Info().ContentType == "Share" && params.Get("ShareTypes").contains("Hero") && !Info().CharacterIds.empty())
     CharacterDetailPanel::Open(Info().CharacterIds[0]);
 }
 
-// A riddle about a hero. The player solves it by playing a match as that hero, and then reads the answer.
 class CelebrationTaskItem850 : public CelebrationTaskItem {
   void Init(const Ref<TaskData>& task) override;
   Weak<Label> myAnswer;
@@ -127,6 +128,7 @@ class CelebrationTaskItem850 : public CelebrationTaskItem {
 };
 REGISTER_COMPONENT(CelebrationTaskItem850)
 
+// A riddle about a hero. The player solves it by playing a match as that hero, and then reads the answer.
 void CelebrationTaskItem850::Init(const Ref<TaskData>& task) {
   CelebrationTaskItem::Init(task);
   auto& heroes = Info().CharacterIds;
@@ -145,7 +147,7 @@ class CelebrationTaskItemCollectItem : public CelebrationTaskItem {
     Weak<Picture> bg, word;
     DESCRIBE(WordInfo, collectionId, bg, word)
   };
-  void RefreshProgress(int32_t p, bool rewardGot, bool canGet) override;
+  void RefreshProgress(int32_t times, bool rewardGot, bool canGet) override;
   void RefreshWords(bool rewardGot);
   Color myEnableBgColor, myDisableBgColor, myEnableWordColor, myDisableWordColor;
   List<WordInfo> myWordInfos;
@@ -156,8 +158,8 @@ class CelebrationTaskItemCollectItem : public CelebrationTaskItem {
 };
 REGISTER_COMPONENT(CelebrationTaskItemCollectItem)
 
-void CelebrationTaskItemCollectItem::RefreshProgress(int32_t p, bool rewardGot, bool canGet) {
-  CelebrationTaskItem::RefreshProgress(p, rewardGot, canGet);
+void CelebrationTaskItemCollectItem::RefreshProgress(int32_t times, bool rewardGot, bool canGet) {
+  CelebrationTaskItem::RefreshProgress(times, rewardGot, canGet);
   RefreshWords(rewardGot);
 }
 
@@ -193,7 +195,7 @@ REGISTER_COMPONENT(CelebrationTaskXQPanel)
 
 void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
   List<int32_t> counted, allList;
-  Text ids = Me().GetTaskExtraInfo(taskId);  // "101,103"
+  Text ids = Me().GetTaskExtraInfo(taskId);  // "101,103": the heroes with whom the player has done it
   for (auto part : std::views::split(std::string_view(ids), ','))
     if (auto id = ToNumber<int32_t>({part.begin(), part.end()})) counted.push_back(*id);
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) allList.push_back(hero->Id);
@@ -208,7 +210,7 @@ void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
       name->SetActive(isDone == counted.contains(id));
     }
   });
-  UIUtils::Align(*node, alignTarget, UIUtils::PosType::Above, 14);
+  UIUtils::Align(*node, alignTarget, UIUtils::PosType::Above, /*distance=*/14);
 }
 
 class CelebrationTaskItemXQ : public CelebrationTaskItem {

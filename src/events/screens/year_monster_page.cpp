@@ -45,7 +45,7 @@ void YearMonsterRulePanel::InitReward(int32_t celId) {
   List<Prize> prizes;
   for (auto& monster : CelebrationManager::GetInfo(celId)->Config<YearMonsterConfig>().Monsters)
     prizes.push_back({LanguageManager::GetText(monster.Rare ? "稀有年兽奖励" : "普通年兽奖励"), monster.RewardId});
-  rewardGos = InitPrizes(prizes);
+  rewardGos = InitPrizes(prizes);  // EachFrame hides those to which the player hasn't scrolled.
 }
 
 class CelebrationYearMonsterPanel;
@@ -100,7 +100,7 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   void RefreshImpl() override;
   void ShowMonster(const Ref<YearMonsterCharacter>& monster);
   void SetHp(bool isMonster, int32_t hp, int32_t def);
-  void SetActionCount(int32_t c);                  // cards that the player can still play in this round
+  void SetActionCount(int32_t count);              // cards that the player can still play in this round
   void SetRoundIcons(float mine, float monsters);  // How far each side's sign is unfolded, 0 to 1.
   void CardPlaySuccess(const Reply& rep);
   Routine PlayReplies();
@@ -162,7 +162,7 @@ void CelebrationYearMonsterPanelCard::Init(CelebrationYearMonsterPanel& panel, c
   myAva = Celebration_YearMonster::CanPlay(Me(), *c->Cards[index]);
   Parts::Show(myActiveGos, myAva);
   Parts::Show(myDeactiveGos, !myAva);
-  if (!oldPos) oldPos = node->LocalPosition();
+  if (!oldPos) oldPos = node->LocalPosition();  // where GoHome takes the card when it isn't played
   GoHome();
 }
 
@@ -238,6 +238,7 @@ void CelebrationYearMonsterPanelCard::OnDiamondClick() {
 void CelebrationYearMonsterPanel::Created() {
   myRestartBtn->OnClick.Add(this, [this] { AskForGame(OperPlayerYearMonsterInit::Restart); });
   myQBtn->OnClick.Add(this, [this] { YearMonsterRulePanel::Popup(myCelebrationId); });
+  // The monster is part of the page's template, and is put where the model view shows it.
   myMonsterAnimator->node->SetParent(&myMonsterView->Slot(), /*keepWorld=*/false);
 }
 
@@ -258,6 +259,7 @@ void CelebrationYearMonsterPanel::Disabled() {
 
 const YearMonsterConfig& CelebrationYearMonsterPanel::Duel() const { return Config<YearMonsterConfig>(); }
 
+// Look begins a duel if one is due today, Restart one for a player who has lost.
 void CelebrationYearMonsterPanel::AskForGame(int32_t type) {
   OperPlayerYearMonsterInit::DoOperation(myCelebrationId, type, {this, [this](bool changed) {
                                                                    if (changed) Refresh();
@@ -275,13 +277,14 @@ void CelebrationYearMonsterPanel::RefreshImpl() {
     view->Get<CelebrationYearMonsterPanelCard>()->Init(*this, info->Me, view->SiblingIndex());
   Parts::Show(myRestartBtn, info->Me->Dead);
   SetRoundIcons(!info->Me->Dead, info->Me->Dead);
-  SetActionCount(Duel().Me.ActionCount - info->Me->EmptyCardCount());
+  SetActionCount(Duel().Me.ActionCount - info->Me->EmptyCardCount());  // Each card that he has played left a gap.
   myMask->SetActive(info->IsOver());
 }
 
 void CelebrationYearMonsterPanel::ShowMonster(const Ref<YearMonsterCharacter>& monster) {
   bool rare = Duel().GetCharCfg(monster->Id)->Rare;
   SetHp(/*isMonster=*/true, monster->Hp, monster->Def);
+  // The monster shows one card: that of its next blow.
   ChildAt(myMonsterCardParent, 0).Get<CelebrationYearMonsterPanelCard>()->Init(*this, monster, /*index=*/0);
   auto next = monster->Dead || monster->Cards.empty() ? nullptr : YearMonsterManager::GetCardCfg(monster->Cards[0]->Id);
   myMonsterHintGo->SetActive(bool(next));
@@ -310,10 +313,11 @@ void CelebrationYearMonsterPanel::SetHp(bool isMonster, int32_t hp, int32_t def)
   }
 }
 
-void CelebrationYearMonsterPanel::SetActionCount(int32_t c) {
-  myActionCount = c;
+// Shows a mark for each card that the player can still play in this round.
+void CelebrationYearMonsterPanel::SetActionCount(int32_t count) {
+  myActionCount = count;
   auto marks = myActions->Children();
-  for (auto* mark : marks) mark->SetActive(mark->SiblingIndex() >= std::ssize(marks) - c);
+  for (auto* mark : marks) mark->SetActive(mark->SiblingIndex() >= std::ssize(marks) - count);
 }
 
 void CelebrationYearMonsterPanel::SetRoundIcons(float mine, float monsters) {
@@ -366,7 +370,7 @@ Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
 
 // Each side has a sign that tells whose turn it is. One folds up, then the other unfolds.
 Routine CelebrationYearMonsterPanel::PlayChangeRoundIcon(bool isMyRound) {
-  LogUtils::Debug("round icon {}, {}", isMyRound, false);
+  LogUtils::Debug("round icon {}", isMyRound);
   return Tween::ZeroToOne(0.4f, Easing::Linear, [this, isMyRound](float part) {
     float ending = std::max(1 - 2 * part, 0.f);
     float beginning = std::max(2 * part - 1, 0.f);
@@ -397,7 +401,7 @@ Routine CelebrationYearMonsterPanel::PlayAttackAnim(Text trigger) {
 void CelebrationYearMonsterPanel::PlayEffect(bool isMonster, const Text& name) {
   for (auto& effect : isMonster ? myMonsterEffects : myEffects) {
     if (effect->name == name) {
-      effect->SetActive(false);
+      effect->SetActive(false);  // It begins anew if it still runs.
       effect->SetActive(true);
     }
   }

@@ -22,6 +22,7 @@ void ColorTape::Paint(Painter& painter, const Rect& area) {
 // ---- the sliders
 
 void HSVColorSelector::Created() {
+  // The circle of hues, from red to red.
   myHTape->SetColors(
       {{1, 0, 0, 1}, Pixel(255, 235, 4), {0, 1, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 1}, {1, 0, 1, 1}, {1, 0, 0, 1}});
   for (auto& slider : {myHSlider, mySSlider, myVSlider, myAlphaSlier})
@@ -39,7 +40,7 @@ void HSVColorSelector::Created() {
 
 void HSVColorSelector::Show(Color color) {
   node->SetActive(true);
-  myStartReplaceColor = false;
+  myStartReplaceColor = false;  // What the sliders raise now isn't the player's doing.
   auto [h, s, v] = TextureUtils::Convert2HSV(color);
   myHSlider->SetValue(static_cast<float>(h) / 360);
   mySSlider->SetValue(s);

@@ -78,7 +78,7 @@ bool DrawPad::Init(const Bitmap& picture, DrawHistroy& history) {
   }
   myDrawImage = New<DrawImage>(picture);
   myHistory = &history;
-  mySide = picture.Width();
+  mySide = picture.Width();  // CheckSize lets only squares pass.
   mySpacing =
       Vector2{static_cast<float>(PadWidth()), static_cast<float>(PadHeight())} * (1.f / static_cast<float>(mySide));
   myRawImage->texture = myDrawImage->GetTexture();

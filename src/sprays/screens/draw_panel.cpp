@@ -95,6 +95,7 @@ class DrawToolBar : public Component {
 };
 REGISTER_COMPONENT(DrawToolBar)
 
+// Pen and eraser work for as long as their button is held. Most buttons rest while the player moves the picture.
 void DrawToolBar::Created() {
   for (auto [button, event] : {std::pair(myPenBtn, &OnPen), std::pair(myEraserBtn, &OnEraser)}) {
     UGUIEventListener::Get(*button).onPress.Add(this, [=, this](Node&, bool down, PointerEvent&) {

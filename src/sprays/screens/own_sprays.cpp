@@ -188,6 +188,9 @@ void OpenSprayMenuBtn::Click() {
   WindowManager::Open<SprayMenuPanel>()->Init(ItemOf<LocalImageItem>(*this).FileName());
 }
 
+// Closes the SprayMenuPanel on which the next three buttons lie.
+static void CloseMenu() { WindowManager::Instance()->CloseLast(); }
+
 class SprayEditBtn : public WindowBtn {
  public:
   COMPONENT(SprayEditBtn, WindowBtn)
@@ -199,7 +202,7 @@ REGISTER_COMPONENT(SprayEditBtn)
 
 void SprayEditBtn::Click() {
   auto& item = ItemOf<LocalImageItem>(*this);
-  WindowManager::Instance()->CloseLast();
+  CloseMenu();
   WindowManager::Open<DrawPanel>()->Init(item.Pixels(), Drawings().GetColors(item.FileName()),
                                          DrawSaver(item.FileName()));
 }
@@ -214,7 +217,7 @@ class LocalSprayDeleteBtn : public WindowBtn {
 REGISTER_COMPONENT(LocalSprayDeleteBtn)
 
 void LocalSprayDeleteBtn::Click() {
-  WindowManager::Instance()->CloseLast();
+  CloseMenu();
   Text name = ItemOf<LocalImageItem>(*this).FileName();
   Prompts::Ask([name] { Drawings().DeleteImage(name); }, "确定要删除本地喷涂？");
 }
@@ -231,12 +234,12 @@ REGISTER_COMPONENT(SprayUploadBtn)
 void SprayUploadBtn::Click() {
   auto waits = [](auto& image) { return image->PlayerId == Me().Id && image->State == ImageState::Wait; };
   if (std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits)) return Prompts::Tell("请等待上一个喷涂审核完毕");
-  WindowManager::Instance()->CloseLast();
+  CloseMenu();
   if (Me().GetImageCount(ImageType::Spray, /*isSelfDraw=*/true) >= Const::MAX_IMAGE.at(ImageType::Spray))
     return Prompts::Tell("喷涂数量超上限，请删除一些");
   auto upload = [picture = Drawings().GetBytes(ItemOf<LocalImageItem>(*this).FileName())] {
-    OSSManager::Instance()->UploadImage(picture, ImageType::Spray, {}, [](const Text& name) {
-      OperPlayerUploadImage::DoOperation(name, ImageType::Spray, {}, /*retryOnce=*/false);
+    OSSManager::Instance()->UploadImage(picture, ImageType::Spray, /*fileName=*/{}, [](const Text& name) {
+      OperPlayerUploadImage::DoOperation(name, ImageType::Spray, /*callback=*/{}, /*retryOnce=*/false);
     });
   };
   auto dialog = WindowManager::Open<ConfirmDialog>(WindowName::UPLOAD_SPRAY_CONFIRM_PANEL);

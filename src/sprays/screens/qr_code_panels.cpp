@@ -123,6 +123,7 @@ void QRCodeScanPanel::Created() {
   App::OnFocus.Add(this, [this](bool focus) { OnApplicationPause(!focus); });
 }
 
+// Calls `then` if the device allows it. Else the player is told that he has refused it; `subject` names the text.
 void QRCodeScanPanel::WithPermission(std::string_view permission, const char* subject, std::function<void()> then) {
   auto answered = [=](const Text&, bool allow, bool showReason) {
     if (allow)
@@ -227,7 +228,7 @@ void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
 void QRCodeScanPanel::OnAlbumClick() {
   LogUtils::Debug("OpenAlbum");
   WithPermission(DeviceManager::READ_EXTERNAL, "qrcode_photo", [this] {
-    scanPause = true;
+    scanPause = true;  // OnApplicationPause doesn't start the camera when the app comes back from the album.
     DeviceManager::Instance().OpenAlbum({this, &QRCodeScanPanel::OnAlbumPicture});
   });
 }

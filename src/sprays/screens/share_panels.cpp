@@ -119,7 +119,7 @@ void RenderCharacterObj::Init(const Ref<Texture>& tex, int32_t skinId, ShareType
 void SharePreview::Created() {
   myShareBtn->OnClick.Add(this, [this] {
     if (!myRawImage->texture) return;
-    Bitmap picture = myRawImage->texture->Read();
+    Bitmap picture = myRawImage->texture->Read();  // The texture goes with the window.
     Prompts::CloseWindowOf(*this);
     Send(picture);
   });
@@ -145,6 +145,7 @@ void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
   myShareType = ShareType::Hero;
   myShareData = ToText(characterId);
   auto picture = ResourceManager::LoadTexture("CharacterShare/" + myShareData);
+  // There are three layouts. Two lists name the heroes and skins whose pictures don't have the usual one.
   if (ShareManager::ShareSkins.contains(characterId)) {
     return RenderPicture(*myRenderObj2, kHeroWidth, kHeroHeight)
         .Get<RenderCharacterObj>()
@@ -156,7 +157,7 @@ void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
 
 void ShareHeroPanel::InitSpysies() {
   myShareType = ShareType::Spysies;
-  myShareData = "0";
+  myShareData = ShareManager::kNoDetail;
   RenderPicture(*myRenderObj, kHeroWidth, kHeroHeight)
       .Get<RenderPlayerIdObj>()
       ->Init(ResourceManager::LoadTexture("SpysiesShare/1"), myShareType);
@@ -190,7 +191,9 @@ class ShareImagePanel : public SharePreview {
   COMPONENT(ShareImagePanel, SharePreview, myTextures, myProcessQRCode)
 
  private:
-  void Send(const Bitmap& picture) override { ShareJpeg(picture.Scaled(395, 870), ShareType::Football, "0"); }
+  void Send(const Bitmap& picture) override {
+    ShareJpeg(picture.Scaled(395, 870), ShareType::Football, ShareManager::kNoDetail);
+  }
   List<Text> myTextures;
   bool myProcessQRCode = true;  // Each picture also comes without a QR code, for editions of other publishers.
 };

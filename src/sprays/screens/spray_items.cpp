@@ -37,8 +37,7 @@ void RemoteImageItem::Init(const Ref<ImageInfo>& info) {
   Parts::SetText(myReviewText, LanguageManager::GetText(info->State == ImageState::Block ? "未通过" : "审核中"));
   Parts::Show(myLikeText, info->PlayerId == Me().Id);
   Parts::SetText(myLikeText, ToText(info->Like));
-  constexpr int32_t kOwnList = -1;  // in place of the id of the player whose list this is
-  if (mySellUI) mySellUI->Init(info, kOwnList);
+  if (mySellUI) mySellUI->Init(info, SpraySellUI::kMainPlayer);
   if (myBuyUI) myBuyUI->Init(info);
   Parts::Show(mySellText, info->ForSale);
   if (mySellText) mySellText->Init(*info);
@@ -55,8 +54,8 @@ class ModifySprayPricePanel : public Component {
   COMPONENT(ModifySprayPricePanel, Component, mySlider, mySaleToggle, myPriceText, myAddBtn, myMinusBtn, myConfirmBtn)
 
  private:
-  static constexpr int32_t kStep = Const::SPRAY_MIN_PRICE;  // All prices are multiples of the lowest one.
-  int32_t Price() const { return static_cast<int32_t>(mySlider->Value() * kStep); }
+  static constexpr int32_t kPriceStep = Const::SPRAY_MIN_PRICE;  // All prices are multiples of the lowest one.
+  int32_t Price() const { return static_cast<int32_t>(mySlider->Value() * kPriceStep); }
   void SetOnSale(bool onSale);
   void Confirm();
   Weak<Slider> mySlider;  // Its value is the price in steps.
@@ -68,7 +67,7 @@ class ModifySprayPricePanel : public Component {
 REGISTER_COMPONENT(ModifySprayPricePanel)
 
 void ModifySprayPricePanel::Created() {
-  constexpr int32_t kMostSteps = Const::SPRAY_MAX_PRICE / kStep;
+  constexpr int32_t kMostSteps = Const::SPRAY_MAX_PRICE / kPriceStep;
   mySlider->SetRange(1, kMostSteps);
   mySlider->OnValueChanged.Add(this, [this](float) { myPriceText->text = ToText(Price()); });
   mySaleToggle->OnValueChanged.Add(this, &ModifySprayPricePanel::SetOnSale);
@@ -80,10 +79,10 @@ void ModifySprayPricePanel::Created() {
 void ModifySprayPricePanel::Init(const Text& spray) {
   mySprayName = spray;
   auto& image = *Me().GetImageInfo(spray);
-  int32_t price = image.ForSale ? image.Price : kStep, steps = price / kStep;
+  int32_t price = image.ForSale ? image.Price : kPriceStep;  // The lowest price is one step.
   mySaleToggle->SetOn(image.ForSale);
   SetOnSale(image.ForSale);
-  mySlider->SetValue(static_cast<float>(steps));
+  mySlider->SetValue(static_cast<float>(price / kPriceStep));
   myPriceText->text = ToText(price);
 }
 
@@ -106,6 +105,7 @@ void SpraySellUI::Created() {
   if (myModifyPriceBtn) myModifyPriceBtn->OnClick.Add(this, &SpraySellUI::Modify);
   myModifyPriceBtn2->OnClick.Add(this, &SpraySellUI::Modify);
   myInfoBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myImage->PlayerId); });
+  // It may have been the window in which the player sets the price.
   WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
     if (IsActive() && myImage && MeManager::MainPlayer()) Refresh();
   });
@@ -113,14 +113,14 @@ void SpraySellUI::Created() {
 
 void SpraySellUI::Init(const Ref<ImageInfo>& image, int32_t ownerId) {
   myImage = image;
-  myOwnerId = ownerId == -1 ? Me().Id : ownerId;
+  myOwnerId = ownerId == kMainPlayer ? Me().Id : ownerId;
   Parts::SetText(myAuthorText, "");
   Refresh();
 }
 
 void SpraySellUI::Refresh() {
   bool own = myOwnerId == myImage->PlayerId;  // The spray is in its author's list.
-  Parts::Show(myModifyPriceBtn, false);
+  Parts::Show(myModifyPriceBtn, false);       // Of a layout's two buttons only the second one is in use.
   Parts::Show(myPriceText, own && myImage->ForSale);
   Parts::SetText(myPriceText, ToText(myImage->Price));
   Parts::Show(myPrivateObj, own && !myImage->ForSale);
@@ -131,7 +131,7 @@ void SpraySellUI::Refresh() {
   Parts::Show(myInfoBtn, hasAuthor);
   if (!hasAuthor) Parts::SetText(myAuthorText, LanguageManager::GetText("spray_of_game"));
   Parts::Show(myModifyPriceBtn2, hasAuthor);
-  auto* request = myShown.NewOwner();
+  auto* request = myShown.NewOwner();  // drops the reply about the spray that was shown before
   if (own || !hasAuthor || !myAuthorText) return;
   PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
                                                    if (author) myAuthorText->text = PlayerText::CleanName(author->Name);

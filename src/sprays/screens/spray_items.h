@@ -26,7 +26,8 @@ class LocalImageItem : public Component {
 // Shows the spray's price and sales if it is in its author's own list, and else who drew it.
 class SpraySellUI : public Component {
  public:
-  void Init(const Ref<ImageInfo>& image, int32_t ownerId);  // whose list it is; -1: the player's own
+  static constexpr int32_t kMainPlayer = -1;                // in place of his id
+  void Init(const Ref<ImageInfo>& image, int32_t ownerId);  // `ownerId`: whose list it is
   void Created() override;
   COMPONENT(SpraySellUI, Component, myPriceText, myAuthorText, mySellCountText, myPrivateObj, myModifyPriceBtn2,
             myInfoBtn, Optional, myModifyPriceBtn)

@@ -53,6 +53,7 @@ static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
 
 REGISTER_COMPONENT(SprayListPanel)
 
+// Shows the sprays that the player has drawn or, without myIsOwn, those that he has bought; myInitCount at most.
 void SprayListPanel::Init(int32_t playerId, const Sprays& info) {
   Sprays shown;
   for (auto& image : info)
