@@ -340,7 +340,7 @@ void GameTeamC4UI::MatchEndHandler(int32_t winner) {
 
 void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
   GameTeamArenaUI::HandleOnGameComplete(winFaction);
-  Parts::Show(myDrawObj, false);
+  for (auto& sign : {myDrawObj, myC4Icon, myToolIcon}) Parts::Show(sign, false);
 }
 
 void GameTeamC4UI::PickupC4Handler(int32_t playerId) {
