@@ -82,12 +82,14 @@ void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewar
   OnPlayerAwardOnGameComplete();
 }
 
+// What a lost match or poor conduct has cost the player. The amounts are below 0.
 void AwardManager::Punish(const Rewards& rewardList) {
   RecordPre();
   PunishDict = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   OnPlayerPunish();
 }
 
+// The player is back after a long time, and gets a gift for that.
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
   auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;
@@ -119,7 +121,7 @@ static void MsgPlayerAwardItem(Player&, const PlayerAwardItemMsg& msg) {
   for (auto& [type, amount] : msg.AwardDict) {
     if (amount < 1) continue;
     auto& gain = gains.emplace_back(New<ChestRewardData>());
-    gain->Id = static_cast<int32_t>(type);
+    gain->Id = static_cast<int32_t>(type);  // Money and the like have the number of their type as item id.
     gain->Amount = amount;
   }
   if (msg.Notify) LobbyUIRoot::PopupRewardInQueue(gains);
@@ -145,12 +147,14 @@ static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
   player.SetLevel(msg.Level);
   ConsoleInfoRecorder::Instance()->NotifyLevelUp(msg.PreLevel, msg.RewardList);
   player.Award(msg.RewardList, DCSourceOperate::LevelUp);
+  // The publisher knows the whole game as one zone, "tfy" with the id 0.
   LevelReport report{"0", ToText(player.Id), player.Name, ToText(player.Level), "tfy", TimeUtil::GetTime()};
   OrvellSdk::Instance().LevelUpReport(JsonUtils::ToJson(report));
 }
 PLAYER_PUSH(PLAYER_LEVEL_UP, MsgPlayerLevelUp)
 
 static void MsgUseProtectScoreCard(Player& player) {
+  // The player loses this card in place of a star.
   if (!player.RemoveCollection(AwardManager::kProtectScoreCardId, 1, DCSourceOperate::ProtectScoreCost))
     LogUtils::Error("!MeManager.MainPlayer.Remove1ProtectScoreCard()");
   AwardManager::Instance()->ProtectScoreCardUsed = true;

@@ -100,7 +100,8 @@ void OperPlayerGetBattleReward::DoOperation(int32_t battleLevel, Callback<void()
     BattleRewardManager::MarkClaimed(player, battleLevel);
     if (rep) {
       player.Award(rep->CollectionList, DCSourceOperate::BattleReward);
-      // Without the pass, the window for a single level also shows what the pass would have given.
+      // Level 0 stands for all levels. Without the pass, the window for a single one also shows what the pass would
+      // have given.
       if (player.HasBattlePass || battleLevel == 0)
         LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
       else

@@ -41,7 +41,7 @@ void AddPack(const std::string& name, CollectionType type, CollectionQuality qua
   pack.Name = name;
   pack.ColTypes = {type};
   pack.PackQuality = pack.Quality = quality;
-  narrow(pack);
+  narrow(pack);  // sets what else the pack asks of its items
   Guard([&] { AddOnce(sPacks, name, std::move(pack)); });
 }
 
@@ -161,11 +161,13 @@ Collections RewardRuleManager::GetCollectionListByPackage(const Text& packName) 
   return items;
 }
 
+// How often the player has drawn each pack of this rule.
 static void MsgPlayerRewardTimesUpdate(Player& player, const PlayerRewardTimesUpdateMsg& msg) {
   player.SetRewardTimes(msg.RuleId, msg.TimeDict);
 }
 PLAYER_PUSH(PLAYER_REWARD_TIMES_UPDATE, MsgPlayerRewardTimesUpdate)
 
+// How often the player has drawn by this rule without getting a certain pack or quality, by its name.
 static void MsgPlayerRewardAtTimesUpdate(Player& player, const PlayerRewardTimesUpdateMsg& msg) {
   player.SetRewardAtTimes(msg.RuleId, msg.TimeDict);
 }

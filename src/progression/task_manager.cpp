@@ -22,6 +22,7 @@ int32_t TaskInfo::CompleteTimes() const {
   return sCompletedTimes.empty() ? iCompletedTimes : ConfigConstManager::GetInt(sCompletedTimes);
 }
 
+// `str` is a number or the name of a constant. For a name the number is -1, and CompleteTimes() looks the constant up.
 void TaskInfo::InitCompletedTimes(const Text& str) {
   auto number = ToNumber<int32_t>(str);
   iCompletedTimes = number.value_or(-1);
@@ -81,6 +82,7 @@ Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
 int32_t TaskManager::GetSeasonMaxWeek(int32_t season) {
   int32_t last = 1;
   for (auto& [id, task] : sTasks)
+    // A task with a season below 0 comes in every season.
     if (task.Season == season || task.Season < 0) last = std::max(last, task.Week);
   return last;
 }

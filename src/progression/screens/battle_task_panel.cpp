@@ -111,7 +111,7 @@ REGISTER_COMPONENT(BattleTaskPanel)
 void BattleTaskPanel::Created() {
   myDailyTaskToggle->OnValueChanged.Add(this, [this](bool daily) {
     if (daily) {
-      Week = 0;
+      Week = 0;  // stands for the daily tasks
       return Refresh();
     }
     ShowWeek(TimeSpan{Now().ticks - StartOfWeek(1).ticks}.Days() / 7 + 1);
@@ -152,6 +152,7 @@ void BattleTaskPanel::Refresh() {
 Routine BattleTaskPanel::CountDown() {
   for (;;) {
     RefreshDailyTipItem();
+    // The tasks of a week are locked until it begins. For the daily ones, week 0, that is never so.
     Parts::Show(myWeekLockText, Now() < StartOfWeek(Week));
     if (myWeekLockText->IsActive())
       myWeekLockText->text = LanguageManager::GetText("battle_pass_week_lock", Week, TimeUntil(StartOfWeek(Week)));

@@ -114,6 +114,7 @@ void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t
     PopupOnProtectScoreCardUsed(preScore, curScore, preRank, curRank, priority);
 }
 
+// Shows a change of the score or the rank. If there is none, it tells that a card has saved the player a star.
 void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
                                                   OrderedPopupPriority priority) {
   WindowManager::Queue<RankChangePanel>(
@@ -153,6 +154,7 @@ void RankChangePanel::PlayEffects() {
   myBadge->SetRank(PreRank, Me().Season);
   UpdateStarBg(PreRank);
   ShowStars(Ranks::CalcRemainScore(PreRank, PreScore), after);
+  // Without any change, a card has just saved the player from losing a star.
   Parts::Show(myProtectObj, PreRank == CurRank && PreScore == CurScore);
   Parts::Show(myHalo, CurRank > PreRank || (CurRank == PreRank && CurScore >= PreScore));
   Run(AllowClose());
@@ -181,7 +183,7 @@ void RankChangePanel::ShowStars(int32_t before, int32_t after) {
   bool big = std::max(before, after) > myStars.Count();
   myStarsRoot->SetActive(!big);
   myBigStar->Parent()->SetActive(big);
-  SetBigStar(after <= myStars.Count(), before);
+  SetBigStar(/*lit=*/after <= myStars.Count(), before);  // If it shows the new number as well, GainStar lights it.
   for (int i = 0; i < myStars.Count(); ++i) myStars[i]->SetActive(i < before);
 }
 
@@ -199,7 +201,7 @@ Routine RankChangePanel::ChangeEmblem() {
   co_await Seconds(RankEffectDelay);
   if (up && !myEffect)
     myEffect = ItemParts::ShowCopy(ItemParts::ValueAtOrLast(RankUp, Ranks::CalcGradeByRank(CurRank) - 1), EffectSlot);
-  node->Get<Animator>()->Play(up ? "sheng" : "jiang");
+  node->Get<Animator>()->Play(up ? "sheng" : "jiang");  // Chinese for "rise" and "fall"
   co_await Seconds(up ? RankImgChangeDelay : RankDownImgChangeDelay);
   myBadge->SetRank(CurRank, Me().Season);
 }
@@ -207,6 +209,7 @@ Routine RankChangePanel::ChangeEmblem() {
 // The rank stays the same. Only the last star is animated, even if the score has changed by more than one.
 Routine RankChangePanel::GainStar(int32_t count) {
   co_await Seconds(myStarAppearEffectDelay);
+  // If there are more stars than single ones can show, it is the big one.
   auto star = ItemParts::ValueAt(myStars, count - 1, myBigStar);
   PlayerEffect(myStarAppearEffectPrefab, star);
   co_await Seconds(myStarAppearDelay);
@@ -216,9 +219,10 @@ Routine RankChangePanel::GainStar(int32_t count) {
     star->SetActive(true);
 }
 
+// The rank stays the same, and has `count` stars now. The one behind them goes out.
 Routine RankChangePanel::LoseStar(int32_t count) {
   co_await Seconds(myStarDisappearEffectDelay);
-  if (count < 0) co_return;
+  if (count < 0) co_return;  // The score lies below this rank, which has no star to lose.
   auto star = ItemParts::ValueAt(myStars, count, myBigStar);
   PlayerEffect(myStarDisappearEffectPrefab, star);
   co_await Seconds(myStarDisappearDelay);
@@ -228,6 +232,7 @@ Routine RankChangePanel::LoseStar(int32_t count) {
     star->SetActive(false);
 }
 
+// The player has come to a higher rank, in which he has `count` stars. The further ones of the old rank go out.
 Routine RankChangePanel::DropSurplusStars(int32_t count) {
   co_await Seconds(myRankUpStarDisappearEffectDelay);
   List<Weak<Node>> surplus;
@@ -238,6 +243,7 @@ Routine RankChangePanel::DropSurplusStars(int32_t count) {
   UpdateStarBg(CurRank);
 }
 
+// The player has fallen to a lower rank, in which he has `count` stars. Those that are missing light up.
 Routine RankChangePanel::FillStars(int32_t count) {
   co_await Seconds(myRankDownStarAppearEffectDelay);
   UpdateStarBg(CurRank);
@@ -275,6 +281,7 @@ void RankAwardPillar::Init(int32_t rank) {
   if (myBadge) myBadge->SetRank(rank, Me().Season);
 }
 
+// A rank gives its first reward once, and another one in each later season in which the player reaches it.
 void RankAwardPillar::UpdateUI() {
   bool reached = myRank <= Me().SeasonMaxRank, first = RankAwardPanel::IsFirrstRankReward(myRank);
   Parts::Show(myActiveObj, reached);
@@ -319,13 +326,12 @@ void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) 
 
 static bool IsRankRewardWaiting() { return MeManager::MainPlayer() && RankReward::FirstClaimable(Me()).reward; }
 
-// Calls `refresh` now, and whenever the rewards that wait may have changed: with a new rank, and when a window closes,
-// as they are claimed in one.
+// Calls `refresh` now, and whenever the rewards that wait may have changed.
 template <class T>
 static void FollowRankRewards(T* widget, void (T::*refresh)()) {
   auto run = [=](auto&) { (widget->*refresh)(); };
   Me().OnRankUpdate.Add(widget, run);
-  WindowManager::Instance()->OnWindowClosed.Add(widget, run);
+  WindowManager::Instance()->OnWindowClosed.Add(widget, run);  // Rewards are claimed in windows.
   (widget->*refresh)();
 }
 
@@ -437,7 +443,8 @@ class RankingHistoryPage : public Component {
 REGISTER_COMPONENT(RankingHistoryPage)
 
 void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
-  // When a season began, by the device's clock, and so many minutes later. Empty for an unknown season.
+  // When a season began, by the device's clock; empty for an unknown season. `minutes` are added, so that the end of
+  // one season isn't the beginning of the next.
   auto startOf = [](int32_t id, int64_t minutes) {
     auto info = SeasonManager::GetSeasonInfo(id);
     if (!info) return std::string();

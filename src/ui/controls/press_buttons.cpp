@@ -68,7 +68,7 @@ void DownUpButton::OnPointerUp(PointerEvent& event) {
 void DownUpButton::Disabled() {
   Button::Disabled();
   if (!myDown) return;
-  PointerEvent event;
+  PointerEvent event;  // A button that is hidden while it is held counts as released.
   OnPointerUp(event);
 }
 

@@ -19,7 +19,7 @@ void MiniDialog::Show(std::string_view content, Callback<void(bool yes)> callbac
 }
 
 void MiniDialog::Open() {
-  ++myShowCount;
+  ++myShowCount;  // By this number, Answer sees that its callback has asked a new question.
   myContent->SetActive(true);
   myAnimator->Play("appear");
   Run(myCoro, DelayClose());

@@ -12,7 +12,7 @@ void AttractEffect::Disabled() { Stop(); }
 
 void AttractEffect::Created() {
   auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& one) { return !one->IsActiveSelf(); });
-  myCount = static_cast<int>(hidden - myObj.begin());
+  myCount = static_cast<int>(hidden - myObj.begin());  // the pieces that the template shows
   if (hidden == myObj.end() && myMaxCount < 1) myMaxCount = 100;
 }
 
@@ -112,6 +112,7 @@ void AttractEffect::Arrive(Node& obj) {
   if (last) OnEnd();
 }
 
+// The pieces that still fly vanish. If there are any, this is the end that OnEnd tells.
 void AttractEffect::Stop() {
   myPlay = false;
   StopRoutines();

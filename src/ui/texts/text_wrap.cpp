@@ -64,7 +64,7 @@ List<Text> UGUITextWrapWithWhitespace::GetWrapPages(std::string_view context, co
     if (i % perPage == 0) pages.push_back(Empty);
     pages.back() += lines[i] + "\n";
   }
-  ProcessPageTag(pages);
+  ProcessPageTag(pages);  // A tag like <b> can begin on one page and end on the next.
   return pages;
 }
 

@@ -28,7 +28,7 @@ void TextMeshNumberSetter::SetN() { Set(myNum); }
 
 void TextMeshNumberSetter::Set(const Text& text) {
   myText->text = text;
-  if (myReactiveWhileSet) {
+  if (myReactiveWhileSet) {  // Its effects play whenever the node is shown, so they play again with each change.
     node->SetActive(false);
     node->SetActive(true);
   }
@@ -97,6 +97,7 @@ static Text TextOf(int32_t id, const char* part) { return LanguageManager::GetTe
 void SkillNameText::Init(int32_t skillId) { myText->text = TextOf(skillId, "_name"); }
 void RewardDetailText::Init(int32_t characterId) { myText->text = TextOf(characterId, "_memo"); }
 
+// A `valuation` from 0 to 4 stands for D to S, and -1 for none.
 void SkillDetailText::Init(int32_t skillId, int32_t valuation) {
   constexpr std::string_view SKILL_VALUATION = "DCBAS";
   myText->text = TextOf(skillId, "_memo");
