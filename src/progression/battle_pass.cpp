@@ -30,6 +30,7 @@ void BattleRewardManager::Init() {
   sTracks.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv")) {
     CsvUtils::GuardRow(cells, [&] {
+      // Each season has a column of its own, with the reward that this row gives in it.
       for (auto column : cells.FilledColumns()) {
         if (!column.starts_with(RewardKeyPrefix)) continue;
         auto season = ToNumber<int32_t>(column.substr(RewardKeyPrefix.size()));

@@ -104,6 +104,7 @@ bool RewardPackWeaponKit::FilterCollection(const CollectionInfo& info) const {
 bool RewardPackWeaponKitByWeapon::FilterCollection(const CollectionInfo& info) const {
   return info.CollectionType == CollectionType::WeaponKit && WeaponKitManager::GetInfo(info.Id)->FitWeapon == WeaponId;
 }
+// The pack has the coupons with this discount that only count for products of the type ColType, or of any for None.
 bool RewardPackCoupon::FilterCollection(const CollectionInfo& info) const {
   if (info.CollectionType != CollectionType::Coupon) return false;
   auto& coupon = *CouponManager::GetInfo(info.Id);

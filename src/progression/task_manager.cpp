@@ -100,7 +100,7 @@ List<Ref<TaskData>> TaskManager::TasksOf(const Player& player, TaskType type) {
   for (auto& task : player.Tasks) {
     if (auto info = task->Info()) {
       if (info->TaskType == type) tasks.push_back(task);
-    } else if (sUnknown.Add(task->TaskClassId)) {
+    } else if (sUnknown.Add(task->TaskClassId)) {  // logged only once
       LogUtils::Error("There is no task {}", task->TaskClassId);
     }
   }
@@ -137,6 +137,7 @@ void OperPlayerReplaceBattleTask::DoOperation(int32_t taskId, Callback<void()> c
 
 static void MsgPlayerTaskUpdate(Player& player, const PlayerTaskUpdateMsg& msg) {
   auto& tasks = player.Tasks;
+  // With UpdateAll the message holds all of the player's tasks, otherwise only those that have changed.
   auto isGone = [&](auto& task) { return msg.UpdateAll || msg.RemoveTaskList.contains(task->TaskId); };
   tasks.erase(std::remove_if(tasks.begin(), tasks.end(), isGone), tasks.end());
   for (auto& task : msg.TaskList) {

@@ -83,6 +83,7 @@ UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), m
 Node& UIUtils::Rows::Next() {
   auto& children = myParent.Children();
   auto* child = myNext < children.size() ? children[myNext] : nullptr;
+  // A child on which a finger lies isn't used for another item. It goes when the finger is lifted.
   if (!child || Clicks::KeepIfPressed(*child)) {
     child = Instantiate(myShape, myParent);
     child->SetSiblingIndex(static_cast<int>(myNext));

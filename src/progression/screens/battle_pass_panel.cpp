@@ -208,6 +208,7 @@ void BattlePassPanel::ShowExp(int32_t exp) {
   myBattleExpSlider->SetValue(SeasonManager::GetCurrentBattleLevelExpPercent(exp, season));
 }
 
+// Lets the bar run from the experience that it shows to what the player has now.
 Routine BattlePassPanel::AddBattleExp() {
   int32_t from = myBattleExp, to = Me().BattleExp();
   for (float passed = 0; passed < AnimationDuration; passed += FrameTime::delta) {

@@ -68,7 +68,7 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   if (received) myBgImage->color = myReceivedColor;
   Parts::Show(myGetBtn, task->CanGetReward());
   Parts::Show(myTaskState, !task->CanGetReward());
-  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);
+  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);  // Only daily tasks can be replaced.
 }
 
 void BattleTaskItem::OnGetBtnClick() {
@@ -133,6 +133,7 @@ void BattleTaskPanel::Refresh() {
   List<Ref<TaskData>> shown;
   for (auto& task : tasks)
     if (Week == 0 || task->Info()->Week == Week) shown.push_back(task);
+  // Open tasks come first, then those whose reward was claimed, and last the expired ones.
   auto order = [](auto& task) {
     return std::pair(task->TaskState == TaskState::Expired, task->TaskState == TaskState::Received);
   };

@@ -73,6 +73,7 @@ void RankScoreItem::Init(int32_t rank, int32_t score) {
   myScore->text = ToText(score);
   myRank->color = myScore->color = ItemParts::ValueAtOrLast(myRankNameColor, grade - 1);
   myRank->outline = myScore->outline = ItemParts::ValueAtOrLast(myScoreColor, grade - 1);
+  // The star and the number stand side by side, together in the middle of the row.
   float star = myScoreImg->node->rect->Width(), digits = myScore->PreferredWidth();
   myScoreImg->node->SetLocalPosition({-(myScoreMargin + digits) / 2, 0, 0});
   myScore->node->SetLocalPosition({(star + myScoreMargin) / 2, 0, 0});
@@ -378,6 +379,7 @@ void RankingPanel::UpdateSeasonAward() {
 }
 
 void RankingPanel::UpdateRankAward() {
+  // Shows the reward that the player can claim, or else that of his next rank. After the last rank nothing is left.
   auto offer = RankReward::FirstClaimable(Me());
   bool canGet = bool(offer.reward), allGet = !canGet && Me().SeasonMaxRank >= Ranks::MaxRank;
   if (!canGet && !allGet) offer = RankReward::ForPlayer(Me(), Me().SeasonMaxRank + 1);
@@ -393,7 +395,8 @@ void RankingPanel::UpdateRankAward() {
 
 void RankingPanel::HandleOnRankAwardClick() {
   auto offer = RankReward::FirstClaimable(Me());
-  if (!offer.reward) return WindowManager::Open<RankAwardPanel>()->Init();
+  if (!offer.reward)
+    return WindowManager::Open<RankAwardPanel>()->Init();  // He can claim nothing, but see what each rank gives.
   auto answered = [this](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
     if (errCode != 0) return MessageDialog::Popup(errCode);
     UpdateRankAward();

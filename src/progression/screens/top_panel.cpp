@@ -165,6 +165,7 @@ void TopPanel::OnClose() {
   myToggleDispatcher->SetCurrentSelect(nullptr);
 }
 
+// Shows the board of the tab that was chosen.
 void TopPanel::ToggleChangedHandler(Node* selected) {
   Parts::Show(std::exchange(currentTopField, {}), false);
   Parts::Show(myCompetitionTop, selected && selected == myCompetitionToggle.get());

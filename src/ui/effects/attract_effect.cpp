@@ -34,6 +34,7 @@ void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
     myObj.push_back(myObj[0]->Copy(myObj[0]->Parent()));
     myObj.back()->SetActive(false);
   }
+  // The template may show more pieces than fly this time.
   for (int i = myRemain; i < myCount; ++i) myObj[static_cast<size_t>(i)]->SetActive(false);
   for (int i = 0, pieces = myRemain; i < pieces; ++i) {
     Node& piece = *myObj[static_cast<size_t>(i)];

@@ -156,7 +156,7 @@ void UGUITweener::Prepare(float time) {
 }
 
 void UGUITweener::CopyTo(UGUITweener& tweener) const {
-  tweener.SetEnabled(IsEnabled() && autoPlay);
+  tweener.SetEnabled(IsEnabled() && autoPlay);  // otherwise the copy waits for Play
   tweener.delay = delay;
   tweener.duration = duration;
   tweener.animationCurve = animationCurve;

@@ -114,6 +114,7 @@ void FreeSizeRow::ResizeImpl() {
   });
 }
 
+// Puts the items below each other. With myMinParentHeight the column is at least as high as what it lies in.
 void FreeSizeCol::ResizeImpl() {
   if (node->Children().empty()) return;
   auto items = Items();
@@ -138,6 +139,7 @@ void FreeSizeGrid::ResizeImpl() {
   UIUtils::UpdateGridSize(*myGrid, static_cast<size_t>(count), myAlign, myMinSize);
 }
 
+// Makes the node as large as its child and the paddings around it, on each axis that is switched on.
 void FreeSizeWrap::ResizeImpl() {
   if (!myChild) return;
   UIUtils::Margins frame{.left = myPaddingLeft,

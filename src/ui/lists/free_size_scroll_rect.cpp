@@ -106,12 +106,12 @@ bool FreeSizeScrollRect::RemoveHiddenEnd() {
 }
 
 void FreeSizeScrollRect::Place(Node& item, float y) const {
-  float left = (Content()->rect->Width() - item.rect->Width()) / 2;
-  float x = left;
+  float toEdge = (Content()->rect->Width() - item.rect->Width()) / 2;
+  float x = toEdge;
   if (myItemAlignment == HorAlignment::Center)
     x = 0;
   else if (myItemAlignment == HorAlignment::Left)
-    x = -left;
+    x = -toEdge;
   item.SetLocalPosition({x, y, 0});
 }
 
@@ -263,6 +263,7 @@ void FreeSizeScrollRect::SetVisibleLength(float length) {
   UpdateRect(/*init=*/false);
 }
 
+// For those who author a template: puts all items of the content below each other.
 void FreeSizeScrollRect::EditorResizeTree() {
   ResetContent();
   float y = Content()->rect->Height() / 2;

@@ -33,6 +33,7 @@ float SnapCenterScrollRect::CenterInContent() const {
 
 // ---- elements
 
+// The elements that are shown. They are read anew when SetDirty was called or one of them is gone.
 const std::vector<Weak<Node>>& SnapCenterScrollRect::contentChildren() {
   isDirty |= std::any_of(myContentChildren.begin(), myContentChildren.end(), [](auto& child) { return !child; });
   if (!isDirty) return myContentChildren;

@@ -18,6 +18,7 @@ Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& te
   return WrapLine(line, text, static_cast<int>(text.node->rect->Width()), spaceWidth);
 }
 
+// Breaks the line before each letter that would stand further right than `splitLineWidth`. Tags take no room.
 Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& text, int splitLineWidth,
                                           float spaceWidth) {
   if (static_cast<float>(splitLineWidth) > UGUIText::GetSize(text, line, spaceWidth).x) return Text(line);

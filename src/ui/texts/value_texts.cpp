@@ -51,6 +51,7 @@ void SpriteNumberSetter::CreateSprite(size_t number, size_t index, size_t totalC
   picture->sprite = myNumSprites[number];
   picture->color = myColor;
   if (myMat) picture->materials = {myMat};
+  // The digits stand side by side around the middle of the container.
   float place = static_cast<float>(index) - static_cast<float>(totalCount - 1) * 0.5f;
   digit->SetLocalScale({myFontSize, myFontSize, 1});
   digit->SetLocalPosition({place * (myCharSpace + picture->Size().x * myFontSize) / myFontSize, 0, 0});

@@ -20,6 +20,7 @@ void SortOrderSetter::RefreshOrder() {
   }
 }
 
+// Draws the models on and below this node in the same layer as the screen in which they stand.
 void AutoSortLayer::Enabled() {
   if (!myParentCanvas) myParentCanvas = node->GetAbove<Canvas>();
   if (myRenderers.empty())
