@@ -36,6 +36,7 @@ void AwardManager::RecordPreUnlessMatchWaits() {
   if (!matchWaits || LobbyUIRoot::Instance()) RecordPre();
 }
 
+// Adds money and the like to `itemDict`, by their kind. Other rewards are left out.
 void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
   for (auto& reward : rewardList) {
     if (auto info = CollectionManager::GetCollectionInfo(reward->Id);
@@ -44,6 +45,8 @@ void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& 
   }
 }
 
+// Other functions that book rewards leave medals alone. The player never has more of them than his chests have room
+// for.
 void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {
   constexpr auto kMedal = PlayerItemType::Medal;
   int32_t before = player.Medal(), count = player.ClampPlayerItem(before, before + change, kMedal);
@@ -52,6 +55,7 @@ void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate 
   player.OnPlayerItemUpdate(player, kMedal, sourceOperate, count - before);
 }
 
+// Books rewards in the player's record. Returns those that are only counted, such as money.
 AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate) {
   Me().Award(rewardList, sourceOperate);
   Items items = Empty;
@@ -101,6 +105,7 @@ Ref<PlayerLastLongReturnMsg> AwardManager::TryGetLastLongReturn(int32_t playerId
   return PlayerLastLongReturnDict.Get(playerId);
 }
 
+// Forgets what the lobby had yet to show, but not the gift for a player who is back after a long time.
 void AwardManager::ClearAll() {
   PreRank = PreLevel = 0;
   PreDict = AwardDict = AwardDictOnGameComplete = PunishDict = Absent;

@@ -30,6 +30,7 @@ void TaskInfo::InitCompletedTimes(const Text& str) {
   if (!number) ConfigConstManager::EnsureExist(str);
 }
 
+// A task for certain games or heroes is only given to a player who can play one of them.
 bool TaskInfo::CanGet(const Player& player) const {
   auto isOpen = [&](int32_t game) { return !FunctionLimitManager::IsGameLimit(&player, game); };
   auto isOwned = [&](int32_t hero) { return player.FindCollectionsByType(CollectionType::Character).contains(hero); };

@@ -32,6 +32,7 @@ class BattleLevelUpPanel : public Component {
 REGISTER_COMPONENT(BattleLevelUpPanel)
 
 void BattleLevelUpPanel::Created() {
+  // The Escape key closes the window only once its button has appeared.
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow& window) {
     if (window.myEscapeClose && myCloseBtn->IsActive()) Prompts::CloseWindowOf(*this);
   });

@@ -163,7 +163,7 @@ void BattlePassPanel::Connect(BattleRewardItem& row) {
 }
 
 void BattlePassPanel::Enabled() {
-  if (myReady) {
+  if (myReady) {  // The player's record has arrived.
     RefreshScrollGrid();
     UpdateState();
   }

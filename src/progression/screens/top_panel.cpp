@@ -82,6 +82,7 @@ void TopField::Created() {
   });
 }
 
+// Empties the board until the players of the next one have been fetched.
 void TopField::ResetAll() {
   Parts::Show(myTopUnits, false);
   Parts::Show(mySelfUnit, false);

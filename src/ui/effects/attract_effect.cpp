@@ -43,6 +43,7 @@ void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
   }
 }
 
+// Any direction in space, or without myZAxisEnable any in the plane of the screen.
 Vector3 AttractEffect::RandomDirection() const {
   auto any = [] { return RandomUtils::Range(0.f, 360.f); };
   float x = myZAxisEnable ? any() : 0, y = myZAxisEnable ? any() : 0;

@@ -40,7 +40,7 @@ void SpriteNumberSetter::SetN() { Set(myNum); }
 void SpriteNumberSetter::Set(const Text& text) {
   myContainer->DestroyChildren();
   auto number = ToNumber<int32_t>(text);
-  if (!number || *number < 0) return;
+  if (!number || *number < 0) return;  // There are only pictures of digits.
   Text digits = ToText(*number);
   for (size_t i = 0; i < digits.size(); ++i) CreateSprite(static_cast<size_t>(digits[i] - '0'), i, digits.size());
 }

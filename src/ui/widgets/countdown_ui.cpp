@@ -20,6 +20,7 @@ void CountdownUI::StartCountdown(int32_t time) {
 
 void CountdownUI::Stop() {
   StopRoutines();
+  // What ends with its time is told a moment before the last second is over, so a 1 that is shown becomes 0.
   bool shows1 = !myAdd && myTime == 0;
   if (shows1) Show(0);
 }

@@ -38,6 +38,7 @@ void WindowCameraAdjuster::Started() {
 
 void WindowCameraAdjuster::Adjust() {
   if (!node->GetAbove<Canvas>()) return;
+  // Cameras are drawn in the order of their depth, and that of the screens can change.
   float depth = Canvas::camera->depth + static_cast<float>(myDepthOffset);
   if (myCamera->depth == depth) return;
   myCamera->depth = depth;

@@ -30,6 +30,7 @@ void PopupWindow::OnMaskClick() {
 }
 
 void PopupWindow::OnEscapeClick() {
+  // Whoever listens decides alone what the key does.
   if (OnEscapeClickEvent.Count() > 0)
     OnEscapeClickEvent(*this);
   else if (myEscapeClose)

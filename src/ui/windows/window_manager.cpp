@@ -120,6 +120,7 @@ void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority prior
   CheckWaitWindowList();
 }
 
+// Shows the next window of the queue once no other one is open. One without a template is passed over.
 void WindowManager::CheckWaitWindowList() {
   while (!myWaitPopupPaused && myWindowList.empty() && !myWaitWindowList.empty()) {
     auto next = std::move(myWaitWindowList.front());
