@@ -158,7 +158,7 @@ void iOSIAPManager::SendSavedReceiptToServer() {
 }
 
 // Sends the parts of a purchase: transaction id, product name, receipt and order id. A long receipt is cut into
-// // several requests, of which the first and the last have types of their own. A short one goes with the last alone.
+// several requests, of which the first and the last have types of their own. A short one goes with the last alone.
 void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   std::string_view product = rs[1];
   if (product.starts_with(kProductPrefix)) product.remove_prefix(kProductPrefix.size());

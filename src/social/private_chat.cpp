@@ -48,7 +48,7 @@ const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t pla
 
 bool ChatPrivateManager::AddMessage(const Line& info) {
   // `From` has written the line, and `Sender`, in spite of its name, gets it. The conversation is kept under the other
-  // // player.
+  // player.
   auto& lines = MessageDict[info->From == Me().Id ? info->Sender : info->From];
   if (std::ranges::any_of(lines, [&](auto& line) { return line->Id == info->Id; })) return false;
   info->Content = PlayerText::CleanUp(info->Content, PlayerText::kMaxLineLength);
