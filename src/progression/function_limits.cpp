@@ -71,7 +71,7 @@ bool FunctionLimitManager::IsLimit(const Player* player, FunctionType functionTy
   if (!limit) return false;
   switch (limit->Condition) {
     case LimitCondition::GameCount:
-      return player->DataEndCount < limit->Val;
+      return player->DataEndCount < limit->Val;  // matches that the player has played to their end
     case LimitCondition::Rank:
       return player->Rank < limit->Val;
     case LimitCondition::Level:

@@ -4,8 +4,8 @@
 
 // Each request is announced when it leaves and when it has its outcome, whatever that is.
 void SingleRequest::Run(const std::function<void()>& request, Weak<Button> button) {
-  if (IsBusy()) return;
-  Object whileAsking;  // lives until the end of this call, so only what `request` itself sends is noted
+  if (IsBusy()) return;  // The last request has no reply yet.
+  Object whileAsking;    // lives until the end of this call, so only what `request` itself sends is noted
   MyEventManager::OnRpc.Add(&whileAsking, [this](int32_t reqType) { myReqType = reqType; });
   MyEventManager::OnRpcResponse.Add(this, [this](int32_t reqType) {
     if (reqType != myReqType) return;

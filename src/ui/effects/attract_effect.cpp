@@ -29,7 +29,7 @@ void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
   mySourcePos = sourcePos;
   myTargetObj = &targetObj;
   _myTargetPos = targetObj.Position();
-  myRemain = myMaxCount > 0 ? std::min(myMaxCount, count) : count;
+  myRemain = myMaxCount > 0 ? std::min(myMaxCount, count) : count;  // how many pieces have yet to arrive
   while (myObj.Count() < myRemain) {
     myObj.push_back(myObj[0]->Copy(myObj[0]->Parent()));
     myObj.back()->SetActive(false);
@@ -86,7 +86,7 @@ static Vector3 GetPoint(Vector3 p0, Vector3 p1, Vector3 p2, float t) {
   return p0 * ((1 - t) * (1 - t)) + p1 * (2 * t * (1 - t)) + p2 * (t * t);
 }
 
-// Flies to the target on a curve, which first leads away from the source by chance.
+// Flies to the target on a curve, which first leads away from the source in a random direction.
 Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
   obj.SetActive(false);
   obj.SetPosition(mySourcePos);

@@ -197,6 +197,7 @@ void FreeSizeScrollRect::AddContentEnd(int count) {
   myCount += count;
 }
 
+// The data has lost its first `count` entries.
 void FreeSizeScrollRect::RemoveContentBegin(int count) {
   count = std::clamp(count, 0, myCount);
   bool removed = false;
@@ -211,6 +212,7 @@ void FreeSizeScrollRect::RemoveContentBegin(int count) {
   if (removed) UpdateRect(/*init=*/false);
 }
 
+// The data has a new entry at `index`.
 void FreeSizeScrollRect::InsertConent(int index) {
   index = std::clamp(index, 0, myCount);
   bool toEnd = myEndIndex == myCount && !IsEndOverVisible();  // there is room below all that exists
@@ -235,6 +237,7 @@ void FreeSizeScrollRect::InsertConent(int index) {
   UpdateRect(/*init=*/false);
 }
 
+// The data has lost its entry at `index`.
 void FreeSizeScrollRect::RemoveContent(int index) {
   if (myCount == 0) return;
   index = std::clamp(index, 0, myCount - 1);

@@ -58,7 +58,8 @@ Node* SnapCenterScrollRect::GetClosestTransform(float s) {
   return children.empty() ? nullptr : children[static_cast<size_t>(GetClosestIndex(s))].get();
 }
 
-// What brings a move by `delta` back to where an element is in the middle.
+// How far the list must go back after a move by `delta`, if its first or last element would then have passed the
+// middle; 0 if none has.
 float SnapCenterScrollRect::CalculateOffset(float delta) {
   auto& children = contentChildren();
   if (children.empty()) return 0;
@@ -107,7 +108,8 @@ void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
   if (!IsDraggedBy(event)) return;
   // The element that is nearest to where it would glide to.
   float distance = 0;
-  constexpr float kStep = 0.02f;
+  constexpr float kStep = 0.02f;  // seconds
+  // The share of the velocity that is left after a step.
   float left = std::min(0.99f, std::pow(myDecelerationRate, kStep));
   for (float velocity = myVelocity; std::abs(velocity) > 1; velocity *= left) distance += velocity * kStep;
   if (auto* closest = GetClosestTransform(CenterInContent() - distance))

@@ -22,6 +22,7 @@ std::string_view Attribute(std::string_view tag, std::string_view name) {
 
 Rect LinkImageText::PictureArea(const Rect& place) const { return {place.x, place.y, place.height, place.height}; }
 
+// Takes the tags of pictures and links out of the text, and notes where the links stand.
 void LinkImageText::BuildOutput(std::string_view rest) {
   m_HrefInfos.clear();
   for (bool isLink = false; !rest.empty();) {

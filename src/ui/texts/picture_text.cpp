@@ -102,7 +102,7 @@ void RichTextGenerator::BuildOutput(std::string_view written) {
     AddPicture(sprite, Style({}).size, Proportion(sprite));
     return true;
   });
-  if (myMaxLineWidth == INT32_MAX) return;
+  if (myMaxLineWidth == INT32_MAX) return;  // no limit
   auto layout = TextLayout::Of(m_OutputText, Style({static_cast<float>(myMaxLineWidth), 0}));
   auto& lines = layout->Lines();
   // Each line that is too long gets line feeds. The last one comes first, so that the places before it stay right.

@@ -14,6 +14,7 @@ namespace {
 
 using GlyphMeasure = float (*)(char32_t, const TextStyle&);
 
+// The room that a text takes without its tags. `spacing` lies between the letters of a line.
 Vector2 Measure(std::string_view text, float lineHeight, float spacing, const TextStyle& style, GlyphMeasure glyph) {
   if (text.empty()) return {};
   Text stripped = UITexts::StripSymbols(text);

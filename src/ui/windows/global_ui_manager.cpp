@@ -35,6 +35,7 @@ void GlobalUIManager::SetUIFocus(Node& target, bool focus) {
   SetMaterials(target, focus ? myFocusFontMat : nullptr, focus ? myFocusImageMat : nullptr);
 }
 
+// Shows the player what a guide speaks of: it lies above a mask that dims all around it, and pulses.
 void GlobalUIManager::FocusUI(Node& target) {
   SetUIFocus(target, /*focus=*/true);
   auto canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;

@@ -148,7 +148,7 @@ void WindowManager::Close(std::string_view name) {
 void WindowManager::Close(Node& object) {
   myIsDirty = true;
   auto window = object.Get<PopupWindow>();
-  if (!window) {
+  if (!window) {  // It is no window, so there is nothing to close.
     RemoveNullWindow();
     return CheckWaitWindowList();
   }
