@@ -79,7 +79,7 @@ REGISTER_COMPONENT(IDVerifyPanel)
 
 static void MsgPlayerChildProtect(Player& player, const IntMsg& msg) {
   LogUtils::Debug("#######MsgPlayerChildProtect:{}", msg.Val);
-  player.ChildProtect(msg.Val);
+  player.ChildProtect(msg.Val);  // an error code that tells why he can't play on, or 0
 }
 PLAYER_PUSH(PLAYER_CHILD_PROTECT, MsgPlayerChildProtect)
 
@@ -88,6 +88,7 @@ PLAYER_PUSH(PLAYER_CP_TIME_END, MsgPlayerCPTimeEnd)
 
 void OperPlayerClientFocus::DoOperation(bool focus) { GameNetUtils::PlayerRPC(ReqType::PLAYER_CLIENT_FOCUS, focus); }
 
+// Sends what the publisher knows of the player's identity. The reply tells which limits protect him from now on.
 void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const Text& channelNo, const Text& token,
                                      const Text& adult, const Text& age,
                                      Callback<void(const Ref<ResponseData>&, int32_t)> callback) {
@@ -102,6 +103,7 @@ void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const
 
 void ChildProtectManager::Created() { App::OnFocus.Add(this, &ChildProtectManager::OnApplicationFocus); }
 
+// A minor's play time passes only while the game has the focus, so the server must know of it.
 void ChildProtectManager::OnApplicationFocus(bool hasFocus) {
   auto& player = MeManager::MainPlayer();
   if (!player || player->CPLevel == ChildProtectLevel::Adult) return;
@@ -188,12 +190,12 @@ void ChildProtectDialog::Init(int32_t errCode) {
     key = "bind";
   else if (byAccount)
     key = "upgrade_account";
-  myVerifyBtn->node->GetBelow<Label>(true)->text = LanguageManager::GetText(key);
+  myVerifyBtn->node->GetBelow<Label>(/*includeInactive=*/true)->text = LanguageManager::GetText(key);
   if (myFreeSize) myFreeSize->Resize();
 }
 
 void ChildProtectDialog::HandleOnExitClick() {
-  Cookie::ClearAllCookie();
+  Cookie::ClearAllCookie();  // else he would be logged in again by himself
   ConnectManager::Instance()->UnlinkPlayer(/*resetErrCount=*/true);
   ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
   MeManager::Instance()->ResetAll();

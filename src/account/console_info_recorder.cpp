@@ -37,6 +37,7 @@ void ConsoleInfoRecorder::ForgetLastPlayer() {
   if (auto scenes = MySceneManager::Instance()) scenes->myHasLostMatch = false;
 }
 
+// Most levels are reached in a match, so this is kept until the lobby shows it.
 void ConsoleInfoRecorder::NotifyLevelUp(int32_t preLevel, const List<Ref<ChestRewardData>>& rewardList) {
   myPlayerLevelUpdated = true;
   myPreLevel = preLevel;

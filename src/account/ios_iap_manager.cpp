@@ -26,6 +26,7 @@ static List<Text> WaitingTransactions() {
 
 void iOSIAPManager::Created() { Init(); }
 
+// After an error the receipts are sent again once a connection: myHasResent tells whether they were.
 void iOSIAPManager::Init() {
   Store->InitIAPManager();
   MyEventManager::OnLobbyUIInited.Add(this, &iOSIAPManager::SendSavedReceiptToServer);
@@ -58,6 +59,7 @@ void iOSIAPManager::Pay(const Text& orderStr) {
   Store->RequstProductInfo(kProductPrefix + ToText(order->ProdectId));
 }
 
+// `productInfo` begins with the product's name, and has tabs between its parts.
 void iOSIAPManager::RequstProductInfoCallBack(const Text& productInfo) {
   LogUtils::Info("[iOSIAP] get product info success,\n productInfo:{}", productInfo);
   if (!order) return;
@@ -111,6 +113,7 @@ void iOSIAPManager::Fail(std::string_view key) {
 
 // ---- receipts
 
+// Notes the purchases whose receipts the player server hasn't accepted yet.
 static void StoreWaiting(const List<Text>& transactions) {
   std::string joined;
   for (auto& id : transactions)
@@ -143,6 +146,7 @@ void iOSIAPManager::DeleteReceipt(const Text& transactionId) {
 
 bool iOSIAPManager::CanSendReceiptToServer() { return MeManager::MainPlayer() && !MeManager::MainGame(); }
 
+// Sends the receipts that the server hasn't accepted yet, but only from the lobby, which calls this when it opens.
 void iOSIAPManager::SendSavedReceiptToServer() {
   if (!LobbyUIRoot::Instance() || !KeyValueStore::Has(iOSIAPWaitSendReceiptsKey)) return;
   auto waiting = WaitingTransactions();
@@ -158,16 +162,17 @@ void iOSIAPManager::SendSavedReceiptToServer() {
 }
 
 // Sends the parts of a purchase: transaction id, product name, receipt and order id. A long receipt is cut into
-// // several requests, of which the first and the last have types of their own. A short one goes with the last alone.
+// several requests, of which the first and the last have types of their own. A short one goes with the last alone.
 void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
+  const Text &transactionId = rs[0], &receipt = rs[2], &orderId = rs[3];
   std::string_view product = rs[1];
   if (product.starts_with(kProductPrefix)) product.remove_prefix(kProductPrefix.size());
-  const auto count = static_cast<int32_t>(rs[2].size() / msgSize + 1);
+  const auto count = static_cast<int32_t>(receipt.size() / msgSize + 1);
   auto chunk = [&](Ref<PlayerCheckiOSIAPRequest> req, int32_t index) {
     req->ProductId = ToNumber<int32_t>(product).value_or(0);
-    req->TransactionId = rs[0];
-    req->OrderId = rs[3];
-    req->Receipt = rs[2].substr((index - 1) * msgSize, msgSize);
+    req->TransactionId = transactionId;
+    req->OrderId = orderId;
+    req->Receipt = receipt.substr((index - 1) * msgSize, msgSize);
     req->RequstIndex = index;
     req->RequstCount = count;
     return req;
@@ -176,7 +181,7 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   if (count > 1) GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPStartRequest>(), 1));
   for (int32_t index = 2; index < count; ++index)
     GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPRequest>(), index));
-  Callback<void(int32_t)> checked{this, [this, id = rs[0]](int32_t errCode) { Checked(id, errCode); }};
+  Callback<void(int32_t)> checked{this, [this, id = transactionId](int32_t errCode) { Checked(id, errCode); }};
   GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPEndRequest>(), count), checked);
 }
 
@@ -197,5 +202,5 @@ void iOSIAPManager::SendLogToService(const Text& log) {
   auto line = New<StringRequest>();
   line->Val = Format("[Client log] playerId:{0} log length:{1} ios iap operater :{2}", player ? player->Id : 0,
                      static_cast<int32_t>(log.size()), Text(log.substr(0, kMostLength)));
-  networks->PlayerNetwork->Send(Const::LOCAL_LOG_HANDLE, ReqType::LOG_WARN, 0, line);
+  networks->PlayerNetwork->Send(Const::LOCAL_LOG_HANDLE, ReqType::LOG_WARN, /*session=*/0, line);
 }

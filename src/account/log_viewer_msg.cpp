@@ -21,6 +21,7 @@ void LogViewerMsg::OpenNow() {
 void Reporter::Created() {
   constexpr size_t kLines = 24;
   constexpr int kLength = 110;
+  // Any thread may log. The lines are only kept here, and EachFrame shows them.
   myListening = LogUtils::Listen([log = myLog](LogType type, std::string_view line) {
     std::lock_guard lock(log->mutex);
     log->lines.emplace_back(TextUtils::Shorten(line.substr(0, line.find('\n')), kLength));

@@ -40,7 +40,7 @@ static const bool sStarts = App::OnStart(App::Services, [] {
   NetHooks::GuildId = [](const Ref<Guild>& guild) { return guild ? guild->Id : 0; };
   NetHooks::ReportLogin = [](const Ref<Player>& player) {
     auto& sdk = OrvellSdk::Instance();
-    if (player->Name.empty()) sdk.CreateRoleReport(RoleReport(*player));
+    if (player->Name.empty()) sdk.CreateRoleReport(RoleReport(*player));  // a new player
     sdk.LoginReport(RoleReport(*player));
   };
   UiHooks::Logout = [] {
@@ -106,6 +106,7 @@ void OperLoginByCookie::DoOperation(const Text& thirdpartyId, const Text& thirdp
 
 void OperLoginByCookie::HandleReq(AAALoginByCookieRequest& req) { req.Ave = false; }
 
+// For the staff: logs in as any player. `pwd` is that of the member of the staff.
 void OperLoginByPlayerId::DoOperation(int32_t playerId, const Text& pwd, Callback callback) {
   LogUtils::Debug("OperLoginByPlayerId:{}", playerId);
   auto req = New<AAALoginByPlayerIdRequest>();
@@ -133,18 +134,20 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   };
   auto bound = [=](const StringArrayResponse& rep) {
     if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");
-    auto level = ValueOf<ChildProtectLevel>(rep.List[2]);
-    if (auto number = ToNumber<int32_t>(rep.List[2])) level = static_cast<ChildProtectLevel>(*number);
+    const Text &loginType = rep.List[0], &cookie = rep.List[1], &protection = rep.List[2];
+    auto level = ValueOf<ChildProtectLevel>(protection);  // by its name, else by its number
+    if (auto number = ToNumber<int32_t>(protection)) level = static_cast<ChildProtectLevel>(*number);
     if (level) Me().CPLevel = *level;
-    Cookie::SetLastLoginType(rep.List[0]);
+    Cookie::SetLastLoginType(loginType);
     // The reply has the cookie where the id belongs. With the cookie "test" the server knows this when it comes back.
-    Cookie::SaveCookie(rep.List[1], rep.List[0], "test");
+    Cookie::SaveCookie(cookie, loginType, "test");
     callback();
     MyEventManager::OnBind();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, req, failed, bound, retryOnce);
 }
 
+// Asks whose login this is. The reply has his level, his name and "True" if he was replaced before; else it is empty.
 void OperPlayerQueryBindData::DoOperation(const Text& thirdpartyType, const Text& thirdpartyId,
                                           Callback<void(const Ref<StringArrayResponse>&)> cb) {
   auto req = New<StringArrayRequest>();

@@ -28,7 +28,7 @@ constexpr std::pair<std::string_view, Words> kTags[] = {
 
 std::array<List<Text>, Count> sWords;
 
-// Two columns for what isn't plain Latin.
+// Whether the word is at most four columns wide. What isn't plain Latin takes two columns a character.
 bool IsShort(std::string_view word) {
   int width = 0;
   while (!word.empty()) width += TakeCharacter(word) < 128 ? 1 : 2;
@@ -53,7 +53,7 @@ void NicknameManager::Init() {
   Text language = KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE);
   for (std::string_view line : ResouceUtils::LoadLines("AssetBundles/Config/nickname_" + language + ".txt")) {
     line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
-    if (line.starts_with('#')) {
+    if (line.starts_with('#')) {  // names the kind of the words that follow
       ForEachWord(line.substr(1), [&](auto word) {
         for (auto& [tag, words] : kTags)
           if (word == tag) section = words;
@@ -67,6 +67,7 @@ void NicknameManager::Init() {
     });
   }
 
+  // A rule is drawn the more often, the more names it can make.
   Selector = {};
   for (auto& rule : kRules) {
     int64_t names = 1;

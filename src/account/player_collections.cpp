@@ -67,6 +67,7 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
   if (info->CollectionType == CollectionType::PlayerItem)
     return void(PlayerItemAdd(static_cast<PlayerItemType>(id), count, source));
 
+  // Items that can overlap lie in one entry, which counts them. Each other item has an entry of its own.
   if (auto data = GetCollectionData(index)) {
     if (!info->CanOverlap)
       LogUtils::Error("ActiveCollection overlap error, index:{} id:{} count:{} preCount:{}", index, id, count,
@@ -83,7 +84,7 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
     CollectionDict[index] = data;
     TypedCollectionDict[info->CollectionType][id].push_back(index);
     if (info->CollectionType == CollectionType::Spray) SprayManager::AddTo(*this, id);
-    if (!IsServerCopy) OnNewCollection(index);
+    if (!IsServerCopy) OnNewCollection(index);  // The local server's copy of the record has no screens.
   }
   OnCollectionActive(*this, index, *info, count);
 }
@@ -113,6 +114,7 @@ bool Player::RemoveCollection(int32_t collectionId, int32_t count, DCSourceOpera
   }
   if (info->CollectionType == CollectionType::PlayerItem)
     return PlayerItemMinus(static_cast<PlayerItemType>(collectionId), count, source);
+  // Without CanOverlap each piece has an entry of its own, and only one can be removed at a time.
   if (count > 1 && !info->CanOverlap) {
     LogUtils::Error("RemoveCollection for cannot overlap count:{} id:{}", count, collectionId);
     return false;
@@ -142,6 +144,7 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
 
 // ---- what is worn
 
+// Whether EquipCollection can put on items of this kind.
 bool Player::CanCollectionEquip(const CollectionInfo& info) {
   switch (info.CollectionType) {
     case CollectionType::Character:
@@ -195,6 +198,7 @@ bool Player::IsCollectionEquip(int32_t collectionId, CollectionType type) const 
   }
 }
 
+// `skinId` 0 takes the skin off.
 void Player::SelectWeaponSkin(int32_t weaponId, int32_t skinId) {
   if (skinId < 1)
     WeaponSkins.erase(weaponId);

@@ -19,6 +19,7 @@ int32_t Player::CalcEssencesPoolSpeed() const {
   auto level = EssencesPoolManager::GetSpdInfo(EssencesPoolSpdLevel);
   return level ? level->Speed : 0;
 }
+// The pool fills by the hour. The record only has its last content, and when that was.
 float Player::EssencesPool() const {
   float hours = TimeManager::CalcTimeElapsed(EssencesPoolUpdateTime) / 3600;
   return std::min(static_cast<float>(CalcEssencesPoolMaxValue()),
@@ -62,6 +63,7 @@ void Player::CompleteDrawing(const DrawingInfo& info) {
 
 // ---- weapons, heroes and skills
 
+// True if a weapon has reached a new level.
 bool Player::IncreaseWeaponExp(const Map<int32_t, int32_t>& gains) {
   bool levelUp = false;
   for (auto& [weapon, gain] : gains) {
@@ -104,7 +106,7 @@ bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
   RewardChestId = rewardChestId;
   int32_t before = Chest();
   AwardPlayerItem(PlayerItemType::Chest, amount, DCSourceOperate::RewardChest);
-  return Chest() != before;
+  return Chest() != before;  // unchanged if he holds as many chests as he can
 }
 
 // Counts the chests that the player opens after he has come back to the game. -1 for one who hasn't been away.

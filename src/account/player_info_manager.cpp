@@ -6,6 +6,7 @@ PlayerInfoManager::Infos PlayerInfoManager::GetInfos(const List<int32_t>& player
   return InfoCache.Get(playerIds);
 }
 
+// Asks the server only for players whose records are missing here, or too old.
 void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
   auto fetched = [playerIds, callback](const Infos& infos) {
     for (auto& info : infos) {
@@ -21,6 +22,7 @@ void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(c
     OperPlayerGetInfo::DoOperation(stale, fetched);
 }
 
+// `callback` isn't called if there is no such player.
 void PlayerInfoManager::GetInfo(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback) {
   GetInfos({playerId}, [callback](const Infos& infos) {
     if (!infos.empty()) callback(infos[0]);

@@ -27,6 +27,7 @@ int32_t Player::PlayerItemGet(PlayerItemType type) const {
 }
 
 bool Player::PlayerItemAdd(PlayerItemType type, int64_t value, DCSourceOperate source) {
+  // Only a score may change by 0.
   if (!IsAnyScore(type) && !IsAmount("PlayerItemAdd", value)) return false;
   if (type == PlayerItemType::KeyPool)
     AddKeyPool(value);
@@ -36,6 +37,7 @@ bool Player::PlayerItemAdd(PlayerItemType type, int64_t value, DCSourceOperate s
 }
 
 bool Player::PlayerItemMinus(PlayerItemType type, int64_t value, DCSourceOperate source) {
+  // Nobody pays with a score. It can only be lost, and if it is smaller than the loss, it ends at 0.
   if (!IsAnyScore(type)) {
     if (!IsAmount("PlayerItemMinus", value)) return false;
     if (PlayerItemGet(type) < value) {
@@ -120,6 +122,7 @@ float Player::KeyPool() const {
   return std::min(end, content + fast * fastHours + slow * (hours - fastHours));
 }
 
+// The pool goes on filling by itself: KeyPool() reckons from this value and the time since then.
 void Player::SetKeyPool(float value) {
   if (value < 0) LogUtils::Error("KeyPool set value: {}", value);
   float before = KeyPool();
@@ -148,6 +151,7 @@ void Player::SetKeyPoolBuyTimesToday(int32_t count) {
 
 // ---- properties, level and ranks
 
+// Called once the record has been read. Only from then on is what the player loses told to others.
 void Player::Init() {
   CalcProp();
   Inited = true;
@@ -155,7 +159,7 @@ void Player::Init() {
 }
 
 void Player::CalcProp() {
-  PropDict = Const::DEF_PLAYER_PROP;
+  PropDict = Const::DEF_PLAYER_PROP;  // to which each drawing that he has completed adds
   for (auto& [id, times] : CompleteDrawingDict) {
     if (auto drawing = DrawingManager::GetDrawingInfo(id))
       for (auto& [type, amount] : drawing->PlayerProp)
@@ -178,6 +182,7 @@ int32_t Player::BattleLevel() const { return SeasonManager::GetBattleLevel(Battl
 
 // ---- rank rewards and exchanges
 
+// False if the player has had the reward of this rank before.
 bool Player::MarkRankRewart(int32_t rank) {
   if (!RankRewardSet.Add(rank)) return false;
   RecordFirstRankReward(rank);

@@ -43,6 +43,7 @@ int32_t Player::WearKit(int32_t slot, int32_t weaponClassId, int32_t kitIndex) {
   return 0;
 }
 
+// Returns 0, or the error code if there is no kit in that slot.
 int32_t Player::TakeoffKit(int32_t slot, int32_t weaponClassId) {
   if (weaponClassId < 1 || slot < 0) return ErrCode::PLAYER_PARAM_ID_ERROR;
   if (GetWearedKitByWeapon(weaponClassId, slot) <= 0) return ErrCode::PLAYER_KIT_NOT_EXIST;
@@ -66,6 +67,7 @@ List<int32_t> Player::GetOwnKitsByWeapon(int32_t weaponClassId) const {
   return WeaponKitManager::BreakKits(counts);
 }
 
+// The ids of the kits that each weapon wears. WeaponKits has the indexes of the same entries.
 Map<int32_t, List<int32_t>> Player::GetWeaponKitDict() const {
   Map<int32_t, List<int32_t>> kits = Empty;
   for (auto& [weapon, slots] : WeaponKits) {

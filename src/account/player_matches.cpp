@@ -8,6 +8,7 @@
 #include "protocol/const.h"
 
 // The record under a key; a new one gets the key as its `id`.
+// The record of this key, made if there is none yet. `id` is the member in which the record repeats its key.
 template <class T>
 static T& RecordOf(Map<int32_t, Ref<T>>& records, int32_t key, int32_t T::* id) {
   auto& record = records[key];
@@ -54,6 +55,7 @@ void Player::ClearWeekGameScore() {
     if (record) record->WeekGameScore = 0;
 }
 
+// How the player has fared lately in this mode, which decides how strong his next opponents are.
 Ref<PlayerGameStyleInfo> Player::GetGameStyleInfo(int32_t gameClassId) {
   auto& info = GameStyleInfo[gameClassId];
   if (!info) info = New<PlayerGameStyleInfo>();
@@ -70,6 +72,7 @@ void Player::RecordGameStyleInfo(int32_t gameClassId, GameStyle style, GameStyle
 int32_t Player::GetSeasonMaxScore() { return SeasonMaxScore = std::max(SeasonMaxScore, Score()); }
 int32_t Player::GetSeasonMaxRank() { return SeasonMaxRank = std::max(SeasonMaxRank, Rank); }
 
+// The battle pass ends with its season: the new one begins without experience, and must be bought again.
 void Player::ClearSeasonBattle() {
   ClearSeasonBattleReward();
   HasBattlePass = false;
@@ -86,6 +89,7 @@ int32_t Player::GetDailyBatlleTaskCount() const {
   return static_cast<int32_t>(std::count_if(Tasks.begin(), Tasks.end(), [](auto& t) { return IsDailyBattleTask(*t); }));
 }
 
+// The task gets a number of its own. `addToDailyExclude` notes a daily task, so that it isn't drawn again soon.
 void Player::AddTask(const Ref<TaskData>& task, bool addToDailyExclude) {
   int32_t last = 0;
   for (auto& other : Tasks) last = std::max(last, other->TaskId);
@@ -99,6 +103,7 @@ void Player::RemoveTask(const Ref<TaskData>& task) {
   OnTaskRemove(task);
 }
 
+// Notes the kind of a task, so that it isn't drawn again soon.
 static void AddExclude(List<int32_t>& ids, int32_t id) {
   ids.push_back(id);
   // The oldest three are forgotten at a time.
@@ -109,6 +114,7 @@ void Player::AddExludeReplacedBattleTask(int32_t taskClassId) { AddExclude(Exclu
 
 // ---- bosses and titles
 
+// False if this boss was open to the player already.
 bool Player::ActiveBoss(int32_t bossId) {
   if (!ActiveBossSet.Add(bossId)) return false;
   OnBossActive(bossId);

@@ -46,7 +46,7 @@ void Player::AddImage(const Ref<ImageInfo>& image) {
 }
 
 // The player's newest image takes the place of one that is gone or blocked. Without any, he has the last of the heads
-// // that come with the client, whose files are numbered by the last three digits of their ids.
+// that come with the client, whose files are numbered by the last three digits of their ids.
 static void StopUsing(Player& player, const Text& fileName) {
   auto latest = [&](ImageType type, const Text& fallback) {
     auto images = player.GetPasswdImageList(type);
@@ -113,6 +113,7 @@ bool Player::HasBuySpray(const Text& fileName) const {
 
 // ---- emotions
 
+// Puts the emotion into a slot of the menu; 0 empties the slot. False if the player has no such slot or emotion.
 bool Player::SetCommonEmotion(int32_t index, int32_t emotionId) {
   if (!CommonEmotions.HasIndex(index) || emotionId < 0) return false;
   if (emotionId > 0) {
@@ -140,6 +141,7 @@ void Player::NotifyCommonEmoji(int32_t emojiId) {
   SaveCommonEmoji();
 }
 void Player::SaveCommonEmoji() const { KeyValueStore::SetText(kEmojiKey, JsonUtils::ToJson(CommonEmojiIds)); }
+// The list is kept on the device, not in his record, so it may name what this player doesn't own.
 void Player::LoadCommonEmoji() {
   CommonEmojiIds = Empty;
   for (int32_t id : ParseInfo<List<int32_t>>(KeyValueStore::GetText(kEmojiKey)))

@@ -13,6 +13,7 @@ static void MsgPlayerCost(Player& player, const PlayerAwardItemMsg& msg) {
 }
 PLAYER_PUSH(PLAYER_COST, MsgPlayerCost)
 
+// How many matches the player has finished: in all, and today.
 static void MsgPlayerGameDataUpdate(Player& player, const DoubleIntMsg& msg) {
   player.DataEndCount = msg.Val1;
   player.DailyDataEndCount = msg.Val2;

@@ -25,6 +25,7 @@ void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callba
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_NAME, request, onError, [=] {
     auto& player = Me();
     player.Name = name;
+    // The first name is free, each later one costs a card.
     if (!isFirst) player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost);
     callback();
   });
@@ -57,6 +58,7 @@ void OperPlayerChangeTitle::DoOperation(int32_t title, Callback<void()> callback
   });
 }
 
+// Gives the records in the order of the list. Players whom the server doesn't know are left out.
 void OperPlayerGetInfo::DoOperation(const List<int32_t>& queryPlayerList, Callback<void(const Infos&)> callback) {
   auto request = New<PlayerInfoGetRequest>();
   request->IdList = queryPlayerList;

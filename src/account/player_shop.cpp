@@ -51,6 +51,7 @@ void Player::AddNewMailInfo(int64_t mailId) {
 void Player::AddMail(const Ref<Mail>& mail) {
   if (!MailDict.contains(mail->Id)) MailDict[mail->Id] = mail;
 }
+// A mail that has left the list can't come back, so its state is final.
 void Player::ChangeMailState(int64_t mailId, MailState state) {
   auto info = MailInfoDict.Get(mailId);
   if (!info || !KeepInMailList(info->State)) return;

@@ -11,18 +11,21 @@ bool Player::HasLikedToday(int32_t playerId) const {
          TimeManager::ToServerLocalDateTime(*liked).TotalDays() == TimeManager::GetServerLocalDateTime().TotalDays();
 }
 
+// A player can be liked once a day: false if he has been today.
 bool Player::LikePlayer(int32_t playerId) {
   if (HasLikedToday(playerId)) return false;
   LikedPlayers[playerId] = TimeManager::GetTime();
   return true;
 }
 
+// The player whom he has met last comes first. The list keeps one less than RECENTLY_MAX.
 void Player::AddRecentlyPlayer(int32_t playerId) {
   RecentlyPlayerList.Remove(playerId);
   RecentlyPlayerList.insert(RecentlyPlayerList.begin(), playerId);
   if (RecentlyPlayerList.Count() == Const::RECENTLY_MAX) RecentlyPlayerList.pop_back();
 }
 
+// False if there were no invitations.
 bool Player::ClearGuildInvite() {
   if (GuildInviteList.empty()) return false;
   GuildInviteList.clear();
@@ -32,5 +35,6 @@ bool Player::ClearGuildInvite() {
 bool Player::IsInReturnActivity() const {
   if (!IsLastLongReturning) return false;
   DateTime lastDay = DateTime{LastLongReturnTime}.AddDays(Const::RETURN_ACTIVITY_LAST_DAYS);
+  // GET_TIME_OF_DAY_OUT gives the last second of that day.
   return DateTime::Now() <= Formula::GET_TIME_OF_DAY_OUT(lastDay, Formula::TimeKind::Utc);
 }

@@ -45,6 +45,7 @@ bool Cookie::LoadLastLoginCookie(Text& thirdpartyType, Text& thirdpartyId, Text&
   return LoadCookie(last, thirdpartyId, cookie);
 }
 
+// False, with absent results, if this device has kept no login of that type.
 bool Cookie::LoadCookie(const Text& thirdpartyType, Text& thirdpartyId, Text& cookie) {
   thirdpartyId = cookie = Absent;
   auto parts = StringUtil::ExplodeString(CredentialStore::Get(thirdpartyType), kBetween);

@@ -245,7 +245,7 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
                                               Callback<void()> callback) {
   // A minor whose play time may end before the tournament is told how long it lasts, and asked whether he signs up all
-  // // the same.
+  // the same.
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
     auto secondsLeft = rep.As<FloatResponse>();
     if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft)

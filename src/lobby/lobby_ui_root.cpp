@@ -45,6 +45,7 @@ REGISTER_COMPONENT(LobbyUIBase)
 REGISTER_COMPONENT(PrepareRootUI)
 REGISTER_COMPONENT(MainCameraUIRoot)
 
+// Whether this is the first lobby since the login, not one after a match.
 static bool IsFirstVisit() {
   auto scenes = MySceneManager::Instance();
   return scenes && scenes->PreviousScene() == scenes->LoginScene();
@@ -155,10 +156,12 @@ void LobbyUIRoot::FollowAwards() {
 
 void LobbyUIRoot::FollowUnlocks() {
   FunctionOpenManager::OnLobbyFunctionOpen.Add(this, &LobbyUIRoot::Instance_OnFunctionOpen);
+  // a copy, as each function leaves the list once its window waits
   for (auto function : List<LimitFunction>(FunctionOpenManager::NewLobbyFunctionList))
     Instance_OnFunctionOpen(function);
 }
 
+// After a login another animation plays, which sends TryPopupReleaseNotes at its end.
 void LobbyUIRoot::PlayEntry() {
   if (Me().Name.empty()) return;  // the robot asks for it first
   if (IsFirstVisit())
@@ -167,18 +170,21 @@ void LobbyUIRoot::PlayEntry() {
     ShowRootPanel();
 }
 
+// Tells that the player can use the lobby. This may come more than once a visit.
 void LobbyUIRoot::FireRootUIReady() {
   RootUIReady = true;
   OnRootUIReady();
   Guard([&] { TryCommitTitleTask(); });
 }
 
+// The player can use the lobby: its buttons come in, and he reads what is new in this version.
 void LobbyUIRoot::ShowRootPanel() {
   FireRootUIReady();
   myAnimator->Play(myInitAnim);
   TryPopupReleaseNotes();
 }
 
+// False if the client is too old for the servers. The dialog then ends the program.
 bool LobbyUIRoot::CheckServerVersion() {
   auto& version = MeManager::Instance()->ServerVersion();
   if (version.empty() || VersionManager::CheckVersion(version) == 0) return true;
@@ -228,13 +234,14 @@ void LobbyUIRoot::TellLostCredit() {
   if (lost > 0) Prompts::Toast("credit_lost", lost);
 }
 
+// The player has lost a card in place of a star. His stars are as before, so the old and the new values are the same.
 void LobbyUIRoot::ProtectScoreCardUsedHandler() {
   AwardManager::Instance()->ProtectScoreCardUsed = false;
   auto& me = Me();
   RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank, OrderedPopupPriority::Normal);
 }
 
-// A change is shown once.
+// What has changed the stars stands in one of two records. It is erased there, so that it is shown only once.
 void LobbyUIRoot::PlayerScoreChangeHandler() {
   auto& awards = *AwardManager::Instance();
   bool changed = false;
@@ -267,6 +274,7 @@ static CollectionType KindOf(const ChestRewardData& reward) {
   return info ? info->CollectionType : CollectionType::None;
 }
 
+// Each title gets a dialog of its own, after one for all else.
 void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   Rewards titles, others;
   for (auto& reward : rewardList) (KindOf(*reward) == CollectionType::Title ? titles : others).push_back(reward);
@@ -274,6 +282,7 @@ void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   for (auto& title : titles) PopupRewardInQueue2({title});
 }
 
+// Shows all of them in one dialog. Only the lobby has a queue, so elsewhere it opens at once.
 void LobbyUIRoot::PopupRewardInQueue2(const Rewards& rewardList) {
   if (Instance())
     Instance()->DoPopupRewardInQueue(rewardList);
@@ -343,7 +352,7 @@ void LobbyUIRoot::TryCommitTitleTask() {
     if (Me().Title == 0 && titles.size() == 1) OperPlayerChangeTitle::DoOperation(titles.begin()->first);
   };
   for (auto& task : TaskManager::TasksOf(Me(), TaskType::Title))
-    if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId))
+    if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId))  // false if it was claimed during this visit
       return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
 }
 
@@ -392,6 +401,7 @@ void LobbyUIRoot::TryPopActivityPanel() {
       Queue(activity->WindowName);
 }
 
+// Who comes back after a long time is told how long he was away, and opens the chest that he gets for it.
 void LobbyUIRoot::TryPopupLastLongReturnAward() {
   if (DelayUntilNamed(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
     return;
@@ -402,7 +412,7 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
   myIsLastLongReturning = true;
   WindowManager::Instance()->PauseWaitPopupWindow();
   auto opened = [this](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
-    Guard([&] {
+    Guard([&] {  // If this window fails, the others that wait must still follow.
       if (errCode == 0)
         PopupCollectionRewardDialog(rep->RewardList);
       else
@@ -412,9 +422,10 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
   };
   auto open = [=, this] {
     if (gift->RewardDataList.empty()) return EndLastLongReturn();
-    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, /*count=*/0, {this, opened}, {this, opened});
+    constexpr int32_t kOneOfHisOwn = 0;  // in place of a number of chests that he would have to pay for
+    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, kOneOfHisOwn, {this, opened}, {this, opened});
   };
-  DateTime away{gift->TimeSpanTicks};
+  DateTime away{gift->TimeSpanTicks};  // not a date, but how long he was away
   CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.TotalDays(), away.Hour()),
                                     {this, open});
 }
@@ -442,7 +453,7 @@ void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
       }
       break;
     default:
-      return;
+      return;  // All else opens without a window that tells of it.
   }
   FunctionOpenManager::NotifyLobbyFunctionOpenEnd(function);
 }
@@ -450,7 +461,7 @@ void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
 void LobbyUIRoot::TryPopupReleaseNotes() {
   if (WindowManager::Instance()->IsInQueue(WindowName::RELEASE_NOTES_PANEL)) return;
   for (auto& key : VersionManager::GetReleaseNotes()) {
-    if (KeyValueStore::Has(key)) continue;
+    if (KeyValueStore::Has(key)) continue;  // These notes were shown on this device.
     WindowManager::Queue<ReleaseNotesPanel>(OrderedPopupPriority::High, [key](ReleaseNotesPanel& panel) {
       KeyValueStore::SetInt(key, 1);
       panel.Init(LanguageManager::GetText(key));
@@ -458,6 +469,7 @@ void LobbyUIRoot::TryPopupReleaseNotes() {
   }
 }
 
+// HasAnswered says that no questionnaire is looked for during this visit any more.
 void LobbyUIRoot::TryPopQuastionnairePannel() {
   auto& player = MeManager::MainPlayer();
   if (HasAnswered || !player || player->Name.empty()) return;
@@ -473,7 +485,7 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
 void LobbyUIRoot::CheckQuestionnaire() {
   auto offered = FindOpenQuestionnaire(Me());
   if (!offered) return;
-  HasAnswered = true;
+  HasAnswered = true;  // No other one is offered during this visit.
   OperPlayerGetQuestionnaire::DoOperation(offered->QuestionnaireId, {this, &LobbyUIRoot::PopQuastionnairePannel});
 }
 
@@ -488,6 +500,7 @@ void LobbyUIRoot::TryPopupReviewPanel() {
   if (!SDKUtils::CanPopupReview().IsAbsent() || SDKUtils::IsTapTap()) Queue(WindowName::APP_REVIEW_PANEL);
 }
 
+// After the first football match that is won on this device, the player is asked to share it.
 void LobbyUIRoot::TryPopupFootballShare() {
   constexpr std::string_view kShown = "ShareFootball";
   if (KeyValueStore::GetInt(kShown) != 0 || !MeManager::LastWinFootball) return;

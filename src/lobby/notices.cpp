@@ -82,7 +82,7 @@ void NoticeManager::AddNotice(const Ref<Notice>& notice) {
   if (notice->NoticeType == NoticeType::Lobby) myLobbyNotice.push_back(notice);
   if (notice->NoticeType == NoticeType::Immediately || notice->NoticeType == NoticeType::Delay) {
     RoutineSlot slot;
-    Run(slot, Show(notice));
+    Run(slot, Show(notice));  // which may end at once, if the notice's time is over
     if (slot.IsRunning()) myDelayCorotine[notice->Id] = slot;
   }
   OnAddNotice(notice);
@@ -141,6 +141,7 @@ bool NoticeManager::IsNewNotice(int32_t noticeId) {
   return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(noticeId), 1) == 1;
 }
 
+// The player has seen the notice. One without a saved flag counts as new.
 void NoticeManager::CancelNewFlag(int32_t noticeId) {
   if (!MeManager::MainPlayer()) return;
   KeyValueStore::SetInt(NewFlagKey(noticeId), 0);
@@ -157,6 +158,7 @@ void NoticeUI::ShowNoticeHandler() {
   if (IsActive() && !myDisplay.IsRunning()) Run(myDisplay, DisplayNotice());
 }
 
+// Lets one announcement after the other run through the strip, which is hidden when none is left.
 Routine NoticeUI::DisplayNotice() {
   auto& queue = NoticeManager::Instance()->myNoticeQueue;
   while (!queue.empty()) {
@@ -179,6 +181,7 @@ void NoticeAndCelNewFlag::Created() {
 void NoticeAndCelNewFlag::Enabled() { CheckEnable(); }
 void NoticeAndCelNewFlag::HandlePlayerUpdate() { CheckEnable(); }
 
+// The mark "new" tells of new notices and of new seasonal events ("Cel", for celebrations).
 void NoticeAndCelNewFlag::Started() {
   RedPoint::Started();
   myRedPointMsg->OnEnableChanged.Add(this, &NoticeAndCelNewFlag::CheckEnable);

@@ -77,7 +77,7 @@ void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer
   req->QuestionnaireId = id;
   req->Answers = answers;
   auto refused = [=](int32_t errCode) {
-    callback();
+    callback();  // The questionnaire closes in any case.
     ShowError(errCode);
   };
   auto taken = [=] {
@@ -91,7 +91,7 @@ void OptionItem::Init(const Ref<Option>& option) {
   myOption = option;
   myText->text = LanguageManager::TextOrItself(option->Content);
   myToggle->OnValueChanged.Add(this, &OptionItem::OnToggle);
-  if (myInput) myInput->interactable = false;
+  if (myInput) myInput->interactable = false;  // until the player chooses this option
 }
 
 void OptionItem::OnToggle(bool value) {
@@ -102,7 +102,7 @@ void OptionItem::OnToggle(bool value) {
 void QuestionnairePanel::Created() {
   myBtn->OnClick.Add(this, &QuestionnairePanel::OnClick);
   myCloseBtn->OnClick.Add(this, &QuestionnairePanel::OnCloseClick);
-  myLineWidth = myGrid->cellSize.x;
+  myLineWidth = myGrid->cellSize.x;  // In the template one option fills a line.
 }
 
 void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
@@ -177,6 +177,7 @@ void QuestionnairePanel::OnClick() {
   int32_t limit = myQuestion->OptionLimitCount;
   if (answer->SelectOptions.empty() && answer->OtherAnswer.empty()) return Prompts::Tell("回答问题后才能继续");
   if (limit > 0 && answer->SelectOptions.Count() > limit) return Prompts::Tell("最多选择{0}项", limit);
+  // A second press before the server has replied must not add the last answer again.
   if (std::ranges::none_of(myAnswers, [&](auto& given) { return given->QuestionId == answer->QuestionId; }))
     myAnswers.push_back(answer);
   if (myIndex < myInfo->Questions.Count())

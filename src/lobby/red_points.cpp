@@ -40,6 +40,7 @@ Text RedPointManager::GetKey(std::string_view name) {
   return player ? Format("RP_{0}_{1}", player->Id, name) : Text();
 }
 
+// The saved triggers are kept by player, so they are read with each player's record.
 void RedPointManager::PlayerUpdateHandler() {
   using enum RedPointTrigger;
   myConditionDict.clear();
@@ -47,6 +48,7 @@ void RedPointManager::PlayerUpdateHandler() {
     myConditionDict[trigger] = KeyValueStore::GetInt(GetKey(NameOf(trigger))) > 0;
 }
 
+// With `save` the trigger is still set when the game starts again.
 void RedPointManager::SetTrigger(RedPointTrigger trigger, bool value, bool save) {
   if (GetTrigger(trigger) == value) return;
   myConditionDict[trigger] = value;
@@ -77,12 +79,13 @@ void RootRedPoint::ValueChanged() {
   Parts::Show(myNewObj, myCanShow && isNew && !mark);
 }
 
-// Before the badges hear of a record, so that it comes first when another record arrives.
-void RestingRedPoint::Created() {
-  node->Get<RootRedPoint>()->OnValueChanged.Add(this, &RestingRedPoint::Update);
+void RestingRedPoint::Started() {
+  auto& root = *node->Get<RootRedPoint>();
+  root.OnValueChanged.Add(this, &RestingRedPoint::Update);
   // With a new record the badges begin anew. That they go out then doesn't mean that the player has taken anything.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] { myLastCount = 0; });
   WindowManager::Instance()->OnWindowClosed.Add(this, &RestingRedPoint::HandleWindowClosed);
+  root.ValueChanged();
 }
 
 // How many things the player has left in the window when he last closed it. It outlasts the lobby's scene.
@@ -192,6 +195,7 @@ void LobbyUIRedPoint::CheckNewFans() {
   KeyValueStore::SetInt(GetFansCountKey(), fans);
 }
 
+// New fans light the badge. It goes out when none are left, but stays as it is when only some have gone.
 void LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate(Player& player, int32_t oldCount) {
   bool grew = oldCount < player.FansCount;
   if (grew || player.FansCount == 0)

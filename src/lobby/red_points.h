@@ -59,7 +59,7 @@ class RootRedPoint : public Component {
 // more waits there than he has left behind. At his next login what still waits calls him again.
 class RestingRedPoint : public Component {
  public:
-  void Created() override;
+  void Started() override;
   COMPONENT(RestingRedPoint, Component, myWindow)
 
  private:

@@ -32,6 +32,7 @@ void UIModel::Attach(Node& go) {
   UpdateLight();
 }
 
+// Only places the model. Attach also takes its lights off it, so that they don't turn with it.
 void UIModel::AttachIgnoreLight(Node& go) {
   node->SetParent(&go, /*keepWorld=*/false);
   node->SetLocalPosition(myPosition);
@@ -170,6 +171,7 @@ Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callba
     if (!myObjectPrefabMap.contains(key)) myObjectPrefabMap[key] = found;
     callback(myObjectPrefabMap.Get(key));
   };
+  // Without this variant (`postfix`), the model's plain template serves.
   if (shape || postfix.empty() || path.empty() || myObjectPrefabMap.contains(key))
     finish(shape);
   else
@@ -179,11 +181,12 @@ Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callba
 void UIModelManager::RemovePrefab(int32_t classId) {
   Text start = GetKey(classId, {});
   for (auto& [key, shape] : Map(myObjectPrefabMap))
-    if (key.starts_with(start)) myObjectPrefabMap.erase(key);
+    if (key.starts_with(start)) myObjectPrefabMap.erase(key);  // each variant of the model has a key
 }
 
 static Map<int32_t, Map<Text, Text>> sPostfixes;  // by model and screen
 
+// The table has a row for each model and a column for each screen: it names the variant that the screen shows.
 void UIModelPostfixManger::Init() {
   sPostfixes.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/ui_model.csv")) {
@@ -203,6 +206,7 @@ Text UIModelPostfixManger::GetPostfix(int32_t id, std::string_view scene) {
 
 // ---- turning it
 
+// A drag turns the slot on which the model stands, or without one the model itself.
 void ModelViewer::Init(Node& model, Node* slot) {
   myModel = &model;
   mySlot = slot;
@@ -215,6 +219,7 @@ void ModelViewer::Init(Node& model, Node* slot) {
   }
 }
 
+// Shows the model from the front again, however far the player has turned it.
 void ModelViewer::Show() {
   myModel->SetActive(true);
   if (mySlot)
@@ -225,6 +230,7 @@ void ModelViewer::Show() {
 
 void ModelViewer::Hide() { myModel->SetActive(false); }
 
+// What a tap does: the model turns to the front again and plays its action.
 void ModelViewer::PlayClick() {
   if (!myModel) return;
   Show();
@@ -236,8 +242,8 @@ void ModelViewer::OnPointerDown(PointerEvent&) {
 }
 
 void ModelViewer::OnPointerUp(PointerEvent& event) {
-  constexpr float kTap = 30;  // pixels
-  if (myAnimation) myAnimation->SetEnabled(true);
+  constexpr float kTap = 30;                       // pixels
+  if (myAnimation) myAnimation->SetEnabled(true);  // It has stood still while the player held the model.
   Vector2 moved = event.position - event.pressPosition;
   if (myPlayWhileClick && moved.x * moved.x + moved.y * moved.y <= kTap * kTap) PlayClick();
 }
@@ -253,15 +259,18 @@ void ModelViewer::OnDrag(PointerEvent& event) {
 
 // Where the model stands: far below the scene, apart from the models of other windows, with a camera of its own.
 Node& ModelView::Slot() {
-  constexpr float kDistance = 9, kApart = 40, kBelow = -300;
-  constexpr int kPlaces = 64;
+  // in units of the world
+  constexpr float kDistance = 9;  // of the camera from the model
+  constexpr float kApart = 40;    // between two stages
+  constexpr float kBelow = -300;
+  constexpr int kPlaces = 64;  // After so many stages the first place is used again.
   static int sMade = 0;
   if (myStage) return *mySlot;
   myStage = new Node("ModelStage");
   myStage->SetActive(false);
   myStage->SetLocalPosition({kApart * static_cast<float>(sMade++ % kPlaces), kBelow, 0});
   mySlot = new Node("Slot", myStage.get());
-  mySlot->SetLocalRotation(Quaternion::Euler({0, 180, 0}));
+  mySlot->SetLocalRotation(Quaternion::Euler({0, 180, 0}));  // faces the camera
   auto* eye = new Node("Camera", myStage.get());
   eye->SetLocalRotation(Quaternion::Euler({8, 0, 0}));
   eye->SetLocalPosition(Vector3{0, myCenter, 0} - eye->Forward() * kDistance);
@@ -276,9 +285,10 @@ Node& ModelView::Slot() {
 
 Weak<UIModel> ModelView::Show(int32_t classId, const Text& postfix) {
   Clear();
-  if (auto models = UIModelManager::Instance()) myModel = models->InstantiateModel(classId, postfix);  // in the lobby
+  // Scenes outside of the lobby and the match have no UIModelManager, and so show nothing.
+  if (auto models = UIModelManager::Instance()) myModel = models->InstantiateModel(classId, postfix);
   if (!myModel) return nullptr;
-  Slot().SetLocalRotation(Quaternion::Euler({0, 180, 0}));
+  Slot().SetLocalRotation(Quaternion::Euler({0, 180, 0}));  // The player may have turned the last model.
   myModel->Attach(Slot());
   if (auto viewer = node->Get<ModelViewer>()) viewer->Init(*myModel->node, &Slot());
   return myModel;
@@ -300,7 +310,7 @@ void ModelView::Enabled() {
 // Gives the camera a picture of the node's size to draw into. Only then can the stage be shown, so Slot and Enabled
 // call this, too.
 void ModelView::Resized() {
-  constexpr float kLargest = 1024;
+  constexpr float kLargest = 1024;  // pixels
   if (!myStage || !IsActive()) return;
   Vector2 size = node->rect->Size() * Canvas::PixelsPerUnit();
   size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
@@ -312,6 +322,7 @@ void ModelView::Resized() {
   myStage->SetActive(true);
 }
 
+// Gives the picture free that the camera draws into. Resized makes a new one when the view is shown again.
 void ModelView::Disabled() {
   if (!myStage) return;
   myStage->SetActive(false);

@@ -79,7 +79,7 @@ Formula::BossItems Formula::AWARD_ITEM_BOSS(bool end, bool win, bool mvp, int32_
   return {items.money * times, items.diamond * times, items.essences * times};
 }
 // The reward table has the first reward of each rank under its number, that of a season from 201 on, and that of a
-// // grade at a season's end from 51 on.
+// grade at a season's end from 51 on.
 int32_t Formula::RANK_TO_FIRST_RANK_AWARD_ID(int32_t rank) { return rank; }
 int32_t Formula::RANK_TO_SEASON_RANK_AWARD_ID(int32_t rank) { return rank + 200; }
 int32_t Formula::RANK_TO_SEASON_AWARD_ID(int32_t rank) { return GRADE_TO_SEASON_AWARD_ID(CalcGradeByRank(rank)); }

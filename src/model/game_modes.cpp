@@ -28,7 +28,7 @@ void GameTeamMatch::EndMatch(int32_t winner) {
 }
 
 // The area holds its size for a delay and then shrinks to the next one, in several phases. `seconds` counts from the
-// // start of the round, and below from that of the phase.
+// start of the round, and below from that of the phase.
 GameInfoTeamArena::SafeArea GameInfoTeamArena::SafeAreaAt(float seconds, GameListType type) const {
   auto& sizes = GetSaveSizeList(type);
   Vector2 size = DefSafeSize;

@@ -36,6 +36,7 @@ void AwardManager::RecordPreUnlessMatchWaits() {
   if (!matchWaits || LobbyUIRoot::Instance()) RecordPre();
 }
 
+// Adds money and the like to `itemDict`, by their kind. Other rewards are left out.
 void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
   for (auto& reward : rewardList) {
     if (auto info = CollectionManager::GetCollectionInfo(reward->Id);
@@ -44,6 +45,8 @@ void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& 
   }
 }
 
+// Other functions that book rewards leave medals alone. The player never has more of them than his chests have room
+// for.
 void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {
   constexpr auto kMedal = PlayerItemType::Medal;
   int32_t before = player.Medal(), count = player.ClampPlayerItem(before, before + change, kMedal);
@@ -52,6 +55,7 @@ void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate 
   player.OnPlayerItemUpdate(player, kMedal, sourceOperate, count - before);
 }
 
+// Books rewards in the player's record. Returns those that are only counted, such as money.
 AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate) {
   Me().Award(rewardList, sourceOperate);
   Items items = Empty;
@@ -82,12 +86,14 @@ void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewar
   OnPlayerAwardOnGameComplete();
 }
 
+// What a lost match or poor conduct has cost the player. The amounts are below 0.
 void AwardManager::Punish(const Rewards& rewardList) {
   RecordPre();
   PunishDict = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   OnPlayerPunish();
 }
 
+// The player is back after a long time, and gets a gift for that.
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
   auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;
@@ -99,6 +105,7 @@ Ref<PlayerLastLongReturnMsg> AwardManager::TryGetLastLongReturn(int32_t playerId
   return PlayerLastLongReturnDict.Get(playerId);
 }
 
+// Forgets what the lobby had yet to show, but not the gift for a player who is back after a long time.
 void AwardManager::ClearAll() {
   PreRank = PreLevel = 0;
   PreDict = AwardDict = AwardDictOnGameComplete = PunishDict = Absent;
@@ -119,7 +126,7 @@ static void MsgPlayerAwardItem(Player&, const PlayerAwardItemMsg& msg) {
   for (auto& [type, amount] : msg.AwardDict) {
     if (amount < 1) continue;
     auto& gain = gains.emplace_back(New<ChestRewardData>());
-    gain->Id = static_cast<int32_t>(type);
+    gain->Id = static_cast<int32_t>(type);  // Money and the like have the number of their type as item id.
     gain->Amount = amount;
   }
   if (msg.Notify) LobbyUIRoot::PopupRewardInQueue(gains);
@@ -145,12 +152,14 @@ static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
   player.SetLevel(msg.Level);
   ConsoleInfoRecorder::Instance()->NotifyLevelUp(msg.PreLevel, msg.RewardList);
   player.Award(msg.RewardList, DCSourceOperate::LevelUp);
+  // The publisher knows the whole game as one zone, "tfy" with the id 0.
   LevelReport report{"0", ToText(player.Id), player.Name, ToText(player.Level), "tfy", TimeUtil::GetTime()};
   OrvellSdk::Instance().LevelUpReport(JsonUtils::ToJson(report));
 }
 PLAYER_PUSH(PLAYER_LEVEL_UP, MsgPlayerLevelUp)
 
 static void MsgUseProtectScoreCard(Player& player) {
+  // The player loses this card in place of a star.
   if (!player.RemoveCollection(AwardManager::kProtectScoreCardId, 1, DCSourceOperate::ProtectScoreCost))
     LogUtils::Error("!MeManager.MainPlayer.Remove1ProtectScoreCard()");
   AwardManager::Instance()->ProtectScoreCardUsed = true;

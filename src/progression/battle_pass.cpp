@@ -30,6 +30,7 @@ void BattleRewardManager::Init() {
   sTracks.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv")) {
     CsvUtils::GuardRow(cells, [&] {
+      // Each season has a column of its own, with the reward that this row gives in it.
       for (auto column : cells.FilledColumns()) {
         if (!column.starts_with(RewardKeyPrefix)) continue;
         auto season = ToNumber<int32_t>(column.substr(RewardKeyPrefix.size()));
@@ -100,7 +101,8 @@ void OperPlayerGetBattleReward::DoOperation(int32_t battleLevel, Callback<void()
     BattleRewardManager::MarkClaimed(player, battleLevel);
     if (rep) {
       player.Award(rep->CollectionList, DCSourceOperate::BattleReward);
-      // Without the pass, the window for a single level also shows what the pass would have given.
+      // Level 0 stands for all levels. Without the pass, the window for a single one also shows what the pass would
+      // have given.
       if (player.HasBattlePass || battleLevel == 0)
         LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
       else

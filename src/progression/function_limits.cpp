@@ -32,12 +32,13 @@ template <void (*Listen)(Player&)>
 void ForEachPlayer() {
   auto me = MeManager::Instance();
   if (!me) return;
-  me->OnPlayerUpdate.Add(+[] { Listen(Me()); });
+  me->OnPlayerUpdate.Add(+[] { Listen(Me()); });  // Each login brings a new player record.
   if (me->Player()) Listen(*me->Player());
 }
 
 void WatchFunctions(Player& player) {
   using enum LimitCondition;
+  // DataEndCount is the number of matches that the player has played to their end.
   player.OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, Me().DataEndCount); });
   player.OnRankUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Rank, me.Rank); });
   player.OnLevelUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Level, me.Level); });
@@ -45,6 +46,7 @@ void WatchFunctions(Player& player) {
 
 void WatchEntities(Player& player) {
   player.OnLevelUpdate.Add(+[](Player& me) {
+    // Some entities can only be had from a certain level on. These have come with the new one.
     auto* unlocked = EntityUnlockManager::UnlockDict.Find(me.Level);
     if (!unlocked) return;
     EntityUnlockManager::NewUnlockList = *unlocked;
@@ -106,7 +108,7 @@ void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value
 CONFIG_STEP(EntityUnlockManager)
 void EntityUnlockManager::Init() {
   UnlockDict.clear();
-  auto& locked = EntityLimitManager::LimitDict;
+  auto& locked = EntityLimitManager::LimitDict;  // for each level, the entities that a player can't get yet
   auto before = locked.Get(1);
   // What one level still holds back, and the next one doesn't, is unlocked by that one.
   for (int32_t level = 2; level < locked.Count(); ++level) {

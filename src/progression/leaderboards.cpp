@@ -33,6 +33,7 @@ void TopManager::GetTop(TopType topType, int32_t gameId, OnBriefs callback) {
   OperPlayerTopGet::DoOperation(topType, gameId, {this, arrived});
 }
 
+// Only asks the server for players who haven't been fetched yet. Those whom it doesn't know are left out.
 void TopManager::GetPlayerBriefList(const List<int32_t>& list, OnBriefs callback) {
   auto tell = [=, this](const Briefs& fetched) {
     for (auto& brief : fetched) myInfoDict[brief->Id] = brief;
@@ -65,6 +66,7 @@ void TopManager::MarkAsDirty() {
   myInfoDict.clear();
 }
 
+// The own record in the short form in which the server tells of other players.
 Ref<PlayerBriefInfo> TopManager::ConvertPlayer(const Player& player) {
   auto brief = New<PlayerBriefInfo>();
   brief->Id = player.Id;

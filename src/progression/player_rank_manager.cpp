@@ -17,7 +17,7 @@ void PlayerRankManager::Init() {
     if (GetRankInfo(rank)->Rank != rank) throw CsvError(Format("player_rank.csv lacks rank {0}", rank));
   MaxRank = RankInfoList.back().Rank;
   MaxGrade = RankInfoList.back().Grade;
-  Formula::CalcGradeByRank = CalcGradeByRank;
+  Formula::CalcGradeByRank = CalcGradeByRank;  // The formulas lie in a lower layer, which can't call this one directly.
 }
 
 Ptr<const RankInfo> PlayerRankManager::GetRankInfo(int32_t rank) {

@@ -28,8 +28,8 @@ void OperPlayerGetRankReward::DoOperation(int32_t rank,
   auto answered = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
     if (errCode == 0) {
       auto& player = Me();
-      player.MarkRankRewart(rank);
-      player.MarkSeasonRankReward(rank);
+      player.MarkRankRewart(rank);        // for ever
+      player.MarkSeasonRankReward(rank);  // until the season ends
       player.Award(rep->RewardList, DCSourceOperate::RankAward);
     }
     callback(rep, errCode);

@@ -41,7 +41,7 @@ void AddPack(const std::string& name, CollectionType type, CollectionQuality qua
   pack.Name = name;
   pack.ColTypes = {type};
   pack.PackQuality = pack.Quality = quality;
-  narrow(pack);
+  narrow(pack);  // sets what else the pack asks of its items
   Guard([&] { AddOnce(sPacks, name, std::move(pack)); });
 }
 
@@ -104,6 +104,7 @@ bool RewardPackWeaponKit::FilterCollection(const CollectionInfo& info) const {
 bool RewardPackWeaponKitByWeapon::FilterCollection(const CollectionInfo& info) const {
   return info.CollectionType == CollectionType::WeaponKit && WeaponKitManager::GetInfo(info.Id)->FitWeapon == WeaponId;
 }
+// The pack has the coupons with this discount that only count for products of the type ColType, or of any for None.
 bool RewardPackCoupon::FilterCollection(const CollectionInfo& info) const {
   if (info.CollectionType != CollectionType::Coupon) return false;
   auto& coupon = *CouponManager::GetInfo(info.Id);
@@ -161,11 +162,13 @@ Collections RewardRuleManager::GetCollectionListByPackage(const Text& packName) 
   return items;
 }
 
+// How often the player has drawn each pack of this rule.
 static void MsgPlayerRewardTimesUpdate(Player& player, const PlayerRewardTimesUpdateMsg& msg) {
   player.SetRewardTimes(msg.RuleId, msg.TimeDict);
 }
 PLAYER_PUSH(PLAYER_REWARD_TIMES_UPDATE, MsgPlayerRewardTimesUpdate)
 
+// How often the player has drawn by this rule without getting a certain pack or quality, by its name.
 static void MsgPlayerRewardAtTimesUpdate(Player& player, const PlayerRewardTimesUpdateMsg& msg) {
   player.SetRewardAtTimes(msg.RuleId, msg.TimeDict);
 }

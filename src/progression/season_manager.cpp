@@ -43,6 +43,7 @@ const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
 
 int32_t SeasonManager::GetMaxBattleExp(const SeasonInfo& season) { return season.LevelExp * (season.MaxLevel - 1); }
 
+// 0 for an unknown season. Experience above the highest level still counts for more levels, but far fewer.
 int32_t SeasonManager::GetBattleLevel(int32_t battleExp, int32_t season) {
   auto info = GetSeasonInfo(season);
   if (!info) return 0;

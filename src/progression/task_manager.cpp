@@ -22,6 +22,7 @@ int32_t TaskInfo::CompleteTimes() const {
   return sCompletedTimes.empty() ? iCompletedTimes : ConfigConstManager::GetInt(sCompletedTimes);
 }
 
+// `str` is a number or the name of a constant. For a name the number is -1, and CompleteTimes() looks the constant up.
 void TaskInfo::InitCompletedTimes(const Text& str) {
   auto number = ToNumber<int32_t>(str);
   iCompletedTimes = number.value_or(-1);
@@ -29,6 +30,7 @@ void TaskInfo::InitCompletedTimes(const Text& str) {
   if (!number) ConfigConstManager::EnsureExist(str);
 }
 
+// A task for certain games or heroes is only given to a player who can play one of them.
 bool TaskInfo::CanGet(const Player& player) const {
   auto isOpen = [&](int32_t game) { return !FunctionLimitManager::IsGameLimit(&player, game); };
   auto isOwned = [&](int32_t hero) { return player.FindCollectionsByType(CollectionType::Character).contains(hero); };
@@ -81,6 +83,7 @@ Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
 int32_t TaskManager::GetSeasonMaxWeek(int32_t season) {
   int32_t last = 1;
   for (auto& [id, task] : sTasks)
+    // A task with a season below 0 comes in every season.
     if (task.Season == season || task.Season < 0) last = std::max(last, task.Week);
   return last;
 }
@@ -98,7 +101,7 @@ List<Ref<TaskData>> TaskManager::TasksOf(const Player& player, TaskType type) {
   for (auto& task : player.Tasks) {
     if (auto info = task->Info()) {
       if (info->TaskType == type) tasks.push_back(task);
-    } else if (sUnknown.Add(task->TaskClassId)) {
+    } else if (sUnknown.Add(task->TaskClassId)) {  // logged only once
       LogUtils::Error("There is no task {}", task->TaskClassId);
     }
   }
@@ -135,6 +138,7 @@ void OperPlayerReplaceBattleTask::DoOperation(int32_t taskId, Callback<void()> c
 
 static void MsgPlayerTaskUpdate(Player& player, const PlayerTaskUpdateMsg& msg) {
   auto& tasks = player.Tasks;
+  // With UpdateAll the message holds all of the player's tasks, otherwise only those that have changed.
   auto isGone = [&](auto& task) { return msg.UpdateAll || msg.RemoveTaskList.contains(task->TaskId); };
   tasks.erase(std::remove_if(tasks.begin(), tasks.end(), isGone), tasks.end());
   for (auto& task : msg.TaskList) {

@@ -15,6 +15,7 @@ Ref<AdRewardItem> AdRewardManager::ItemOf(AdPlacement placement) {
   return MeManager::MainPlayer() ? Me().AdRewardDict.Get(placement) : nullptr;
 }
 
+// How many ads the player has watched there today, whatever they gave him.
 int32_t AdRewardItem::GetTotalTimes() const {
   int32_t total = 0;
   for (auto& [type, times] : TimesDict) total += times;
@@ -36,6 +37,7 @@ void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation o
   GameNetUtils::PlayerRPC(ReqType::PLAYER_AD_OPERATION, req, errCallback, accepted, kSendAgainAfterReconnect);
 }
 
+// Tells the server which variant of an A/B test the player has at each placement of ads.
 void OperPlayerInitAdAbTest::DoOperation(const Map<AdPlacement, Text>& config, Callback<void(int32_t)> callback,
                                          Callback<void(int32_t)> errCallback) {
   auto req = New<PlayerInitAdAbTestRequest>();
@@ -83,6 +85,7 @@ void AdManager::ShowRewardAd(AdPlacement placement) {
   if (!TryShowRewardAd(placement)) Prompts::Tell("no_ad_available");
 }
 
+// `id` is the provider's own name for the placement of an ad.
 void AdManager::Report(const Text& id, AdUserOperation operation) {
   if (!PlacementAdDict.contains(id)) return;
   AdPlacement placement = PlacementAdDict.at(id);
@@ -112,12 +115,14 @@ AdErrCode AdRewardManager::IsAdRewardEnable(AdPlacement placement) const {
   return ItemOf(placement) && ItemOf(placement)->Enable ? AdErrCode::Success : AdErrCode::RewardItemNotReady;
 }
 
+// Called before an ad is shown: notes the reward for it, and that neither the reply nor the end of the ad has come.
 void AdRewardManager::DoShowAd(AdPlacement placement) {
   RewardDidCallback = AdDidClosed = false;
   CurrentAdItem.reset();
   if (auto item = ItemOf(placement)) CurrentAdItem = *item;
 }
 
+// Tells the server what the player has done with an ad. The ad's end and the reply may come in either order.
 void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation operation) {
   if (operation == AdUserOperation::GivenReward) {
     auto accepted = [this] {
@@ -137,6 +142,7 @@ void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation ope
   }
 }
 
+// Gives the reward once the server has accepted it and the ad is closed, whichever comes last.
 void AdRewardManager::DoAdReward() {
   if (!RewardDidCallback || !AdDidClosed || !CurrentAdItem) return;
   auto item = *CurrentAdItem;

@@ -90,6 +90,7 @@ bool DailyProductManager::IsOnSaleTo(const Player& player, const CollectionInfo&
   return ItemState::CanReceive(player, product) && !(isGoldKit && ItemState::IsOwned(player, product));
 }
 
+// Returns 0, or an error code when the slot sells nothing.
 int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Text& dailyProductType, int32_t slot,
                                                   DateTime time, int32_t& id, int32_t& count) {
   id = count = 0;
@@ -149,6 +150,7 @@ void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_
     if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1, DCSourceOperate::CouponUseCost);
     player.Award(rep.CollectionList, DCSourceOperate::DailyProduct);
     auto rule = DailyProductManager::GetSlotConfig(dailyProductType, slot, TimeManager::GetDateTime());
+    // With a SellLimit the slot is sold out by this, until the server draws new products.
     if (rule && rule->SellLimit) player.UpdateSellState(dailyProductType, slot);
     player.OnDailyProductRebuild();
     callback(rep);

@@ -53,6 +53,7 @@ void PromotionGiftManager::Init() {
       LogUtils::Error("!info.IsDaily() && !info.IsWeekly() && !info.IsMonthly()");
   Set<int32_t> seen;
   DailyProRules.Load(PathOf("daily_rule"), "id", [&](auto& rule, auto&) { FinishRule(rule, seen); });
+  // Days that are exceptions for a rule.
   sBlackWhite = ReadRows<DailyPromotionGiftBlackWhite>(PathOf("daily_blackwhite"));
 }
 
@@ -75,10 +76,12 @@ Ptr<const PromotionGiftInfoBase> PromotionGiftManager::GetByProductId(int32_t pr
   return sGiftsByProduct.Get(productId);
 }
 
+// Whether that day is an exception for the rule. On a black day it offers no gift.
 void PromotionGiftManager::IsBlackOrWhite(int32_t ruleId, DateTime timeUtc, bool& black, bool& white) {
   auto found = std::ranges::find_if(
       sBlackWhite, [&](auto& day) { return day.RuleId == ruleId && day.TimeUtc.Date() == timeUtc.Date(); });
-  black = found != sBlackWhite.end() && found->Type == 0;
+  constexpr int32_t kBlack = 0;
+  black = found != sBlackWhite.end() && found->Type == kBlack;
   white = found != sBlackWhite.end() && !black;
 }
 

@@ -46,6 +46,7 @@ void ShowBuyError(int32_t errCode) {
 
 // ---- chests and bundles
 
+// With a count the player pays for so many chests. With 0 he opens one that he has, or pays for one of the lobby's.
 void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback) {
   List<int32_t> request{index};
   if (count > 0) request.push_back(count);
@@ -172,7 +173,7 @@ PLAYER_PUSH(PLAYER_REWARD_CHEST, MsgPlayerRewardChest)
 
 static void MsgPlayerRecieveGift(Player& player, const PlayerGiftMsg& msg) {
   if (auto gift = GiftManager::GetGift(msg.GiftId); gift && gift->GiftType == GiftType::FirstChargeGift)
-    player.SetPay();
+    player.SetPay();  // This gift is for the first payment, so he has paid now.
   player.Award(msg.CollectionList, Source::FirstPay);
   LobbyUIRoot::PopupRewardInQueue(msg.CollectionList);
 }

@@ -26,6 +26,7 @@ CONFIG_STEP(AccusationManager)
 void AccusationManager::Init() {
   sRules.clear();
   for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile)) {
+    // Each row has a rule for usual matches, and one for tournaments in the columns with that postfix.
     for (auto* postfix : {"", kTournament}) {
       CsvUtils::GuardRow(row, [&] {
         auto rule = ReadRule(row, postfix);
@@ -41,6 +42,7 @@ Ptr<const CreditScoreRule> AccusationManager::GetRule(const Text& postfix, Credi
   return sRules[postfix].Find(type);
 }
 
+// How such conduct counts for a player's credit score. Null where it doesn't, as in matches among friends.
 Ptr<const CreditScoreRule> AccusationManager::RuleFor(int32_t level, GameListType list, int32_t gameClassId,
                                                       CreditScoreRuleType type) {
   auto rule = GetRule(GetPostfix(list), type);

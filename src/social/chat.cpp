@@ -34,6 +34,7 @@ bool ChatChannelManager::CanSend(uint32_t channelId) {
 void ChatManager::Created() { SetInstance(); }
 void ChatManager::Started() { MeManager::Instance()->OnPlayerUpdate.Add(this, &ChatManager::MeManager_OnPlayerUpdate); }
 
+// Another player has logged in, or the link was lost: all begins anew with the news of the staff, which everybody gets.
 void ChatManager::MeManager_OnPlayerUpdate() {
   myMessageDict.clear();
   LastSendTime.clear();
@@ -57,7 +58,8 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
   for (auto& line : messageList) {
     if (!line) continue;
     if (channelId == Channels::GMChannel) {
-      // The line may end in the editions of the app for which it is meant: "#a,b".
+      // The line may end in the editions of the app for which it is meant: "#a,b". With nothing
+      // behind the #, it is for an edition without a name.
       if (auto parts = StringUtil::ExplodeString(line->Content, "#"); parts.size() == 2) {
         if (!Contains(parts[1].empty() ? List<Text>{parts[1]} : StringUtil::ExplodeString(parts[1], ","))) continue;
         line->Content = parts[0];
@@ -99,7 +101,7 @@ int32_t ChatManager::CooldownLeftTime(uint32_t channelId) const {
   return static_cast<int32_t>(TimeManager::CalTimeRemain(LastSendTime.Get(channelId)));
 }
 
-// The world channels share their wait, so the latest of them counts.
+// The time until which the player may not write there. The world channels share it, so the latest of them counts.
 int64_t ChatManager::GetLastSendTime(uint32_t channelId) const {
   int64_t latest = LastSendTime.Get(channelId);
   for (auto [other, time] : LastSendTime)
@@ -201,6 +203,7 @@ void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> c
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE, request, IgnoreError, [=](const ChatSubscribeResponse& rep) {
     auto& chat = *ChatManager::Instance();
     if (Channels::IsWorldChannel(channelId)) {
+      // LastSendTime is the time until which the player may not write.
       if (!Me().IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
       chat.SetWorldChannel(channelId);
     }

@@ -65,6 +65,7 @@ void FriendsManager::ChatPrivateInitHandler() {
   myLoad.NewOwner();
   GetFans([this] { FireFriendUpdate(Fans); });
   Load(Follower, [this] {
+    // Only now it is known who of them is followed, and so no stranger.
     for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) AddStrangerToFans(partner);
     LoadStates([this] { Load(Both, {}); });
   });
@@ -77,7 +78,7 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
     then();
     FireFriendUpdate(state);
   };
-  OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
+  OperPlayerGetFriends::DoOperation(Me().Id, /*index=*/0, FriendsUtils::GetMaxPlayerCount(state), state,
                                     {myLoad.CurrentOwner(), loaded});
 }
 
@@ -95,12 +96,14 @@ void FriendsManager::RefreshFriendsStates() {
   if (!FollowerList.empty()) LoadStates({});
 }
 
+// Since when the oldest fan that is loaded follows the player. Whoever asks for more fans begins there.
 int64_t FriendsManager::GetMinFollowTime() const {
   int64_t oldest = INT64_MAX;
   for (auto& fan : FansList) oldest = std::min(oldest, fan->FollowTime);
   return oldest;
 }
 
+// Loads the next fans: the latest of those who began to follow before all that are loaded.
 void FriendsManager::GetFans(Callback<void()> callback) {
   constexpr int32_t kAtOnce = 100;
   auto loaded = [this, callback](const PlayerGetFriendsResponse& rep) {
@@ -172,10 +175,10 @@ void FriendsManager::Online(int32_t playerId, bool online) {
   RefreshListsWith(playerId, /*sort=*/true);
 }
 
-void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId) {
+void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameClassId) {
   auto& status = StatusOf(playerId);
   status.SetStatus(playerStatus, value);
-  status.GameClassId = gameId;
+  status.GameClassId = gameClassId;
   RefreshListsWith(playerId, /*sort=*/false);
 }
 
@@ -195,6 +198,7 @@ static auto Presence(const Ref<PlayerBriefStatus>& status) {
   return status ? std::tuple(false, !status->Online, status->GetStatus()) : std::tuple(true, true, PlayerStatus::None);
 }
 
+// Whoever has written unread lines comes first, then who is online, then who was followed last.
 void FriendsUtils::SortFollower(FriendItems& list, const PlayerStatuses& statusList) {
   SortBy(list, [&](auto& item) {
     return std::tuple(IsRead(item.PlayerId), Presence(statusList.Get(item.PlayerId)), ~item.FollowTime);
@@ -215,6 +219,7 @@ void FriendsUtils::SortGuildMembers(PlayerInfos& list) {
 
 // ---- totals
 
+// How long the whole list is, of which the client may have loaded only a part.
 int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
   auto& me = Me();
   if (state == Fans) return me.FansCount;
@@ -263,6 +268,7 @@ void FollowerPage::GetCurrentPage(PageCallback callback) {
   // The pages follow the total in the player's record. The list can be shorter while it is loaded.
   auto ids = IdsOf(Slice(list, std::min(ClampPageAndGetFirst(), list.Count() - 1), myPageCount));
   PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
+    // The cards may be old. What the players are doing has been reported since.
     for (auto& info : infos)
       if (auto status = FriendsManager::Instance()->GetStatus(info->Id)) info->Status = status;
     callback(infos);
@@ -332,6 +338,8 @@ static void MsgPlayerFollowerStatusUpdate(Player&, const PlayerStateUpdateMsg& m
 PLAYER_PUSH(PLAYER_STATUS_UPDATE, MsgPlayerFollowerStatusUpdate)
 
 static void MsgPlayerFollowerOnline(Player&, const IntBoolMsg& msg) {
-  FriendsManager::Instance()->Online(msg.Int, msg.Bool);
+  int32_t playerId = msg.Int;
+  bool online = msg.Bool;
+  FriendsManager::Instance()->Online(playerId, online);
 }
 PLAYER_PUSH(PLAYER_ONLINE, MsgPlayerFollowerOnline)

@@ -32,7 +32,7 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   bool IsFans(int32_t playerId) const { return Contains(FansList, playerId); }
 
   void Online(int32_t playerId, bool online);
-  void UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId);
+  void UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameClassId);
   void RefreshFriendsStates();
   int64_t GetMinFollowTime() const;              // of the fans that are loaded; INT64_MAX without any
   void GetFans(Callback<void()> callback = {});  // loads the next hundred

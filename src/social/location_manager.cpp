@@ -19,6 +19,7 @@ void LocationManager::Destroyed() {
   if (auto console = RobotConsoleManager::Instance()) console->UnRegister(Text(GMPARAM));
 }
 
+// Null while the device is still being asked. Callers then try again after a while.
 Ref<PlayerLocation> LocationManager::GetLocation() {
   if (myLocation) return myLocation;
   Request();
@@ -31,7 +32,7 @@ void LocationManager::Request() {
   myRequesting = true;
   Request([this](const Ref<PlayerLocation>& found) {
     myRequesting = false;
-    if (found->LastUpdateTime > 0) myLocation = found;
+    if (found->LastUpdateTime > 0) myLocation = found;  // 0: the device couldn't tell
   });
 }
 

@@ -19,10 +19,10 @@ bool MailUtils::HasPending(const Player& player) {
 List<Ref<Mail>> MailUtils::GetMails(const Player& player) {
   List<Ref<Mail>> mails = Empty;
   for (auto& [id, mail] : player.MailDict) mails.push_back(mail);
-  auto age = [](auto& mail) {
+  auto minuteAndId = [](auto& mail) {
     return std::pair((mail->StartTime != 0 ? mail->StartTime : mail->SendTime) / 60'000, mail->Id);
   };
-  std::ranges::sort(mails, std::greater(), age);
+  std::ranges::sort(mails, std::greater(), minuteAndId);
   return mails;
 }
 
@@ -64,10 +64,12 @@ PLAYER_PUSH(PLAYER_MAIL_LIST, MsgPlayerMailList)
 
 static void MsgPlayerReceiveMail(Player& player, const PlayerReceiveMailMsg& msg) {
   player.AddNewMail(msg.Mail);
+  // Refresh is false while the server sends the mail that was there before.
   if (msg.Refresh) MyEventManager::OnMailUpdate();
 }
 PLAYER_PUSH(PLAYER_RECEIVE_MAIL, MsgPlayerReceiveMail)
 
+// The mail has expired.
 static void MsgPlayerMailDelete(Player& player, const LongMsg& msg) {
   player.ChangeMailState(msg.Val, MailState::Invalid);
   MyEventManager::OnMailUpdate();

@@ -10,7 +10,8 @@ Text PlayerText::CleanUp(std::string_view text, int length) {
     char32_t character = TakeCharacter(text);
     std::string_view bytes = rest.substr(0, rest.size() - text.size());
     bool broken = bytes.size() == 1 && static_cast<uint8_t>(bytes[0]) > 0x7F;
-    bool control = character < U' ' && !(character == U'\n' && length == kMaxLetterLength);
+    bool isLetter = length == kMaxLetterLength;  // Only letters may have several lines.
+    bool control = character < U' ' && !(character == U'\n' && isLetter);
     if (control) bytes = " ";
     if (broken) bytes = "?";
     tame += bytes;

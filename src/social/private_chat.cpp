@@ -48,7 +48,7 @@ const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t pla
 
 bool ChatPrivateManager::AddMessage(const Line& info) {
   // `From` has written the line, and `Sender`, in spite of its name, gets it. The conversation is kept under the other
-  // // player.
+  // player.
   auto& lines = MessageDict[info->From == Me().Id ? info->Sender : info->From];
   if (std::ranges::any_of(lines, [&](auto& line) { return line->Id == info->Id; })) return false;
   info->Content = PlayerText::CleanUp(info->Content, PlayerText::kMaxLineLength);
@@ -71,6 +71,7 @@ void ChatPrivateManager::RecieveMsg(const Line& msg) {
   OnRecieve(msg);
 }
 
+// Tells the server that the player has seen all lines of the other one. OnLoseRelation then forgets their number here.
 void ChatPrivateManager::ReadMsg(int32_t playerId) {
   if (HasUnread(playerId))
     OperPlayerChatPrivateRead::DoOperation(playerId,
@@ -88,6 +89,7 @@ int32_t ChatPrivateManager::CountUnread(FriendState list) const {
   return static_cast<int32_t>(std::ranges::count_if(FriendsManager::Instance()->ListOf(list), unread));
 }
 
+// How many members of the guild have written lines that are unread.
 int32_t ChatPrivateManager::HasGuildUnread() const {
   auto guild = MeManager::MainGuild();
   auto ofGuild = [&](auto& entry) { return guild && guild->IsMember(entry.first); };
@@ -101,7 +103,7 @@ static void LogQueryError(int32_t errCode) { LogUtils::Error("OperPlayerChatPriv
 void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content,
                                             Callback<void(const ChatPrivateManager::Line&)> callback) {
   auto request = New<PlayerChatPrivateSendRequest>();
-  request->Sender = id;
+  request->Sender = id;  // in spite of its name, who gets the line
   request->Content = content;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ErrUtils::ShowBanWindow,
                           [=](const PlayerChatPrivateSendResponse& rep) { callback(rep.Info); });
@@ -127,6 +129,7 @@ static void MsgPlayerRecievePrivateMsg(Player&, const PlayerChatPrivateRecieveMs
 }
 PLAYER_PUSH(PLAYER_PRIVATE_CHAT_RECIEVE, MsgPlayerRecievePrivateMsg)
 
+// Comes when the player has blocked the other one. His unread lines then no longer count.
 static void MsgPlayerLoseRelationships(Player&, const IntMsg& msg) {
   ChatPrivateManager::Instance()->OnLoseRelation(msg.Val);
 }

@@ -20,7 +20,7 @@ void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callbac
     auto item = New<FriendItem>();
     item->PlayerId = playerId;
     item->FollowTime = TimeManager::GetTime();
-    FriendsUtils::AddFriend(item, FriendState::Follower);
+    FriendsUtils::AddFriend(item, FriendState::Follower);  // the list of those whom the player follows
     if (mutual.Val) FriendsUtils::AddFriend(item, FriendState::Both);
     callback();
   });
@@ -34,7 +34,7 @@ void OperPlayerFollowRemove::DoOperation(int32_t playerId, Callback<void()> call
   auto request = New<PlayerFollowRequest>();
   request->PlayerId = playerId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REMOVE_FOLLOW, request, ShowError, [=](const BoolResponse& wasMutual) {
-    FriendsUtils::RemoveFriend(playerId, FriendState::Follower);
+    FriendsUtils::RemoveFriend(playerId, FriendState::Follower);  // the list of those whom the player follows
     if (wasMutual.Val) FriendsUtils::RemoveFriend(playerId, FriendState::Both);
     callback();
   });
@@ -66,10 +66,11 @@ void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& 
   request->Collections = collectionDict;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GIVE, request, callback, [=] {
     for (auto [index, count] : request->Collections) Me().RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
-    callback(0);
+    callback(/*errCode=*/0);
   });
 }
 
+// Sets whether the player refuses private lines from players whom he doesn't follow.
 void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
                                           Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_CHAT, value, errorCallback, [=] {
@@ -78,6 +79,7 @@ void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
   });
 }
 
+// Sets whether the player refuses invitations to teams from players whom he doesn't follow.
 void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callback,
                                             Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_INVITE, value, errorCallback, [=] {
@@ -104,6 +106,7 @@ void OperPlayerGetStangerDetail::DoOperation(int32_t playerId,
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DETAIL, playerId, log, callback);
 }
 
+// Gives a part of one of the player's lists: `count` entries from `index` on.
 void OperPlayerGetFriends::DoOperation(int32_t playerId, int32_t index, int32_t count, FriendState friendState,
                                        Callback<void(const PlayerGetFriendsResponse&)> callback) {
   auto request = New<PlayerGetFriendsRequest>();
@@ -114,6 +117,7 @@ void OperPlayerGetFriends::DoOperation(int32_t playerId, int32_t index, int32_t 
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FRIENDS, request, IgnoreError, callback);
 }
 
+// Gives `count` fans who began to follow before `followTime`, the latest first.
 void OperPlayerGetFans::DoOperation(int32_t playerId, int64_t followTime, int32_t count,
                                     Callback<void(const PlayerGetFriendsResponse&)> callback) {
   auto request = New<PlayerGetFansRequest>();
@@ -123,6 +127,7 @@ void OperPlayerGetFans::DoOperation(int32_t playerId, int64_t followTime, int32_
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FANS, request, IgnoreError, callback);
 }
 
+// Looks for players by name or id in the list that `state` names.
 void OperPlayerFriendSearch::DoOperation(const Text& searchKey, FriendState state,
                                          Callback<void(const PlayerInfoGetResponse&)> callback) {
   auto request = New<StringArrayRequest>();

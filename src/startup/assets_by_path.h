@@ -66,6 +66,11 @@ class ResourcesManager {
   Ref<T> MakeAsset(const AssetSource& source, F prepared) {
     Ref<T> asset;
     if (source) LoadOrLog(source, [&] { asset = AssetType<T>::Make(prepared(), source.path); });
+    auto readAgain = [source] { return AssetType<T>::Prepare(source.package->Get(source.name)); };
+    if constexpr (std::is_same_v<T, Texture>)
+      if (asset) asset->ReadAgainBy(readAgain);
+    if constexpr (std::is_same_v<T, Sprite>)
+      if (asset) asset->texture->ReadAgainBy(readAgain);
     return asset;
   }
   void LoadOrLog(const AssetSource& source, const std::function<void()>& load);

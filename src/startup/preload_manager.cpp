@@ -109,6 +109,7 @@ void PreloadManager::DoUnloadCharacters() {
 void PreloadManager::UnloadUnusedCharacterAndUIModels() {
   OnFreeMemory();
   ResourceManager::UnloadAtlas("character");  // the heroes' pictures
+  Texture::FreeUnseen();                      // above all the pages of the lobby
   DoUnloadCharacters();
   Run(CollectScriptGarbage());
 }

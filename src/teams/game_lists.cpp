@@ -107,8 +107,7 @@ GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& r
     return GameListType::Joy;
   }
   // Of all entries that can be ranked, RankingCount neighbours are. With each turn the next one joins them, and the
-  // first
-  // // one leaves.
+  // first one leaves.
   Rotation turn(DateTime::Of(2019, 7, 28), RankingInterval);
   int32_t behindFirst = Wrapped(entryIndex - turn.number, RankingEntryIds.Count());
   bool ranked = behindFirst < RankingCount;

@@ -10,6 +10,7 @@ void PlayerUIBase::Started() {
   if (auto me = MeSession::Instance()) me->OnPlayerUpdate.Add(this, &PlayerUIBase::MeManager_OnPlayerUpdate);
 }
 
+// Init runs with the first player record. If it fails, it is tried again with the next one.
 void PlayerUIBase::MeManager_OnPlayerUpdate() {
   if (!MeSession::MainPlayer()) return;
   try {

@@ -36,6 +36,7 @@ REGISTER_COMPONENT(PrefabLoader)
 
 void UIUtils::DestroyChildren(Node& node) { node.DestroyChildren(); }
 
+// With `resize` the copy gets the size of `parent`.
 Node* UIUtils::Instantiate(const Node& shape, Node& parent, bool resize) {
   auto* copy = shape.Copy(&parent);
   copy->SetLocalRotation(Quaternion::Identity());
@@ -82,6 +83,7 @@ UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), m
 Node& UIUtils::Rows::Next() {
   auto& children = myParent.Children();
   auto* child = myNext < children.size() ? children[myNext] : nullptr;
+  // A child on which a finger lies isn't used for another item. It goes when the finger is lifted.
   if (!child || Clicks::KeepIfPressed(*child)) {
     child = Instantiate(myShape, myParent);
     child->SetSiblingIndex(static_cast<int>(myNext));
@@ -94,7 +96,7 @@ Node& UIUtils::Rows::Next() {
 void UIUtils::Rows::End(bool destroy) {
   auto children = myParent.Children();
   for (size_t i = myNext; i < children.size(); ++i) {
-    if (Clicks::KeepIfPressed(*children[i])) continue;
+    if (Clicks::KeepIfPressed(*children[i])) continue;  // A finger lies on it, so it goes once that is lifted.
     if (destroy)
       children[i]->Destroy();
     else
@@ -112,6 +114,7 @@ struct ItemSprites {
   std::vector<int32_t> thresholds;  // the least amount for each of them
 };
 
+// Kinds of money, each with the name of its pictures, and for each picture the least amount that it stands for.
 const std::vector<ItemSprites>& AllItemSprites() {
   static const auto* all = new std::vector<ItemSprites>{
       {PlayerItemType::Money, "money", {0, 200, 1000}},
@@ -129,6 +132,7 @@ const std::vector<ItemSprites>& AllItemSprites() {
 
 Text UIUtils::GetPlayerItemSpriteName(PlayerItemType type, int32_t count) {
   for (auto& [itemType, name, thresholds] : AllItemSprites()) {
+    // the number of the last picture whose least amount is reached; 0 for an amount below 0
     auto reached = std::upper_bound(thresholds.begin(), thresholds.end(), count) - thresholds.begin();
     if (itemType != type || reached == 0) continue;
     return "productIcon/" + std::string(name) + (thresholds.size() > 1 ? std::to_string(reached) : "");
@@ -165,6 +169,7 @@ void UIUtils::SetSize(Node& node, Vector2 size, SizeAnchor align) {
 void UIUtils::UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize) {
   UpdateGridSize(grid, grid.node->Children().size(), align, minSize);
 }
+// Makes the grid as large as it must be for so many cells. It grows in the direction in which new lines are added.
 void UIUtils::UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Vector2 minSize) {
   auto& rect = *grid.node->rect;
   int line = grid.startAxis == GridAxis::Vertical ? 1 : 0, across = 1 - line;  // lines run along the first
@@ -177,6 +182,8 @@ void UIUtils::UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Ve
   SetSize(*grid.node, size, align);
 }
 
+// Makes `outer` as large as `inner` with the frame around it, on the axes that are asked for. A greatest size of 0 is
+// no limit.
 void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& frame, bool width, bool height) {
   Vector2 size = outer.rect->Size(), content = inner.rect->Size();
   if (width) size.x = content.x + frame.left + frame.right;

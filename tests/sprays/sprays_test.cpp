@@ -373,8 +373,16 @@ TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   Text name = Me().BuySprayHistory[0];
   CloseWindow();
   CloseWindow();
-  ASSERT_TRUE(WaitFor("AuthorText"));
-  Click(*FindVisible("AuthorText")->GetAbove<RemoteImageItem>()->node->Find("DeleteBtn"));
+  RemoteImageItem* bought = nullptr;  // in the player's own list
+  auto findBought = [&] {
+    auto* list = FindVisible("DrawImageListPanel");
+    if (!list) return false;
+    for (auto* item : list->GetAll<RemoteImageItem>())
+      if (item->Info() && item->Info()->FileName == name) bought = item;
+    return bought != nullptr;
+  };
+  ASSERT_TRUE(WaitUntil(findBought));
+  Click(*bought->node->Find("DeleteBtn"));
   Click("ConfirmBtn");
   ASSERT_TRUE(WaitUntil([&] { return !Me().GetImageInfo(name); }, 1));
   auto diamonds = Me().Diamond();

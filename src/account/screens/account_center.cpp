@@ -31,7 +31,8 @@ void AccountCenterPanel::Enabled() {
   After(0, [this] { myInputField->StartEditing(); });
 }
 
-// Who checks it is the server; the token is what it would have to ask the publisher about.
+// The player has typed the number of his identity card. It takes the place of the token in the publisher's answer, and
+// the server checks it.
 void AccountCenterPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   OrvellSdk::Instance().Login([card = myInputField->GetText()](const Text& data) {

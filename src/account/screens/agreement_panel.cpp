@@ -14,6 +14,7 @@ void AgreementPanel::Created() {
   OnAgreeToggle(myAgreeToggle->IsOn());
 }
 
+// `onlyView`: the player only reads it, and the second button closes it without asking for his consent.
 void AgreementPanel::Init(bool onlyView, Handler cb) {
   for (auto* part : {myConfirmBtn->node, myAgreeToggle->node, myDisagreeToggle->node}) part->SetActive(!onlyView);
   myConfirmBtn2->node->SetActive(onlyView);
@@ -23,7 +24,7 @@ void AgreementPanel::Init(bool onlyView, Handler cb) {
 void AgreementPanel::OnAgreeToggle(bool value) {
   constexpr float kGrey = 0.5f;
   myConfirmBtn->interactable = value;
-  for (auto* graphic : myConfirmBtn->node->GetAll<Graphic>(true))
+  for (auto* graphic : myConfirmBtn->node->GetAll<Graphic>(/*includeInactive=*/true))
     graphic->color = value ? Color{1, 1, 1, 1} : Color{kGrey, kGrey, kGrey, 1};
 }
 

@@ -79,6 +79,8 @@ void BindBtn::OnBound() {
   Prompts::Tell("bind_success");
 }
 
+// Lets the player log in to the other app, and ties that login to his account. `read` takes the credentials out of the
+// app's answer, or gives null.
 void BindBtn::AskApp(std::string_view loginType, Ref<MySerializable> (*read)(const Text&)) {
   auto answered = [this, loginType, read](const Text& type, int32_t code, const Text& data) {
     LogUtils::Debug("bind {}, code:{}", loginType, code);
@@ -108,7 +110,7 @@ void BindPhoneBtn::ConfirmHandler(const Text& phone, const Text& password, const
 
 void BindQQBtn::Click() {
   AskApp(LoginType::QQ, [](const Text& answer) -> Ref<MySerializable> {
-    auto parts = StringUtil::ExplodeString(answer, ":");
+    auto parts = StringUtil::ExplodeString(answer, ":");  // open id, token
     if (parts.size() < 2) return nullptr;
     auto data = New<QQBindData>();
     data->OpenId = parts[0];

@@ -89,7 +89,7 @@ static float Ratio(int32_t part, int32_t whole) {
 
 void GameRecordItem::Init(const GameInfo& info) {
   Parts::SetText(GameName, LanguageManager::GetText(info.Name));
-  Text own = Format("GameRecordImage/{0}", info.ClassId);
+  Text own = Format("GameRecordImage/{0}", info.ClassId);  // Only some modes have a picture for this list.
   Text path = ResourcesManager::Instance().PathsBelow("Bundles/Image/" + own).empty() ? info.GameImage : own;
   if (GameImage && !path.empty()) GameImage->texture = ResourceManager::LoadTexture(path);
 }
@@ -108,6 +108,7 @@ void GameTeamRecordItem::DataLoaded(const PlayerGameData& data) {
   Parts::SetText(MVPCount, ToText(data.MVPCount));
 }
 
+// Each label counts the matches that ended at one of its places, from MinRank to MaxRank.
 void GameChijiRecordItem::DataLoaded(const PlayerGameData& data) {
   GameRecordItem::DataLoaded(data);
   for (size_t i = 0; i < RankCount.size(); ++i) {

@@ -57,6 +57,7 @@ REGISTER_COMPONENT(ConnectPanel)
 REGISTER_COMPONENT(ReconnectPanel)
 REGISTER_COMPONENT(ReconnectPanelHandler)
 
+// HandleOnLoginSuccess only closes the window, so a failed login calls it, too.
 void ConnectPanel::Created() {
   auto& links = *ConnectManager::Instance();
   links.OnConnectPlayerSuccess.Add(this, &ConnectPanel::HandleOnLoginSuccess);
@@ -66,7 +67,7 @@ void ConnectPanel::Created() {
 void ConnectPanel::OnOpen() {
   using enum ConnectStatus;
   auto status = ConnectManager::Instance()->Status;
-  // In these states no login is under way.
+  // In these states no login is under way, so the window closes again.
   if (status == NoneLink || status == AAALinked || status == Success) HandleOnLoginSuccess();
 }
 
@@ -88,6 +89,8 @@ void ReconnectPanel::TryClose() {
     WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
 }
 
+// Each scene's template tells which links it needs: myHandlePlayerReconnect in the lobby, myHandleGameReconnect in a
+// match.
 void ReconnectPanelHandler::Started() {
   auto& links = *ConnectManager::Instance();
   if (myHandlePlayerReconnect) {

@@ -80,6 +80,7 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 
 // ---- the server
 
+// The connections are ready. If a login that failed in another scene has brought the player here, he is told why.
 void LoginPanel::TavNetworkInitHandler() {
   if (int32_t drop = std::exchange(MySceneManager::Instance()->myUnshownError, 0))
     Prompts::ToastError(drop == ErrCode::PLAYER_COOKIE_ERROR ? drop : ErrCode::PLAYER_LINK_ERROR);
@@ -105,6 +106,7 @@ Routine LoginPanel::LoadServers(bool thenLogin) {
     ShowLoginBtn();
 }
 
+// False if the server is closed or this client is too old, so that nobody can log in now.
 bool LoginPanel::CheckServerStatus() {
   // Gray: the server is closed.
   if (ChannelManager::CurrentServer().status == ServerStatus::Gray) {
@@ -122,6 +124,7 @@ bool LoginPanel::CheckServerStatus() {
 // The player's id and the staff's password, if the next login screen is to begin by logging in as that player.
 static std::optional<std::pair<int32_t, Text>> sTakeover;
 
+// For the staff: logs out, and logs in as any player. `password` is that of the member of the staff.
 void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
   sTakeover = {playerId, password};
   if (MeManager::MainPlayer()) OperPlayerLogout::DoOperation();
@@ -131,6 +134,7 @@ void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
   if (Instance()) Instance()->TryTakeOver();
 }
 
+// Goes on with a TakeOver, which may have begun in another scene. False if there is none.
 bool LoginPanel::TryTakeOver() {
   auto takeover = std::exchange(sTakeover, {});
   if (!takeover) return false;
@@ -145,7 +149,7 @@ void LoginPanel::TryAutoLogin() {
   Text type, id, cookie;
   if (!ChannelManager::CurrentServer().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie))
     return ShowLoginBtn();
-  if (LoginType::IsNewLoginType(type)) {
+  if (LoginType::IsNewLoginType(type)) {  // an account of the publisher, whose own service logs in
     ShowLoginBtn();
     return AutoLoginOrvell();
   }
@@ -153,6 +157,7 @@ void LoginPanel::TryAutoLogin() {
   StartAfterQueue({this, [=, this] { DoLoginByCookie(id, type, cookie); }});
 }
 
+// In the edition of the store YYB the player logs in by WeChat or QQ: here by the one that he used last.
 void LoginPanel::AutoLoginOrvell() {
   CloseWindow(WindowName::LOGIN_DIALOG);
   if (!SDKUtils::IsYYB()) return LoginOrvell();
@@ -190,12 +195,14 @@ void LoginPanel::HandleFailedLogin(int32_t errCode) {
     ShowLoginBtn();
 }
 
+// Leaves only "Enter".
 void LoginPanel::HideLoginBtn() {
   LogUtils::Info("HideLoginBtn");
   myEnterBtn->node->SetActive(true);
   for (auto* part : {myOldLoginPanel.get(), myOrvellLoginBtn->node, myOldLoginBtn->node}) part->SetActive(false);
 }
 
+// Whether the user agreement was accepted on this device. If not, the player is asked, and `callback` runs after that.
 bool LoginPanel::IsAgreed(Callback<void()> callback) {
   if (KeyValueStore::Has(AgreementPanel::AgreementKey)) return true;
   LoadAgreementPanel().Init(/*onlyView=*/false, [callback = std::move(callback)](bool) { callback(); });
@@ -276,7 +283,7 @@ void LoginPanel::OrvellLoginHandler(const Text& data) {
 }
 
 void LoginPanel::ShowLoginDialog(const Text& thirdpartyType) {
-  myLoginTime = FrameTime::now;
+  myLoginTime = FrameTime::now;  // The dialog stays for myMinLoginTime at least, so that it can be read.
   Text msg = LoginType::IsNewLoginType(thirdpartyType)
                  ? LanguageManager::GetText("LoginDialog.msg2")
                  : LanguageManager::GetText("LoginDialog.msg", LanguageManager::GetText(thirdpartyType));
@@ -308,14 +315,14 @@ void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
   CloseWindow(WindowName::LOGIN_DIALOG);
   MessageDialog::Popup(errCode);
   ConnectManager::Instance()->UnlinkAAA(/*resetErrCount=*/true);
-  if (myAutoLogin) HandleFailedLogin(errCode);  // else there would be nothing to go on with
+  if (myAutoLogin) HandleFailedLogin(errCode);  // After a login that began by itself, the buttons may be hidden.
 }
 
 void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
   CloseWindow(WindowName::LOGIN_DIALOG);
   switch (errCode) {
     case ErrCode::AAA_LINK_ERROR:
-      Run(LoadServers(/*thenLogin=*/false));
+      Run(LoadServers(/*thenLogin=*/false));  // Their addresses may have changed.
       break;
     case ErrCode::AAA_FULL_UPDATE:
       ShowUpdateNotice();
@@ -359,6 +366,8 @@ Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
   DoLoginSuccess();
 }
 
+// After a login that began by itself the player must still press "Enter", unless he did so before. Any other one leads
+// straight on into the game.
 void LoginPanel::DoLoginSuccess() {
   if (!myAutoLogin || myEntersAfterLogin) return EnterBtnClickHandler();
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
@@ -366,6 +375,7 @@ void LoginPanel::DoLoginSuccess() {
   HideLoginBtn();
 }
 
+// A player who is not logged in yet enters as soon as he is. One whose match still runs goes back there.
 void LoginPanel::EnterBtnClickHandler() {
   myEntersAfterLogin = !MeManager::MainPlayer();
   if (myEntersAfterLogin) return TryAutoLogin();

@@ -8,6 +8,7 @@
 
 REGISTER_COMPONENT(LoginQueuePanel)
 
+// So many players wait before this one. After `time` seconds the server has room for him, and `callback` logs him in.
 void LoginQueuePanel::Init(int32_t count, float time, Callback<void()> callback) {
   myCount = count;
   myTime = time + 0.5f;
@@ -17,6 +18,7 @@ void LoginQueuePanel::Init(int32_t count, float time, Callback<void()> callback)
 
 void LoginQueuePanel::Show(int32_t count) { myCountText->text = LanguageManager::GetText(myStr, count); }
 
+// The server tells the length of the queue only once, so the number shown goes down evenly until the time is over.
 void LoginQueuePanel::EachFrame() {
   if (!myCallback) return;
   double left = myTime - (FrameTime::realNow - myStartTime);

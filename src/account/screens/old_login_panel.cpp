@@ -32,6 +32,7 @@ void OldLoginPanel::LoginFast() {
   MeManager::IsGuest = true;
 }
 
+// False if this device has kept no login of that type.
 static bool TrySavedLogin(std::string_view loginType) {
   Text type(loginType), id, cookie;
   if (!Cookie::LoadCookie(type, id, cookie)) return false;
@@ -57,12 +58,12 @@ static void LogInWithApp(std::string_view loginType, std::function<Ref<MySeriali
     auto info = code == DeviceErrorCode::NONE ? toInfo(data) : nullptr;
     if (!info) return;
     LoginScreen().DoLogin(Text(loginType), info);
-    MeManager::IsGuest = true;
+    MeManager::IsGuest = true;  // He has no account of the publisher.
   });
 }
 
 void OldLoginPanel::LoginQQ() {
-  LogInWithApp(LoginType::QQ, [](const Text& data) -> Ref<MySerializable> {
+  LogInWithApp(LoginType::QQ, [](const Text& data) -> Ref<MySerializable> {  // "openId:token", and perhaps more
     size_t colon = data.find(':');
     if (colon == data.npos) return nullptr;
     auto info = New<QQLoginAuthInfo>();

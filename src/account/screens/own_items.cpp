@@ -38,6 +38,7 @@ static Map<PlayerItemType, Weak<MePlayerItemUI>> InstanceDict;
 
 Weak<MePlayerItemUI> MePlayerItemUI::GetInstance(PlayerItemType type) { return InstanceDict.Get(type); }
 
+// GetInstance gives the counter that was shown last.
 void MePlayerItemUI::Enabled() {
   InstanceDict[myType] = this;
   Parts::Show(myChangeText, false);
@@ -62,7 +63,7 @@ void MePlayerItemUI::Show(int32_t value) { myMoneyText->text = ToText(myShownAmo
 void MePlayerItemUI::MainPlayer_OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate sourceOperate,
                                                    int32_t) {
   if (!IsActive() || type != myType) return;
-  myTmp.reset();
+  myTmp.reset();  // The real change ends a preview.
   DoChangeValue(player.GetPlayerItem(myType), sourceOperate);
 }
 
@@ -71,6 +72,7 @@ MePlayerItemUI::Source MePlayerItemUI::SourceOf(DCSourceOperate sourceOperate) c
   return found != mySources.end() ? *found : Source();
 }
 
+// Where the change comes from decides how it is shown: at once or later, and whether icons fly to the counter.
 void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate) {
   int32_t change = value - myShownAmount;
   if (change == 0) return;
@@ -88,6 +90,7 @@ void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate)
   Fly(static_cast<int>(std::ceil(static_cast<float>(change) * source.myAttractCountPerVal)), source);
 }
 
+// Lets icons fly from where the gain was made to this counter. `source` can name both ends by the tags of their nodes.
 void MePlayerItemUI::Fly(int icons, const Source& source) {
   if (icons < 1 || !myAttract) return;
   auto tagged = [](const Text& tag) { return tag.empty() ? nullptr : World::FindWithTag(tag).get(); };
@@ -101,7 +104,7 @@ void MePlayerItemUI::PlayChangeEffect(int32_t add, const Source& source) {
   myChangeText->text = Format(add < 0 ? "{0}" : "+{0}", add);
   myChangeText->color = add < 0 ? myChangeTextMinusColor : myChangeTextAddColor;
   myAnimator->Play(myAddAnim);
-  MyAttract_OnArrived();
+  MyAttract_OnArrived();  // the same sparkle as when icons have flown here
 }
 
 void MePlayerItemUI::MyAttract_OnArrived() {
@@ -114,11 +117,12 @@ void MePlayerItemUI::TempChangeValue(int32_t value, DCSourceOperate sourceOper) 
   DoChangeValue(value, sourceOper);
 }
 
+// The gain is booked, but the player hasn't seen yet how he wins it. TempChangeEnd will add it to the number.
 void MePlayerItemUI::TempHideGain(int32_t gain) {
   StopRoutines();
   Parts::Show(myChangeText, false);
   Show(Me().GetPlayerItem(myType) - gain);
-  myTmp = DCSourceOperate::GameEnd;  // which has no way of its own to be shown
+  myTmp = DCSourceOperate::GameEnd;  // For this source the gain shows at once then, and no icons fly.
 }
 
 void MePlayerItemUI::TempChangeEnd() {
@@ -130,6 +134,7 @@ void MePlayerItemUI::Test() {
   Fly(static_cast<int>(30 * source.myAttractCountPerVal), source);
 }
 
+// Pages of the shop show the counters of their own currencies by these events, and hide them when they close.
 void MePlayerItemPanel::Created() {
   MyEventManager::OnBlackMarketOpen.Add(this, &MePlayerItemPanel::BlackMarketOpenHandler);
   MyEventManager::OnChestVoucherShow.Add(this, [this](bool show) { Parts::Show(myChestVoucherUIList, show); });

@@ -59,6 +59,8 @@ void PhoneLoginPanel::Login() {
   myLink.Link([=] { ConnectManager::Instance()->Login(Text(LoginType::PHONE), info); }, ShowLinkError);
 }
 
+// Asks for a phone number, the code sent to it and a new password. When the server has taken them by `request`, they
+// stand in the fields of the login.
 void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request request, std::string_view done) {
   auto confirmed = [=, this](const Text& phone, const Text& password, const Text& code) {
     auto answered = [=, this](const Ref<ResponseData>&, int32_t errCode) {
@@ -82,6 +84,7 @@ void PhoneVerifyPanel::Created() {
   mySendBtn->OnClick.Add(this, &PhoneVerifyPanel::SendBtnClickHandler);
 }
 
+// With `isPlayerConnect` the player server sends the code, else the account server, as nobody is logged in yet.
 void PhoneVerifyPanel::Init(bool isPlayerConnect, std::string_view title, ConfirmHandler confirmHandler,
                             const Text& phone) {
   myIsPlayerConnect = isPlayerConnect;
@@ -121,6 +124,7 @@ void PhoneVerifyPanel::ConfirmBtnClickHandler() {
   handler(myPhoneInput->GetText(), password, myCodeInput->GetText());
 }
 
+// The player server sends the code to one who is logged in. For others, the account server must be linked first.
 void PhoneVerifyPanel::SendBtnClickHandler() {
   Text phone = myPhoneInput->GetText();
   if (!IsFilled(phone, "phone_null")) return;
@@ -141,7 +145,7 @@ static void SendSMS(const Route& route, const Text& phoneNo, const Callback<void
   auto req = New<StringArrayRequest>();
   req->List = {VersionManager::Version, phoneNo};
   auto failed = [=](const Ref<StringResponse>& rep, int32_t errCode) {
-    bool told = errCode == ErrCode::SMS_SEND_FAILED && rep;
+    bool told = errCode == ErrCode::SMS_SEND_FAILED && rep;  // The reply has the reason as a text.
     MessageDialog::Popup(told ? LanguageManager::TextOrItself(rep->Val) : LanguageManager::GetErrText(errCode));
     callback(errCode);
   };

@@ -66,6 +66,7 @@ void PhotoSelectObj::ImageClickHandler(Node&) {
 
 void PhotoAddBtn::Created() { myPickBtn->OnClick.Add(this, &PhotoAddBtn::AddButtonClickHandler); }
 
+// A player can add a photo only every seven days. Before he picks one, he reads the rules for photos.
 void PhotoAddBtn::AddButtonClickHandler() {
   constexpr int64_t kDaysBetween = 7;
   int64_t newest = 0;
@@ -88,7 +89,7 @@ void PhotoAddBtn::PermissionHandler(const Text&, bool allow, bool shouldShowReas
 static void TellFailure() { Prompts::Tell("上传失败"); }
 
 static void UploadPhoto(const Text& picked) {
-  constexpr int kSide = 256;
+  constexpr int kSide = 256;  // pixels
   std::string jpeg;
   try {
     jpeg = Bitmap::Decode(picked).Scaled(kSide, kSide).Jpeg();
@@ -103,7 +104,7 @@ static void UploadPhoto(const Text& picked) {
 
 void PhotoAddBtn::OpenAlbum() {
   auto picked = [](const Text& image) {
-    if (image.empty()) {
+    if (image.empty()) {  // On a device without an album he is told into which file to put his picture.
       if (Text file = DeviceManager::Instance().AlbumFile(); !file.empty())
         MessageDialog::PopupEx(LanguageManager::GetText("photo_from_file", file));
     } else if (Me().GetImageCount(ImageType::Photo) < Const::MAX_IMAGE.at(ImageType::Photo)) {
@@ -136,6 +137,7 @@ Routine UploadPlayerIcon::UploadIcon(Text icon) {
   if (download.IsError()) co_return LogUtils::Error("GetIcon failed:{} , error:{}", icon, download.error);
   auto registered = [](const PlayerImageResponse& rep) {
     auto& photo = *rep.ImageInfo;
+    // Until the photo is approved, he has one of the heads that come with the client.
     Me().ChangeIcon(photo.State == ImageState::Pass ? photo.FileName : "PlayerIcon/pi0");
   };
   auto stored = [=](const Text& name) {

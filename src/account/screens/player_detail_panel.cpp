@@ -20,6 +20,7 @@ REGISTER_COMPONENT(PlayerDetailBtn)
 
 void PlayerDetailBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); }
 
+// Turns to the page whose toggle has this name, and opens the window first if it isn't on top.
 void PlayerDetailPanel::SwitchToPanel(std::string_view panelName) {
   auto* top = WindowManager::Instance()->GetTopWindow();
   Ptr<PlayerDetailPanel> panel = top ? top->node->Get<PlayerDetailPanel>() : nullptr;
@@ -37,11 +38,12 @@ void PlayerDetailPanel::Enabled() {
 
 void PlayerDetailPanel::RefreshButton() {
   auto& account = MeManager::Instance()->AccountData;
-  bool own = SDKUtils::IsOrvell(), byPublisher = account && LoginType::IsNewLoginType(account->ThirdpartyType);
+  bool isPublishersEdition = SDKUtils::IsOrvell();
+  bool hasPublishersAccount = account && LoginType::IsNewLoginType(account->ThirdpartyType);
   Parts::Show(myLogoutBtn, true);
-  Parts::Show(myBindOrvellBtn, own && account && !byPublisher);
-  Parts::Show(myOrvellHelpBtn, own);
-  Parts::Show(myOrvellUserCenterBtn, own && byPublisher);
+  Parts::Show(myBindOrvellBtn, isPublishersEdition && account && !hasPublishersAccount);
+  Parts::Show(myOrvellHelpBtn, isPublishersEdition);
+  Parts::Show(myOrvellUserCenterBtn, isPublishersEdition && hasPublishersAccount);
 }
 
 void PlayerDetailPanel::RefreshTitleImage() {

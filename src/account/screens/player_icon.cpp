@@ -22,7 +22,7 @@ void RemoteIcon::Init(const Text& iconURL) {
 void RemoteIcon::Load() {
   auto request = myShown.NewOwner();  // what comes for an earlier one is dropped
   if (myIconURL.empty()) return;
-  if (myIconURL.find("remote") != Text::npos) {
+  if (myIconURL.find("remote") != Text::npos) {  // a picture that a player has uploaded
     auto storage = OSSManager::Instance();
     if (!storage) return;
     if (!storage->myInit) return storage->OnInit.Add(this, &RemoteIcon::Load);
@@ -69,6 +69,7 @@ void PlayerIcon::Fill(int32_t playerId, const Text& icon, const Text& characterI
 
 void PlayerIcon::Click() { OpenCard(myPlayerId, myOverrideName, myIcon); }
 
+// The card shows the name and icon with which he was seen in a match, if they are given, else his own.
 void PlayerIcon::OpenCard(int32_t playerId, const Text& overrideName, const Text& overrideIcon) {
   if (playerId == Me().Id) return;
   PlayerInfoPanel::Open(playerId, [=](PlayerInfoPanel& card) {

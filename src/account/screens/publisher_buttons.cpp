@@ -58,7 +58,7 @@ void LogoutBtn::Created() {
 void OrvellHelpBtn::Created() {
   ButtonOf(*this).OnClick.Add(this, [] {
     auto& player = Me();
-    OrvellSdk::Instance().Helper(std::to_string(player.Level), player.Name, "0");
+    OrvellSdk::Instance().Helper(std::to_string(player.Level), player.Name, /*zone=*/"0");
   });
 }
 
@@ -69,11 +69,11 @@ void OrvellUserCenterBtn::Created() {
 void AppReviewBtn::Created() {
   ButtonOf(*this).OnClick.Add(this, [] {
     auto& device = DeviceManager::Instance();
-    Text store = SDKUtils::CanPopupReview();
+    Text storeApp = SDKUtils::CanPopupReview();  // absent if no store's app takes ratings
     if (SDKUtils::IsTapTap())
       OpenInBrowser(device.IsTapTapInstalled() ? kTapTapApp : kTapTapReview);
-    else if (!store.IsAbsent())
-      device.OpenMarketReview(SDKUtils::AppIdentifier, store);
+    else if (!storeApp.IsAbsent())
+      device.OpenMarketReview(SDKUtils::AppIdentifier, storeApp);
     WindowManager::Instance()->Close(WindowName::APP_REVIEW_PANEL);
   });
 }

@@ -135,6 +135,7 @@ void SelectCPModeMsg::UpdateUI() { myText->text = CPMode2Name(MyTavNetwork::Inst
 void SelectCPModeMsg::OnChangeCPMode() {
   auto& network = *MyTavNetwork::Instance()->GameNetwork;
   network.Config().dpMode = (network.Config().dpMode + 1) % 3;  // TCP, KCP, both
+  // The connection forgets which of them got through last.
   network.ModeOverride = TavNetwork::TryKcp;
   UpdateUI();
 }

@@ -63,6 +63,7 @@ Weak<Node> PlayerTitleImageConfig::GetPrefab(const CollectionInfo& titleInfo) co
   return nullptr;
 }
 
+// An empty `prefab` leaves the place empty.
 void PlayerTitleImage::Show(const Weak<Node>& prefab) {
   node->DestroyChildren();
   myGo = prefab ? prefab->Copy(node) : nullptr;
@@ -87,7 +88,7 @@ void PlayerTitleImage::Play(std::string_view trigger) {
   animator->SetTrigger(trigger);
 }
 
-void StrangerTitlePanel::Init(int32_t, const List<int32_t>& titles) {
+void StrangerTitlePanel::Init(int32_t /*worn*/, const List<int32_t>& titles) {
   Collections known;
   for (int32_t id : titles)
     if (auto title = CollectionManager::GetCollectionInfo(id)) known.push_back(title);
@@ -116,6 +117,7 @@ void PlayerTitlePanel::RefreshList() {
   auto& player = Me();
   auto& held = player.FindCollectionsByType(CollectionType::Title);
   List<TitleObj> titleObjs;
+  // Without a task, only a title that isn't listed yet is added.
   auto add = [&](int32_t id, Ptr<const TaskInfo> task) {
     auto title = CollectionManager::GetCollectionInfo(id);
     if (title && (task || std::ranges::find(titleObjs, title, &TitleObj::title) == titleObjs.end()))
@@ -145,6 +147,7 @@ Color PlayerTitlePanelItem::GetColor(CollectionQuality quality) const {
   return myQualities.contains(quality) ? myColors[myQualities.IndexOf(quality)] : Color();
 }
 
+// `taskInfo` is the task by which the title is won; null for one that is given otherwise.
 void PlayerTitlePanelItem::Init(const CollectionInfo& title, Ptr<const TaskInfo> taskInfo) {
   auto& player = Me();
   myTitleInfo = &title;

@@ -87,7 +87,7 @@ void Gpu::Forget(Texture* texture) {
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
 }
 
-void Gpu::Bind(int unit, const Texture* texture) {
+void Gpu::Bind(int unit, Texture* texture) {
   static uint32_t white = 0;  // stands in for a missing texture
   glActiveTexture(GL_TEXTURE0 + uint32_t(unit));
   if (!white) {
@@ -97,7 +97,7 @@ void Gpu::Bind(int unit, const Texture* texture) {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
   }
-  glBindTexture(GL_TEXTURE_2D, texture ? texture->myName : white);
+  glBindTexture(GL_TEXTURE_2D, texture ? texture->NameToDraw() : white);
 }
 
 uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,

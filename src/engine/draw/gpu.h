@@ -46,7 +46,7 @@ struct Gpu {
   static void NoteChange(const Texture& texture);  // To be called when its pixels change.
   // Another number after each change of the texture's pixels. 0 for null.
   static uint64_t LastChange(const Texture* texture);
-  static void Bind(int unit, const Texture* texture);  // null stands for a white one
+  static void Bind(int unit, Texture* texture);  // null stands for a white one
 
   // Compiles a program, and returns its name for OpenGL. The attributes get the numbers 0, 1 and so on. An error has
   // what the compiler says.

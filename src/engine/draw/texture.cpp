@@ -3,6 +3,7 @@
 #include <span>
 
 #include "engine/draw/gpu.h"
+#include "engine/frame_time.h"
 
 namespace {
 // Colours are multiplied by their opacity before they are filtered, so that transparent neighbours
@@ -17,20 +18,28 @@ bool MultiplyByOpacity(Bitmap& image) {
   }
   return opaque;
 }
+
+std::vector<Texture*>& Rereadable() {
+  static std::vector<Texture*> all;
+  return all;
+}
 }  // namespace
 
 Texture::Texture(int width, int height, Sampling sampling, Format format)
-    : myWidth(width), myHeight(height), myFormat(format) {
-  if (!Screen::HasGraphics()) return;
+    : myWidth(width), myHeight(height), mySampling(sampling), myFormat(format) {
+  if (Screen::HasGraphics()) Allocate();
+}
+
+void Texture::Allocate() {
   glGenTextures(1, &myName);
   glBindTexture(GL_TEXTURE_2D, myName);
-  bool coverage = format == Format::Coverage;
+  bool coverage = myFormat == Format::Coverage;
   int levels = 1;  // the texture itself and its smaller copies
-  while (format == Format::ColorMipmaps && std::max(width, height) >> levels) ++levels;
-  glTexStorage2D(GL_TEXTURE_2D, levels, coverage ? GL_R8 : GL_RGBA8, std::max(width, 1), std::max(height, 1));
+  while (myFormat == Format::ColorMipmaps && std::max(myWidth, myHeight) >> levels) ++levels;
+  glTexStorage2D(GL_TEXTURE_2D, levels, coverage ? GL_R8 : GL_RGBA8, std::max(myWidth, 1), std::max(myHeight, 1));
   auto set = [](GLenum what, int value) { glTexParameteri(GL_TEXTURE_2D, what, value); };
-  bool smooth = sampling == Sampling::Smooth || sampling == Sampling::SmoothRepeat;
-  bool repeat = sampling == Sampling::SmoothRepeat || sampling == Sampling::PixelatedRepeat;
+  bool smooth = mySampling == Sampling::Smooth || mySampling == Sampling::SmoothRepeat;
+  bool repeat = mySampling == Sampling::SmoothRepeat || mySampling == Sampling::PixelatedRepeat;
   // Between two copies the colours are mixed, for which both are read. Without a graphics card the nearer one must do.
   int withCopies = Screen::IsSoftware() ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR;
   int smoothFilter = levels > 1 ? withCopies : GL_LINEAR;
@@ -94,6 +103,7 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
 }
 
 Texture::~Texture() {
+  if (myReadAgain) std::erase(Rereadable(), this);
   if (!myName) return;
   Gpu::Forget(this);
   glDeleteTextures(1, &myName);
@@ -104,14 +114,44 @@ Texture::~Texture() {
 }
 
 void Texture::Update(const Bitmap& image, int x, int y) {
-  if (!myName) return;  // There are no graphics.
+  if (!NameToDraw()) return;  // There are no graphics.
   bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
   Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
   myOpaque = MultiplyByOpacity(inside) && (whole || myOpaque);  // What isn't replaced counts, too.
   Gpu::NoteChange(*this);
+  Fill(inside, x, y);
+}
+
+void Texture::Fill(const Bitmap& image, int x, int y) {
   glBindTexture(GL_TEXTURE_2D, myName);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE, inside.Data());
+  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, image.Width(), image.Height(), GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   if (myFormat == Format::ColorMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+void Texture::ReadAgainBy(std::function<Bitmap()> read) {
+  if (!myReadAgain) Rereadable().push_back(this);
+  myReadAgain = std::move(read);
+}
+
+void Texture::FreeUnseen() {
+  constexpr double kSeconds = 3;
+  for (auto* texture : Rereadable()) {
+    if (!texture->myName || FrameTime::realNow - texture->myDrawTime < kSeconds) continue;
+    Gpu::Forget(texture);
+    glDeleteTextures(1, &texture->myName);
+    texture->myName = 0;
+  }
+}
+
+uint32_t Texture::NameToDraw() {
+  myDrawTime = FrameTime::realNow;
+  if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeUnseen has taken it.
+    Bitmap image = myReadAgain().Part(0, 0, myWidth, myHeight);
+    MultiplyByOpacity(image);
+    Allocate();
+    Fill(image, 0, 0);
+  }
+  return myName;
 }
 
 void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {
@@ -125,7 +165,7 @@ void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t*
 
 Bitmap Texture::Read() {
   Bitmap image(myWidth, myHeight);
-  if (!myName) return image;  // Without graphics it is transparent.
+  if (!NameToDraw()) return image;  // Without graphics it is transparent.
   Gpu::Resolve();
   uint32_t frame = myFrame;  // Only targets have one. Other textures get one for this moment.
   if (!frame) glGenFramebuffers(1, &frame);

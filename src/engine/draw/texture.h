@@ -2,6 +2,8 @@
 // Pictures as the graphics processor holds them, and sprites cut out of them.
 // Without graphics all of them keep their sizes and draw nothing.
 
+#include <functional>
+
 #include "core/ref.h"
 #include "engine/draw/bitmap.h"
 #include "engine/draw/geometry.h"
@@ -29,14 +31,24 @@ class Texture : public RefCounted {
   void Update(const Bitmap& image, int x = 0, int y = 0);                         // replaces a part of it
   void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
   Bitmap Read();  // takes long, as the graphics processor must finish its work
+  // For a picture that can be read from its file at any time: from now on FreeUnseen may take it out of the graphics
+  // memory, and it is read again when it is next drawn.
+  void ReadAgainBy(std::function<Bitmap()> read);
+  static void FreeUnseen();  // all such textures that haven't been drawn for some seconds
 
  private:
   friend struct Gpu;
   enum class Format { Color, ColorMipmaps, Coverage };
   Texture(int width, int height, Sampling sampling, Format format);
+  void Allocate();
+  void Fill(const Bitmap& image, int x, int y);  // with colours that are multiplied by their opacity
+  uint32_t NameToDraw();
   int myWidth, myHeight;
+  Sampling mySampling;
   Format myFormat;
   bool myOpaque = false;
+  std::function<Bitmap()> myReadAgain;
+  double myDrawTime = 0;  // when it was last drawn
   // Names for OpenGL, 0 for none.
   uint32_t myName = 0;  // of the texture
   uint32_t myFrame = 0,

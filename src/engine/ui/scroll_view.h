@@ -69,7 +69,7 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
 
 // How scrolling feels, for all that scrolls.
 struct ScrollPhysics {
-  // A finger pulls the content `beyond` units past its end. Gives how much of that the content doesn't follow.
+  // A finger pulls the content `beyond` units past its end. Gives how many of them the content follows.
   static float RubberDelta(float beyond, float viewSize);
   // Moves on from `from` towards `to` as a spring does that doesn't swing. `velocity` is kept from call to call.
   static float SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds);

@@ -165,6 +165,7 @@ REGISTER_COMPONENT(LobbyRobotSoundState)
 // A new player, whom the robot still has to ask for a name.
 static bool IsNameless() { return MeManager::MainPlayer() && Me().Name.empty(); }
 
+// While the robot plays this animation, its eyes keep the expression that belongs to it.
 void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
   RobotEmoji::Instance()->ShowEmoji(myEmoji, /*autoHide=*/false);
   RobotEmoji::Instance()->Block();
@@ -190,12 +191,14 @@ void LobbyRobotController::Created() {
   }
   for (auto* button : node->GetAll<LobbyModelButton>(/*includeInactive=*/true)) {
     myBtns.push_back(button);
+    // It is only a place to press. What the player sees there is the robot.
     if (auto renderer = button->node->Get<Renderer>()) renderer->SetEnabled(false);
   }
   auto scenes = MySceneManager::Instance();
   myJustLogin = scenes && scenes->PreviousScene() == scenes->LoginScene();
 }
 
+// The camera takes a new player close to the robot, which asks for his name. For all others the lobby is ready at once.
 void LobbyRobotController::Init() {
   auto camera = LobbyCameraController::Instance();
   camera->OnRestoreEnd.Add(this, &LobbyRobotController::EnableButton);
@@ -210,6 +213,7 @@ void LobbyRobotController::Init() {
   RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
 }
 
+// The new player has named himself at the robot, and the camera is back. Only now does the lobby open for him.
 void LobbyRobotController::OnLobbyCameraRestoreEnd() {
   LobbyCameraController::Instance()->OnRestoreEnd.Remove(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
   LobbyUIRoot::Instance()->ShowRootPanel();
@@ -217,6 +221,7 @@ void LobbyRobotController::OnLobbyCameraRestoreEnd() {
   RobotAnimator::Instance()->StartIdle();
 }
 
+// The animation that opens the robot's screen has ended.
 void LobbyRobotController::OpenScreenEnd() {
   if (myScreenOpen) return;
   myScreenOpen = true;
@@ -234,6 +239,7 @@ void LobbyRobotController::DisableButton() {
 
 void LobbyRobotController::EnterConsole() {
   myStartConsole = true;
+  // This ends a reason to hide the screen: nothing is shown there outside of the console.
   RobotScreenCamera::Instance()->EnableCamera(RobotScreenCameraFlag::Invisible);
   OnEnterConsole();
 }
@@ -242,7 +248,7 @@ void LobbyRobotController::ExitConsole() {
   if (!myStartConsole) return;
   myStartConsole = false;
   RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
-  DisableButton();
+  DisableButton();  // until the camera is back at its place
   OnExitConsole();
   LobbyCameraController::Instance()->Restore();
   RobotAnimator::Instance()->StartIdle();
@@ -261,6 +267,8 @@ void RobotAnimator::Created() {
   }
 }
 
+// The robot opens when the player has just logged in, and stands open when he comes back from a match. For a new player
+// it waits until he presses its start button.
 void RobotAnimator::Init() {
   if (IsNameless()) return;
   if (myRobotController->myJustLogin)
@@ -270,7 +278,7 @@ void RobotAnimator::Init() {
 }
 
 void RobotAnimator::HandleOnStartClick() {
-  if (!IsNameless()) return;
+  if (!IsNameless()) return;  // Init has opened the robot already.
   myBtnStart->OnClick.Remove(this, &RobotAnimator::HandleOnStartClick);
   PlayAnimation(myOpenAnim, myAnimLayer);
 }
@@ -282,6 +290,7 @@ void RobotAnimator::PlayAnimation(std::string_view anim, int32_t layer) {
   myAnimator->Play(anim, layer);
 }
 
+// From time to time the idle robot plays a small animation, but not while one of its buttons is held.
 void RobotAnimator::LateFrame() {
   if (!myStartIdle) return;
   myIdleLastTime = myRobotButtonDownCount >= 1 ? 0 : myIdleLastTime + FrameTime::delta;
@@ -315,6 +324,7 @@ void RobotButton::HandleOnMouseUp() {
   if (animator && myPlayClickUp && !myClickAnim.empty()) animator->PlayAnimation(myClickAnim + "_up", myAnimLayer);
 }
 
+// The finger's place in the world, at that distance from the camera.
 Vector3 RobotButton::FingerAt(float depth) {
   auto camera = Camera::Main();
   return camera ? camera->View().ScreenToWorld({Input::PointerPosition().x, Input::PointerPosition().y, depth})
@@ -327,6 +337,7 @@ void RobotHeadButton::HandleOnMouseDown() {
   myFirstTouchPos = FingerAt(kDepth);
 }
 
+// A quick swipe over the robot's head turns it to that side.
 void RobotHeadButton::HandleOnMouseUp() {
   RobotButton::HandleOnMouseUp();
   if (FrameTime::now - myLastTime > myDragTime) return;
@@ -351,6 +362,7 @@ bool RobotHead::Taps::CountTap(int32_t needed, float seconds) {
   return true;
 }
 
+// Quick taps on the robot's head make it angry, and a certain number of them stuns it.
 void RobotHead::HandleOnClick() {
   if (myAngry.CountTap(myAngryCount, myAngryTime))
     RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, /*autoHide=*/true);
@@ -363,6 +375,7 @@ void RobotHead::HandleOnClick() {
 
 void RobotEmoji::Created() { SetInstance(); }
 
+// `offset` moves the picture of the eyes, so that they look aside. False if they are hidden or must stay as they are.
 bool RobotEmoji::ShowCell(std::string_view emoji, Vector2 offset) {
   if (myBlock) return false;
   node->SetActive(!emoji.empty());
@@ -390,7 +403,7 @@ void RobotEmoji::ShowEmoji(std::string_view emoji, Vector2 offset) { ShowCell(em
 void RobotLightObject::Open(bool animate) {
   if (auto animator = node->Get<Animator>()) animator->SetEnabled(animate);
   if (!animate)
-    for (auto& particles : myParticles) particles->prewarm = true;
+    for (auto& particles : myParticles) particles->prewarm = true;  // as if they had shone for a while
   node->SetActive(true);
 }
 
@@ -413,6 +426,7 @@ void RobotLight::Created() {
   myBtnStart->OnClick.Add(this, &RobotLight::HandleOnStartClick);
 }
 
+// For a new player the start button shines, and most lights wait until he presses it.
 void RobotLight::Init() {
   if (IsNameless()) {
     myBtnStart->SetEnableButton(true);
@@ -424,6 +438,7 @@ void RobotLight::Init() {
   if (!myBtnStart->enableButton()) Open(LobbyRobotController::Instance()->myJustLogin);
 }
 
+// The new player has pressed the start button: the lights go on.
 void RobotLight::HandleOnStartClick() {
   if (!IsNameless()) return;
   myBtnStart->SetEnableButton(false);

@@ -192,6 +192,7 @@ REGISTER_COMPONENT(RobotConsoleCommandButton)
 void RobotTalkText::Prepare() {
   if (!myMultiLanguageKey.empty()) myContent = LanguageManager::GetText(myMultiLanguageKey);
   if (myTalkLength == 0) Measure();
+  // Such a line stands there at once.
   if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
 }
 
@@ -211,6 +212,8 @@ void RobotTalkText::EachFrame() {
   if (OwnAnimator() || (myTalkStart && Type())) Display();
 }
 
+// Goes on typing: first the line, then its tail (the last myRepeatLastIndex characters), which is taken away and typed
+// again myRepeatCount times (0: without end). False once the line has ended.
 bool RobotTalkText::Type() {
   auto length = static_cast<float>(myTalkLength);
   if (myTalkIndex < length) {
@@ -233,13 +236,14 @@ bool RobotTalkText::Type() {
       TalkEnd();
       return false;
     }
-    myTalkIndex = length;
+    myTalkIndex = length;  // takes the tail away
   }
   myTime += FrameTime::delta;
   myTalkLastIndex = std::max(0.f, static_cast<float>(myRepeatLastIndex) - myTime * myRepeatSpeed);
   return true;
 }
 
+// While the tail is typed, myTalkLastIndex tells how many of its characters are still missing.
 void RobotTalkText::Display() {
   int shown = static_cast<int>(myTalkIndex);
   if (myTalkLastIndex > 0) {
@@ -249,6 +253,7 @@ void RobotTalkText::Display() {
   node->Get<Label>()->text = TextUtils::Shorten(myContent, std::max(shown, 0));
 }
 
+// Freezes the line. With `truncate`, only the first character of its tail stays.
 void RobotTalkText::StopRepeat(bool truncate) {
   myTalkStart = false;
   myTalkIndex = static_cast<float>(TextUtils::Length(myContent) + (truncate ? 1 - myRepeatLastIndex : 0));
@@ -265,6 +270,7 @@ void RobotPlayerNameText::Prepare() {
 
 // ---- input
 
+// {0} in the text stands for what the player types, which is nothing yet.
 void RobotInputText::Prepare() {
   RobotTalkText::Prepare();
   myOriginContent = myContent;
@@ -274,10 +280,11 @@ void RobotInputText::Prepare() {
 
 void RobotInputText::EachFrame() {
   myContent = Format(myOriginContent, myInputField->GetText());
-  if (myInput && !myEntered) Measure();
+  if (myInput && !myEntered) Measure();  // Each typed letter changes the line's length.
   RobotTalkText::EachFrame();
 }
 
+// The question stands there in full. Now the player can type his answer.
 void RobotInputText::TalkEnd() {
   myInput = true;
   if (auto* animator = OwnAnimator()) animator->Play("input");
@@ -293,7 +300,7 @@ void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick
 void RobotInputText::Enter() {
   myEntered = true;
   myInputField->StopEditing();
-  StopRepeat(/*truncate=*/true);
+  StopRepeat(/*truncate=*/true);  // takes the cursor away
 }
 
 void RobotInputNameText::Prepare() {
@@ -301,6 +308,7 @@ void RobotInputNameText::Prepare() {
   Console->OutputTip(*myClickTip);
 }
 
+// The button that confirms the name is lit only while one is typed.
 void RobotInputNameText::EachFrame() {
   RobotInputText::EachFrame();
   bool named = !PlayerText::Trim(myInputField->GetText()).empty();
@@ -355,6 +363,7 @@ void RobotInputNameText::HandleRefusal(int32_t errCode) {
   Console->LogError(LanguageManager::GetErrText(errCode), {}, /*clear=*/true);
 }
 
+// Goes on to the next line. Both the reply and the new record after a reconnect may call this.
 void RobotInputNameText::HandleNameAccepted() {
   if (!myEntered) {
     Enter();
@@ -362,6 +371,7 @@ void RobotInputNameText::HandleNameAccepted() {
   }
 }
 
+// The lower left button (LB) deletes the last letter, the lower right one (RB) enters the command.
 void RobotCommandInputText::OnBtnClick(RobotKey key) {
   if (myEntered) return;
   RobotInputText::OnBtnClick(key);
@@ -375,6 +385,7 @@ void RobotCommandInputText::OnBtnClick(RobotKey key) {
   OnTalkEnd(/*input=*/true);
 }
 
+// What follows "gmparam" is a command for other parts of the client, which have registered for its first word.
 void RobotCommandInputText::HandleCommand(const Text& typed) {
   Text line = typed;
   for (char& letter : line) letter = letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
@@ -397,6 +408,7 @@ void RobotCommandInputText::HandleCommand(const Text& typed) {
     Console->Output();
 }
 
+// The answer to the command is typed out. The robot moves to it, and then the next command can be typed.
 Routine RobotCommandInputText::MoveRobot(RobotCommand command) {
   co_await Seconds(command.AnimationDelay);
   if (!command.Animation.empty()) RobotAnimator::Instance()->PlayAnimation(command.Animation, command.AnimLayer);
@@ -420,7 +432,7 @@ void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }
 RobotTalkText& RobotConsole::Say(const Node& prefab, Node& slot, Callback<void(bool)> onEnd, const Text& content) {
   auto& line = *UIUtils::Instantiate(prefab, slot)->Get<RobotTalkText>();
   line.Console = this;
-  if (!content.IsAbsent()) line.myContent = content;
+  if (!content.IsAbsent()) line.myContent = content;  // else the template has its own text
   line.OnTalkEnd.Add(this, std::move(onEnd));
   line.Prepare();
   line.Talk();
@@ -432,6 +444,7 @@ void RobotConsole::LeaveLine() {
   if (myTalk) myTalk->OnTalkEnd.Clear();
 }
 
+// Types out the present line of the list below the earlier ones.
 void RobotConsole::Output() {
   if (!myConsoleList.HasIndex(myConsoleIndex)) return;
   LeaveLine();
@@ -447,6 +460,7 @@ void RobotConsole::LogError(const Text& str, Callback<void()> logEndCallback, bo
   myConsoleError = &Say(*myConsoleErrorPrefab, *mySlot, [logEndCallback](bool) { logEndCallback(); }, str);
 }
 
+// `input`: the line has ended because the player entered something. Then the next one follows without a pause.
 void RobotConsole::OnTalkEnd(bool input) {
   RemoveTip();
   ++myConsoleIndex;
@@ -467,13 +481,13 @@ void RobotConsole::OnTalkEnd(bool input) {
 void RobotConsole::SystemPause() {
   LeaveLine();
   OutputTip(*myConsoleSystemPausePrefab);
-  myEnd = true;
+  myEnd = true;  // Now any button closes the console.
 }
 
 void RobotConsole::OutputTip(const Node& prefab) {
   RemoveTip();
   RobotLight::Instance()->AddScreenEffect(*node, myInteractTipEffect);
-  myConsoleTip = &Say(prefab, *myInteractTipSlot, {});
+  myConsoleTip = &Say(prefab, *myInteractTipSlot, /*onEnd=*/{});
 }
 
 void RobotConsole::RemoveTip() {
@@ -484,7 +498,7 @@ void RobotConsole::RemoveTip() {
 
 void RobotConsole::ExitConsole() {
   RemoveTip();
-  if (myTalk) myTalk->OnTalkEnd.Clear();
+  if (myTalk) myTalk->OnTalkEnd.Clear();  // A line that is still typed must not bring the next one.
   Root->ExitConsole();
 }
 
@@ -493,6 +507,7 @@ void RobotConsole::OnBtnClick(RobotKey key) {
   if (myTalk) myTalk->OnBtnClick(key);
 }
 
+// The console for commands opens when all these buttons have been held together for a while.
 void RobotConsoleCommandButton::Created() {
   for (auto& button : myButtons) {
     button->OnTouchDown.Add(this, [this] {
@@ -502,7 +517,7 @@ void RobotConsoleCommandButton::Created() {
     });
     button->OnTouchUp.Add(this, [this] {
       --myButtonDownCount;
-      StopRoutines();
+      StopRoutines();  // ends the wait for the console
     });
   }
 }

@@ -147,6 +147,7 @@ void LobbyRobotScreenUIRoot::StartConsole() {
   ShowUI(ROBOT_CONSOLE);
 }
 
+// Opens the console in which the player types commands. The lower buttons' present state is kept for ExitConsole.
 void LobbyRobotScreenUIRoot::StartCommand() {
   if (Me().Name.empty() || myCurrentUI) return;
   myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
@@ -167,6 +168,7 @@ void LobbyRobotScreenUIRoot::ExitConsole() {
   myPreButtonState.reset();
 }
 
+// Replaces the page on the screen. Without a name the screen stays empty.
 void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
   mySlot->DestroyChildren();
   myCurrentUI = nullptr;
@@ -211,7 +213,7 @@ void RobotScreenCamera::Started() {
 void RobotScreenCamera::EnableCamera(RobotScreenCameraFlag flag) { SetFlags(_flag & ~(1 << static_cast<int>(flag))); }
 void RobotScreenCamera::DisableCamera(RobotScreenCameraFlag flag) { SetFlags(_flag | 1 << static_cast<int>(flag)); }
 
-// `flags` has a bit for each RobotScreenCameraFlag that is set.
+// Each RobotScreenCameraFlag is a reason to hide the robot's screen, and has a bit in `flags`.
 void RobotScreenCamera::SetFlags(int32_t flags) {
   _flag = flags;
   bool isOn = flags == 0;
@@ -227,6 +229,7 @@ Vector2 RobotScreenButton::Finger() const {
   return {position.x, position.y};
 }
 
+// The robot's eyes follow a finger that is held on its screen. One that moves to and fro quickly shakes the robot.
 void RobotScreenButton::HandleOnMouseDown() {
   RobotButton::HandleOnMouseDown();
   myStaring = myShake = true;
@@ -273,6 +276,7 @@ void RobotScreenButton::DeactiveButton() {
   RobotButton::DeactiveButton();
 }
 
+// The finger has left the screen, so the eyes look ahead again, unless the robot was shaken and plays an animation.
 void RobotScreenButton::EndStare() {
   myStaring = myShake = false;
   StopRoutines();
@@ -293,7 +297,7 @@ void RobotScreenGameLight::SetLock(bool active, int32_t activeLevel) {
 void RobotGameSelector::Init() {
   myIndex = KeyValueStore::GetInt(SelectModePref);
   // A new player's robot shows its console first.
-  if (!Me().Name.empty()) Select(myIndex, myRobotController->myJustLogin);
+  if (!Me().Name.empty()) Select(myIndex, /*animate=*/myRobotController->myJustLogin);
   myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
   myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, /*animate=*/false); });
   CompetitionStateManager::Instance()->OnCompetitionStatusUpdate.Add(this, [this](auto&) { ShowCompetitionTip(); });
@@ -330,6 +334,7 @@ void RobotGameSelector::Select(int32_t index, bool animate) {
   myIndex = myModeList.HasIndex(index) ? index : 0;
   auto& mode = myModeList[myIndex];
   bool locked = FunctionLimitManager::IsLimit(MeManager::MainPlayer().get(), mode.myLimit);
+  // whether the two lower buttons can be pressed
   bool left = !locked && mode.myLeftEnable, right = !locked && mode.myRightEnable;
   RobotLight::Instance()->SetAll(locked ? mode.myLockPrefab : mode.myPrefab, left, right,
                                  left ? mode.myLeftPrefab : mode.myLeftLockPrefab,

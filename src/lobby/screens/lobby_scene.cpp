@@ -40,6 +40,7 @@ void LobbyCameraController::Created() {
   SetInstance();
   myAnimator = node->Get<Animator>();
   myAnimator->SetEnabled(false);
+  // The flights of the camera exist for some shapes of screens. This screen takes those of the nearest one.
   float aspect = Canvas::Size().x / Canvas::Size().y;
   auto nearest = std::ranges::min_element(myRatios, {}, [&](float ratio) { return std::abs(ratio - aspect); });
   myCurAnimPostfix = myAnimPostfix[nearest - myRatios.begin()];
@@ -49,6 +50,7 @@ void LobbyCameraController::Enabled() {
   if (myShouldCloseUp) CloseUp();
 }
 
+// Flies close up to the robot. If the camera's node is off, Enabled does it later.
 void LobbyCameraController::CloseUp() {
   myShouldCloseUp = !node->IsActiveSelf();
   if (myShouldCloseUp) return;
@@ -57,6 +59,7 @@ void LobbyCameraController::CloseUp() {
   myAnimator->Play("closeup_" + myCurAnimPostfix);
 }
 
+// Flies back from the robot. A camera that never left its place is back at once.
 void LobbyCameraController::Restore() {
   if (!myCloseUp) return OnRestoreEnd();
   myCloseUp = false;
@@ -83,12 +86,13 @@ Node* ModelButtonManager::HitAt(Vector2 pixel) const {
   if (!camera || Pointers::IsOverUI(pixel)) return nullptr;
   uint32_t layers = 0;
   for (auto& name : myLayerMask) layers |= Layers::Bit(Layers::NumberOf(name));
-  auto hit = Physics::Raycast(camera->View().ScreenRay(pixel), 100, layers);
+  constexpr float kReach = 100;  // units of the world
+  auto hit = Physics::Raycast(camera->View().ScreenRay(pixel), kReach, layers);
   return hit ? hit->collider->node : nullptr;
 }
 
 void ModelButtonManager::EachFrame() {
-  for (auto& touch : std::vector(Input::Touches())) {
+  for (auto& touch : std::vector(Input::Touches())) {  // a copy, as what is pressed may change the touches
     if (touch.phase == Touch::Began) {
       auto hit = HitAt(touch.position);
       myTouchedDict[touch.finger] = hit;
@@ -158,6 +162,7 @@ void LobbyHero::Refresh() {
   myClassId = classId;
   if (myModel) myModel->node->Destroy();
   myModel = UIModelManager::Instance()->InstantiateModel(classId);
+  // A skin without a model of its own shows the plain hero.
   if (!myModel) myModel = UIModelManager::Instance()->InstantiateModel(player.CharacterClassId);
   if (myModel) myModel->Attach(*node);
 }

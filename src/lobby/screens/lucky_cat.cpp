@@ -60,6 +60,7 @@ void LuckyCat::HandlePlayerUpdate() {
   UpdateState();
 }
 
+// Cards run out and daily rewards fall due without any news from the server, so the cat looks every few seconds.
 Routine LuckyCat::KeepUpdating() {
   for (;;) {
     co_await Seconds(5);
@@ -67,6 +68,7 @@ Routine LuckyCat::KeepUpdating() {
   }
 }
 
+// HaveDiamond stands for anything that the player can collect now.
 void LuckyCat::UpdateState() {
   int32_t state = CatState::None;
   int64_t now = TimeManager::GetTime();
@@ -87,7 +89,7 @@ void LuckyCat::UpdateState() {
 void LuckyCatModel::Created() {
   myBtn->OnClick.Add(this, &LuckyCatModel::OnClick);
   if (myCeleBtn) myCeleBtn->OnClick.Add(this, &LuckyCatModel::OnCeleBtnClick);
-  // The book beside the cat sparkles while a reward of the battle pass or of its tasks can be claimed.
+  // The book beside the cat tells of the battle pass and its tasks.
   MyEventManager::OnTaskUpdate.Add(this, &LuckyCatModel::RefreshBook);
   MyEventManager::OnBattleRewardRecived.Add(this, &LuckyCatModel::RefreshBook);
 }
@@ -101,6 +103,7 @@ void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOper
   if (type == PlayerItemType::BattleExp) RefreshBook();
 }
 
+// `state` has flags of CatState. With HaveDiamond, the player can open the bowl and collect something.
 void LuckyCatModel::UpdateState(int32_t state) {
   if (inited && state == catState) return;
   // The bowl is still opening. The cat looks again in a few seconds, and shows the new state then.
@@ -121,6 +124,7 @@ void LuckyCatModel::UpdateState(int32_t state) {
   catBowlAnim->Play(canOpen ? "canOpen" : "lucky");
 }
 
+// The book beside the cat sparkles while a reward of the battle pass or of its tasks can be claimed.
 void LuckyCatModel::RefreshBook() {
   auto waits = [this](const Ref<TaskData>& task) {
     return task->Info() && myBattleTaskTypes.contains(task->Info()->TaskType) && task->CanGetReward();
@@ -128,6 +132,7 @@ void LuckyCatModel::RefreshBook() {
   Parts::Show(myBookEff, std::ranges::any_of(Me().Tasks, waits) || !BattleRewardManager::AllCanGetLevels(Me()).empty());
 }
 
+// Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
   if (catState & CatState::HaveDiamond)
     OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected});
@@ -135,6 +140,7 @@ void LuckyCatModel::OnClick() {
     Collected({});
 }
 
+// Without rewards there was nothing to collect.
 void LuckyCatModel::Collected(const Map<PlayerItemType, int32_t>& rewards) {
   if (rewards.empty()) return void(WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL));
   myOpening = true;

@@ -13,7 +13,8 @@ class SceneInputPanel : public Component, public IClickHandler {
 REGISTER_COMPONENT(SceneInputPanel)
 
 void SceneInputPanel::OnPointerClick(PointerEvent& event) {
-  auto hit = Physics::Raycast(Camera::Main()->View().ScreenRay(event.position), 1000, Layers::Mask({"Character"}));
+  constexpr float kReach = 1000;  // units of the world
+  auto hit = Physics::Raycast(Camera::Main()->View().ScreenRay(event.position), kReach, Layers::Mask({"Character"}));
   if (auto character = hit ? hit->collider->node->Get<MyCharacter>() : nullptr)
     MyEventManager::OnClickCharacter(character.get());
 }

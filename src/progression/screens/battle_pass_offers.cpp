@@ -32,6 +32,7 @@ class BattleLevelUpPanel : public Component {
 REGISTER_COMPONENT(BattleLevelUpPanel)
 
 void BattleLevelUpPanel::Created() {
+  // The Escape key closes the window only once its button has appeared.
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow& window) {
     if (window.myEscapeClose && myCloseBtn->IsActive()) Prompts::CloseWindowOf(*this);
   });
@@ -65,7 +66,8 @@ REGISTER_COMPONENT(BuyBattlePassPanel)
 void BuyBattlePassPanel::Created() {
   myBuyPassBtn->OnClick.Add(this, [this] { Offer(/*buyLevel=*/false); });
   myBuyPassLevelBtn->OnClick.Add(this, [this] { Offer(/*buyLevel=*/true); });
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has bought it may have been lost
+  // The player may have bought the pass although the reply was lost. His record then tells it after the next login.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && Me().HasBattlePass) Prompts::CloseWindowOf(*this);
   });
 }
@@ -78,6 +80,7 @@ void BuyBattlePassPanel::OnOpen() {
   for (auto& image : myBattlePassImages) image->texture = artwork;
 }
 
+// With `buyLevel` it is the dearer pass, which comes with its first levels.
 void BuyBattlePassPanel::Offer(bool buyLevel) {
   auto question =
       buyLevel
@@ -139,6 +142,7 @@ void BuyBattleLevelPanel::OnOpen() {
   int32_t remaining = SeasonManager::GetPlayerSeason().MaxLevel - Me().BattleLevel();
   if (remaining < 1) return Prompts::CloseWindowOf(*this);
   myBattleLevelText->text = LanguageManager::GetText("battle_pass_current_level", Me().BattleLevel());
+  // One can buy no more levels at once than the first page of the track has.
   myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, SeasonManager::GetPlayerSeason().LevelSplit)));
   myBuyLevelSlider->SetValue(1);
   UpdateContent();
@@ -151,8 +155,10 @@ void BuyBattleLevelPanel::UpdateContent() {
   auto rewards = EntriesWhere([&](auto& slot) {
     return slot.Level > level && slot.Level <= level + Levels() && (!slot.IsAddition || Me().HasBattlePass);
   });
-  UIUtils::FillList(*myItemPrefab, rewards,
-                    [](BattleRewardItemUI& unit, auto& entry) { unit.Init(entry.first, entry.second, /*index=*/0); });
+  UIUtils::FillList(*myItemPrefab, rewards, [](BattleRewardItemUI& unit, auto& entry) {
+    auto& [id, count] = entry;
+    unit.Init(id, count, /*index=*/0);
+  });
 }
 
 void BuyBattleLevelPanel::OnBuyBtnClick() {
@@ -183,7 +189,8 @@ REGISTER_COMPONENT(BattleRewardDialog)
 
 void BattleRewardDialog::Created() {
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& unit) {
-    unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, /*index=*/0);
+    auto& [id, count] = rewards[index];
+    unit.Get<BattleRewardItemUI>()->Init(id, count, /*index=*/0);
   });
   myBuyBattlePassBtn->OnClick.Add(this, [this] {
     Prompts::CloseWindowOf(*this);

@@ -25,6 +25,7 @@ static int32_t FirstPageLength() { return std::min(SeasonManager::GetPlayerSeaso
 
 // ---- rewards
 
+// `index` is the place of this reward among those of its level.
 void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index) {
   constexpr int32_t kHeroCardBox = 12010;
   auto& info = ItemParts::InfoOf(collectionId);
@@ -53,7 +54,7 @@ void BattleRewardItem::Created() {
       this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(myBattleLevel, OnStateUpdate); }); });
   for (int i = 0; i < myRewardUnits.Count(); ++i) {
     myRewardUnits[i]->node->Get<Toggle>()->OnValueChanged.Add(this, [this, i](bool) {
-      if (!myShowing) OnSelectReward(myBattleLevel, i);
+      if (!myShowing) OnSelectReward(myBattleLevel, i);  // else the panel has set the toggle, not the player
     });
   }
 }
@@ -62,6 +63,7 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
   myBattleLevel = std::min(battleLevel, TrackLength());
   myLevelText->text = LanguageManager::GetText("battle_pass_level", myBattleLevel);
   auto entries = EntriesOf(myBattleLevel);
+  // A reward that this level doesn't have is an entry with the id 0.
   for (int i = 0; i < myRewardUnits.Count(); ++i) {
     auto [id, count] = ItemParts::ValueAt(entries, i);
     Parts::Show(myRewardUnits[i], id >= 1);
@@ -77,6 +79,7 @@ bool BattleRewardItem::UpdateState() {
   Parts::Show(myBaseLock, !reached);
   Parts::Show(myAdditionLock, !reached || !Me().HasBattlePass);
   for (auto& slot : BattleRewardManager::GetRewardsByLevel(myBattleLevel, Me().Season)) {
+    // Additional rewards are for those who have bought the pass.
     Parts::Show(slot->IsAddition ? myAdditionGetFlag : myBaseGetFlag,
                 !slot->Reward.empty() && Me().BattleRewardSet.contains(slot->Id));
     claimable |= slot->CanGet(Me());
@@ -86,7 +89,7 @@ bool BattleRewardItem::UpdateState() {
 }
 
 void BattleRewardItem::UpdateSelectReward(int32_t level, int32_t index) {
-  myShowing = true;
+  myShowing = true;  // so that the toggles' events don't count as the player's choice
   for (int i = 0; i < myRewardUnits.Count(); ++i)
     myRewardUnits[i]->node->Get<Toggle>()->SetOn(level == myBattleLevel && i == index);
   myShowing = false;
@@ -98,7 +101,7 @@ void BattleRewardItem::SelectReward() {
 }
 
 void BattleRewardPreview::Init(const CollectionInfo& info, int32_t count) {
-  bool asModel = myModel->Init(info);
+  bool asModel = myModel->Init(info);  // An item without a model is shown by its icon.
   myItemSlot->SetActive(!asModel);
   if (asModel)
     myModel->Play();
@@ -146,6 +149,7 @@ void BattlePassPanel::Created() {
   myEffect->OnArrived.Add(this, &BattlePassPanel::OnArrived);
 }
 
+// Experience flies from a claimed task to the level's number. One piece of it has arrived there.
 void BattlePassPanel::OnArrived() {
   myArrivedEffect->SetActive(false);
   myArrivedEffect->SetActive(true);
@@ -159,7 +163,7 @@ void BattlePassPanel::Connect(BattleRewardItem& row) {
 }
 
 void BattlePassPanel::Enabled() {
-  if (myReady) {
+  if (myReady) {  // The player's record has arrived.
     RefreshScrollGrid();
     UpdateState();
   }
@@ -204,6 +208,7 @@ void BattlePassPanel::ShowExp(int32_t exp) {
   myBattleExpSlider->SetValue(SeasonManager::GetCurrentBattleLevelExpPercent(exp, season));
 }
 
+// Lets the bar run from the experience that it shows to what the player has now.
 Routine BattlePassPanel::AddBattleExp() {
   int32_t from = myBattleExp, to = Me().BattleExp();
   for (float passed = 0; passed < AnimationDuration; passed += FrameTime::delta) {
@@ -230,6 +235,8 @@ void BattlePassPanel::FitLevelsIntoView() {
   if (count > 1) myScrollGrid->spacing.x = (width - count * level) / (count - 1);
 }
 
+// The track has two pages of levels. `position` tells where on the page the view begins: from 0 for its start to 1 for
+// its end.
 void BattlePassPanel::ShowPage(bool second, float position) {
   myCrossSplitLevel = second;
   FitLevelsIntoView();
@@ -240,10 +247,11 @@ void BattlePassPanel::ShowPage(bool second, float position) {
   OnVisibleItemUpdate();
 }
 
-// Scrolls the track to the first level with a reward that can be claimed, or else to the player's level, and selects
-// its first reward.
+// Scrolls the track to the first level with a reward that can be claimed, and selects its first reward. If there is
+// none, that is the first level of the page on which the player's own level lies.
 void BattlePassPanel::RefreshScrollGrid() {
   if (!myScrollGrid->IsActive()) {
+    // A hidden grid can't be scrolled. It may be shown by the next frame.
     return After(0, [this] {
       if (myScrollGrid->IsActive()) Enabled();
     });

@@ -68,7 +68,7 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   if (received) myBgImage->color = myReceivedColor;
   Parts::Show(myGetBtn, task->CanGetReward());
   Parts::Show(myTaskState, !task->CanGetReward());
-  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);
+  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);  // Only daily tasks can be replaced.
 }
 
 void BattleTaskItem::OnGetBtnClick() {
@@ -111,7 +111,7 @@ REGISTER_COMPONENT(BattleTaskPanel)
 void BattleTaskPanel::Created() {
   myDailyTaskToggle->OnValueChanged.Add(this, [this](bool daily) {
     if (daily) {
-      Week = 0;
+      Week = 0;  // stands for the daily tasks
       return Refresh();
     }
     ShowWeek(TimeSpan{Now().ticks - StartOfWeek(1).ticks}.Days() / 7 + 1);
@@ -133,6 +133,7 @@ void BattleTaskPanel::Refresh() {
   List<Ref<TaskData>> shown;
   for (auto& task : tasks)
     if (Week == 0 || task->Info()->Week == Week) shown.push_back(task);
+  // Open tasks come first, then those whose reward was claimed, and last the expired ones.
   auto order = [](auto& task) {
     return std::pair(task->TaskState == TaskState::Expired, task->TaskState == TaskState::Received);
   };
@@ -152,6 +153,7 @@ void BattleTaskPanel::Refresh() {
 Routine BattleTaskPanel::CountDown() {
   for (;;) {
     RefreshDailyTipItem();
+    // The tasks of a week are locked until it begins. For the daily ones, week 0, that is never so.
     Parts::Show(myWeekLockText, Now() < StartOfWeek(Week));
     if (myWeekLockText->IsActive())
       myWeekLockText->text = LanguageManager::GetText("battle_pass_week_lock", Week, TimeUntil(StartOfWeek(Week)));

@@ -73,6 +73,7 @@ void RankScoreItem::Init(int32_t rank, int32_t score) {
   myScore->text = ToText(score);
   myRank->color = myScore->color = ItemParts::ValueAtOrLast(myRankNameColor, grade - 1);
   myRank->outline = myScore->outline = ItemParts::ValueAtOrLast(myScoreColor, grade - 1);
+  // The star and the number stand side by side, together in the middle of the row.
   float star = myScoreImg->node->rect->Width(), digits = myScore->PreferredWidth();
   myScoreImg->node->SetLocalPosition({-(myScoreMargin + digits) / 2, 0, 0});
   myScore->node->SetLocalPosition({(star + myScoreMargin) / 2, 0, 0});
@@ -114,6 +115,7 @@ void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t
     PopupOnProtectScoreCardUsed(preScore, curScore, preRank, curRank, priority);
 }
 
+// Shows a change of the score or the rank. If there is none, it tells that a card has saved the player a star.
 void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
                                                   OrderedPopupPriority priority) {
   WindowManager::Queue<RankChangePanel>(
@@ -153,6 +155,7 @@ void RankChangePanel::PlayEffects() {
   myBadge->SetRank(PreRank, Me().Season);
   UpdateStarBg(PreRank);
   ShowStars(Ranks::CalcRemainScore(PreRank, PreScore), after);
+  // Without any change, a card has just saved the player from losing a star.
   Parts::Show(myProtectObj, PreRank == CurRank && PreScore == CurScore);
   Parts::Show(myHalo, CurRank > PreRank || (CurRank == PreRank && CurScore >= PreScore));
   Run(AllowClose());
@@ -181,7 +184,7 @@ void RankChangePanel::ShowStars(int32_t before, int32_t after) {
   bool big = std::max(before, after) > myStars.Count();
   myStarsRoot->SetActive(!big);
   myBigStar->Parent()->SetActive(big);
-  SetBigStar(after <= myStars.Count(), before);
+  SetBigStar(/*lit=*/after <= myStars.Count(), before);  // If it shows the new number as well, GainStar lights it.
   for (int i = 0; i < myStars.Count(); ++i) myStars[i]->SetActive(i < before);
 }
 
@@ -199,7 +202,7 @@ Routine RankChangePanel::ChangeEmblem() {
   co_await Seconds(RankEffectDelay);
   if (up && !myEffect)
     myEffect = ItemParts::ShowCopy(ItemParts::ValueAtOrLast(RankUp, Ranks::CalcGradeByRank(CurRank) - 1), EffectSlot);
-  node->Get<Animator>()->Play(up ? "sheng" : "jiang");
+  node->Get<Animator>()->Play(up ? "sheng" : "jiang");  // Chinese for "rise" and "fall"
   co_await Seconds(up ? RankImgChangeDelay : RankDownImgChangeDelay);
   myBadge->SetRank(CurRank, Me().Season);
 }
@@ -207,6 +210,7 @@ Routine RankChangePanel::ChangeEmblem() {
 // The rank stays the same. Only the last star is animated, even if the score has changed by more than one.
 Routine RankChangePanel::GainStar(int32_t count) {
   co_await Seconds(myStarAppearEffectDelay);
+  // If there are more stars than single ones can show, it is the big one.
   auto star = ItemParts::ValueAt(myStars, count - 1, myBigStar);
   PlayerEffect(myStarAppearEffectPrefab, star);
   co_await Seconds(myStarAppearDelay);
@@ -216,9 +220,10 @@ Routine RankChangePanel::GainStar(int32_t count) {
     star->SetActive(true);
 }
 
+// The rank stays the same, and has `count` stars now. The one behind them goes out.
 Routine RankChangePanel::LoseStar(int32_t count) {
   co_await Seconds(myStarDisappearEffectDelay);
-  if (count < 0) co_return;
+  if (count < 0) co_return;  // The score lies below this rank, which has no star to lose.
   auto star = ItemParts::ValueAt(myStars, count, myBigStar);
   PlayerEffect(myStarDisappearEffectPrefab, star);
   co_await Seconds(myStarDisappearDelay);
@@ -228,6 +233,7 @@ Routine RankChangePanel::LoseStar(int32_t count) {
     star->SetActive(false);
 }
 
+// The player has come to a higher rank, in which he has `count` stars. The further ones of the old rank go out.
 Routine RankChangePanel::DropSurplusStars(int32_t count) {
   co_await Seconds(myRankUpStarDisappearEffectDelay);
   List<Weak<Node>> surplus;
@@ -238,6 +244,7 @@ Routine RankChangePanel::DropSurplusStars(int32_t count) {
   UpdateStarBg(CurRank);
 }
 
+// The player has fallen to a lower rank, in which he has `count` stars. Those that are missing light up.
 Routine RankChangePanel::FillStars(int32_t count) {
   co_await Seconds(myRankDownStarAppearEffectDelay);
   UpdateStarBg(CurRank);
@@ -275,6 +282,7 @@ void RankAwardPillar::Init(int32_t rank) {
   if (myBadge) myBadge->SetRank(rank, Me().Season);
 }
 
+// A rank gives its first reward once, and another one in each later season in which the player reaches it.
 void RankAwardPillar::UpdateUI() {
   bool reached = myRank <= Me().SeasonMaxRank, first = RankAwardPanel::IsFirrstRankReward(myRank);
   Parts::Show(myActiveObj, reached);
@@ -309,6 +317,7 @@ void RankAwardPanel::Init() {
   ScrollToCell(*myScroll, *mySlot, reached - 1);
 }
 
+// Brings the cell into the middle of the view, as far as the ends of the row allow.
 void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) {
   Layout::RebuildNow(scroll.Content().get());
   float view = scroll.Viewport()->rect->Width(), beyond = scroll.Content()->rect->Width() - view;
@@ -319,13 +328,12 @@ void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) 
 
 static bool IsRankRewardWaiting() { return MeManager::MainPlayer() && RankReward::FirstClaimable(Me()).reward; }
 
-// Calls `refresh` now, and whenever the rewards that wait may have changed: with a new rank, and when a window closes,
-// as they are claimed in one.
+// Calls `refresh` now, and whenever the rewards that wait may have changed.
 template <class T>
 static void FollowRankRewards(T* widget, void (T::*refresh)()) {
   auto run = [=](auto&) { (widget->*refresh)(); };
   Me().OnRankUpdate.Add(widget, run);
-  WindowManager::Instance()->OnWindowClosed.Add(widget, run);
+  WindowManager::Instance()->OnWindowClosed.Add(widget, run);  // Rewards are claimed in windows.
   (widget->*refresh)();
 }
 
@@ -372,6 +380,7 @@ void RankingPanel::UpdateSeasonAward() {
 }
 
 void RankingPanel::UpdateRankAward() {
+  // Shows the reward that the player can claim, or else that of his next rank. After the last rank nothing is left.
   auto offer = RankReward::FirstClaimable(Me());
   bool canGet = bool(offer.reward), allGet = !canGet && Me().SeasonMaxRank >= Ranks::MaxRank;
   if (!canGet && !allGet) offer = RankReward::ForPlayer(Me(), Me().SeasonMaxRank + 1);
@@ -387,7 +396,8 @@ void RankingPanel::UpdateRankAward() {
 
 void RankingPanel::HandleOnRankAwardClick() {
   auto offer = RankReward::FirstClaimable(Me());
-  if (!offer.reward) return WindowManager::Open<RankAwardPanel>()->Init();
+  if (!offer.reward)
+    return WindowManager::Open<RankAwardPanel>()->Init();  // He can claim nothing, but see what each rank gives.
   auto answered = [this](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
     if (errCode != 0) return MessageDialog::Popup(errCode);
     UpdateRankAward();
@@ -437,7 +447,8 @@ class RankingHistoryPage : public Component {
 REGISTER_COMPONENT(RankingHistoryPage)
 
 void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
-  // When a season began, by the device's clock, and so many minutes later. Empty for an unknown season.
+  // When a season began, by the device's clock; empty for an unknown season. `minutes` are added, so that the end of
+  // one season isn't the beginning of the next.
   auto startOf = [](int32_t id, int64_t minutes) {
     auto info = SeasonManager::GetSeasonInfo(id);
     if (!info) return std::string();

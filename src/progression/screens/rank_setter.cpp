@@ -10,6 +10,7 @@ REGISTER_COMPONENT(RankStar)
 static bool IsPresent(int32_t season) { return season == Me().Season; }
 
 void RankSetter::SetRank(int32_t rank, int32_t season) {
+  // A rank from another season than the present one is shown as none.
   int32_t grade = IsPresent(season) ? PlayerRankManager::CalcGradeByRank(rank) : 0;
   if (grade == 0) rank = 0;
   SetGrade(grade);

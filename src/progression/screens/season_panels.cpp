@@ -31,6 +31,7 @@ void NewSeasonParentPanel::Disabled() {
     windows->OnWindowClosed.Remove(this, &NewSeasonParentPanel::OnWindowClosed);
 }
 
+// Three windows follow each other: the new season, the rewards of the old one if there are any, and the new rank.
 void NewSeasonParentPanel::OnWindowClosed(Node& window) {
   bool announced = window.name == WindowName::NEW_SEASON_PANEL;
   if (announced && !myRewardList.empty())
@@ -42,6 +43,7 @@ void NewSeasonParentPanel::OnWindowClosed(Node& window) {
 }
 
 void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
+  // The old rank is given the new season, as the badge of another season's rank would be empty.
   myPreRankSetter->SetRank(preRank, Me().Season);
   myPreRankStar->Init(preRank, preScore);
   myRankSetter->SetRank(Me().Rank, Me().Season);
@@ -49,7 +51,7 @@ void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
   int grade = PlayerRankManager::CalcGradeByRank(Me().Rank);
   After(myPlayGradeEffectDelay, [=, this] {
     if (auto* effect = ItemParts::ShowCopy(ItemParts::ValueAtOrLast(myGradeEffect, grade - 1), myEffectSlot))
-      effect->Destroy(2);
+      effect->Destroy(2);  // seconds; it has played by then
   });
 }
 
@@ -65,9 +67,9 @@ class SeasonAwardPillar : public Component {
   void Init(int32_t grade) {
     myGradeText->text = LanguageManager::GetText(Format("grade_{0}", grade));
     ItemParts::ShowIcon(myEmblem, Format("rank/grade_{0}", grade));
-    myGotObj->SetActive(grade == BestGrade());
+    myGotObj->SetActive(grade == BestGrade());  // only the best grade of the season is rewarded
     mySlot->DestroyChildren();
-    auto& [id, count] = *AwardOf(grade)->begin();
+    auto& [id, count] = *AwardOf(grade)->begin();  // A pillar shows the first item of the reward.
     CollectionItemManager::Instance()->InstantiateModel(id, *mySlot, count, /*showRedPoint=*/false);
   }
   COMPONENT(SeasonAwardPillar, Component, mySlot, myGradeText, myEmblem, myGotObj)

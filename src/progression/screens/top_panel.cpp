@@ -22,10 +22,12 @@ using Briefs = TopManager::Briefs;
 
 // ---- rows
 
+// Below 1 the player isn't on the board.
 void TopIcon::Init(int32_t place) {
   Parts::Show(myImage, place >= 1);
   myIndexText->text = place >= 1 ? ToText(place) : LanguageManager::GetText("top_not_exist");
   myImage->sprite = ItemParts::ValueAtOrLast(myTopIconArray, place - 1);
+  // In the badges of the first three places the number stands elsewhere than in all others.
   if (myPos.size() == 2) myIndexText->node->SetLocalPosition(myPos[place >= 1 && place <= 3 ? 0 : 1]);
 }
 
@@ -80,6 +82,7 @@ void TopField::Created() {
   });
 }
 
+// Empties the board until the players of the next one have been fetched.
 void TopField::ResetAll() {
   Parts::Show(myTopUnits, false);
   Parts::Show(mySelfUnit, false);
@@ -114,6 +117,7 @@ REGISTER_COMPONENT(RankingGameImage)
 void RankingGameImage::Init(int32_t classId) {
   myBgImage->texture = ResourceManager::LoadTexture(GameManager::GetGameInfo(classId)->GameRankingImage);
   myBgImage->uv = {0, 0.33f, 1, 0.27f};  // a strip across its middle
+  // Each of these nodes belongs to the game whose id has the same place in myGameClassId.
   for (int i = 0; i < myGameObjs.Count(); ++i) myGameObjs[i]->SetActive(i == myGameClassId.IndexOf(classId));
 }
 
@@ -162,6 +166,7 @@ void TopPanel::OnClose() {
   myToggleDispatcher->SetCurrentSelect(nullptr);
 }
 
+// Shows the board of the tab that was chosen.
 void TopPanel::ToggleChangedHandler(Node* selected) {
   Parts::Show(std::exchange(currentTopField, {}), false);
   Parts::Show(myCompetitionTop, selected && selected == myCompetitionToggle.get());
@@ -198,8 +203,8 @@ void TopPanel::RefreshList() {
     else
       OperPlayerGetInfo::DoOperation(ids, show);
   };
-  OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(FriendState::Both), FriendState::Both,
-                                    listed);
+  OperPlayerGetFriends::DoOperation(Me().Id, /*index=*/0, FriendsUtils::GetMaxPlayerCount(FriendState::Both),
+                                    FriendState::Both, listed);
 }
 
 void TopPanel::ShowAll(const Briefs& players) {
@@ -207,7 +212,7 @@ void TopPanel::ShowAll(const Briefs& players) {
   for (int i = 0; i < players.Count(); ++i)
     if (players[i]->Id == Me().Id) return Refresh(players, i);
   auto placed = [=, this, asking = myAsking](int32_t ranking) {
-    if (asking == myAsking) Refresh(players, ranking);
+    if (asking == myAsking) Refresh(players, ranking);  // else the player has gone on to another board
   };
   TopManager::Instance()->GetMeRanking(currentTopField->GetTopType(), currentTopField->currentGameId, {this, placed});
 }

@@ -121,6 +121,7 @@ void SelectCouponPanel::Created() {
   myBuyBtn->OnClick.Add(this, &SelectCouponPanel::HandleBuyClicked);
 }
 
+// Lists the coupons that fit. `defIndex` is the one chosen so far; `callback` gets each new choice, 0 for none.
 void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex,
                              BuyConfirmPanel& panel, Callback<void(int32_t)> callback) {
   myParentPanel = &panel;
@@ -154,6 +155,7 @@ void SelectCouponPanel::UpdateBuyInfo() {
   auto coupon = mySelectedItem ? mySelectedItem : ItemParts::ValueAt(myItemList, 0);
   myCurItemType = coupon ? coupon->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
   int32_t full = myPriceDict.at(myCurItemType);
+  // Discount gives the price with the coupon. It is below 0 when the coupon is worth more.
   int32_t price = mySelectedItem ? std::max(0, mySelectedItem->CouponInfo->Discount(full)) : full;
   myBuyInfoText->text = LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price,
                                                  ItemParts::NameInSentence(myCurItemType));
@@ -244,6 +246,7 @@ int32_t BuyConfirmPanel::BestCoupon() const {
   float lowestShare = 1;
   for (auto& [currency, price] : myPriceDict) {
     for (int32_t index : FittingCoupons(*myColInfo, {{currency, price}})) {
+      // Discount gives the price that is left.
       float share = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price);
       if (share >= lowestShare) continue;
       bestCoupon = index;
@@ -375,6 +378,7 @@ void BuyChestVoucherConfirmPanel::Confirm() {
   if (count < 1) return;
   Prompts::CloseWindowOf(*this);
   auto bought = [goOn = mySuccessCallback](auto&) { goOn(); };
+  // In spite of its name, this request buys the vouchers.
   OperPlayerCollectionActive::DoOperation(myVoucherId, myUseCurrency, count, kNoCoupon, bought, /*popupFail=*/false,
                                           ShowBuyError);
 }

@@ -27,7 +27,7 @@ void ChestRewardDialog::ShowChestOpenResult(int32_t chestId, const Rewards& rewa
   auto chest = FindOrLog(chestId, "ShowChestOpenResult");
   auto lobby = LobbyUIRoot::Instance();
   if (!chest || !lobby) return;
-  if (chest->Model.empty())
+  if (chest->Model.empty())  // There is nothing that could be seen opening.
     LobbyUIRoot::PopupRewardInQueue(rewardList);
   else
     lobby->PopupOpenChestResultInQueue({.ChestId = chestId, .RewardList = rewardList, .Count = count});
@@ -52,6 +52,7 @@ Text ChestRewardDialog::GetChestOpenBtnText(int32_t chestId, bool isBag) {
   return LanguageManager::GetText(isBag ? "use_chest" : "confirm");
 }
 
+// Opens `count` chests for which the player pays, or with 0 one that he has, and shows what was in them.
 void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> opened) {
   auto show = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     ShowChestOpenResult(chestId, rep->RewardList, /*count=*/1);
@@ -70,7 +71,7 @@ void ChestRewardDialog::Created() {
 
 void ChestRewardDialog::Init(int32_t chest, int32_t count) {
   myChest = chest;
-  myChestUI->Init(chest, 1, /*showRedPoint=*/true);
+  myChestUI->Init(chest, /*count=*/1, /*showRedPoint=*/true);
   Parts::Show(myCountText, count > 1);
   Parts::SetText(myCountText, Format("x{0}", count));
   myOpenBtnText->text = GetChestOpenBtnText(chest, /*isBag=*/false);

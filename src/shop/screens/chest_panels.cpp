@@ -269,7 +269,7 @@ void ChestOpeningPanel::Disabled() {
 
 void ChestOpeningPanel::Begin(int32_t chestIndex) {
   myIndex = 0;
-  myBtn->interactable = false;
+  myBtn->interactable = false;  // until the chest stands there
   if (myRewardList.empty()) return Prompts::CloseWindowOf(*this);
   Run(BringChest(ChestManager::GetChestInfo(chestIndex)->Model));
 }
@@ -306,6 +306,7 @@ Routine ChestOpeningPanel::Advance() {
   myBtn->interactable = true;
 }
 
+// `multi`: the chest opens faster, as many rewards are to follow.
 void ChestOpeningPanel::OpenChest(bool multi) {
   node->Get<Animator>()->Play(myOpenAnim);
   Play(myOpenSound);
@@ -356,6 +357,7 @@ void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
       ItemParts::ShowCopy(ItemParts::ValueAt(myEffectPrefabs, myQualityList, QualityOf(reward)), myEffectSlot));
   if (auto* made = MakeCard(reward, *mySlot)) {
     auto& card = *made->Get<RewardCard>();
+    // A drag over myViewer turns the model.
     if (card.myModel && myViewer) card.myModel->TurnBy(*myViewer);
     card.Show();
   }
@@ -388,7 +390,7 @@ void ChestMultiRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList, 
   myRewardList = Shuffled(KnownRewards(rewardList));
   myChestCount = chestCount;
   if (chestCount > 1) Parts::SetText(myChestCountText, ToText(chestCount));
-  Parts::Show(myChestCountObj, false);
+  Parts::Show(myChestCountObj, false);  // until the chest stands there
   Begin(chestIndex);
 }
 

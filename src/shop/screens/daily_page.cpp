@@ -193,6 +193,7 @@ Routine DailyProductPanel::FetchWhenDue() {
 }
 
 void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
+  // The bar above shows the currencies and vouchers that this page takes.
   MyEventManager::OnBlackMarketOpen(dailyProductType == BLACK_MARKET);
   MyEventManager::OnChestVoucherShow(dailyProductType == ITEM);
   MyEventManager::OnChestVoucherShow_Coin(dailyProductType == ITEM);
@@ -214,6 +215,7 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
     myCountdownUI->StartCountdown(ClampTo<int32_t>(TimeManager::CalTimeRemain(Me().DailyProductRefreshTime)));
 }
 
+// Shows what the slots sell. True when that changes, so that the page must tell when.
 bool DailyProductPanel::FillGrid(const Text& type) {
   DateTime now = TimeManager::GetDateTime();
   // Behind the player's own slots one sees the next one that a higher level will open.
@@ -247,6 +249,7 @@ void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
 }
 
 void DailyProductPanel::FillShowcase() {
+  // The time is shown as "05.01-05.14 on offer" (常驻).
   auto day = [](DateTime time) { return time.AddMilliseconds(time.LocalOffset()).ToString("MM.dd"); };
   for (int32_t slot = 0; slot < myDisplayUnits.Count(); ++slot) {
     auto& unit = *myDisplayUnits[slot];

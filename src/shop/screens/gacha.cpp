@@ -39,6 +39,7 @@ class NiuDanWKDisplayItem : public Component {
 REGISTER_COMPONENT(NiuDanWKDisplayItem)
 REGISTER_COMPONENT(NiuDanWKDisplay)
 
+// `descPosType`: on which side of the kit a tap explains it; without one, where there is room.
 void NiuDanWKDisplayItem::Init(const CollectionInfo& col, std::optional<UIUtils::PosType> descPosType) {
   auto kit = WeaponKitManager::GetInfo(col.Id);
   if (!kit) return LogUtils::Error("weaponKitInfo == null, id: {}", col.Id);
@@ -50,6 +51,7 @@ void NiuDanWKDisplayItem::Init(const CollectionInfo& col, std::optional<UIUtils:
   Parts::SetText(myWeaponName, LanguageManager::GetText(weapon->Name));
 }
 
+// For an event in which one can win weapon kits (WK): the golden one, and the purple ones beside it.
 void NiuDanWKDisplay::Init(int32_t celId) {
   auto& config = ConfigOf(celId);
   if (!InitBaoDi(*ChestManager::GetChestInfo(config.ChestId))) LogUtils::Error("InitBaoDi failed!");
@@ -122,6 +124,7 @@ void BuyNiuDanSubPanel::Init(int32_t celId) {
   if (MainPrizeOf(config).CollectionType == CollectionType::WeaponKit) myWKDisplay->Init(celId);
 }
 
+// Tells after how many more draws the player surely gets the main prize (BaoDi). False: the tables name no such prize.
 bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   myBaoDiGo->SetActive(false);
   auto rule = chest.PityRule();
@@ -184,7 +187,7 @@ void BuyNiuDanPanel::Enabled() {
     cel2Btn[event->ID] = button.Get<Button>();
   });
 
-  // The pages have their places only in the next frame.
+  // The pages have their places only in the next frame. An event's own page may have asked for one (sTargetCelId).
   After(0, [this] {
     int index = IndexOf(sTargetCelId);
     sTargetCelId = 0;

@@ -38,7 +38,7 @@ REGISTER_COMPONENT(PromotionGiftBtn)
 
 void PromotionGiftBtn::SetLeftSeconds(DateTime expireTime) {
   myExpireTime = expireTime;
-  if (IsActive()) Enabled();
+  if (IsActive()) Enabled();  // which begins the countdown anew
 }
 
 void PromotionGiftBtn::SetCount(int32_t c) {
@@ -120,7 +120,8 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
   for (auto& [id, gift] : Gifts::LimitTimeProGifts) {
     int32_t left = 0;
     bool canBuy = player->PromotionGiftLimitTime->CanBuy(gift, now, left);
-    entries.push_back({{canBuy ? Counted : SoldOut, -int64_t{id}}, handlers.limit(gift, left)});
+    int64_t highestIdFirst = -int64_t{id};
+    entries.push_back({{canBuy ? Counted : SoldOut, highestIdFirst}, handlers.limit(gift, left)});
   }
 
   Sort(entries, [](auto& a, auto& b) { return a.order < b.order; });
@@ -139,6 +140,7 @@ void PromotionGiftClientManager::HideAll(Node& parent, std::string_view prefix) 
 void PromotionGiftClientManager::Created() { SetInstance(); }
 
 void PromotionGiftClientManager::Started() {
+  // The lobby has a template of a button for each banner. All must lie in one node, where their copies go, too.
   for (auto& shape : LobbyUIRoot::Instance()->myPromotionGiftBtns) {
     if (myPromotionGiftBtnParent && myPromotionGiftBtnParent != shape->Parent())
       LogUtils::Error("PromotionGiftClientManager error 100");

@@ -64,6 +64,7 @@ class KeyPoolInfoPanel : public PlayerUIBase {
 REGISTER_COMPONENT(KeyPoolInfoPanel)
 
 void KeyPoolInfoPanel::HandlePlayerUpdate() {
+  // KeyPoolUpdateValue is what the servers have told last. That the pool fills by itself doesn't change it.
   myPreKeyPoolValue = ClampTo<int32_t>(Me().KeyPoolUpdateValue);
   Me().OnKeyPoolUpdate.Add(this, [this](Player& player, float, float) {
     constexpr float kEffectTime = 2;  // seconds
@@ -266,6 +267,7 @@ Routine KeyPoolSlider::Follow() {
   }
 }
 
+// `val`: how full the pool is up to its first mark, above 1 beyond that. `val2`: how full from there to the second one.
 void KeyPoolSlider::SetValue(float val, float val2) {
   Value = val;
   Value2 = val2;

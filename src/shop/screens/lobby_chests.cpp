@@ -42,6 +42,7 @@ static Text NextChestText(std::string_view key) {
 
 REGISTER_COMPONENT(ChestWidget)
 
+// Whether the widget shows something of this currency, and so is drawn anew when its amount changes.
 bool ChestWidget::Watches(PlayerItemType type) const {
   return type == PlayerItemType::Medal || type == PlayerItemType::Chest;
 }
@@ -88,6 +89,7 @@ void ChestBtn::UpdateStatus() {
            Me().GetPlayerItem(static_cast<PlayerItemType>(id)) < amount;
   };
   myCanPay = std::ranges::none_of(ChestManager::GetChestInfo(myIndex)->Cost, isLacking);
+  // Some of these buttons also look switched off while the player lacks one certain thing.
   bool disabled = myHasDisable && Me().GetPlayerItem(myDisableType) < CostOf(myIndex, myDisableType);
   Parts::Show(myDisableObj, disabled);
   Parts::Show(myNormalObj, !disabled);
@@ -131,7 +133,7 @@ REGISTER_COMPONENT(ChestBtnKey)
 
 void ChestBtnKey::UpdateStatus() {
   ChestBtn::UpdateStatus();
-  bool full = Me().Key() >= Const::KEY_NO_GAIN;
+  bool full = Me().Key() >= Const::KEY_NO_GAIN;  // Whoever has so many keys gets no more.
   myKeyFullMemo->SetActive(full);
   progressBgImage->color = full ? progressColorFull : progressOriColor;
 }
@@ -170,6 +172,7 @@ class ChestCostProgressUI : public ChestWidget {
 REGISTER_COMPONENT(ChestCostProgressUI)
 
 void ChestCostProgressUI::Created() {
+  // A template can have this button to try the animation. Those of the game don't.
   if (myTestBtn) myTestBtn->OnClick.Add(this, [this] { Run(myPlay, Play(myTestPre, myTestPost)); });
 }
 
@@ -308,6 +311,7 @@ void PlayerChestModel::Created() {
 
 void PlayerChestModel::Started() {
   ChestWidget::Started();
+  // The medals that the player has just won in a match fly in one by one.
   if (MeManager::MainPlayer() && AmountBeforeMatch(PlayerItemType::Medal) < Me().Medal())
     Run(DoPlay(AmountBeforeMatch(PlayerItemType::Medal), Me().Medal()));
 }
@@ -319,7 +323,7 @@ void PlayerChestModel::Refresh(int32_t medal) {
   bool isReady = hasChest && medal >= Const::CHEST_NEED_MEDAL;
 
   auto passedStages = std::ranges::lower_bound(myMedalProgress, medal) - myMedalProgress.begin();
-  int stage = hasChest ? static_cast<int>(passedStages) - 1 : -1;
+  int stage = hasChest ? static_cast<int>(passedStages) - 1 : -1;  // -1: none is passed, and there is no effect
   if (stage != myStage) {
     ItemParts::Remove(myCurrentMedalProgressEffect);
     myCurrentMedalProgressEffect = ItemParts::ShowCopy(ItemParts::ValueAt(myMedalProgressEffect, stage), myEffectSlot);

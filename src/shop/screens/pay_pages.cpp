@@ -204,7 +204,7 @@ void DailyPromotionUnit::HandlePlayerUpdate() {
 }
 
 void DailyPromotionUnit::UpdateState() {
-  myBuyTime->text = CanBuy() ? "0/1" : "1/1";
+  myBuyTime->text = CanBuy() ? "0/1" : "1/1";  // how many he has bought today, of the one that he can
   myGrayUI->SetGray(!CanBuy());
   mySellOffObj->SetActive(!CanBuy());
   myNextDay.Set(*this, RefreshTime::NextDay(), [this] { UpdateState(); });
@@ -266,6 +266,7 @@ void MonthlyProductUnit::UpdateState() {
   auto card = Me().MonthlyRewardInfos.Get(myProductId);
   int64_t now = TimeManager::GetTime();
   myRemainingTime->text = "";
+  // Servers on which a store reviews the client have no daily rewards.
   if (!card || now >= card->ExpireTime || ChannelManager::CurrentServer().forReview) return;
   int64_t changesBeforeEnd = (card->ExpireTime - kChange - 1) / MillisecondPerDay;
   int64_t end = (changesBeforeEnd + 1) * MillisecondPerDay + kChange;
@@ -332,7 +333,8 @@ void SelectPayPanel::IAPClickHandler() {
 
 void SelectPayPanel::OrvellClickHandler() {
   auto& account = MeManager::Instance()->AccountData;
-  if (account && LoginType::IsNewLoginType(account->ThirdpartyType)) return PayUtils::PayOrvell(myProductId);
+  bool isPublishersAccount = account && LoginType::IsNewLoginType(account->ThirdpartyType);
+  if (isPublishersAccount) return PayUtils::PayOrvell(myProductId);
   Prompts::Tell("请先登录账号");
 }
 
@@ -384,6 +386,8 @@ class IOSRedeemPanel : public LobbyUIBase {
 };
 REGISTER_COMPONENT(IOSRedeemPanel)
 
+// If the player has redeemed a gift in Apple's store, asks whether this account shall have it. It needs an order, as a
+// purchase does.
 void IOSRedeemPanel::OnRootUIReady() {
   OrvellSDKManager::CheckiOSRedeem([](int32_t productId, auto made) {
     OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, PayUtils::DeviceData(), made);

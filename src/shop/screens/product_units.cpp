@@ -98,7 +98,7 @@ void ProductQuality::Init(CollectionQuality q) {
 void ProductChestUnit::Created() {
   if (myBuyBtn) myBuyBtn->OnClick.Add(this, &ProductChestUnit::BuyHandler);
   if (myChestInfoBtn) myChestInfoBtn->OnClick.Add(this, &ProductChestUnit::ChestInfoBtnClickHandler);
-  if (myProductId > 0) Init(myProductId);
+  if (myProductId > 0) Init(myProductId);  // The template itself can name the product.
 }
 
 void ProductChestUnit::Init(int32_t productId) {

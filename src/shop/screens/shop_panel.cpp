@@ -92,6 +92,7 @@ void ShopRecommendPanel::Follow() {
   RefreshList();
 }
 
+// The button of the monthly card, a lucky cat, sets ShowMeTheCat before it opens this page.
 Routine ShopRecommendPanel::ScrollToStart() {
   constexpr float kTop = 1;
   constexpr float kBottom = 0;  // where the monthly card stands
@@ -133,13 +134,17 @@ void ShopRecommendPanel::AddPromotionGifts() {
                           GameEntityManager::GetEntityInfo(info.HeroId)->Icon);
     return banner;
   };
-  auto once = [this](auto& info, int64_t expireTime) { return AddPromotionGiftBanner("once", info, expireTime, {}); };
-  auto daily = [this](auto& info, int64_t expireTime) { return AddPromotionGiftBanner("daily", info, expireTime, {}); };
+  auto once = [this](auto& info, int64_t expireTime) {
+    return AddPromotionGiftBanner("once", info, expireTime, /*title=*/{});
+  };
+  auto daily = [this](auto& info, int64_t expireTime) {
+    return AddPromotionGiftBanner("daily", info, expireTime, /*title=*/{});
+  };
   auto normal = [this](auto& info) {
-    return AddPromotionGiftBanner("normal", info, {}, LanguageManager::GetText(info.Name));
+    return AddPromotionGiftBanner("normal", info, /*expireTime=*/{}, LanguageManager::GetText(info.Name));
   };
   auto limit = [this](const LimitTimePromotionGiftInfo& info, int32_t canBuyCount) {
-    auto* banner = AddPromotionGiftBanner("limit", info, {}, LanguageManager::GetText(info.Name));
+    auto* banner = AddPromotionGiftBanner("limit", info, /*expireTime=*/{}, LanguageManager::GetText(info.Name));
     if (banner) banner->Get<PromotionGiftBannerBase>()->SetBuyCount(canBuyCount, info.MaxCount);
     return banner;
   };
@@ -176,6 +181,7 @@ class ShopPanel_Cat : public Component {
 };
 REGISTER_COMPONENT(ShopPanel_Cat)
 
+// While an event for the monthly card runs, shows the one decoration that the event names. (The card is a lucky cat.)
 Routine ShopPanel_Cat::Follow() {
   for (;;) {
     auto config = Celebration_MonthlyCard::GetActiveConfig(TimeManager::GetDateTime());
@@ -289,6 +295,7 @@ void ShopPanel::ToggleChangedHandler(Node* obj) {
 void ShopPanel::Created() { myToggleGroup->myToggleChangedEvent.Add(this, &ShopPanel::ToggleChangedHandler); }
 
 void ShopPanel::Enabled() {
+  // These have the bar above show the vouchers with which one pays on the chosen page.
   auto* tab = myToggleGroup->CurrentSelect();
   if (tab && tab->name == CHEST) MyEventManager::OnChestVoucherShow(true);
   if (tab && tab->name == NIUDAN) MyEventManager::OnChestVoucherShow_Coin(true);

@@ -25,7 +25,7 @@ void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::functio
   auto currency =
       ItemState::Price(cardId, PlayerItemType::Diamond) >= 1 ? PlayerItemType::Diamond : PlayerItemType::Money;
   auto buy = [=] {
-    OperPlayerCollectionActive::DoOperation(cardId, currency, 1, 0,
+    OperPlayerCollectionActive::DoOperation(cardId, currency, /*count=*/1, /*couponIndex=*/0,
                                             [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
   };
   Prompts::Ask([=] { run(buy); }, "buy_change_name_card", ItemParts::Name(cardId), ItemState::Price(cardId, currency),
@@ -67,7 +67,7 @@ void ChangeNamePanel::OnClick() {
 }
 
 void ChangeNamePanel::RenamePlayer(const Text& name) {
-  if (!OperPlayerChangeName::CheckLength(name)) return;
+  if (!OperPlayerChangeName::CheckLength(name)) return;  // It has told the player what is wrong.
   if (name == Me().Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
   Prompts::Ask([name, done = Prompts::WindowCloser(*this)] { Me().ChangeName(name, done, ShowError); },
                "change_player_name", name);

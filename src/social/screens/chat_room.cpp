@@ -112,7 +112,7 @@ void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint3
   myChannel = channelID;
   myMailObj->SetActive(enableMail);
   Node* chosen = myMailObj.get();
-  for (auto* token : myToggleGroup->node->GetAll<ChatChannelToken>(true)) {
+  for (auto* token : myToggleGroup->node->GetAll<ChatChannelToken>(/*includeInactive=*/true)) {
     auto fits = [&](uint32_t channel) { return Channels::GetChannelTypeByChannelId(channel) == token->myType; };
     token->node->SetActive(std::ranges::any_of(myChannel, fits));
     if (!selectMail && fits(selectChannelId)) chosen = token->node;
@@ -126,7 +126,7 @@ void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint3
 
 void ChatRoomPanel::ShowTab(Node* tab) {
   auto token = tab->Get<ChatChannelToken>();
-  mySelectMail = !token;
+  mySelectMail = !token;  // Only the tab of the mail has no channel, and so no token.
   if (token && token->myType == ChatChannelType::World)
     myChannelList->Show();
   else
@@ -240,6 +240,7 @@ class ChatPrivateSettingUI : public Component {
 
 void ChatPrivateSettingUI::Enabled() {
   myToggle->SetOn(Me().BlockFansChat);
+  // The mask covers the toggle, which so changes only when the server has agreed.
   myMask->OnClick.Add(this, [this] {
     OperPlayerBlockFansChat::DoOperation(!myToggle->IsOn(), {this, &ChatPrivateSettingUI::Enabled},
                                          [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });

@@ -125,6 +125,7 @@ void ChatMessageUnitWrap::Fill(const ChatMessageInfo& info) {
   unit.Resize();
 }
 
+// A line may ask for something when it is tapped, such as to join a team. The part for that then fills the line anew.
 void ChatMessageUnitWrap::EnableClickExt(ChatMessageUnit& unit, const ChatMessageInfo& info) {
   auto command = CommandOf(info);
   unit.myBubble->OnClick.Clear();
@@ -145,9 +146,11 @@ void ChatUnitTeam::ChatMessageClickHandler() {
   auto& params = myCommand.myParams;
   if (params.empty()) return;
   if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get())) return Prompts::Toast("msg_team_limit");
+  // The line names the team, and may name the side on which to join.
+  constexpr int32_t kAnyFaction = -1;
+  int32_t faction = params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(0) : kAnyFaction;
   if (auto teamId = ToNumber<int32_t>(params[0]))
-    OperPlayerTeamJoin::DoOperation(*teamId, params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1,
-                                    /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+    OperPlayerTeamJoin::DoOperation(*teamId, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
 }
 
 void ChatUnitLink::ChatMessageClickHandler() {
@@ -189,6 +192,7 @@ void ChatList::Show(int count, Source source) {
   };
 }
 
+// `heading`: lines of the window's own, which stand above those of the channel.
 void ChatList::ShowChannel(uint32_t channel, const ChatLines& heading) {
   auto& chat = *ChatManager::Instance();
   auto count = [&chat, channel, more = heading.Count()] { return more + chat.GetMessages(channel).Count(); };
@@ -340,12 +344,12 @@ List<uint32_t> DefaultChatBtn::CommonChannels() {
 bool DefaultChatBtn::Hears(uint32_t channel) const {
   return Channels::IsWorldChannel(channel) || CommonChannels().contains(channel);
 }
-void DefaultChatBtn::Open() const { WindowManager::Open<ChatRoomPanel>()->Init(CommonChannels(), true); }
+void DefaultChatBtn::Open() const { WindowManager::Open<ChatRoomPanel>()->Init(CommonChannels(), /*enableMail=*/true); }
 
 void ChatBtn::Open() const {
   auto channels = CommonChannels();
   channels.insert(channels.begin(), myChannel);
-  WindowManager::Open<ChatRoomPanel>()->Init(channels, false, myChannel, "");
+  WindowManager::Open<ChatRoomPanel>()->Init(channels, /*enableMail=*/false, myChannel, /*defaultText=*/"");
 }
 
 class HideChatRoomBtn : public Component {

@@ -20,6 +20,7 @@ void GameMsgPanel::Show(const Text& msg) {
   myMsgText->text = msg;
   myContent->SetActive(true);
   myFadeout->SetOnFinished(this, [this] { myContent->SetActive(false); });
+  // Both begin now, but the template gives the fading out a delay: the time to read.
   for (auto& fade : {myFadein, myFadeout}) {
     fade->ResetToBeginning();
     fade->PlayForward();

@@ -154,6 +154,7 @@ void FriendsPageControl::Created() {
 
 // The list may have changed while another window covered it.
 void FriendsPageControl::Enabled() {
+  // A window that is only just opening chooses its list first.
   After(0, [this] {
     if (myWasShown) ShowFriends(myState);
   });
@@ -189,7 +190,7 @@ void FriendsPageControl::SetSelectedPlayer(const Ref<PlayerBriefInfo>& info) {
 void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
   auto show = [this](const PlayerInfoGetResponse& rep) {
     FriendsManager::Instance()->StrangerList = rep.BriefInfos;
-    ShowFriends(Stranger);
+    ShowFriends(Stranger);  // the list of what was found, whoever that is
   };
   OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.NewOwner(), show});
 }
@@ -213,7 +214,7 @@ void FriendsPanel::Created() {
 void FriendsPanel::OnOpen() {
   mySearchField->SetText("");
   Parts::Show(myGuildObj, NetHooks::GuildId(MeManager::MainGuild()) > 0);
-  myFollowersObj->interactable = myFansObj->interactable = true;
+  myFollowersObj->interactable = myFansObj->interactable = true;  // ShowOnlyGuild may have locked them.
   Select(*myFollowersObj->node);
 }
 
@@ -236,6 +237,7 @@ void FriendsPanel::Show() {
   bool followed = tab == myFollowersObj->node;
   Parts::Show(myBothFollowToggle, followed);
   if (myDropDown) {
+    // The options stand in the order of FriendsSortType.
     List<Text> orders{LanguageManager::GetText("sort_by_FollowTime")};
     if (followed) orders.push_back(LanguageManager::GetText("sort_by_Rank"));
     myDropDown->SetOptions(orders);

@@ -159,7 +159,7 @@ class MailUnitWrap : public Component {
 };
 
 void MailUnitWrap::Fill(const Ref<Mail>& mail) {
-  auto& chosen = myUnits[mail->ItemDict.empty() ? 0 : 1];
+  auto& chosen = myUnits[mail->ItemDict.empty() ? 0 : 1];  // The second layout has room for the items.
   for (auto& unit : myUnits) Parts::Show(unit, unit == chosen);
   chosen->Fill(mail);
 }
@@ -261,9 +261,10 @@ void OpenMailMsg::DoPeekMail() {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_MAIL, {}, Callback<void(int32_t)>(this, &OpenMailMsg::GameRpcCallBack));
 }
 
+// The mail has been fetched, so the button can open it from now on.
 void OpenMailMsg::GameRpcCallBack(int32_t errCode) {
   if (errCode != 0) return LogUtils::Debug("{}", errCode);
-  Show(!KeyValueStore::Has(GetKey()));
+  Show(!KeyValueStore::Has(GetKey()));  // The red point shows until the player has tapped the button once.
   myEnableMail = true;
   LogUtils::Debug("收到邮件");
 }
@@ -273,7 +274,7 @@ void OpenMailMsg::Click() {
   Show(false);
   if (myEnableMail) return void(WindowManager::Instance()->Popup(WindowName::MAIL_PANEL));
   Prompts::Tell("邮箱为空");
-  DoPeekMail();
+  DoPeekMail();  // An earlier attempt to fetch the mail has failed, or is still under way.
 }
 
 // The red point that shows while a mail waits for the player.
@@ -291,6 +292,7 @@ void MailListRedPoint::HandlePlayerUpdate() {
   auto changed = [this](auto&&...) { Refresh(); };
   MyEventManager::OnMailUpdate.Add(this, changed);
   MyEventManager::OnMailStateUpdate.Add(this, changed);
+  // The point on the chat's button, a subclass, also depends on the level and on a trigger.
   Me().OnLevelUpdate.Add(this, changed);
   if (auto triggers = RedPointManager::Instance()) triggers->OnTriggerUpdate.Add(this, changed);
   Refresh();

@@ -87,7 +87,7 @@ void PlayerInfoPanel::Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerG
   isFans = relation.IsFans;
   myCanGive = true;
   Show(playerInfo);
-  if (auto staff = node->GetBelow<GMUIRoot>(true)) staff->SetPlayerId(playerInfo->Id);
+  if (auto staff = node->GetBelow<GMUIRoot>(/*includeInactive=*/true)) staff->SetPlayerId(playerInfo->Id);
   myId->text = LanguageManager::GetText("social_id", playerInfo->Id);
   RefreshBtns();
 }
@@ -162,6 +162,7 @@ void PlayerInfoPanel::OnShieldeBtnClick() {
       "确定拉黑？");
 }
 
+// Unblocks the player, so that he can write again. To shield somebody is to block him.
 void PlayerInfoPanel::OnUnShieldBtnClick() {
   OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.CurrentOwner(), [this] {
                                                        isShield = false;

@@ -126,7 +126,7 @@ void NearListPanel::Show(const Rows& rows, const List<int32_t>& followed) {
   myShowList = rows;
   myFollowList = followed;
   myEmptyObj->SetActive(rows.empty());
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});  // the top
   myScrollGrid->Init(*myItemPrefab, rows.Count());
 }
 
@@ -165,6 +165,7 @@ void PlayerBlockListPanel::OnOpen() {
   blockInfoList.clear();
   myEnptyObj->SetActive(false);
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
+    // When the player unblocks somebody, the list is loaded anew.
     row.Get<PlayerBlockItem>()->Fill(blockInfoList[index], {this, &PlayerBlockListPanel::OnOpen});
   });
   OperPlayerGetBlockList::DoOperation({myLoad.NewOwner(), [this](const List<int32_t>& ids) { Load(ids, 0); }});

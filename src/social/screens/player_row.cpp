@@ -40,6 +40,7 @@ Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
 void PlayerStateText::RefreshUI() {
   if (!myStatusText || !myPlayer) return;
   auto& status = *myPlayer->Status;
+  // The servers report what the players do whom this one follows. What his fans do may have changed unnoticed.
   if (myIsFans || !status.Online) {
     myStatusText->text = LastSeen(*myPlayer);
   } else if (status.InGame()) {
@@ -77,6 +78,7 @@ void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {
   Parts::Show(myStatusOffline, !status.InGame() && !status.Online);
 }
 
+// Shows a member of a team. An extended row also shows what its template has in myExtendObj.
 void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isLeader, bool extended) {
   Show(info);
   Parts::Show(myLeaderObj, isLeader);
@@ -100,7 +102,7 @@ void PlayerRows::Show(const List<int32_t>& playerIds, Callback<void(const List<R
   auto fill = [this](const PlayerInfoManager::Infos& infos) {
     UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) { row.Show(info, info == infos[0], myExtend); });
   };
-  fill(PlayerInfoManager::GetInfos(playerIds));
+  fill(PlayerInfoManager::GetInfos(playerIds));  // the cards that are known already, until all have come
   PlayerInfoManager::GetInfos(playerIds, {myShown.NewOwner(), [fill, then](auto& infos) {
                                             fill(infos);
                                             then(infos);

@@ -46,7 +46,7 @@ void AccusationPanel::Init(const CharacterCompleteInfo& info, Callback<void()> c
   myPlayerId = info.PlayerId;
   myPlayerName = info.Name;
   myIsRobot = info.IsRobot;
-  myGameId = GameCompleteManager::GameId;
+  myGameId = GameCompleteManager::GameId;  // the match that has just ended
   myGameClassId = GameCompleteManager::CompleteGameInfo->ClassId;
   Begin(std::move(callback));
 }

@@ -45,7 +45,7 @@ void InputFieldExt::Created() {
 void PressOnReturn::OnReturn() {
   auto& field = *node->Get<InputField>();
   if (field.GetText().empty()) return;
-  field.StartEditing();
+  field.StartEditing();  // so that the player can write the next text at once
   if (myButton->IsActive() && myButton->IsInteractable()) myButton->Click();
 }
 
@@ -73,7 +73,7 @@ void PopMenu::Show() {
   corner.y = std::max(corner.y, size.y);
   Vector3 moved = Canvas::FromScreen(corner) - myMenuContent->rect->WorldCorners()[1];
   myMenuContent->SetPosition(myMenuContent->Position() + moved);
-  IsShowFrame = true;
+  IsShowFrame = true;  // The release of the press that has opened the menu doesn't close it.
   Input::OnMouseUp.Add(this, &PopMenu::Close);
 }
 
@@ -84,7 +84,7 @@ void PopMenu::Close() {
 }
 
 void PopMenu::Hide() {
-  Cookie = 0;
+  Cookie = 0;  // The menu is about no player or thing any more.
   myMenuContent->SetActive(false);
   Input::OnMouseUp.Remove(this, &PopMenu::Close);
 }

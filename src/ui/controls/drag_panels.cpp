@@ -15,6 +15,7 @@ void DragPanelUI::OnBeginDrag(PointerEvent& event) {
   myStartDragPos = event.position;
 }
 
+// After all but a very short drag the panel glides on in the direction of the finger.
 void DragPanelUI::OnEndDrag(PointerEvent& event) {
   ScrollView::OnEndDrag(event);
   if ((event.position - myStartDragPos).Length() > myDragThreshold) MovePanel(Velocity());

@@ -21,7 +21,7 @@ void UIButton::Created() { myButton->OnClick.Add(this, &UIButton::FireClick); }
 void ModelButton::Disabled() { TouchUp(); }
 
 void ModelButton::SetEnableButton(bool enable) {
-  TouchUp();
+  TouchUp();  // A button that is held counts as released.
   _enable = enable;
   if (auto collider = node->Get<Collider>()) collider->SetEnabled(enable);
 }
@@ -68,7 +68,7 @@ void DownUpButton::OnPointerUp(PointerEvent& event) {
 void DownUpButton::Disabled() {
   Button::Disabled();
   if (!myDown) return;
-  PointerEvent event;
+  PointerEvent event;  // A button that is hidden while it is held counts as released.
   OnPointerUp(event);
 }
 

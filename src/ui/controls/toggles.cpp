@@ -72,7 +72,7 @@ void ToggleColor::SetValue(bool value) {
 }
 
 void ToggleObject::Created() {
-  Init();
+  Init();  // what subclasses do first
   ToggleLook::Created();
   JoinGroup();
 }

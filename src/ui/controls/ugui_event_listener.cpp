@@ -23,7 +23,7 @@ void UGUIEventListener::OnPointerDown(PointerEvent& event) {
   myDragDelta = {};
   myIn = true;
   onDown(*node);
-  onPress(*node, true, event);
+  onPress(*node, /*pressed=*/true, event);
 }
 
 void UGUIEventListener::OnDrag(PointerEvent& event) {
@@ -33,7 +33,7 @@ void UGUIEventListener::OnDrag(PointerEvent& event) {
 
 void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   onUp(*node);
-  onPress(*node, false, event);
+  onPress(*node, /*pressed=*/false, event);
   bool other = event.dragging && event.dragged != node;  // the press has become the drag of another node
   bool wasOverNode = std::exchange(myIn, false);
   if (!wasOverNode || other || myDragDelta.Length() > myClickThreshold) return;

@@ -17,7 +17,7 @@ Ptr<ConfirmDialog> ConfirmDialog::Popup(std::string_view text, Action callback, 
 void ConfirmDialog::PopupQueue(std::string_view text, Action callback) {
   if (!WindowManager::Instance()) return;
   WindowManager::Queue<ConfirmDialog>(OrderedPopupPriority::Low, [text = Text(text), callback](ConfirmDialog& dialog) {
-    dialog.Init(text, callback, {});
+    dialog.Init(text, callback, /*cancelCallback=*/{});
   });
 }
 
@@ -31,6 +31,7 @@ void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCa
   SetText(myContent, text);
   SetText(myConfirmText, LanguageManager::GetText("confirm"));
   SetText(myCancelText, LanguageManager::GetText("cancel"));
+  // Without `canClose` the player can only confirm.
   myConfirmBtn->node->SetActive(true);
   if (myCancelBtn) myCancelBtn->node->SetActive(canClose);
   if (auto window = node->Get<PopupWindow>()) window->myAutoClose = canClose;

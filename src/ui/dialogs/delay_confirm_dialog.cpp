@@ -30,6 +30,7 @@ void DelayConfirmDialog::Init(std::string_view text, Action callback, float dela
 
 void DelayConfirmDialog::Enabled() { Run(myCountdown, DelayEnableBtn()); }
 
+// The player can only confirm after a while. Until then the button counts the seconds down.
 Routine DelayConfirmDialog::DelayEnableBtn() {
   UIUtils::EnableButton(*myConfirmBtn, false);
   for (;;) {

@@ -11,9 +11,10 @@ void Dialog::SetText(const Weak<Label>& label, std::string_view text) {
 void Dialog::SetActions(Action callback, Action cancelCallback) {
   myCallback = std::move(callback);
   myCancelCallback = std::move(cancelCallback);
-  myCallbackExecuted = false;
+  myCallbackExecuted = false;  // The new question is still open.
 }
 
+// The window closes. If no button has answered the question, it counts as cancelled.
 void Dialog::OnClose() {
   if (myCallbackExecuted) return;
   myCallbackExecuted = true;
@@ -24,9 +25,10 @@ void Dialog::OnClose() {
 void Dialog::RunAndClose(Action action) {
   myCallbackExecuted = true;
   Guard(action);
-  if (myCallbackExecuted) Close();  // else it has asked anew
+  if (myCallbackExecuted) Close();  // else the action has asked a new question by this dialog
 }
 
+// For an action that needs the window to be closed before.
 void Dialog::CloseAndRun(Action action) {
   myCallbackExecuted = true;
   Close();

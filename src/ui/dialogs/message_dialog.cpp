@@ -20,7 +20,7 @@ void MessageDialog::Popup(std::string_view dialogName, std::string_view msg, Act
   auto dialog = WindowManager::Open<MessageDialog>(dialogName);
   if (!dialog) return;
   dialog->Init(msg);
-  dialog->SetActions({}, std::move(onClose));
+  dialog->SetActions(/*callback=*/{}, std::move(onClose));  // The window can only be closed.
 }
 
 void MessageDialog::Init(std::string_view msg) { SetText(myText, msg); }

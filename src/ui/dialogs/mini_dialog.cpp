@@ -11,6 +11,7 @@ void MiniDialog::Created() {
   myNoBtn->OnClick.Add(this, &MiniDialog::HandleOnNoClick);
 }
 
+// The question leaves unanswered after `time` seconds, or after myShowTime if that is 0.
 void MiniDialog::Show(std::string_view content, Callback<void(bool yes)> callback, float time) {
   myText->text = content;
   myCallback = std::move(callback);
@@ -19,7 +20,7 @@ void MiniDialog::Show(std::string_view content, Callback<void(bool yes)> callbac
 }
 
 void MiniDialog::Open() {
-  ++myShowCount;
+  ++myShowCount;  // By this number, Answer sees that its callback has asked a new question.
   myContent->SetActive(true);
   myAnimator->Play("appear");
   Run(myCoro, DelayClose());

@@ -36,7 +36,8 @@ void RulePanel::Init(const Text& content, bool goesOn) {
       body.append(line).append("\n");
     }
   }
-  if (goesOn && !body.empty()) body.pop_back();  // the gap below the last line
+  // More text is going to follow, so there is no gap below the last line.
+  if (goesOn && !body.empty()) body.pop_back();
   flush();
 }
 

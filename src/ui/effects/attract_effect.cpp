@@ -12,7 +12,7 @@ void AttractEffect::Disabled() { Stop(); }
 
 void AttractEffect::Created() {
   auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& one) { return !one->IsActiveSelf(); });
-  myCount = static_cast<int>(hidden - myObj.begin());
+  myCount = static_cast<int>(hidden - myObj.begin());  // the pieces that the template shows
   if (hidden == myObj.end() && myMaxCount < 1) myMaxCount = 100;
 }
 
@@ -34,6 +34,7 @@ void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
     myObj.push_back(myObj[0]->Copy(myObj[0]->Parent()));
     myObj.back()->SetActive(false);
   }
+  // The template may show more pieces than fly this time.
   for (int i = myRemain; i < myCount; ++i) myObj[static_cast<size_t>(i)]->SetActive(false);
   for (int i = 0, pieces = myRemain; i < pieces; ++i) {
     Node& piece = *myObj[static_cast<size_t>(i)];
@@ -42,6 +43,7 @@ void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
   }
 }
 
+// Any direction in space, or without myZAxisEnable any in the plane of the screen.
 Vector3 AttractEffect::RandomDirection() const {
   auto any = [] { return RandomUtils::Range(0.f, 360.f); };
   float x = myZAxisEnable ? any() : 0, y = myZAxisEnable ? any() : 0;
@@ -112,6 +114,7 @@ void AttractEffect::Arrive(Node& obj) {
   if (last) OnEnd();
 }
 
+// The pieces that still fly vanish. If there are any, this is the end that OnEnd tells.
 void AttractEffect::Stop() {
   myPlay = false;
   StopRoutines();

@@ -45,6 +45,7 @@ void ButtonEffect::Started() {
   mySourceTo = myDownTweener->to;
 }
 
+// A button has one tween for the press and one for the release. `other` is the one that may still be running.
 void ButtonEffect::Play(UGUITweenScale& tween, UGUITweenScale& other, Vector3 from, Vector3 to) {
   other.SetEnabled(false);
   tween.from = from;

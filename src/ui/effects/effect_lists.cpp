@@ -70,7 +70,7 @@ void UIEnableEffect::Play() { PlayForward(); }
 void UIEnableEffect::Enabled() {
   ResetToStart();
   bool isFirstTime = !std::exchange(myAwaked, true);
-  if (!isFirstTime) Play();
+  if (!isFirstTime) Play();  // The first time, Started plays it a moment later.
 }
 
 void UIEnableEffect::Started() {
@@ -98,7 +98,7 @@ void TemplateHolder::CopySound(Weak<Component>& own, std::string_view kind,
 
 template <class T>
 T* TemplateHolder::CopyList(Weak<T>& own) {
-  if (own) {
+  if (own) {  // This node is itself a copy, and came with a list.
     for (auto* tween : own->Tweeners()) tween->Destroy();
     own->Destroy();
   }
@@ -125,6 +125,8 @@ void UIEffectListPrefab::Stop() {
   if (myEffect) myEffect->Stop();
 }
 
+// Copies the sounds that the template plays when it is shown, opened as a window, and hidden. The names in braces are
+// the settings that the copies take over.
 void UIEnableSoundPrefab::Created() {
   CopySound(myEnableSound, "EnableSound", {"myClip", "myVolume"});
   CopySound(myPopupSound, "WindowPopupSound", {"myClip", "myVolume", "myLoop"});

@@ -13,7 +13,7 @@ REGISTER_COMPONENT(UGUITweenActive)
 REGISTER_COMPONENT(UGUITweenController)
 REGISTER_COMPONENT(SetTweenerDelay)
 
-// What it moves, looked for again once that is gone.
+// The part that the tween changes: on its node or below it. It is looked for again once it is gone.
 template <class T>
 static T* Find(const Node& node, Weak<T>& known) {
   if (!known) known = node.GetBelow<T>();
@@ -24,6 +24,7 @@ float UGUITweenAlpha::Blend(float from, float to, float factor) {
   return from + (to - from) * std::clamp(factor, 0.f, 1.f);
 }
 
+// The opacity that the tween changes: that of a whole group, a picture or a text. Null if the node has none of them.
 float* UGUITweenAlpha::Target() {
   if (auto* group = Find(*node, mCanvasGroup)) return &group->alpha;
   if (auto* graphic = Find(*node, mGraphic)) return &graphic->color.a;
@@ -76,7 +77,7 @@ void UGUITweenController::BeginPlay() {
   myTweener->SetEnabled(true);
   myTweener->ResetToStart();
   myTweener->PlayForward();
-  if (myPlayTime <= 0) return;
+  if (myPlayTime <= 0) return;  // It plays to its own end.
   StopRoutines();
   After(myPlayTime, [this] { EndPlay(); });
 }

@@ -67,7 +67,7 @@ double UGUITweener::Now() const { return ignoreTimeScale ? FrameTime::realNow : 
 void UGUITweener::SetStarted(bool started) {
   bool hasChanged = mStarted != started;
   mStarted = started;
-  if (!hasChanged || style != TweenStyle::Once) return;
+  if (!hasChanged || style != TweenStyle::Once) return;  // Tweens that repeat aren't announced.
   if (started)
     OnTweenStart(*this);
   else
@@ -85,11 +85,12 @@ float UGUITweener::amountPerDelta() {
 }
 
 void UGUITweener::Play(bool forward) {
-  mAmountPerDelta = std::abs(amountPerDelta()) * (forward ? 1 : -1);
+  mAmountPerDelta = std::abs(amountPerDelta()) * (forward ? 1 : -1);  // below 0 the tween runs in reverse
   SetEnabled(true);
   Step();
 }
 
+// Plays on in the other direction.
 void UGUITweener::Toggle() {
   // At its start a tween can only go forward.
   mAmountPerDelta = mFactor > 0 ? -amountPerDelta() : std::abs(amountPerDelta());
@@ -141,6 +142,7 @@ void UGUITweener::Finish() {
   current = before;
 }
 
+// Makes a tween that may have been used before ready to run once, without what was set for its last use.
 void UGUITweener::Prepare(float time) {
   SetStarted(false);
   duration = time;
@@ -154,7 +156,7 @@ void UGUITweener::Prepare(float time) {
 }
 
 void UGUITweener::CopyTo(UGUITweener& tweener) const {
-  tweener.SetEnabled(IsEnabled() && autoPlay);
+  tweener.SetEnabled(IsEnabled() && autoPlay);  // otherwise the copy waits for Play
   tweener.delay = delay;
   tweener.duration = duration;
   tweener.animationCurve = animationCurve;

@@ -67,11 +67,11 @@ class UGUITweener : public Component {
   virtual void SetCurrentValueToEnd() {}
   virtual void CopyTo(UGUITweener& tweener) const;  // one of the same kind takes over the settings
 
-  // The tween of kind T on the node, a new one if need be, ready to run once. One with a group other than 0 isn't used,
-  // as it belongs to whoever has given it that number.
+  // The tween of kind T on the node, a new one if need be, ready to run once.
   template <class T>
   static T* Begin(Node& go, float duration) {
     T* tween = nullptr;
+    // One with a group other than 0 isn't used, as it belongs to whoever has given it that number.
     for (auto& component : go.Components())
       if (auto* one = dynamic_cast<T*>(component.get()); one && !tween && one->tweenGroup == 0) tween = one;
     if (!tween) tween = go.Add<T>();

@@ -47,6 +47,7 @@ void FreeSizeBase::ResizeTree() {
       if (layout) Guard([&] { layout->Resize(); });
 }
 
+// Sizes this layout, then all that it lies in, as each is as large as what it holds.
 void FreeSizeBase::ResizeLine() {
   for (auto* layout = this; layout; layout = layout->Above().get()) {
     layout->myDirty = false;
@@ -87,6 +88,7 @@ void Stack(const std::vector<Node*>& items, int along, float start, float spacin
   for (auto* item : items) {
     float size = item->rect->Size()[along];
     Vector2 place;
+    // Items follow each other to the right or downwards. A place is that of the middle.
     place[along] = start + direction * size / 2;
     place[1 - along] = across(*item);
     item->SetLocalPosition({place.x, place.y, 0});
@@ -112,6 +114,7 @@ void FreeSizeRow::ResizeImpl() {
   });
 }
 
+// Puts the items below each other. With myMinParentHeight the column is at least as high as what it lies in.
 void FreeSizeCol::ResizeImpl() {
   if (node->Children().empty()) return;
   auto items = Items();
@@ -136,6 +139,7 @@ void FreeSizeGrid::ResizeImpl() {
   UIUtils::UpdateGridSize(*myGrid, static_cast<size_t>(count), myAlign, myMinSize);
 }
 
+// Makes the node as large as its child and the paddings around it, on each axis that is switched on.
 void FreeSizeWrap::ResizeImpl() {
   if (!myChild) return;
   UIUtils::Margins frame{.left = myPaddingLeft,

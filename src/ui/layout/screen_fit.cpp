@@ -20,6 +20,7 @@ void IphoneXBounds::Created() {
 }
 
 void IphoneXBounds::ApplySafeArea() {
+  // The insets are pixels of a screen of the standard size. Without one for the upper edge, the lower one counts there.
   float top = yTopIpx < 0 ? yIpx : yTopIpx;
   panel->rect->SetAnchors({xIpx / STANDARD_WIDTH, yIpx / STANDARD_HEIGHT},
                           {1 - xIpx / STANDARD_WIDTH, 1 - top / STANDARD_HEIGHT});
@@ -27,6 +28,7 @@ void IphoneXBounds::ApplySafeArea() {
 
 void FitScreenPosition::Created() { ApplyFitScreenPosition(); }
 
+// The wider the screen is for its height, the further the node moves from the first of two places to the second.
 void FitScreenPosition::ApplyFitScreenPosition() {
   auto place = [](float min, float max, float from, float to) {
     return from + (to - from) * std::clamp((Screen::Aspect() - min) / (max - min), 0.f, 1.f);
@@ -59,6 +61,7 @@ void IphoneXMask::Created() { SetInstance(); }
 
 // ---- the world
 
+// While the thing that it follows is out of sight, the marker myUI shows at the edge of the screen where it is.
 void ScreenSideUI::LateFrame() {
   if (!myUI) return;
   auto main = Camera::Main();

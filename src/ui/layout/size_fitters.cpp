@@ -27,9 +27,9 @@ void ChildPreferredSizeFitter::Enabled() { SetDirty(); }
 void ChildPreferredSizeFitter::Disabled() { SetDirty(); }
 
 float ChildPreferredSizeFitter::GetPreferredSize(int axis) const {
-  if (!myChild) return -1;
+  if (!myChild) return -1;  // It asks for nothing.
   float size = Layout::PreferredSize(*myChild, axis) + mySizePadding[axis];
-  return myMaxClamp[axis] > 0 ? std::min(size, myMaxClamp[axis]) : size;
+  return myMaxClamp[axis] > 0 ? std::min(size, myMaxClamp[axis]) : size;  // 0 is no limit
 }
 
 void ChildPreferredSizeFitter::Arrange(int axis) {

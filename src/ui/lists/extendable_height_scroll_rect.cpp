@@ -10,9 +10,9 @@ REGISTER_COMPONENT(ExtendableHeightScrollRect)
 void ExtendableHeightScrollRect::Started() { myDefaultHeight = node->rect->Height(); }
 
 void ExtendableHeightScrollRect::ResetHeight() {
-  if (myDefaultHeight == 0) return;
+  if (myDefaultHeight == 0) return;  // The list was never shown, and so still has its first height.
   node->rect->SetHeight(myDefaultHeight);
-  SetNormalizedPosition({0, 1});
+  SetNormalizedPosition({0, 1});  // its upper end
   StopMovement();
 }
 

@@ -10,8 +10,8 @@ REGISTER_COMPONENT(FreeSizeScrollRect)
 // Positions are those of the middle of an item from the middle of the content, y up.
 
 namespace {
-// Whatever its template says: counted from the middle of what it lies in, so that it stays where it is
-// when that gets another height.
+// Gives the rectangle this height, and fixes it to the middle of its parent, whatever its template says. So it stays in
+// its place when the parent's height changes.
 void Center(NodeRect& rect, float height) {
   auto data = rect.Get();
   data.position.x += (0.5f - data.pivot.x) * data.size.x;
@@ -51,7 +51,7 @@ bool FreeSizeScrollRect::IsStartCompleteOverEnd() const {
   float bottom = Bottom(*myUsedItems.front());
   return bottom > VisibleBottom() + VisibleLength() && bottom - mySpacing - Top(*myUsedItems.back()) > VisibleLength();
 }
-// The same of the last item.
+// Whether the last item can be spared: it lies below the view, and the others are long enough to fill that.
 bool FreeSizeScrollRect::IsEndCompleteOverVisible() const {
   if (myUsedItems.empty()) return false;
   float top = Top(*myUsedItems.back());
@@ -73,7 +73,7 @@ void FreeSizeScrollRect::AddItemStart(bool init) {
   float half = item.rect->Height() / 2;
   if (myUsedItems.size() > 1)
     Place(item, Top(*myUsedItems[1]) + mySpacing + half);
-  else
+  else  // The only item ends a new list, or else lies just below the view: those before it come into view.
     Place(item, init ? -Content()->rect->Height() / 2 + mySpacing + half : VisibleBottom() - half);
 }
 
@@ -84,7 +84,7 @@ void FreeSizeScrollRect::AddItemEnd(bool init) {
   float half = item.rect->Height() / 2;
   if (size_t count = myUsedItems.size(); count > 1)
     Place(item, Bottom(*myUsedItems[count - 2]) - mySpacing - half);
-  else
+  else  // The only item begins a new list, or else lies just above the view: those that follow it come into view.
     Place(item, init ? Content()->rect->Height() / 2 - mySpacing - half : VisibleBottom() + VisibleLength() + half);
 }
 
@@ -106,12 +106,12 @@ bool FreeSizeScrollRect::RemoveHiddenEnd() {
 }
 
 void FreeSizeScrollRect::Place(Node& item, float y) const {
-  float left = (Content()->rect->Width() - item.rect->Width()) / 2;
-  float x = left;
+  float toEdge = (Content()->rect->Width() - item.rect->Width()) / 2;
+  float x = toEdge;
   if (myItemAlignment == HorAlignment::Center)
     x = 0;
   else if (myItemAlignment == HorAlignment::Left)
-    x = -left;
+    x = -toEdge;
   item.SetLocalPosition({x, y, 0});
 }
 
@@ -142,11 +142,12 @@ void FreeSizeScrollRect::UpdateRect(bool init) {
   constexpr float kMargin = 200;  // at an end with more data, so that it can be pulled further
   float top = Top(*myUsedItems.front()) + mySpacing, bottom = Bottom(*myUsedItems.back()) - mySpacing;
   float height = top - bottom, shift = (top + bottom) / 2;
+  // Beyond an open end there are entries that have no item now.
   bool startOpen = myStartIndex != 0, endOpen = myEndIndex != myCount;
   if (!startOpen && !endOpen && height < VisibleLength()) {  // a short list stands at the top
     if (init) {
       ResetContent();
-      if (myAlignBottom) MoveItems(0, VisibleLength() - height);
+      if (myAlignBottom) MoveItems(/*from=*/0, VisibleLength() - height);
       return;
     }
     height = VisibleLength();
@@ -163,7 +164,7 @@ void FreeSizeScrollRect::UpdateRect(bool init) {
 
   Content()->rect->SetHeight(height);
   MoveContent(shift);
-  MoveItems(0, -shift);
+  MoveItems(/*from=*/0, -shift);
 }
 
 // ---- the data
@@ -183,7 +184,7 @@ void FreeSizeScrollRect::Init(int count) {
   Clear();
   ResetContent();
   myCount = std::max(0, count);
-  myStartIndex = myEndIndex = myAlignBottom ? myCount : 0;
+  myStartIndex = myEndIndex = myAlignBottom ? myCount : 0;  // No entry has an item yet.
   if (myAlignBottom)
     while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart(/*init=*/true);
   else
@@ -238,7 +239,7 @@ void FreeSizeScrollRect::RemoveContent(int index) {
   if (myCount == 0) return;
   index = std::clamp(index, 0, myCount - 1);
   --myCount;
-  if (index < myStartIndex) {
+  if (index < myStartIndex) {  // It lies above the entries that have an item.
     --myStartIndex;
     --myEndIndex;
     return;
@@ -262,6 +263,7 @@ void FreeSizeScrollRect::SetVisibleLength(float length) {
   UpdateRect(/*init=*/false);
 }
 
+// For those who author a template: puts all items of the content below each other.
 void FreeSizeScrollRect::EditorResizeTree() {
   ResetContent();
   float y = Content()->rect->Height() / 2;

@@ -39,6 +39,7 @@ void ScrollRectFrameAdjuster::HandleValueChanged(Vector2 pos) {
   Run(DelayRemoveDynaimcFramerate());
 }
 
+// The higher frame rate ends once the view hasn't moved for half a second.
 Routine ScrollRectFrameAdjuster::DelayRemoveDynaimcFramerate() {
   while (myValueChanged) {
     myValueChanged = false;
@@ -73,6 +74,7 @@ void ScrollViewExtend::Started() {
   myScrollRect->OnValueChanged.Add(this, &ScrollViewExtend::OnScroll);
 }
 
+// The view gets higher while it is scrolled away from the top, and lower again when it is pulled down past the top.
 void ScrollViewExtend::OnScroll(Vector2 pos) {
   if (ignor) return;
   ignor = true;  // what follows moves the view, and so comes back to this method

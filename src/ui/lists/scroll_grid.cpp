@@ -29,7 +29,7 @@ void ContentSizeFitGrid::Measure(int axis) {
     cells = std::ceil(count / static_cast<float>(CellsThatFit(1 - axis)));
   }
   float size = static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
-  SetRoom(axis, {size, size, -1});
+  SetRoom(axis, {size, size, -1});  // -1: it asks for no share of the room that is left over
 }
 
 void ContentSizeFitGrid::SetPreferredSize(int axis) {
@@ -64,7 +64,7 @@ void ScrollGrid::OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(norma
 void ScrollGrid::Arrange(int axis) {
   StretchCells();
   SetPreferredSize(axis);
-  if (axis == 0) return;
+  if (axis == 0) return;  // The cells need both sizes, and the height is arranged after the width.
   myCellsPosition = CellPositions(myCount);
   PlaceItems();
 }
@@ -198,15 +198,15 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
 // ---- items
 
 Node* ScrollGrid::GetItem(int index) {
-  if (OnGetItem) return OnGetItem(index);
-  if (!myItemPool) return nullptr;  // nothing gives items yet
+  if (OnGetItem) return OnGetItem(index);  // The screen makes its items itself.
+  if (!myItemPool) return nullptr;         // nothing gives items yet
   Node& item = myItemPool->GetItem();
   OnFillItem(index, item);
   return &item;
 }
 
 void ScrollGrid::CacheItem(int index, Node& item) {
-  if (OnCacheItem.Count() > 0) return OnCacheItem(index, item);
+  if (OnCacheItem.Count() > 0) return OnCacheItem(index, item);  // Who has made the item takes it back.
   if (!myItemPool) return item.Destroy();
   myItemPool->CacheItem(item);
   OnAfterCacheItem(index, item);

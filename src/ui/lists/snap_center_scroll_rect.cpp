@@ -33,6 +33,7 @@ float SnapCenterScrollRect::CenterInContent() const {
 
 // ---- elements
 
+// The elements that are shown. They are read anew when SetDirty was called or one of them is gone.
 const std::vector<Weak<Node>>& SnapCenterScrollRect::contentChildren() {
   isDirty |= std::any_of(myContentChildren.begin(), myContentChildren.end(), [](auto& child) { return !child; });
   if (!isDirty) return myContentChildren;
@@ -43,6 +44,7 @@ const std::vector<Weak<Node>>& SnapCenterScrollRect::contentChildren() {
   return myContentChildren;
 }
 
+// The element nearest to the place `s` in the content, along the axis on which the list moves. 0 for an empty list.
 int SnapCenterScrollRect::GetClosestIndex(float s) {
   auto& children = contentChildren();
   auto distance = [&](auto& child) { return std::abs(Along(child->LocalPosition(), myPosId) - s); };
@@ -78,7 +80,7 @@ void SnapCenterScrollRect::CenterOn(int index, bool force) {
   auto& children = contentChildren();
   if (static_cast<size_t>(index) < children.size())
     myTargetPos = -Along(children[static_cast<size_t>(index)]->LocalPosition(), myPosId);
-  if (force) SetPosition(myTargetPos);
+  if (force) SetPosition(myTargetPos);  // at once; otherwise the list glides there
 }
 
 // ---- fingers
@@ -96,6 +98,7 @@ void SnapCenterScrollRect::OnDrag(PointerEvent& event) {
   if (!IsDraggedBy(event)) return;
   Vector2 moved = myViewport->rect->ScreenToLocal(event.position) - myPointerStartLocalCursor;
   float position = (myContentStartPosition + moved)[myPosId];
+  // Beyond its ends the list follows the finger less and less.
   float beyond = CalculateOffset(position - Position());
   SetPosition(position + beyond - ScrollPhysics::RubberDelta(beyond, myViewport->rect->Size()[myPosId]));
 }
@@ -115,7 +118,7 @@ void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
 
 void SnapCenterScrollRect::OnPointerClick(PointerEvent& event) {
   if (myDragging || !event.IsPrimary()) return;
-  myListener = myClick = true;
+  myListener = myClick = true;  // OnCenter is told of the element when the list rests.
   CenterOn(GetClosestIndex(myContent->rect->ScreenToLocal(event.position)[myPosId]), /*force=*/false);
 }
 
@@ -148,6 +151,7 @@ void SnapCenterScrollRect::EachFrame() {
 
 void BiggestCenter::Started() { EachFrame(); }
 
+// The further this item is from the middle of the list, the smaller it is shown.
 void BiggestCenter::EachFrame() {
   if (!myCenterObj) myCenterObj = node->GetAbove<SnapCenterScrollRect>()->node;
   float delta = myCenterObj->Position().y - node->Position().y;

@@ -10,6 +10,7 @@ void VisibleItems::CacheAllItems() {
     if (item) Guard([&, index = index, &item = item] { CacheItem(index, *item); });
 }
 
+// Gives items to these indices, and takes back those of all others. With `clear` no item is kept: all are filled anew.
 void VisibleItems::ShowItems(const std::vector<int>& indices, bool clear) {
   Map<int, Weak<Node>> kept;
   std::vector<int> entering;

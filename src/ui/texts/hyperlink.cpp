@@ -9,7 +9,7 @@ REGISTER_COMPONENT(Hyperlink)
 void Hyperlink::Created() {
   myLink->color = myNormalColor;
   UGUIEventListener::Get(*node).onClick.Add(this, &Hyperlink::LinkClickHandler);
-  EachFrame();
+  EachFrame();  // draws the line below the text
 }
 
 void Hyperlink::EachFrame() {

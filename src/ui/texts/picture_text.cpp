@@ -22,6 +22,7 @@ auto PictureText::WithOutput(F&& step) {
     mySprites.clear();
     BuildOutput(mySource);
   }
+  // The base lays out and paints `text`, so what is shown takes its place during this step.
   std::swap(text, m_OutputText);
   struct Restore {
     PictureText& self;
@@ -84,6 +85,7 @@ static void ReadBrackets(std::string_view written, Text& output, bool innermost,
     // Of several opening brackets the last one counts.
     if (innermost) open = written.rfind('[', close);
     output += written.substr(0, open);
+    // Brackets that name no picture stay in the text.
     if (!picture(written.substr(open + 1, close - open - 1))) output += written.substr(open, close + 1 - open);
     written.remove_prefix(close + 1);
   }

@@ -18,6 +18,7 @@ Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& te
   return WrapLine(line, text, static_cast<int>(text.node->rect->Width()), spaceWidth);
 }
 
+// Breaks the line before each letter that would stand further right than `splitLineWidth`. Tags take no room.
 Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& text, int splitLineWidth,
                                           float spaceWidth) {
   if (static_cast<float>(splitLineWidth) > UGUIText::GetSize(text, line, spaceWidth).x) return Text(line);
@@ -64,7 +65,7 @@ List<Text> UGUITextWrapWithWhitespace::GetWrapPages(std::string_view context, co
     if (i % perPage == 0) pages.push_back(Empty);
     pages.back() += lines[i] + "\n";
   }
-  ProcessPageTag(pages);
+  ProcessPageTag(pages);  // A tag like <b> can begin on one page and end on the next.
   return pages;
 }
 

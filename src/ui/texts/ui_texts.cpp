@@ -76,6 +76,7 @@ Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spa
   return {TextLayout::Of(stripped, style)->PreferredWidth() + static_cast<float>(blanks) * spaceWidth, height};
 }
 
+// The text without its tags, such as <b>.
 Text UITexts::StripSymbols(std::string_view text) {
   Text stripped(text);
   size_t start = Text::npos;
@@ -98,11 +99,12 @@ uint32_t UITexts::ColorToInt(Color c) {
 
 // ---- times
 
+// For times below one day.
 Text UITexts::SpanToString(TimeSpan span, std::string_view hour, std::string_view minute) {
   Text shown = Empty;
   if (span.Hours() > 0) shown += Format("{0}{1}", span.Hours(), hour);
   if (span.Minutes() > 0) shown += Format("{0}{1}", span.Minutes(), minute);
-  return shown.empty() ? LanguageManager::GetText("不足1分钟") : shown;
+  return shown.empty() ? LanguageManager::GetText("不足1分钟") : shown;  // "less than a minute"
 }
 
 Text UITexts::DayToString(int32_t day) {

@@ -28,7 +28,7 @@ void TextMeshNumberSetter::SetN() { Set(myNum); }
 
 void TextMeshNumberSetter::Set(const Text& text) {
   myText->text = text;
-  if (myReactiveWhileSet) {
+  if (myReactiveWhileSet) {  // Its effects play whenever the node is shown, so they play again with each change.
     node->SetActive(false);
     node->SetActive(true);
   }
@@ -40,7 +40,7 @@ void SpriteNumberSetter::SetN() { Set(myNum); }
 void SpriteNumberSetter::Set(const Text& text) {
   myContainer->DestroyChildren();
   auto number = ToNumber<int32_t>(text);
-  if (!number || *number < 0) return;
+  if (!number || *number < 0) return;  // There are only pictures of digits.
   Text digits = ToText(*number);
   for (size_t i = 0; i < digits.size(); ++i) CreateSprite(static_cast<size_t>(digits[i] - '0'), i, digits.size());
 }
@@ -51,6 +51,7 @@ void SpriteNumberSetter::CreateSprite(size_t number, size_t index, size_t totalC
   picture->sprite = myNumSprites[number];
   picture->color = myColor;
   if (myMat) picture->materials = {myMat};
+  // The digits stand side by side around the middle of the container.
   float place = static_cast<float>(index) - static_cast<float>(totalCount - 1) * 0.5f;
   digit->SetLocalScale({myFontSize, myFontSize, 1});
   digit->SetLocalPosition({place * (myCharSpace + picture->Size().x * myFontSize) / myFontSize, 0, 0});
@@ -97,6 +98,7 @@ static Text TextOf(int32_t id, const char* part) { return LanguageManager::GetTe
 void SkillNameText::Init(int32_t skillId) { myText->text = TextOf(skillId, "_name"); }
 void RewardDetailText::Init(int32_t characterId) { myText->text = TextOf(characterId, "_memo"); }
 
+// A `valuation` from 0 to 4 stands for D to S, and -1 for none.
 void SkillDetailText::Init(int32_t skillId, int32_t valuation) {
   constexpr std::string_view SKILL_VALUATION = "DCBAS";
   myText->text = TextOf(skillId, "_memo");

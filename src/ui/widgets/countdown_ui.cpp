@@ -15,11 +15,12 @@ void CountdownUI::Init(int32_t time) { myText->text = ConvertTimeString(time); }
 void CountdownUI::StartCountdown(int32_t time) {
   myTime = time;
   StopRoutines();
-  if (time >= 0) Run(Count());
+  if (time >= 0) Run(Count());  // A time below 0 only ends the counting.
 }
 
 void CountdownUI::Stop() {
   StopRoutines();
+  // What ends with its time is told a moment before the last second is over, so a 1 that is shown becomes 0.
   bool shows1 = !myAdd && myTime == 0;
   if (shows1) Show(0);
 }
@@ -29,6 +30,7 @@ void CountdownUI::Show(int32_t time) {
 }
 
 Routine CountdownUI::Count() {
+  // With myAdd it counts up without end, otherwise down to 0.
   const int32_t from = myTime;
   for (SecondsPassed passed;; co_await passed.Next()) {
     int32_t shown = myAdd ? from + passed : std::max(from - passed, 0);
@@ -47,7 +49,7 @@ Routine CountdownUI::Count() {
       myCurSound->Play();
     }
     Show(shown);
-    myTime = shown + (myAdd ? 1 : -1);
+    myTime = shown + (myAdd ? 1 : -1);  // what it shows next
     if (myTime < 0) co_return;
   }
 }

@@ -43,6 +43,7 @@ void DebugTagManager::Started() {
   if (auto events = LocalEventManager::Instance()) events->OnDebugTag.Add(this, &DebugTagManager::HandleOnDebugTag);
 }
 
+// The panel with the diagnostic lines of a thing of the match. Those of things that are gone are removed first.
 DebugTagPanel& DebugTagManager::GetOrAddPanel(Node& obj) {
   std::erase_if(myPanelDict, [](auto& entry) {
     bool hasThingGone = !entry.first;

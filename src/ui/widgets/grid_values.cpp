@@ -26,6 +26,7 @@ void GridSelector::Created() {
   for (auto* child : std::vector(mySlot->Children())) child->SetActive(false);
 }
 
+// Shows the child with this index in place of the last one. An index without a child shows nothing.
 void GridSelector::SetValue(int value) {
   auto show = [&](bool shown) {
     auto& children = mySlot->Children();

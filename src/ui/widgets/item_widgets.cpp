@@ -25,6 +25,7 @@ void RewardItem::SetReward(int32_t collectionId, int32_t amount) {
   auto info = UiHooks::FindCollection(collectionId);
   if (!info) return LogUtils::Error("{} collectionInfo is null", collectionId);
   Ref<Sprite> sprite;
+  // Money and the like have a picture of a larger heap for a larger amount.
   if (!myAlwaysUseSmallIcon) sprite = UIUtils::GetPlayerItemSprite(static_cast<PlayerItemType>(collectionId), amount);
   if (!sprite) sprite = ResourceManager::LoadSprite(info->icon);
   if (myIcon) myIcon->sprite = sprite;
@@ -41,6 +42,7 @@ void UnlockRewardCost::Init(int32_t rewardId) {
   };
   auto price = [&](PlayerItemType currency, Weak<Node>& origin, Weak<Node>& line, Weak<Label>& originText,
                    Weak<Node>& current, Weak<Label>& currentText) {
+    // The list price is that without a discount. It is 0 if this currency doesn't buy the item.
     auto cost = UiHooks::FindPrice(rewardId, currency);
     bool reduced = cost.discount < 1 && cost.list > 0;
     show(origin, reduced);

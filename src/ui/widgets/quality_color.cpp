@@ -8,6 +8,7 @@ REGISTER_COMPONENT(QualityColor)
 
 void GlobalColors::Created() { SetInstance(); }
 
+// White for a type or quality that has no colour.
 Color GlobalColors::GetColorByQuality(QualityColorType type, int32_t quality) const {
   int typeIndex = myTypes.IndexOf(type);
   if (!myColors.HasIndex(typeIndex)) return {};

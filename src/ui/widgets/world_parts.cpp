@@ -20,6 +20,7 @@ void SortOrderSetter::RefreshOrder() {
   }
 }
 
+// Draws the models on and below this node in the same layer as the screen in which they stand.
 void AutoSortLayer::Enabled() {
   if (!myParentCanvas) myParentCanvas = node->GetAbove<Canvas>();
   if (myRenderers.empty())
@@ -37,6 +38,7 @@ void WindowCameraAdjuster::Started() {
 
 void WindowCameraAdjuster::Adjust() {
   if (!node->GetAbove<Canvas>()) return;
+  // Cameras are drawn in the order of their depth, and that of the screens can change.
   float depth = Canvas::camera->depth + static_cast<float>(myDepthOffset);
   if (myCamera->depth == depth) return;
   myCamera->depth = depth;

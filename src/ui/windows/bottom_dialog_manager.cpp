@@ -15,6 +15,7 @@ void BottomDialogManager::Init() {
   });
 }
 
+// A figure at the lower edge of the screen says the lines of the table that have this id. Null if there are none.
 Node* BottomDialogManager::Popup(int32_t id) {
   auto windows = WindowManager::Instance();
   auto* lines = myTexts.Find(id);

@@ -7,7 +7,8 @@ REGISTER_COMPONENT(GlobalUIManager)
 
 namespace {
 
-// Texts get the one, pictures the other; none takes back whatever there was.
+// Draws all texts on and below the node with `font`, and all pictures with `image`. If both are null, everything there
+// is drawn as usual again.
 void SetMaterials(Node& target, const Ref<Material>& font, const Ref<Material>& image) {
   for (auto* graphic : target.GetAll<Graphic>(/*includeInactive=*/true)) {
     auto& info = graphic->GetClass();

@@ -14,6 +14,7 @@ void GlobalWindowManager::Created() {
   MyEventManager::OnLoginReplace.Add(this, &GlobalWindowManager::MyEventManager_OnLoginReplace);
 }
 
+// Somebody has logged in with the same account on another device.
 void GlobalWindowManager::MyEventManager_OnLoginReplace() {
   if (!WindowManager::Instance()) return;
   MessageDialog::Popup(LanguageManager::GetText("msg_kick"), [] {

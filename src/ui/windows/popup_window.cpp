@@ -18,8 +18,8 @@ void PopupWindow::Started() {
 }
 
 void PopupWindow::Enabled() {
-  constexpr double kComingIn = 2;  // seconds for which the window may move
-  UiHooks::RaiseFrameRate(myUniqueID);
+  constexpr double kComingIn = 2;       // seconds for which the window may move
+  UiHooks::RaiseFrameRate(myUniqueID);  // so that the movement is smooth
   After(kComingIn, [this] { UiHooks::RestoreFrameRate(myUniqueID); });
 }
 
@@ -30,6 +30,7 @@ void PopupWindow::OnMaskClick() {
 }
 
 void PopupWindow::OnEscapeClick() {
+  // Whoever listens decides alone what the key does.
   if (OnEscapeClickEvent.Count() > 0)
     OnEscapeClickEvent(*this);
   else if (myEscapeClose)

@@ -48,6 +48,7 @@ void MemoObj::HandleOnMouseUp() {
   if (FrameTime::now - myShowTime >= 0.2) Close();  // not by the tap that opened it
 }
 
+// The tooltip fades out, and is hidden after that.
 void MemoObj::Close() {
   myClosing = true;
   Input::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
@@ -81,6 +82,7 @@ void ItemDescMemoObj::Show(Node& rt, const Text& name, const Text& desc, Side po
   MemoObj::Show();
 }
 
+// False for an unknown item: then no tooltip is shown.
 bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
   auto info = UiHooks::FindCollection(collectionId);
   if (!info) {

@@ -8,6 +8,7 @@ REGISTER_COMPONENT(UserOperateBlockManager)
 REGISTER_COMPONENT(UserOperateBlocker)
 REGISTER_COMPONENT(WaitingDots)
 
+// Counts what the player has to wait for: requests without an answer, and links that are being made.
 void UserOperateBlockManager::Created() {
   SetInstance();
   MyEventManager::OnRpc.Add(this, [this](int32_t) { AddBlock(); });

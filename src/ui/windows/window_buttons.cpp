@@ -36,6 +36,7 @@ void GiftCodeBtn::Created() {
 bool GiftCodeBtn::CanShow() { return ChannelManager::IsInit() && ChannelManager::CurrentServer().showGiftCode; }
 void GiftCodeBtn::Click() { WindowManager::Instance()->Popup(WindowName::ENTER_GIFT_CODE_PANEL); }
 
+// Plays the effect by which the window fades out, forward or in reverse, and closes it after that.
 void CloseWindowFadeBtn::Click() {
   if (myForward) {
     myEffect->ResetToStart();

@@ -47,6 +47,7 @@ std::string WindowManager::WinName2BundlePath(std::string_view name) {
 }
 
 Node* WindowManager::LoadAssetFromResource(std::string_view name) {
+  // The template lies in one of two folders, NewUI/ or UI/.
   for (auto& path : {NewWinName2BundlePath(name), WinName2BundlePath(name)})
     if (auto* found = Assets::Template(path)) return found;
   LogUtils::Error("Window Asset not exist:{}", name);
@@ -97,7 +98,7 @@ Node* WindowManager::Popup(std::string_view name) {
   myWindowList.Remove(window);  // One that is open already comes to the top.
   bool staysBelow = bool(window->node->Get<StaysBelowOthers>());
   myWindowList.insert(staysBelow ? myWindowList.begin() : myWindowList.end(), window);
-  ++window->myOpenings;
+  ++window->myOpenings;  // By this number, Close sees that the window was opened again meanwhile.
   myIsDirty = true;
   auto* object = window->node;
   object->SetActive(true);
@@ -119,6 +120,7 @@ void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority prior
   CheckWaitWindowList();
 }
 
+// Shows the next window of the queue once no other one is open. One without a template is passed over.
 void WindowManager::CheckWaitWindowList() {
   while (!myWaitPopupPaused && myWindowList.empty() && !myWaitWindowList.empty()) {
     auto next = std::move(myWaitWindowList.front());
@@ -167,7 +169,8 @@ void WindowManager::CloseLast() {
 }
 
 void WindowManager::CloseAll() {
-  std::set<PopupWindow*> told;  // one that is opened again meanwhile goes without another word
+  // A window that hears "OnClose" may open a window again. That one is hidden without hearing it a second time.
+  std::set<PopupWindow*> told;
   for (RemoveNullWindow(); !myWindowList.empty(); RemoveNullWindow()) {
     auto window = myWindowList.back();
     if (told.insert(window.get()).second) window->node->Send("OnClose");
@@ -178,6 +181,7 @@ void WindowManager::CloseAll() {
   myIsDirty = true;
 }
 
+// Removes a window for good, `delay` seconds from now, without telling it "OnClose".
 void WindowManager::DestroyWindow(std::string_view name, double delay) {
   if (!myWindowMap.contains(name)) return;
   if (auto* window = FindWindow(name)) {
@@ -233,6 +237,7 @@ void WindowManager::LateFrame() {
 
 void WindowManager::HandleEscape() {
   if (auto* window = GetTopWindow()) return window->OnEscapeClick();
+  // Without an open window the key ends the game, but only in the lobby.
   if (World::SceneName() != kLobbyScene) return;
   auto quit = [] { UiHooks::Quit(&App::Quit); };
   if (UiHooks::AsksBeforeQuit())
@@ -258,6 +263,8 @@ void WindowManager::LayOut() {
   }
 
   std::vector<Node*> layer;  // what the normal one holds, the highest first
+  // A mask keeps touches from what lies behind its window. There is one of each type, so the topmost window that asks
+  // for a type gets it.
   auto spareMasks = myMaskList;
   for (auto& window : std::views::reverse(windows)) {
     if (!window) continue;
