@@ -165,9 +165,7 @@ effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, 
 effect('Call', flash('wave', SKY, 1.1, 0.35, [0.3, 1], at=(0, 1.9, 0)), flash('wave', WHITE, 1.8, 0.6, [0.2, 1, 0], at=(0, 1.9, 0)))
 effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A8')),
        rising('spark', WHITE, 2.5, 0.3, 0.7))
-effect('Beam', node('Ray', at=(0, 0, 5), scale=(0.09, 0.09, 10), MeshRenderer={'mesh': 'RoundedBox', 'color': WHITE, 'castShadows': False}),
-       node('Glow', at=(0, 0, 5), scale=(0.34, 0.34, 10), MeshRenderer={
-           'mesh': 'RoundedBox', 'color': '#C03070', 'castShadows': False, 'materials': [{'shader': 'Additive'}]}))
+effect('Beam', node('Ray', at=(0, 0, 5), scale=(0.14, 0.14, 10), MeshRenderer={'mesh': 'RoundedBox', 'color': '#FF8FC0', 'castShadows': False}))
 effect('Planks', thing('Planks', [block(WOOD, (0.4 * x, 0.08, 0.3 * z), (0.18, 0.08, 0.8), (0, 40 * x - 25 * z, 0)) for x in (-1, 1) for z in (-1, 1)]))
 effect('Heart', burst('heart', WHITE, 1, 0.4, 0.6, 1.2, POP))
 effect('Rock', thing('Rock', [ball(STEEL, (0.3 * x, 0.1, 0.2 * z), 0.5 - 0.1 * x * z, (30 * x, 0, 40 * z)) for x in (-1, 1) for z in (-1, 1)]))
