@@ -19,8 +19,9 @@ bool MultiplyByOpacity(Bitmap& image) {
   return opaque;
 }
 
-std::vector<Texture*>& Rereadable() {
-  static std::vector<Texture*> all;
+// Those that FreeUnseen may free.
+auto& Rereadable() {
+  static auto& all = *new std::vector<Texture*>;  // the last textures go when the program ends
   return all;
 }
 }  // namespace
