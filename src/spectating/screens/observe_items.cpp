@@ -177,6 +177,7 @@ void ObserveListPanelItem::ShowTime(DateTime end) {
   myTime->text = fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
 
+// The staff also read the ids of the match and of the player of whom the entry tells.
 void ObserveListPanelItem::ShowStaffText(bool byPlayer) {
   auto& info = *myGameInfo;
   Text text = myIsLive ? "" : Format("RowId {0} ", info.RowId);

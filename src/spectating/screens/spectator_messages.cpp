@@ -43,6 +43,7 @@ void IBullet::EachFrame() {
   Offset += FrameTime::delta * static_cast<float>(Speed);
   Place();
   if (Offset <= static_cast<float>(TotalLength)) return;
+  // It has left the screen, and can be used again.
   node->SetActive(false);
   OnComplete(*this, Line);
 }
