@@ -107,7 +107,7 @@ static void ShowVote(const Ref<CompGiveupVoteInfo>& vote) {
     WindowManager::Instance()->Close(W::COMPETITION_EXITVOTE_PANEL);
 }
 
-// The session has got a player's record, or has lost it. What was known of tournaments may be another player's.
+// There is a new player record, or none yet. What was known of tournaments may have been about another player.
 void CompetitionStateManager::UpdateAllState() {
   PlayerStatus = PlayerCompetitionStatus::None;
   EnterGameTime = CompetitionId = CompetitionTeamId = 0;
@@ -193,7 +193,7 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
     if (waited && windows) {
       windows->Close(W::COMPETITION_PREPARE_PANEL);
       ShowOwnGroup(*rep);
-    } else if (auto present = WindowManager::Instance()) {
+    } else if (auto present = WindowManager::Instance()) {  // The scene may be another one by now.
       present->Popup(W::COMPETITION_START_DIALOG);
     }
     // A result that came before this reply still waits. It is dropped, unless the tournament is over for the team.

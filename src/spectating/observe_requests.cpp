@@ -217,6 +217,7 @@ void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callba
                           });
 }
 
+// Begins to watch one of the player's own matches. It has no comments or likes, as no server is asked for them.
 void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
   auto& me = BeginWatching(lvGameInfo, /*live=*/false);
   me.ObserveBulletEnabled = false;

@@ -76,6 +76,7 @@ void CompetitionGroupItem::ShowName(const PlayerInfoManager::Infos& members) {
   }
 }
 
+// With `showDetail` the tree is enlarged, so that there is room for the team's members.
 void CompetitionGroupItem::UpdateTeamState(bool showDetail) {
   Parts::Show(myGroupName, myHasTeam && !showDetail);
   Parts::Show(myDetailGroupName, myHasTeam && showDetail);
@@ -85,7 +86,7 @@ void CompetitionGroupItem::UpdateTeamState(bool showDetail) {
 void CompetitionGameVideoBtn::Created() { node->Get<Button>()->OnClick.Add(this, &CompetitionGameVideoBtn::OnClick); }
 
 void CompetitionGameVideoBtn::OnClick() {
-  // After the match this leads back to the tournament's windows, not to the hall of live matches.
+  // The player hasn't come from the hall of matches, so that doesn't open when he is back in the lobby.
   IsWatchingCompetitionVideoFromCompetition = true;
   if (isVideo)
     OperPlayerEnterVideo::EnterCompetitionVideo(rowId);

@@ -62,6 +62,7 @@ void GuildModifierUI::Created() {
 
 void GuildModifierUI::Init(const Guild& guild) {
   using enum GuildJoinLimitType;
+  // A guild that is yet to be created has no name, so one can be typed.
   myGuildNameInput->SetText(guild.Name);
   Parts::Show(myGuildNameInput, guild.Name.empty());
   myGuildName->text = PlayerText::CleanName(guild.Name);

@@ -79,7 +79,7 @@ void TopWaitUIInChallenge::Created() {
 }
 
 void TopWaitUIInChallenge::EachFrame() {
-  auto until = MeManager::Instance()->GetPlayerStatusParam(myStatus);
+  auto until = MeManager::Instance()->GetPlayerStatusParam(myStatus);  // null once the challenge is over
   if (until)
     CountDownTo(until->dateTime.TotalMilliseconds());
   else

@@ -115,6 +115,7 @@ void ObserveAwardMsg::Init(const Text& playerIcon, const Text& text, Callback<vo
   myText->text = text;
   myIcon->Init(playerIcon);
   node->SetActive(true);
+  // Both begin now, but the template delays the second one while the banner is read.
   for (auto& tween : {myFadein, myFadeout}) {
     tween->ResetToBeginning();
     tween->PlayForward();

@@ -367,7 +367,7 @@ void TeamPanel::PlaceRows() {
 }
 
 void TeamPanel::CreateItemForTeamRow(const TeamRow& row, Node& grid) {
-  constexpr int32_t kMostSeats = 100;
+  constexpr int32_t kMostSeats = 100;  // No side has as many. A wrong number of the server's must not fill the memory.
   Node& shape = row.IsAudience() ? *myAudienceStuff->myCharacterItemPrefab : GetPrefab(row.Faction);
   auto& items = myCharacterItemList[row.Faction];
   for (int32_t index = 0; index < std::min(row.PlayerCount, kMostSeats); ++index) {
@@ -416,6 +416,7 @@ void TeamPanel::UpdateStartBtn() {
 
 void TeamPanel::UpdateReadyBtn() {
   auto seat = MySeat(*myTeam);
+  // The leader needn't say that he is ready: he starts the match.
   bool isAsked = seat.row && !seat.row->IsAudience() && !SidesHaveLeaders(*myTeam) && !LeadsTeam(*myTeam);
   Parts::Show(myReadyObj, isAsked && !seat.playerInfo->Ready);
   Parts::Show(myUnreadyObj, isAsked && seat.playerInfo->Ready);
