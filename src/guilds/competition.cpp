@@ -130,7 +130,7 @@ void CompetitionStateManager::CatchUp() {
   if (!windows || World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
   PopResult();
   if (PlayerStatus == PlayerCompetitionStatus::Started || windows->IsWindowPopup(W::COMPETITION_EXITVOTE_PANEL))
-    OperPlayerCompetitionGiveup::Query(0, 0, {this, ShowVote});
+    OperPlayerCompetitionGiveup::Query(/*groupLevel=*/0, /*groupIndex=*/0, {this, ShowVote});
 }
 
 void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId) {
@@ -334,6 +334,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubGroup(
                           callback);
 }
 
+// Asks in which groups the player's team plays. The tree of all groups comes only with `includeHierarchy`, and is kept.
 void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
     int32_t compId, int32_t subComId, bool includeHierarchy,
     Callback<void(const Ref<CompetitionIndexResponse>&, int32_t)> callback) {

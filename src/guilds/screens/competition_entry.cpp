@@ -150,7 +150,7 @@ void CompetitionPreparePanel::TeamChanged() {
 
 void CompetitionPreparePanel::Refresh() {
   Competition().RefreshCompetitionStatus(myCompetitionId, /*force=*/true);
-  bool signedUp = bool(CompetitionTeam());
+  bool signedUp = bool(CompetitionTeam());  // Signing up puts the player into a team.
   Parts::Show(myTeamUI, signedUp);
   Parts::Show(myCancelSignUpBtn, signedUp);
   Parts::Show(myNoticeObj, !signedUp);

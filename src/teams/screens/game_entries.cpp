@@ -271,6 +271,7 @@ void GameEntryPanel2::UpdateJoyUI() {
 
 void GameListPanelPrivate::Started() {
   auto games = GameListManager::GetGameListConfig(GameListType::Private)->GameList;
+  // The table may name games that this client doesn't have.
   games.erase(std::ranges::remove_if(games, [](int32_t id) { return !GameManager::GetGameInfo(id); }).begin(),
               games.end());
   for (auto* card : MakeCards<GameImage>(*myPrefab, *mySlot, games))
