@@ -40,6 +40,8 @@ static std::string_view StageOf(int32_t groupLevelCount, int32_t groupLevel) {
   return groupLevel == 1 || groupLevel == 2 ? "group2" : "group0";
 }
 
+// `nodeLevel` tells how far the team has come in its group: 0 is the winner, 1 the second, 2 the last four, and so on.
+// Returns 0 if the table has no reward for that.
 int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel, int32_t nodeLevel) const {
   std::string_view stage = StageOf(groupLevelCount, groupLevel);
   auto* ids = RewardDict.Find(stage);
@@ -57,8 +59,9 @@ int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel
 
 TimeSpan CompetitionStatusData::Age() const { return {TimeManager::GetDateTime().ticks - InitTime.ticks}; }
 
+// `Time` is what the phase had left when the server told it, and Age() is how long ago that was.
 TimeSpan CompetitionStatusData::TimeLeft() const {
-  constexpr double kLongest = 1e9;
+  constexpr double kLongest = 1e9;  // seconds; more of them would be too many ticks
   double seconds = Time > 0 ? std::min<double>(Time, kLongest) : 0;
   return {std::max<int64_t>(static_cast<int64_t>(seconds * DateTime::kTicksPerSecond) - Age().ticks, 0)};
 }
@@ -76,6 +79,7 @@ void CompetitionStateManager::SetAllCompetitionStatus(const Map<int32_t, Ref<Com
 
 void CompetitionStateManager::RefreshCompetitionStatus(int32_t competitionId, bool force) {
   auto kept = GetCompetitionStatus(competitionId);
+  // When the time of a sign-up or a pause has run out, the next phase has begun, and what is kept is wrong.
   bool fresh = kept && kept->Age().ticks <= CompetitionStatusDataExpireTime * DateTime::kTicksPerSecond &&
                (kept->Status == CompetitionStatus::Started || kept->TimeLeft().ticks > 0);
   if (fresh && !force)
@@ -103,6 +107,7 @@ static void ShowVote(const Ref<CompGiveupVoteInfo>& vote) {
     WindowManager::Instance()->Close(W::COMPETITION_EXITVOTE_PANEL);
 }
 
+// There is a new player record, or none yet. What was known of tournaments may have been about another player.
 void CompetitionStateManager::UpdateAllState() {
   PlayerStatus = PlayerCompetitionStatus::None;
   EnterGameTime = CompetitionId = CompetitionTeamId = 0;
@@ -125,7 +130,7 @@ void CompetitionStateManager::CatchUp() {
   if (!windows || World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
   PopResult();
   if (PlayerStatus == PlayerCompetitionStatus::Started || windows->IsWindowPopup(W::COMPETITION_EXITVOTE_PANEL))
-    OperPlayerCompetitionGiveup::Query(0, 0, {this, ShowVote});
+    OperPlayerCompetitionGiveup::Query(/*groupLevel=*/0, /*groupIndex=*/0, {this, ShowVote});
 }
 
 void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId) {
@@ -143,7 +148,8 @@ void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, in
 static void ShowOwnGroup(const CompetitionIndexResponse& rep) {
   auto& groups = rep.BelongGroups;
   if (groups.empty() || groups.size() % 2 != 0) return LogUtils::Error("rep.BelongGroups err!!!");
-  WindowManager::Open<CompetitionGroupPanel>()->Init(0, 0, groups[groups.size() - 2], groups.back());
+  WindowManager::Open<CompetitionGroupPanel>()->Init(/*compId=*/0, /*subCompId=*/0, groups[groups.size() - 2],
+                                                     groups.back());
 }
 
 void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int32_t)> onError, Callback<void()> then) {
@@ -162,6 +168,7 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   Query::QueryCompetitionStatusAll();
   TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
   if (PlayerStatus == PlayerCompetitionStatus::Started) {
+    // The result shall lie above the window of the group, so it waits for that one, also if that fails.
     Callback<void()> showResult{this, &CompetitionStateManager::PopResult};
     return OpenOwnGroup(/*withHierarchy=*/true, [showResult](int32_t) { showResult(); }, showResult);
   }
@@ -170,6 +177,7 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   PopResult();
 }
 
+// The tournament for which the player has signed up begins. `suc` is false if his team can't take part.
 void CompetitionStateManager::CompetitionStart(bool suc) {
   auto windows = WindowManager::Instance();
   bool waited = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
@@ -185,7 +193,7 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
     if (waited && windows) {
       windows->Close(W::COMPETITION_PREPARE_PANEL);
       ShowOwnGroup(*rep);
-    } else if (auto present = WindowManager::Instance()) {
+    } else if (auto present = WindowManager::Instance()) {  // The scene may be another one by now.
       present->Popup(W::COMPETITION_START_DIALOG);
     }
     // A result that came before this reply still waits. It is dropped, unless the tournament is over for the team.
@@ -200,6 +208,7 @@ void CompetitionStateManager::PopResult() {
   if (!shown) return;
   auto& result = *shown->Result;
   std::string_view window = result.IsWin() ? W::COMPETITION_WIN_PANEL : W::COMPETITION_LOSE_PANEL;
+  // The last group of the Peak Cup has a window of its own for the champion, the second and the others.
   if (result.CompetitionId == CompetitionManager::kPeakId && result.GroupLevel == 0 && result.IsEnd) {
     if (result.NodeLevel == 0)
       window = W::COMPETITION_CHAPION_PANEL;
@@ -225,6 +234,8 @@ void CompetitionStateManager::Instance_OnBeforeKicked() {
     OperPlayerCompetitionSignUp::DoOperation(CompetitionId, /*competitionIndex=*/0, /*needConfirm=*/false);
 }
 
+// In some games a tournament's match lasts 8 minutes at most. The player's new status shows a bar that counts down the
+// last one.
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   auto& game = MeManager::MainGame();
   if (PlayerStatus != PlayerCompetitionStatus::Started || !game || game->End || MeManager::Instance()->IsObserve ||
@@ -244,14 +255,14 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 
 void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
                                               Callback<void()> callback) {
-  // A minor whose play time may end before the tournament is told how long it lasts, and asked whether he signs up all
-  // the same.
+  // With `needConfirm` a minor whose play time may end before the tournament is told how long that lasts, and asked
+  // whether he signs up all the same.
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
     auto secondsLeft = rep.As<FloatResponse>();
     if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft)
       return ErrUtils::ShowBanWindow(errCode, rep);
     ConfirmDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(std::trunc(secondsLeft->Val / 60))}),
-                         [=] { DoOperation(competitionId, competitionIndex, false, callback); });
+                         [=] { DoOperation(competitionId, competitionIndex, /*needConfirm=*/false, callback); });
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{competitionId, needConfirm}, refused, [=] {
     Competition().SetPlayerStatus(PlayerCompetitionStatus::SignUp, competitionId);
@@ -259,6 +270,7 @@ void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t com
   });
 }
 
+// The server knows for which tournament the player has signed up, so the two numbers are not sent.
 void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP_CANCEL, nullptr, ShowError, [=] {
     Competition().SetPlayerStatus(PlayerCompetitionStatus::None, /*competitionId=*/0);
@@ -313,6 +325,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(
                           answered);
 }
 
+// Asks for one group with its teams and games. `compId` 0 is the player's own tournament, `groupLevel` 0 the final.
 void OperPlayerCompetitionQuery::QueryCompetitionSubGroup(
     int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
     Callback<void(const Ref<CompetitionGroupResponse>&, int32_t)> callback) {
@@ -321,6 +334,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubGroup(
                           callback);
 }
 
+// Asks in which groups the player's team plays. The tree of all groups comes only with `includeHierarchy`, and is kept.
 void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
     int32_t compId, int32_t subComId, bool includeHierarchy,
     Callback<void(const Ref<CompetitionIndexResponse>&, int32_t)> callback) {
@@ -354,6 +368,7 @@ PLAYER_PUSH(PLAYER_COMPETITION_START_FAILED, MsgPlayerCompetitionStartFailed)
 static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetitionResultMsg>& msg) {
   player.Award(msg->RewardList, DCSourceOperate::Competition);
   Competition().Result = msg;
+  // Elsewhere the result waits until the player is back in the lobby.
   if (Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       World::SceneName() == MySceneManager::Instance()->LobbyScene())
     Competition().PopResult();

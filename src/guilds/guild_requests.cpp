@@ -74,6 +74,7 @@ void OperPlayerGetGuild::DoOperation(int32_t guildId, GuildCallback callback) {
                           [=](const SeriResponse& rep) { callback(rep.myVal.As<Guild>()); });
 }
 
+// Asks for the guilds that follow the first `excludeCount` ones, which the player has seen. An error is ignored.
 void OperPlayerGetRecommendGuild::DoOperation(int32_t excludeCount, Callback<void(const Guilds&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_RECOMMEND_GUILDS, excludeCount, [=](const Ref<GuildListResponse>& rep) {
     if (rep) callback(rep->GuildList);
@@ -118,7 +119,7 @@ void OperPlayerAllowEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<
 void OperPlayerRefuseEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_ENTER_GUILD, applicantPlayerId, ShowError,
                           [=](const Ref<SeriResponse>& rep) {
-                            if (rep) SetOwnGuild(*rep);
+                            if (rep) SetOwnGuild(*rep);  // Without it, the guild comes by a push.
                             callback();
                           });
 }
@@ -169,12 +170,14 @@ static void Challenge(int32_t reqType, const List<int32_t>& terms, int32_t errWh
   GameNetUtils::PlayerRPC(reqType, terms, refused, callback);
 }
 
+// With `isLive` others can watch the duel.
 void OperPlayerSoloChallenge::DoOperation(int32_t gameClassId, int32_t targetPlayerId, bool isLive,
                                           Callback<void()> callback) {
   Challenge(ReqType::PLAYER_CHALLENGE, {gameClassId, targetPlayerId, isLive}, ErrCode::PLAYER_SOLO_CHALLENGE_OFFLINE,
             callback);
 }
 
+// `playerCount` is how many fight for each guild. With `isLive` others can watch them.
 void OperPlayerGuildChallenge::DoOperation(int32_t guildId, int32_t playerCount, bool isLive,
                                            Callback<void()> callback) {
   Challenge(ReqType::PLAYER_GUILD_CHALLENGE, {guildId, playerCount, isLive}, ErrCode::PLAYER_GUILD_CHALLENGE_OFFLINE,
@@ -193,7 +196,7 @@ void OperPlayerGuildChallengeResponse::DoOperation(int32_t targetPlayerId, bool 
     Prompts::Tell("join_team_failed");
   };
   auto answered = [accept](const Ref<TeamResponse>& rep) {
-    if (!accept) return;
+    if (!accept) return;  // The reply has a team only for a player who accepts.
     auto& me = *MeManager::Instance();
     me.Team = rep->Team;
     if (me.Team->GameType == GameListType::Guild) me.SetPlayerStatus(PlayerStatus::InGuildTeam, /*param=*/nullptr);

@@ -34,7 +34,7 @@ struct PlayerCompetitonResult : MySerializable {
   RECORD(PlayerCompetitonResult, MySerializable, CompetitionId, CompetitionIndex, SubCompetitionId, GroupLevel,
          GroupIndex, NodeLevel, NodeIndex, Players, GroupLevelCount, ChangeReason, IsEnd, PlayerCharacterIds)
 
-  bool IsWin() const {
+  bool IsWin() const {  // "LunKong": The team goes on without a game, as it has no opponent.
     return ChangeReason >= CompTeamChangeReason::Win_Unknown && ChangeReason <= CompTeamChangeReason::Win_LunKong2;
   }
 };

@@ -38,6 +38,7 @@ static void MsgLiveGameObserveCount(Game& game, const GameIntListMsg& msg) {
 }
 GAME_PUSH(LIVE_GAME_OBSERVE_COUNT, MsgLiveGameObserveCount)
 
+// Viewers can write comments on the match from now on ("bullet messages"), or no longer.
 static void MsgLiveOrVideoEnableBullet(Game& game, const GameIntMsg& msg) {
   MeManager::Instance()->ObserveBulletEnabled = msg.Val == 1;
   game.OnLiveOrVideoEnableBullet();

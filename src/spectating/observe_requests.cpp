@@ -72,7 +72,7 @@ void OperPlayerSearchLive::DoOperation(const List<int32_t>& req, OnGameList call
 void OperPlayerEnterLiveGame::DoOperation(const Ref<LVGameInfo>& lvGameInfo, int32_t liveObservePlayerId,
                                           Callback<void()> callback) {
   auto entered = [=](const EnterLiveResponse& rep) {
-    if (!rep.StartGameMsg) return ShowError(ErrCode::GAME_NOT_EXISTS);
+    if (!rep.StartGameMsg) return ShowError(ErrCode::GAME_NOT_EXISTS);  // The match has ended meanwhile.
     auto& me = BeginWatching(lvGameInfo, /*live=*/true);
     ApplyWatchState(me, rep);
     me.ObserveCount = rep.ObserveCount;
@@ -104,6 +104,7 @@ void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
   });
 }
 
+// `isLike` is false when the viewer takes his like back.
 void OperLiveGameLike::DoOperation(int32_t toPlayerId, bool isLike, Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::LIVE_GAME_LIKE, List<int32_t>{toPlayerId, isLike}, ShowError, [=] {
     NoteLike(toPlayerId, isLike);
@@ -200,6 +201,7 @@ void OperPlayerGetGameRecordFile::SearchByGameId(int32_t gameId, OnFound callbac
   GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, gameId, ShowError, callback);
 }
 
+// Finds the matches between two times, which are UTC in ms.
 void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback) {
   auto req = New<LongArrayRequest>();
   req->ValArray = {time1, time2, page};
@@ -215,6 +217,7 @@ void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callba
                           });
 }
 
+// Begins to watch one of the player's own matches. It has no comments or likes, as no server is asked for them.
 void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
   auto& me = BeginWatching(lvGameInfo, /*live=*/false);
   me.ObserveBulletEnabled = false;

@@ -27,6 +27,7 @@ Map<int32_t, List<ExtraOpenInfo>> sExtraOpenings;
 
 // Where a rotation stands now. One that is yet to begin counts backwards.
 struct Rotation {
+  // `number` turns of `interval` seconds have passed since `start`, and the present one began `seconds` ago.
   Rotation(DateTime start, float interval) {
     double elapsed = static_cast<double>(TimeManager::GetDateTime().ticks - start.ticks) / DateTime::kTicksPerSecond;
     number = static_cast<int64_t>(std::floor(elapsed / interval));
@@ -103,11 +104,11 @@ Ptr<const GameEntryInfo2> GameEntryManager2::GetGameEntfyInfo(int32_t id) { retu
 GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& remainTime) {
   int entryIndex = RankingEntryIds.IndexOf(entryId);
   if (entryIndex < 0) {
-    remainTime = -1;
+    remainTime = -1;  // It is always played for fun.
     return GameListType::Joy;
   }
-  // Of all entries that can be ranked, RankingCount neighbours are. With each turn the next one joins them, and the
-  // first one leaves.
+  // Of all entries that can be ranked, RankingCount neighbours are. With each turn the first of them leaves, and the
+  // next entry joins. Everybody counts the turns from the same day.
   Rotation turn(DateTime::Of(2019, 7, 28), RankingInterval);
   int32_t behindFirst = Wrapped(entryIndex - turn.number, RankingEntryIds.Count());
   bool ranked = behindFirst < RankingCount;
@@ -124,6 +125,8 @@ Ptr<const List<ExtraOpenInfo>> GameEntryManager2::GetExtraOpenInfos(int32_t entr
   return sExtraOpenings.Find(entryId);
 }
 
+// Open on its days of the week, and in extra times, as on a holiday. `extraOpenMsg` then gets the reason, else it is
+// absent.
 bool GameEntryManager2::IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg) {
   extraOpenMsg = {};
   if (info.OpenDay.empty()) return true;

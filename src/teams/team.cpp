@@ -15,7 +15,7 @@ Ptr<const GameListConfig> Team::GameListConfig() const { return GameListManager:
 // How easy the match is made. A player who has fared badly gets an easier one only if all his mates have, too.
 GameStyle Team::Style() const {
   std::optional<GameStyle> common;
-  if (!IsPrivate()) {
+  if (!IsPrivate()) {  // Private matches are never made easier.
     for (auto& member : Members()) {
       if (member->IsRobot) continue;
       if (common && common != member->Style) return GameStyle::Normal;
@@ -33,6 +33,7 @@ int32_t TeamRow::FindFreeIndex() const {
   return -1;
 }
 
+// Gives him the first free seat of that side, or of any if `faction` is below 0. The result is empty if all are taken.
 Team::Seat Team::AddMember(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction) {
   if (TeamLeaderId < 1) TeamLeaderId = playerInfo->PlayerId;
   playerInfo->TeamId = Id;
@@ -46,6 +47,7 @@ Team::Seat Team::AddMember(const Ref<TeamPlayerInfo>& playerInfo, int32_t factio
   return {};
 }
 
+// The first member leads the team, and the first one of each side leads that side.
 void Team::AddMemberByIndex(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction, int32_t index) {
   int32_t id = playerInfo->PlayerId;
   auto row = GetRow(faction);
@@ -77,6 +79,7 @@ bool Team::Sit(int32_t playerId, int32_t faction, int32_t index) {
   if (!row || row->PlayerDict.contains(index)) return false;
   auto from = FindSeat(playerId);
   bool crosses = from.row->Faction != faction;
+  // A side whose leader has confirmed that it is complete stays as it is.
   if ((!GameListConfig()->TeamAllowSwitchFaction && crosses) || row->RowComplete) return false;
   from.row->PlayerDict.erase(from.index);
   AssignSeat({row, index, {}}, from.playerInfo);
@@ -88,7 +91,7 @@ bool Team::Switch(int32_t playerId, int32_t targetPlayerId) {
   auto firstSeat = FindSeat(playerId), other = FindSeat(targetPlayerId);
   if (!firstSeat.row || !other.row) return false;
   if (!GameListConfig()->TeamAllowSwitchFaction && firstSeat.row->Faction != other.row->Faction) return false;
-  if (firstSeat.row->RowComplete) return false;
+  if (firstSeat.row->RowComplete) return false;  // Its leader has confirmed who plays.
   AssignSeat(firstSeat, other.playerInfo);
   AssignSeat(other, firstSeat.playerInfo);
   return true;

@@ -35,7 +35,7 @@ Node* TeamManager::PopupTeamPanel() {
                                                      }});
       return nullptr;
     case GameListType::Solo:
-      return nullptr;
+      return nullptr;  // A duel begins at once.
     default:
       break;
   }

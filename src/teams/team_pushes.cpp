@@ -12,6 +12,7 @@ static void Fire(Event<A...> TeamManager::* event, const B&... values) {
   if (auto manager = TeamManager::Instance()) ((*manager).*event)(values...);
 }
 
+// Another member has left the team, or the player himself, who then has none.
 static void RemoveFromTeam(const Player& me, int32_t playerId) {
   if (playerId != me.Id) {
     MeManager::MainTeam()->RemoveMember(playerId);
@@ -30,6 +31,7 @@ static void MsgTeamJoin(const TeamPlayerJoinMsg& msg) {
 PLAYER_PUSH(TEAM_MEMBER_ADD, MsgTeamJoin)
 
 static void MsgTeamLeave(Player& me, const TeamPlayerLeaveMsg& msg) {
+  // The player is told why if he didn't leave by himself: there is no audience any more, or he was offline too long.
   if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::RemoveAudience)
     MessageDialog::Popup(LanguageManager::GetEnumName(msg.Reason));
   if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::OperTeamLogin)
@@ -59,6 +61,7 @@ static void MsgTeamSwitch(const TeamPlayerSwitchMsg& msg) {
 }
 PLAYER_PUSH(TEAM_SWITCH, MsgTeamSwitch)
 
+// The leader has taken the team to another game.
 static void MsgTeamTransfer(const TeamTransferMsg& msg) {
   MeManager::Instance()->Team = msg.Team;
   Fire(&TeamManager::OnTransfer);
@@ -101,6 +104,7 @@ static void MsgTeamDismiss(const TeamDismissMsg& msg) {
 }
 PLAYER_PUSH(TEAM_DISMISS, MsgTeamDismiss)
 
+// The leader of a side has confirmed that it is complete, or takes that back. Once all sides are, the match begins.
 static void MsgTeamRowComplete(const IntListMsg& msg) {
   auto team = MeManager::MainTeam();
   int32_t faction = msg.ValList[0];

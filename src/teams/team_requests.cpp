@@ -34,6 +34,8 @@ static Ref<PlayerTeamSitRequest> MakeSeatRequest(int32_t index, int32_t faction)
   return req;
 }
 
+// `entryId` is the card of the lobby through which the player comes, -1 for none. `costId` is the item that he pays, 0
+// for none.
 void OperPlayerTeamCreate::DoOperation(int32_t gameClassId, GameListType type, int32_t entryId, int32_t faction,
                                        int32_t costId, Callback<void()> callback) {
   auto req = New<PlayerTeamCreateRequest>();
@@ -45,6 +47,7 @@ void OperPlayerTeamCreate::DoOperation(int32_t gameClassId, GameListType type, i
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_CREATE, req, ShowErrorOrBan, callback);
 }
 
+// `teamId` -1 joins any published team that meets the condition, and `faction` -1 any side of the team.
 void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
                                      const Ref<TeamPlayerGetPublishDataRequest>& condition, Callback<void()> callback,
                                      Callback<void(int32_t)> failedCallback) {
@@ -71,6 +74,7 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_JOIN, req, refused, [=](const TeamResponse& rep) {
     MeManager::Instance()->Team = rep.Team;
+    // With this status a bar at the top leads back to the team.
     if (rep.Team->GameType == GameListType::Guild)
       MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, /*param=*/nullptr);
     callback();
@@ -105,6 +109,7 @@ void OperPlayerTeamAddRobot::DoOperation(int32_t faction, Callback<void()> callb
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ADD_ROBOT, req, IgnoreError, callback);
 }
 
+// The leader takes his team to another game. With `isPrivate` the members play against each other.
 void OperPlayerTeamTransfer::DoOperation(int32_t gameClassId, bool isPrivate, int32_t faction,
                                          Callback<void()> callback) {
   auto req = New<PlayerTeamTransferRequest>();
@@ -210,6 +215,7 @@ void OperResumeGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_RESUME_GAME, New<PlayerRequestData>(), callback);
 }
 
+// For the staff: the matches that are being played, or only those that last too long.
 void OperPlayerRequestGameList::DoOperation(int32_t page, bool onlyTimeExceed,
                                             Callback<void(const LobbyGameListResponse&, bool)> successCallback,
                                             Callback<void(int32_t)> failedCallback) {

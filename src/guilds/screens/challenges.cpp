@@ -49,6 +49,7 @@ int32_t ChallengePanel::GetChosenNumber(int32_t fallback) const {
   return chosen ? ToNumber<int32_t>(chosen->node->name).value_or(0) : fallback;
 }
 
+// For the time when the server has taken the challenge: the player then waits for the answer, and the window closes.
 Callback<void()> ChallengePanel::WaitingStarter() {
   return [status = myStatus, close = Prompts::WindowCloser(*this)] {
     auto until = New<PlayerStatusParam>();
@@ -83,6 +84,7 @@ class SoloChallengWaitPanel : public Component {
 
 void SoloChallengWaitPanel::OnOpen() {
   After(kSecondsToAnswer + 1, [this] { Refused(); });  // A second more, as the answer may still be on its way.
+  // The server has made a team for the duel, and has now given it up. `key` is the text that tells why.
   TeamManager::Instance()->OnDismissed.Add(this, [this](const Text& key, bool immediate) {
     if (!IsActive()) return;
     if (!key.empty()) Prompts::Tell(key);
@@ -90,7 +92,7 @@ void SoloChallengWaitPanel::OnOpen() {
     if (immediate)
       Refused();
     else
-      After(3, Prompts::WindowCloser(*this));
+      After(3, Prompts::WindowCloser(*this));  // time to read why
   });
 }
 
@@ -199,7 +201,7 @@ static bool IsChildWarned() {
 
 static void MsgPlayerSoloChallenge(Player&, const PlayerChallengeMsg& msg) {
   if (IsChildWarned()) return;
-  if (!ChallengeAcceptPanel::IsBetweenMatches())
+  if (!ChallengeAcceptPanel::IsBetweenMatches())  // A player in a match refuses without being asked.
     return OperPlayerSoloChallengeResponse::DoOperation(msg.PlayerInfo->Id, /*accept=*/false);
   WindowManager::Open<SoloChallengAcceptPanel>()->Init(msg.PlayerInfo, msg.GameClassId, msg.IsLive);
 }
@@ -207,7 +209,7 @@ PLAYER_PUSH(PLAYER_BE_CHALLENGED, MsgPlayerSoloChallenge)
 
 static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg) {
   if (IsChildWarned()) return;
-  if (!ChallengeAcceptPanel::IsBetweenMatches())
+  if (!ChallengeAcceptPanel::IsBetweenMatches())  // A player in a match refuses without being asked.
     return OperPlayerGuildChallengeResponse::DoOperation(msg.PlayerId, /*accept=*/false);
   WindowManager::Open<GuildChallengAcceptPanel>()->Init(msg.Guild, msg.PlayerCount, msg.IsLive, msg.PlayerId);
 }

@@ -50,12 +50,14 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
                                 const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
   myHasTeam = bool(teamInfo);
   auto parent = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
+  // `Dead` is a team that has given up before its next game.
   bool played = myHasTeam && !nodeInfo.Dead && nodeInfo.Status == CompGameStatus::End;
   bool won = played && (nodeInfo.IsRootNode() || (parent && parent->teamId == nodeInfo.teamId));
   auto plays = [&](int32_t index) {
     auto child = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} + 1, index);
     return child && child->Status == CompGameStatus::Game;
   };
+  // The game that decides which team comes here is being played.
   myWaitObj->SetActive(!myHasTeam && nodeInfo.Status == CompGameStatus::Wait &&
                        std::ranges::any_of(nodeInfo.Children, plays));
   myLoseObj->SetActive(myHasTeam && (nodeInfo.Dead || (played && !won)));
@@ -70,10 +72,11 @@ void CompetitionGroupItem::ShowName(const PlayerInfoManager::Infos& members) {
   bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == Me().Id; });
   for (auto& name : {myGroupName, myDetailGroupName}) {
     name->text = members.empty() ? "" : LanguageManager::GetText("{0}的队伍", PlayerText::CleanName(members[0]->Name));
-    name->color = own ? Color{0.45f, 1, 0.4f, 1} : Color();
+    name->color = own ? Color{0.45f, 1, 0.4f, 1} : Color();  // green for the player's own team, else white
   }
 }
 
+// With `showDetail` the tree is enlarged, so that there is room for the team's members.
 void CompetitionGroupItem::UpdateTeamState(bool showDetail) {
   Parts::Show(myGroupName, myHasTeam && !showDetail);
   Parts::Show(myDetailGroupName, myHasTeam && showDetail);
@@ -83,6 +86,7 @@ void CompetitionGroupItem::UpdateTeamState(bool showDetail) {
 void CompetitionGameVideoBtn::Created() { node->Get<Button>()->OnClick.Add(this, &CompetitionGameVideoBtn::OnClick); }
 
 void CompetitionGameVideoBtn::OnClick() {
+  // The player hasn't come from the hall of matches, so that doesn't open when he is back in the lobby.
   IsWatchingCompetitionVideoFromCompetition = true;
   if (isVideo)
     OperPlayerEnterVideo::EnterCompetitionVideo(rowId);
@@ -126,6 +130,7 @@ void CompetitionGroupPanel::Created() {
   myIndexBtn->OnClick.Add(
       this, [this] { WindowManager::Open<CompetitionIndexPanel>()->Init(myCompId, /*level=*/0, /*index=*/0); });
   myScrollRect->OnPinch.Add(this, [this](float zoom) {
+    // From the normal size on there is room for the members of each team.
     for (auto& box : myGroupItemPool.AllGetItems()) box->UpdateTeamState(zoom >= 1);
   });
 }
@@ -138,13 +143,14 @@ void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t leve
   mySubCompId = subCompId;
   myLevel = level;
   myIndex = index;
+  // Only the Peak Cup has several groups, among which this button lets the player choose.
   Parts::Show(myIndexBtn, EffectiveId() == CompetitionManager::kPeakId);
   Query(/*first=*/true);
 }
 
 void CompetitionGroupPanel::EachFrame() {
   constexpr float kInterval = 5;  // seconds
-  if (!myPolls) return;
+  if (!myPolls) return;           // The server hasn't answered the last question yet.
   myUpdateTime += FrameTime::delta;
   if (myUpdateTime >= kInterval) Query(/*first=*/false);
 }
@@ -157,7 +163,7 @@ void CompetitionGroupPanel::Query(bool first) {
     if (errCode != 0) return ShowAndLeave(errCode);
     myPolls = true;
     Refresh(rep);
-    if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);
+    if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);  // shows the whole tree
   };
   OperPlayerCompetitionQuery::QueryCompetitionSubGroup(myCompId, mySubCompId, myLevel, myIndex,
                                                        {myShown.NewOwner(), answered});
@@ -182,6 +188,8 @@ void CompetitionGroupPanel::ShowOwnTeam() {
   if (own) myTeamUI->Init(*own);
 }
 
+// Level 0 is the final, and the last level has the first groups. In the texts {0} is the number of the group, {1} that
+// of the group above it.
 Text CompetitionGroupPanel::Title() const {
   int32_t levels = Competition().GroupBriefLists.Count();
   auto text = [this](const char* key) {
@@ -199,6 +207,7 @@ void CompetitionGroupPanel::DrawMatchMap() {
   myPolyLinePool.CacheAllGetItems();
   myVideoBtnPool.CacheAllGetItems();
   auto& levels = myReply->Group->NodeLists;
+  // Each slot that no games lead to takes a line of its own. Their number gives the height of the tree.
   float leaves = 0;
   for (auto& level : levels)
     for (auto& slot : level) leaves += slot && slot->Children.empty() ? 1.f : 0.f;
@@ -276,6 +285,7 @@ class CompetitionIndexItem : public Component {
   Color myTopTitleBgColor;
 };
 
+// `top` is true for the group of which the window tells, and false for those whose winners come into it.
 void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t index, bool top,
                                 const CompetitionIndexResponse& rep, Callback<void()> onClick) {
   auto* title = top ? "分区赛决赛" : "分区赛{0:D2}";
@@ -294,6 +304,7 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
   if (auto known = Competition().GetCompetitionStatus(competitionId))
     if (auto game = GameManager::GetGameInfo(known->GameClassId))
       myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
+  // BelongGroups has a level and an index for each group that the player's team has come through.
   bool own = false;
   for (size_t i = 0; i + 1 < rep.BelongGroups.size(); i += 2)
     own |= rep.BelongGroups[i] == level && rep.BelongGroups[i + 1] == index;
@@ -316,9 +327,11 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
   myLevel = level;
   myIndex = index;
   // Competition() keeps one tree of groups, which may be that of another tournament.
+  // It is only asked for when the window opens, which it does at level 0.
   bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != Competition().CompetitionId);
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
-      myCompId, 0, fetch, {myShown.NewOwner(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
+      myCompId, /*subComId=*/0, fetch,
+      {myShown.NewOwner(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
 }
 
 void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
@@ -334,8 +347,9 @@ void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32
 
 void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
   auto group = GetTreeNode(Competition().GroupBriefLists, level, index);
+  // A group below leads on to those below it. The top one, and one that has none, shows its games.
   if (level != myLevel && group && !group->Children.empty()) return Init(myCompId, level, index);
-  WindowManager::Open<CompetitionGroupPanel>()->Init(myCompId, 0, level, index);
+  WindowManager::Open<CompetitionGroupPanel>()->Init(myCompId, /*subCompId=*/0, level, index);
 }
 
 void CompetitionIndexPanel::OnBackClick() {

@@ -102,6 +102,7 @@ void GameCompetitionItem::Click() {
   if (myStatus == CompetitionStatus::Started && Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       Competition().CompetitionId == myCompetitionId)
     return CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
+  // Who takes no part can follow the running Peak Cup. Otherwise he sees his own results of earlier times.
   if (myStatus == Close || myCompetitionId == CompetitionManager::kRegularId)
     return Popup("CompetitionHistroyPanel", myCompetitionId);
   WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, /*level=*/0, /*index=*/0);
@@ -149,7 +150,7 @@ void CompetitionPreparePanel::TeamChanged() {
 
 void CompetitionPreparePanel::Refresh() {
   Competition().RefreshCompetitionStatus(myCompetitionId, /*force=*/true);
-  bool signedUp = bool(CompetitionTeam());
+  bool signedUp = bool(CompetitionTeam());  // Signing up puts the player into a team.
   Parts::Show(myTeamUI, signedUp);
   Parts::Show(myCancelSignUpBtn, signedUp);
   Parts::Show(myNoticeObj, !signedUp);
@@ -160,7 +161,7 @@ void CompetitionPreparePanel::Show(CompetitionStatusData status) {
   constexpr int64_t kMinute = 60 * DateTime::kTicksPerSecond;
   mySignUpCount->text = ToText(status.SignUpCount);
   if (status.Status == SignUp)
-    myTime->text = ToText((status.TimeLeft().ticks + kMinute - 1) / kMinute);
+    myTime->text = ToText((status.TimeLeft().ticks + kMinute - 1) / kMinute);  // minutes, rounded up
   else if (status.Status == Close || Competition().PlayerStatus == PlayerCompetitionStatus::None)
     Prompts::CloseWindowOf(*this);
 }
@@ -179,7 +180,7 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   brief->Id = playerInfo.PlayerId;
   brief->Name = playerInfo.Name;
   brief->Icon = playerInfo.Icon;
-  brief->Status->Online = true;
+  brief->Status->Online = true;  // The team doesn't tell. Who is offline would be shown in grey.
   Show(brief, brief->Id == team.TeamLeaderId, extended);
   Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
@@ -272,6 +273,7 @@ void CompetitionRulePanel::Started() {
   }
 }
 
+// Adds a copy of `shape` to the page, with that text if there is one.
 Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
   auto& block = *shape.Copy(myTitle->Parent());
   block.SetActive(true);
@@ -279,6 +281,7 @@ Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
   return block;
 }
 
+// A line in [] is a heading, and one that begins with "-" has a number. Other lines form a paragraph.
 void CompetitionRulePanel::AddRule(std::string_view rule) {
   std::string paragraph;
   int number = 0;
@@ -302,6 +305,7 @@ void CompetitionRulePanel::AddRule(std::string_view rule) {
   endParagraph();
 }
 
+// Shows what a place gives: the reward, and that of a task which the place fulfils. `taskId` 0 is no task.
 void CompetitionRulePanel::AddReward(std::string_view label, int32_t rewardId, int32_t taskId) {
   Reward items = Empty;
   if (auto reward = RewardConfigManager::GetReward(rewardId)) items = *reward;

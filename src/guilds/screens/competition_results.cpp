@@ -49,6 +49,7 @@ void CompetitionResultPanel::Init(const PlayerCompetitonResult& result, const Li
   Parts::SetText(myResultText, Describe(result));
   if (auto hero = myHero ? myHero->Show(Me().CharacterClassId, "complete") : nullptr)
     CompleteActionManager::PlayCompleteAction(*hero, IsWon() ? Me().WinActionId : Me().LoseActionId);
+  // The window may still be open with an earlier result, whose rewards aren't shown yet.
   myRewards.insert(myRewards.end(), rewardList.begin(), rewardList.end());
   node->Get<PopupWindow>()->OnCloseEvent.Add(this, &CompetitionResultPanel::ShowRewards);
 }
@@ -70,6 +71,7 @@ class CompetitionWinPanel : public CompetitionResultPanel {
   Text Describe(const PlayerCompetitonResult& result) const override;
 };
 
+// The place that the team has won for good ("获得…"), or else how far it has come by now ("进入…").
 Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
   Text stage = Stage(result, "{0:D2}分区赛");
   if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty()))
@@ -148,7 +150,7 @@ void CompetitionResultUI::Enabled() {
 }
 
 void CompetitionResultUI::ShowTop(const Ref<CompGroupResult>& top) {
-  auto champions = top ? GetTreeNode(top->NodeLists, 0, 0) : nullptr;
+  auto champions = top ? GetTreeNode(top->NodeLists, /*level=*/0, /*index=*/0) : nullptr;
   myEmptyObj->SetActive(!champions);
   myContent->SetActive(bool(champions));
   if (!champions) return;
@@ -191,12 +193,13 @@ void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   Parts::Show(myAgreeBtn, !voted);
   Parts::Show(myRefuseBtn, !voted);
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
+    // The first vote is that of the player who has asked whether to give up.
     myName->text =
         voters.empty() ? "" : LanguageManager::GetText("competition_vote_by", PlayerText::CleanName(voters[0]->Name));
     UIUtils::FillList(*myItem, voters,
                       [&](CompetitionVoteItem& item, auto& voter) { item.Init(voter, myInfo->Votes.Get(voter->Id)); });
   };
-  show({});
+  show({});  // without names until the server has told them
   List<int32_t> ids = Empty;
   for (auto [id, agrees] : info->Votes) ids.push_back(id);
   OperPlayerGetInfo::DoOperation(ids, {myShown.NewOwner(), show});
@@ -263,6 +266,7 @@ class CompetitionTopUnit : public Component {
   Color mySelfBgColor, mySelfHighLightColor;
 };
 
+// `level` is how far the team came: 0 is the champion, 1 the second, 2 the last four, and so on.
 void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myMembers->Show(players);
   myChampionObj->SetActive(level == 0);
@@ -297,6 +301,7 @@ void CompetitionTopUI::Enabled() {
 
 void CompetitionTopUI::Show(const Ref<CompGroupResult>& top) {
   List<std::pair<List<int32_t>, int32_t>> entries;
+  // A team stands in each slot that it has reached. The first one, with the lowest level, is its place.
   Set<int32_t> seen;
   for (int32_t level = 0; top && level < top->NodeLists.Count(); ++level)
     for (auto& team : top->NodeLists[level])

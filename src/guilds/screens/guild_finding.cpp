@@ -62,6 +62,7 @@ void GuildModifierUI::Created() {
 
 void GuildModifierUI::Init(const Guild& guild) {
   using enum GuildJoinLimitType;
+  // A guild that is yet to be created has no name, so one can be typed.
   myGuildNameInput->SetText(guild.Name);
   Parts::Show(myGuildNameInput, guild.Name.empty());
   myGuildName->text = PlayerText::CleanName(guild.Name);
@@ -106,11 +107,12 @@ void CreateGuildPanel::Created() {
 }
 
 void CreateGuildPanel::OnOpen() {
-  myGuildModifierUI->Init(Guild());
+  myGuildModifierUI->Init(Guild());  // an empty form
   Parts::Show(myCreateBtn, true);
   Parts::Show(mySaveBtn, false);
 }
 
+// The window changes the player's own guild in place of creating one.
 void CreateGuildPanel::Modifier() {
   myGuildModifierUI->Init(*MeManager::MainGuild());
   Parts::Show(myCreateBtn, false);
@@ -122,11 +124,11 @@ void CreateGuildPanel::Create() {
   if (int32_t errCode = Guild::CheckName(form->Name)) return ShowError(errCode);
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
   if (Me().Money() < OperPlayerCreateGuild::kCost) return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
-  auto found = [form, enter = GuildCallback(this, &GuildPanel::Enter)] {
+  auto create = [form, enter = GuildCallback(this, &GuildPanel::Enter)] {
     OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
                                        form->AllowMemberInvite, enter);
   };
-  Prompts::Ask(found, "确定花费{0}金币创建战队？", OperPlayerCreateGuild::kCost);
+  Prompts::Ask(create, "确定花费{0}金币创建战队？", OperPlayerCreateGuild::kCost);
 }
 
 void CreateGuildPanel::Save() {

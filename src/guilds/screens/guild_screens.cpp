@@ -63,6 +63,7 @@ void GuildInfoItem::Created() {
 void GuildInfoItem::Init(const Ref<Guild>& guild) {
   GuildInfoUI::Init(guild);
   myMemberCount->text = Format("{0}/{1}", guild->MemberCount, Guild::kMaxMembers);
+  // A guild that was dissolved has no members.
   bool closed = guild->MemberCount < 1 || guild->JoinLimitType == GuildJoinLimitType::Closed;
   if (myLimitType) {
     if (closed)
@@ -112,7 +113,7 @@ void GuildMemberItem::Created() {
 }
 
 void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu) {
-  // The row gets another player. The menu that is open for the last one closes.
+  // The row gets another player. The menu closes if it is open for the last one, whose id it has as its Cookie.
   if (myPopMenu && myPopMenu->Cookie == myPlayerInfo->Id && info->Id != myPlayerInfo->Id) myPopMenu->Hide();
   myPopMenu = menu;
   Show(info);
@@ -135,7 +136,7 @@ void GuildMemberItem::Click() {
   offer("player_info", [info = myPlayerInfo] { PlayerInfoPanel::Open(info); });
   int32_t me = Me().Id, id = myPlayerInfo->Id;
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(id)) {
-    bool plain = !guild->IsLeader(id);
+    bool plain = !guild->IsLeader(id);  // neither captain nor vice captain
     if (guild->IsCaptain(me)) {
       offerAndAsk(plain ? "set_vice_captain" : "remove_vice_captain",
                   [=] { OperPlayerSetGuildViceCaptain::DoOperation(id, plain); });
@@ -149,8 +150,8 @@ void GuildMemberItem::Click() {
 }
 
 void GuildMemberItem::Transfer(const PlayerBriefInfo& member) {
-  constexpr int64_t kThreeDays = 3 * 86'400'000;
-  constexpr float kTimeToThink = 5;
+  constexpr int64_t kThreeDays = 3 * 86'400'000;  // ms
+  constexpr float kTimeToThink = 5;               // seconds before the player can confirm
   if (PlayerStateText::AbsentFor(member) >= kThreeDays)
     return Prompts::Tell("该玩家已经很久没上线了，无法将队长移交给他");
   auto dialog = WindowManager::Open<DelayConfirmDialog>(WindowName::GUILD_CAPTAIN_TRANSFER_PANEL);
@@ -219,6 +220,7 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
   if (!guild || guild->Id == 0) return Prompts::CloseWindowOf(*this);
   int32_t me = Me().Id;
   auto own = MeManager::MainGuild();
+  // A guild that was dissolved isn't `alive`, and has no members.
   bool member = guild->IsMember(me), leader = guild->IsLeader(me), alive = guild->MemberCount > 0;
   myGuildInfo->Init(guild);
   Parts::Show(myJoinBtn, !member && !own && alive && guild->JoinLimitType != GuildJoinLimitType::Closed);
@@ -256,6 +258,7 @@ void GuildPanel::OnToggle(Node* tab) {
 void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
   auto show = [this, &grid, &row](PlayerInfos infos) {
     FriendsUtils::SortGuildMembers(infos);
+    // Members have a menu. A tap on an applicant shows who he is.
     auto* menu = myMemberGrid == &grid ? myPopMenu.get() : nullptr;
     grid.OnFillItem.Add(this, [infos, menu, guild = myGuild](int index, Node& item) {
       item.Get<GuildMemberItem>()->Init(infos[index], guild->RoleOf(infos[index]->Id), menu);

@@ -79,7 +79,7 @@ void TopWaitUIInChallenge::Created() {
 }
 
 void TopWaitUIInChallenge::EachFrame() {
-  auto until = MeManager::Instance()->GetPlayerStatusParam(myStatus);
+  auto until = MeManager::Instance()->GetPlayerStatusParam(myStatus);  // null once the challenge is over
   if (until)
     CountDownTo(until->dateTime.TotalMilliseconds());
   else
@@ -123,7 +123,7 @@ class TopWaitUIInCompetition : public TopWaitUI {
 
 void TopWaitUIInCompetition::Enabled() {
   myContent->SetActive(false);
-  if (MeManager::MainGame() && !MeManager::Instance()->IsObserve) return;
+  if (MeManager::MainGame() && !MeManager::Instance()->IsObserve) return;  // Only spectators see it in a match.
   myBtn->OnClick.Add(this, &TopWaitUIInCompetition::Click);
   Run(Watch());
 }
@@ -156,6 +156,7 @@ void TopWaitUIInCompetition::Redraw() {
 
 void TopWaitUIInCompetition::Click() {
   auto& state = *CompetitionStateManager::Instance();
+  // Spectators of a match see the bar, too, but the windows belong to the lobby.
   if (World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
   if (state.PlayerStatus == PlayerCompetitionStatus::SignUp)
     WindowManager::Open<CompetitionPreparePanel>()->Init(state.CompetitionId);
@@ -178,6 +179,7 @@ void TopWaitUIInCompetitionGameCountDown::EachFrame() {
   int64_t played = (TimeManager::GetTime() - game->StartTime()) / 1000;
   myContent->SetActive(played > Const::COMPETITION_GAME_START_COUNT_DOWN_TIME &&
                        played < Const::COMPETITION_GAME_END_TIME);
+  // The bar is only seen in the last minute, so there are no minutes to be counted.
   myTime->text = Format("00:{0:D2}", Const::COMPETITION_GAME_END_TIME - played);
 }
 

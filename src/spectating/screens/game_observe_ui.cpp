@@ -147,6 +147,7 @@ void GameObserveUI::OnUnLikeClick() {
 void GameObserveUI::RefreshFollowBtn() {
   int32_t id = WatchedPlayerId();
   auto relation = myRelations.Get(id);
+  // Neither button is shown until the server has told whether the viewer follows that player.
   Parts::Show(myFollowBtn, relation && !relation->IsFollow);
   Parts::Show(myUnFollowBtn, relation && relation->IsFollow);
   if (relation || id == Me().Id) return;
@@ -184,6 +185,7 @@ void GameObserveUI::RefreshRewardBtn() {
   auto voucher = CollectionManager::GetCollectionInfo(myVoucherId);
   bool owned = voucher && OwnedAmount(myVoucherId) > 0;
   myRewardImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
+  // Grey while the viewer has no such voucher.
   myRewardImage->color = owned ? Color() : Color{0.5f, 0.5f, 0.5f, 1};
   if (auto plate = myRewardBtn->node->Get<Picture>()) plate->color = owned ? Color() : Color{0.8f, 0.8f, 0.8f, 1};
 }
@@ -248,6 +250,7 @@ void GameObserveUI::SwitchBullets(bool on) {
   RefreshBulletRel();
 }
 
+// Refreshes all that belongs to comments: the two switches, the line to write one, and the time until the next one.
 void GameObserveUI::RefreshBulletRel() {
   bool allowed = Session().ObserveBulletEnabled;
   Parts::Show(myBulletEnableBtn, allowed && myBulletEnabledClient);
@@ -270,6 +273,7 @@ void GameObserveUI::OnSendMsgBtnClick() {
 }
 
 void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
+  // Comments are forbidden in this match, or the viewer has switched them off.
   if (!Session().ObserveBulletEnabled || !myBulletEnabledClient) return;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
     if (!sender) return;

@@ -49,6 +49,7 @@ void ObserveHallPanel::ShowPage(Node* toggle) {
 // ---- what all tabs do
 
 void ObserveHallPanel_Base::Created() {
+  // All tabs have the same list, from the template myCommon.
   auto& body = *UIUtils::Instantiate(*myCommon, *node, /*resize=*/true);
   body.SetSiblingIndex(0);  // so that what the tab itself has lies over it
   ScrollRectFrameAdjuster::AddBelow(body);
@@ -60,7 +61,7 @@ void ObserveHallPanel_Base::Created() {
 }
 
 void ObserveHallPanel_Base::Enabled() {
-  if (Repeats())
+  if (Repeats())  // The player's own matches and what the staff has found don't change by themselves.
     Run(KeepFresh());
   else
     Request();
@@ -178,7 +179,7 @@ void ObserveHallPanel_Recommend::Created() {
 
 void ObserveHallPanel_Recommend::Request() {
   auto then = [this](const LVGameInfoListResponse& rep) {
-    SetLiveMatches(rep);
+    SetLiveMatches(rep);  // They are shown together with the recorded ones.
     OperPlayerVideoGetList::GetRecommendVideoList({this, &ObserveHallPanel_Recommend::SetVideosAndShow});
   };
   OperPlayerGetLiveGameList::GetRecommendLiveList({this, then});
@@ -193,7 +194,7 @@ void ObserveHallPanel_Friend::Request() {
 
 void ObserveHallPanel_Match::Request() {
   auto then = [this](const LVGameInfoListResponse& rep) {
-    SetLiveMatches(rep);
+    SetLiveMatches(rep);  // They are shown together with the recorded ones.
     OperPlayerVideoGetList::GetMatchVideoList({this, &ObserveHallPanel_Match::SetVideosAndShow});
   };
   OperPlayerGetLiveGameList::GetMatchLiveList({this, then});
@@ -338,6 +339,7 @@ void ObserveHallPanel_GM::SearchByTime() {
 void ObserveHallPanel_GM::ListPage(int32_t page) {
   if (myOp == Op::ListAllLivesByGameId) return OperPlayerSearchLive::ListAllByGameId(page, LiveMatchesCallback());
   if (myOp == Op::ListAllLivesByPlayerId) return OperPlayerSearchLive::ListAllByPlayerId(page, LiveMatchesCallback());
+  // Other searches have no pages, and so no buttons that lead here.
   MessageDialog::Popup("myOp == " + std::string(NameOf(myOp)));
 }
 

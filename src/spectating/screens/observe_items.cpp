@@ -81,6 +81,7 @@ REGISTER_COMPONENT(ObserveListPanelItemPlayerList)
 REGISTER_COMPONENT(ObserveListPanelItem)
 REGISTER_COMPONENT(DeleteRecordBtn)
 
+// `playerInfo` is null for a player whom the match doesn't name.
 void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
   if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, Me().Season);
   Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);
@@ -177,6 +178,7 @@ void ObserveListPanelItem::ShowTime(DateTime end) {
   myTime->text = fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
 
+// The staff also read the ids of the match and of the player of whom the entry tells.
 void ObserveListPanelItem::ShowStaffText(bool byPlayer) {
   auto& info = *myGameInfo;
   Text text = myIsLive ? "" : Format("RowId {0} ", info.RowId);

@@ -43,6 +43,7 @@ void IBullet::EachFrame() {
   Offset += FrameTime::delta * static_cast<float>(Speed);
   Place();
   if (Offset <= static_cast<float>(TotalLength)) return;
+  // It has left the screen, and can be used again.
   node->SetActive(false);
   OnComplete(*this, Line);
 }
@@ -114,6 +115,7 @@ void ObserveAwardMsg::Init(const Text& playerIcon, const Text& text, Callback<vo
   myText->text = text;
   myIcon->Init(playerIcon);
   node->SetActive(true);
+  // Both begin now, but the template delays the second one while the banner is read.
   for (auto& tween : {myFadein, myFadeout}) {
     tween->ResetToBeginning();
     tween->PlayForward();

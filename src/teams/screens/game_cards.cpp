@@ -26,12 +26,14 @@ static void ShowTexture(const Weak<RawImage>& image, const Text& path) {
 
 void GameIcon::Init(int32_t gameClassId) {
   auto info = GameManager::GetGameInfo(gameClassId);
+  // mySprites1 are the icons of single games. A game without one has that of its type, from mySprites2.
   if (int own = myConfig->myGameClassIds.IndexOf(gameClassId); own >= 0)
     myIcon->sprite = myConfig->mySprites1[own];
   else if (int ofType = info ? myConfig->myGameTypes.IndexOf(info->GameType) : -1; ofType >= 0)
     myIcon->sprite = myConfig->mySprites2[ofType];
 }
 
+// "3 v 3" if there are two sides. Otherwise all fight alone ("Solo"), in pairs ("Duo") or in teams of up to so many.
 Text GameCard::PlayerCountText(const GameInfo& info) {
   int32_t players = info.FactionPlayerCount[0];
   if (info.FactionPlayerCount.size() == 2) return LanguageManager::GetText("GameImage.pc_nvn", players);

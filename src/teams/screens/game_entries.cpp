@@ -114,7 +114,7 @@ REGISTER_COMPONENT(GameListPanelPrivate)
 REGISTER_COMPONENT(GameListActivityPanel)
 
 void PlayBtn::Click() {
-  constexpr int32_t kLesson = 9;
+  constexpr int32_t kLesson = 9;  // class id of the training match
   // A player of the first level plays the lesson. All others choose a mode.
   if (Me().Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
   if (myStarting) return;
@@ -172,7 +172,7 @@ void GameEntryItem::UpdateTime() {
   // The text counts minutes, so it changes when the present one is over. After the last one the next game takes its
   // turn.
   After(span.Seconds() + 1, [this, left] {
-    if (left > 60)
+    if (left > 60)  // seconds
       UpdateTime();
     else
       UpdateUI();
@@ -185,7 +185,7 @@ void GameEntryItem::HandleOnClick() {
 
 void GameEntryPanel::Started() {
   List<int32_t> ids;
-  for (int32_t id = 0; id < GameEntryManager::EntryCount(); ++id)
+  for (int32_t id = 0; id < GameEntryManager::EntryCount(); ++id)  // The ids of this table begin at 0.
     if (GameEntryManager::GetGameEntfyInfo(id)) ids.push_back(id);
   MakeCards<GameEntryItem>(*myItemPrefab, *mySlot, ids);
   TagFirst(*mySlot);
@@ -197,7 +197,7 @@ void GameEntryItem2::Init(int32_t entryId) {
   myEntryId = entryId;
   UpdateLock();
   Parts::Show(myJoyObj, GameEntryManager2::JoyEntryIds.contains(entryId));
-  if (IsActive()) Enabled();
+  if (IsActive()) Enabled();  // When the card appeared, it had no entry yet.
 }
 
 void GameEntryItem2::Enabled() {
@@ -211,7 +211,7 @@ void GameEntryItem2::UpdateRanking() {
   myGameType = GameEntryManager2::GetCurrentGameListType(myEntryId, left);
   Parts::Show(myRankingObjs, myGameType == GameListType::Ranking);
   Parts::Show(myRemainTimeText, left >= 0);
-  if (left < 0) return;
+  if (left < 0) return;  // The entry is never ranked.
   auto span = UIUtils::SecondToSpan(left);
   Parts::SetText(myRemainTimeText, TimeLeft(span, "小时", "分钟"));
   StopRoutines();
@@ -222,6 +222,7 @@ void GameEntryItem2::UpdateOpen() {
   auto& entry = *GameEntryManager2::GetGameEntfyInfo(myEntryId);
   Text reason;
   bool open = GameEntryManager2::IsOpen(entry, TimeManager::GetServerLocalDateTime(), reason);
+  // A card that is locked by the player's level stays so on all days.
   if (!Locked) {
     Parts::Show(myOpenObjs, open);
     Parts::Show(myCloseObjs, !open);
@@ -270,6 +271,7 @@ void GameEntryPanel2::UpdateJoyUI() {
 
 void GameListPanelPrivate::Started() {
   auto games = GameListManager::GetGameListConfig(GameListType::Private)->GameList;
+  // The table may name games that this client doesn't have.
   games.erase(std::ranges::remove_if(games, [](int32_t id) { return !GameManager::GetGameInfo(id); }).begin(),
               games.end());
   for (auto* card : MakeCards<GameImage>(*myPrefab, *mySlot, games))

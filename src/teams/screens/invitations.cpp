@@ -146,6 +146,7 @@ void InviteBtn::RefreshButtonState() {
   auto team = MeManager::MainTeam();
   bool isFree = myStatus->Online && !myStatus->InGame() && !(team && team->FindPlayerInfo(myPlayerId));
   auto last = ToNumber<int64_t>(KeyValueStore::GetText(LastInviteKey(myPlayerId))).value_or(0);
+  // The same player can be invited again after myInviteTime seconds.
   float left = static_cast<float>(myInviteTime) - TimeManager::CalcTimeElapsed(std::max<int64_t>(last, 0));
   Parts::Show(myInviteBtn, isFree && left <= 0);
   myHasInviteObj->SetActive(isFree && left > 0);

@@ -47,7 +47,7 @@ void TeamGuildPanel::Refresh() {
   if (!team) return;
   for (auto* side : node->Children()) side->SetActive(team->GameType == GameListType::Guild);
   myKnowsOther = false;
-  myGuildNameTexts[Other]->text = "?";
+  myGuildNameTexts[Other]->text = "?";  // until one of its members is in the team
   if (auto guild = MeManager::MainGuild()) ShowGuild(Own, *guild);
   int32_t other = 0;
   for (auto& row : team->RowList) {

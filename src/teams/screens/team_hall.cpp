@@ -88,9 +88,9 @@ void TeamFilterPanel::Init(const List<GameListType>& gameListTypes) {
   myGameListTypes = gameListTypes;
   if (myItems1.empty()) MakeRows();
   mySetting = TeamFilterSetting::mySetting;
-  RefreshList1();
+  RefreshList1();  // the ways to play
   RefreshValidGameClassIds();
-  RefreshList2();
+  RefreshList2();  // the games that can be played in the chosen ways
 }
 
 // The first row of each list stands for all. Its own kind or game is never used.
@@ -122,6 +122,7 @@ void TeamFilterPanel::MakeRows() {
 // switches `value`.
 template <class T>
 static void Flip(List<T>& chosen, const List<T>& all, T value, bool isAll, bool wasOn) {
+  // The player has tapped a row of the filter. That of "all" chooses everything or nothing.
   if (isAll)
     chosen = wasOn ? List<T>(Empty) : all;
   else if (!chosen.Remove(value))
@@ -130,9 +131,9 @@ static void Flip(List<T>& chosen, const List<T>& all, T value, bool isAll, bool 
 
 void TeamFilterPanel::OnToggleClick1(TeamFilterPanelItem& item) {
   Flip(mySetting.typeList, myGameListTypes, item.GameListType, myItems1[0] == &item, item.IsOn());
-  RefreshList1();
+  RefreshList1();  // the ways to play
   RefreshValidGameClassIds();
-  RefreshList2();
+  RefreshList2();  // the games that can be played in the chosen ways
 }
 
 void TeamFilterPanel::OnToggleClick2(TeamFilterPanelItem& item) {
@@ -174,6 +175,7 @@ void TeamFilterPanel::OnOKBtnClick() {
 
 void TeamListPanelItem::Created() { myJoinBtn->OnClick.Add(this, &TeamListPanelItem::JoinBtnClickHandler); }
 
+// The team's details are on their way. Until then its row is empty.
 void TeamListPanelItem::InitNoData(int32_t teamId) {
   UpdateTime = TimeManager::GetDateTime();
   myTeamId = teamId;
@@ -213,6 +215,7 @@ void TeamHallPanel::Created() {
   myScrollGrid->Init(*myItemPrefab, /*count=*/0);
   myFilterBtn->OnClick.Add(this, &TeamHallPanel::OnFilterBtnClick);
   myQuickJoinBtn->OnClick.Add(this, &TeamHallPanel::OnQuickJoinBtnClick);
+  // Each new hall begins with all teams, as ReadSetting never finds a choice.
   if (TeamFilterSetting::ReadSetting()) return;
   TeamFilterSetting::mySetting = {myFilterGameListTypes, TeamFilterPanel::CalcValidGameClassIds(myFilterGameListTypes)};
   TeamFilterSetting::SaveSetting();
@@ -307,7 +310,7 @@ Routine TeamHallPanel::LoopUpdate() {
         old.push_back(row->myTeamId);
     if (!old.empty()) UpdateSub(old);
     if (tick % kTicksToIds != 0) continue;
-    if (!old.empty()) co_await Seconds(0.5);
+    if (!old.empty()) co_await Seconds(0.5);  // not both requests at once
     UpdateWhole();
   }
 }
@@ -320,7 +323,7 @@ void TeamHallPanel::OnFilterBtnClick() {
 
 void TeamHallPanel::OnFilterChanged() {
   RefreshFilterDisplay();
-  UpdateWhole();
+  UpdateWhole();              // fetches the list of teams
   Run(myLoop, LoopUpdate());  // from its start, so that the list is fetched again only after five seconds
 }
 
@@ -336,6 +339,7 @@ void TeamHallPanel::OnQuickJoinBtnClick() {
 void TeamPublishSettingSelectGrade::Created() {
   List<int32_t> grades;
   for (int32_t grade = 1; grade <= PlayerRankManager::MaxGrade; ++grade) grades.push_back(grade);
+  // The grid's first child is the template of a grade.
   UIUtils::FillList(*myGrid->Children().at(0)->Get<ScriptData>(), grades, [&](ScriptData& parts, int32_t grade) {
     myDatas.push_back(
         {parts.node, parts.Get("Light"), parts.Get("Button")->Get<Button>(), parts.Get("GrayUI")->Get<GrayUI>()});

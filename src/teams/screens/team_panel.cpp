@@ -38,9 +38,9 @@ constexpr double kReadDelay = 3;  // seconds that a result stays before the wind
 
 int32_t MyId() { return Me().Id; }
 Team::Seat MySeat(const Team& team) { return team.FindSeat(MyId()); }
-bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
+bool SidesHaveLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 bool LeadsTeam(const Team& team) { return team.TeamLeaderId == MyId(); }
-bool LeadsRow(const Team& team) {
+bool LeadsOwnSide(const Team& team) {
   auto row = MySeat(team).row;
   return row && row->RowLeaderId == MyId();
 }
@@ -76,13 +76,14 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
   if (myShowDotLen > 0 && TextUtils::Length(name) > myShowDotLen) name = Format("{0}...", TextUtils::Shorten(name, 3));
   Parts::SetText(isMe ? mySelfNameText : myNameText, name);
   auto& team = *MeManager::MainTeam();
-  int32_t leader = HasRowLeaders(team) ? team.GetRow(faction)->RowLeaderId : team.TeamLeaderId;
+  int32_t leader = SidesHaveLeaders(team) ? team.GetRow(faction)->RowLeaderId : team.TeamLeaderId;
   Parts::Show(myLeaderObj, playerInfo->PlayerId == leader);
   RefreshReady();
 }
 
 void TeamCharacterItem::SetTitle() {
   if (!myTitleText) return;
+  // Some teams have names for their seats, such as "Captain".
   auto titles = node->GetAbove<TeamPosTitle>();
   int title = titles ? titles->IndexList.IndexOf(myIndex) : -1;
   Parts::Show(myTitleText, title >= 0);
@@ -94,8 +95,8 @@ void TeamCharacterItem::RefreshReady() {
   if (!myPlayerInfo || !team) return;
   if (myFaction == Team::AUDIENCE_FACTION)
     Parts::Show(List{myReadyObj, myReadCover}, false);
-  else if (HasRowLeaders(*team))
-    Parts::Show(List{myReadyObj, myReadCover}, team->GetRow(myFaction)->RowComplete);
+  else if (SidesHaveLeaders(*team))
+    Parts::Show(List{myReadyObj, myReadCover}, team->GetRow(myFaction)->RowComplete);  // for the whole side
   else
     Parts::Show(myReadyObj, myPlayerInfo->Ready && myPlayerInfo->PlayerId != team->TeamLeaderId);
   if (myFigure) ShowFigure();
@@ -127,7 +128,7 @@ void TeamBubble::Set(int32_t playerId, const Text& text) {
   if (myFreeSizeText && myFreeSizeBg) myFreeSizeBg->ResizeTree();
   StopRoutines();
   After(myDelayDeactiveSeconds, [this] { Hide(); });
-  if (myAnimator) myAnimator->Step(0);
+  if (myAnimator) myAnimator->Step(0);  // so that its animation has begun when the bubble is drawn
 }
 
 void TeamBubble::Hide() { node->SetActive(false); }
@@ -147,7 +148,7 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   auto myRow = MySeat(team).row;
   bool taken = bool(item.myPlayerInfo), human = taken && !item.myPlayerInfo->IsRobot;
   bool ownSide = item.myFaction == myRow->Faction, open = !myRow->RowComplete;
-  Parts::Show(myKickBtn, taken && (HasRowLeaders(team) ? LeadsRow(team) && open && ownSide : LeadsTeam(team)));
+  Parts::Show(myKickBtn, taken && (SidesHaveLeaders(team) ? LeadsOwnSide(team) && open && ownSide : LeadsTeam(team)));
   Parts::Show(myExchangeBtn, human && open && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
 }
@@ -225,6 +226,7 @@ void UIPosConfig::SetPos(std::string_view name) {
     if (info.name == name) node->rect->SetPosition({info.pos.x, info.pos.y});
 }
 
+// Moves all nodes of the window to their places in the layout of that name.
 void UIPosManager::SetPos(std::string_view name) {
   if (myList.IsAbsent()) {
     auto all = node->GetAll<UIPosConfig>(/*includeInactive=*/true);
@@ -255,7 +257,7 @@ void TeamPanel::Created() {
 void TeamPanel::Enabled() {
   Listen();
   if (myStarted) Refresh();
-  if (myAnimator) myAnimator->Step(0.01f);
+  if (myAnimator) myAnimator->Step(0.01f);  // so that its animation has begun when the window is drawn
 }
 
 void TeamPanel::Started() {
@@ -329,7 +331,7 @@ void TeamPanel::ShowChat() {
     myChatMonitorPanel->AddAdditionMsg(heading);
   }
   // A guild's team calls the other members by the guild's chat.
-  if (myTeam->GameType == GameListType::Guild && LeadsRow(*myTeam)) AnnounceToGuild(*myTeam);
+  if (myTeam->GameType == GameListType::Guild && LeadsOwnSide(*myTeam)) AnnounceToGuild(*myTeam);
 }
 
 void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMessageInfo>>& messages) {
@@ -343,7 +345,7 @@ void TeamPanel::PlaceRows() {
     grid.SetActive(shown);
     if (!myTeam->RowList.HasIndex(row)) return;
     auto seats = static_cast<float>(myTeam->RowList[row]->PlayerCount);
-    // The more seats a side has, the smaller they are drawn.
+    // The more seats a side has, the smaller they are drawn: by `y` if it has fewer than `x`.
     auto fits = std::ranges::find_if(myCoutScaleList, [&](Vector2 scale) { return scale.x > seats; });
     if (fits != myCoutScaleList.end()) grid.SetLocalScale(fits->y);
   };
@@ -365,7 +367,7 @@ void TeamPanel::PlaceRows() {
 }
 
 void TeamPanel::CreateItemForTeamRow(const TeamRow& row, Node& grid) {
-  constexpr int32_t kMostSeats = 100;
+  constexpr int32_t kMostSeats = 100;  // No side has as many. A wrong number of the server's must not fill the memory.
   Node& shape = row.IsAudience() ? *myAudienceStuff->myCharacterItemPrefab : GetPrefab(row.Faction);
   auto& items = myCharacterItemList[row.Faction];
   for (int32_t index = 0; index < std::min(row.PlayerCount, kMostSeats); ++index) {
@@ -405,35 +407,38 @@ void TeamPanel::UpdateItemList() {
 }
 
 void TeamPanel::UpdateStartBtn() {
-  bool byRows = HasRowLeaders(*myTeam);
-  Parts::Show(myStartObj, !byRows && LeadsTeam(*myTeam));
-  Parts::Show(myPublishRoomIDBtn, byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  bool sidesHaveLeaders = SidesHaveLeaders(*myTeam);
+  Parts::Show(myStartObj, !sidesHaveLeaders && LeadsTeam(*myTeam));
+  Parts::Show(myPublishRoomIDBtn, sidesHaveLeaders ? LeadsOwnSide(*myTeam) : LeadsTeam(*myTeam));
   Parts::Show(myInviteBtn, myTeam->GetMaxPlayerCount(/*includeAudience=*/true) > 1);
   if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
 }
 
 void TeamPanel::UpdateReadyBtn() {
   auto seat = MySeat(*myTeam);
-  bool isAsked = seat.row && !seat.row->IsAudience() && !HasRowLeaders(*myTeam) && !LeadsTeam(*myTeam);
+  // The leader needn't say that he is ready: he starts the match.
+  bool isAsked = seat.row && !seat.row->IsAudience() && !SidesHaveLeaders(*myTeam) && !LeadsTeam(*myTeam);
   Parts::Show(myReadyObj, isAsked && !seat.playerInfo->Ready);
   Parts::Show(myUnreadyObj, isAsked && seat.playerInfo->Ready);
 }
 
+// In some teams each side has a leader, who confirms that it is complete. The match begins once both have done so.
 void TeamPanel::UpdateRowBtns() {
-  bool byRows = HasRowLeaders(*myTeam), leads = byRows && LeadsRow(*myTeam);
+  bool sidesHaveLeaders = SidesHaveLeaders(*myTeam), leads = sidesHaveLeaders && LeadsOwnSide(*myTeam);
   bool complete = leads && MySeat(*myTeam).row->RowComplete;
-  Parts::Show(myExitBtn, byRows && !leads);
+  Parts::Show(myExitBtn, sidesHaveLeaders && !leads);
   Parts::Show(myRowCompleteBtn, leads && !complete);
   Parts::Show(myRowUnCompleteBtn, complete);
 }
 
 void TeamPanel::UpdateAddRobotBtn() {
   auto& rows = myTeam->RowList;
-  bool byRows = HasRowLeaders(*myTeam), may = myTeam->IsPrivate() && (byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
-  if (may && byRows) may = !MySeat(*myTeam).row->RowComplete;
+  bool sidesHaveLeaders = SidesHaveLeaders(*myTeam);
+  bool may = myTeam->IsPrivate() && (sidesHaveLeaders ? LeadsOwnSide(*myTeam) : LeadsTeam(*myTeam));
+  if (may && sidesHaveLeaders) may = !MySeat(*myTeam).row->RowComplete;
   for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i) {
     Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1) &&
-                                          (i == 0 || !byRows));  // the own side comes first
+                                          (i == 0 || !sidesHaveLeaders));  // the own side comes first
     // Each button stands below its side. With a single side it stands in the middle.
     auto& buttonRect = *myAddRobotBtnList[i]->node->rect;
     buttonRect.SetPosition({rows.size() > 1 ? myGridList[i]->rect->Position().x : 0, buttonRect.Position().y});
@@ -505,7 +510,7 @@ void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
   auto& rows = myTeam->RowList;
   auto onlyRow =
-      HasRowLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // The leader of a side can only fill that one.
+      SidesHaveLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // The leader of a side can only fill that one.
   for (size_t i = 0; i < rows.size(); ++i) {
     auto& row = rows[(button + i) % rows.size()];
     if (row->IsAudience() || row->IsFull() || (onlyRow && row != onlyRow)) continue;
@@ -542,7 +547,8 @@ void TeamPanel::OnRowCompleteClick() {
 void TeamPanel::HandleOnClose() {
   if (!myTeam || myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) <= 1) return DoClose();
   bool ofGuild = myTeam->GameType == GameListType::Guild;
-  if (ofGuild && !LeadsRow(*myTeam)) return Close();
+  // He stays in the team, and a bar at the top leads back to it.
+  if (ofGuild && !LeadsOwnSide(*myTeam)) return Close();
   Prompts::Ask({this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel}, myCloseText);
 }
 
@@ -558,6 +564,7 @@ void TeamPanel::DoCloseAndCheckOpenTeamHallPanel() {
   if (toHall) WindowManager::Instance()->Popup(WindowName::TEAM_HALL_PANEL);
 }
 
+// Only scripts call this. The window closes in the next frame.
 void TeamPanel::DelayDoClose() {
   OperPlayerTeamLeave::DoOperation();
   CloseSubMenu();
