@@ -15,6 +15,7 @@ void SlotIndex::Free() {
   myTable.store(nullptr, std::memory_order_relaxed);
 }
 
+// Another thread may have made the same index in the meantime. Then `made` keeps its own, and frees it.
 void SlotIndex::TakeOverIfNone(SlotIndex& made) const {
   Table* none = nullptr;
   if (myTable.compare_exchange_strong(none, made.Get(), std::memory_order_acq_rel))
@@ -23,7 +24,7 @@ void SlotIndex::TakeOverIfNone(SlotIndex& made) const {
 
 void SlotIndex::Add(size_t hash, int32_t slot) {
   Table* table = Get();
-  while (table->places[hash & table->mask] > 0) ++hash;
+  while (table->places[hash & table->mask] > 0) ++hash;  // The place is taken.
   int32_t& place = table->places[hash & table->mask];
   if (place == kFree) {
     ++table->used;

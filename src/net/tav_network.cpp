@@ -78,7 +78,7 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
   switch (msg.msgType()) {
     case MsgType::CONNECTED:
       myConnecting = false;
-      if (myKcpTesting) ModeOverride = Kcp;
+      if (myKcpTesting) ModeOverride = Kcp;  // KCP gets through, so it is kept.
       myKcpTesting = false;
       if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
       return;
