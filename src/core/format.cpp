@@ -73,7 +73,7 @@ Digits DigitsOf(int64_t value) {
     number.digits.erase(0, 1);
     number.negative = true;
   }
-  number.point = static_cast<int>(number.digits.size());
+  number.point = static_cast<int>(number.digits.size());  // It stands behind all digits.
   return number;
 }
 
@@ -132,7 +132,7 @@ struct Writer {
   void operator()(DateTime value) const { out += format.empty() ? value.ToString() : value.ToString(format); }
   void operator()(int64_t value) const {
     FormatLetter letter(format);
-    if (letter.letter == 'X') {
+    if (letter.letter == 'X') {  // hexadecimal
       out += fmt::format("{:0{}X}", value, std::max(letter.count, 1));
     } else {
       WriteNumber(out, DigitsOf(value), format);

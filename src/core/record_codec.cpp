@@ -219,6 +219,7 @@ void EntryToJson(Json& object, const ValueType& keyType, const void* key, const 
   object.AsObject().emplace_back(name.IsString() ? name.AsString() : name.ToString(), type.toJson(value));
 }
 
+// Reads the key of a map. In JSON each key is a text, also that of a map by numbers.
 void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, void* key) {
   Json json = name;
   char* end = nullptr;

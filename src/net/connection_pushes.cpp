@@ -39,6 +39,7 @@ static void MsgPlayerKickout() {
 }
 PLAYER_PUSH(PLAYER_KICK_OUT, MsgPlayerKickout)
 
+// The servers have a new version. If the client doesn't fit it, the lobby tells the player to start anew.
 static void MsgPlayerServerVersionUpdate(const StringMsg& msg) {
   if (!MeSession::MainPlayer()) return LogUtils::Error("MsgPlayerServerVersionUpdate while MainPlayer is null");
   MeSession::Instance()->SetServerVersion(msg.Val);

@@ -162,6 +162,7 @@ void Kcp::Flush(uint32_t now) {
   myAcks.clear();
   if (myMustTellWindow) AddSegment(TellWindow, 0, now);
   myMustTellWindow = false;
+  // Until the peer answers, and while it has no room for more, it is asked from time to time.
   if (MustAskWindow() && (!myAskedAt || now - *myAskedAt >= kAskAgain)) {
     myAskedAt = now;
     AddSegment(AskWindow, 0, now);

@@ -20,6 +20,7 @@ void MeSession::Created() {
   OnPlayerUpdate.Add(this, &MeSession::MeManager_OnPlayerUpdate);
 }
 
+// There is a new player record. What the player was doing before it came counts no more.
 void MeSession::MeManager_OnPlayerUpdate() {
   NetHooks::PreparePlayer(myPlayer);
   myPlayerStatus.clear();
