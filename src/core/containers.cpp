@@ -1,8 +1,8 @@
 #include "core/containers.h"
 
 void SlotIndex::Make(size_t slots) {
-  uint32_t size = 32;  // always a power of two, so that a mask can cut a hash to a place
-  while (size < slots * 3) size *= 2;
+  uint32_t size = 32;                  // always a power of two, so that a mask can cut a hash to a place
+  while (size < slots * 3) size *= 2;  // Most places stay free, which keeps searches short.
   auto* table = static_cast<Table*>(Pool::Allocate(sizeof(Table) + size * sizeof(int32_t)));
   table->mask = size - 1;
   table->used = 0;
@@ -36,5 +36,5 @@ void SlotIndex::Add(size_t hash, int32_t slot) {
 void SlotIndex::Remove(size_t hash, int32_t slot) {
   Table* table = Get();
   while (table->places[hash & table->mask] != slot + 1) ++hash;
-  table->places[hash & table->mask] = kRemoved;
+  table->places[hash & table->mask] = kRemoved;  // It isn't free again, as a search must go on behind it.
 }

@@ -34,6 +34,7 @@ Decimal Decimal::Parse(std::string_view text) {
 std::string Decimal::ToString() const {
   std::string reversed;  // from the last digit to the first
   auto rest = myDigits;
+  // myScale is the number of digits behind the point.
   for (int place = 0; rest != 0 || place <= myScale; ++place) {
     if (place == myScale && place > 0) reversed += '.';
     reversed += static_cast<char>('0' + static_cast<int>(rest % 10));

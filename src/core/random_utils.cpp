@@ -20,6 +20,7 @@ int64_t RandomUtils::Below(int64_t count) {
   return count < 1 ? 0 : std::uniform_int_distribution<int64_t>(0, count - 1)(Generator());
 }
 
+// A number from `start` on, but below `end`.
 int32_t RandomUtils::Range(int32_t start, int32_t end) {
   if (end > start) return static_cast<int32_t>(start + Below(int64_t{end} - start));
   LogUtils::Error("RandomUtils Range error, start:{} end:{} val:{}", start, end, start);

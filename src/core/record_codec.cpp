@@ -43,7 +43,7 @@ void ReadOtherVersion(WireReader& in, std::span<const Member> members, void* obj
 
 [[gnu::always_inline]] inline void ReadMembers(WireReader& in, const ClassInfo& info, AnyRef& value) {
   size_t count;
-  if (!in.ArrayHeader(count)) return Ref<GSerializable>().Swap(value);
+  if (!in.ArrayHeader(count)) return Ref<GSerializable>().Swap(value);  // No record was sent.
   WireReader::DepthLimit nest(in);
 
   // A record that its owner's constructor has just made is filled in place. Any other one may be in use elsewhere.
@@ -168,7 +168,7 @@ void MembersFromJson(const Json& json, std::span<const Member> members, void* ob
   json.AsObject();  // throws when it is none
   for (auto& member : members) {
     auto* value = json.Find(member.name);
-    if (!value) continue;
+    if (!value) continue;  // The member keeps its default.
     try {
       member.type->fromJson(*value, member.AddressIn(object));
     } catch (const JsonError& error) {

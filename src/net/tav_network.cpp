@@ -65,7 +65,7 @@ void TavNetwork::Update() {
   }
   myRpcNet.GiveUpOverdue();
   if (myConnecting && !Connected() && NetClock::Now() - myConnectST > myNetConfig.connectTimeOut) {
-    myClient->MessageQueue.Enqueue({MsgType::NET_ERROR});
+    myClient->MessageQueue.Enqueue({MsgType::NET_ERROR});  // The next Update takes it as a refused connection.
     LogUtils::Info("连接超时了!");
   }
 }

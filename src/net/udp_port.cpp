@@ -79,6 +79,7 @@ bool UdpPort::ReadBatch() {
   }
   if (size == 0) return true;
   from.resize(message.msg_namelen);
+  // When several datagrams have come at once, the system tells the size of each.
   int datagramSize = static_cast<int>(size);
   auto* part = CMSG_FIRSTHDR(&message);
   if (part && part->cmsg_level == SOL_UDP && part->cmsg_type == UDP_GRO)
@@ -119,6 +120,7 @@ bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t datagramSize
   }
   message.msg_iov = &data;
   message.msg_iovlen = 1;
+  // The system is told after how many bytes to split the batch.
   if (datagramSize) {
     message.msg_control = control;
     message.msg_controllen = sizeof(control);
