@@ -1,8 +1,8 @@
 #include "core/containers.h"
 
 void SlotIndex::Make(size_t slots) {
-  uint32_t size = 32;  // always a power of two, so that a mask can cut a hash to a place
-  while (size < slots * 3) size *= 2;
+  uint32_t size = 32;                  // always a power of two, so that a mask can cut a hash to a place
+  while (size < slots * 3) size *= 2;  // Most places stay free, which keeps searches short.
   auto* table = static_cast<Table*>(Pool::Allocate(sizeof(Table) + size * sizeof(int32_t)));
   table->mask = size - 1;
   table->used = 0;
@@ -15,6 +15,7 @@ void SlotIndex::Free() {
   myTable.store(nullptr, std::memory_order_relaxed);
 }
 
+// Another thread may have made the same index in the meantime. Then `made` keeps its own, and frees it.
 void SlotIndex::TakeOverIfNone(SlotIndex& made) const {
   Table* none = nullptr;
   if (myTable.compare_exchange_strong(none, made.Get(), std::memory_order_acq_rel))
@@ -23,7 +24,7 @@ void SlotIndex::TakeOverIfNone(SlotIndex& made) const {
 
 void SlotIndex::Add(size_t hash, int32_t slot) {
   Table* table = Get();
-  while (table->places[hash & table->mask] > 0) ++hash;
+  while (table->places[hash & table->mask] > 0) ++hash;  // The place is taken.
   int32_t& place = table->places[hash & table->mask];
   if (place == kFree) {
     ++table->used;
@@ -35,5 +36,5 @@ void SlotIndex::Add(size_t hash, int32_t slot) {
 void SlotIndex::Remove(size_t hash, int32_t slot) {
   Table* table = Get();
   while (table->places[hash & table->mask] != slot + 1) ++hash;
-  table->places[hash & table->mask] = kRemoved;
+  table->places[hash & table->mask] = kRemoved;  // It isn't free again, as a search must go on behind it.
 }

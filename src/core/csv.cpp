@@ -191,6 +191,7 @@ size_t CsvRow::Find(std::string_view column) const {
   return i;
 }
 
+// Null for an empty cell, and where the table has no such column.
 const std::string_view* CsvRow::Cell(size_t column) const {
   if (!myFile || column >= myFile->columns.size()) return nullptr;
   auto& cell = myFile->cells[myIndex * myFile->columns.size() + column];

@@ -6,6 +6,7 @@
 #include "core/error.h"
 
 Decimal Decimal::Parse(std::string_view text) {
+  // The limits are those of a decimal in C#: 96 bits, and 28 digits behind the point.
   constexpr auto maxDigits = (static_cast<unsigned __int128>(1) << 96) - 1;
   Decimal value;
   auto rest = text;
@@ -33,6 +34,7 @@ Decimal Decimal::Parse(std::string_view text) {
 std::string Decimal::ToString() const {
   std::string reversed;  // from the last digit to the first
   auto rest = myDigits;
+  // myScale is the number of digits behind the point.
   for (int place = 0; rest != 0 || place <= myScale; ++place) {
     if (place == myScale && place > 0) reversed += '.';
     reversed += static_cast<char>('0' + static_cast<int>(rest % 10));

@@ -17,7 +17,7 @@ std::vector<const ClassInfo*> sByTypeCode;  // null where no class has the code
 
 void ClassInfo::Register(ClassInfo& info) {
   if (std::find(Classes().begin(), Classes().end(), &info) == Classes().end()) Classes().push_back(&info);
-  if (info.typeCode == 0) return;
+  if (info.typeCode == 0) return;  // It never travels with a code.
   if (sByTypeCode.size() <= info.typeCode) sByTypeCode.resize(info.typeCode + 1u);
   sByTypeCode[info.typeCode] = &info;
 }
@@ -68,14 +68,15 @@ const ClassInfo::Lists& ClassInfo::MakeMemberLists() const {
   bool isOptional = false;
   for (auto* member = ownMembers(); member->type; ++member) {
     if (member->type->kind == ValueKind::OffWire) {
-      travels = false;
+      travels = false;  // The members behind this mark stay off the wire.
       continue;
     }
     if (member->type->kind == ValueKind::Optional) {
-      isOptional = true;
+      isOptional = true;  // A template may lack the members behind this mark.
       continue;
     }
     if (travels) lists->wireMembers.push_back(*member);
+    // A gap only keeps a place free on the wire.
     if (member->type->kind != ValueKind::Gap) lists->members.push_back(*member);
     if (isOptional) lists->members.back().isOptional = true;
   }

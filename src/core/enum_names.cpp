@@ -12,7 +12,7 @@ const EnumNames& EnumNames::Of(std::string_view list) {
   static std::mutex mutex;
   static auto* known = new std::map<std::pair<const char*, size_t>, std::unique_ptr<EnumNames>>;
   std::lock_guard lock(mutex);
-  auto& names = (*known)[{list.data(), list.size()}];
+  auto& names = (*known)[{list.data(), list.size()}];  // Each list is a literal, known by its address.
   if (!names) names.reset(new EnumNames(list));
   return *names;
 }
@@ -59,6 +59,7 @@ std::optional<int64_t> EnumNames::Value(std::string_view name) const {
   return myEntries[*found].second;
 }
 
+// The name of a value, the last one if it has several, or an empty text.
 std::string_view EnumNames::Name(int64_t value) const {
   auto isBefore = [&](int64_t wanted, uint32_t entry) { return wanted < myEntries[entry].second; };
   auto behind = std::upper_bound(myByValue.begin(), myByValue.end(), value, isBefore);

@@ -73,7 +73,7 @@ Digits DigitsOf(int64_t value) {
     number.digits.erase(0, 1);
     number.negative = true;
   }
-  number.point = static_cast<int>(number.digits.size());
+  number.point = static_cast<int>(number.digits.size());  // It stands behind all digits.
   return number;
 }
 
@@ -94,6 +94,7 @@ struct FormatLetter {
   }
 };
 
+// Writes a number by a format of C#: D3 for three digits, F1 for one decimal, P0 for per cent, or a pattern.
 void WriteNumber(std::string& out, Digits number, std::string_view format) {
   constexpr int kToPercent = 2;  // places that the point moves
 
@@ -131,7 +132,7 @@ struct Writer {
   void operator()(DateTime value) const { out += format.empty() ? value.ToString() : value.ToString(format); }
   void operator()(int64_t value) const {
     FormatLetter letter(format);
-    if (letter.letter == 'X') {
+    if (letter.letter == 'X') {  // hexadecimal
       out += fmt::format("{:0{}X}", value, std::max(letter.count, 1));
     } else {
       WriteNumber(out, DigitsOf(value), format);

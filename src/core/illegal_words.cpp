@@ -27,7 +27,7 @@ std::u32string ToSmallLetters(std::string_view text) {
 
 // The length of the banned word that the text begins with, or 0.
 size_t BannedLength(std::u32string_view text) {
-  auto words = sBannedWords.find(text[0]);
+  auto words = sBannedWords.find(text[0]);  // those with this first character, the longest ones first
   if (words == sBannedWords.end()) return 0;
   for (auto& word : words->second)
     if (text.starts_with(word)) return word.size();

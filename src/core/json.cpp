@@ -16,6 +16,7 @@ namespace {
 struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
   explicit Builder(const rapidjson::MemoryStream& text) : text(text) {}
 
+  // True tells the reader to go on.
   bool AddValue(Json value) {
     for (; counted < text.src_; ++counted) line += *counted == '\n';
     value.line = line;
@@ -32,6 +33,7 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
     if (open.back()->IsArray()) return &open.back()->AsArray().back();
     return &open.back()->AsObject().back().second;
   }
+  // Begins an array or object. False ends the reading, as too many lie in each other.
   bool OpenContainer(Json value) {
     if (open.size() == kDeepest) return false;
     AddValue(std::move(value));
@@ -146,7 +148,7 @@ Json Json::Parse(std::string_view text, std::string_view source) {
   constexpr auto flags = rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag |
                          rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag |
                          rapidjson::kParseFullPrecisionFlag;
-  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);  // the mark that some editors put before UTF-8
   rapidjson::MemoryStream stream(text.data(), text.size());
   rapidjson::Reader reader;
   Builder builder(stream);
@@ -179,7 +181,7 @@ bool Json::AsBool() const {
 int64_t Json::AsInteger() const {
   if (IsInteger()) return std::get<int64_t>(myValue);
   double number = AsNumber();
-  if (!(std::abs(number) < 9.2e18)) ThrowExpected("a whole number");
+  if (!(std::abs(number) < 9.2e18)) ThrowExpected("a whole number");  // It doesn't fit into an int64_t.
   return static_cast<int64_t>(number);
 }
 double Json::AsNumber() const {

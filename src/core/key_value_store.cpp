@@ -43,7 +43,7 @@ struct Store {
 class LockedStore {
  public:
   LockedStore() : myStore(Get()), myLock(myStore.mutex) {
-    if (myStore.open) return;
+    if (myStore.open) return;  // The first use reads the file.
     myStore.file = UserDataFolder() / "settings.json";
     myStore.Read();
   }

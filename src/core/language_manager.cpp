@@ -20,6 +20,7 @@ Set<Text> sReportedKeys;  // the keys that were logged
 std::string_view TextInLanguage(std::string_view key) {
   auto* row = LanguageManager::Dict.Find(key);
   if (!row) return {};
+  // Each language has a column of its name.
   return row->CellText(KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE));
 }
 

@@ -28,12 +28,14 @@ struct alignas(32) Shelf {
   Block* spare;   // a full pile, or null
   uint32_t room;  // how many more blocks `first` takes
 
+  // Only while `first` holds a block.
   void* Take() {
     Block* block = first;
     first = block->next;
     ++room;
     return block;
   }
+  // Keeps freed memory, which then holds the link to the next free block itself.
   void Give(void* memory) {
     auto* block = new (memory) Block;
     block->next = first;
@@ -46,6 +48,7 @@ constinit thread_local Shelf sShelves[kMaxPooledSize / kSizeStep + 1] = {};
 constinit std::mutex sMutex;
 constinit Block* sPiles[kMaxPooledSize / kSizeStep + 1] = {};  // piles that any thread may take, by size
 
+// Puts a pile of free blocks where any thread can take it.
 void GiveToOtherThreads(Shelf& shelf, Block* pile) {
   if (!pile) return;
   std::lock_guard lock(sMutex);
@@ -73,6 +76,7 @@ void GiveAllWhenThreadEnds() {
   shelf.Give(memory);
 }
 
+// A pile of new blocks of so many bytes. Their memory is kept until the program ends.
 Block* NewPile(size_t size) {
   Block* pile = nullptr;
   auto* memory = new std::byte[size * kBlocksPerPile];
@@ -80,6 +84,7 @@ Block* NewPile(size_t size) {
   return pile;
 }
 
+// Takes a block when `first` has none: from the spare pile, one of another thread, or a new one.
 [[gnu::noinline]] void* TakeFromEmpty(Shelf& shelf) {
   GiveAllWhenThreadEnds();
   size_t shelfIndex = &shelf - sShelves;
@@ -96,6 +101,7 @@ Block* NewPile(size_t size) {
 
 }  // namespace
 
+// Small blocks come from those that this thread keeps, on a shelf for each size.
 void* Pool::Allocate(size_t size) {
   if (size > kMaxPooledSize) return ::operator new(size);
   Shelf& shelf = sShelves[(size + kSizeStep - 1) / kSizeStep];

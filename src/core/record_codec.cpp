@@ -22,7 +22,7 @@ void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* r
   auto& members = info.WireMembers();
   out.ArrayHeader(members.size());
   for (auto *member = members.data(), *end = member + members.size(); member != end;) {
-    if (member->adjacentInts > 0) {
+    if (member->adjacentInts > 0) {  // so many int32_t lie side by side
       out.Ints(static_cast<const int32_t*>(member->AddressIn(record)), member->adjacentInts);
       member += member->adjacentInts;
     } else {
@@ -43,7 +43,7 @@ void ReadOtherVersion(WireReader& in, std::span<const Member> members, void* obj
 
 [[gnu::always_inline]] inline void ReadMembers(WireReader& in, const ClassInfo& info, AnyRef& value) {
   size_t count;
-  if (!in.ArrayHeader(count)) return Ref<GSerializable>().Swap(value);
+  if (!in.ArrayHeader(count)) return Ref<GSerializable>().Swap(value);  // No record was sent.
   WireReader::DepthLimit nest(in);
 
   // A record that its owner's constructor has just made is filled in place. Any other one may be in use elsewhere.
@@ -58,7 +58,7 @@ void ReadOtherVersion(WireReader& in, std::span<const Member> members, void* obj
     ReadOtherVersion(in, members, object, count);
   } else {
     for (auto *member = members.data(), *end = member + count; member != end;) {
-      if (member->adjacentInts > 0) [[likely]] {
+      if (member->adjacentInts > 0) [[likely]] {  // so many int32_t lie side by side
         in.Ints(static_cast<int32_t*>(member->AddressIn(object)), member->adjacentInts);
         member += member->adjacentInts;
       } else {
@@ -90,6 +90,7 @@ void WriteBody(WireWriter& out, const GSerializable* record) {
   WriteMembers(out, *info, record);
 }
 
+// Null when no record was sent. One of an unknown class throws if `strict`, and else is left unread and gives null.
 Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
   uint16_t code = in.Code();
   if (code == 0) return nullptr;
@@ -100,6 +101,7 @@ Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
   return record;
 }
 
+// Where a member may hold a record of a derived class, the class's type code is sent as well.
 void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record) {
   if (declared.polymorphic)
     WriteBody(out, record);
@@ -123,6 +125,7 @@ void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value) {
     ReadMembers(in, declared, value);
 }
 
+// Fills the entries of a map from numbers to records. They lie `step` bytes apart.
 void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t step, void* firstKey,
                  AnyRef* firstRecord) {
   auto *keys = static_cast<std::byte*>(firstKey), *records = reinterpret_cast<std::byte*>(firstRecord);
@@ -165,7 +168,7 @@ void MembersFromJson(const Json& json, std::span<const Member> members, void* ob
   json.AsObject();  // throws when it is none
   for (auto& member : members) {
     auto* value = json.Find(member.name);
-    if (!value) continue;
+    if (!value) continue;  // The member keeps its default.
     try {
       member.type->fromJson(*value, member.AddressIn(object));
     } catch (const JsonError& error) {
@@ -216,6 +219,7 @@ void EntryToJson(Json& object, const ValueType& keyType, const void* key, const 
   object.AsObject().emplace_back(name.IsString() ? name.AsString() : name.ToString(), type.toJson(value));
 }
 
+// Reads the key of a map. In JSON each key is a text, also that of a map by numbers.
 void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, void* key) {
   Json json = name;
   char* end = nullptr;

@@ -16,7 +16,7 @@ bool ScheduleDate::FallsOn(DateTime date) const {
   if (rule == ScheduleRule::InDay) return true;
   if (rule == ScheduleRule::InWeek) return date.DayOfWeek() == day;
   if (rule == ScheduleRule::InMonth) return date.Day() == day;
-  return date.Day() == day && date.Month() == month;
+  return date.Day() == day && date.Month() == month;  // InYear
 }
 
 DateTime ScheduleDate::Next(DateTime now) const {
@@ -28,7 +28,7 @@ DateTime ScheduleDate::Next(DateTime now) const {
   }
   if (rule == ScheduleRule::FixedTime) {
     DateTime date = DateTime::Of(year, month, day, hour, minute);
-    return date > now ? date : DateTime();
+    return date > now ? date : DateTime();  // It won't come again.
   }
   constexpr int kMostDays = 8 * 366;  // The 29th of February may be eight years away.
   for (int i = 0; i <= kMostDays; ++i) {

@@ -38,6 +38,7 @@ bool Matches(std::string_view column, std::string_view member) {
 
 }  // namespace
 
+// `optional` lists the members that may lack a column, and `names` those whose column has another name.
 RowReader::RowReader(std::span<const Member> members, std::string_view optional, std::string_view names,
                      const CsvRow& anyRow) {
   auto columns = anyRow.AllColumns();
@@ -58,6 +59,6 @@ RowReader::RowReader(std::span<const Member> members, std::string_view optional,
 
 void RowReader::Read(const CsvRow& cells, void* row) const {
   for (auto& column : myColumns)
-    if (!column.optional || cells.Has(column.index))
+    if (!column.optional || cells.Has(column.index))  // Without a cell an optional member keeps its default.
       cells.Read(column.index, *column.member->type, column.member->AddressIn(row));
 }

@@ -20,6 +20,7 @@ void TimeManager::Init() {
 int64_t TimeManager::GetTime() {
   if (!TimeSynced) LogUtils::Error("Time not synced while GetTimeImpl");
   std::lock_guard lock(sMutex);
+  // The time never goes back, also when the servers' clock turns out to be behind.
   int64_t now = std::max(DateTime::Now().TotalMilliseconds() + TimeOffset, PreTime.load());
   PreTime = now;
   return now;
@@ -35,7 +36,7 @@ void TimeManager::HandleServerTime(int64_t time, bool forceReset) {
   bool wasSynced = TimeSynced.exchange(true);
   if (!wasSynced || forceReset) {
     TimeOffset = offset;
-    PreTime = 0;
+    PreTime = 0;  // This once GetTime may go back.
   } else {
     TimeOffset += std::clamp((offset - TimeOffset) / kPartOfDifference, -kLongestStep, kLongestStep);
   }

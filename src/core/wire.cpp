@@ -52,6 +52,7 @@ void WireReader::ThrowBadCode(uint8_t form) {
   throw WireError(fmt::format("code is invalid. code:{} format:{}", form, NameOfForm(form)));
 }
 
+// Reads the usual forms of a number quickly, and leaves the others to AnyInt.
 template <class T>
 WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t* from, const uint8_t* end) {
   constexpr ptrdiff_t kLongestUsual = 5;  // bytes
@@ -149,7 +150,7 @@ void WireReader::LongHeader(uint8_t shortForm, size_t& count) {
     count = Raw<uint16_t>();
   else if (form == form16 + 1)
     count = Raw<uint32_t>();
-  else if (form >= shortForm && form < shortForm + 16)
+  else if (form >= shortForm && form < shortForm + 16)  // holds the count itself
     count = form - size_t{shortForm};
   else
     ThrowBadCode(form);

@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 static std::error_code LastError() { return {errno, std::generic_category()}; }
 
 static std::error_code WriteNewFile(const fs::path& path, std::string_view bytes, PowerLoss powerLoss) {
-  int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);  // 0600: for this user only
   if (file < 0) return LastError();
   std::error_code error;
   while (!bytes.empty() && !error) {

@@ -4,7 +4,7 @@ AsioSocket::AsioSocket(NetRunner& runner, size_t bufferSize)
     : myContext(runner.Context()),
       myRunner(runner),
       myLargestBuffer(bufferSize),
-      myBuffer(std::min<size_t>(bufferSize, 1 << 12)) {}
+      myBuffer(std::min<size_t>(bufferSize, 1 << 12)) {}  // grows when much comes at once
 
 void AsioSocket::Connect(std::weak_ptr<Owner> owner, const std::string& ip, int port) {
   asio::post(myContext, OwningHandler([this, owner, ip, port] {
@@ -70,7 +70,7 @@ void AsioSocket::ScheduleTick() {
     auto self = weak.lock();
     if (!self || !IsConnected()) return;
     auto owner = myOwner.lock();
-    if (owner && !owner->OnTimer()) return Fail();
+    if (owner && !owner->OnTimer()) return Fail();  // It has heard nothing for too long.
     ScheduleTick();
   });
 }

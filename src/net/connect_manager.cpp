@@ -36,7 +36,7 @@ void ConnectManager::Unlink(TavNetwork& network, LinkAttempts& attempts, bool re
   ++attempts.cookie;  // Answers to an earlier attempt are ignored from now on.
   attempts.retry.Stop();
   if (resetErrCount) attempts.errCount = 0;
-  network.CloseListener = network.ErrorListener = nullptr;
+  network.CloseListener = network.ErrorListener = nullptr;  // An end that the client wants is no failure.
   network.Close();
 }
 
@@ -79,6 +79,7 @@ static double TimeToNextAttempt(double lastAttemptTime) {
 
 // ---- the account link and the logins
 
+// Begins an attempt at the account link, after `errCount` that have failed.
 void ConnectManager::LinkAAA(int32_t errCount) {
   bool hadSession = Status != ConnectStatus::NoneLink;
   UnlinkAAA(/*resetErrCount=*/false);
@@ -158,6 +159,7 @@ void ConnectManager::LoginQueue(std::function<void()> callback) {
       if (errCode != 0) return OnLoginQueueError(errCode);
       int32_t playersBefore = rep->iVal;
       float waitSeconds = rep->fVal;
+      // Whoever shows the queue calls `callback` when it is the player's turn.
       OnLoginQueue(playersBefore, waitSeconds, callback);
     });
   };
@@ -167,11 +169,13 @@ void ConnectManager::LoginQueue(std::function<void()> callback) {
 void PrelinkOperation::LinkSuccessHandler() { StopWaitingAndCall(mySucessHandler); }
 void PrelinkOperation::LinkFailedHandler() { StopWaitingAndCall(myFailedHandler); }
 
+// Makes sure of a link to the account server before something is sent there, and calls one of the two handlers.
 void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> failedHandler) {
   mySucessHandler = std::move(successHandler);
   myFailedHandler = std::move(failedHandler);
   auto& connect = *ConnectManager::Instance();
   bool hasBegun = connect.Status != ConnectStatus::NoneLink;
+  // The account link stands, or the client is further already.
   if (hasBegun && connect.Status != ConnectStatus::LinkAAA) return StopWaitingAndCall(mySucessHandler);
   if (!hasBegun) connect.UnlinkAAA(/*resetErrCount=*/true);  // ends an attempt that waits for its time
   connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
@@ -206,7 +210,7 @@ void ConnectManager::PlayerLinkMade() {
   Status = isReconnect ? ConnectStatus::ReConnectPlayer : ConnectStatus::ConnectPlayer;
   (isReconnect ? OnReConnectPlayer : OnConnectPlayer)();
   auto answered = [=, this, cookie = myPlayerLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
-    if (cookie != myPlayerLinkAttempts.cookie) return;
+    if (cookie != myPlayerLinkAttempts.cookie) return;  // The link has been ended or made anew since.
     if (errCode != 0) {
       EndSession();
       return (isReconnect ? OnReConnectPlayerError : OnConnectPlayerError)(errCode);
@@ -227,13 +231,14 @@ void ConnectManager::PlayerLinkLost() {
     EndSession();
     return OnPlayerLinkFailed();
   }
-  Status = ConnectStatus::LoginComplete;
+  Status = ConnectStatus::LoginComplete;  // The login still holds; only the player link is made anew.
   Retry(myPlayerLinkAttempts, TimeToNextAttempt(myPlayerLinkAttempts.lastAttemptTime), [this] { LinkPlayer(); });
   OnPlayerLinkError();
 }
 
 // ---- the game link
 
+// `isRelink`: the link to this match has failed or broken, and the failures are counted on.
 void ConnectManager::LinkGame(bool isRelink) {
   UnlinkGame(/*resetErrCount=*/false);
   if (!isRelink) myGameLinkAttempts.errCount = 0;
@@ -255,7 +260,7 @@ void ConnectManager::GameLinkMade() {
   GameStatus = isReconnect ? GameConnectStatus::Reconnecting : GameConnectStatus::Connecting;
   (isReconnect ? OnReConnectGame : OnConnectGame)();
   auto answered = [=, this, cookie = myGameLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
-    if (cookie != myGameLinkAttempts.cookie) return;
+    if (cookie != myGameLinkAttempts.cookie) return;  // The link has been ended or made anew since.
     if (errCode != 0) {
       MeSession::Instance()->ResetGame();
       UnlinkGame(/*resetErrCount=*/true);

@@ -8,6 +8,7 @@
 #include "net/records.h"
 #include "protocol/records.h"
 
+// The player server has let the player in, and sends his record.
 static void MsgPlayerConnect(const PlayerConnectMsg& msg) {
   if (msg.Time > 0)
     TimeManager::HandleServerTime(msg.Time);
@@ -30,6 +31,7 @@ static void MsgLoginReplace() {
 }
 PLAYER_PUSH(PLAYER_LOGIN_REPLACE, MsgLoginReplace)
 
+// The server has thrown the player out. His stored logins stay, so he can log in again.
 static void MsgPlayerKickout() {
   if (!MeSession::MainPlayer()) return LogUtils::Error("MsgPlayerKickout while MainPlayer is null");
   ConnectManager::Instance()->EndSession();
@@ -37,6 +39,7 @@ static void MsgPlayerKickout() {
 }
 PLAYER_PUSH(PLAYER_KICK_OUT, MsgPlayerKickout)
 
+// The servers have a new version. If the client doesn't fit it, the lobby tells the player to start anew.
 static void MsgPlayerServerVersionUpdate(const StringMsg& msg) {
   if (!MeSession::MainPlayer()) return LogUtils::Error("MsgPlayerServerVersionUpdate while MainPlayer is null");
   MeSession::Instance()->SetServerVersion(msg.Val);

@@ -57,6 +57,7 @@ void OperPingReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index
   GameNetUtils::GameRPC(ReqType::GAME_PING_RECORD, IntervalTimes(playerId, gameId, index, countList, timeList));
 }
 
+// Reports how long the frames of a match took, in three classes by their length: how many, and their sum.
 void OperPlayerFrameRateReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_FRAME_RATE_RECORD,

@@ -25,6 +25,7 @@ void FramedConnection::OnDisconnected() {
   Deliver({.msgTagType = NetCore::NetMessageType::DISCONNECTED});
 }
 
+// False, and logged, when the record can't be written or is too long for a frame.
 bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data) {
   Bytes body;
   if (!Guard([&] { body = MPSerializer::SerializeUnsafe(data); })) return false;
@@ -38,7 +39,7 @@ bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, c
                      static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
   size_t words = myRole == Role::Client ? 4 : 3;
   if (words == 3) std::copy(head + 2, head + 4, head + 1);
-  ++FramesOnTheWay;
+  ++FramesOnTheWay;  // for tests that hold both ends
   mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body);
   return true;
 }

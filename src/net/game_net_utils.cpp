@@ -23,6 +23,7 @@ static void CallOrLog(const Outcome& callback, int32_t reqType, const Ref<GSeria
 
 static Outcome KeepCallback(int32_t, const Ref<RequestData>&, Outcome callback) { return callback; }
 
+// Between the two events the player's input waits.
 Outcome Route::RaiseRpcEvents(int32_t reqType, const Ref<RequestData>&, OutcomeCallback callback) {
   MyEventManager::OnRpc(reqType);
   return [=](const Ref<GSerializable>& rep, int32_t errCode) {

@@ -28,7 +28,7 @@ bool HeartBeat::DriveOnce() {
     return true;
   }
   if (elapsed > myNetConfig.heartBeatWhenIdle && !myPingingTest) {
-    myPingingTest = true;
+    myPingingTest = true;  // No other heartbeat is sent until a message comes.
     myLastPing = now;
     myPing();
   }

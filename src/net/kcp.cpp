@@ -34,10 +34,12 @@ Kcp::Kcp(uint32_t conversation, const Settings& settings, Owner& owner)
       mySettings(settings),
       myMaxSegmentData(static_cast<size_t>(settings.mtu) - sizeof(Header)),
       myOwner(owner),
-      myEarly(settings.receiveWindow) {
+      myEarly(settings.receiveWindow) {  // a place for each segment that may come too early
   myDatagram.reserve(static_cast<size_t>(settings.mtu));
 }
 
+// The number of the conversation that this datagram begins, by asking for the window or with the first segment. None if
+// it begins none.
 std::optional<uint32_t> Kcp::NewConversationIn(Bytes datagram) {
   Header head;
   if (datagram.size() < sizeof(head)) return {};
@@ -58,6 +60,7 @@ void Kcp::Send(Bytes data) {
   }
 }
 
+// False when a part of the datagram can't be read, or belongs to another conversation.
 bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
   Header newest{.time = now, .number = myFirstOnTheWay - 1};  // the latest segment that is acknowledged here
   bool isSound = true;
@@ -104,6 +107,7 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
   return isSound;
 }
 
+// The peer has acknowledged a segment. False when no such segment is on its way.
 bool Kcp::MarkArrived(uint32_t number) {
   // The difference wraps around for a number before the first, and is then too large as well.
   if (number - myFirstOnTheWay >= SegmentsOnTheWay()) return false;
@@ -118,7 +122,7 @@ bool Kcp::MarkArrived(uint32_t number) {
 
 // The time-out follows from how long a segment and its acknowledgement usually take, and from how much that varies.
 void Kcp::Measure(int32_t roundTrip) {
-  if (roundTrip < 0 || roundTrip > static_cast<int32_t>(kLongTime)) return;
+  if (roundTrip < 0 || roundTrip > static_cast<int32_t>(kLongTime)) return;  // The peer has told a wrong time.
   if (myRoundTrip < 0) {
     myRoundTrip = roundTrip;
     myVariance = roundTrip / 2;
@@ -134,6 +138,7 @@ void Kcp::Receive(uint32_t number, Bytes data) {
   if (ahead < 0) return;  // This segment has come before.
   auto early = [&](uint32_t segment) -> auto& { return myEarly[segment % myEarly.size()]; };
   if (ahead > 0) {
+    // It waits for the segments before it.
     if (!early(number)) early(number).emplace(data.begin(), data.end());
     return;
   }
@@ -157,6 +162,7 @@ void Kcp::Flush(uint32_t now) {
   myAcks.clear();
   if (myMustTellWindow) AddSegment(TellWindow, 0, now);
   myMustTellWindow = false;
+  // Until the peer answers, and while it has no room for more, it is asked from time to time.
   if (MustAskWindow() && (!myAskedAt || now - *myAskedAt >= kAskAgain)) {
     myAskedAt = now;
     AddSegment(AskWindow, 0, now);
@@ -182,6 +188,7 @@ void Kcp::Resend(uint32_t now) {
     auto& out = myOutgoing[number - myFirstOnTheWay];
     if (out.arrived) continue;
     bool isLate = now - out.sentAt >= out.timeOut;
+    // So many later segments have arrived before it that it must be lost.
     bool isOvertaken = mySettings.fastResend > 0 && out.overtaken >= mySettings.fastResend;
     if (isLate || isOvertaken) {
       (isLate ? hasLate : hasOvertaken) = true;
@@ -200,6 +207,7 @@ void Kcp::Resend(uint32_t now) {
   myCongestion = hasLate ? 1 : myThreshold;
 }
 
+// In milliseconds. None when nothing will be due before something arrives or is sent.
 std::optional<int32_t> Kcp::TimeToNextFlush(uint32_t now) const {
   std::optional<int32_t> next;
   if (MustAskWindow()) next = myAskedAt ? Distance(now, *myAskedAt + kAskAgain) : 0;
@@ -207,6 +215,7 @@ std::optional<int32_t> Kcp::TimeToNextFlush(uint32_t now) const {
   return next;
 }
 
+// Adds a segment to the datagram. If it has no room there, the datagram is sent first.
 void Kcp::AddSegment(uint8_t command, uint32_t number, uint32_t time, Bytes data) {
   if (myDatagram.size() + sizeof(Header) + data.size() > static_cast<size_t>(mySettings.mtu)) SendDatagram();
   Header head{.conversation = myConversation,

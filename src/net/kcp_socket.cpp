@@ -32,7 +32,8 @@ void KcpSocket::Open(const std::string& ip, int port) {
     if (error || !IsOpen()) return Fail();
     myPeer = *found.begin();
     myPort = std::make_shared<UdpPort>(myContext);
-    if (myPort->Connect(myPeer)) return Fail();
+    std::error_code connectError = myPort->Connect(myPeer);
+    if (connectError) return Fail();
     myPort->Start([this, weak = weak_from_this()](const Endpoint&, Bytes datagrams, size_t datagramSize) {
       auto self = weak.lock();
       if (!self) return;
@@ -45,12 +46,13 @@ void KcpSocket::Open(const std::string& ip, int port) {
   });
 }
 
+// The datagrams lie one behind the other. Each has `datagramSize` bytes, but the last may be shorter.
 void KcpSocket::OnDatagrams(Bytes datagrams, size_t datagramSize) {
   if (!IsOpen()) return;
   for (; !datagrams.empty(); datagrams = datagrams.subspan(std::min(datagrams.size(), datagramSize)))
     myKcp.ReceiveDatagram(datagrams.first(std::min(datagrams.size(), datagramSize)), Now());
   if (!IsConnected() && myKcp.HasPeerAnswered()) HandleConnected();
-  if (myUnread) HandleReceived(std::exchange(myUnread, 0));
+  if (myUnread) HandleReceived(std::exchange(myUnread, 0));  // what OnStream has put into the buffer
   SendDue();
 }
 
@@ -92,5 +94,5 @@ void KcpSocket::SendDue() {
 void KcpSocket::CloseTransport() {
   myResolver.cancel();
   myWakeTimer.cancel();
-  if (myOwnsPort && myPort) myPort->Close();
+  if (myOwnsPort && myPort) myPort->Close();  // A listener's port serves its other clients, too.
 }

@@ -20,6 +20,7 @@ void MeSession::Created() {
   OnPlayerUpdate.Add(this, &MeSession::MeManager_OnPlayerUpdate);
 }
 
+// There is a new player record. What the player was doing before it came counts no more.
 void MeSession::MeManager_OnPlayerUpdate() {
   NetHooks::PreparePlayer(myPlayer);
   myPlayerStatus.clear();
@@ -40,14 +41,14 @@ const Ref<Game>& MeSession::MainGame() {
 void MeSession::SetPlayer(Ref<::Player> player) {
   if (player == myPlayer) return;
   myPlayer = std::move(player);
-  PlayerLogCount = 0;
+  PlayerLogCount = 0;  // error lines sent to the servers outside of matches
   if (myPlayer) OnPlayerUpdate();
 }
 
 void MeSession::SetGame(Ref<::Game> game) {
   if (game == myGame) return;
   myGame = std::move(game);
-  GameLogCount = 0;
+  GameLogCount = 0;  // error lines sent to the servers in this match
 }
 
 void MeSession::SetServerVersion(const Text& version) {
@@ -72,6 +73,7 @@ void MeSession::SetGuild(const Ref<::Guild>& guild) {
   MyEventManager::OnGuildUpdate(myGuild);
 }
 
+// Notes what the player is doing, as InTeam or InGame, beside what he was doing already.
 void MeSession::SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param) {
   myPlayerStatus.Add(status);
   myPlayerStatusParams[status] = param;
@@ -109,12 +111,14 @@ void MeSession::SetMyControlCharacter(const Character& character) {
   OnControlCharacterUpdated(before, MyControlCharacter());
 }
 
+// Sets the character that a spectator watches.
 void MeSession::SetMyObCharacter(const Character& character) {
   if (character == myObCharacter) return;
   myObCharacter = character;
   OnObCharacterUpdated();
 }
 
+// Lets the camera follow this entity in place of the player's character, until UnfollowEntity gets the result back.
 Ref<MeSession::FollowInfo> MeSession::FollowEntity(int32_t playerId, int32_t entityId) {
   auto info = New<FollowInfo>();
   info->playerId = playerId;
@@ -124,6 +128,7 @@ Ref<MeSession::FollowInfo> MeSession::FollowEntity(int32_t playerId, int32_t ent
   return info;
 }
 
+// Takes back a FollowEntity, which gave `identity`. The camera then follows what it was told to before.
 void MeSession::UnfollowEntity(Ref<FollowInfo>& identity) {
   auto* list = identity ? followDict.Find(identity->playerId) : nullptr;
   if (!list) return;
@@ -143,7 +148,7 @@ void MeSession::Logout() {
   Guard([&] {
     OperPlayerLogout::DoOperation();
     ConnectManager::Instance()->EndSession();
-    MyEventManager::OnPlayerKickout();
+    MyEventManager::OnPlayerKickout();  // Its listeners show the login again.
     NetHooks::ClearAllCookie();
   });
 }
@@ -159,14 +164,15 @@ void MeSession::ResetPlayer() {
   SetPlayer(nullptr);
   Team = nullptr;
   SetGuild(nullptr);
-  ReEnterGameClassId = 0;
+  ReEnterGameClassId = 0;  // no match to go back to
   OnPlayerReset();
 }
 
+// Forgets where the player server is, and who logs in there.
 void MeSession::ResetPlayerConn() {
   PlayerServerIp = Empty;
   PlayerServerPort = 0;
-  PlayerManagerHandle = -1;
+  PlayerManagerHandle = -1;  // none is known
   PlayerId = 0;
 }
 
@@ -190,13 +196,14 @@ void MeSession::RemoveGamePlayer(const Ref<GamePlayerInfo>& info) {
   OnGamePlayerRemove(info);
 }
 
+// Forgets the match, but not its server: that may be about to send the match anew.
 void MeSession::ResetGameContent() {
   SetGame(nullptr);
   GamePlayerList = Empty;
   CharacterEntity = nullptr;
   SetMyCharacter(nullptr);
   GameHandle = -1;
-  ReEnterGameClassId = 0;
+  ReEnterGameClassId = 0;  // no match to go back to
   SetMyObCharacter(nullptr);
   Store = nullptr;
   followDict.clear();

@@ -28,9 +28,9 @@ static void SendLog(LogType type, std::string_view text) {
 
 NetConfig MyTavNetwork::GetPlayerConfig() {
   NetConfig config;
-  config.port = 9222;
-  config.heartBeatTimeOut = 15;
-  config.connectTimeOut = 5;
+  config.port = 9222;            // Each Connect names its own.
+  config.heartBeatTimeOut = 15;  // seconds without any message
+  config.connectTimeOut = 5;     // seconds
   return config;
 }
 
@@ -51,12 +51,13 @@ void MyTavNetwork::Created() {
   World::OnSceneLoaded.Add(this, &MyTavNetwork::OnSceneLoaded);
   LogUtils::ServerLog = [](std::string_view text) { SendLog(LogType::Info, text); };
   myLogListening = LogUtils::Listen([this, main = std::this_thread::get_id()](LogType type, std::string_view line) {
+    // Errors are sent to the servers, which only the main thread may do.
     if (type == LogType::Error && std::this_thread::get_id() == main) HandleEngineLog(line);
   });
 }
 
 void MyTavNetwork::Started() {
-  App::targetFrameRate = 30;
+  App::targetFrameRate = 30;  // until QualityAdjust sets it by the settings
   Push::RegisterAll(*PlayerNetwork, *GameNetwork);
   IsInit = true;
   OnInit();

@@ -64,6 +64,7 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
 
   Acceptor(std::weak_ptr<NetPeer::Events> events, int mtu) : events(std::move(events)), mtu(mtu) {}
 
+  // Takes the port of this number, or any free one for 0: the same for TCP and KCP. False when it can't be had.
   bool Bind(int number, bool tcp, bool kcp) {
     std::error_code error;
     auto address = asio::ip::address_v4::loopback();

@@ -17,7 +17,7 @@ NetRunner::~NetRunner() {
 
 void NetRunner::AtNextTick(std::function<void()> step) {
   myWaitingForTick.push_back(std::move(step));
-  if (!HasTimer || myWaitingForTick.size() > 1) return;  // The timer runs already.
+  if (!HasTimer || myWaitingForTick.size() > 1) return;  // It runs already, or a test ticks by TickAll.
   myTimer.expires_after(std::chrono::milliseconds(100));
   myTimer.async_wait([this](std::error_code) { Tick(); });
 }
@@ -30,6 +30,7 @@ void NetRunner::TickAll() {
   for (auto* runner : {&Tcp(), &Kcp(), &Server()}) asio::post(runner->myContext, [runner] { runner->Tick(); });
 }
 
+// For tests without threads: does the work that waits, and tells whether there was any.
 bool NetRunner::PollAll() {
   if (HasThreads) return false;
   size_t events = 0;

@@ -19,6 +19,7 @@ void AccelerationSdk::StartSpeed(const Text& ip, int32_t port, const Text& pvpid
 void AccelerationSdk::EndSpeed(const Text& ip, int32_t port, const Text& gameData) {
   LogUtils::Info("acc: end {}:{} {}", ip, port, gameData);
 }
+// Stands in for a device's own diagnosis of the way to the servers, and finds it good.
 void AccelerationSdk::QueryReveza(const Text& tag) {
   LogUtils::Info("acc: query {}", tag);
   RevezaRet ret{.tag = tag, .jump_network = RevezaRet::kWifi, .jump_terminal = 1};
@@ -46,6 +47,7 @@ void NetworkAcc::Created() {
 
 void NetworkAcc::EachFrame() {
   while (auto result = Sdk->RevezaResults.TryDequeue()) {
+    // The answer to QueryReveza has come.
     myQuerying = false;
     std::exchange(myRevezaQueryCB, {})(*result);  // It may ask again.
   }

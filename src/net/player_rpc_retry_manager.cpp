@@ -16,6 +16,7 @@ void PlayerRPCRetryManager::PushReq(int32_t reqType, const Ref<RequestData>& dat
   ReqTaskQueue.push_back({reqType, data, std::move(callback), playerId});
 }
 
+// Sends again what the lost link has left unanswered, but nothing of a player who was logged in before.
 void PlayerRPCRetryManager::ReconnectPlayerSuccessHandler() {
   int32_t player = MeSession::Instance()->PlayerId;
   std::erase_if(ReqTaskQueue, [&](auto& task) { return task.PlayerId != player; });
@@ -32,6 +33,7 @@ void PlayerRPCRetryManager::TryDequeueTask() {
     Guard([&] {
       if (task.Callback) task.Callback(rep, errCode);
     });
+    // The requests go out one by one, each after the reply to the one before.
     TryDequeueTask();
   });
 }

@@ -7,6 +7,7 @@ std::vector<Push>& Push::All() {
   return pushes;
 }
 
+// A push of a match waits until that is applied. One that finds no match, or no player, is dropped.
 void Push::Receive(const Ref<GSerializable>& data) const {
   auto step = [run = run, data] { Guard([&] { run(data); }); };
   if (needs == AppliedGame) {

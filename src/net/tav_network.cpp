@@ -65,7 +65,7 @@ void TavNetwork::Update() {
   }
   myRpcNet.GiveUpOverdue();
   if (myConnecting && !Connected() && NetClock::Now() - myConnectST > myNetConfig.connectTimeOut) {
-    myClient->MessageQueue.Enqueue({MsgType::NET_ERROR});
+    myClient->MessageQueue.Enqueue({MsgType::NET_ERROR});  // The next Update takes it as a refused connection.
     LogUtils::Info("连接超时了!");
   }
 }
@@ -78,7 +78,7 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
   switch (msg.msgType()) {
     case MsgType::CONNECTED:
       myConnecting = false;
-      if (myKcpTesting) ModeOverride = Kcp;
+      if (myKcpTesting) ModeOverride = Kcp;  // KCP gets through, so it is kept.
       myKcpTesting = false;
       if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
       return;

@@ -25,7 +25,7 @@ void TcpSocket::Open(const std::string& ip, int port) {
 
 void TcpSocket::Start() {
   std::error_code error;
-  mySocket.set_option(tcp::no_delay(true), error);
+  mySocket.set_option(tcp::no_delay(true), error);  // Small messages don't wait for others.
   mySocket.non_blocking(true, error);
   Read();
 }

@@ -13,6 +13,7 @@ constexpr int kSystemBufferSize = 4 << 20;
 
 UdpPort::UdpPort(asio::io_context& context) : mySocket(context), myReceived(1 << 16) {}
 
+// Opens the socket for the kind of address that `like` has, IPv4 or IPv6.
 std::error_code UdpPort::Open(const Endpoint& like) {
   std::error_code error, ignored;
   mySocket.open(like.protocol(), error);
@@ -51,6 +52,7 @@ void UdpPort::Close() {
 void UdpPort::Read() {
   mySocket.async_wait(Endpoint::protocol_type::socket::wait_read, [self = shared_from_this()](std::error_code error) {
     if (error) return;
+    // After so many batches the thread's other sockets have their turn.
     for (size_t i = 0; i < kMaxDatagrams && self->ReadBatch(); ++i) {
     }
     if (self->mySocket.is_open()) self->Read();
@@ -77,6 +79,7 @@ bool UdpPort::ReadBatch() {
   }
   if (size == 0) return true;
   from.resize(message.msg_namelen);
+  // When several datagrams have come at once, the system tells the size of each.
   int datagramSize = static_cast<int>(size);
   auto* part = CMSG_FIRSTHDR(&message);
   if (part && part->cmsg_level == SOL_UDP && part->cmsg_type == UDP_GRO)
@@ -99,6 +102,7 @@ void UdpPort::QueueDatagram(Bytes datagram, const Endpoint& to) {
 void UdpPort::Flush(const Endpoint& to) {
   Bytes all = mySending;
   if (myBatches && all.size() > myDatagramSize && SendBatch(to, all, myDatagramSize)) all = {};
+  // What can't be sent as a batch goes out one datagram a call.
   for (; !all.empty(); all = all.subspan(std::min(all.size(), myDatagramSize)))
     SendBatch(to, all.first(std::min(all.size(), myDatagramSize)), 0);
   mySending.clear();
@@ -116,6 +120,7 @@ bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t datagramSize
   }
   message.msg_iov = &data;
   message.msg_iovlen = 1;
+  // The system is told after how many bytes to split the batch.
   if (datagramSize) {
     message.msg_control = control;
     message.msg_controllen = sizeof(control);

@@ -45,7 +45,7 @@ class MyBinaryReader {
   }
   int32_t Read7BitInt() {
     uint32_t value = 0;
-    for (int shift = 0; shift < 35; shift += 7) {
+    for (int shift = 0; shift < 35; shift += 7) {  // Five bytes are enough for 32 bits.
       uint8_t byte = myIn.Byte();
       value |= static_cast<uint32_t>(byte & 0x7f) << shift;
       if (byte < 0x80) return static_cast<int32_t>(value);

@@ -23,6 +23,7 @@ const Map<PlayerPropType, int32_t> Const::DEF_PLAYER_PROP = {
 
 const Map<ImageType, int32_t> Const::MAX_IMAGE = {{ImageType::Photo, 6}, {ImageType::Spray, 8}};
 
+// How many diamonds each pack of the store holds, by the pack's identifier there.
 Map<Text, int32_t> Const::IAP_PRODUCT_INFO() {
   Map<Text, int32_t> diamonds{Empty};
   for (auto [tier, count] : {std::pair{"6", 60}, {"30", 330}, {"68", 800}, {"128", 1600}, {"328", 4300}, {"648", 9000}})

@@ -30,13 +30,14 @@ Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
                                     reinterpret_cast<char*>(buffer.data() + kHeaderSize), size, maxPackedSize);
   WireWriter header;
   // The content of the extension is the unpacked length and the packed bytes.
-  header.TypeAndValue(0xc9, static_cast<uint32_t>(packed + kNumberSize));
+  header.TypeAndValue(0xc9, static_cast<uint32_t>(packed + kNumberSize));  // extension with 4 bytes of length
   header.Byte(kExtension);
-  header.TypeAndValue(0xd2, static_cast<uint32_t>(size));
+  header.TypeAndValue(0xd2, static_cast<uint32_t>(size));  // int32
   std::memcpy(buffer.data(), header.Written().data(), kHeaderSize);
   return {buffer.data(), kHeaderSize + static_cast<size_t>(packed)};
 }
 
+// Bytes that aren't packed are given back as they are.
 Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
   int lengthSize = bytes.empty() ? -1 : LengthSizeOf(bytes[0]);
   if (lengthSize < 0) return bytes;

@@ -15,6 +15,7 @@ void MsgTypeManager::Init() {
   GenerateType("MsgType", MsgType::List(), MsgTypeDict);
 }
 
+// Notes the name of each code in the list. One that stands there twice is logged as a duplicate of this `type`.
 void MsgTypeManager::GenerateType(std::string_view type, std::string_view list, Names& names) {
   for (auto& [name, code] : EnumNames::Of(list).Entries()) {
     auto number = static_cast<int32_t>(code);

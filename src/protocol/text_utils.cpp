@@ -8,6 +8,7 @@
 // Takes the first character away, and gives how many UTF-16 units it has.
 static int TakeUnits(std::string_view& text) { return TakeCharacter(text) > 0xffff ? 2 : 1; }
 
+// In UTF-16 units, as the servers count: a smiley has two.
 int TextUtils::Length(std::string_view text) {
   int length = 0;
   while (!text.empty()) length += TakeUnits(text);
