@@ -51,5 +51,5 @@ void ForceClickChestPanel::Disabled() {
   if (myTopCamera) myTopCamera->node->Destroy();
   if (myEffect) myEffect->Destroy();
   for (auto& renderer : std::exchange(myRenderers, {}))
-    if (renderer) renderer->node->layer = Layers::kTransparent;
+    if (renderer) renderer->node->layer = Layers::kTransparent;  // where the chest was before the panel raised it
 }

@@ -60,6 +60,7 @@ PropMap ReadProps(const CsvRow& cells) {
   return props;
 }
 
+// Finds the table of the file `form` + `key` + ".csv". If there is none, it logs the `problem` and returns null.
 template <class Row>
 const LevelTable<Row>* FindTable(const LevelTables<Row>& tables, std::string_view form, std::string_view key,
                                  std::string_view problem) {

@@ -313,6 +313,7 @@ static void MsgPlayerGameComplete(const PlayerGameCompleteMsg& msg) {
 }
 PLAYER_PUSH(PLAYER_GAME_COMPLETE, MsgPlayerGameComplete)
 
+// The list holds the player's penalties for how he has played.
 static void MsgPlayerGameEnd(const PlayerGameEndMsg& msg) {
   if (GameOf("MsgPlayerGameEnd") && !msg.PunishList.empty()) MatchHooks::Punish(msg.PunishList);
 }
