@@ -77,7 +77,7 @@ Text DeviceManager::GetLanguage() {
 // ---- Linux
 
 void DeviceManagerLinux::RequestPermission(std::string_view permission, PermissionCallback callback) {
-  callback(Text(permission), true, false);
+  callback(Text(permission), /*allow=*/true, /*shouldShowReason=*/false);
 }
 void DeviceManagerLinux::OpenAlbum(PickCallback callback) { callback(Files::Read(AlbumFile())); }
 Text DeviceManagerLinux::AlbumFile() { return Files::DataFolder() + "/photo.png"; }

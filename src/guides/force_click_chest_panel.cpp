@@ -26,7 +26,7 @@ void ForceClickChestPanel::Enabled() {
   constexpr const char* kLayer = "top";
   Node& chest = *PlayerChestModel::Instance()->node;
   myEffect = myEffectPrefab->Copy(&chest);
-  for (auto* renderer : chest.GetAll<Renderer>(true)) {
+  for (auto* renderer : chest.GetAll<Renderer>(/*includeInactive=*/true)) {
     myRenderers.push_back(renderer);
     renderer->node->layer = Layers::NumberOf(kLayer);
   }

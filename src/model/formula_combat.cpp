@@ -140,6 +140,7 @@ int32_t Formula::CLIP_COST(int32_t clip, int32_t curClip, int32_t maxClip) {
   int32_t left = std::max(0, curClip - cost);
   return left < FLOAT_SCALE / maxClip ? 0 : left;  // what is less than a bullet counts as nothing
 }
+// With the property DamageScaleByBulletSpeedScale, bullets that are faster than usual also hurt more.
 void Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(PropMap& props) {
   int32_t faster = std::max(0, GetProp(props, PropType::GunFlySpeedScale) - FLOAT_SCALE);
   float more = static_cast<float>(faster) * GetFloatProp(props, PropType::DamageScaleByBulletSpeedScale);

@@ -56,7 +56,8 @@ int32_t GameTeamC4::GetRoleFaction(RoleType role) const {
   return -1;  // No side has the role.
 }
 
-// Where a side starts on the map depends on its role. Its stores must stand there, so they change places, too.
+// The sides change roles: T places the bomb, CT disarms it. Each role has its own start on the map, and a side's stores
+// must stand there, so they change places, too.
 void GameTeamC4::ExchangeRole() {
   for (auto& [faction, role] : Faction2RoleDict)
     if (role != RoleType::None) role = role == RoleType::T ? RoleType::CT : RoleType::T;

@@ -108,7 +108,7 @@ void GuideEventBase::Created() {
 }
 
 void GuideEventBase::Started() {
-  if (myPreEvent) return;
+  if (myPreEvent) return;  // Then that event starts this one. Otherwise the player's character does.
   auto me = MeManager::Instance();
   if (MeManager::MainCharacterEntity() || me->IsObserve) return StartImpl();  // An observer never has a character.
   me->OnCharacterUpdated.Add(this, [this](auto&, auto& current) {

@@ -96,12 +96,12 @@ class ActiveUIBehaviour : public GuideBehaviourBase {
   }
   void SetControlActive(Node& control) const {
     GlobalUIManager::Instance()->SetUIGray(control, !myActive);
-    for (auto* graphic : control.GetAll<Graphic>(true)) {
+    for (auto* graphic : control.GetAll<Graphic>(/*includeInactive=*/true)) {
       auto& own =
           dynamic_cast<Label*>(graphic) ? GuideManager::Instance()->myGrayFontMat : GuideManager::Instance()->myGrayMat;
       if (own && graphic->material) graphic->material = own;
     }
-    for (auto* area : control.GetAll<NoDrawingRayCast>(true)) area->touchable = myActive;
+    for (auto* area : control.GetAll<NoDrawingRayCast>(/*includeInactive=*/true)) area->touchable = myActive;
     if (auto stick = control.Get<JoyStick>()) stick->SetEnabled(myActive);
     if (auto button = control.GetBelow<DragSkillButton>()) button->SetEnabled(myActive);
   }
