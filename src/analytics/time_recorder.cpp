@@ -30,7 +30,7 @@ void TimeRecorder::Disabled() {
   if (!myRecord) return;
   myRecord = false;
   ReportPeriod();
-  DoReport(0, myAll.counts, myAll.totals);
+  DoReport(/*index=*/0, myAll.counts, myAll.totals);  // 0 is the whole match; its periods count from 1.
 }
 
 void TimeRecorder::RecordTime(float seconds) {

@@ -58,6 +58,7 @@ void RemoveFromSettings(std::string_view key) {
 
 }  // namespace
 
+// The desktop's keyring is reached over the session's D-Bus. Where there is none, secrets stay in the settings.
 void CredentialStore::UseDesktopKeyring() {
   const char* folder = std::getenv("XDG_RUNTIME_DIR");
   sDesktop = std::getenv("DBUS_SESSION_BUS_ADDRESS") ||
@@ -68,6 +69,7 @@ Text CredentialStore::Get(std::string_view key) {
   Text held = KeyValueStore::GetText(key);
   if (!sDesktop) return held;
   if (held.empty()) return Lookup(std::string(key));
+  // So far it was kept in the settings. From now on the keyring has it, if that works.
   if (Store(std::string(key), held)) RemoveFromSettings(key);
   return held;
 }

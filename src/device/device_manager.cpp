@@ -77,7 +77,7 @@ Text DeviceManager::GetLanguage() {
 // ---- Linux
 
 void DeviceManagerLinux::RequestPermission(std::string_view permission, PermissionCallback callback) {
-  callback(Text(permission), true, false);
+  callback(Text(permission), /*allow=*/true, /*shouldShowReason=*/false);
 }
 void DeviceManagerLinux::OpenAlbum(PickCallback callback) { callback(Files::Read(AlbumFile())); }
 Text DeviceManagerLinux::AlbumFile() { return Files::DataFolder() + "/photo.png"; }
@@ -86,12 +86,13 @@ DeviceManager::Location DeviceManagerLinux::LastLocation() {
           TimeUtil::GetTime()};
 }
 List<DeviceManager::CameraInfo> DeviceManagerLinux::Cameras() { return {CameraInfo{AlbumFile()}}; }
+// A picture file takes the place of the camera: each time that it is written, it is a new frame.
 DeviceManager::FrameSource DeviceManagerLinux::OpenCamera(const Text& name, int, int, int) {
   return
       [name, seen = std::filesystem::file_time_type::min()](Bitmap& frame) mutable -> std::optional<FrameOrientation> {
         std::error_code missing;
         auto written = std::filesystem::last_write_time(name.c_str(), missing);
-        if (missing || written == seen) return {};
+        if (missing || written == seen) return {};  // no new picture
         try {
           frame = Bitmap::Decode(Files::Read(name));
           seen = written;
@@ -188,7 +189,7 @@ void DeviceManagerCallback::LoginCallback(const Text& result) { Handle(result, 3
 void DeviceManagerCallback::LogoutCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogout); }
 void DeviceManagerCallback::PayCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnPay); }
 void DeviceManagerCallback::ShareCallback(const Text& result) {
-  Handle(result, 2, SIZE_MAX, [](DeviceManager& device, auto&, int32_t code, auto& data) {
+  Handle(result, /*least=*/2, /*most=*/SIZE_MAX, [](DeviceManager& device, auto&, int32_t code, auto& data) {
     device.FireOnShare(Text(device.ShareChannelInUse()), code, data);
   });
 }

@@ -44,6 +44,7 @@ void OrvellSdkDefault::Logout() { LogoutEvent(Empty); }
 void OrvellSdkDefault::QQLogin(Handler loginEvent) { Login(std::move(loginEvent)); }
 void OrvellSdkDefault::WxLogin(Handler loginEvent) { Login(std::move(loginEvent)); }
 
+// Without the publisher's service each device is an account of its own, a guest's. Status 1 is success.
 void OrvellSdkDefault::Login(Handler loginEvent) {
   loginEvent(Json(Json::Object{{"status", "1"},
                                {"userId", DeviceManager::Instance().GetDeviceId()},
@@ -71,6 +72,7 @@ void OrvellSdkDefault::AccountCenter() {
 }
 void OrvellSdkDefault::Helper(const Text&, const Text&, const Text&) { Prompts::Toast("not_on_this_device"); }
 
+// Made-up values, where the publisher's service would tell the real ones.
 Text OrvellSdkDefault::GetProperties(PropEnum prop) {
   switch (prop) {
     case PropEnum::channelType:

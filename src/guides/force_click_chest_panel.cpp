@@ -26,7 +26,7 @@ void ForceClickChestPanel::Enabled() {
   constexpr const char* kLayer = "top";
   Node& chest = *PlayerChestModel::Instance()->node;
   myEffect = myEffectPrefab->Copy(&chest);
-  for (auto* renderer : chest.GetAll<Renderer>(true)) {
+  for (auto* renderer : chest.GetAll<Renderer>(/*includeInactive=*/true)) {
     myRenderers.push_back(renderer);
     renderer->node->layer = Layers::NumberOf(kLayer);
   }
@@ -51,5 +51,5 @@ void ForceClickChestPanel::Disabled() {
   if (myTopCamera) myTopCamera->node->Destroy();
   if (myEffect) myEffect->Destroy();
   for (auto& renderer : std::exchange(myRenderers, {}))
-    if (renderer) renderer->node->layer = Layers::kTransparent;
+    if (renderer) renderer->node->layer = Layers::kTransparent;  // where the chest was before the panel raised it
 }

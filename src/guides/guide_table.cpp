@@ -42,6 +42,7 @@ Ptr<const Guide> GuideManager::GetGuide(int32_t guideId) {
   return found == sGuides.end() ? nullptr : &*found;
 }
 
+// Starts the guides that wait for just this: the event's value is now `val`, such as the level that was reached.
 void GuideManager::TryDoGuide(GuideEvent ge, int32_t val, bool onlyRepeat) {
   ClearRepeatGuide(ge);
   for (auto& guide : sGuides) {

@@ -130,12 +130,13 @@ void UIGuideEvent::Started() {
   if (!myCondition || myCondition->Check())
     StartImpl();
   else
-    OnCancel();
+    OnCancel();  // The event won't happen, so the steps that wait for it are skipped.
 }
 
 void UIGuideEvent::Fire() {
   ++myFireCount;
-  if (myFireCount == myFireTimes) Destroy();  // takes effect after the frame
+  // With `myFireTimes` 0 the event fires without limit. Its end takes effect after the frame.
+  if (myFireCount == myFireTimes) Destroy();
   OnFire();
 }
 
@@ -278,6 +279,7 @@ void UIGuideSequenceBehaviour::DoImpl() {
   step.Do();
 }
 
+// Closes the step that is going on, and cancels those that haven't begun.
 void UIGuideSequenceBehaviour::Close() {
   UIGuideBehaviour::Close();
   for (int32_t i = myIndex; i < myBehaviourList.Count(); ++i) {

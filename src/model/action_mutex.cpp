@@ -43,7 +43,7 @@ template <class Type>
 ActionBehaviour Find(const Rules<Type>& rules, Type current, Type target) {
   auto* row = rules.Find(current);
   auto* rule = row ? row->Find(target) : nullptr;
-  return rule ? *rule : ActionBehaviour::Paral;
+  return rule ? *rule : ActionBehaviour::Paral;  // Without a rule both actions run side by side.
 }
 }  // namespace
 

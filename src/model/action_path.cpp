@@ -182,10 +182,11 @@ PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose&
 PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time) {
   auto track = AnimationManager::GetAnimationData(record.AnimationTrackName);
   float trackTime = time * record.Speed;
-  if (record.Loop) return {track->Sample(trackTime, TrackSampleType::Loop, 0), false};
+  if (record.Loop) return {track->Sample(trackTime, TrackSampleType::Loop, /*totalTime=*/0), /*over=*/false};
   return {track->Sample(trackTime), trackTime >= track->GetTotalTime()};
 }
 
+// `Speed` is the drift to the side, `StartSpd` the speed downwards.
 PathPose PoseAt(const FallActionEntity& record, float time) {
   constexpr float kDriftTime = 2;  // seconds in which the drift slows down to rest
   float t = std::min(time, kDriftTime);

@@ -49,6 +49,7 @@ void SkillEntity::Apply() {
   if (auto excutor = GetExcutor()) GameObject->SetSource(excutor->GameObject.get());
 }
 
+// A fireball (火球).
 void HuoqiuEntity::Apply() {
   GameEntity::Apply();
   PlayActions(*this);

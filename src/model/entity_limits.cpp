@@ -11,6 +11,7 @@
 
 CONFIG_STEP(EntityLimitManager)
 
+// A row lists what players of its level can't get yet.
 void EntityLimitManager::Init() {
   LimitDict.clear();
   for (auto& [level, cells] : CsvUtils::OpenCSV<int32_t>("AssetBundles/Config/entity_limit.csv", "level")) {

@@ -54,6 +54,7 @@ void EntityWeightManager::Init() {
     }
   }
 }
+// `postfix` names the column of weights: "weight" with this behind it.
 WeightRandomSelector EntityWeightManager::GenerateSelector(int32_t catalog, std::string_view postfix, int32_t level,
                                                            const List<int32_t>* limitIds) {
   auto& content = sCatalogs.at(catalog);
@@ -79,6 +80,7 @@ List<int32_t> EntityWeightManager::GetIdByCatalog(int32_t catalog, std::string_v
   return GetSelector(catalog, postfix, level).GetAvailableIdList();
 }
 List<int32_t> EntityWeightManager::GetCatalogIds(int32_t catalog) { return sCatalogs.at(catalog).ids; }
+// The weights of these ids, from the column "weight" + `postfix`.
 List<int32_t> EntityWeightManager::GetWeights(int32_t catalog, std::string_view postfix, const List<int32_t>& ids) {
   auto& content = sCatalogs.at(catalog);
   auto& weights = content.weights.at(postfix);

@@ -35,6 +35,7 @@ int32_t Formula::TO_DAMAGE_PERCENT(int32_t attack, const PropMap& target) {
   int32_t maxHp = GetProp(target, PropType::MaxHp);
   return maxHp == 0 ? 0 : Float2Int(static_cast<float>(std::max(0, attack)) / static_cast<float>(maxHp));
 }
+// Raises a value by the same factors as the damage that its `source` does.
 int32_t Formula::CALC_VALUE_BASE_ON_ATTACK(int32_t value, const PropMap& source) {
   return ClampTo<int32_t>(static_cast<float>(value) * GetFloatProp(source, PropType::BaseAttackScale) *
                           GetFloatProp(source, PropType::AttackScale) *
@@ -139,6 +140,7 @@ int32_t Formula::CLIP_COST(int32_t clip, int32_t curClip, int32_t maxClip) {
   int32_t left = std::max(0, curClip - cost);
   return left < FLOAT_SCALE / maxClip ? 0 : left;  // what is less than a bullet counts as nothing
 }
+// With the property DamageScaleByBulletSpeedScale, bullets that are faster than usual also hurt more.
 void Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(PropMap& props) {
   int32_t faster = std::max(0, GetProp(props, PropType::GunFlySpeedScale) - FLOAT_SCALE);
   float more = static_cast<float>(faster) * GetFloatProp(props, PropType::DamageScaleByBulletSpeedScale);
@@ -199,6 +201,7 @@ Formula::DistScale Formula::GetControlDistScale(int32_t skillId, const PropMap& 
   if (!info) return {};
   return {ScaledBy(1, props, info->MinRangeScale), ScaledBy(1, props, info->MaxRangeScale)};
 }
+// By what factors a weapon's kits change the nearest and the farthest distance at which the skill can be aimed.
 Formula::DistScale Formula::GetControlWeaponKitDistScale(int32_t skillId, const PropMap& kitProps) {
   auto info = ControlPropManager::GetControlProp(skillId);
   if (!info) return {};

@@ -121,6 +121,7 @@ void Game::GameStart() {
   if (myStartAnnounced) return;
   myStartAnnounced = true;
   Started = true;
+  // The mask holds the areas that are closed: the match's ground opens, and that where the players waited closes.
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
   if (IsMainGame()) GameCompleteManager::StartGameCharacterList.clear();  // of a match that was left without a result
@@ -138,6 +139,7 @@ void Game::GameComplete(const GameCompleteMsg& outcome) {
   if (!myHasResult) Complete(bare);
 }
 
+// The match may be complete already, by a GameCompleteMsg. This result then brings what that lacks, as the rewards.
 void Game::GameComplete(const PlayerGameCompleteMsg& result) {
   if (!myHasResult) {
     myHasResult = true;

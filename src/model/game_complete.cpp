@@ -33,7 +33,7 @@ CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, const
   BallPointCount = data.Goal;
   BallAssistCount = data.Assistant;
   BallStealCount = data.Steal;
-  BallOlongCount = data.OlongGoal;
+  BallOlongCount = data.OlongGoal;  // own goals
 }
 
 void GameCompleteManager::Clear() {

@@ -46,6 +46,7 @@ static std::string_view InfoName(EntityType type) {
   }
 }
 
+// The name of the record for such an entity, but for "Entity" at its end. Empty for a kind that is only a base.
 static std::string_view EntityName(EntityType type) {
   switch (type) {
     case EntityType::SkillOperate:
@@ -59,6 +60,7 @@ static std::string_view EntityName(EntityType type) {
   }
 }
 
+// The list that names all classes of this kind; null for a kind that nobody asks for as a whole.
 static List<int32_t>* IdList(EntityType type) {
   auto name = NameOf(type);
   if (type == EntityType::Character) return &GameEntityManager::CharacterIdList;
@@ -186,6 +188,7 @@ static constexpr std::string_view kSteps[] = {"HitDefaultPick",
                                               "AssistantMove",
                                               "SourceRotate"};
 
+// The class of a skill's step, by the word for it in its file's name. The first four don't follow the rule.
 static std::string StepClass(std::string_view step) {
   if (step == "FollowSource") return "HitInfoFollowSource";
   if (step == "HitDistanceStatus") return "StInfoHitDistanceStatus";

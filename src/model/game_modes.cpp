@@ -17,13 +17,13 @@ static void StopMainCharacterAnger(const Game& game, bool stop) {
 void GameTeamMatch::StartMatch(int32_t relativeStartTime) {
   IsStarted = true;
   RelativeMatchStartTime = relativeStartTime;
-  StopMainCharacterAnger(*this, false);
+  StopMainCharacterAnger(*this, /*stop=*/false);
   StartMatchEvent(relativeStartTime);
 }
 
 void GameTeamMatch::EndMatch(int32_t winner) {
   IsStarted = false;
-  StopMainCharacterAnger(*this, true);
+  StopMainCharacterAnger(*this, /*stop=*/true);  // until the next round starts
   MatchEndEvent(winner);
 }
 
@@ -53,10 +53,11 @@ int32_t GameInfoTeamC4::GetReliveTimeAdd(RoleType role) const { return OfRole(Re
 int32_t GameTeamC4::GetRoleFaction(RoleType role) const {
   for (auto& [faction, held] : Faction2RoleDict)
     if (held == role) return faction;
-  return -1;
+  return -1;  // No side has the role.
 }
 
-// Where a side starts on the map depends on its role. Its stores must stand there, so they change places, too.
+// The sides change roles: T places the bomb, CT disarms it. Each role has its own start on the map, and a side's stores
+// must stand there, so they change places, too.
 void GameTeamC4::ExchangeRole() {
   for (auto& [faction, role] : Faction2RoleDict)
     if (role != RoleType::None) role = role == RoleType::T ? RoleType::CT : RoleType::T;
@@ -158,8 +159,8 @@ GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
   // The circle holds still before it closes. The map shows it once the first one has begun to close.
   if (closing <= 0) return {PreCenter, from, step > 0};
   float t = closing < info.PosionDuration[step] ? closing / info.PosionDuration[step] : 1;
-  return {Vector3::Lerp(PreCenter, Center, t), std::lerp(from, info.PosionRadius[step], t), true,
-          t >= 1 && Step + 1 >= steps};
+  return {Vector3::Lerp(PreCenter, Center, t), std::lerp(from, info.PosionRadius[step], t), /*shown=*/true,
+          /*final=*/t >= 1 && Step + 1 >= steps};
 }
 
 void GameChiji::OnGameStarted() {
@@ -258,7 +259,7 @@ void GameTeamMine::ClearListener() {
 void GameSoloInTurn::AddLineUp(int32_t playerId) {
   if (PlayerCharacterIdsDict.contains(playerId)) return;
   auto& lineUp = PlayerCharacterIdsDict[playerId] = Empty;
-  while (lineUp.Count() < InfoSoloInTurn()->PlayerCharacterCount) lineUp.push_back(0);
+  while (lineUp.Count() < InfoSoloInTurn()->PlayerCharacterCount) lineUp.push_back(0);  // no hero chosen yet
 }
 
 void GameSoloInTurn::SetLineUp(int32_t playerId, int32_t slot, int32_t characterId) {
@@ -293,6 +294,7 @@ void GameTeamStar::OnAfterDeserialize() {
 Ref<CharacterCompleteInfo> GameTeamStar::GetCompleteInfo(const GamePlayerInfo& player,
                                                          const Ref<MySerializable>& otherData) const {
   auto line = Game::GetCompleteInfo(player, otherData);
+  // Stars are counted by character, not by player.
   if (auto data = StarRecorder->GetGameData(player.CharacterId)) line->CoinCount = data->StarCount;
   return line;
 }

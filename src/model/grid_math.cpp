@@ -5,6 +5,7 @@
 // A number below 0 is stored as this plus its amount: -3 as 0x4003.
 static constexpr int32_t kNegative = 0x4000;
 
+// The number of a cell: x in the upper 16 bits, z in the lower ones. Below 0, kNegative is added to the amount.
 int32_t GridMath::Coordinate2Grid(const Vector3& coordinate) {
   auto stored = [](float value) {
     auto whole = ClampTo<int32_t>(value);

@@ -33,11 +33,13 @@ static void MsgGameTransferBullet(Game& game, const TransferBulletMsg& msg) {
 GAME_PUSH(GAME_TRANSFER_BULLET, MsgGameTransferBullet)
 
 static void MsgBagPickableAdd(Game&, const GameIntMsg& msg) {
+  // The player's character can now put this thing into his bag.
   if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, true);
 }
 GAME_PUSH(GAME_BAG_PICKABLE_ADD, MsgBagPickableAdd)
 
 static void MsgBagPickableRemvoe(Game&, const GameIntMsg& msg) {
+  // The player's character can no longer put this thing into his bag.
   if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, false);
 }
 GAME_PUSH(GAME_BAG_PICKABLE_REMOVE, MsgBagPickableRemvoe)

@@ -39,7 +39,7 @@ void OperGameToy::DoOperation(int32_t toyId, const Vector3& targetPos, GameCallb
   GameNetUtils::GameRPC(ReqType::GAME_TOY, request, IgnoreError, [=](const Ref<GameResponseData>& reply) {
     // Toys are offered among the emojis, those used last first.
     MatchHooks::NotifyCommonEmoji(toyId);
-    callback(reply, 0);
+    callback(reply, /*errCode=*/0);
   });
 }
 

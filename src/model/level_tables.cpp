@@ -60,6 +60,7 @@ PropMap ReadProps(const CsvRow& cells) {
   return props;
 }
 
+// Finds the table of the file `form` + `key` + ".csv". If there is none, it logs the `problem` and returns null.
 template <class Row>
 const LevelTable<Row>* FindTable(const LevelTables<Row>& tables, std::string_view form, std::string_view key,
                                  std::string_view problem) {
@@ -85,6 +86,7 @@ void NumericalManager::Init() {
     sWeaponExp[level] = cells.At<int32_t>("exp");
 }
 
+// The level that somebody with this experience has, and how much he lacks for the next one.
 NumericalManager::LevelByExp NumericalManager::CalcLevelByExp(int32_t exp, std::string_view cfgKey) {
   auto* table = ExpTable(cfgKey);
   // No next level can be reached.
@@ -107,6 +109,7 @@ Ptr<const PropMap> NumericalManager::GetLevelProp(int32_t level, std::string_vie
   auto* table = PropTable(cfgKey);
   return table ? &table->rows.at(table->Near(level)) : nullptr;
 }
+// Mixes the properties of two levels: those of the lower one when `percent` is 0, of the higher one when it is 1.
 void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, int32_t maxLv, float percent,
                                        PropMap& levelProp) {
   auto* table = PropTable(fmt::format("_{}", cfgKey));
@@ -120,6 +123,7 @@ void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, i
     levelProp[key] = ClampTo<int32_t>(from + static_cast<float>(to.at(key) - value) * part);
   }
 }
+// What an action adds to a character when it has grown to `percent`, from 0 to 1.
 PropMap NumericalManager::PropsOfAddition(const AdditionPropActionEntity& addition, float percent) {
   PropMap props = Empty;
   CalcPercentProp(addition.LevelType, addition.MinLevel, addition.MaxLevel, percent, props);

@@ -22,6 +22,7 @@ static void MsgWaitCountDown(Game& game, const GameIntMsg& msg) {
 GAME_PUSH(GAME_WAIT_COUNT_DOWN, MsgWaitCountDown)
 
 // Handled at once, even before the match is applied.
+// The count-down is broken off, as a player has lost his link. It begins anew later.
 static void MsgWaitCountDownEnd() {
   auto& game = *MeSession::MainGame();
   game.RelativeWaitCountTime = 0;
@@ -30,7 +31,7 @@ static void MsgWaitCountDownEnd() {
 GAME_PUSH(GAME_WAIT_COUNT_DOWN_END, MsgWaitCountDownEnd)
 
 static void MsgGameWaitEnd(Game& game, const GameIntMsg& msg) {
-  game.RelativeStartTime = msg.Val;
+  game.RelativeStartTime = msg.Val;  // The players need wait no longer: the match starts.
   game.GameStart();
 }
 GAME_PUSH(GAME_WAIT_END, MsgGameWaitEnd)
@@ -192,7 +193,7 @@ static Ref<GamePlayerInfo> FindOrLog(int32_t playerId, std::string_view who) {
 static void MsgGamePlayerGameConn(Game&, const GameIntListMsg& msg) {
   auto player = FindOrLog(msg.ValList[0], "MsgGameOnlineOffline");
   if (!player) return;
-  int32_t connection = msg.ValList[1];
+  int32_t connection = msg.ValList[1];  // -1: offline, 0: a robot, 1: online
   player->GameConn = connection;
   player->OnGameConnChanged(*player);
 }
@@ -313,6 +314,7 @@ static void MsgPlayerGameComplete(const PlayerGameCompleteMsg& msg) {
 }
 PLAYER_PUSH(PLAYER_GAME_COMPLETE, MsgPlayerGameComplete)
 
+// The list holds the player's penalties for how he has played.
 static void MsgPlayerGameEnd(const PlayerGameEndMsg& msg) {
   if (GameOf("MsgPlayerGameEnd") && !msg.PunishList.empty()) MatchHooks::Punish(msg.PunishList);
 }

@@ -129,6 +129,7 @@ int32_t WeaponCatchEntity::GetThrowSkillId() const {
 
 int32_t WeaponChargeEntity::CalcEnegy() const { return CalcEnegy(TimeManager::CalcTimeElapsed(EnegyUpdateTime())); }
 
+// The weapon's energy so many seconds after it was `Enegy`. From empty to full it takes `recover` seconds.
 int32_t WeaponChargeEntity::CalcEnegy(float seconds) const {
   auto info = ChargeInfo();
   float scale =

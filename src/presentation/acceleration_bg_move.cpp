@@ -10,6 +10,7 @@ REGISTER_COMPONENT(AccelerationBgMove)
 
 void AccelerationBgMove::Started() {
   myMiddle = node->LocalPosition();
+  // The speed can be changed in the console of the lobby robot.
   if (auto console = RobotConsoleManager::Instance())
     console->Register(GMPARAM, [this](const Text& param) { OnGMParam(param); });
 }

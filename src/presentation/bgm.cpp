@@ -75,6 +75,7 @@ void Bgm::Play() {
   auto player = BgmManager::Instance();
   if (!player) return;
   if (!myClip) return player->Fadeout(myFadeoutTime);
+  // Either the music from before comes back afterwards (`myResumeOnEnd`), or this becomes the screen's own.
   player->Play(myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }
 
@@ -91,6 +92,7 @@ void BgmList::Play() {
   Ref<AudioClip> clip;
   float volume = 1;
   GetClip(clip, volume);
+  // `def`: the clip becomes the screen's own music, which returns after any other.
   if (auto player = BgmManager::Instance())
     player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }

@@ -23,6 +23,6 @@ void BoneLengthScaler::LateFrame() {
   // The animation has moved the bone. One that it leaves alone still has our own position, which mustn't be scaled
   // again.
   if (node->LocalPosition() != myScaled) myPlace = node->LocalPosition();
-  myScaled = myPlace * (myReset ? 1 : myScale);
+  myScaled = myPlace * (myReset ? 1 : myScale);  // After Reset the bone has its plain length.
   node->SetLocalPosition(myScaled);
 }

@@ -94,6 +94,7 @@ void ScreenCapture::OnRenderImage() {
   if (myEncode) myFrameBuffer.Jpeg(20);  // only to measure what that costs
 }
 
+// Builds the panel by which developers measure what it costs to read back and save the picture.
 void ScreenCaptureControl::Created() {
   Node& panel = *(myPanel = Assets::Template("Bundles/Prefabs/Stage/ScreenCapturePanel")->Copy());
   for (auto [name, number] : {std::pair{"Scale", &myScale}, {"DummyWork", &myDummyWork}}) {

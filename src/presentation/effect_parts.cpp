@@ -4,6 +4,7 @@ REGISTER_COMPONENT(EffectRangeAdjuster)
 REGISTER_COMPONENT(SpeedScaledObj)
 REGISTER_COMPONENT(ParticleNumberSetter)
 
+// From then on the particles grow with all the nodes above them, not only with their own.
 void ParticleUtils::ParticleScalePrepare(Node& node) {
   for (auto* one : node.GetAll<ParticleSystem>(/*includeInactive=*/true)) one->scaling = ParticleScaling::Hierarchy;
 }
@@ -25,6 +26,7 @@ void EffectRangeAdjuster::SetCurRange(Vector3 range) {
     one->speed = one->speed * ratio.z;
     one->size = one->size * ratio.x;
     one->lifetime = one->lifetime * ratio.z;
+    // Moved on by so many seconds, the particles show their new range at once.
     if (mySimulateForward > 0) one->Simulate(mySimulateForward);
   }
   for (auto& item : myItems) {
@@ -35,6 +37,7 @@ void EffectRangeAdjuster::SetCurRange(Vector3 range) {
   }
 }
 
+// The effects stand for 1, 2, 3 and so on. For a larger number the last one is shown, for 0 none.
 void ParticleNumberSetter::Set(int32_t number) {
   int32_t shown = std::min(number, static_cast<int32_t>(myParticles.size()));
   for (int32_t i = 0; i < static_cast<int32_t>(myParticles.size()); ++i)

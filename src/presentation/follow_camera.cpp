@@ -54,7 +54,7 @@ void FollowCameraController::UpdateFollow() {
     if (auto object = GameObjectManager::Find<MyGameObject>(other)) myFollow = object->node;
   if (!(myFollow == old)) myPreFollowPos = (old ? old : myFollow)->Position();  // It glides over from there.
   UpdateSetting();
-  myComplete = true;
+  myComplete = true;  // From now on there is a setting that listeners can read.
   OnSettingUpdate();
 }
 
@@ -112,7 +112,8 @@ Vector3 FollowCameraController::GlideTarget(Vector3 target) {
   return myPreFollowPos = target;
 }
 
-// The same for the camera's distance.
+// The camera's distance from what it follows. When another one is wanted, it glides there within myDistMoveTime
+// seconds.
 float FollowCameraController::GlideDistance(float wanted) {
   constexpr float kSame = 0.1f;
   if (!myDistStart || std::abs(myTargetDist - wanted) > kSame) {
@@ -145,6 +146,7 @@ void FollowCameraController::ApplyCameraPose() {
   myCamera->fieldOfView = GetCurrentSetting().fov;
 }
 
+// Ends all glides, so that the camera is at its place at once.
 void FollowCameraController::SetCamera() {
   myAllowSmoothMove = myMoveStart = myDistStart = false;
   myTempSetting.reset();

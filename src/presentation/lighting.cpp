@@ -135,6 +135,7 @@ Vector3 LightWeightUtility::ShadeSH9(Color normal, const Harmonics& shs) {
 Vector3 LightWeightUtility::SHEvalLinearL0L1(Color normal, const Harmonics& shs) {
   return Products(&shs[SHAr], normal);
 }
+// What the second degree of the spherical harmonics adds to the light from the direction `normal`.
 Vector3 LightWeightUtility::SHEvalLinearL2(Color normal, const Harmonics& shs) {
   auto [x, y, z, w] = normal;
   return Products(&shs[SHBr], {x * y, y * z, z * z, z * x}) +

@@ -22,6 +22,7 @@ void PreCullScene::Created() {
 
 void PreCullScene::Started() {
   auto field = VisualFieldManager::Instance();
+  // When the camera sees more than usual, no more of the scenery is shown (IgnoreVisualScale).
   myVisualSystemIndex = field->RegisterVisualSystem({this, &PreCullScene::OnSpawn}, {this, &PreCullScene::OnDespawn},
                                                     {VisualFieldOption::IgnoreVisualScale});
   myShown.resize(myItemDatas.Items.size());

@@ -133,6 +133,7 @@ static double Now() {
 void ForceRenderRate::Enabled() {
   currentFrameTime = Now();
   App::OnFocus.RemoveAll(this);
+  // Frames that were missed while the player was elsewhere aren't made up for.
   App::OnFocus.Add(this, [this](bool) { currentFrameTime = Now(); });
   Run(WaitForNextFrame());
 }

@@ -168,8 +168,9 @@ void StateColorObject::SetParams(Color stateColor) {
   NotifyParamsChanged();
 }
 void StateColorObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  if (!srcMat->shader->ofModels) return;
+  if (!srcMat->shader->ofModels) return;  // Only heroes and their things take it.
   // GetShader gives the number of a material.
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(GetShader()), *srcMat);
   retMats[matID]->SetColor("_StateColor", myStateColor);
 }
@@ -180,12 +181,14 @@ void HideObject::SetParams(float time) {
   NotifyParamsChanged();
 }
 void HideObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kHide), *srcMat);
   retMats[matID]->SetFloat("_TimeFlow", myTime);
 }
 
 Ref<GrayObject> GrayObject::Create(const Weak<Renderer>& renderer) { return Make<GrayObject>(renderer); }
 void GrayObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithMainTexture(GetMaterial(kGray), *srcMat);
 }
 
@@ -206,6 +209,7 @@ void DissolveObject::SetParams(float amount, float startAmount, Color fireColor)
   NotifyParamsChanged();
 }
 void DissolveObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithMainTexture(GetMaterial(myMaterial), *srcMat);
   retMats[matID]->SetFloat("_Amount", myAmount);
   retMats[matID]->SetFloat("_StartAmount", myStartAmount);
@@ -218,13 +222,15 @@ void FadeObject::SetColor(Color c) {
   NotifyParamsChanged();
 }
 void FadeObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  if (!srcMat->shader->ofModels) return;
+  if (!srcMat->shader->ofModels) return;  // Only heroes and their things take it.
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFade), *srcMat);
   retMats[matID]->SetColor("_RimColor", myColor);
 }
 
 Ref<FlashObject> FlashObject::Create(const Weak<Renderer>& renderer) { return Make<FlashObject>(renderer); }
 void FlashObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
+  // Without `switchShader` the slot has the flash already. Only heroes and their things take it.
   if (!switchShader || !srcMat->shader->ofModels) return;
   myCloneMats.resize(retMats.size());
   // The same copies serve each later flash.
@@ -238,6 +244,7 @@ void FlatObject::SetDir(Vector3 dir) {
   NotifyParamsChanged();
 }
 void FlatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFlat), *srcMat, {"_AlbedoMap"});
   auto scene = GlobalShaderSetting::Instance();
   retMats[matID]->SetFloat("_PlaneY", scene ? scene->ShadowPlaneY : 0);
@@ -252,6 +259,7 @@ void TransparentObject::SetColor(Color c) {
   NotifyParamsChanged();
 }
 void TransparentObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithMainTexture(GetMaterial(kTransparent), *srcMat);
   retMats[matID]->SetColor("_Color", myColor);
 }
@@ -280,7 +288,8 @@ void OutlineObject::SetParams(float width, Color color) {
   NotifyParamsChanged();
 }
 void OutlineObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  if (!srcMat->shader->ofModels) return;
+  if (!srcMat->shader->ofModels) return;  // Only heroes and their things take it.
+  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(kOutline), *srcMat);
   retMats[matID]->SetFloat("_Outline", myWidth);
   retMats[matID]->SetColor("_OutLineColor", myColor);
@@ -302,7 +311,7 @@ void FlashObjectManager::DestroyNode(int32_t handle) {
     ShaderEffect::Destroy(flash);
     if (animator) animator->Destroy();
   }
-  myNodes.erase(handle);  // Rotate drops the handle.
+  myNodes.erase(handle);  // `myHandles` still has the handle: Rotate drops it when its turn comes.
 }
 
 // A gleam passes over one group after the other, as far as a camera sees them.

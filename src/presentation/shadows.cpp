@@ -43,7 +43,7 @@ void ShadowCastSource::Created() {
   for (auto* renderer : node->GetAll<MeshRenderer>()) {
     if (!renderer->castShadows) continue;
     myCastRenders.push_back(renderer);
-    renderer->castShadows = !myUseProxy;
+    renderer->castShadows = !myUseProxy;  // A proxy is a simpler body that casts the shadow in their place.
   }
   if (myProxyCaster) myProxyCaster->SetActive(true);
 }

@@ -11,7 +11,7 @@ void UVAnimation::Reset() {
 }
 
 void UVAnimation::Stop() {
-  myOffset = {1, 1};
+  myOffset = {1, 1};  // the end of the animation, which goes from 0 to 1
   myRunning = false;
   Apply();
 }

@@ -30,6 +30,7 @@ Weak<Camera> VisualFieldManager::myVisualCamera() const { return myCamera ? myCa
 VisualFieldManager::Coordinate VisualFieldManager::Vector2Coordinate(Vector3 pos) const {
   auto cell = [this](float at) {
     float rounded = (at + std::copysign(myVisualGridSize / 2, at)) / myVisualGridSize;
+    // KeyOf has no room for cells farther out.
     return std::isnan(rounded) ? 0 : static_cast<int32_t>(std::clamp<float>(rounded, 1 - kNegative, kNegative));
   };
   return {cell(pos.x), cell(pos.z)};
@@ -49,6 +50,8 @@ bool VisualFieldManager::Block::Contains(Coordinate cell) const {
 
 // ---- systems
 
+// The callbacks get the ids of the objects in each cell that comes into view or leaves it. Objects are added by the
+// index that this returns.
 int32_t VisualFieldManager::RegisterVisualSystem(VisualCallback visualInCallback, VisualCallback visualOutCallback,
                                                  std::initializer_list<VisualFieldOption> options) {
   VisualSystem system{{}, std::move(visualInCallback), std::move(visualOutCallback)};

@@ -150,6 +150,7 @@ Ref<Template> ResourceManager::LoadObj(const Text& path) {
 }
 Text ResourceManager::LoadFont(const Text& fontName) {
   return FindOrLoad(FontDict, fontName, [&] {
+    // The file's first line names the font's family.
     auto family = Resources().Load2<TextAsset>(Path(FONT_PROXY_PATH, fontName));
     return family ? Text(family->text.substr(0, family->text.find('\n'))) : Text();
   });

@@ -16,13 +16,13 @@ void BundlePathParser::Init(const PackageManifest& targetManifest, const ABMetaN
   for (auto& [name, package] : targetManifest.packages) {
     Text path = cachingABs.contains(name) ? ABUtil::ABFileName2CachePath(name) : ABUtil::ABFileName2StreamingPath(name);
     myBundleMetas.Add(name, {path, name, package.hash});
-    if (name[0] == '@') {
+    if (name[0] == '@') {  // a package of many assets
       Ref<AssetPackage> opened;
       if (!Guard([&path, &opened, &hash = package.hash] { opened = AssetPackage::Open(path, hash); }))
         throw AccessError("loadfromfile错误: " + path);
       for (auto asset : opened->Names())
         myResourceMetas.Add(ABUtil::LowerPath(asset.substr(kAssetRoot.size())), {name, Text(asset)});
-    } else if (name[0] != '_') {
+    } else if (name[0] != '_') {  // A single asset. With "_" it would only be there for other packages.
       myResourceMetas.Add(ABUtil::LowerPath(ABUtil::AloneABName2RelativePath(name)),
                           {name, ABUtil::GetNameFromAloneAssetBundle(name)});
     }

@@ -105,6 +105,7 @@ void LaunchUIRoot::StartHotUpdate() {
   if (VersionManager::CheckVersion(ChannelManager::CurrentServer().version) == ErrCode::AAA_FULL_UPDATE)
     return SetState(LaunchState::UpdateVersionWrong);
   myHotUpdateUI->node->SetActive(true);
+  // Without hot fixes, nothing is downloaded: the packages that came with the app ("streaming") are all there is.
   bool builtIn = ChannelManager::CurrentServer().disableHotFix;
   myHotUpdateUI->StartUpdate(builtIn ? GameUpdater::LoadStrategy::DEBUG_STREAMING : GameUpdater::LoadStrategy::PUBLISH);
 }

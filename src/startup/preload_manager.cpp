@@ -86,6 +86,7 @@ void PreloadManager::LoadCharacter(int32_t classId) {
   needs.Load();
 }
 
+// Characters are unloaded five at a time. Until then LoadCharacter can take one back.
 void PreloadManager::UnloadCharacter(int32_t classId) {
   constexpr int kBatch = 4;
   if (!LoadedCharacters.contains(classId) || ToUnloadCharacters.contains(classId)) return;

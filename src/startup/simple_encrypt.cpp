@@ -40,6 +40,7 @@ void SimpleEncrypt::encode(std::span<char> bytes) {
 
 void SimpleEncrypt::decode(std::span<char> bytes) {
   Scramble(bytes, [](uint8_t& front, uint8_t& end) {
+    // `both` has the bits that each byte had lost: those of `end` under the first mask, of `front` under the second.
     int x = front ^ KeyF, y = end ^ KeyE, both = x ^ y;
     front = Join(x, both);
     end = Join(both, y);

@@ -128,6 +128,7 @@ class ControlPickEvent : public GuideEventBase {
     MyControlManager::Instance()->RemoveBtnEvent();
     MyControlManager::Instance()->OnBtnAUp.AddWithoutReplacing(this, &ControlPickEvent::OnPickUp);
   }
+  // The guide had taken the buttons from the game. It gives them back, and does itself what this release should do.
   void OnPickUp(const PointerEvent*, bool canceled) {
     MyControlManager::Instance()->AddBtnEvent();
     MyControlManager::Instance()->OnBtnAUp.Remove(this, &ControlPickEvent::OnPickUp);
@@ -158,11 +159,12 @@ class ControlThrowEvent : public GuideEventBase {
       SetCanceled(!canThrow);
     });
     myListening.Add(panel.OnBtnAUp, this, [this] {
-      if (!canThrow) return;
+      if (!canThrow) return;  // not aimed at the target: the player must try again
       SetCanceled(false);
       myListening.Clear();
       Fire();
     });
+    // A throw counts as cancelled, and is shown so, until the player aims at the target.
     IndicateManager::Instance()->myAlwaysShowCancel = true;
   }
   Text mySourcePath, myTargetPath;
@@ -253,6 +255,7 @@ class WaitWeaponEvent : public PollingEvent {
     auto hero = MeManager::MainCharacter();
     if (!hero) return false;
     auto& hands = *hero->myEquipAgent;
+    // With `mySpareWeapon` the hero must have a spare weapon and none in his hands.
     Weak<Weapon> weapon = hands.mySpareWeapon;
     if (!mySpareWeapon)
       weapon = hands.myWeapon;
@@ -313,7 +316,7 @@ class MoveInNearestMonsterEvent : public PollingEvent {
     if (touch == myTouchTarget) return false;
     myTouchTarget = touch;
     if (touch == FiresOnEntering()) Fire();
-    return false;
+    return false;  // It goes on watching, and may fire again.
   }
   float myTargetRange = 0;
   bool myLive = true, myTouchTarget = false;
@@ -347,7 +350,7 @@ class MoveInOutTargetEvent : public PollingEvent {
     bool touch = std::hypot(offset.x, offset.z) < myTargetRange;
     if (touch == myTouchTarget) return false;
     myTouchTarget = touch;
-    if (touch == myOut) return false;
+    if (touch == myOut) return false;  // `myOut` waits for the leaving, otherwise for the entering.
     Fire();
     return true;
   }

@@ -51,6 +51,7 @@ Text GuideManager::ReplacementPath(int index) const {
   return index < myObjRefPaths.Count() && !myObjRefPaths[index].empty() ? myObjRefPaths[index] : myAlias[index];
 }
 
+// `myPaths` are the script's own names for things. One at the beginning gives way to the real path in the scene.
 Text GuideManager::CheckReplacePath(const Text& path) const {
   for (int i = 0; i < myPaths.Count(); ++i)
     if (path == myPaths[i]) return ReplacementPath(i);
@@ -59,6 +60,7 @@ Text GuideManager::CheckReplacePath(const Text& path) const {
   return path;
 }
 
+// `path` leads through the scene, or begins with one of the script's own names for things. Null if nothing is there.
 Weak<Node> GuideManager::GetObject(const Text& path) {
   Text resolved = CheckReplacePath(path);
   if (auto known = myObjectDict.Get(resolved); known || resolved.empty()) return known;
@@ -106,7 +108,7 @@ void GuideEventBase::Created() {
 }
 
 void GuideEventBase::Started() {
-  if (myPreEvent) return;
+  if (myPreEvent) return;  // Then that event starts this one. Otherwise the player's character does.
   auto me = MeManager::Instance();
   if (MeManager::MainCharacterEntity() || me->IsObserve) return StartImpl();  // An observer never has a character.
   me->OnCharacterUpdated.Add(this, [this](auto&, auto& current) {

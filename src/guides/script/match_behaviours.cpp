@@ -50,8 +50,9 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
     auto& character = CharacterAt(myPath);
     float distance = Vector3::Distance(myStart->Position(), myTarget->Position());
     if (distance < 0.00001f) return character.SetPosition(myStart->Position());
+    // The way to go is as long as the square of this distance. The character turns at its own speed.
     character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), distance * distance,
-                                TimeManager::GetTime(), -1);
+                                TimeManager::GetTime(), /*turnSpeed=*/-1);
   }
   Text myPath;
   Weak<Node> myStart, myTarget;
@@ -110,6 +111,7 @@ class LongAttackBehaviour : public GuideBehaviourBase {
   COMPONENT(LongAttackBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySkillId, myEndEvent)
 
  private:
+  // Until `myEndEvent` a press of button B shows on the ground where the skill would go.
   void DoBehaviourImpl() override {
     SkillPanel::Instance()->OnBtnBDown.Add(this, [this](PointerEvent&) {
       auto panel = SkillPanel::Instance();
@@ -131,6 +133,7 @@ class RenameEnemyBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     for (auto& enemy : CharactersOf(myClassId)) {
+      // The script knows each enemy by a name that goes with his weapon.
       int index = myWeaponClassId.IndexOf(enemy->myEquipAgent->myWeapon->myClassId());
       GuideManager::Instance()->AddObject(myNames[index], *enemy->node);
     }
@@ -149,7 +152,7 @@ class ClearRobotBehaviour : public GuideBehaviourBase {
   void DoBehaviourImpl() override {
     for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
       if (auto other = entity.As<CharacterEntity>(); other && id != MeManager::MainCharacterEntity()->Id)
-        other->IsRobot = false;
+        other->IsRobot = false;  // Their names are then shown like those of players.
   }
 };
 REGISTER_COMPONENT(ClearRobotBehaviour)
@@ -203,13 +206,14 @@ class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     auto source = ObjectAt(mySourcePath);
+    // The way to walk: up to the target with `myNear`, otherwise away from it.
     Vector3 offset = (source->Position() - ObjectAt(myTargetPath)->Position()) * (myNear ? -1.f : 1.f);
     offset.y = 0;
     float missing = myNear ? offset.Length() - myMaxDist : myMaxDist - offset.Length();
     auto order = New<DriveAiRequest>();
     order->Type = AiStrategyType::GuideMove;
     order->CharacterId = EntityIdOf(source);
-    order->FollowEntityId = -1;
+    order->FollowEntityId = -1;  // nobody
     order->TargetPos = source->Position() + offset.Normalized() * std::max(myMoveMinDist, missing);
     order->TargetRot = Quaternion::LookRotation(offset);
     order->ShouldRotate = true;

@@ -24,6 +24,7 @@ class ActiveControlEventBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
+    // Only while these events are added do the buttons A, B and C give their commands.
     if (myActive)
       MyControlManager::Instance()->AddBtnEvent();
     else
@@ -48,6 +49,7 @@ class ActiveSkillEventBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(ActiveSkillEventBehaviour)
 
+// An "interrupt key" is one that the game ignores.
 static void AllowKeys(const List<KeyCode>& keys, bool allowed) {
   auto control = MyControlManager::Instance();
   for (auto key : keys) {
@@ -94,12 +96,12 @@ class ActiveUIBehaviour : public GuideBehaviourBase {
   }
   void SetControlActive(Node& control) const {
     GlobalUIManager::Instance()->SetUIGray(control, !myActive);
-    for (auto* graphic : control.GetAll<Graphic>(true)) {
+    for (auto* graphic : control.GetAll<Graphic>(/*includeInactive=*/true)) {
       auto& own =
           dynamic_cast<Label*>(graphic) ? GuideManager::Instance()->myGrayFontMat : GuideManager::Instance()->myGrayMat;
       if (own && graphic->material) graphic->material = own;
     }
-    for (auto* area : control.GetAll<NoDrawingRayCast>(true)) area->touchable = myActive;
+    for (auto* area : control.GetAll<NoDrawingRayCast>(/*includeInactive=*/true)) area->touchable = myActive;
     if (auto stick = control.Get<JoyStick>()) stick->SetEnabled(myActive);
     if (auto button = control.GetBelow<DragSkillButton>()) button->SetEnabled(myActive);
   }
@@ -163,6 +165,7 @@ class CreateObjBehaviour : public GuideBehaviourBase {
  public:
   void Destroyed() override {
     if (!myDestroyObjectWhenDestroy) return;
+    // The step has made only one of these: an effect that runs, or a copy of its template.
     myRun.End();
     if (myObject) myObject->Destroy();
   }
@@ -187,6 +190,7 @@ class CreateObjBehaviour : public GuideBehaviourBase {
   }
   void Attach() {
     if (myIsTrigger) return void(myRun = TriggerManager::ExecuteTrigger(myPrefab, mySourceObj));
+    // With `myOnlyOne` a new copy replaces the one that an earlier step has made there.
     if (auto earlier = myOnlyOne && mySourceObj ? mySourceObj->Child(myPrefab->name) : nullptr) earlier->Destroy();
     myObject = myPrefab->Copy(mySourceObj.get());
   }
@@ -213,7 +217,7 @@ class DestroyObjBehaviour : public GuideBehaviourBase {
     while (myLoop) {
       auto source = ObjectAt(mySourcePath);
       co_await NextFrame();
-      if (!source || source == myPreSource) continue;
+      if (!source || source == myPreSource) continue;  // `myPreSource` has been removed already.
       myPreSource = source;
       Remove(source, /*immediate=*/true);
     }
@@ -258,7 +262,7 @@ class SpeekBehaviour : public GuideBehaviourBase {
                             myEmoji,
                             LanguageManager::TextOrItself(myMsg),
                             myOffset,
-                            /*skipTime=*/-1,
+                            /*skipTime=*/-1,  // The player can't close it.
                             myDisappearTime,
                             {}});
   }
@@ -292,12 +296,12 @@ class MonsterBubbleBehaviour : public GuideBehaviourBase {
   Routine Chatter() {
     for (auto& key : myContent) {
       if (auto events = LocalEventManager::Instance(); events && !myList.empty() && myList[0])
-        events->OnSpeek(myList[0]->node, LanguageManager::GetText(key), 2);
+        events->OnSpeek(myList[0]->node, LanguageManager::GetText(key), /*seconds=*/2);
       co_await Seconds(2.5);
     }
   }
   void FallSilent(CharacterEntity& monster, int32_t change) {
-    if (change >= 0) return;
+    if (change >= 0) return;  // It wasn't hurt.
     monster.OnHpUpdated.RemoveAll(this);
     if (auto* object = dynamic_cast<MyCharacter*>(monster.GameObject.get()))
       BubbleDialogManager::Instance()->RemoveBubble(*object->node);
@@ -343,6 +347,7 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
       myAnimator = object.Get<Animator>();
     if (!myAnimator) return;
     myAnimator->speed = myAnimSpeed;
+    // Hold brings the object into the pose `myAnim` as soon as the animator's parameter is 0.
     if (myAnimSpeed < 1 && !myAnimParam.empty()) Run(Hold());
   }
   Routine Hold() {
