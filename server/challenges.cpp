@@ -135,6 +135,7 @@ Ref<Team> ChallengeService::EndChallenge(int32_t challengerId, bool isAccepted) 
                                           .listType = GameListType::Solo,
                                           .fillWithRobots = false,
                                           .isHidden = !challenge.isLive});
+  // A team can't start its match while one of its members is in another one.
   teams.RemovePlayer(challengerId);
   teams.RemovePlayer(targetId);
   return nullptr;

@@ -206,6 +206,7 @@ static RewardRows GiveContent(LocalServer& server, Player& player, const ChestIn
     msg->TimeDict = counts;
     server.PushTo(player.Id, code, msg);
   };
+  // `RewardTimes` counts how often the player has got each sure reward, `RewardAtTimes` his draws since the last time.
   for (int32_t rule : chest.RewardRules) {
     tell(MsgType::PLAYER_REWARD_TIMES_UPDATE, rule, player.RewardTimes.Get(rule));
     tell(MsgType::PLAYER_REWARD_AT_TIMES_UPDATE, rule, player.RewardAtTimes.Get(rule));

@@ -77,6 +77,7 @@ Color TextureUtils::Int2Color(int32_t value) {
   return Pixel(byte(24), byte(16), byte(8), byte(0));
 }
 
+// `h` is the hue and must be from 0 to 359 degrees.
 Color TextureUtils::Convert2RGB(int h, float s, float v) {
   // In each sixth of the circle of hues one channel has the highest value (v) and one the lowest (p), while the third
   // falls (q) or rises (t) from one to the other.

@@ -188,7 +188,7 @@ void AttachEmojiBubbleDialog::Init(Node& go, const Ref<Sprite>& emoji, const Tex
   myEmojiObj->SetActive(bool(emoji));
   myEmoji->sprite = emoji;
   myText->text = message;
-  Vector2 size = SizeOf(*myText, /*spaceWidth=*/0) + myBGOffset;
+  Vector2 size = SizeOf(*myText, /*spaceWidth=*/0) + myBGOffset;  // Blanks at the end of the text take no room.
   myBG->rect->SetSize({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
   myQuickSkipBtn->OnClick.Add(this, &AttachEmojiBubbleDialog::Skip);
   myCoro.Stop();

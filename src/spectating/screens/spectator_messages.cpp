@@ -75,6 +75,8 @@ void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t vouc
 
 // ---- the lanes
 
+// Sends a "bullet", a comment or voucher of a spectator, across the screen. `initFun` fills it and starts it in its
+// lane, which is called `line`.
 void BulletScreen::FireMsg(const std::function<void(int32_t, IBullet&)>& initFun) {
   // The first message measures the screen.
   if (MaxLine <= 0) {

@@ -62,6 +62,8 @@ void DrawGrid::Redraw(int gridCountX, int gridCountY) {
     int x = beginOfLine(i, myTextureWidth, gridCountX);
     TextureUtils::DrawRect(grid, x, 0, x + myLineSize - 1, height, myLineColor);
   }
+  // DrawRect also fills the row or column at which it ends. So the border is one pixel thicker at the left and at the
+  // bottom, where it hides the first grid lines.
   for (int y : {0, height - border}) TextureUtils::DrawRect(grid, 0, y, width, y + border, myBorderColor);
   for (int x : {0, width - border}) TextureUtils::DrawRect(grid, x, 0, x + border, height, myBorderColor);
   myRawImage->texture = New<Texture>(grid);
