@@ -80,6 +80,7 @@ void CollectionManager::Init() {
 
 Ptr<const CollectionInfo> CollectionManager::GetCollectionInfo(int32_t id) { return std::as_const(sInfos).Find(id); }
 
+// Joins an item's row with the one that it has in its own kind's table.
 void CollectionManager::Attach(int32_t id, CollectionPartInfo& part) {
   auto info = sInfos.Find(id);
   if (!info) return LogUtils::Error("no collection has the id {} of its part", id);

@@ -127,6 +127,7 @@ void CollectionNewMarkManager::LateFrame() {
   UpdateNewMarks(told);
 }
 
+// Tells each observer the begin, each marked entry, and the end. A fault in one doesn't keep the others from it.
 void CollectionNewMarkManager::UpdateNewMarks(const Observers& observers) {
   auto tellAll = [&](auto step) {
     for (auto& mark : observers)

@@ -83,10 +83,10 @@ void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t
 }
 
 void OperImageReview::DoOperation(const Text& fileName, ImageState state, int32_t playerId, float scoreFactor,
-                                  int64_t time, bool up, Callback<void(int32_t)> callback) {
+                                  int64_t time, bool isForWall, Callback<void(int32_t)> callback) {
   auto req = MakeListRequest<GMStringArrayRequest>({fileName, Text(NameOf(state)), std::to_string(playerId),
                                                     fmt::format("{:.7g}", scoreFactor), std::to_string(time),
-                                                    up ? "True" : "False"});
+                                                    isForWall ? "True" : "False"});
   GMNetUtils::GMRPC(ReqType::GM_IMAGE_REVIEW, req, callback);
 }
 

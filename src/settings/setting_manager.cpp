@@ -59,6 +59,7 @@ void SettingManager::SetValueEnum(std::string_view key, std::string_view name) {
 
 SkillControlCustom SettingManager::SkillControlCustom() {
   ::SkillControlCustom layout = kPlainLayout;
+  // If the saved text can't be read, the plain layout stays.
   Guard([&] { layout = JsonUtils::FromJson<::SkillControlCustom>(GetValue<Text>(SKILLCONTROLCUSTOM)); });
   return layout.Scale > 0 ? layout : kPlainLayout;
 }

@@ -291,6 +291,7 @@ void CharacterDetailPanel::LoadCharacterBg() {
   myCurrentCharacterBg->SetRotate({});
 }
 
+// With myAlphaByRotate the background is unseen behind a hero who faces the player, and full when he has turned away.
 void CharacterBg::SetRotate(Vector3 rotate) {
   float turn = std::abs(rotate.y);
   float degreesFromFront = std::min(turn, 360 - turn);

@@ -36,6 +36,7 @@ static bool CanUpgradeOneOf(const List<int32_t>& skills) {
   return std::ranges::any_of(skills, [](int32_t skill) { return HeroSkillLevelManager::CanUpgrade(Me(), skill); });
 }
 
+// `ids` are those of skills. Absent: all that the hero has.
 void CharacterSkillRedPoint::Init(int32_t characterId, const List<int32_t>& ids) {
   myCharacterId = characterId;
   myIds = ids.IsAbsent() ? HeroSkillLevelManager::GetSkillByHero(characterId) : ids;
@@ -52,6 +53,7 @@ void CharacterSkillRedPoint::HandlePlayerUpdate() {
   Refresh();
 }
 
+// One reward can bring many books, so the skills are checked only once a frame.
 void CharacterSkillRedPoint::EachFrame() {
   if (!myUpdate) return;
   myUpdate = false;
@@ -97,6 +99,7 @@ void CharacterLevelUpPanel::Init(int32_t classId) {
   RefreshUI();
 }
 
+// With `init` another hero is shown; without it a level was gained, which is celebrated if his health has grown.
 void CharacterLevelUpPanel::UpdateProp(bool init) {
   auto level = HeroLevelManager::GetInfo(myClassId, ShownLevel());
   auto valueOf = [&](PropType type) {

@@ -139,6 +139,7 @@ void CharacterSelector::OnClickCharacter(MyCharacter* character) {
 void CharacterSelector::Next() { Turn(PreSlotIndex(0)); }
 void CharacterSelector::Prev() { Turn(NextSlotIndex(0)); }
 
+// The hero in the slot `comesFirst` goes to the first slot, and all others follow in their order.
 void CharacterSelector::Turn(int32_t comesFirst) {
   std::rotate(myCharacterPos.begin(), myCharacterPos.begin() + comesFirst, myCharacterPos.end());
   for (int slot = 0; slot < mySlotList.Count(); ++slot)

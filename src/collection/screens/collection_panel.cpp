@@ -166,7 +166,7 @@ void CollectionPanel::Select(CollectionType type) {
         UIUtils::Instantiate(*myPanelTemplates[typeIndex], *myPanelSlot, /*resize=*/true)->Get<CollectionShowPanel>();
   myShowPanel = preview;
   myItemListPanel->Init(type);  // This chooses an item, which the preview then shows.
-  if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);
+  if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);  // Its "new" marks go when the window closes.
   Parts::Show(myEditEmotionBtn, type == CollectionType::Emotion);
   Parts::Show(myEditToyBtn, type == CollectionType::GameToy);
 }

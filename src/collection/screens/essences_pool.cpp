@@ -115,6 +115,7 @@ void EssencesPoolUI::Pick() {
 
 // ---- upgrades
 
+// `value` is the speed or size at this level. Unless that is the highest (`full`), `row` tells what the next costs.
 void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
   if (!row) full = true;
   myLevelText->text = ToText(level);
@@ -152,6 +153,7 @@ void EssencesPoolInfoPanel::Refresh() {
   myMax.Show(size, Me().CalcEssencesPoolMaxValue(), size >= Levels::MaxMaxLevel, Levels::GetMaxInfo(size).get());
 }
 
+// `row` is that of the present level, which tells what the next one costs. A bar runs full before the request goes out.
 void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& row,
                                     void (*request)(OnErrCode)) {
   if (Me().GetPlayerItem(row.CostType) < row.Cost) return Prompts::Toast("EssencesPoolInfoPanel.cost");
@@ -177,6 +179,7 @@ void EssencesFullMark::Enabled() {
   if (MeManager::MainPlayer()) HandlePlayerUpdate();
 }
 
+// The mark comes when the pool is half full, so that the player empties it in time.
 void EssencesFullMark::HandlePlayerUpdate() {
   Me().EssencePoolUpdate.Add(this, &EssencesFullMark::HandlePlayerUpdate);
   int32_t half = Me().CalcEssencesPoolMaxValue() / 2;

@@ -122,10 +122,11 @@ REGISTER_COMPONENT(KitComposePanel)
 REGISTER_COMPONENT(WeaponKitBookPanel)
 
 void KitComposeLuckyUI::Enabled() {
-  myShow = false;
+  myShow = false;  // Refresh then lets the bar appear anew, if there is luck to show.
   Refresh();
 }
 
+// Luck grows with each composed kit that is no better than its materials, until a better one is sure.
 void KitComposeLuckyUI::Refresh() {
   int32_t value = MeManager::MainPlayer() ? Me().ComposeKitLuckyValue : 0;
   bool hasLuck = value >= 1;
@@ -135,6 +136,7 @@ void KitComposeLuckyUI::Refresh() {
   myLuckyText->text = ToText(value);
 }
 
+// Lists the formulas that the player has found, each as "1. kit + kit + kit + kit = kit".
 void KitComposeInfoPanel::Enabled() {
   mySlot->DestroyChildren();
   List<int32_t> ids(Me().ActiveComposeFormulaSet.begin(), Me().ActiveComposeFormulaSet.end());
@@ -179,6 +181,7 @@ void KitComposePanel::Created() {
   }
   myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
   myProductItem->myBtn->SetEnabled(false);
+  // A new record of the player has come, as after a lost link. It must not disturb the animation of a new kit.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && !myMerge.IsRunning()) {
       Enabled();
@@ -190,7 +193,7 @@ void KitComposePanel::Created() {
 void KitComposePanel::Enabled() {
   Parts::Play(myAnim, myIdleAnim);
   myKitInfoList = OwnedEntry::ListOf(Me(), CollectionType::WeaponKit);
-  for (auto& row : myKitInfoList) row.IsNew = false;
+  for (auto& row : myKitInfoList) row.IsNew = false;  // Here only a kit that was just composed counts as new.
   Sort(myKitInfoList, [](auto& x, auto& y) {
     if (x.IsLock != y.IsLock) return y.IsLock;  // Locked kits come last.
     return CompareForCompose(x, y) < 0;
@@ -228,7 +231,7 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
 WeaponKitItem* KitComposePanel::FreeMaterialCell() {
   for (auto& cell : myMatItems)
     if (!cell->node->IsActiveSelf()) return cell.get();
-  Parts::Play(myAnim, myFullAnim);
+  Parts::Play(myAnim, myFullAnim);  // tells the player that all four places are taken
   return nullptr;
 }
 
@@ -276,6 +279,7 @@ Routine KitComposePanel::ShowSnapshot(Weak<WeaponKitItem> cell) {
   myCancelItemClick = true;
 }
 
+// The finger has left the kit. What a long press on it shows goes away.
 void KitComposePanel::Item_OnUp(WeaponKitItem& cell) {
   if (myDownItem.get() != &cell) return;
   myDownItem = nullptr;
@@ -316,6 +320,7 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
   Run(myMerge, Merge());
 }
 
+// Plays how the materials become the new kit, which the server has already given.
 Routine KitComposePanel::Merge() {
   Parts::Play(myAnim, myComposeAnim);
   myComposeBlocker->SetActive(true);
@@ -325,6 +330,7 @@ Routine KitComposePanel::Merge() {
   ComposeEnd();
 }
 
+// Skips the rest of the animation and shows the new kit at once.
 void KitComposePanel::HandleFastforwardClick() {
   if (!myMerge.IsRunning()) return;
   StopRoutines();
@@ -381,6 +387,7 @@ void WeaponKitBookPanel::Started() { myToggleGroup->SetCurrentSelect(myDefaultTa
 
 void WeaponKitBookPanel::OnClose() { Me().NewWeaponKit.clear(); }
 
+// `name` is the tab's key in myKitDict, and `key` that of its caption. Only the tab of all kits has no icon.
 Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& icon) {
   auto& tab = *UIUtils::Instantiate(*myTabPrefab, *myTabParent);
   tab.name = name;

@@ -48,6 +48,7 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
     }
   }
 
+  // AddOption has set myCanSelect if there is an option that the player can still use.
   // A player who has everything already gets money in its place.
   myCannotSelectObj->SetActive(!myCanSelect);
   if (myCanSelect) return;

@@ -121,7 +121,7 @@ void WeaponDetailPanel::OnSkinItemClick(int32_t skinId) {
 // ---- its kits
 
 void WeaponDetailPanel::InitFreeKits() {
-  Select(kNone, myCurWearedSlot);
+  Select(kNone, myCurWearedSlot);  // A chosen kit of the weapon stays chosen.
   myKitInfoList.clear();
   for (auto& row : OwnedEntry::ListOf(Me(), CollectionType::WeaponKit)) {
     auto kit = WeaponKitManager::GetInfo(row.Id());
@@ -148,7 +148,7 @@ void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
   cell.mySelectObj->SetActive(index == myCurFreeKitIndex);
   cell.OnClick.Add(this, &WeaponDetailPanel::FreeKit_OnClick);
   cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleWearClicked(); });
-  if (myInit)
+  if (myInit)  // The window has just been opened.
     cell.PlayFadeinAnim();
   else
     cell.PlayIdleAnim();
@@ -253,6 +253,7 @@ void WeaponDetailPanel::HandleWearClicked() {
   myRequest.Run([&] { OperPlayerWearWeaponKit::DoOperation(slot, weapon, index, {this, answered}); });
 }
 
+// The server has put the kit on `weapon`. By now the window may show another one.
 void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
   if (weapon == myClassId) {
     SetKitBySlot(index, slot)->PlayWearFadeinAnim();
@@ -274,6 +275,7 @@ void WeaponDetailPanel::HandleTakeOffClicked() {
   myRequest.Run([&] { OperPlayerTakeoffWeaponKit::DoOperation(slot, weapon, {this, takenOff}); });
 }
 
+// The server has freed the slot of `weapon`, which needn't be the shown one any more. The kit returns to the list.
 void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
   if (weapon == myClassId) {
     SetKitBySlot(/*index=*/0, slot);
@@ -285,7 +287,7 @@ void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
 }
 
 void WeaponDetailPanel::SetLock(bool locked) {
-  int32_t index = std::max(SelectedFreeIndex(), SelectedWornIndex());
+  int32_t index = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0, or both.
   if (index < 1 || Me().IsCollectionLocked(index) == locked) return;
   auto answered = [=, this](int32_t errCode) {
     if (!Prompts::ToastError(errCode)) ShowLock(index, locked);
@@ -296,6 +298,7 @@ void WeaponDetailPanel::SetLock(bool locked) {
     OperPlayerCollectionUnlock::DoOperation(index, {this, answered});
 }
 
+// `index` is that of the player's entry. The kit may lie in the list or be on the weapon.
 void WeaponDetailPanel::ShowLock(int32_t index, bool locked) {
   if (int row = RowOfEntry(index); row >= 0) myKitInfoList[row].IsLock = locked;
   if (auto* cell = CellOfFreeKit(RowOfEntry(index))) Parts::Show(cell->myLockObj, locked);
