@@ -99,6 +99,7 @@ void KitBluePointManager::HandlePlayerUpdate() {
   changed();
 }
 
+// One message can change many kits, so they are compared only once a frame.
 void KitBluePointManager::EachFrame() {
   if (!myNeedUpdate) return;
   myNeedUpdate = false;

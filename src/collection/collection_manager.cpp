@@ -101,6 +101,7 @@ const Collections& CollectionManager::GetCollectionsByQuality(CollectionQuality 
   return GetQualityTypedCollections(quality, CollectionType::None);
 }
 
+// How many things one can collect in all, to compare with what a player has.
 int32_t CollectionManager::GetTotalCollectionNumber() {
   using enum CollectionType;
   int32_t count = 0;

@@ -37,7 +37,7 @@ void CollectionNewMarkManager::PlayerUpdateHandler() {
   auto& me = MeManager::MainPlayer();
   if (!me) return;
   PlayerId = me->Id;
-  NewCollections.clear();
+  NewCollections.clear();  // Marks are only for what comes from now on.
   me->OnCollectionEquip.Add(this, &CollectionNewMarkManager::OnCollectionEquip);
   me->OnCollectionRemove.Add(this, &CollectionNewMarkManager::OnCollectionRemove);
   TriggerUpdate();

@@ -18,6 +18,7 @@ static int32_t PageCount(const Images& images) { return (images.Count() + COUNT_
 static bool IsReviewed(int32_t errCode) { return errCode == 0 || errCode == ErrCode::AAA_PLAYER_NOT_EXIST; }
 
 template <class Item>
+// Shows one page of the images. The first page is 0.
 static void FillPage(Item& shape, const Images& images, int32_t page) {
   Images shown;
   for (int32_t i = page * COUNT_PER_PAGE; i < images.Count() && shown.Count() < COUNT_PER_PAGE; ++i)
@@ -40,6 +41,7 @@ class ReviewedImage : public Component {
  protected:
   void FillImage(const Text& fileName) {
     myImage->texture = nullptr;
+    // A size of 0 by 0 leaves the picture as it is.
     OSSManager::Instance()->GetImage(fileName, ImageType::Spray, 0, 0,
                                      {myShown.NewOwner(), [this](const Ref<Texture>& picture) {
                                         myImage->texture = picture;

@@ -85,6 +85,7 @@ void PlayerBagPanel::Created() {
   if (MeManager::MainPlayer()) FollowPlayer();
 }
 
+// Called with each new record of the player, whose events must be listened to anew.
 void PlayerBagPanel::FollowPlayer() {
   // An item can run out while the bag is open.
   Me().OnCollectionRemove.Add(this, [this](Player& player, int32_t index, const CollectionInfo&, int32_t) {

@@ -168,7 +168,7 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
 
 Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   Parts::Show(mySkinUnitList, false);
-  mySkinScroll->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  mySkinScroll->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   co_await NextFrame();
 
   int32_t hero = ItemParts::InfoOf(characterId).CharacterId;

@@ -183,6 +183,7 @@ void CharacterLevelUpPanel::LevelUpEnd() {
   if (myEssences < 1) Prompts::Toast("Essences_not_enough");
 }
 
+// Whatever the server has said, the panel and the counter of essences go back to what the player's record tells.
 void CharacterLevelUpPanel::HandleReply(int32_t errCode) {
   myAwaitsReply = false;
   Prompts::ToastError(errCode);
@@ -262,6 +263,7 @@ void CharacterSkillLevelUpPanel::Upgrade() {
   myRequest.Run([&] { OperPlayerHeroSkillUpgrade::DoOperation(skillId, {this, answered}); });
 }
 
+// By the time of the answer another skill may be chosen, so the raised one is looked for.
 void CharacterSkillLevelUpPanel::HandleReply(int32_t skillId, int32_t errCode) {
   bool isRaised = !Prompts::ToastError(errCode);
   for (int i = 0; i < myIconList.Count(); ++i) {

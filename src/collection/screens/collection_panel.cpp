@@ -371,6 +371,7 @@ void CollectionShowPanel::Show(const CollectionInfo& info) {
   if (myDescText) myDescText->text = info.GetDesc();
 }
 
+// myCharacterId is the figure that shows what the item does, such as a pose. It stays from item to item.
 void CollectionShowPanelActor::Show(const CollectionInfo& info) {
   CollectionShowPanel::Show(info);
   bool isFigureThere = Models().ClassId() == myCharacterId;

@@ -85,6 +85,7 @@ void EssencesPoolUI::Created() { myBtn->OnClick.Add(this, &EssencesPoolUI::Pick)
 void EssencesPoolUI::Enabled() { Run(EachSecond()); }
 void EssencesPoolUI::HandlePlayerUpdate() { UpdateContent(); }
 
+// The pool fills by itself, and the client reckons its content from the time.
 Routine EssencesPoolUI::EachSecond() {
   Parts::Show(myClickEffect, false);
   for (;;) {

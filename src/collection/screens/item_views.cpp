@@ -138,6 +138,7 @@ void CollectionItemUI::HideBgAndBorder() {
 void CollectionItemUI::HideCount() {
   if (myCountGo) myCountGo->SetActive(false);
 }
+// For pages that show the bare picture: neither cut off by the mask, nor on the ground that the mask's node draws.
 void CollectionItemUI::HideMask() {
   if (!myMask) return;
   myMask->SetEnabled(false);
@@ -182,6 +183,7 @@ Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(int32_t classId, N
   return info ? InstantiateModel(*info, slot, count, showRedPoint) : Place(*myDefPrefab, slot);
 }
 
+// Like Instantiate, but with the templates that show an item as a model, if its type has one.
 Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(const CollectionInfo& info, Node& slot, int32_t count,
                                                               bool showRedPoint) {
   auto& shape = TypedTemplates::Choose(info.CollectionType, myTypeModelList, myPrefabModelList, *myDefPrefab);

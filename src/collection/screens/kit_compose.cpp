@@ -198,7 +198,7 @@ void KitComposePanel::Enabled() {
     if (x.IsLock != y.IsLock) return y.IsLock;  // Locked kits come last.
     return CompareForCompose(x, y) < 0;
   });
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
   Parts::Show(myMatItems, false);
   Parts::Show(myProductItem, false);
@@ -228,6 +228,7 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
   if (auto* cell = myScrollGrid->GetVisibleItem(newRow)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
 }
 
+// The first of the four places for materials that is free, or null.
 WeaponKitItem* KitComposePanel::FreeMaterialCell() {
   for (auto& cell : myMatItems)
     if (!cell->node->IsActiveSelf()) return cell.get();
@@ -401,7 +402,7 @@ Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& 
 void WeaponKitBookPanel::ToggleChangedHandler(Node* tab) {
   if (!tab || !myKitDict.contains(tab->name)) return;
   myCurrentTab = tab->name;
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   myScrollGrid->Init(*myKitPrefab, myKitDict.at(myCurrentTab).Count());
 }
 

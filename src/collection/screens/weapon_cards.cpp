@@ -95,7 +95,7 @@ void WeaponListPanel::Started() {
   if (myScrollGrid) {
     myScrollGrid->OnFillItem.Add(this, &WeaponListPanel::OnFillItem);
     myScrollGrid->Init(*myWeaponManualItemPrefab, myWeaponIdList.Count());
-    myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+    myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   }
   for (int i = 0; mySlot && i < myWeaponIdList.Count(); ++i)
     OnFillItem(i, *UIUtils::Instantiate(*myWeaponManualItemPrefab, *mySlot));

@@ -130,7 +130,7 @@ void WeaponDetailPanel::InitFreeKits() {
     if (row.IsNew) NewMarks().RemoveNewCollections(row.Data->Index);  // The list still shows it as new.
     myKitInfoList.push_back(std::move(row));
   }
-  myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   ShowFreeKits();
 }
 
@@ -201,6 +201,7 @@ Routine WeaponDetailPanel::HideBg(int32_t slot, float seconds) {
 
 // ---- the choice
 
+// A free kit is one that no weapon wears. A look at it ends its "new" mark.
 void WeaponDetailPanel::FreeKit_OnClick(WeaponKitItem& cell) {
   myKitInfoList[cell.myIndex].IsNew = false;
   cell.myNewObj->SetActive(false);
@@ -228,6 +229,7 @@ int32_t WeaponDetailPanel::SelectedFreeIndex() const {
   return myKitInfoList.HasIndex(myCurFreeKitIndex) ? myKitInfoList[myCurFreeKitIndex].Data->Index : 0;
 }
 
+// A free kit can be put on, and a worn one taken off. Both can be locked, so that they aren't sold or used up.
 void WeaponDetailPanel::UpdateBtnActive() {
   int32_t chosen = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0.
   Parts::Show(myWearBtn, SelectedFreeIndex() > 0);
@@ -240,6 +242,7 @@ void WeaponDetailPanel::UpdateBtnActive() {
 // By the time of a reply, another kit or another weapon may be chosen. The callbacks therefore remember for which ones
 // the player has asked.
 
+// Puts the chosen kit into the first free slot of the weapon.
 void WeaponDetailPanel::HandleWearClicked() {
   int32_t index = SelectedFreeIndex();
   int32_t weapon = myClassId;
