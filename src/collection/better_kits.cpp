@@ -42,6 +42,8 @@ struct WearedInfo {
   bool AllLocked = false;      // There is no unlocked kit to compare with: then nothing counts as better.
 };
 
+// Finds the lowest qualities among the unlocked kits that the weapon wears: a better kit could replace those. -1 stands
+// for a free slot, for which any kit is good enough.
 WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
   constexpr int32_t kNothingIsBetter = std::numeric_limits<int32_t>::max();
   if (!player.WeaponKits.contains(weaponId)) return {};
@@ -97,6 +99,7 @@ void KitBluePointManager::HandlePlayerUpdate() {
   changed();
 }
 
+// One message can change many kits, so they are compared only once a frame.
 void KitBluePointManager::EachFrame() {
   if (!myNeedUpdate) return;
   myNeedUpdate = false;

@@ -20,6 +20,7 @@ static Ref<PlayerRewardResponse> OrNothing(const Ref<PlayerRewardResponse>& rep)
 
 // ---- all kinds of items
 
+// Buys `count` of an item. `couponIndex` is that of the player's coupon, or 0 to pay the whole price.
 void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType, int32_t count, int32_t couponIndex,
                                              OnRewards onSuc, bool popupFail, OnErrCode onFail) {
   auto req = New<PlayerCollectionActiveRequest>();
@@ -214,6 +215,7 @@ static void MsgPlayerWeaponExpUpdate(Player& player, const IntDictMsg& msg) { pl
 PLAYER_PUSH(PLAYER_WEAPON_EXP_UPDATE, MsgPlayerWeaponExpUpdate)
 
 static void MsgPlayerUnlockWeaponKitBook(Player& player, const IntMsg& msg) {
+  // The player has this kind of kit for the first time. The book shows it from now on, and first as new.
   player.WeaponKitBook.Add(msg.Val);
   player.NewWeaponKit.Add(msg.Val);
 }
@@ -290,7 +292,7 @@ void OperPlayerDrawingMake::DoOperation(int32_t drawingId, OnErrCode callback) {
     int64_t startTime = rep.Val;
     auto& drawing = *DrawingManager::GetDrawingInfo(drawingId);
     Me().CostPlayerItem(drawing.Cost, Source::MakeDrawingCost);
-    if (drawing.Time <= 0)
+    if (drawing.Time <= 0)  // The product is there at once.
       Me().CompleteDrawing(drawing);
     else
       Me().SetDrawingTime(drawingId, startTime);

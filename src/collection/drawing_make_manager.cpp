@@ -18,6 +18,7 @@ float DrawingMakeManager::CalcRemainTime(int32_t drawingId) {
   return CalcRemainTime(*DrawingManager::GetDrawingInfo(drawingId));
 }
 
+// A new record of the player has come: after a login, or when the link is back. All waiting begins anew.
 void DrawingMakeManager::HandlePlayerUpdate() {
   StopRoutines();
   myCoroDict.clear();

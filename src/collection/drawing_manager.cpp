@@ -10,6 +10,7 @@ static Table<int32_t, DrawingInfo> sDrawings;
 
 void DrawingManager::Init() {
   sDrawings.Load("AssetBundles/Config/drawing.csv", "id", [](DrawingInfo& drawing, const CsvRow&) {
+    // What the cost adds to the player's items is less than 0.
     for (auto& [type, amount] : drawing.Cost) drawing.CostAddDict[type] = -amount;
   });
   for (auto& [id, drawing] : sDrawings) CollectionManager::Attach(id, drawing);

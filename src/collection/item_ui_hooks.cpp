@@ -30,6 +30,7 @@ static const bool sStarts = App::OnStart(App::FirstScene, [] {
   UiHooks::FindCollection = FindCollection;
   UiHooks::FindPrice = [](int32_t id, PlayerItemType currency) {
     auto info = CollectionManager::GetCollectionInfo(id);
+    // -1: not for sale in this currency
     int32_t price = info && info->HasPrice(currency) ? info->GetPrice(currency) : -1;
     auto& activities = *ActivityManager::Instance();
     return PriceLook{price, activities.GetPrice(id, currency), activities.GetDiscount(id, currency)};

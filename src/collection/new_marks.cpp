@@ -37,7 +37,7 @@ void CollectionNewMarkManager::PlayerUpdateHandler() {
   auto& me = MeManager::MainPlayer();
   if (!me) return;
   PlayerId = me->Id;
-  NewCollections.clear();
+  NewCollections.clear();  // Marks are only for what comes from now on.
   me->OnCollectionEquip.Add(this, &CollectionNewMarkManager::OnCollectionEquip);
   me->OnCollectionRemove.Add(this, &CollectionNewMarkManager::OnCollectionRemove);
   TriggerUpdate();
@@ -127,6 +127,7 @@ void CollectionNewMarkManager::LateFrame() {
   UpdateNewMarks(told);
 }
 
+// Tells each observer the begin, each marked entry, and the end. A fault in one doesn't keep the others from it.
 void CollectionNewMarkManager::UpdateNewMarks(const Observers& observers) {
   auto tellAll = [&](auto step) {
     for (auto& mark : observers)

@@ -137,6 +137,7 @@ Text WeaponKitManager::GetFitWeapons(int32_t kitId) {
   return kit ? LanguageManager::GetText(GameEntityManager::GetEntityInfo(kit->FitWeapon)->Name) : "";
 }
 
+// The kit's own text, or else a line for each value that it changes, such as "Damage+5%".
 Text WeaponKitInfo::GetDesc() const {
   if (!Desc.empty()) return LanguageManager::GetText(Desc);
   Text lines = Empty;
@@ -276,12 +277,14 @@ void WeaponKitComposeManager::Init() {
 
 Ptr<const KitComposeFormula> WeaponKitComposeManager::GetFormula(int32_t id) { return sFormulas.Find(id); }
 
+// `mats` are ids of kits in rising order, as each formula has them. Null: there is no formula for them.
 Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const List<int32_t>& mats) {
   for (auto& [id, formula] : sFormulas)
     if (formula.Materials == mats) return &formula;
   return nullptr;
 }
 
+// `indexes` are those of the player's entries.
 Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const Player& player, const List<int32_t>& indexes) {
   List<int32_t> ids;
   for (int32_t index : indexes)

@@ -68,6 +68,7 @@ void OperDebugAward::DoOperation(const Map<PlayerItemType, int32_t>& award) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_PROP_DEBUG, req);
 }
 
+// The server shares its colliders for debugging. The client doesn't draw them, and only says so on the screen.
 static void MsgColldierInfo(Game&) {
   auto screen = GameUIRoot::Instance();
   if (!screen || !screen->myNoticeDebugText || screen->myNoticeDebugText->node->IsActiveSelf()) return;

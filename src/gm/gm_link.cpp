@@ -11,6 +11,7 @@
 REGISTER_COMPONENT(MyGMTavNetwork)
 
 void MyGMTavNetwork::Connect(const std::string& ip, int port) {
+  // OnConnect tells that the attempt begins. A link that closes later counts as an error, too.
   GMNetwork.ErrorListener = GMNetwork.CloseListener = [this](auto&) { OnConnectError(); };
   GMNetwork.Connect(ip, port, [this](auto&, int) { OnConnected(); });
   OnConnect();
@@ -83,10 +84,11 @@ void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t
 }
 
 void OperImageReview::DoOperation(const Text& fileName, ImageState state, int32_t playerId, float scoreFactor,
-                                  int64_t time, bool up, Callback<void(int32_t)> callback) {
+                                  int64_t time, bool isForWall, Callback<void(int32_t)> callback) {
+  // The server knows these by their order.
   auto req = MakeListRequest<GMStringArrayRequest>({fileName, Text(NameOf(state)), std::to_string(playerId),
                                                     fmt::format("{:.7g}", scoreFactor), std::to_string(time),
-                                                    up ? "True" : "False"});
+                                                    isForWall ? "True" : "False"});
   GMNetUtils::GMRPC(ReqType::GM_IMAGE_REVIEW, req, callback);
 }
 

@@ -47,11 +47,11 @@ struct OperQueryImages {
   static void DoOperation(ImageState state, ImageType imageType, int64_t startTime, int64_t endTime, int32_t playerId,
                           Callback<void(const Ref<GMImageGetResponse>& rep, int32_t errCode)> callback);
 };
-// Lets a picture pass the review, or blocks it. `up` also puts it on the wall of sprays, as if it had been made at
-// `time`; -1 leaves its own time.
+// Lets a picture pass the review, or blocks it. `isForWall` also puts it on the wall of sprays, as if it had been made
+// at `time`; -1 leaves its own time.
 struct OperImageReview {
   static void DoOperation(const Text& fileName, ImageState state, int32_t playerId, float scoreFactor, int64_t time,
-                          bool up, Callback<void(int32_t errCode)> callback = {});
+                          bool isForWall, Callback<void(int32_t errCode)> callback = {});
 };
 
 // ---- the wall of sprays; errors are shown, and call nobody

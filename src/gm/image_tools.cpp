@@ -10,6 +10,7 @@
 using namespace GMTool;
 
 static constexpr int32_t COUNT_PER_PAGE = 18;
+static constexpr int64_t kKeepItsTime = -1;  // in a review: leaves the image the time at which it was made
 static constexpr Color kNeutral{0.5f, 0.5f, 0.5f, 1}, kGood{0.2f, 0.7f, 0.25f, 1}, kBad{0.85f, 0.2f, 0.2f, 1};
 
 static int32_t PageCount(const Images& images) { return (images.Count() + COUNT_PER_PAGE - 1) / COUNT_PER_PAGE; }
@@ -17,6 +18,7 @@ static int32_t PageCount(const Images& images) { return (images.Count() + COUNT_
 static bool IsReviewed(int32_t errCode) { return errCode == 0 || errCode == ErrCode::AAA_PLAYER_NOT_EXIST; }
 
 template <class Item>
+// Shows one page of the images. The first page is 0.
 static void FillPage(Item& shape, const Images& images, int32_t page) {
   Images shown;
   for (int32_t i = page * COUNT_PER_PAGE; i < images.Count() && shown.Count() < COUNT_PER_PAGE; ++i)
@@ -39,6 +41,7 @@ class ReviewedImage : public Component {
  protected:
   void FillImage(const Text& fileName) {
     myImage->texture = nullptr;
+    // A size of 0 by 0 leaves the picture as it is.
     OSSManager::Instance()->GetImage(fileName, ImageType::Spray, 0, 0,
                                      {myShown.NewOwner(), [this](const Ref<Texture>& picture) {
                                         myImage->texture = picture;
@@ -133,7 +136,7 @@ class ImageItem : public CheckedImage {
   void Started() override {
     mySprayWallToggle->OnValueChanged.Add(this, [this](bool on) {
       myBG->color = Illegal ? kBad : kNeutral;
-      if (on) myBG->color = kGood;
+      if (on) myBG->color = kGood;  // Green: it comes to the wall of sprays.
     });
     myPassBtn->OnClick.Add(this, [this] { Ask(ImageState::Pass); });
     myBlockBtn->OnClick.Add(this, [this] { Ask(ImageState::Block); });
@@ -148,13 +151,15 @@ REGISTER_COMPONENT(ImageItem)
 
 // The item may show another image by the time that he confirms.
 void ImageItem::Ask(ImageState state) {
-  auto review = [image = Data, state, factor = ReadFactor(*myScoreText), up = mySprayWallToggle->IsOn()] {
+  // False keeps the window open, as the score factor is no number.
+  auto review = [image = Data, state, factor = ReadFactor(*myScoreText), isForWall = mySprayWallToggle->IsOn()] {
     if (!factor) return false;
     if (image->FileName.empty()) return true;
-    OperImageReview::DoOperation(image->FileName, state, image->PlayerId, *factor, -1, up, [=](int32_t errCode) {
-      if (IsReviewed(errCode)) return MyEventManager::OnImageReview(image->FileName);
-      MessageDialog::Popup(Format("{0} Failed:{1}", NameOf(state), errCode));
-    });
+    OperImageReview::DoOperation(image->FileName, state, image->PlayerId, *factor, kKeepItsTime, isForWall,
+                                 [=](int32_t errCode) {
+                                   if (IsReviewed(errCode)) return MyEventManager::OnImageReview(image->FileName);
+                                   MessageDialog::Popup(Format("{0} Failed:{1}", NameOf(state), errCode));
+                                 });
     return true;
   };
   WindowManager::Open<ReviewConfirmPanel>(WindowName::GM_REVIEW_CONFIRM_PANEL)
@@ -228,7 +233,7 @@ void ImageReviewPanel::PassAll() {
   struct Verdict {
     Ref<ImageInfo> image;
     float factor;
-    bool up;
+    bool isForWall;
   };
   std::vector<Verdict> verdicts;
   for (auto* item : ImageList()) {
@@ -237,8 +242,8 @@ void ImageReviewPanel::PassAll() {
         verdicts.push_back({item->Data, *factor, item->mySprayWallToggle->IsOn()});
   }
   myPassing += std::ssize(verdicts);
-  for (auto& [image, factor, up] : verdicts) {
-    OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor, -1, up,
+  for (auto& [image, factor, isForWall] : verdicts) {
+    OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor, kKeepItsTime, isForWall,
                                  {this, [this, name = image->FileName](int32_t errCode) {
                                     if (IsReviewed(errCode))
                                       Drop(name);
@@ -307,9 +312,9 @@ void SprayWallItem::Created() {
   mySettingBtn->OnClick.Add(this, [this] {
     WindowManager::Open<TopSprayConfirmPanel>(WindowName::GM_SPRAY_WALL_CONFIRM_PANEL)
         ->Init(*Data, [image = Data](bool pushTop, float scoreFactor) {
-          // `up` keeps the spray on the wall. A newer time puts it higher there, and -1 leaves its own time.
+          // A newer time puts the spray higher on the wall.
           OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, scoreFactor,
-                                       pushTop ? TimeManager::GetTime() : -1, /*up=*/true);
+                                       pushTop ? TimeManager::GetTime() : kKeepItsTime, /*isForWall=*/true);
         });
   });
   myDeleteBtn->OnClick.Add(this, [this] {
@@ -340,8 +345,8 @@ REGISTER_COMPONENT(TopSprayPanel)
 void TopSprayPanel::Started() {
   myQueryBtn->OnClick.Add(this, &TopSprayPanel::OnOpen);
   myPrevBtn->OnClick.Add(this, [this] { ShowPage(std::max(0, CurrentPage - 1)); });
-  myNextBtn->OnClick.Add(this,
-                         [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });  // the last is empty
+  myNextBtn->OnClick.Add(
+      this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });  // One empty page follows the last.
 }
 
 void TopSprayPanel::OnOpen() {

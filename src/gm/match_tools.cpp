@@ -57,6 +57,7 @@ REGISTER_COMPONENT(GMGameListItem)
 
 void GMGameListItem::Created() {
   node->GetOrAdd<Button>()->OnClick.Add(this, [this] { Watch(GameId, PlayerId); });
+  // When the match is gone, the same list is opened anew.
   DestroyBtn->OnClick.Add(this,
                           [this] { DestroyGame(GameId, [exceeded = myOnlyTimeExceed] { OpenGameList(exceeded); }); });
 }

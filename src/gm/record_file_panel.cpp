@@ -98,6 +98,7 @@ REGISTER_COMPONENT(GMGameRecordFilePanel)
 void GMGameRecordFilePanel::Created() {
   auto now = DateTime::Now().AddMilliseconds(DateTime::Now().LocalOffset());
   myTimeInput1->SetText(now.AddDays(-1).ToString(kTimeFormat));
+  // an hour from now, as the field only has whole hours
   myTimeInput2->SetText(now.AddMilliseconds(3'600'000).ToString(kTimeFormat));
   myGameIdSearchBtn->OnClick.Add(this, [this] {
     if (auto id = InputToNumber<int32_t>(myInputField->GetText()))

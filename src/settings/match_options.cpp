@@ -45,6 +45,7 @@ bool MatchOptions::CanPickUp(MyCharacter& hero) {
   if (!hero.Info().CanPickWeapon || hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter)) return false;
   return std::ranges::any_of(MeManager::MainGame()->EntityDict(), [&](auto& entry) {
     auto* weapon = dynamic_cast<Weapon*>(entry.second->GameObject.get());
+    // Somebody holds the weapon, or it has been thrown and still flies.
     if (!weapon || weapon->myOwner || weapon->myActionAgent->IsCurrentActionType(MyActionType::WeaponFly)) return false;
     Vector3 offset = weapon->node->Position() - hero.node->Position();
     return std::hypot(offset.x, offset.z) < hero.Info().PickRange;

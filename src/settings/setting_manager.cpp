@@ -44,12 +44,12 @@ SettingManager::Default SettingManager::DefaultOf(std::string_view key) {
   if (key == SKILLCONTROL) return int32_t{SkillControlType::DEFAULT};
   if (key == SKILLCONTROLCUSTOM) return JsonUtils::ToJson(kPlainLayout);
   if (key == CAMERA_MODE) return int32_t{::CameraMode::HORIZON};
-  if (key == CAMERA_DIST) return 12.f;
+  if (key == CAMERA_DIST) return 12.f;  // metres
   if (key == QUALITY_LEVEL) return ByDevice<QualityLevelEnum>();
   if (key == COLOR_LEVEL) return ColorLevelEnum::Normal;
   if (key == SHADOW_LEVEL) return ByDevice<ShadowLevelEnum>();
   if (key == FRAMERATE_LEVEL) return ByDevice<FramerateLevelEnum>();
-  return {};
+  return {};  // All others are switches that are off.
 }
 
 void SettingManager::SetValueEnum(std::string_view key, std::string_view name) {
@@ -59,6 +59,7 @@ void SettingManager::SetValueEnum(std::string_view key, std::string_view name) {
 
 SkillControlCustom SettingManager::SkillControlCustom() {
   ::SkillControlCustom layout = kPlainLayout;
+  // If the saved text can't be read, the plain layout stays.
   Guard([&] { layout = JsonUtils::FromJson<::SkillControlCustom>(GetValue<Text>(SKILLCONTROLCUSTOM)); });
   return layout.Scale > 0 ? layout : kPlainLayout;
 }

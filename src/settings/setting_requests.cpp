@@ -5,6 +5,7 @@
 #include "protocol/req_type.h"
 
 void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
+  // The player is in a match, whose server must know it at once. The player server keeps it for later ones.
   if (GameNetUtils::GameRPC.handle() >= 0) GameNetUtils::GameRPC(ReqType::PLAYER_SET_AUTO_AIM, value);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SET_AUTO_AIM, value, ShowError, [=] {
     Me().AutoAim = value;
@@ -12,6 +13,7 @@ void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
   });
 }
 
+// `option` has a bit for each reason that the player has ticked.
 void OperPlayerFeedback::DoOperation(int32_t option, const Text& feedback, Callback<void(int32_t)> callback) {
   auto req = New<DCFeedbackReq>();
   req->Option = option;

@@ -18,6 +18,7 @@ REGISTER_COMPONENT(PlayerBagPanel)
 
 // ---- a tab
 
+// An item that no table knows counts as the first type of the tab.
 CollectionType PlayerBagGroup::GetCollectionType(int index) const {
   auto info = CollectionManager::GetCollectionInfo(InfoList[index].Id());
   return info ? info->CollectionType : collectionTypes[0];
@@ -84,6 +85,7 @@ void PlayerBagPanel::Created() {
   if (MeManager::MainPlayer()) FollowPlayer();
 }
 
+// Called with each new record of the player, whose events must be listened to anew.
 void PlayerBagPanel::FollowPlayer() {
   // An item can run out while the bag is open.
   Me().OnCollectionRemove.Add(this, [this](Player& player, int32_t index, const CollectionInfo&, int32_t) {
@@ -130,6 +132,7 @@ ScrollItemPool& PlayerBagPanel::PoolOf(int index) {
   auto& pool = myPools[type];
   if (!pool) {
     auto& ownTemplate = ConfigOf(type).itemPrefab;
+    // The first config serves all types that have no cell of their own.
     auto& cellTemplate = ownTemplate ? *ownTemplate : *myItemConfigs[0].itemPrefab;
     pool = std::make_shared<ScrollItemPool>(cellTemplate, *myScrollGrid->node);
   }
@@ -141,6 +144,7 @@ PlayerBagItem* PlayerBagPanel::CellAt(int index) const {
   return cell ? cell->Get<PlayerBagItem>().get() : nullptr;
 }
 
+// The grid asks for the cell of a place that comes in sight.
 Node* PlayerBagPanel::OnGetItem(int index) {
   auto& cell = *PoolOf(index).GetItem().Get<PlayerBagItem>();
   cell.Init(index, *currentBagGroup->GetInfo(index));
@@ -182,6 +186,7 @@ void PlayerBagPanel::RefrashDetailItem() {
   pane->OnRefresh.Add(this, &PlayerBagPanel::RefrashList);
 }
 
+// The list isn't sorted anew, so that the entry keeps its place under the player's finger.
 void PlayerBagPanel::ShowLock(int32_t entryIndex, bool locked) {
   for (int i = 0; currentBagGroup && i < currentBagGroup->Count(); ++i) {
     auto& entry = currentBagGroup->InfoList[i];
@@ -242,7 +247,7 @@ void PlayerBagDetailItem::SellBtnClickHandler() {
 void PlayerBagDetailItem::Sell(int32_t index) {
   auto req = New<PlayerCollectionSellRequest>();
   req->Index = index;
-  req->Count = 1;
+  req->Count = 1;  // one of the stack
   req->SourceOperate = DCSourceOperate::AffectPropItemSell;
   req->RewardSourceOperate = DCSourceOperate::SellAffectPropItemAward;
   OperPlayerCollectionSell::DoOperation(req, RefreshCallback());

@@ -232,7 +232,7 @@ void DecorationBagDetailItem::Created() {
 void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   PlayerBagDetailItem::Init(panel, info);
   Parts::Show(myDecBtn, !info.IsMark);
-  Parts::Show(myCancelDecBtn, info.IsMark);
+  Parts::Show(myCancelDecBtn, info.IsMark);  // marked: It is up in the lobby.
 }
 
 bool DecorationBagDetailItem::CanSell() {
@@ -240,6 +240,7 @@ bool DecorationBagDetailItem::CanSell() {
   return !myInfo.IsMark;
 }
 
+// With `isDec` the decoration is put up in the lobby, else it is taken down.
 void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
   auto answered = [this, id = myInfo.Id()] {
     NewMarks().RemoveNewCollectionsById(id);

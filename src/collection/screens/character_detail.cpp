@@ -168,7 +168,7 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
 
 Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   Parts::Show(mySkinUnitList, false);
-  mySkinScroll->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  mySkinScroll->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   co_await NextFrame();
 
   int32_t hero = ItemParts::InfoOf(characterId).CharacterId;
@@ -291,6 +291,7 @@ void CharacterDetailPanel::LoadCharacterBg() {
   myCurrentCharacterBg->SetRotate({});
 }
 
+// With myAlphaByRotate the background is unseen behind a hero who faces the player, and full when he has turned away.
 void CharacterBg::SetRotate(Vector3 rotate) {
   float turn = std::abs(rotate.y);
   float degreesFromFront = std::min(turn, 360 - turn);

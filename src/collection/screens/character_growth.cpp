@@ -36,6 +36,7 @@ static bool CanUpgradeOneOf(const List<int32_t>& skills) {
   return std::ranges::any_of(skills, [](int32_t skill) { return HeroSkillLevelManager::CanUpgrade(Me(), skill); });
 }
 
+// `ids` are those of skills. Absent: all that the hero has.
 void CharacterSkillRedPoint::Init(int32_t characterId, const List<int32_t>& ids) {
   myCharacterId = characterId;
   myIds = ids.IsAbsent() ? HeroSkillLevelManager::GetSkillByHero(characterId) : ids;
@@ -52,6 +53,7 @@ void CharacterSkillRedPoint::HandlePlayerUpdate() {
   Refresh();
 }
 
+// One reward can bring many books, so the skills are checked only once a frame.
 void CharacterSkillRedPoint::EachFrame() {
   if (!myUpdate) return;
   myUpdate = false;
@@ -97,6 +99,7 @@ void CharacterLevelUpPanel::Init(int32_t classId) {
   RefreshUI();
 }
 
+// With `init` another hero is shown; without it a level was gained, which is celebrated if his health has grown.
 void CharacterLevelUpPanel::UpdateProp(bool init) {
   auto level = HeroLevelManager::GetInfo(myClassId, ShownLevel());
   auto valueOf = [&](PropType type) {
@@ -180,6 +183,7 @@ void CharacterLevelUpPanel::LevelUpEnd() {
   if (myEssences < 1) Prompts::Toast("Essences_not_enough");
 }
 
+// Whatever the server has said, the panel and the counter of essences go back to what the player's record tells.
 void CharacterLevelUpPanel::HandleReply(int32_t errCode) {
   myAwaitsReply = false;
   Prompts::ToastError(errCode);
@@ -259,6 +263,7 @@ void CharacterSkillLevelUpPanel::Upgrade() {
   myRequest.Run([&] { OperPlayerHeroSkillUpgrade::DoOperation(skillId, {this, answered}); });
 }
 
+// By the time of the answer another skill may be chosen, so the raised one is looked for.
 void CharacterSkillLevelUpPanel::HandleReply(int32_t skillId, int32_t errCode) {
   bool isRaised = !Prompts::ToastError(errCode);
   for (int i = 0; i < myIconList.Count(); ++i) {

@@ -61,6 +61,7 @@ void CharacterList::Enabled() {
   if (InitWhenEnable) Refresh(myShowActive);
 }
 
+// With `showActive` only the heroes that the player has are listed.
 void CharacterList::Refresh(bool showActive) {
   myShowActive = showActive;
   Collections heroes;
@@ -89,6 +90,7 @@ void CharacterListPanel::OnOpen() { myList->Refresh(myToggle && myToggle->IsOn()
 
 void CharacterSelector::Started() {
   MyEventManager::OnClickCharacter.Add(this, &CharacterSelector::OnClickCharacter);
+  // The player's own hero stands in the main slot, and others fill the rest.
   List<int32_t> others;
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character))
     if (hero->Id != Me().CharacterClassId) others.push_back(hero->Id);
@@ -139,6 +141,7 @@ void CharacterSelector::OnClickCharacter(MyCharacter* character) {
 void CharacterSelector::Next() { Turn(PreSlotIndex(0)); }
 void CharacterSelector::Prev() { Turn(NextSlotIndex(0)); }
 
+// The hero in the slot `comesFirst` goes to the first slot, and all others follow in their order.
 void CharacterSelector::Turn(int32_t comesFirst) {
   std::rotate(myCharacterPos.begin(), myCharacterPos.begin() + comesFirst, myCharacterPos.end());
   for (int slot = 0; slot < mySlotList.Count(); ++slot)

@@ -86,6 +86,7 @@ void CharacterUnit::UpdateLevel() {
   if (IsActive()) After(0, [this] { myFreeSize->ResizeTree(); });  // once more, when the new texts have their sizes
 }
 
+// A hero whom the player lacks is grey and has a price instead of a level, unless a card lends him.
 void CharacterUnit::RefreshGray() {
   if (!CharacterInfo) return;
   bool owned = Me().ExistCollection(CharacterInfo->ClassId);
@@ -104,6 +105,7 @@ void CharacterActiveUnit::InitImpl() {
   auto& game = MeManager::MainGame();
   bool training = game && game->Info()->GameType == GameType::TrainingNovice;
   bool owned = Me().ExistCollection(CharacterInfo->ClassId, CollectionType::Character);
+  // myIsExperience: a card lends the player this hero.
   bool canPlay = myIsExperience() || owned || training;  // In the training match one may try all heroes.
   myButton->Enable(canPlay, /*setGray=*/true);
 }

@@ -166,7 +166,7 @@ void CollectionPanel::Select(CollectionType type) {
         UIUtils::Instantiate(*myPanelTemplates[typeIndex], *myPanelSlot, /*resize=*/true)->Get<CollectionShowPanel>();
   myShowPanel = preview;
   myItemListPanel->Init(type);  // This chooses an item, which the preview then shows.
-  if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);
+  if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);  // Its "new" marks go when the window closes.
   Parts::Show(myEditEmotionBtn, type == CollectionType::Emotion);
   Parts::Show(myEditToyBtn, type == CollectionType::GameToy);
 }
@@ -371,6 +371,7 @@ void CollectionShowPanel::Show(const CollectionInfo& info) {
   if (myDescText) myDescText->text = info.GetDesc();
 }
 
+// myCharacterId is the figure that shows what the item does, such as a pose. It stays from item to item.
 void CollectionShowPanelActor::Show(const CollectionInfo& info) {
   CollectionShowPanel::Show(info);
   bool isFigureThere = Models().ClassId() == myCharacterId;

@@ -188,6 +188,7 @@ Routine DrawingItem::ShowProgress() {
 void DrawingItem::Select(bool selected) {
   mySelected = selected;
   Parts::Show(mySelectedObjs, selected);
+  // A cell has three frames: chosen, complete, and any other.
   Parts::Show(myNormalObjs, !selected && myStatus != Complete);
   Parts::Show(myCompleteObjs, !selected && myStatus == Complete);
 }

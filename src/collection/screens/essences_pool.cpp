@@ -85,6 +85,7 @@ void EssencesPoolUI::Created() { myBtn->OnClick.Add(this, &EssencesPoolUI::Pick)
 void EssencesPoolUI::Enabled() { Run(EachSecond()); }
 void EssencesPoolUI::HandlePlayerUpdate() { UpdateContent(); }
 
+// The pool fills by itself, and the client reckons its content from the time.
 Routine EssencesPoolUI::EachSecond() {
   Parts::Show(myClickEffect, false);
   for (;;) {
@@ -115,6 +116,7 @@ void EssencesPoolUI::Pick() {
 
 // ---- upgrades
 
+// `value` is the speed or size at this level. Unless that is the highest (`full`), `row` tells what the next costs.
 void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
   if (!row) full = true;
   myLevelText->text = ToText(level);
@@ -152,6 +154,7 @@ void EssencesPoolInfoPanel::Refresh() {
   myMax.Show(size, Me().CalcEssencesPoolMaxValue(), size >= Levels::MaxMaxLevel, Levels::GetMaxInfo(size).get());
 }
 
+// `row` is that of the present level, which tells what the next one costs. A bar runs full before the request goes out.
 void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& row,
                                     void (*request)(OnErrCode)) {
   if (Me().GetPlayerItem(row.CostType) < row.Cost) return Prompts::Toast("EssencesPoolInfoPanel.cost");
@@ -177,6 +180,7 @@ void EssencesFullMark::Enabled() {
   if (MeManager::MainPlayer()) HandlePlayerUpdate();
 }
 
+// The mark comes when the pool is half full, so that the player empties it in time.
 void EssencesFullMark::HandlePlayerUpdate() {
   Me().EssencePoolUpdate.Add(this, &EssencesFullMark::HandlePlayerUpdate);
   int32_t half = Me().CalcEssencesPoolMaxValue() / 2;

@@ -125,8 +125,8 @@ void DrawingReadyMark::Started() {
   auto& maker = *DrawingMakeManager::Instance();
   auto changed = [this](auto...) { Refresh(); };
   maker.OnDrawingReady.Add(this, changed);
-  maker.OnDrawingReadyEnd.Add(this, changed);
-  maker.OnDrawingReadyReset.Add(this, changed);
+  maker.OnDrawingReadyEnd.Add(this, changed);    // The player has taken what was ready.
+  maker.OnDrawingReadyReset.Add(this, changed);  // The list of what is ready begins anew.
   Refresh();
 }
 
@@ -198,6 +198,7 @@ void InstitutePanel::UpdateContent() {
   if (infos.empty()) return;
 
   // The drawings of a hero stand together, below a heading with his name.
+  // The hero's id counts first, and the drawing's own id within it.
   auto sortValue = [](auto* info) { return info->CharacterId * 10000 + info->Id; };
   Sort(infos, [&](auto* a, auto* b) { return sortValue(a) < sortValue(b); });
   for (auto* info : infos) {

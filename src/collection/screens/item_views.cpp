@@ -23,6 +23,7 @@ static Ptr<const CollectionInfo> FindOrLog(int32_t classId) {
   return info;
 }
 
+// `templates` has one for each of `types`, in the same order; `other` serves all types that aren't there.
 Node& TypedTemplates::Choose(CollectionType type, const List<CollectionType>& types, const List<Weak<Node>>& templates,
                              Node& other) {
   int typeIndex = types.IndexOf(type);
@@ -36,7 +37,7 @@ void CollectionItemUI::Init(int32_t classId, int32_t count, bool showRedPoint) {
 }
 
 void CollectionItemUI::Init(const CollectionInfo& info, int32_t count, bool showRedPoint) {
-  myShown.DropCallbacks();
+  myShown.DropCallbacks();  // An effect that is still loading belongs to the item before.
   if (myIconEffect) myIconEffect->Destroy();
   myInfo = &info;
   myCount = count;
@@ -109,6 +110,7 @@ Text CollectionItemUI::GetIcon(const CollectionInfo& info, int32_t count) {
   return heapIcon.empty() ? info.GetIcon() : heapIcon;
 }
 
+// A click opens a tip about the item. Without `posType` the tip chooses itself on which side it stands.
 void CollectionItemUI::SetClickShowDesc(std::optional<UIUtils::PosType> posType) {
   auto& clicked = GetOrAddBtn().OnClick;
   clicked.Clear();
@@ -119,7 +121,7 @@ void CollectionItemUI::SetClickShowDesc(std::optional<UIUtils::PosType> posType)
 
 Button& CollectionItemUI::GetOrAddBtn() {
   if (auto button = node->Get<Button>()) return *button;
-  if (!node->Get<Graphic>()) node->Add<NoDrawingRayCast>();
+  if (!node->Get<Graphic>()) node->Add<NoDrawingRayCast>();  // A touch only finds nodes that have a graphic.
   return *node->Add<Button>();
 }
 
@@ -136,6 +138,7 @@ void CollectionItemUI::HideBgAndBorder() {
 void CollectionItemUI::HideCount() {
   if (myCountGo) myCountGo->SetActive(false);
 }
+// For pages that show the bare picture: neither cut off by the mask, nor on the ground that the mask's node draws.
 void CollectionItemUI::HideMask() {
   if (!myMask) return;
   myMask->SetEnabled(false);
@@ -159,6 +162,7 @@ static Ptr<CollectionItemUI> Show(const Node& shape, const CollectionInfo& info,
 
 void CollectionItemManager::Created() { SetInstance(); }
 
+// An unknown id gives an empty view.
 Ptr<CollectionItemUI> CollectionItemManager::Instantiate(int32_t classId, Node& slot, int32_t count,
                                                          bool showRedPoint) {
   auto info = FindOrLog(classId);
@@ -179,12 +183,14 @@ Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(int32_t classId, N
   return info ? InstantiateModel(*info, slot, count, showRedPoint) : Place(*myDefPrefab, slot);
 }
 
+// Like Instantiate, but with the templates that show an item as a model, if its type has one.
 Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(const CollectionInfo& info, Node& slot, int32_t count,
                                                               bool showRedPoint) {
   auto& shape = TypedTemplates::Choose(info.CollectionType, myTypeModelList, myPrefabModelList, *myDefPrefab);
   return Show(shape, info, slot, count, showRedPoint);
 }
 
+// Replaces the item that the slot shows. Other children of the slot stay.
 Ptr<CollectionItemUI> CollectionItemManager::ShowIn(Node& slot, int32_t classId, int32_t count) {
   UIUtils::DestroyChildren(slot, [](Node& child) { return child.Get<CollectionItemUI>() != nullptr; });
   auto view = Instantiate(classId, slot, count);

@@ -122,10 +122,11 @@ REGISTER_COMPONENT(KitComposePanel)
 REGISTER_COMPONENT(WeaponKitBookPanel)
 
 void KitComposeLuckyUI::Enabled() {
-  myShow = false;
+  myShow = false;  // Refresh then lets the bar appear anew, if there is luck to show.
   Refresh();
 }
 
+// Luck grows with each composed kit that is no better than its materials, until a better one is sure.
 void KitComposeLuckyUI::Refresh() {
   int32_t value = MeManager::MainPlayer() ? Me().ComposeKitLuckyValue : 0;
   bool hasLuck = value >= 1;
@@ -135,6 +136,7 @@ void KitComposeLuckyUI::Refresh() {
   myLuckyText->text = ToText(value);
 }
 
+// Lists the formulas that the player has found, each as "1. kit + kit + kit + kit = kit".
 void KitComposeInfoPanel::Enabled() {
   mySlot->DestroyChildren();
   List<int32_t> ids(Me().ActiveComposeFormulaSet.begin(), Me().ActiveComposeFormulaSet.end());
@@ -179,6 +181,7 @@ void KitComposePanel::Created() {
   }
   myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
   myProductItem->myBtn->SetEnabled(false);
+  // A new record of the player has come, as after a lost link. It must not disturb the animation of a new kit.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && !myMerge.IsRunning()) {
       Enabled();
@@ -190,12 +193,12 @@ void KitComposePanel::Created() {
 void KitComposePanel::Enabled() {
   Parts::Play(myAnim, myIdleAnim);
   myKitInfoList = OwnedEntry::ListOf(Me(), CollectionType::WeaponKit);
-  for (auto& row : myKitInfoList) row.IsNew = false;
+  for (auto& row : myKitInfoList) row.IsNew = false;  // Here only a kit that was just composed counts as new.
   Sort(myKitInfoList, [](auto& x, auto& y) {
     if (x.IsLock != y.IsLock) return y.IsLock;  // Locked kits come last.
     return CompareForCompose(x, y) < 0;
   });
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
   Parts::Show(myMatItems, false);
   Parts::Show(myProductItem, false);
@@ -225,10 +228,11 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
   if (auto* cell = myScrollGrid->GetVisibleItem(newRow)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
 }
 
+// The first of the four places for materials that is free, or null.
 WeaponKitItem* KitComposePanel::FreeMaterialCell() {
   for (auto& cell : myMatItems)
     if (!cell->node->IsActiveSelf()) return cell.get();
-  Parts::Play(myAnim, myFullAnim);
+  Parts::Play(myAnim, myFullAnim);  // tells the player that all four places are taken
   return nullptr;
 }
 
@@ -276,6 +280,7 @@ Routine KitComposePanel::ShowSnapshot(Weak<WeaponKitItem> cell) {
   myCancelItemClick = true;
 }
 
+// The finger has left the kit. What a long press on it shows goes away.
 void KitComposePanel::Item_OnUp(WeaponKitItem& cell) {
   if (myDownItem.get() != &cell) return;
   myDownItem = nullptr;
@@ -316,6 +321,7 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
   Run(myMerge, Merge());
 }
 
+// Plays how the materials become the new kit, which the server has already given.
 Routine KitComposePanel::Merge() {
   Parts::Play(myAnim, myComposeAnim);
   myComposeBlocker->SetActive(true);
@@ -325,6 +331,7 @@ Routine KitComposePanel::Merge() {
   ComposeEnd();
 }
 
+// Skips the rest of the animation and shows the new kit at once.
 void KitComposePanel::HandleFastforwardClick() {
   if (!myMerge.IsRunning()) return;
   StopRoutines();
@@ -381,6 +388,7 @@ void WeaponKitBookPanel::Started() { myToggleGroup->SetCurrentSelect(myDefaultTa
 
 void WeaponKitBookPanel::OnClose() { Me().NewWeaponKit.clear(); }
 
+// `name` is the tab's key in myKitDict, and `key` that of its caption. Only the tab of all kits has no icon.
 Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& icon) {
   auto& tab = *UIUtils::Instantiate(*myTabPrefab, *myTabParent);
   tab.name = name;
@@ -394,7 +402,7 @@ Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& 
 void WeaponKitBookPanel::ToggleChangedHandler(Node* tab) {
   if (!tab || !myKitDict.contains(tab->name)) return;
   myCurrentTab = tab->name;
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   myScrollGrid->Init(*myKitPrefab, myKitDict.at(myCurrentTab).Count());
 }
 

@@ -18,6 +18,7 @@ void CollectionModelPanel::Created() { myViewer->DragEvent.Add(this, &Collection
 
 void CollectionModelPanel::Disabled() { TryUnloadModel(/*cacheCount=*/1); }
 
+// The player turns the slot by his finger, so its first rotation is noted, for the next model to begin with.
 Node& CollectionModelPanel::Slot() {
   if (!mySlot) mySlot = &node->Get<ModelView>()->Slot();
   if (!mySlotDefRotation) mySlotDefRotation = mySlot->LocalRotation();
@@ -115,6 +116,7 @@ void CollectionModels::Place(UIModel& model, int32_t classID, int32_t slotIndex)
 
 void CollectionModels::Disabled() { TryUnloadModel(); }
 
+// Lets go of all kept models that no slot shows.
 void CollectionModels::TryUnloadModel() {
   for (auto& [classId, model] : Map(myModelDict)) {
     if (!myIdList.contains(classId)) {

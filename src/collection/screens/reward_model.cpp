@@ -11,9 +11,11 @@ static bool IsPose(const CollectionInfo& info) {
   return List{WinAction, LoseAction, MVPAction}.contains(info.CollectionType);
 }
 
+// False when the item isn't shown as a model here, so that the caller shows its picture.
 bool RewardModel::Init(const CollectionInfo& info) {
   myActionTrigger.End(/*immediate=*/true);
   myInfo = &info;
+  // Poses have no model of their own. A plain figure strikes them.
   bool isActed = IsPose(info) || info.CollectionType == CollectionType::ExtraAnimation;
   auto& view = *node->Get<ModelView>();
   view.Clear();

@@ -48,6 +48,7 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
     }
   }
 
+  // AddOption has set myCanSelect if there is an option that the player can still use.
   // A player who has everything already gets money in its place.
   myCannotSelectObj->SetActive(!myCanSelect);
   if (myCanSelect) return;
@@ -82,6 +83,7 @@ void SelectableItemPanel::HandleOnConfirmClick() {
     DoSelect(kMoneyInstead);
 }
 
+// `id` is that of the chosen item, or -1 for money if the player can't use any.
 void SelectableItemPanel::DoSelect(int32_t id) {
   // The player sees what he got also when the window has gone meanwhile.
   auto chosen = [window = Weak<Node>(node), done = myCallback](const PlayerRewardResponse& rep) {

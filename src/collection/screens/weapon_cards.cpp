@@ -35,6 +35,7 @@ Text WeaponIconOf(int32_t classId) {
 
 // ---- weapons
 
+// `colIndex` is that of the player's entry, or 0 for an empty slot.
 void WeaponKitColorIcon::Init(int32_t colIndex) {
   auto kit = WeaponKitManager::KitAt(Me(), colIndex);
   int qualityIndex = myQualitys.IndexOf(kit ? kit->Quality() : CollectionQuality::None);
@@ -94,7 +95,7 @@ void WeaponListPanel::Started() {
   if (myScrollGrid) {
     myScrollGrid->OnFillItem.Add(this, &WeaponListPanel::OnFillItem);
     myScrollGrid->Init(*myWeaponManualItemPrefab, myWeaponIdList.Count());
-    myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+    myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   }
   for (int i = 0; mySlot && i < myWeaponIdList.Count(); ++i)
     OnFillItem(i, *UIUtils::Instantiate(*myWeaponManualItemPrefab, *mySlot));
@@ -141,6 +142,8 @@ void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool showCompari
   InitByInfo(data ? WeaponKitManager::GetInfo(data->Id) : nullptr, showComparison, locked, asUnknown);
 }
 
+// `showComparison`: an arrow tells whether the kit is better than what its weapon wears. `asUnknown` hides what it is,
+// as the player has never had one. Without `info` the card is empty.
 void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool showComparison, bool locked, bool asUnknown) {
   myInfo = info;
   Text name = "";
@@ -158,6 +161,7 @@ void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool showCompariso
   if (myFreeRedPoint && showComparison) myFreeRedPoint->Init(info);
 }
 
+// `index` is that of the player's entry, a kit that a weapon wears.
 WeaponKitItem& WeaponKitItem::InstantiateWeared(const Node& shape, Node& slot, int32_t index) {
   auto& card = *UIUtils::Instantiate(shape, slot)->Get<WeaponKitItem>();
   card.Init(index, /*showComparison=*/false, Me().IsCollectionLocked(index));
@@ -205,7 +209,7 @@ void WeaponSkinList::Created() {
 }
 
 void WeaponSkinList::Init(int32_t weaponId) {
-  mySkinItemPool.CacheAllGetItems();
+  mySkinItemPool.CacheAllGetItems();  // takes back the rows of the weapon before
   auto ids = WeaponSkinManager::GetOwnSkins(Me(), weaponId);
   ids.insert(ids.begin(), weaponId);  // the plain look
   for (int32_t id : ids) {

@@ -121,7 +121,7 @@ void WeaponDetailPanel::OnSkinItemClick(int32_t skinId) {
 // ---- its kits
 
 void WeaponDetailPanel::InitFreeKits() {
-  Select(kNone, myCurWearedSlot);
+  Select(kNone, myCurWearedSlot);  // A chosen kit of the weapon stays chosen.
   myKitInfoList.clear();
   for (auto& row : OwnedEntry::ListOf(Me(), CollectionType::WeaponKit)) {
     auto kit = WeaponKitManager::GetInfo(row.Id());
@@ -130,7 +130,7 @@ void WeaponDetailPanel::InitFreeKits() {
     if (row.IsNew) NewMarks().RemoveNewCollections(row.Data->Index);  // The list still shows it as new.
     myKitInfoList.push_back(std::move(row));
   }
-  myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);
+  myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   ShowFreeKits();
 }
 
@@ -148,7 +148,7 @@ void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
   cell.mySelectObj->SetActive(index == myCurFreeKitIndex);
   cell.OnClick.Add(this, &WeaponDetailPanel::FreeKit_OnClick);
   cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleWearClicked(); });
-  if (myInit)
+  if (myInit)  // The window has just been opened.
     cell.PlayFadeinAnim();
   else
     cell.PlayIdleAnim();
@@ -201,6 +201,7 @@ Routine WeaponDetailPanel::HideBg(int32_t slot, float seconds) {
 
 // ---- the choice
 
+// A free kit is one that no weapon wears. A look at it ends its "new" mark.
 void WeaponDetailPanel::FreeKit_OnClick(WeaponKitItem& cell) {
   myKitInfoList[cell.myIndex].IsNew = false;
   cell.myNewObj->SetActive(false);
@@ -228,6 +229,7 @@ int32_t WeaponDetailPanel::SelectedFreeIndex() const {
   return myKitInfoList.HasIndex(myCurFreeKitIndex) ? myKitInfoList[myCurFreeKitIndex].Data->Index : 0;
 }
 
+// A free kit can be put on, and a worn one taken off. Both can be locked, so that they aren't sold or used up.
 void WeaponDetailPanel::UpdateBtnActive() {
   int32_t chosen = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0.
   Parts::Show(myWearBtn, SelectedFreeIndex() > 0);
@@ -240,6 +242,7 @@ void WeaponDetailPanel::UpdateBtnActive() {
 // By the time of a reply, another kit or another weapon may be chosen. The callbacks therefore remember for which ones
 // the player has asked.
 
+// Puts the chosen kit into the first free slot of the weapon.
 void WeaponDetailPanel::HandleWearClicked() {
   int32_t index = SelectedFreeIndex();
   int32_t weapon = myClassId;
@@ -253,6 +256,7 @@ void WeaponDetailPanel::HandleWearClicked() {
   myRequest.Run([&] { OperPlayerWearWeaponKit::DoOperation(slot, weapon, index, {this, answered}); });
 }
 
+// The server has put the kit on `weapon`. By now the window may show another one.
 void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
   if (weapon == myClassId) {
     SetKitBySlot(index, slot)->PlayWearFadeinAnim();
@@ -274,6 +278,7 @@ void WeaponDetailPanel::HandleTakeOffClicked() {
   myRequest.Run([&] { OperPlayerTakeoffWeaponKit::DoOperation(slot, weapon, {this, takenOff}); });
 }
 
+// The server has freed the slot of `weapon`, which needn't be the shown one any more. The kit returns to the list.
 void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
   if (weapon == myClassId) {
     SetKitBySlot(/*index=*/0, slot);
@@ -285,7 +290,7 @@ void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
 }
 
 void WeaponDetailPanel::SetLock(bool locked) {
-  int32_t index = std::max(SelectedFreeIndex(), SelectedWornIndex());
+  int32_t index = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0, or both.
   if (index < 1 || Me().IsCollectionLocked(index) == locked) return;
   auto answered = [=, this](int32_t errCode) {
     if (!Prompts::ToastError(errCode)) ShowLock(index, locked);
@@ -296,6 +301,7 @@ void WeaponDetailPanel::SetLock(bool locked) {
     OperPlayerCollectionUnlock::DoOperation(index, {this, answered});
 }
 
+// `index` is that of the player's entry. The kit may lie in the list or be on the weapon.
 void WeaponDetailPanel::ShowLock(int32_t index, bool locked) {
   if (int row = RowOfEntry(index); row >= 0) myKitInfoList[row].IsLock = locked;
   if (auto* cell = CellOfFreeKit(RowOfEntry(index))) Parts::Show(cell->myLockObj, locked);

@@ -38,6 +38,7 @@ Routine WeaponPropItem::AnimateValue(int32_t from) {
 void WeaponPropItem::PlayChangeAnim() { Parts::Play(myAnim, myChangeAnim); }
 void WeaponPropItem::PlayFadeinAnim() { Parts::Play(myAnim, myFadeinAnim); }
 
+// Also destroys the row. The result is how many seconds that takes.
 float WeaponPropItem::FadeOut() {
   float seconds = myFadeoutAnim.empty() ? 0 : myFadeoutTime;
   Parts::Play(myAnim, myFadeoutAnim);
@@ -48,6 +49,7 @@ float WeaponPropItem::FadeOut() {
 void WeaponPropItem::ShowPartAdd(int32_t value) { ShowPart(value, (value > 0 ? "+" : "") + TextOf(value)); }
 void WeaponPropItem::ShowPartContain(int32_t value) { ShowPart(value, "(" + TextOf(value) + ")"); }
 
+// The part is what the chosen kit gives to this value. `str` tells it in words, and `value` whether it is good.
 void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
   if (value == 0) return HidePart();
   PartVisible = true;
@@ -56,6 +58,7 @@ void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
   Parts::Play(myPartAnim, myPartChangeAnim);
 }
 
+// Shows the green label for a change for the better, else the red one, and gives back which.
 Label& WeaponPropItem::ActiveTextField(int32_t value) {
   auto info = ViewPropCfgManager::GetInfo(myPropType);
   bool lessIsBetter = info && info->Inverse;
@@ -102,7 +105,7 @@ void WeaponPropStrText::ShowAdd(const Text& str, bool add) {
 void WeaponPropStrText::HideAdd() {
   Parts::Show(myAddText, false);
   Parts::Show(myMinusText, false);
-  Parts::Show(myText, myVisible);
+  Parts::Show(myText, myVisible);  // what the worn kits do, if there is such a sentence
 }
 
 // ---- all values
@@ -131,6 +134,7 @@ void WeaponPropList::InitProps(int32_t classId) {
   SortPropItem();
 }
 
+// The weapon wears other kits now. Rows in myTempPropItems are there only to show what a chosen kit would add.
 void WeaponPropList::UpdateProps() {
   auto values = WeaponKitManager::CalcWeaponFinalProps(myClassId, WornKits());
   for (auto& [type, value] : values) {
@@ -142,11 +146,12 @@ void WeaponPropList::UpdateProps() {
       InstantiatePropItem(type, value).PlayFadeinAnim();
   }
   for (auto& [type, row] : Map(myPropItemDict))
-    if (values.Get(type) == 0 && !myTempPropItems.contains(type)) Remove(type);
+    if (values.Get(type) == 0 && !myTempPropItems.contains(type)) Remove(type);  // the value has gone with a kit
   ShowPropStr(/*playAnim=*/true);
   SortPropItem();
 }
 
+// Some kits do something that no value tells. Then a sentence stands below the values.
 void WeaponPropList::ShowPropStr(bool playAnim) {
   Text line = WeaponKitManager::CalcViewPropStr(WornKits());
   if (line.empty())
@@ -191,6 +196,7 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   SortPropItem();
 }
 
+// Only the values that differ, each as the later one minus the earlier one. One side may lack a value.
 ViewPropMap WeaponPropList::CalcPropDiff(const ViewPropMap& preDict, const ViewPropMap& postDict) {
   ViewPropMap diff = Empty;
   for (auto* values : {&postDict, &preDict})
@@ -199,6 +205,8 @@ ViewPropMap WeaponPropList::CalcPropDiff(const ViewPropMap& preDict, const ViewP
   return diff;
 }
 
+// The chosen kit changes only the values in `diffDict`. On all others the change by the last chosen one goes away, and
+// so do rows that were there only for that one.
 void WeaponPropList::HideParts(const ViewPropMap& diffDict) {
   for (auto& [type, row] : Map(myPropItemDict)) {
     if (diffDict.contains(type)) continue;
@@ -209,6 +217,7 @@ void WeaponPropList::HideParts(const ViewPropMap& diffDict) {
   }
 }
 
+// The rows stand in the order of the table of values.
 void WeaponPropList::SortPropItem() {
   int next = 0;
   for (auto type : ViewPropCfgManager::PropTypeList) {

@@ -49,6 +49,7 @@ REGISTER_COMPONENT(SpeedControl)
 REGISTER_COMPONENT(ViewDepthControl)
 
 void NumberControl::Bind(InputField& field, float value, float left, float right, bool whole) {
+  // Slider and field set each other. This keeps the second from answering the first.
   auto once = [this](auto step) {
     if (myDoing) return;
     myDoing = true;
@@ -83,6 +84,7 @@ void SpeedControl::Started() {
     Bind(*mySpeedText, hero->GetProp(PropType::Speed), myMinSpeed, myMaxSpeed, /*whole=*/true);
 }
 
+// The new speed counts once the panel is closed. The server gets it, and the client needs it for its own prediction.
 void SpeedControl::Disabled() {
   auto hero = MeManager::MainCharacterEntity();
   if (!myBound || !hero || !MeManager::MainCharacter()) return;
@@ -90,6 +92,7 @@ void SpeedControl::Disabled() {
   OperAddSpeed::Apply(*hero, int32_t(myCurrent));
 }
 
+// Until the camera has its settings, there is no value to show.
 void ViewDepthControl::Started() {
   auto camera = FollowCameraController::Instance();
   if (camera->myComplete)

@@ -25,6 +25,7 @@ Text RevezaPage::GetJumpNetwork(int32_t kind) {
 
 void RevezaPage::Enabled() {
   myStartBtn->OnClick.Add(this, &RevezaPage::OnStartReveza);
+  // -1: not measured yet
   for (auto* row : myWifiRoot->GetAll<RevezaRow>()) row->Show(-1, "", LanguageManager::GetText("等待检测"));
   myWifiRoot->SetActive(true);
   my4GRoot->SetActive(false);
@@ -47,18 +48,20 @@ void RevezaPage::OnStartReveza() {
   LogUtils::Info("start kartin!!!");
   myLastQueryCookie = NetworkAcc::Instance()->QueryReveza(
       {this, [this](const Text& result) { OnGetResult(JsonUtils::FromJson<RevezaRet>(result)); }});
+  // no mark: refused, as the last test was only just now
   if (myLastQueryCookie.empty()) return Prompts::Tell("过于频繁, 请稍等几秒再试");
   ShowStart(false, "检测中...");
 }
 
+// Shows how good each stretch of the way to the servers is. The tag tells whether the result is of the latest test.
 void RevezaPage::OnGetResult(const RevezaRet& ret) {
   if (!IsActive() || myLastQueryCookie.empty() || ret.tag != myLastQueryCookie) return;
   myLastQueryCookie = "";
   ShowStart(true, "开始检测");
-  if (ret.flag != 0) return Prompts::Tell("诊断结果: {0}", ret.desc);
+  if (ret.flag != 0) return Prompts::Tell("诊断结果: {0}", ret.desc);  // The test has failed.
   myJumpNetworkText->text = GetJumpNetwork(ret.jump_network);
   bool wifi = ret.jump_network == RevezaRet::kWifi;
-  if (!wifi && ret.jump_network != RevezaRet::kMobile) return;
+  if (!wifi && ret.jump_network != RevezaRet::kMobile) return;  // For other networks there are no rows.
   myWifiRoot->SetActive(wifi);
   my4GRoot->SetActive(!wifi);
   auto rows = (wifi ? myWifiRoot : my4GRoot)->GetAll<RevezaRow>();

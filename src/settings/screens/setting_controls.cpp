@@ -38,7 +38,7 @@ void SettingPanel::Disabled() { KeyValueStore::Save(); }
 
 void SettingSlider::Enabled() {
   Ptr slider = node->Get<Slider>();
-  slider->OnValueChanged.RemoveAll(this);
+  slider->OnValueChanged.RemoveAll(this);  // SetValue must not save the setting again.
   slider->SetValue(SettingManager::GetValue<float>(myKey));
   slider->OnValueChanged.Add(this, [this](float value) { SettingManager::SetValue(myKey, value); });
 }
@@ -65,7 +65,7 @@ void MusicControl::Apply(const Text& key) {
 
 void SettingChoice::Enabled() {
   auto& chosen = node->Get<ToggleGroupDispatcher>()->myToggleChangedEvent;
-  chosen.RemoveAll(this);
+  chosen.RemoveAll(this);  // What is shown now must not be saved as the player's choice.
   ShowSavedValue();
   chosen.Add(this, &SettingChoice::Choose);
 }

@@ -118,6 +118,7 @@ void EnterGiftCodePanel::ConfirmBtnClickHandler() {
   });
 }
 
+// A player can use only one code of each gift. If he has had this gift by another code, the text names it.
 Text EnterGiftCodePanel::Refusal(int32_t errCode, int32_t giftId) {
   if (errCode != ErrCode::GIFT_CODE_MUTEX) return ErrUtils::GetErrorText(errCode, "GIFT_CODE_");
   auto gift = GiftManager::GetGift(giftId);
