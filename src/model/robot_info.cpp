@@ -62,6 +62,8 @@ Ptr<const GameStyleRobotInfo> GameStyleGlobalRobotInfo::GetRobotInfo(int32_t sty
   return RobotInfos.HasIndex(styleRobotIndex) ? &RobotInfos[static_cast<size_t>(styleRobotIndex)] : nullptr;
 }
 
+// Null below the first rank of RankList. From its last rank on, the last entry of RobotList counts, even if the two
+// lists differ in length.
 Ptr<const GameStyleGlobalRobotInfo> GameStyleInfo::GetGlobalRobotInfo(int32_t rank) const {
   auto reached = static_cast<size_t>(std::ranges::upper_bound(RankList, rank) - RankList.begin());
   if (reached == 0 || RobotList.empty()) return nullptr;

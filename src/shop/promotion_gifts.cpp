@@ -19,7 +19,8 @@ static void LoadGifts(Table<int32_t, Gift>& gifts, std::string_view kind, PayRew
   gifts.Load(PathOf(kind), "id", [&](Gift& gift, const CsvRow& cells) {
     if (sGiftsByProduct.contains(gift.ProductId)) cells.Fail("product_id", "is sold by another gift");
     PromotionGiftManager::CheckProductId(gift.ProductId, type);
-    sGiftsByProduct.Add(gift.ProductId);  // A row has its lasting place only when the whole table is read.
+    // The pointer to the gift follows below: a row has its lasting place only when the whole table is read.
+    sGiftsByProduct.Add(gift.ProductId);
   });
   for (auto& [id, gift] : gifts) sGiftsByProduct[gift.ProductId] = &gift;
 }

@@ -67,7 +67,7 @@ void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
   myEnded = true;
   LogExceptions(*this, "EndAction", [&] { EndImpl(isBreak, nextAction); });
   LogExceptions(*this, "EndAction", [&] { Release(); });
-  ReleaseAll();
+  ReleaseAll();  // Unlike Release, which each kind fills, this ends what BaseAction itself holds.
   LogExceptions(*this, "EndAction", [&] { OnEnd(*this); });
 }
 

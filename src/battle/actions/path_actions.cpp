@@ -242,7 +242,7 @@ void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
-  myObject->SetRotation(PoseAt(record, SecondsToSkip()).rot);
+  myObject->SetRotation(PoseAt(record, SecondsToSkip()).rot);  // Only a restored flight has seconds to skip.
   if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
     myCharacter->myAnimationController->CrossFade(kFlyingOnBelly, /*transitionDuration=*/0.15f, /*layer=*/0,
@@ -251,7 +251,8 @@ void LinearFlyAction::StartImpl() {
   }
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  if (myRestored) myDist = flown;  // What a new flight makes up for its late start doesn't shorten it.
+  // A new flight has been moved ahead, too, as its record comes late. It still flies its whole length from there.
+  if (myRestored) myDist = flown;
 }
 // The character follows a track, or flies straight on and spins.
 void LinearFlyAction::UpdateImpl() {

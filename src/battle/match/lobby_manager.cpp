@@ -84,9 +84,10 @@ void LobbyManager::ShowUnseenFailure() {
 }
 
 // The link is lost, and no other will be tried: the match hadn't arrived yet, or its rules let nobody come back.
-static void GameLinkDropped(bool) {
+static void GameLinkDropped(bool /*hadStood*/) {
   auto game = MeManager::MainGame();
   if (game && game->End) return;  // The player looks at its result.
+  // The rules let nobody back, so sMayResume only tells here that the player has a seat and doesn't just watch.
   if (game && sMayResume) {
     sMayResume = false;
     LobbyManager::ExitGame();  // The server needn't keep the player's seat.

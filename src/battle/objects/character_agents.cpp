@@ -105,13 +105,13 @@ void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
 // Who comes back to life has his usual body.
 void BodyAgent::OnRelive() { SwitchBody("Body", /*resetWeapon=*/false); }
 
-// Shows another body until ResetBody.
+// Shows another body until ResetBody. `myPreBody` names the character's own one.
 void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
   RemoveTmpBody();
   AddTmpBody(bodyPrefab);
   auto own = GetBody(myPreBody);
   HandOver(*own, *myTmpBody);
-  own->Switch(false);  // its animator then forgets the parameters, which the next body takes over
+  own->Switch(false);  // A hidden animator loses its parameters, so HandOver reads them first.
   FireBodyChanged(myCharacter.get(), myTmpBody.get());
 }
 

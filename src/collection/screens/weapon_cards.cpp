@@ -97,6 +97,7 @@ void WeaponListPanel::Started() {
     myScrollGrid->Init(*myWeaponManualItemPrefab, myWeaponIdList.Count());
     myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   }
+  // A template can also name a plain slot, which holds all cards at once and doesn't scroll.
   for (int i = 0; mySlot && i < myWeaponIdList.Count(); ++i)
     OnFillItem(i, *UIUtils::Instantiate(*myWeaponManualItemPrefab, *mySlot));
 }

@@ -30,7 +30,8 @@ void WeaponDetailPanel::Created() {
   myRightArrawBtn->OnClick.Add(this, [this] { ShowNeighbour(1); });
   myWearBtn->OnClick.Add(this, &WeaponDetailPanel::HandleWearClicked);
   myTakeOffBtn->OnClick.Add(this, &WeaponDetailPanel::HandleTakeOffClicked);
-  myEmptyBtn->OnClick.Add(this, [this] { Select(kNone, kNone); });
+  // This button fills the page behind all others. A press beside the kits selects none.
+  myEmptyBtn->OnClick.Add(this, [this] { Select(/*freeRow=*/kNone, /*wornSlot=*/kNone); });
   myLockBtn->OnClick.Add(this, [this] { SetLock(/*locked=*/true); });
   myUnlockBtn->OnClick.Add(this, [this] { SetLock(/*locked=*/false); });
   mySkinBtn->OnClick.Add(this, [this] {

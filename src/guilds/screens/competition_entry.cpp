@@ -175,6 +175,7 @@ class CompetitionPrepareTeamItem : public PlayerRow {
   Weak<Button> myKickoutBtn;
 };
 
+// An `extended` item also shows the player's name.
 void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& playerInfo, bool extended) {
   auto brief = New<PlayerBriefInfo>();
   brief->Id = playerInfo.PlayerId;

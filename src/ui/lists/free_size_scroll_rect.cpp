@@ -51,7 +51,8 @@ bool FreeSizeScrollRect::IsStartCompleteOverEnd() const {
   float bottom = Bottom(*myUsedItems.front());
   return bottom > VisibleBottom() + VisibleLength() && bottom - mySpacing - Top(*myUsedItems.back()) > VisibleLength();
 }
-// Whether the last item can be spared: it lies below the view, and the others are long enough to fill that.
+// Whether the last item can be spared: it lies below the view, and the others are long enough to fill that. The gaps
+// above and below the others count as part of their length.
 bool FreeSizeScrollRect::IsEndCompleteOverVisible() const {
   if (myUsedItems.empty()) return false;
   float top = Top(*myUsedItems.back());
