@@ -347,6 +347,8 @@ TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
   Wait(0.2);
   EXPECT_TRUE(FindVisible("CenterGrid/SelfNameText")) << "one row, with an audience";
   EXPECT_FALSE(FindVisible("CenterGrid/RobotObj"));
+  EXPECT_TRUE(FindVisible("AddRobotBtn"));
+  EXPECT_FALSE(FindVisible("AddRobotBtn1") || FindVisible("PrivateBG/Versus")) << "the audience is no rival";
 }
 
 TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {

@@ -45,6 +45,9 @@ bool LeadsOwnSide(const Team& team) {
   return row && row->RowLeaderId == MyId();
 }
 
+// How many sides play. The audience has a row, too, which is the last one.
+int SideCount(const Team& team) { return team.RowList.Count() - team.HasAudienceRow(); }
+
 void PlaceOver(Node& node, const TeamCharacterItem& seat, Vector3 offset) {
   node.SetPosition(seat.node->Position());
   node.SetLocalPosition(node.LocalPosition() + offset);
@@ -340,7 +343,7 @@ void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMess
 }
 
 void TeamPanel::PlaceRows() {
-  int playing = myTeam->RowList.Count() - myTeam->HasAudienceRow();
+  int playing = SideCount(*myTeam);
   auto showGrid = [&](Node& grid, int row, bool shown) {
     grid.SetActive(shown);
     if (!myTeam->RowList.HasIndex(row)) return;
@@ -432,21 +435,21 @@ void TeamPanel::UpdateRowBtns() {
 }
 
 void TeamPanel::UpdateAddRobotBtn() {
-  auto& rows = myTeam->RowList;
+  int sides = SideCount(*myTeam);
   bool sidesHaveLeaders = SidesHaveLeaders(*myTeam);
   bool may = myTeam->IsPrivate() && (sidesHaveLeaders ? LeadsOwnSide(*myTeam) : LeadsTeam(*myTeam));
   if (may && sidesHaveLeaders) may = !MySeat(*myTeam).row->RowComplete;
-  for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i) {
-    Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1) &&
+  for (int i = 0; i < std::min(myGridList.Count(), myAddRobotBtnList.Count()); ++i) {
+    Parts::Show(myAddRobotBtnList[i], may && i < sides && (sides > 1 || myTeam->RowList[0]->PlayerCount > 1) &&
                                           (i == 0 || !sidesHaveLeaders));  // the own side comes first
     // Each button stands below its side. With a single side it stands in the middle.
     auto& buttonRect = *myAddRobotBtnList[i]->node->rect;
-    buttonRect.SetPosition({rows.size() > 1 ? myGridList[i]->rect->Position().x : 0, buttonRect.Position().y});
+    buttonRect.SetPosition({sides > 1 ? myGridList[i]->rect->Position().x : 0, buttonRect.Position().y});
   }
 }
 
 void TeamPanel::UpdateBG() {
-  bool versus = myTeam->IsPrivate() && myTeam->RowList.size() > 1;
+  bool versus = myTeam->IsPrivate() && SideCount(*myTeam) > 1;
   Parts::Show(myPrivateBG, versus);
   Parts::Show(mySearchBG, !versus);
 }
