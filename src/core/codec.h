@@ -66,6 +66,7 @@ struct ContainerAccessOf {
 template <class T>
 struct ListAccessOf : ContainerAccessOf<List<T>> {
   static size_t Key(const void* key) { return *static_cast<const size_t*>(key); }
+  // The item at this index, or null. With `add`, the index behind the last item makes a new one.
   static void* Find(void* items, const void* key, bool add) {
     auto& list = *static_cast<List<T>*>(items);
     if (add && Key(key) == list.size()) list.emplace_back();
@@ -77,6 +78,7 @@ struct ListAccessOf : ContainerAccessOf<List<T>> {
 template <class K, class Items>
 struct KeyedAccessOf : ContainerAccessOf<Items> {
   static const K& Key(const void* key) { return *static_cast<const K*>(key); }
+  // The value of this key, or null. With `add`, a missing key is added with an empty value.
   static void* Find(void* items, const void* key, bool add) {
     auto& all = *static_cast<Items*>(items);
     if constexpr (!requires { typename Items::mapped_type; }) {  // a Set
@@ -260,7 +262,7 @@ struct FloatsCodec {
   }
   static void Read(WireReader& in, T& value) {
     value = T{};
-    if (Kind != ValueKind::Vector2) {
+    if (Kind != ValueKind::Vector2) {  // Only a Vector2 has an array header before its numbers.
       for (size_t i = 0; i < N; ++i) Floats(value)[i] = in.Float();
       return;
     }
@@ -535,6 +537,7 @@ struct Codec<Map<K, V>> {
       count -= room;
       auto slots = value.AddSlots(room);
       if constexpr (Codec<V>::kind == ValueKind::Record && (std::is_same_v<K, int32_t> || std::is_enum_v<K>)) {
+        // ReadRecords fills all these slots: from the first key and record it goes on in steps of a slot's size.
         auto& [key, record] = slots[0].entry;
         ReadRecords(in, ClassOf<typename V::element_type>(), room, sizeof(slots[0]), &key, &record);
       } else {
@@ -553,7 +556,7 @@ struct Codec<Map<K, V>> {
     return json;
   }
   static void FromJson(const Json& json, Map<K, V>& value) {
-    if (SkipMapsInJson::IsActive()) return;
+    if (SkipMapsInJson::IsActive()) return;  // The caller builds the maps from lists afterwards.
     if (json.IsNull()) return void(value = Absent);
     value = Empty;
     for (auto& [name, item] : json.AsObject()) {

@@ -350,9 +350,9 @@ class Map {
   void clear() {
     mySlots.clear();
     myIndex.Drop();
-    myFirstFree = kEnd;
+    myFirstFree = kEnd;  // No slot is free.
     myCount = 0;
-    myPresent = true;
+    myPresent = true;  // A cleared map is empty, but not absent.
   }
   void reserve(size_t count) { mySlots.reserve(count); }
   // Fills a new map quickly: AddSlots gives slots whose entries the caller sets, and RequireUniqueKeys throws
@@ -388,6 +388,7 @@ class Map {
   }
   template <class Q>
   int32_t Locate(const Q& key) const {  // the slot of a key, or -1
+    // So few slots are searched without a hash table.
     if (mySlots.size() <= kMaxUnindexed) {
       for (size_t i = 0; i < mySlots.size(); ++i)
         if (mySlots[i].next == kUsed && mySlots[i].entry.first == key) return static_cast<int32_t>(i);
@@ -404,9 +405,10 @@ class Map {
       if (mySlots[i].next == kUsed) index.Add(Hash(mySlots[i].entry.first), static_cast<int32_t>(i));
     myIndex.TakeOverIfNone(index);
   }
+  // Adds a key that the map doesn't have yet.
   V& AddEntry(K key) {
     int32_t index = myFirstFree;
-    if (index >= 0) {
+    if (index >= 0) {  // The slot of the entry removed last. Its `next` is the free slot after it, or kEnd.
       myFirstFree = mySlots[index].next;
     } else {
       index = static_cast<int32_t>(mySlots.size());
@@ -414,7 +416,7 @@ class Map {
     }
     Slot& slot = mySlots[index];
     slot.entry.first = std::move(key);
-    slot.next = kUsed;
+    slot.next = kUsed;  // It isn't free any more.
     ++myCount;
     myPresent = true;
     if (myIndex.IsMade()) myIndex.Add(Hash(slot.entry.first), index);

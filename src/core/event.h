@@ -131,11 +131,12 @@ class EventOf : public EventListeners {
   }
   template <class T, class F>
   static void CallMember(const Listener& listener, Args... args) {
-    F operation;
+    F operation;  // the pointer to the owner's method, of which Key has stored the bytes
     std::memcpy(&operation, listener.operation.data(), sizeof(F));
     (void)(static_cast<T*>(const_cast<void*>(listener.owner))->*operation)(args...);
   }
-  // A method is known by its pointer. Each lambda has a type of its own, and so an address of this static variable.
+  // What Remove finds a listener by: the pointer to its method or function. Lambdas can't be compared, but each has a
+  // type F of its own, and for each F there is another `ofThisType`, whose address stands for the lambda.
   template <class F>
   static Operation Key(const F& operation) {
     Operation key{};

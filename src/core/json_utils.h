@@ -15,7 +15,8 @@ struct JsonUtils {
     Codec<decltype(value)>::FromJson(Json::Parse(text), value);
     return value;
   }
-  // The same, but maps are left as the constructor sets them, and a Text is what stands between its quotes.
+  // The same, but maps are left as the constructor sets them, as the caller builds them from lists afterwards. A Text
+  // is what stands between its quotes.
   template <class T>
   static auto FromJsonFast(std::string_view text) {
     if constexpr (std::is_same_v<T, Text>) {

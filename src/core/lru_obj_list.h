@@ -49,6 +49,7 @@ class LRUObjList {
   const Text& Name() const { return myName; }
 
  private:
+  // Drives out the `myRecycle` objects that were used longest ago: several at once, so that it is seldom needed.
   void Recycle() {
     std::list<Node> removed;
     for (int i = 0; i < myRecycle && !myNodes.empty(); ++i) {

@@ -159,7 +159,7 @@ inline constexpr uint8_t HookFlags =
 template <class R, class F>
 R HookResult(F&& run) {
   if constexpr (std::is_void_v<R>) {
-    run(nullptr);
+    run(nullptr);  // There is no result to set.
   } else if constexpr (std::is_reference_v<R>) {
     std::remove_reference_t<R>* result = nullptr;
     run(&result);
@@ -210,12 +210,15 @@ inline constexpr bool HookIsView<std::span<T>> = true;
 
 template <class T>
 struct HookMovesOf {
+  // Moves a result of the client to the heap, where it lives as long as the script holds it.
   static void* Take(void* from) { return new T(std::move(*static_cast<T*>(from))); }
   static void Drop(void* value) { delete static_cast<T*>(value); }
+  // Gives the client an object that a script holds: a copy, or if there can be none, the object itself. `result` is a
+  // T, or a std::optional if there is no empty T (see HookResult).
   static void Give(void* from, void* result) {
     if constexpr (!std::is_default_constructible_v<T>)
       static_cast<std::optional<T>*>(result)->emplace(HookArgument<T>(from));
-    else if constexpr (std::is_assignable_v<T&, HookTaken<T>>)
+    else if constexpr (std::is_assignable_v<T&, HookTaken<T>>)  // Otherwise the result stays empty.
       *static_cast<T*>(result) = HookArgument<T>(from);
   }
   static constexpr HookMoves value{Take, Drop, Give};
@@ -226,12 +229,13 @@ struct HookItemsOf;
 
 template <class T>
 struct HookKind {
+  // How scripts see a T. What fits none of these cases stays a Value without a codec: an object of the client.
   static constexpr HookType Make(HookType::Pass pass) {
     HookType type{HookType::Value, pass, &typeid(T*)};
     if constexpr (std::is_enum_v<T>) {
       type.kind = HookType::Enum;
       type.size = sizeof(T);
-    } else if constexpr (requires { typename T::promise_type; }) {
+    } else if constexpr (requires { typename T::promise_type; }) {  // a coroutine
       type.kind = HookType::Routine;
     } else if constexpr (HasCodec<T>) {
       type.value = &ValueTypeOf<T>::value;
@@ -239,7 +243,7 @@ struct HookKind {
                            requires HasCodec<Map<typename T::key_type, typename T::mapped_type>>;
                          }) {
       return HookKind<Map<typename T::key_type, typename T::mapped_type>>::Make(pass);
-    } else if constexpr (requires(T items) { items.pop_back(); }) {
+    } else if constexpr (requires(T items) { items.pop_back(); }) {  // a list, as a std::vector
       type.kind = HookType::Items;
       type.items = &HookItemsOf<T>::value;
     }
@@ -273,6 +277,7 @@ template <class T>
 struct HookTypeOf {
   static constexpr HookType Make() {
     HookType type = HookKind<T>::Make(HookType::ByValue);
+    // A script keeps an object without a codec by moving it to the heap. A view there would outlive its items.
     if constexpr (std::is_class_v<T> && !HasCodec<T> && !HookIsView<T>)
       if (type.kind == HookType::Value) type.moves = &HookMovesOf<T>::value;
     return type;
@@ -305,13 +310,14 @@ struct HookItemsOf {
   }
   static void* At(void* items, size_t place) {
     if constexpr (isOptional)
-      return &*Of(items);
+      return &*Of(items);  // its only item
     else
       return &Of(items)[place];
   }
+  // Adds an empty item, which the caller then fills with a script's value.
   static void* Add(void* items) {
     if constexpr (!std::is_default_constructible_v<Item>)
-      return nullptr;
+      return nullptr;  // There is no empty item. The script gets an error.
     else if constexpr (isOptional)
       return &Of(items).emplace();
     else
@@ -339,6 +345,7 @@ template <class R, class... A>
 struct HookSignature {
   static inline HookType* const types[] = {&HookTypeOf<R>::type, &HookTypeOf<A>::type..., nullptr};
 
+  // A script calls a function of the client: with the arguments that lie in `call`, which also takes the result.
   template <class F>
   static void Call(const F& function, HookCall& call) {
     [&]<size_t... I>(std::index_sequence<I...>) {
@@ -365,7 +372,9 @@ struct HookHead {
 template <class Function, class R, class... A>
 struct HookFunctionKind : HookSignature<R, A...> {
   using Signature = HookSignature<R, A...>;
+  // The client calls a function of a script, which sets `result`; null when there is none.
   static void Run(const Ref<HookCallback>& callback, A&... a, void* result) {
+    // The null at the end is never read, but without parameters the array would be empty.
     void* given[] = {const_cast<void*>(static_cast<const void*>(&a))..., nullptr};
     callback->Run(Signature::types, given, result);
   }
@@ -380,7 +389,7 @@ struct HookFunctionKind : HookSignature<R, A...> {
       [](const void* from, void* to) { *static_cast<Function*>(to) = *static_cast<const Function*>(from); },
       [](void* function, Ref<HookCallback> callback) {
         auto& set = *static_cast<Function*>(function);
-        if (!callback) return void(set = Function());
+        if (!callback) return void(set = Function());  // The script has given nil.
         set = Function(
             [callback](A... a) -> R { return HookResult<R>([&](void* result) { Run(callback, a..., result); }); });
       }};
@@ -410,9 +419,11 @@ struct HookEventKind<EventOf<Policy, A...>> {
   using Kind = HookFunctionKind<std::function<void(A...)>, void, A...>;
   static constexpr HookEventType type{
       Kind::types,
+      // `key` is the address of the script's function. The event takes it for the listener's owner, so that RemoveAll
+      // finds it. The true owner may be null: then the listener stays until it is removed.
       [](void* event, const void* key, const Object* owner, Ref<HookCallback> listener) {
         static_cast<Event*>(event)->AddWithoutReplacing(key, [listener, alive = Weak<const Object>(owner)](A... a) {
-          if (alive || !alive.WasSet()) Kind::Run(listener, a..., nullptr);
+          if (alive || !alive.WasSet()) Kind::Run(listener, a..., /*result=*/nullptr);
         });
       },
       [](void* event, const void* key) { static_cast<Event*>(event)->RemoveAll(key); },

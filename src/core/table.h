@@ -89,7 +89,7 @@ class Table : public Map<K, Row> {
       if constexpr (std::is_void_v<decltype(finish(row, cells))>)
         finish(row, cells);
       else if (!finish(row, cells))
-        return;
+        return;  // `finish` doesn't want this row in the table.
       rows[id] = std::move(row);
     };
     ReadRows<Row>(path, add, key);

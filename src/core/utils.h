@@ -36,6 +36,7 @@ struct Utils {
   }
 
  private:
+  // False for an absent text or container and for a null reference. Other values, as numbers, are always there.
   template <class V>
   static bool IsPresent(const V& value) {
     if constexpr (requires { value.IsAbsent(); })

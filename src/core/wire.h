@@ -60,7 +60,7 @@ enum : uint8_t {
 };
 }
 
-// Numbers of several bytes travel high byte first.
+// Turns a number from memory, which has its low byte first, into the wire's form with the high byte first, and back.
 template <class T>
 T BigEndian(T value) {
   if constexpr (sizeof(T) == 8)
@@ -139,7 +139,7 @@ class WireWriter {
   static uint8_t* PutInt(uint8_t* to, int64_t value) {
     if (value >= 0) [[likely]]
       return PutUint(to, static_cast<uint64_t>(value));
-    if (value >= -32) {
+    if (value >= -32) {  // -32 to -1 are one byte without a form before it: 0xe0 to 0xff.
       *to = static_cast<uint8_t>(value);
       return to + 1;
     }
@@ -307,20 +307,20 @@ class WireReader {
   template <class T>
   [[gnu::noinline]] static IntAndNext<T> AnyInt(const uint8_t* from, const uint8_t* end);
 
-  // Reads how many elements follow. False for nil.
+  // Reads how many elements follow. False for nil, which the other side sends for a container that is absent.
   template <uint8_t ShortForm>
   bool Header(size_t& count) {
     uint8_t form = Peek();
     if ((form & 0xf0) == ShortForm) [[likely]] {
       count = form & 15u;
-      // The header itself and a byte at least for each element are still there. Otherwise LongHeader throws.
+      // BytesLeft() still counts this byte, and each element takes one at least. With fewer, LongHeader throws.
       if (count < BytesLeft()) [[likely]] {
         ++myNext;
         return true;
       }
     }
     if (SkipNil()) return false;
-    LongHeader(ShortForm, count);
+    LongHeader(ShortForm, count);  // From 16 elements on the count has bytes of its own. Throws for any other value.
     return true;
   }
   void LongHeader(uint8_t shortForm, size_t& count);  // all forms; throws for a count that can't be true
