@@ -9,16 +9,13 @@ static constexpr int64_t kWarningTime = 5 * 60'000;  // before the end of the pl
 SERVICE(ChildProtectionService)
 ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::SetFocus)
 
-// The number of the day in the server's calendar.
-static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
-
 bool ChildProtectionService::IsMinor(const Player& player) {
   return player.CPLevel != ChildProtectLevel::Adult && player.CPLevel != ChildProtectLevel::Uncertified;
 }
 
 int64_t ChildProtectionService::TimeLeft(const Player& player) const {
   auto day = saved.Days.Get(player.Id);
-  return day.Number == Today() ? std::max<int64_t>(kPlayTimeADay - day.Played, 0) : kPlayTimeADay;
+  return day.Number == LocalServer::Today() ? std::max<int64_t>(kPlayTimeADay - day.Played, 0) : kPlayTimeADay;
 }
 
 void ChildProtectionService::Started() {
@@ -46,7 +43,7 @@ void ChildProtectionService::Step() {
     bool isMinor = IsMinor(player);
     if (isMinor && (!presence.isAway || presence.isWarned)) {
       int64_t played = kPlayTimeADay - TimeLeft(player) + std::min(passed, kMostAtOnce);
-      saved.Days[id] = {Today(), played};
+      saved.Days[id] = {LocalServer::Today(), played};
       // He can't be taken along into a friend's next match.
       if (played >= kPlayTimeADay) server->Get<TeamService>().RemovePlayer(id);
     }

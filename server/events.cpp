@@ -74,7 +74,7 @@ void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
 // How many of these items the event may still give the player today. They count as given from now on.
 int32_t EventService::CountWithinDayMax(int32_t playerId, const CelebrationInfo& cel, int32_t itemId, int32_t count) {
   auto& gains = saved.chestGains[playerId][cel.ID];
-  int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays();
+  int64_t today = LocalServer::Today();
   if (gains.Day != today) gains = {.Day = today};
   int32_t dayMax = cel.Config<ChestAdditionRewardRuleInfo>().DayMax.Get(itemId, INT32_MAX);
   int32_t allowed = std::min(count, dayMax - gains.Counts[itemId]);
@@ -259,7 +259,7 @@ void EventService::Step() {
     }
   }
 
-  int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays();
+  int64_t today = LocalServer::Today();
   if (today == myDay) return;
   myDay = today;
   for (auto& entry : server->Players()) {

@@ -36,6 +36,8 @@ class LocalServer : public ServerFront {
 
   // Milliseconds as the client's TimeManager counts them. Tests hold and step that clock.
   static int64_t Now() { return DateTime::Now().TotalMilliseconds(); }
+  // The number of the day in the servers' calendar. Day 0 was a Monday.
+  static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
   ObjectStore& Storage() { return *myStore; }
 
   // ---- players: those who have an account, the sample players and the staff

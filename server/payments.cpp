@@ -250,7 +250,7 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
 // The first login of a day brings back the adverts that a player can watch.
 void PaymentService::PlayerConnecting(Player& player) {
   player.OnCollectionActive.Add(this, &PaymentService::NoteNewItem);
-  int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays();
+  int64_t today = LocalServer::Today();
   int64_t lastDay = std::exchange(saved.AdDays[player.Id], today);
   if (lastDay == today) return;
   auto offer = [&](AdPlacement placement, AdRewardItemType type, int32_t amount) {

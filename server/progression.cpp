@@ -53,17 +53,14 @@ void ProgressionService::AddToHistory(const Player& player, int32_t season, int3
   entry.Score = score;
 }
 
-// The number of the day in the server's calendar. Day 0 was a Monday.
-static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
-
 // Weeks last from Monday to Sunday.
-static int32_t RunningWeek() { return static_cast<int32_t>(Today() / 7); }
+static int32_t RunningWeek() { return static_cast<int32_t>(LocalServer::Today() / 7); }
 
 // What a sample player has scored in a game since Monday. It grows from day to day, and in another week others are the
 // best.
 static int32_t WeekScoreOfSample(const Player& player, const PlayerGameData& data) {
   int64_t wholeWeek = data.GameScore * (1 + (player.Id + data.GameClassId + RunningWeek()) % 5) / 12;
-  int64_t daysPlayed = Today() % 7 + 1;
+  int64_t daysPlayed = LocalServer::Today() % 7 + 1;
   return static_cast<int32_t>(std::max<int64_t>(wholeWeek * daysPlayed / 7, 1));
 }
 
@@ -154,8 +151,8 @@ void ProgressionService::Step() {
   constexpr int64_t kEveryMs = 1000;
   if (std::abs(LocalServer::Now() - myLastRound) < kEveryMs) return;  // The clock may have been set back.
   myLastRound = LocalServer::Now();
-  bool isNewDay = Today() != mySamplesDay;
-  mySamplesDay = Today();
+  bool isNewDay = LocalServer::Today() != mySamplesDay;
+  mySamplesDay = LocalServer::Today();
   int32_t week = RunningWeek();
   for (auto& [id, player] : server->Players()) {
     if (LocalServer::IsSamplePlayer(id)) {

@@ -363,8 +363,7 @@ static auto GetDailyProducts(Player& player) {
   if (LocalServer::Now() >= player.DailyProductRefreshTime) {
     for (auto& type : DailyProductManager::ProductTypeList) Restock(player, type);
     // until the servers' next midnight
-    player.DailyProductRefreshTime = (TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays() + 1) * kDay -
-                                     TimeManager::ServerLocalTimeOffset;
+    player.DailyProductRefreshTime = (LocalServer::Today() + 1) * kDay - TimeManager::ServerLocalTimeOffset;
   }
   auto rep = New<PlayerDailyProductResponse>();
   rep->DailyProduct = player.DailyProduct;

@@ -9,9 +9,6 @@
 using Source = DCSourceOperate;
 using Scores = Map<int32_t, int32_t>;  // by player
 
-// The number of the day in the servers' calendar.
-static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
-
 // The battle of another event than the present one. Its members are those of SnowBallService::Saved.
 struct PausedBattle {
   SBAreas areas;
@@ -45,7 +42,7 @@ class SnowBallService : public Service {
   int32_t Join(Player& player, const IntArrayRequest& req) {
     Open(RequireRunningEvent(req.ValArray[0], CelebrationType::SnowBall).ID);
     Require(!saved.players.contains(player.Id), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
-    saved.paidDays[player.Id] = Today();  // The first reward comes tomorrow.
+    saved.paidDays[player.Id] = LocalServer::Today();  // The first reward comes tomorrow.
     return Enter(player.Id).Faction;
   }
 
@@ -113,7 +110,7 @@ class SnowBallService : public Service {
   void SendDueRewards(Player& player) {
     constexpr int64_t kAllPaid = -1;
     auto* paidDay = saved.paidDays.Find(player.Id);
-    int64_t today = Today();
+    int64_t today = LocalServer::Today();
     if (!paidDay || *paidDay == kAllPaid || (!IsOver() && *paidDay == today)) return;
     *paidDay = IsOver() ? kAllPaid : today;
     auto& thrower = *saved.players.at(player.Id);
