@@ -526,7 +526,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
         it.CureCharacterId = patient.Id();
         it.CureEffectId = step.StayEffectId;
       });
-      ties = TieTo(patient, step);
+      ties = TieTo(patient, step);  // actions: the two share what they gain, and the caster faces his patient
     }
     if (time >= nextCureTime && !myBroken) {
       patient.TakeBlow(blow);

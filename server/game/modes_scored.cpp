@@ -76,7 +76,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
 
   void AddStars(Fighter& fighter, int32_t stars) {
     auto data = game.StarRecorder->GetGameData(fighter.self);
-    stars = std::min(stars, info.CompleteStar - data->StarCount);  // He holds no more than he needs to lead.
+    // Nobody holds more than `CompleteStar`. With that many he wins for his side if he lives through a count-down.
+    stars = std::min(stars, info.CompleteStar - data->StarCount);
     data->StarCount += stars;
     data->TotalStarCount += std::max(0, stars);  // all that he has won, even if he has lost them since
     match.Announce<CharacterStarDataUpdateMsg>(MsgType::GAME_STAR_DATA_UPDATE,

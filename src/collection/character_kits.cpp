@@ -10,7 +10,8 @@ void CharacterKitManager::Init() {
     if (!cells.Has("param")) return;
     auto params = Json::Parse(cells.template At<Text>("param"));
     for (auto& [name, value] : params.AsObject()) {
-      auto type = ValueOf<WeaponKitParamType>(name);  // Heroes' kits use the weapons' names.
+      // Heroes' kits use the names and numbers of the weapons' kits. Only the names count here, not the values.
+      auto type = ValueOf<WeaponKitParamType>(name);
       if (!type) cells.Fail("param", "has an unknown name");
       kit.Params.Add(static_cast<CharacterKitParamType>(*type));
     }

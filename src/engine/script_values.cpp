@@ -664,5 +664,6 @@ bool ScriptValues::IsReturned(const HookType& type) {
   if (type.pass != HookType::ByReference) return false;
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
   bool hasCodec = type.value != nullptr;
+  // Lists, maps and structs have a `container`. What has no codec is always an object of the client.
   return hasCodec && !type.value->container;
 }

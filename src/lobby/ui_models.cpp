@@ -267,7 +267,7 @@ Node& ModelView::Slot() {
   static int sMade = 0;
   if (myStage) return *mySlot;
   myStage = new Node("ModelStage");
-  myStage->SetActive(false);
+  myStage->SetActive(false);  // until Resized has given the camera a picture to draw into
   myStage->SetLocalPosition({kApart * static_cast<float>(sMade++ % kPlaces), kBelow, 0});
   mySlot = new Node("Slot", myStage.get());
   mySlot->SetLocalRotation(Quaternion::Euler({0, 180, 0}));  // faces the camera
@@ -277,7 +277,7 @@ Node& ModelView::Slot() {
   myCamera = eye->Add<Camera>();
   myCamera->fieldOfView = 2 * std::atan(myHeight / 2 / kDistance) * 180 / std::numbers::pi_v<float>;
   myCamera->far = 2 * kDistance;
-  myCamera->depth = -10;
+  myCamera->depth = -10;  // It draws before other cameras, as these may show its picture.
   myCamera->background = {0, 0, 0, 0};
   Resized();
   return *mySlot;

@@ -180,7 +180,7 @@ void OperPlayerTeamGetPublishTeamIds::DoOperation(const List<GameListType>& game
 // ---- matches without a team
 
 void OperStartGame::DoOperation(int32_t gameClassId, GameListType gameType, int32_t entryId, int32_t characterClassId,
-                                int32_t weaponClassId, Callback<void(int32_t)> callback) {
+                                int32_t weaponClassId, Callback<void(int32_t errCode)> callback) {
   auto req = New<PlayerStartGameRequest>();
   req->GameClassId = gameClassId;
   req->GameType = gameType;

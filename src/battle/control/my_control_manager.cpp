@@ -49,7 +49,9 @@ void MyControlManager::Created() {
     else
       Session().TryTurn(dir);
   });
-  OnSecondaryMove.Add(this, [this](const Vector3& dir) {  // The finger is beyond the stick's outer ring.
+  // For a finger beyond the stick's outer ring. What it does is up to the server. Our stick has no such ring, and
+  // nothing in the client raises this event.
+  OnSecondaryMove.Add(this, [this](const Vector3& dir) {
     if (!Hero()) return;
     myMoveDir = dir;
     Session().SecondaryMove(dir);

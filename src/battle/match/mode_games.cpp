@@ -108,8 +108,8 @@ Routine MyGameBall::PlayBGM() {
   co_await Seconds(4.444);  // The opening is over by then.
   if (opening) opening->Destroy();
   // The window in which heroes are chosen has its own music, and starts that of the match when it closes.
-  bool chooses = myHasChosen || WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL);
-  if (myBgm2 && !chooses) myBgm2->Copy();
+  bool isLeftToWindow = myHasChosen || WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL);
+  if (myBgm2 && !isLeftToWindow) myBgm2->Copy();
 }
 
 void MyGameBall::InitImpl() {
@@ -176,6 +176,7 @@ void MyGameBall::HideEntrance() {
 void MyGameBall::OnStartMatch(int32_t) {
   HideEntrance();
   for (auto& gate : myGateGoalAnimation) gate->CrossFade("idle", kGateFade);
+  // After a goal the camera is still with the scorer. It returns to the player's own character.
   auto& camera = *FollowCameraController::Instance();
   camera.myTempSetting.reset();
   camera.UpdateFollow();

@@ -104,7 +104,7 @@ static std::string_view StateKey(const SBArea& area, bool isOccupied) {
 
 void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
   auto& battle = BattlePanel();
-  int64_t now = battle.GetTimeForOccupy();
+  int64_t now = battle.GetTimeForOccupy();  // After the battle this stays the time at which it ended.
   bool occupied = battle.IsOccupied(area);
 
   // An area tells about itself, a home about all that its faction occupies.

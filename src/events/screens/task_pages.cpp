@@ -160,7 +160,7 @@ REGISTER_COMPONENT(CelebrationTaskItemCollectItem)
 
 void CelebrationTaskItemCollectItem::RefreshProgress(int32_t times, bool rewardGot, bool canGet) {
   CelebrationTaskItem::RefreshProgress(times, rewardGot, canGet);
-  RefreshWords(rewardGot);
+  RefreshWords(rewardGot);  // Lights the words that the player owns, or all once he has the reward.
 }
 
 void CelebrationTaskItemCollectItem::RefreshWords(bool rewardGot) {

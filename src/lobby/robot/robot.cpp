@@ -447,6 +447,8 @@ void RobotLight::HandleOnStartClick() {
   RemoveScreenEffect(*node);
 }
 
+// With `animate` the lights unfold, and some appear that belong only to this moment, such as sparks. Without it the
+// others shine in full at once.
 void RobotLight::Open(bool animate) {
   if (animate)
     for (auto* light : node->GetAll<RobotOpenLightObject>(/*includeInactive=*/true)) light->Open();

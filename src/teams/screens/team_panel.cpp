@@ -550,7 +550,8 @@ void TeamPanel::OnRowCompleteClick() {
 void TeamPanel::HandleOnClose() {
   if (!myTeam || myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) <= 1) return DoClose();
   bool ofGuild = myTeam->GameType == GameListType::Guild;
-  // He stays in the team, and a bar at the top leads back to it.
+  // DoClose leaves the team, but Close only shuts the window: the player stays in the team, and a bar at the top leads
+  // back to it.
   if (ofGuild && !LeadsOwnSide(*myTeam)) return Close();
   Prompts::Ask({this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel}, myCloseText);
 }

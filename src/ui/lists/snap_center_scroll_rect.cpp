@@ -115,7 +115,7 @@ void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
   if (auto* closest = GetClosestTransform(CenterInContent() - distance))
     myTargetPos = -Along(closest->LocalPosition(), myPosId);
   myDragging = false;
-  myListener = true;
+  myListener = true;  // OnCenter is called once the list has come to rest.
 }
 
 void SnapCenterScrollRect::OnPointerClick(PointerEvent& event) {
