@@ -263,8 +263,10 @@ void GameTimeBallPanel::Init() {
     myRunning = false;
     myCountdownUI->Stop();
   };
-  if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
-  if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
+  if (game.TotalTime > 0) {  // otherwise the first round has yet to begin
+    StartCountdown(game.MatchStartTime(), game.TotalTime);
+    if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
+  }
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
   game.MatchEndEvent.Add(this, stop);
