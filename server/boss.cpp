@@ -116,8 +116,8 @@ class BossService : public Service {
     constexpr float kSecondsOpen = 1800;
     auto& roll = saved.Rolls[match.gameId];
     if (roll.data) return roll.data;
-    roll.end = TimeAfter(kSecondsOpen);                      // Then the roll is over, whoever has joined.
-    roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);  // Until then it waits for players who haven't joined yet.
+    roll.end = TimeAfter(kSecondsOpen);
+    roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
     roll.data->Id = match.gameId;

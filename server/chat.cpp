@@ -117,11 +117,11 @@ class ChatService : public Service {
     return rep;
   }
 
-  // The number of unread lines by the player who has written them (`From`). `Sender` holds the one who is to read them.
+  // The number of unread lines by the player who has written them.
   auto QueryUnread(Player& player, RelationService& relations) {
     auto rep = New<IntDictResponseData>();
     for (auto& [id, line] : saved.PrivateLines)
-      if (line->Sender == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
+      if (ReaderOf(*line) == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
         ++rep->Dict[line->From];
     return rep;
   }
@@ -134,10 +134,12 @@ class ChatService : public Service {
     Say(nobody, channel, key);
   }
 
-  // The player has read what the other one has written to him. `Sender` holds the one who is to read a line.
+  // The player has read what the other one has written to him.
   void Read(Player& player, const IntRequest& req) {
-    for (auto& [id, line] : saved.PrivateLines)
-      if (line->Sender == player.Id && line->From == req.Val && !line->IsRead) saved.PrivateLines.at(id)->IsRead = true;
+    for (auto& [id, line] : saved.PrivateLines) {
+      bool isUnread = ReaderOf(*line) == player.Id && line->From == req.Val && !line->IsRead;
+      if (isUnread) saved.PrivateLines.at(id)->IsRead = true;
+    }
   }
 
   struct Saved {
@@ -151,12 +153,14 @@ class ChatService : public Service {
  private:
   uint32_t WorldChannelOf(const Player& player) const { return saved.Worlds.Get(player.Id, 1); }
 
-  // The ids of all private lines between two players, the oldest first. The receiver of a line stands in its `Sender`:
-  // the client looks there for who is to read it.
+  // In spite of its name, `Sender` is where the client looks for who is to read a line. `From` has written it.
+  static int32_t ReaderOf(const PlayerChatPrivateChatInfo& line) { return line.Sender; }
+
+  // The ids of all private lines between two players, the oldest first.
   List<int64_t> LinesBetween(int32_t playerId, int32_t otherId) const {
     List<int64_t> ids = Empty;
     for (auto& [id, line] : saved.PrivateLines)
-      if (std::minmax(line->From, line->Sender) == std::minmax(playerId, otherId)) ids.push_back(id);
+      if (std::minmax(line->From, ReaderOf(*line)) == std::minmax(playerId, otherId)) ids.push_back(id);
     std::ranges::sort(ids);
     return ids;
   }
@@ -250,7 +254,7 @@ class ChatService : public Service {
     line.Id = lastId + 1;
     saved.PrivateLines[line.Id] = msg->Info;
     line.From = from;
-    line.Sender = to;  // The client looks here for who is to read the line.
+    line.Sender = to;  // see ReaderOf
     line.Content = content;
     line.Time = LocalServer::Now();
     server->PushTo(to, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, msg);

@@ -34,5 +34,5 @@ class ChildProtectionService : public Service {
   void SendWarning(const Player& player);
 
   Map<int32_t, Presence> myPresent;  // by player, of those who are online
-  int64_t myLastLook = LocalServer::Now();
+  int64_t myLastRound = LocalServer::Now();
 };

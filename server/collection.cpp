@@ -87,9 +87,9 @@ class CollectionService : public Service {
   }
 
   void Step() override {
-    constexpr int64_t kInterval = 1000;  // ms
-    if (LocalServer::Now() < myNextLook) return;
-    myNextLook = LocalServer::Now() + kInterval;
+    constexpr int64_t kEveryMs = 1000;
+    if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
+    myLastRound = LocalServer::Now();
     for (auto& [id, player] : server->Players()) {
       if (!server->IsOnline(id)) continue;
       auto expired = New<IntListMsg>();
@@ -142,7 +142,7 @@ class CollectionService : public Service {
   }
 
  private:
-  int64_t myNextLook = 0;  // when to look again for what has run out
+  int64_t myLastRound = 0;  // when it last looked for what has run out
 };
 SERVICE(CollectionService)
 

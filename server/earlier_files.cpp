@@ -30,7 +30,6 @@ void EarlierFiles::Read(const std::string& name, const std::function<void(std::s
     Text bytes = Files::Read(file);
     if (bytes.IsAbsent()) continue;
     try {
-      // Before the content stand a mark and a checksum.
       auto content = std::string_view(bytes).substr(std::min(kHeadSize, bytes.size()));
       if (bytes.substr(kMark.size(), kChecksumSize) != EnctryptUtil::Md5(name + ' ' + EnctryptUtil::Md5(content)))
         throw AccessError("its checksum is wrong");

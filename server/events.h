@@ -35,8 +35,8 @@ class EventService : public Service {
     int32_t ticketMultiple = 1;            // what the staff has set: each ticket counts so many times
     SavedMap<int32_t, int64_t> shareDays;  // by player: the day on which he last shared a picture of the day
     int32_t carnival = 0;                  // the event whose tickets these are
-    SavedMap<int32_t, Map<int32_t, DayGains>> chestGains =
-        Empty;  // by player and event: what chests have brought him today
+    // By player and event: what chests have brought him today.
+    SavedMap<int32_t, Map<int32_t, DayGains>> chestGains = Empty;
     DESCRIBE(Saved, tickets, ticketMultiple, shareDays, carnival, chestGains)
   } saved;
 

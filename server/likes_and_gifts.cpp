@@ -34,7 +34,6 @@ class ResultLikes : public Service {
  public:
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, [this](PlayerResult& result) {
-      // On the result screens the players of a match can like each other.
       constexpr size_t kMostMatches = 100;
       for (auto& line : result.match.lines) myMatches[result.match.gameId].players.Add(line.player->PlayerId);
       if (myMatches.size() > kMostMatches) myMatches.erase(myMatches.begin());

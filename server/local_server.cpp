@@ -57,15 +57,14 @@ void LocalServer::Update() {
   if (!myDatabase || !myHasStarted) return;
 
   constexpr int64_t kSaveEvery = 10'000;
-  bool hasPushed = std::exchange(myHasPushed, false);       // What a player was told that he has must outlast a crash.
-  bool isDue = std::abs(Now() - mySaveTime) >= kSaveEvery;  // also when the clock was set back
-  if (hasPushed || isDue) Save();
+  bool hasPushed = std::exchange(myHasPushed, false);  // What a player was told that he has must outlast a crash.
+  if (hasPushed || HasPassedSince(mySaveTime, kSaveEvery)) Save();
 }
 
 // On a thread of its own, as running matches must not wait for the disk.
 void LocalServer::MaintainDatabase() {
   constexpr int64_t kCopyEvery = 3'600'000;
-  bool isCopyDue = std::abs(Now() - myCopyTime) >= kCopyEvery;  // also when the clock was set back
+  bool isCopyDue = HasPassedSince(myCopyTime, kCopyEvery);
   if (!isCopyDue && !myDatabase->HasLongJournal()) return;
   bool isBusy = myMaintenance.valid() && myMaintenance.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
   if (isBusy) return;

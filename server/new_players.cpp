@@ -6,7 +6,7 @@
 #include "server/local_server.h"
 
 int32_t StarsOfRank(int32_t rank) {
-  // Who has just risen to the first score of a rank still counts as of the rank before, so it is one star more.
+  // With the first score of a rank, who is rising still has the rank before. So it is one star more.
   return rank > 1 ? PlayerRankManager::GetRankStartScore(rank) + 1 : 0;
 }
 

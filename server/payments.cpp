@@ -232,7 +232,7 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   // The banner in the shop promises the first gift for this sum.
   constexpr double kFirstGiftAmount = 6;
   auto firstGift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
-  // Only products with SetPay count towards it.
+  // All that he has paid counts, but only a product with SetPay can bring the gift.
   bool hasPaidEnough = product.SetPay && player.PayAmount.ToDouble() >= kFirstGiftAmount;
   if (firstGift && hasPaidEnough && !player.HasPay) {
     player.HasPay = true;

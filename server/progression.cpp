@@ -149,7 +149,7 @@ void ProgressionService::UpdateSamplePlayer(Player& player) {
 
 void ProgressionService::Step() {
   constexpr int64_t kEveryMs = 1000;
-  if (std::abs(LocalServer::Now() - myLastRound) < kEveryMs) return;  // The clock may have been set back.
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
   bool isNewDay = LocalServer::Today() != mySamplesDay;
   mySamplesDay = LocalServer::Today();

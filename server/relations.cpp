@@ -81,20 +81,15 @@ void RelationService::PlayerCreated(Player& player) {
     bool isFan = n < 3 || n > 5;
     if (isFollowed) saved.Followed[player.Id][other] = since;
     if (isFan) saved.Followed[other][player.Id] = since;
-    auto sample = server->FindPlayer(other);
-    if (!sample) continue;
-    // FollowersCount is the number of those whom the sample player follows.
-    sample->FansCount += isFollowed;
-    sample->FollowersCount += isFan;
-    sample->BothFollowCount += isFollowed && isFan;
+    if (auto sample = server->FindPlayer(other)) UpdateFollowCounts(*sample);
   }
 }
 
 // Tells each player's followers when he comes, goes, or does something else.
 void RelationService::Step() {
-  constexpr int64_t kInterval = 1000;  // ms
-  if (LocalServer::Now() < myNextLook) return;
-  myNextLook = LocalServer::Now() + kInterval;
+  constexpr int64_t kEveryMs = 1000;
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
+  myLastRound = LocalServer::Now();
   for (auto& [id, player] : server->Players()) {
     auto status = server->Get<AccountService>().StatusOf(id);
     auto activity = status->GetStatus();

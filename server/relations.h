@@ -29,7 +29,7 @@ class RelationService : public Service {
  private:
   void UpdateFollowCounts(Player& player);
   Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // by player: whether he is online and what he does, as told
-  int64_t myNextLook = 0;
+  int64_t myLastRound = 0;
 };
 
 // Whether the text that somebody searches for is this id, or a part of this name in capital or small letters.

@@ -49,8 +49,8 @@ class SnowBallService : public Service {
   Ref<SnowBallInfoResponse> GetMap(Player& player, const IntArrayRequest& req) {
     Open(req.ValArray[0]);
     // The sample players throw only while somebody looks at the map.
-    if (!IsOver() && LocalServer::Now() >= myRivalsDue) {
-      myRivalsDue = LocalServer::Now() + kRivalsEveryMs;
+    if (!IsOver() && LocalServer::HasPassedSince(myLastRivalThrow, kRivalsEveryMs)) {
+      myLastRivalThrow = LocalServer::Now();
       RivalThrows();
     }
     SendDueRewards(player);  // The day or the battle may have ended since the player came.
@@ -83,7 +83,7 @@ class SnowBallService : public Service {
     auto thrower = saved.players.Get(player.Id);
     Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
     if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
-    int32_t count = req.ValArray[3];  // of the balls; AreaOf has read the values before
+    int32_t count = req.ValArray[3];  // of the balls; the values before it name the event and the area
     TakeItems(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
     Reward won = Empty;
     for (int32_t ball = 0; ball < count; ++ball) {
@@ -275,7 +275,7 @@ class SnowBallService : public Service {
   Ref<CelebrationInfo> myEvent;  // whose battle is the present one
   SBGrid myMap;
   SBAreas myHomes;  // by faction: the area where it begins
-  int64_t myRivalsDue = 0;
+  int64_t myLastRivalThrow = 0;
 };
 SERVICE(SnowBallService)
 ANSWER(PLAYER_SNOW_BALL_SELECT_FACTION, &SnowBallService::Join)

@@ -175,7 +175,7 @@ SpectatingService::Videos SpectatingService::FindVideos(const std::function<bool
   return found;
 }
 
-// Only among the recordings that the hall lists for everybody: the latest, and those that somebody has saved.
+// Looks only among the recordings that the hall lists for everybody: the latest, and those that somebody has saved.
 SpectatingService::Videos SpectatingService::FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits) {
   return FindVideos([&](const LVGameInfo& video) {
     bool isListed = myRecent.contains(video.GameId) || IsSavedByPlayers(video);

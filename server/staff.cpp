@@ -84,7 +84,7 @@ class StaffService : public Service {
  private:
   void LayBansOverAnswers();
 
-  int64_t myNextInsight = 0;
+  int64_t myLastInsight = 0;
   bool myShowsInsight = false;  // whether the staff's clients show the fighters' marks
 };
 SERVICE(StaffService)
@@ -457,8 +457,8 @@ STAFF_ANSWER(GAME_DEBUG_RANDOM_DESTROY, DestroySomething)
 void StaffService::Step() {
   constexpr int64_t kEveryMs = 200;
   bool shows = saved.Switches.Get("Insight");
-  if (!(shows || myShowsInsight) || LocalServer::Now() < myNextInsight) return;
-  myNextInsight = LocalServer::Now() + kEveryMs;
+  if (!(shows || myShowsInsight) || !LocalServer::HasPassedSince(myLastInsight, kEveryMs)) return;
+  myLastInsight = LocalServer::Now();
   // After the switch is off, the staff's clients get one empty list, which takes the marks away.
   myShowsInsight = shows;
   for (auto* match : server->Get<GameService>().Matches()) {

@@ -136,23 +136,23 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   // already, so his client isn't told.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
   Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup ? playerId : 0);
-  RemoveUnannounced(*team, playerId);
+  RemoveUnannounced(*team, playerId, reason);
   bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
   if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
 }
 
 // For a player of whose going the team has been told already.
-void TeamService::RemoveUnannounced(Team& team, int32_t playerId) {
+void TeamService::RemoveUnannounced(Team& team, int32_t playerId, TeamPlayerLeaveReason reason) {
   team.RemoveMember(playerId);
   seatRequests.erase(playerId);
-  TellWhenBack(playerId);  // for the case that his link has just died
+  TellWhenBack(playerId, reason);
 }
 
 // The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he
-// is back.
-void TeamService::TellWhenBack(int32_t playerId) {
+// is back, and why.
+void TeamService::TellWhenBack(int32_t playerId, TeamPlayerLeaveReason reason) {
   bool hasClient = server->FindPlayer(playerId) && !LocalServer::IsSamplePlayer(playerId);
-  if (hasClient) myDropped[playerId] = NetClock::Now();
+  if (hasClient) myLostSeats[playerId] = {.time = NetClock::Now(), .reason = reason};
 }
 
 void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
@@ -306,7 +306,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
   // A new login begins without a team, unless that is in a match.
   if (team && !isReconnect && team->Status == TeamStatus::Idle) return Drop(player.Id);
 
-  bool wasDropped = myDropped.erase(player.Id);
+  auto* lostSeat = myLostSeats.Find(player.Id);
   if (team) {
     server->PushTo(player.Id, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(team));
     // The audience was called when the match began, and the call may have been lost. Who has left the match himself
@@ -315,11 +315,12 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
     bool isWatching = isReconnect && server->Get<GameService>().WatchedBy(player.Id);
     bool hasLeft = isReconnect && myLeftMatch.contains(player.Id);
     if (team->Status == TeamStatus::Game && !isWatching && !hasLeft) CallIfAudience(*team, player.Id);
-  } else if (wasDropped) {
+  } else if (lostSeat) {
     auto msg = WithPlayerId<TeamPlayerLeaveMsg>(player.Id);
-    msg->Reason = TeamPlayerLeaveReason::OperTeamLogin;
+    msg->Reason = lostSeat->reason;
     server->PushTo(player.Id, MsgType::TEAM_MEMBER_REMOVE, msg);
   }
+  myLostSeats.erase(player.Id);
 }
 
 // ---- what happens by itself
@@ -341,13 +342,12 @@ void TeamService::Step() {
     if (team && !Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   }
 
-  constexpr int64_t kTimeBetweenLooks = 2000;  // for all that follows
-  if (LocalServer::Now() < myNextLook) return;
-  myNextLook = LocalServer::Now() + kTimeBetweenLooks;
+  constexpr int64_t kEveryMs = 2000;  // for all that follows
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
+  myLastRound = LocalServer::Now();
 
-  // Whoever has been heard a second later has also heard that he has lost his seat.
-  for (auto& [playerId, time] : Map(myDropped))
-    if (server->LastHeard(playerId) > time + 1) myDropped.erase(playerId);
+  for (auto& [playerId, lostSeat] : Map(myLostSeats))
+    if (server->HasReceived(playerId, lostSeat.time)) myLostSeats.erase(playerId);
 
   // Whoever hasn't come back in time loses his seat, but not while his team is in its match.
   for (auto& [playerId, until] : Map(myAway)) {

@@ -253,11 +253,13 @@ bool ServerFront::HasLiveLink(int32_t playerId) const {
   return peer && !peer->IsSilent();
 }
 
-// When something has last come over the player's link, in seconds of NetClock; 0 while he has none.
-double ServerFront::LastHeard(int32_t playerId) const {
+// Clients send a sign of life every quiet second. One that comes this long after a push shows that the link still stood
+// when the push arrived.
+bool ServerFront::HasReceived(int32_t playerId, double sentAt) const {
+  constexpr double kSecondsToArrive = 1;
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;
-  return peer ? peer->LastHeard() : 0;
+  return peer && peer->LastHeard() > sentAt + kSecondsToArrive;
 }
 
 void ServerFront::CloseLinksOf(int32_t playerId) {

@@ -76,8 +76,9 @@ class ServerFront {
   // Whether something has come over that link in the last seconds. Ask this, not IsOnline, before a push that comes
   // only once and would be kept for later otherwise.
   bool HasLiveLink(int32_t playerId) const;
-  // When something has last come over that link, by NetClock; 0 without a link.
-  double LastHeard(int32_t playerId) const;
+  // Whether what was pushed to the player at this time of NetClock has arrived. Until then it may have to be sent
+  // again.
+  bool HasReceived(int32_t playerId, double sentAt) const;
   // From now on requests over this link are the player's: that to his match, as a rule.
   void BindLink(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }
   void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }

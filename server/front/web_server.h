@@ -36,7 +36,8 @@ class WebServer {
     std::string headers;  // a line for each, which ends with CR LF
     std::string body;
     std::string Header(const std::string& name) const {  // empty when it is absent
-      // With a line break before it, the first header is found like the others. In `headers` its name stands here.
+      // With a line break before it, the first header is found like the others. `start` is then the place at which the
+      // name stands in `headers`.
       size_t start = ("\r\n" + headers).find("\r\n" + name + ": ");
       if (start == headers.npos) return {};
       start += name.size() + 2;

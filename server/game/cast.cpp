@@ -74,7 +74,7 @@ void Cast::ActionEnded(bool broken) {
   for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
   myActionCookie = 0;
 
-  // When it is cut short late, the most of it is done, and its other steps go on.
+  // When it is cut short late, most of it is done, and its other steps go on.
   float seconds = match.SecondsSince(self.RelativeStartTime);
   myBroken = broken && seconds < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);

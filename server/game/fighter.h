@@ -131,8 +131,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   // Puts a status or push of Config/Game/actions.json on it. Null when it is proof against that, or when that was over
   // at once.
   Action* ApplyAction(int32_t actionId, Fighter& source, Vector3 from, const WeaponBody* with = nullptr);
-  Action& AddStatus(const Ref<StatusActionEntity>& status,
-                    float seconds);                             // Its properties change as long as it lasts.
+  // What the status changes of its properties lasts as long as the status.
+  Action& AddStatus(const Ref<StatusActionEntity>& status, float seconds);
   void AddStatus(MyActionType type, float seconds);             // one that is nothing but its type
   bool CanBeMoved() const;                                      // by a push or a grip
   void Gain(const std::function<void(PassiveBuffMsg&)>& fill);  // health, money, experience and more, for good

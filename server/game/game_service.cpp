@@ -186,9 +186,8 @@ void GameService::PlayerReconnecting(Player& player) {
 }
 
 void GameService::SendDueResults() {
-  constexpr double kSecondsToArrive = 1;
   for (auto& [playerId, held] : Map(myHeldResults)) {  // a copy, as entries are erased
-    bool wasHeard = held.sentAt && server->LastHeard(playerId) > *held.sentAt + kSecondsToArrive;
+    bool wasHeard = held.sentAt && server->HasReceived(playerId, *held.sentAt);
     bool canBeSent = !held.sentAt && server->HasLiveLink(playerId);
     bool isOverdue = held.outcome && LocalServer::Now() > held.due;
     if (canBeSent || isOverdue) SendHeldResult(playerId, /*withOwn=*/canBeSent);

@@ -60,12 +60,12 @@ struct MatchResult {
     Ref<GamePlayerInfo> player;  // who he is, his side and his hero
     Ref<GamePlayerData> data;    // what he has done; see sim::Seat
     bool win = false;
-    bool mvp = false;      // the best player of the match
-    bool hasLeft = false;  // before the end
-    bool hasLink = false;  // a link to the match, over which his client follows it up to the result
-    int32_t rank = 0;      // of his side, from 1
-    float longestIdleTime = 0,
-          totalTimeWithoutLink = 0;  // the longest that he did nothing, and all that he had no link
+    bool mvp = false;                // the best player of the match
+    bool hasLeft = false;            // before the end
+    bool hasLink = false;            // a link to the match, over which his client follows it up to the result
+    int32_t rank = 0;                // of his side, from 1
+    float longestIdleTime = 0;       // the longest that he did nothing, in seconds
+    float totalTimeWithoutLink = 0;  // all seconds without a link
   };
   int32_t gameId = 0;
   MatchOrder order;

@@ -29,7 +29,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
       game(GameManager::CreateGame(order.gameClassId)),
       heldInfo(game->Info().get()),
       ground(info),
-      mySteps(static_cast<int64_t>(kClientCountDown) * kStepsASecond),  // so that no time before the start is below 0
+      mySteps(static_cast<int64_t>(kClientCountDown) * kStepsASecond),
       myChance(order.seed.value_or(static_cast<uint32_t>(RandomUtils::Range(0, INT32_MAX)))) {
   game->Id = id;
   game->InitTime = LocalServer::Now() - Now();
@@ -148,7 +148,6 @@ void Match::TryStartCountDown() {
   if (!allAreReady) return;
 
   phase = Phase::CountDown;
-  // Clients show a longer count-down than ours. So they are told that it began some seconds ago.
   int32_t shownStart = Now() - ToMilliseconds(kClientCountDown - kCountDown);
   game->RelativeWaitCountTime = shownStart;
   Announce(MsgType::GAME_WAIT_COUNT_DOWN, shownStart);

@@ -314,7 +314,8 @@ static void CatchWeapon(Fighter& fighter) {
 }
 COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 
-// A client lets its own hero fall: here, and on the other clients. At the end all put him back where he fell.
+// A client asks to let its hero fall. It finds the fall in the reply, and the other clients are told of it. At the end
+// all put him back where he fell.
 static auto Fall(Seat& seat, Fighter& fighter) {
   constexpr float kLongestFall = 3;
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);

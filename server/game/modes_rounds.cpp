@@ -165,7 +165,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   void FighterAttacked(Fighter& fighter) override { ReleaseActionButton(fighter); }
   void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }  // Step shows him the button again.
 
-  // Between two rounds the bomb lies where it is.
+  // Between two rounds the bomb, like all things, lies where it is.
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
     return game.IsStarted && game.CanFactionTake(fighter.Faction(), thing.ClassId());
   }

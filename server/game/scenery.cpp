@@ -115,7 +115,6 @@ class Carousel : public Fighter {
   Carousel(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
       : Fighter(match, classId, Pose{pos, rot}, kMonsterFaction) {}
 
-  // The car drives round and round, and takes along whoever steps up to it.
   void Step() override {
     if (!Doing(Type::SkillMove)) StartDriving();
     Fighter::Step();

@@ -116,7 +116,7 @@ TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStrea
   EXPECT_EQ(Average(1).second, 1);
 }
 
-// The table of robots has a row for each kind of help. A ranked game without them would help nobody.
+// The table of robots has a row for each way to ease a match. Without these rows a game would be eased for nobody.
 TEST_F(RobotStrength, IsEasedInEveryRankedGame) {
   ASSERT_TRUE(EnterLobby());
   for (int32_t classId : GameListManager::GetGameListConfig(GameListType::Ranking)->GameList)
