@@ -119,7 +119,7 @@ void GameClockPanel::Init() {
   // GameOvertime is the whole length of a match, in seconds.
   float left = game.Info()->GameOvertime - TimeManager::CalcTimeElapsed(game.StartTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(std::max(left, 0.f)));
-  game.OnGameComplete.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(); });
+  game.OnGameComplete.Add(this, [this](int32_t) { myCountdownUI->Stop(); });
 }
 
 void ScoreEffectManager::Init() {
