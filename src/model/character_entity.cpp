@@ -166,8 +166,8 @@ int32_t CharacterEntity::GetProp(PropType type) const { return Formula::GetProp(
 float CharacterEntity::GetFloatProp(PropType type) const { return Formula::GetFloatProp(PropDict, type); }
 int32_t CharacterEntity::GetSpeed() const { return Formula::SPEED(PropDict); }
 
-template <class K>
 // Throws if there is such a layer already. SetLayer replaces it.
+template <class K>
 void CharacterEntity::AddLayer(Map<K, PropMap>& layers, const K& key, const PropMap& props) {
   if (props.empty()) return;
   layers.Add(key, props);

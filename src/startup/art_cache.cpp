@@ -240,7 +240,7 @@ Routine ResourceManager::LoadSpritesAsync(Text atlas, List<Ref<Sprite>>& sprites
 
 void SpriteProxyLoader::Created() {
   if (myPath.empty()) return;
-  // of a path like "…/item/560.png" the sprite's name is "item/560"
+  // The sprite of a path like "…/item/560.png" is called "item/560".
   size_t file = myPath.rfind('/') + 1, folder = file > 1 ? myPath.rfind('/', file - 2) + 1 : 0;
   node->Get<Picture>()->sprite = ResourceManager::LoadSprite(myPath.substr(folder, myPath.rfind('.') - folder));
 }

@@ -105,8 +105,8 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
 
 Texture::~Texture() {
   if (myReadAgain) std::erase(Rereadable(), this);
-  if (!myName) return;
   Gpu::Forget(this);
+  if (!myName) return;
   glDeleteTextures(1, &myName);
   glDeleteFramebuffers(1, &myFrame);
   glDeleteFramebuffers(1, &myDrawFrame);
@@ -138,7 +138,6 @@ void Texture::FreeUnseen() {
   constexpr double kSeconds = 3;
   for (auto* texture : Rereadable()) {
     if (!texture->myName || FrameTime::realNow - texture->myDrawTime < kSeconds) continue;
-    Gpu::Forget(texture);
     glDeleteTextures(1, &texture->myName);
     texture->myName = 0;
   }

@@ -42,8 +42,8 @@ static void Store(std::string_view name, const List<T>& list) {
   KeyValueStore::SetText(KeyOf(name, Me()), UIUtils::ListToString(numbers, ","));
 }
 
-template <class T>
 // False if nothing was stored.
+template <class T>
 static bool Restore(std::string_view name, List<T>& list) {
   Text stored = KeyValueStore::GetText(KeyOf(name, Me()));
   list.clear();
