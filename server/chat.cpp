@@ -34,6 +34,20 @@ class ChatService : public Service {
       Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
   }
 
+  // After a lost link the client begins its chat anew. It asks for the other channels itself, but not for those of
+  // teams.
+  void PlayerConnected(Player& player, bool /*isReconnect*/) override {
+    for (auto& [channel, log] : myLogs) {
+      auto type = Channels::GetChannelTypeByChannelId(channel);
+      bool isOfTeam = type == ChatChannelType::Team || type == ChatChannelType::CompetitionTeam;
+      if (!isOfTeam || !Hears(player, channel)) continue;
+      auto msg = New<ChatAddMessageMsg>();
+      msg->ChannelID = channel;
+      msg->MessageList = LinesFor(player, channel);
+      server->PushTo(player.Id, MsgType::CHAT_MESSAGE_ADD, msg);
+    }
+  }
+
   // The system tells of a new season, also when the server is started up to a week after its beginning.
   void Step() override {
     constexpr int64_t kTimeAsNews = 7 * 86'400'000LL;
@@ -217,9 +231,16 @@ class ChatService : public Service {
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
     rep->Channel = channel;
-    for (auto& line : LogOf(channel))
-      if (!server->Get<RelationService>().Blocks(player.Id, line->PlayerId)) rep->ChatInfoList.push_back(line);
+    rep->ChatInfoList = LinesFor(player, channel);
     return rep;
+  }
+
+  // The channel's last lines, without those of players whom this one has blocked.
+  ChatLines LinesFor(const Player& player, uint32_t channel) {
+    ChatLines lines = Empty;
+    for (auto& line : LogOf(channel))
+      if (!server->Get<RelationService>().Blocks(player.Id, line->PlayerId)) lines.push_back(line);
+    return lines;
   }
 
   void Say(const Player& player, uint32_t channel, const Text& content) {
