@@ -264,6 +264,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   void ShowWorn(BaseAction& action, bool worn);
   void PlaySound(std::string_view soundName);
+  bool HasWonByTime(int32_t winner) const;
   Text OwnGoal() const;  // The text key of what the player's side has to do in this round.
   void ShowOwnGoal();
   Routine StartOperate(int64_t startTime, float maxTime);
@@ -336,6 +337,20 @@ void GameTeamC4UI::MatchEndHandler(int32_t winner) {
   Parts::Show(myDieCountdown, false);
   if (winner < 0) return Parts::Show(myDrawObj, true);  // The score is as before, so the base has nothing to show.
   GameTeamArenaUI::MatchEndHandler(winner);
+  if (HasWonByTime(winner)) ShowBattleMessage("bomb_time_up");
+}
+
+// Whether this side has won the round as defenders because no bomb was planted in time. The server tells only who has
+// won.
+bool GameTeamC4UI::HasWonByTime(int32_t winner) const {
+  constexpr float kLag = 0.5f;  // seconds by which the round may look shorter here than it was on the server
+  auto& game = GameC4();
+  if (game.GetRoleType(winner) != RoleType::CT) return false;
+  for (auto& [id, entity] : game.EntityDict()) {
+    auto bomb = entity.As<AccessoryC4Entity>();
+    if (bomb && bomb->State != C4State::Drop && bomb->State != C4State::Pickup) return false;  // It was planted.
+  }
+  return TimeManager::CalcTimeElapsed(game.MatchStartTime()) > static_cast<float>(game.InfoTeamC4()->MatchTime) - kLag;
 }
 
 void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
