@@ -61,9 +61,8 @@ void AnimationMoveAction::UpdateImpl() {
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove) {
-    Vector3 step = pose.pos - PrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - PrePos);
     PrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
   }
@@ -98,9 +97,8 @@ void SkillMoveAction::StartImpl() {
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - myPrePos);
     myPrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
   }
@@ -150,7 +148,7 @@ void DriftingAction::UpdateImpl() {
 void NavDriftingAction::StartImpl() {
   auto& record = *myDriftEntity;
   Drift(record.StartPos, record.EffectID);
-  myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
+  myNavObj = NavObjectManager::Instance()->GetNavObj();
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
@@ -185,9 +183,8 @@ void KnockBackAction::StartImpl() {
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - myPrePos);
     myPrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
   }

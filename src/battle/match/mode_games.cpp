@@ -384,7 +384,6 @@ void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  // These are the ones whom he had before he chose anew.
   for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
   PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);

@@ -372,8 +372,7 @@ void MultiTrackTrigger::StartOne() {
   origin.pos += origin.rot * offset;
   if (myAngleRange > 0) origin.rot = Quaternion::AngleAxis(spread(myAngleRange), kUp) * origin.rot;
   // The skill keeps each of these effects under a number of its own, by which it can be ended.
-  int32_t key = run.index;
-  ++run.index;
+  int32_t key = run.index++;
   myParentSkill()->StartSkillClientTrigger(key, myTriggerId,
                                            TriggerParams::Of({{"pos", origin.pos}, {"rot", origin.rot}}));
 }
