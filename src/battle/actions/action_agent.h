@@ -55,8 +55,8 @@ class ActionAgent : public Component {
   Ptr<BaseAction> GetActionBySerType(int32_t serType) const;
   Ptr<BaseAction> GetActionByCookie(int32_t cookie) const;
   Ptr<class SkillAction> GetActionBySkillID(int32_t skillID) const;
-  template <class T>
   // The oldest running action that is a T, which may be an interface; null if there is none.
+  template <class T>
   Ptr<T> GetAction() const {
     for (auto& action : myCurrentActionList)
       if (auto* found = action->As<T>()) return found;

@@ -143,7 +143,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
   myBall = entity->ObjectAs<Weapon>().get();
-  if (myBallPrefab) Run(MarkBall(entity));  // It is the ball's mark on the mini map.
+  if (myBallPrefab) Run(MarkBall(entity));
 }
 
 // Marks the ball on the mini map as soon as there is one.

@@ -301,7 +301,6 @@ struct AnimationOnceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AnimationOnceTrigger)
 
-// Gives the source an animator, which OnTriggerEnd takes away again.
 void AnimationOnceTrigger::OnTriggerStart() {
   run.animator = mySource()->Add<Animator>();
   run.animator->table = myAnimController;
