@@ -131,8 +131,9 @@ void DriftingActionBase::Drift(const Vector3& start, int32_t effectId) {
   myObject->DoSetPosition(start);
   if (effectId >= 1)
     myEffect = PlayEffect(effectId);
-  else if ((myDriftingEffect = ObjectNode()->Get<DriftingEffect>()))
-    myDriftingEffect->Play();
+  else
+    myDriftingEffect = ObjectNode()->Get<DriftingEffect>();
+  if (myDriftingEffect) myDriftingEffect->Play();
   BlockMovement(myCharacter);
 }
 void DriftingActionBase::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
@@ -204,8 +205,10 @@ void FallAction::StartImpl() {
   BlockMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFall();
   // The camera stays above while the player's own character falls.
-  if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
-    camera->Pause = myPausedCamera = true;
+  if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter)) {
+    camera->Pause = true;
+    myPausedCamera = true;
+  }
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))  // A weapon is turned as in a throw.
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ForRenderers(DisableShadow);

@@ -356,7 +356,9 @@ void MultiTrackTrigger::OnTriggerStart() {
 }
 
 void MultiTrackTrigger::EachFrame() {
-  if (!KeepRunningIf(bool(ParentSkillEntity())) || (run.waited += FrameTime::delta) < run.interval) return;
+  if (!KeepRunningIf(bool(ParentSkillEntity()))) return;
+  run.waited += FrameTime::delta;
+  if (run.waited < run.interval) return;
   run.waited -= run.interval;
   StartOne();
 }

@@ -14,8 +14,10 @@ static Weak<Node> PickByWeight(const List<float>& weights, const Prefabs& prefab
   float total = 0, sum = 0;
   for (float weight : weights) total += weight;
   float drawn = RandomUtils::Range(0.f, total);
-  for (size_t i = 0; i < weights.size(); ++i)
-    if ((sum += weights[i]) >= drawn) return prefabs[i];
+  for (size_t i = 0; i < weights.size(); ++i) {
+    sum += weights[i];
+    if (sum >= drawn) return prefabs[i];
+  }
   return {};
 }
 
@@ -116,7 +118,8 @@ void DelayBehaviourTrigger::OnTriggerStart() {
 }
 
 void DelayBehaviourTrigger::EachFrame() {
-  if (!run.triggered && (run.time += DeltaTime()) >= myDelayTime) Fire();
+  run.time += DeltaTime();
+  if (!run.triggered && run.time >= myDelayTime) Fire();
 }
 
 // The delay is over: starts the other effect.
@@ -385,7 +388,9 @@ struct EndAfterParentDestroy : BaseTrigger {
 REGISTER_COMPONENT(EndAfterParentDestroy)
 
 void EndAfterParentDestroy::EachFrame() {
-  if (!myParentObject() && (run.elapsed += DeltaTime()) >= DelayTime) EndAndDestroy();
+  if (myParentObject()) return;
+  run.elapsed += DeltaTime();
+  if (run.elapsed >= DelayTime) EndAndDestroy();
 }
 
 // Ends with the action of the parent skill; with OnlyBreak only if that is broken off. Without a parent skill it ends

@@ -210,7 +210,10 @@ void HideEffectTrigger::OnTriggerStart() {
   ApplyUntilEnd<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
 }
 
-void HideEffectTrigger::EachFrame() { SetAll(&HideObject::SetParams, run.time += FrameTime::delta); }
+void HideEffectTrigger::EachFrame() {
+  run.time += FrameTime::delta;
+  SetAll(&HideObject::SetParams, run.time);
+}
 
 // A character with his weapon, pressed flat away from the target.
 struct FlatTrigger : ShaderEffectTrigger {

@@ -55,7 +55,8 @@ struct CharacterMoveTrigger : CharacterMoveBase {
 };
 REGISTER_COMPONENT(CharacterMoveTrigger)
 void CharacterMoveTrigger::EachFrame() {
-  MoveTo(myTime > 0 ? run.dist * (run.elapsed += FrameTime::delta) / myTime : run.dist);
+  run.elapsed += FrameTime::delta;
+  MoveTo(myTime > 0 ? run.dist * run.elapsed / myTime : run.dist);
 }
 
 struct CharacterMoveAccTrigger : CharacterMoveBase {
@@ -207,7 +208,9 @@ void SourceShakeTrigger::OnTriggerStart() {
 }
 
 void SourceShakeTrigger::EachFrame() {
-  if (IsRunning() && KeepRunningIf(mySource() && (run.elapsed += FrameTime::delta) < myTime))
+  if (!IsRunning()) return;
+  run.elapsed += FrameTime::delta;
+  if (KeepRunningIf(mySource() && run.elapsed < myTime))
     mySource()->SetPosition(run.startPos + run.shake.At(run.elapsed));
 }
 

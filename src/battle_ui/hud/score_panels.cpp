@@ -75,8 +75,15 @@ void ScoreEffectUI::UpdateScore(int32_t /*faction*/, int32_t score) {
     myHightScoreObj->SetActive(score >= scores->Info->WarningScores.back());
 }
 
-void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = true); }
-void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = false); }
+void ScoreEffectUI::PlayerHighScoreEffect() {
+  myIsHigh = true;
+  Parts::Show(myHightScoreObj, true);
+}
+
+void ScoreEffectUI::StopHighScoreEffect() {
+  myIsHigh = false;
+  Parts::Show(myHightScoreObj, false);
+}
 
 // The score of the first faction beside that one; 0 if there is none.
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {

@@ -296,7 +296,9 @@ void TeamStarPanel::Game_StarRecorder_OnDataAdd(GamePlayerStarData& data) {
   if (!character) return;
   auto& row = character->Faction == MeManager::Faction() ? AddCopy(*myItemPrefabMe, *mySlotMe)
                                                          : AddCopy(*myItemPrefabEnemy, *mySlotEnemy);
-  (myItemDict[data.CharacterId] = row.Get<TeamStarItem>())->Init(*character, data);
+  auto item = row.Get<TeamStarItem>();
+  item->Init(*character, data);
+  myItemDict[data.CharacterId] = item;
 }
 
 void TeamStarPanel::Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data) {
