@@ -130,9 +130,9 @@ void MyGameBall::InitImpl() {
     HideEntrance();
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
-  if (auto panel = SkillPanel::Instance())
-    panel->myBtnB->myDragThreshold = 20 * 20;  // squared: a tap that slips a little is no drag
-  constexpr float kShadowsOnTheField = 18;     // world units from the camera
+  constexpr float kTapMaySlip = 20;  // pixels; from there on it is a drag
+  if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
+  constexpr float kShadowsOnTheField = 18;  // world units from the camera
   myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);
 }
 
