@@ -84,7 +84,7 @@ class CharacterMoneyRecorder : public GameUIBase {
   MulAction<> OnMoneyRankChanged;
   void Init() override;
   const List<Ref<CharacterEntity>>& RankList() const { return myRankList; }
-  Ref<CharacterEntity> GetTop1Alive() const;  // the richest who lives and is online; null if there is nobody
+  Ref<CharacterEntity> GetTop1Alive() const;
   void UpdateRank();
   COMPONENT(CharacterMoneyRecorder, GameUIBase)
 

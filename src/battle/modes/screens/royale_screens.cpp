@@ -174,7 +174,7 @@ void ChijiUI::EachFrame() {
     myCountDownStart = true;
     OnCountStart();
   }
-  float left = SecondsUntilClosing(*myGame);  // below 0 while the poison is moving
+  float left = SecondsUntilClosing(*myGame);
   mySafeCount->SetActive(myCountDownStart && left >= 0);
   if (mySafeCount->IsActiveSelf()) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
 }
