@@ -71,8 +71,8 @@ class BaseAction : public RefCounted, public Object {
   Ref<PosActionEndInfo> EndPose() const { return myEndInfo.As<PosActionEndInfo>(); }
   void EndNow(bool isBreak);
   Node* ObjectNode() const;
-  TriggerRun PlayEffect(int32_t triggerId, float fastForward = 0,
-                        Ref<TriggerParams> param = {}) const;           // on its object
+  // Plays it on the action's object.
+  TriggerRun PlayEffect(int32_t triggerId, float fastForward = 0, Ref<TriggerParams> param = {}) const;
   void RedirectObservers(const MyCharacter& viewer, int32_t entityId);  // whoever watches him sees that one meanwhile
 
   EffectHandle myEffect;     // lasts as long as the action

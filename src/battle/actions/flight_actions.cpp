@@ -257,7 +257,7 @@ void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& act
 
 void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
-  if (myCatchPreEnd) {  // The part is back on the weapon, and what it has caught glides there.
+  if (myCatchPreEnd) {
     float glided = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
     // With 1 it speeds up for the first half of the time, and slows down for the second.
     float share = MathUtils::SmoothPercent(glided, /*smooth=*/1);

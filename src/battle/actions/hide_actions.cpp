@@ -119,12 +119,12 @@ void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 void GrassHideAction::Release() {
   if (!myGrass.WasSet()) return;  // The character never entered any.
   if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
 void GridTerrainGrassHideAction::StartImpl() {
@@ -132,12 +132,12 @@ void GridTerrainGrassHideAction::StartImpl() {
   if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 void GridTerrainGrassHideAction::Release() {
   if (!myGrass) return;
   myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
 // ---- the weapon

@@ -61,9 +61,8 @@ void AnimationMoveAction::UpdateImpl() {
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove) {
-    Vector3 step = pose.pos - PrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - PrePos);
     PrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
   }
@@ -98,9 +97,8 @@ void SkillMoveAction::StartImpl() {
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - myPrePos);
     myPrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
   }
@@ -133,8 +131,9 @@ void DriftingActionBase::Drift(const Vector3& start, int32_t effectId) {
   myObject->DoSetPosition(start);
   if (effectId >= 1)
     myEffect = PlayEffect(effectId);
-  else if ((myDriftingEffect = ObjectNode()->Get<DriftingEffect>()))
-    myDriftingEffect->Play();
+  else
+    myDriftingEffect = ObjectNode()->Get<DriftingEffect>();
+  if (myDriftingEffect) myDriftingEffect->Play();
   BlockMovement(myCharacter);
 }
 void DriftingActionBase::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
@@ -150,7 +149,7 @@ void DriftingAction::UpdateImpl() {
 void NavDriftingAction::StartImpl() {
   auto& record = *myDriftEntity;
   Drift(record.StartPos, record.EffectID);
-  myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
+  myNavObj = NavObjectManager::Instance()->GetNavObj();
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
@@ -185,9 +184,8 @@ void KnockBackAction::StartImpl() {
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - myPrePos);
     myPrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
   }
@@ -207,8 +205,10 @@ void FallAction::StartImpl() {
   BlockMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFall();
   // The camera stays above while the player's own character falls.
-  if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
-    camera->Pause = myPausedCamera = true;
+  if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter)) {
+    camera->Pause = true;
+    myPausedCamera = true;
+  }
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))  // A weapon is turned as in a throw.
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ForRenderers(DisableShadow);

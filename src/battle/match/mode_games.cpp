@@ -130,9 +130,9 @@ void MyGameBall::InitImpl() {
     HideEntrance();
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
-  if (auto panel = SkillPanel::Instance())
-    panel->myBtnB->myDragThreshold = 20 * 20;  // squared: a tap that slips a little is no drag
-  constexpr float kShadowsOnTheField = 18;     // world units from the camera
+  constexpr float kTapMaySlip = 20;  // pixels; from there on it is a drag
+  if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
+  constexpr float kShadowsOnTheField = 18;  // world units from the camera
   myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);
 }
 
@@ -143,7 +143,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
   myBall = entity->ObjectAs<Weapon>().get();
-  if (myBallPrefab) Run(MarkBall(entity));  // It is the ball's mark on the mini map.
+  if (myBallPrefab) Run(MarkBall(entity));
 }
 
 // Marks the ball on the mini map as soon as there is one.
@@ -384,7 +384,6 @@ void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  // These are the ones whom he had before he chose anew.
   for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
   PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);

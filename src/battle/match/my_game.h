@@ -36,7 +36,7 @@ class MyGame : public SceneInstance<MyGame> {
   virtual bool ShouldCharacterUnload(int32_t classId) const;
   bool AllFriendDie() const;
 
-  // Counts as a sign that the player still plays.
+  // What the player's hero does. Who does nothing for too long is warned.
   void PlayerBehaviourRecord(int32_t playerId, RecordPlayerBehaviour behaviour);
   void DoOnWaitEnd();
   // Shows where the server has the characters, by entity id.

@@ -96,7 +96,6 @@ class AnimationController : public AnimationControllerBase {
   void SetWeaponPostfix(const Text& postfix, int32_t index);
   bool RunInDir() const;
   void GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName, int32_t& turnParam) const;
-  // Where `dir2` points as seen from `dir1`: 0 ahead, 1 back, 2 right, 3 left.
   int32_t GetDir(const Vector3& dir1, const Vector3& dir2) const;
   Routine StartRunFast(float runBlend);
 

@@ -269,7 +269,6 @@ void DynamicBoneAgent::Generate() {
   myCharacter = owner->node->GetAbove<MyCharacter>();
 }
 
-// The bones swing only while the renderer beside this component is seen, and if the quality allows it.
 void DynamicBoneAgent::Started() {
   if (myDynamicBones.IsAbsent()) Generate();
   SettingManager::OnQualityChanged.Add(this, &DynamicBoneAgent::HandleOnQualityChanged);

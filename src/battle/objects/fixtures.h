@@ -45,7 +45,7 @@ class FixtureBlockObject : public FixtureObject {
   COMPONENT(FixtureBlockObject, FixtureObject, Optional, myFixtureBlockInfo)
 };
 
-// Shines while its faction has the mine complete.
+// Shines while its faction has enough gems to win.
 class FixtureFactionObject : public FixtureObject {
  public:
   int32_t Faction = 0;

@@ -88,7 +88,8 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   } else {
     LogUtils::Error("load object failed!!!{}", classID);
   }
-  return (myObjectPrefabMap[classID] = shape).get();
+  myObjectPrefabMap[classID] = shape;
+  return shape.get();
 }
 
 void GameObjectManager::RemovePrefab(int32_t classId) { myObjectPrefabMap.erase(classId); }

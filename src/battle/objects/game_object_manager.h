@@ -52,6 +52,6 @@ class GameObjectManager : public SceneInstance<GameObjectManager>, public MatchS
   List<int32_t> myIdList;  // entity ids of the objects that stand in the scene, by the same index as the objects
   List<Weak<MyGameObject>> myObjectList;
   Map<int32_t, Weak<MyGameObject>> myObjectDic;
-  Map<int32_t, std::shared_ptr<Node>>
-      myObjectPrefabMap;  // completed copies, so that others may still use the originals
+  // By class: completed copies, so that others may still use the originals. Null if there is none.
+  Map<int32_t, std::shared_ptr<Node>> myObjectPrefabMap;
 };

@@ -41,7 +41,7 @@ bool Item::IsForPlayer() const {
 void Item::DoRemove(bool immediate) {
   LooseObject::DoRemove(immediate);
   ListenToActions(false);
-  SetMarkedInGrass(false);  // ends the effect that shows where an accessory lies in grass
+  SetMarkedInGrass(false);
   myActionAgent->OnRemove();
 }
 

@@ -183,13 +183,13 @@ void MyCharacter::SetVisible(bool shown, int32_t reason) {
 }
 
 // The same for his model alone: what follows OnVisibleUpdated, such as his weapon, stays in sight.
-void MyCharacter::SetSelfVisible(bool value, int32_t flag) {
-  if (VisibleFlag::SetShown(mySelfVisible, value, flag)) UpdateVisible();
+void MyCharacter::SetSelfVisible(bool shown, int32_t reason) {
+  if (VisibleFlag::SetShown(mySelfVisible, shown, reason)) UpdateVisible();
 }
 
 // The same for the round shadow at his feet.
-void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
-  if (myCircleNode && VisibleFlag::SetShown(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
+void MyCharacter::SetCircleNodeVisible(bool shown, int32_t reason) {
+  if (myCircleNode && VisibleFlag::SetShown(myCNVisible, shown, reason)) myCircleNode->SetVisible(CNVisible());
 }
 
 // Shows the character and the shadow at his feet, unless something hides him or his model.

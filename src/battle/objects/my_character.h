@@ -82,9 +82,9 @@ class MyCharacter : public ActionObject, public IBattleObject {
   bool SelfVisible() const { return mySelfVisible == 0; }
   bool CNVisible() const { return myCNVisible == 0; }
   bool GetVisibleFlag(int32_t flag) const { return (myHidingReasons & flag) == 0; }
-  void SetVisible(bool shown, int32_t reason);    // a VisibleFlag
-  void SetSelfVisible(bool value, int32_t flag);  // hides or shows the model alone, and raises no event
-  void SetCircleNodeVisible(bool value, int32_t flag);
+  void SetVisible(bool shown, int32_t reason);            // a VisibleFlag
+  void SetSelfVisible(bool shown, int32_t reason);        // the same for the model alone; raises no event
+  void SetCircleNodeVisible(bool shown, int32_t reason);  // the round shadow at his feet; a CircleNodeVisibleFlag
   void UpdateVisible();
   void HideAttachUI(const void* cookie, bool hide);
   bool IsHideAttachUI() const { return !myHideAttachUISet.empty(); }
@@ -134,6 +134,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   EffectHandle myPickWeaponTrigger;
   List<const void*> myHideAttachUISet;
   float myScaleVelocity = 0;
+  // Reasons to hide the character, his model alone, and the round shadow at his feet; 0: each is seen.
   int32_t myHidingReasons = 0, mySelfVisible = 0, myCNVisible = 0;
 };
 

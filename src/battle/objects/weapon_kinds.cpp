@@ -403,7 +403,6 @@ void WeaponBall::HideBallArrow() {
 void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
   auto* flight = AsKickFlight(action);
   if (!flight) return HideBallArrow();
-  // The arrow marks where the ball will land.
   ShowBallArrow(flight->myWeaponFlyEntity->StartPos + flight->myRot * Vector3{0, 0, flight->myWeaponFlyEntity->Dist});
   StopPulls();  // The kick is done, so the camera needn't go back any more.
   flight->OnLand.Add(this, &WeaponBall::OnLandHandler);

@@ -223,23 +223,26 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
       scale = Uniform(1);
   }
 
-  if ((myMain = Make(main, region))) {
+  myMain = Make(main, region);
+  if (myMain) {
     myMain->SetScale(moves ? Uniform(size) : scale);
     myMain->SetOffset(offset);
     if (auto timed = myMain->node->Get<ITimeScaleObject>()) timed->SetTimeScale(TimeScaleOf(myInfo, props));
   }
-  if ((myTrack = Make(track, region))) {
+  myTrack = Make(track, region);
+  if (myTrack) {
     myTrack->node->SetPosition(TrackStart());
     myTrack->SetOffset({0, offset.y, 0});
     myTrack->SetScale({1, 1, offset.z});
   }
-  if (myInfo.RangeRadius > 0 && (myRange = Make(manager.myRangeLargeIndicate, region))) {
+  if (myInfo.RangeRadius > 0) myRange = Make(manager.myRangeLargeIndicate, region);
+  if (myRange) {
     myRange->SetOffset({0, offset.y, 0});
     myRange->SetScale(
         Uniform((moves ? mySkill.MaxAimDist : myInfo.RangeRadius) * distScale.max * myInfo.TargetDistScale));
   }
-  if (myInfo.HasMinRangeIndicate && (myMinRange = Make(manager.myRangeSmallIndicate, region)) && moves)
-    myMinRange->SetScale(Uniform(mySkill.MinAimDist * distScale.min * myInfo.TargetDistScale));
+  if (myInfo.HasMinRangeIndicate) myMinRange = Make(manager.myRangeSmallIndicate, region);
+  if (myMinRange && moves) myMinRange->SetScale(Uniform(mySkill.MinAimDist * distScale.min * myInfo.TargetDistScale));
 }
 
 IndicateUnit::~IndicateUnit() {

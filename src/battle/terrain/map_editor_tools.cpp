@@ -185,7 +185,8 @@ void GridTerrainTouchPlane::Place(Node& marker, const Vector3& at) const {
 
 // Finds the markers that stand in the scene already, one for each cell.
 void GridTerrainTouchPlane::Refresh() {
-  if (!myInfo && !(myInfo = World::FindComponent<MyGameGridTerrainInfo>())) return;
+  if (!myInfo) myInfo = World::FindComponent<MyGameGridTerrainInfo>();
+  if (!myInfo) return;
   myDict.clear();
   auto markers = AllInScene<EditorGridTerrain>();
   for (auto& marker : markers) {

@@ -30,7 +30,6 @@ struct AnimatorOverrides : Component {
 };
 REGISTER_COMPONENT(AnimatorOverrides)
 
-// Asks something of an animator until Remove takes it back. Several triggers may ask at the same time.
 void AnimatorOverrides::Add(Animator& animator, Override wish) {
   auto* overrides = animator.node->GetOrAdd<AnimatorOverrides>();
   overrides->myOverrides.push_back(wish);
@@ -302,7 +301,6 @@ struct AnimationOnceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AnimationOnceTrigger)
 
-// Gives the source an animator, which OnTriggerEnd takes away again.
 void AnimationOnceTrigger::OnTriggerStart() {
   run.animator = mySource()->Add<Animator>();
   run.animator->table = myAnimController;
@@ -316,16 +314,14 @@ void AnimationOnceTrigger::OnTriggerEnd() {
 
 // Imposes a pose on a character, in place of his weapon's.
 struct AnimatorStateTrigger : BaseTrigger {
-  Text myStatePostfix;
-  int32_t myStateIndex = 0;
+  Text myStatePostfix;       // is added to the names of his animations
+  int32_t myStateIndex = 0;  // for the animator's parameter "weapon"
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
   COMPONENT(AnimatorStateTrigger, BaseTrigger, myStatePostfix, myStateIndex)
 };
 REGISTER_COMPONENT(AnimatorStateTrigger)
 
-// Gives the character a pose in place of his weapon's: what is added to the names of his animations, and the number for
-// the animator's parameter "weapon".
 void AnimatorStateTrigger::OnTriggerStart() {
   if (auto controller = ControllerOf(*this); KeepRunningIf(bool(controller)))
     controller->UpdateAnimatorState(myStatePostfix, myStateIndex);
@@ -347,7 +343,6 @@ struct ScaleAnimationTimeTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ScaleAnimationTimeTrigger)
 
-// Plays the source's animation, which takes myOriginTime seconds, in just the time of the status that is shown.
 void ScaleAnimationTimeTrigger::OnTriggerStart() {
   run.animator = TriggerKit::AnimatorOf(mySource());
   float time = Param<float>("status_time").value_or(0);

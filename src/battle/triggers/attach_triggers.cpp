@@ -242,7 +242,6 @@ REGISTER_COMPONENT(AttachObjectTrigger)
 void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 
 void AttachObjectTrigger::OnTriggerStart() {
-  // myGEnable is false while no effect at all is to attach objects.
   if (!KeepRunningIf(myGEnable && GetPrefab())) return;
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
   if (IsRunning()) EachFrame();  // The frame in which it starts counts, too.
@@ -561,7 +560,7 @@ void NumberTrigger::OnTriggerStart() {
   if (myPrefab) {
     Show(myPrefab);
     SetNumber(number);
-  } else if (myNumberList.HasIndex(int64_t{number} - 1)) {  // The list has a node for each number from 1 on.
+  } else if (myNumberList.HasIndex(int64_t{number} - 1)) {
     Show(myNumberList[static_cast<size_t>(number - 1)]);
     if (myObject) {
       myObject->SetLocalPosition({});

@@ -212,25 +212,23 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
-// Makes this the only trigger of a kind on its source: the effect of the one before ends now.
+// Makes this the only trigger of a kind on its source. The one before undoes its change now, also while the rest of its
+// effect fades out.
 void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   mySourceKind = &kind;
   manager->NotifyStartObjectMutexTrigger(*this, &kind);
-  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }
 
-// Makes this the only trigger of a kind in the whole scene, until it ends. The effect of the one before ends now, and
-// if `immediate` without its fade-out.
+// The same for the whole scene. `immediate`: the effect of the one before doesn't fade out.
 void BaseTrigger::EndOthersInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   mySceneKind = &kind;
   manager->NotifyStartMutexTrigger(*this, &kind, immediate);
-  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }

@@ -185,8 +185,9 @@ void CameraShakeSimpleTrigger::Shake() {
 }
 
 void CameraShakeSimpleTrigger::EachFrame() {
-  if (IsRunning() && KeepRunningIf(MatchCamera() && (run.elapsed += FrameTime::delta) < myTime))
-    MatchCamera()->myOffset = run.shake.At(run.elapsed);
+  if (!IsRunning()) return;
+  run.elapsed += FrameTime::delta;
+  if (KeepRunningIf(MatchCamera() && run.elapsed < myTime)) MatchCamera()->myOffset = run.shake.At(run.elapsed);
 }
 
 void CameraShakeSimpleTrigger::OnTriggerEnd() {

@@ -278,7 +278,8 @@ void TrackAnimationTrigger::OnTriggerEnd() {
   if (run.watched) run.watched->OnVisibleUpdated.RemoveAll(this);
 }
 
-// Between two elements of the screen that have its parent; the track's way leads along y.
+// Flies a recorded track, which leads along y, from the source to the target. Both are elements of the screen, and have
+// the effect's parent.
 struct TrackAnimationUITrigger : BaseTrigger {
   float myStandardLength = 0;
   Vector3 myTargetOffset, mySourceOffset;
@@ -296,7 +297,6 @@ struct TrackAnimationUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(TrackAnimationUITrigger)
 
-// Lays the recorded track, which leads along y, from the source to the target. Both are elements of the screen.
 void TrackAnimationUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
   auto local = [](const Node& element) {
@@ -356,7 +356,9 @@ void MultiTrackTrigger::OnTriggerStart() {
 }
 
 void MultiTrackTrigger::EachFrame() {
-  if (!KeepRunningIf(bool(ParentSkillEntity())) || (run.waited += FrameTime::delta) < run.interval) return;
+  if (!KeepRunningIf(bool(ParentSkillEntity()))) return;
+  run.waited += FrameTime::delta;
+  if (run.waited < run.interval) return;
   run.waited -= run.interval;
   StartOne();
 }
@@ -372,8 +374,7 @@ void MultiTrackTrigger::StartOne() {
   origin.pos += origin.rot * offset;
   if (myAngleRange > 0) origin.rot = Quaternion::AngleAxis(spread(myAngleRange), kUp) * origin.rot;
   // The skill keeps each of these effects under a number of its own, by which it can be ended.
-  int32_t key = run.index;
-  ++run.index;
+  int32_t key = run.index++;
   myParentSkill()->StartSkillClientTrigger(key, myTriggerId,
                                            TriggerParams::Of({{"pos", origin.pos}, {"rot", origin.rot}}));
 }
@@ -473,14 +474,13 @@ bool LinkBase::UpdatePosition() {
   return true;
 }
 
-// Stretches its own node.
+// The effect's own node is the link that is stretched.
 struct LinkTrigger : LinkBase {
   void OnTriggerStart() override;
   COMPONENT(LinkTrigger, LinkBase)
 };
 REGISTER_COMPONENT(LinkTrigger)
 
-// The effect's own node is the link that is stretched.
 void LinkTrigger::OnTriggerStart() {
   run.linkObj = node;
   LinkBase::OnTriggerStart();

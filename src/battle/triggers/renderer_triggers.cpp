@@ -66,7 +66,7 @@ void ShaderEffectTrigger::OnTriggerEnd() {
 
 struct AlphaTrigger : ShaderEffectTrigger {
   void OnTriggerStart() override;
-  bool Fade(float from, float to, float seconds);  // fades by a frame's step towards `to`; true when it is there
+  bool Fade(float from, float to, float seconds);
   COMPONENT(AlphaTrigger, ShaderEffectTrigger)
 };
 REGISTER_COMPONENT(AlphaTrigger)
@@ -152,7 +152,7 @@ Routine FadeInOutTrigger::DoFade() {
 
 // ---- other shader effects
 
-// Burns the source away and stays so; backwards it brings it in and ends.
+// Forwards the source burns away, and stays so until the effect is ended. Backwards it appears, and the effect ends.
 struct DissolveTrigger : ShaderEffectTrigger {
   bool isForward = true, myEndBySource = true;
   float myStartAmmount = 0, myFadeTime = 0.3f;
@@ -176,7 +176,6 @@ void DissolveTrigger::OnTriggerStart() {
   Run(OnFade());
 }
 
-// Forwards the source burns away, and stays so until the effect is ended. Backwards it appears, and the effect ends.
 Routine DissolveTrigger::OnFade() {
   for (float left = myFadeTime; left > 0;) {
     left -= FrameTime::delta;
@@ -211,7 +210,10 @@ void HideEffectTrigger::OnTriggerStart() {
   ApplyUntilEnd<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
 }
 
-void HideEffectTrigger::EachFrame() { SetAll(&HideObject::SetParams, run.time += FrameTime::delta); }
+void HideEffectTrigger::EachFrame() {
+  run.time += FrameTime::delta;
+  SetAll(&HideObject::SetParams, run.time);
+}
 
 // A character with his weapon, pressed flat away from the target.
 struct FlatTrigger : ShaderEffectTrigger {
@@ -258,14 +260,13 @@ struct ReplaceMaterialTrigger : ShaderEffectTrigger {
 };
 REGISTER_COMPONENT(ReplaceMaterialTrigger)
 
-// Replaces materials of the source's first renderer: those whose indexes are in myMatId.
 void ReplaceMaterialTrigger::OnTriggerStart() {
   auto own = Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()));
   if (auto renderer = own.empty() ? mySource()->GetAbove<Renderer>() : own.front())
     ApplyUntilEnd<ReplaceMatObject>({renderer}, myMatId, myMaterial);
 }
 
-// Replaces materials of all renderers of the source.
+// Replaces materials of all renderers of the source until the effect ends, or with myForever for good.
 struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
   bool myMutex = true, myForever = false;
   void OnTriggerStart() override;
@@ -273,7 +274,6 @@ struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
 };
 REGISTER_COMPONENT(ChangeMaterialTrigger)
 
-// Replaces materials of all the source's renderers until the effect ends, or with myForever for good.
 void ChangeMaterialTrigger::OnTriggerStart() {
   if (myMutex) EndOthersOnSource(GetClass());
   auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
@@ -282,7 +282,8 @@ void ChangeMaterialTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Dresses a model, as an effect's double of a character, in the "body" material of its parent effect's source.
+// The source is a model in another effect, as the double of a character. It gets the "body" material of the character
+// on whom that effect runs.
 struct FollowSourceMatTrigger : BaseTrigger {
   struct {
     Weak<Renderer> renderer;
@@ -305,7 +306,6 @@ static Ref<Material> BodyMaterial(const Node& owner) {
   return {};
 }
 
-// The source is a model in another effect. It is dressed like the character on whom that effect runs.
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();
@@ -337,7 +337,7 @@ void DisableShadowTrigger::OnTriggerEnd() {
   for (auto& renderer : Existing(&run.renderers)) renderer->castShadows = true;
 }
 
-// A gleam passes over the source whenever it is its turn.
+// A gleam passes over the source now and then: whenever the manager says that it is its turn.
 struct FlashTrigger : BaseTrigger {
   struct {
     int32_t handle = -1;
@@ -348,7 +348,6 @@ struct FlashTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(FlashTrigger)
 
-// Lets a gleam pass over the source now and then; the manager says when it is its turn.
 void FlashTrigger::OnTriggerStart() {
   auto* renderers = OwnRenderers<MyCharacter, Weapon>(*mySource());
   if (!KeepRunningIf(renderers && FlashObjectManager::Instance())) return;
@@ -466,8 +465,7 @@ struct EffectColorTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EffectColorTrigger)
 
-// What is to be tinted: the source if myTargetString is empty, or the object that assists the skill if it is
-// "assistant". Null for any other word.
+// Null if myTargetString is an unknown word.
 Weak<Node> EffectColorTrigger::Tinted() const {
   if (myTargetString != "assistant") return myTargetString.empty() ? mySource() : nullptr;
   if (!myParentSkill())

@@ -18,7 +18,7 @@ struct SoundBase : BaseTrigger {
 };
 REGISTER_COMPONENT(SoundBase)
 
-// Prepares the AudioSource beside this trigger. `group`: its group in the mixer; empty for the one of its clip.
+// Prepares the AudioSource beside this trigger.
 void SoundBase::SetUp(Text group) {
   myAudioSource = node->Get<AudioSource>();
   if (!myAudioSource) return;
@@ -152,7 +152,6 @@ void SoundSpeedByRotateTrigger::OnTriggerStart() {
     run = {source, source->pitch};
 }
 
-// The faster the source spins, the higher the sound. It has its own pitch at myBaseSpeed degrees per second.
 void SoundSpeedByRotateTrigger::EachFrame() {
   if (!run.source || !mySourceCharacter() || myBaseSpeed == 0) return;
   float speed = TriggerKit::RotateSpeed(*mySourceCharacter()->myActionAgent);

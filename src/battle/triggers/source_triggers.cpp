@@ -55,7 +55,8 @@ struct CharacterMoveTrigger : CharacterMoveBase {
 };
 REGISTER_COMPONENT(CharacterMoveTrigger)
 void CharacterMoveTrigger::EachFrame() {
-  MoveTo(myTime > 0 ? run.dist * (run.elapsed += FrameTime::delta) / myTime : run.dist);
+  run.elapsed += FrameTime::delta;
+  MoveTo(myTime > 0 ? run.dist * run.elapsed / myTime : run.dist);
 }
 
 struct CharacterMoveAccTrigger : CharacterMoveBase {
@@ -207,7 +208,9 @@ void SourceShakeTrigger::OnTriggerStart() {
 }
 
 void SourceShakeTrigger::EachFrame() {
-  if (IsRunning() && KeepRunningIf(mySource() && (run.elapsed += FrameTime::delta) < myTime))
+  if (!IsRunning()) return;
+  run.elapsed += FrameTime::delta;
+  if (KeepRunningIf(mySource() && run.elapsed < myTime))
     mySource()->SetPosition(run.startPos + run.shake.At(run.elapsed));
 }
 
@@ -307,7 +310,6 @@ REGISTER_COMPONENT(ResetBoneScalerTrigger)
 
 void ResetBoneScalerTrigger::OnTriggerStart() {
   EndOthersOnSource(GetClass());
-  // Gives the bones their own size or length. OnTriggerEnd lets the same scalers change them again.
   auto reset = [&]<class Scaler>(List<Weak<Scaler>>& stoppedScalers) {
     for (auto* scaler : mySource()->GetAll<Scaler>()) {
       stoppedScalers.push_back(scaler);
@@ -318,7 +320,6 @@ void ResetBoneScalerTrigger::OnTriggerStart() {
   if (myResetBoneLengthScaler) reset(run.lengths);
 }
 
-// The scalers that OnTriggerStart has stopped scale their bones again.
 void ResetBoneScalerTrigger::OnTriggerEnd() {
   for (auto& scaler : run.sizes)
     if (scaler) scaler->Resume();
@@ -334,7 +335,7 @@ struct SourceBoneAttachToTargetBoneTrigger : BaseTrigger {
   bool myIsLocalTransform = false;  // the bone gets its place within its parent back; false: its place in the world
   struct {
     Weak<Node> bone, target;
-    Pose before;
+    Pose before;  // which the bone gets back at the end
   } run;
   void OnTriggerStart() override;
   void LateFrame() override { UpdateTransform(); }
@@ -351,7 +352,6 @@ void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
   auto to = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myTargetBoneName);
   if (!KeepRunningIf(myTarget() && from && to)) return;
   Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
-  // The pose that the bone gets back at the end: within its parent, or in the world.
   run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
          myIsLocalTransform ? Pose{bone->LocalPosition(), bone->LocalRotation(), bone->LocalScale()}
                             : Pose{bone->Position(), bone->Rotation(), bone->LocalScale()}};
@@ -365,7 +365,6 @@ void SourceBoneAttachToTargetBoneTrigger::UpdateTransform() {
   if (myFollowScale) run.bone->SetLocalScale(run.target->LocalScale());
 }
 
-// Gives the source's bone back the pose that it had at the start: within its parent, or in the world.
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
   if (!run.bone) return;
   if (myIsLocalTransform) {
@@ -623,7 +622,7 @@ struct WeaponSpawnTrigger : BaseTrigger {
     float phase = 0;
     Quaternion spin = Quaternion::Identity();
   } run;
-  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }
+  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }  // seconds of one swing
   void OnTriggerStart() override;
   void EachFrame() override;
   TRIGGER(WeaponSpawnTrigger, BaseTrigger, myFloatCurve, myFloatDuration)
@@ -635,7 +634,6 @@ void WeaponSpawnTrigger::OnTriggerStart() {
   if (run.weapon) mySource()->SetLocalScale(run.weapon->mySpawnScale);
 }
 
-// Spins a weapon that waits to be taken, and lets it float around its place, once in Duration() seconds.
 void WeaponSpawnTrigger::EachFrame() {
   auto* weapon = run.weapon.get();
   if (weapon && weapon->mySpawnRotationSpeed != Vector3()) {

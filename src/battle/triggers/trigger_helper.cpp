@@ -114,7 +114,8 @@ TriggerHelper::Nodes TriggerHelper::SortOneByOne(Weak<Node> go, Nodes& list) {
   Nodes chain = Empty;
   while (!list.empty()) {
     auto nearest = std::ranges::min_element(list, {}, DistanceFrom(*go));
-    chain.push_back(go = *nearest);
+    go = *nearest;
+    chain.push_back(go);
     list.erase(nearest);
   }
   return chain;

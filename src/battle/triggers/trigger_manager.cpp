@@ -107,13 +107,14 @@ void TriggerManager::Destroyed() { EndWeakReferences(); }
 // The template of an effect; null if it can't be loaded, which is tried only once.
 Weak<Node> TriggerManager::GetPrefabByTriggerID(int32_t triggerID) {
   if (triggerID <= 0) return {};
-  auto* known = myRegistry->prefabs.Find(triggerID);
-  if (!known) {
+  auto& prefabs = myRegistry->prefabs;
+  if (!prefabs.contains(triggerID)) {
     auto loaded = Template::Find(fmt::format("Bundles/Prefabs/Trigger/{}", triggerID));
     if (!loaded) LogUtils::Error("load trigger failed!!!{}", triggerID);
-    known = &(myRegistry->prefabs[triggerID] = loaded);
+    prefabs[triggerID] = loaded;
   }
-  return *known ? (*known)->Root() : nullptr;
+  auto& prefab = prefabs[triggerID];
+  return prefab ? prefab->Root() : nullptr;
 }
 
 // Drops the template of an effect, with the instances that wait in its pool. The next use loads it again.

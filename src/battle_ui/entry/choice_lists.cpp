@@ -57,7 +57,7 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
     for (auto& [id, owned] : me.FindCollectionsByType(type)) {
       auto card = CollectionManager::GetCollectionInfo(id);
       auto hero = card ? CollectionManager::GetCollectionInfo(card->CharacterId) : nullptr;
-      bool isBoss = boss && card && boss->CharacterId == card->CharacterId;  // Nobody can play the boss himself.
+      bool isBoss = boss && card && boss->CharacterId == card->CharacterId;
       if (hero && !owned.empty() && !isBoss) entries.push_back({hero, card, me.GetCollectionAmount(id)});
     }
   };

@@ -87,7 +87,7 @@ void BulletUIMsg::Init(Weapon* weapon) {
   mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
-    if (IsActive()) Run(myPoll, Poll());  // counts while the gun fires, as no event tells of each bullet
+    if (IsActive()) Run(myPoll, Poll());
   });
   mySubscriptions.Add(myWeapon->SkillEndEvent, this, [this] {
     UpdateBullet();

@@ -37,7 +37,7 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   } else if (entity && !entity->Info()->KillerText.empty()) {
     myText->text = LanguageManager::GetText(entity->Info()->KillerText);
   } else {
-    myText->text = Format(LanguageManager::GetText(killMyselfInfo));
+    myText->text = LanguageManager::GetText(killMyselfInfo);
   }
 
   myReliveTime = reliveTime;

@@ -48,7 +48,6 @@ void ObliqueScoreSlider::SetScore(int32_t score) {
   auto& rect = *mySlider->node->rect;
   if (score == 0) return rect.SetSize({});
   mySlider->SetNativeSize();  // the width of one segment
-  // The segments overlap: each further one takes less than the first.
   if (score != 1) rect.SetWidth(rect.Width() + static_cast<float>(std::min(score, myMax) - 1) * myExtendSize);
 }
 
@@ -76,8 +75,15 @@ void ScoreEffectUI::UpdateScore(int32_t /*faction*/, int32_t score) {
     myHightScoreObj->SetActive(score >= scores->Info->WarningScores.back());
 }
 
-void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = true); }
-void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = false); }
+void ScoreEffectUI::PlayerHighScoreEffect() {
+  myIsHigh = true;
+  Parts::Show(myHightScoreObj, true);
+}
+
+void ScoreEffectUI::StopHighScoreEffect() {
+  myIsHigh = false;
+  Parts::Show(myHightScoreObj, false);
+}
 
 // The score of the first faction beside that one; 0 if there is none.
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
@@ -94,7 +100,7 @@ void FactionScorePanel::Init() {
   if (auto scores = Scores())
     scores->OnFactionScoreUpdated.Add(
         this, [this](int32_t faction, int32_t score) { GetScoreUI(faction).UpdateScore(faction, score); });
-  if (myTarget && !game->Info()->Title.empty()) myTarget->text = Format(LanguageManager::GetText(game->Info()->Title));
+  if (myTarget && !game->Info()->Title.empty()) myTarget->text = LanguageManager::GetText(game->Info()->Title);
   UpdateContent();
 }
 

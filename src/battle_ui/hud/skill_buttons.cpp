@@ -33,12 +33,11 @@ REGISTER_COMPONENT(GameActionBtn)
 REGISTER_COMPONENT(ChangeCharacterBtn)
 REGISTER_COMPONENT(RideBtns)
 
-// Whether dragging the button also turns the character.
-static void SetTurning(const Weak<DragSkillButton>& button, bool turning) {
+static void SetDragTurnsCharacter(const Weak<DragSkillButton>& button, bool turns) {
   auto stick = JoystickTurnMsg::Instance();
   if (!stick || !button) return;
   stick->RemoveBtn(button);
-  if (turning) stick->AddBtn(button);
+  if (turns) stick->AddBtn(button);
 }
 
 // ---- skills
@@ -50,7 +49,7 @@ void CharacterSkillBtn::Created() {
   myButton->OnButtonDragEnd.Add(this, [this] { SkillPanel::Instance()->FireSkillDragEnd(mySkillIndex); });
 }
 
-void CharacterSkillBtn::Destroyed() { SetTurning(myButton, false); }
+void CharacterSkillBtn::Destroyed() { SetDragTurnsCharacter(myButton, false); }
 
 void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
   if (myCharacter != character || mySkillIndex != index) myTempIcon = {};
@@ -86,7 +85,7 @@ void CharacterSkillBtn::ShowSkill() {
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
   auto skill = GameEntityManager::GetInfo<SkillInfo>(SkillId());
-  SetTurning(myButton, skill && skill->CanMultiJoystick);  // whether dragging the button also turns the character
+  SetDragTurnsCharacter(myButton, skill && skill->CanMultiJoystick);
 }
 
 void CharacterSkillBtn::RefreshIcon() {
@@ -131,7 +130,7 @@ void CharacterDefSkillBtn::OnControlCharacterUpdated(MyCharacter* character) {
     myImage->SetEnabled(!skill->Icon.empty());
     myImage->sprite = ResourceManager::LoadSprite(skill->Icon);
   }
-  SetTurning(myDragSkillBtn, character->Info().CanAttackBtnTurn);  // whether a drag also turns the character
+  SetDragTurnsCharacter(myDragSkillBtn, character->Info().CanAttackBtnTurn);
 }
 
 // ---- the gauge of anger

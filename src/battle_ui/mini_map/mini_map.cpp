@@ -236,7 +236,7 @@ int32_t MiniMapUI::AddPoint(const Node& prefab, const Callback<void(MiniMapPoint
 }
 
 int32_t MiniMapUI::AddUI(const Node& prefab, const Callback<void(Node&, MiniMap&)>& initMethod) {
-  int32_t key = 0;  // All views give the same one, as each gets everything.
+  int32_t key = 0;
   for (auto* view : Views()) {
     auto& ui = *prefab.Copy(view->node);
     initMethod(ui, *view);

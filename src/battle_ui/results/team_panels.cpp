@@ -197,7 +197,6 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
 
   int32_t fullSizeCards = std::min(perSide, myItemMaxCount[layout]);
   auto layOutSide = [&](Node& slot, Vector2 position, Node& background) {
-    // More cards than the layout is meant for get smaller, so that they take no more room.
     slot.SetLocalScale(myItemSlotScale[layout] * Fraction(fullSizeCards, perSide));
     slot.rect->SetPosition(position);
     background.rect->SetWidth(myBgExtends[layout] + static_cast<float>(fullSizeCards) * myItemWidths[layout]);

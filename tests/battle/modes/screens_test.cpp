@@ -406,6 +406,7 @@ TEST_F(ModeScreens, WhoComesBackAfterAGoalFindsAClockThatStands) {
 
 TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
   ASSERT_TRUE(Starts(11));
+  EXPECT_EQ(TextOf("Clock/CountdownUI"), "");  // The first round begins only after a moment.
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 2));
   StopRobots();
   Mine().game.To<GameTeamBall>().TotalTime = 11;

@@ -58,7 +58,6 @@ class BossRollPlayerItem : public Component {
 };
 REGISTER_COMPONENT(BossRollPlayerItem)
 
-// `player` is null until the server has told his name and icon.
 void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result,
                               bool curMaxRoll) {
   Parts::Show(myMeObj, IsMe(result->PlayerId));
@@ -69,7 +68,6 @@ void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<Roll
   UpdateRoll(result, curMaxRoll);
 }
 
-// `curMaxRoll`: nobody has rolled more so far.
 void BossRollPlayerItem::UpdateRoll(const Ref<RollRewardResult>& result, bool curMaxRoll) {
   ShowNumber(myRollText, result->Roll);
   Parts::Show(myCurMaxRollObj, curMaxRoll);
@@ -121,7 +119,7 @@ void BossChallengeCompletePanel::Created() {
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
   myRollData = data.RollData;
   myCollected = false;
-  myRecordBefore = MeManager::MainPlayer();  // A newer record holds the prize already, if he wins it.
+  myRecordBefore = MeManager::MainPlayer();
   if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);

@@ -24,7 +24,6 @@ class GameFreeFightUI : public SurvivalUI {
 };
 REGISTER_COMPONENT(GameFreeFightUI)
 
-// Each player is a side of his own. The screen counts those who are left.
 void GameFreeFightUI::Init() {
   GameUI::Init();
   auto& game = MatchOf<GameFreeFight>();
@@ -85,7 +84,7 @@ class CharacterMoneyRecorder : public GameUIBase {
   MulAction<> OnMoneyRankChanged;
   void Init() override;
   const List<Ref<CharacterEntity>>& RankList() const { return myRankList; }
-  Ref<CharacterEntity> GetTop1Alive() const;  // the richest who lives and is online; null if there is nobody
+  Ref<CharacterEntity> GetTop1Alive() const;
   void UpdateRank();
   COMPONENT(CharacterMoneyRecorder, GameUIBase)
 
@@ -109,7 +108,6 @@ void CharacterMoneyRecorder::Init() {
   UpdateRank();
 }
 
-// Takes a character into the ranking. False for anything but a player's.
 bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !character->IsPlayer) return false;
@@ -232,7 +230,6 @@ class FreeFightMinimapManager : public MiniMapManagerBase {
 };
 REGISTER_COMPONENT(FreeFightMinimapManager)
 
-// The mini-map marks the monsters, and the richest player who lives.
 void FreeFightMinimapManager::Init() {
   auto& game = *MeManager::MainGame();
   myRecorder->OnMoneyRankChanged.Add(this, &FreeFightMinimapManager::MarkLeader);

@@ -136,7 +136,7 @@ void C4PlayerItemUI::Character_OnDie() {
 
 void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
 
-// The players in the bomb mode. Two signs tell which side sets the bomb and which one defuses it.
+// The players in the bomb mode. Two signs tell which side plants the bomb (T) and which one defuses it (CT).
 class C4PlayerPanel : public ArenaPlayerPanel {
  public:
   void Init() override;
@@ -155,7 +155,6 @@ void C4PlayerPanel::Init() {
   RefreshName();
 }
 
-// Two signs tell which side plants the bomb (T) and which one defuses it (CT).
 void C4PlayerPanel::RefreshName() {
   bool defends = MatchOf<GameTeamC4>().GetRoleType(MeManager::Faction()) == RoleType::CT;
   mySelfRole->sprite = defends ? myCTSprite : myTSprite;
@@ -319,7 +318,7 @@ void BallScorerUI::GoalHandler(int32_t characterId) {
   After(myShowTime, [this] { Parts::Show(myName, false); });
 }
 
-// Marks all weapons but the ball.
+// Marks all weapons that lie on the field but the ball, which is a weapon as well.
 class GameBallMinimapManager : public MiniMapManagerBase {
  public:
   void Init() override;
@@ -332,7 +331,6 @@ class GameBallMinimapManager : public MiniMapManagerBase {
 };
 REGISTER_COMPONENT(GameBallMinimapManager)
 
-// Marks all weapons that lie on the field, but not the ball, which is a weapon as well.
 void GameBallMinimapManager::Init() {
   auto& game = MatchOf<GameTeamBall>();
   myBallClassId = game.InfoTeamBall()->BallClassID;

@@ -49,7 +49,6 @@ void ArenaScorePanel::UpdateText() {
   Run(StartAnim(myEnermyScore, myEnermyAnim, ScoreEffectUI::GetOtherScore(MeManager::Faction())));
 }
 
-// If the score has changed, the new number leaps into the place of the old one.
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);  // The last leap may have been cut short.
@@ -121,7 +120,6 @@ void GameSoloUI::Init() {
 
 void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, false); }
 
-// A round is over. `winner` is a faction, or below 0 if nobody has won.
 void GameSoloUI::MatchEndHandler(int32_t winner) {
   if (winner < 0) return ShowBattleMessage("msg_draw");
   Parts::Show(myScorePanel, true);
@@ -157,7 +155,6 @@ void GameTeamArenaPosionUI::Init() {
   if (game.IsStarted) Game_StartMatchEvent(game.RelativeMatchStartTime);
 }
 
-// A round has begun, after which poison comes. This counts the seconds until then.
 void GameTeamArenaPosionUI::Game_StartMatchEvent(int32_t relativeStartTime) {
   auto& game = MatchOf<GameTeamArena>();
   auto& delays = game.ArenaInfo()->DelayList;  // The poison closes in several times. The first time is counted.
@@ -265,7 +262,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ShowWorn(BaseAction& action, bool worn);
   void PlaySound(std::string_view soundName);
   bool HasWonByTime(int32_t winner) const;
-  Text OwnGoal() const;  // The text key of what the player's side has to do in this round.
+  Text OwnGoal() const;  // the text key of what the player's side has to do in this round
   void ShowOwnGoal();
   Routine StartOperate(int64_t startTime, float maxTime);
 
@@ -335,7 +332,7 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
   Parts::Show(myDieCountdown, false);
-  if (winner < 0) return Parts::Show(myDrawObj, true);  // The score is as before, so the base has nothing to show.
+  if (winner < 0) return Parts::Show(myDrawObj, true);  // This sign takes the place of the base's message.
   GameTeamArenaUI::MatchEndHandler(winner);
   if (HasWonByTime(winner)) ShowBattleMessage("bomb_time_up");
 }

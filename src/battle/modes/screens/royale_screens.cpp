@@ -89,7 +89,7 @@ void ChijiPosionUI::EachFrame() {
   if (SecondsUntilClosing(*myMatch) < 0) UpdateUI();
 }
 
-// The circle at which the poison will stop next.
+// The circle at which the poison will stop next. After the last step there is none.
 class ChijiSaveUI : public ChijiMapLayer {
  public:
   void UpdateUI() override;
@@ -97,13 +97,12 @@ class ChijiSaveUI : public ChijiMapLayer {
 };
 REGISTER_COMPONENT(ChijiSaveUI)
 
-// Shows the circle at which the poison will stop next. After the last step there is none.
 void ChijiSaveUI::UpdateUI() {
   ShowCircle(myUI->myCountDownStart && !IsLastStep(*myMatch), myMatch->Center,
              OfStep(*myMatch, &GameInfoChiji::PosionRadius));
 }
 
-// A line from the player to the middle of that circle, as long as he is outside of it.
+// A line from the character whom the camera follows to the middle of that circle, while he is outside of it.
 class ChijiSaveLineUI : public ChijiMapLayer {
  public:
   void UpdateUI() override;
@@ -117,7 +116,6 @@ REGISTER_COMPONENT(ChijiSaveLineUI)
 
 void ChijiSaveLineUI::EachFrame() { UpdateUI(); }
 
-// Draws a line from the followed character to the middle of the next safe circle, while he is outside of it.
 void ChijiSaveLineUI::UpdateUI() {
   if (!myUI->myCountDownStart || IsLastStep(*myMatch)) return myObj->SetActive(false);
   auto followed = FollowCameraController::Instance()->myFollow;
@@ -176,7 +174,7 @@ void ChijiUI::EachFrame() {
     myCountDownStart = true;
     OnCountStart();
   }
-  float left = SecondsUntilClosing(*myGame);  // below 0 while the poison is moving
+  float left = SecondsUntilClosing(*myGame);
   mySafeCount->SetActive(myCountDownStart && left >= 0);
   if (mySafeCount->IsActiveSelf()) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
 }

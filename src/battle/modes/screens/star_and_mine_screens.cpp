@@ -172,7 +172,6 @@ void TeamMimeSideUI::Init() {
   UpdateEnemyUI();
 }
 
-// Lets the marker of each side point at the player who carries the most gems there, or at nobody.
 void TeamMimeSideUI::UpdateEnemyUI() {
   auto& game = MatchOf<GameTeamMine>();
   auto& factions = game.Info()->FactionPlayerCount;
@@ -297,7 +296,9 @@ void TeamStarPanel::Game_StarRecorder_OnDataAdd(GamePlayerStarData& data) {
   if (!character) return;
   auto& row = character->Faction == MeManager::Faction() ? AddCopy(*myItemPrefabMe, *mySlotMe)
                                                          : AddCopy(*myItemPrefabEnemy, *mySlotEnemy);
-  (myItemDict[data.CharacterId] = row.Get<TeamStarItem>())->Init(*character, data);
+  auto item = row.Get<TeamStarItem>();
+  item->Init(*character, data);
+  myItemDict[data.CharacterId] = item;
 }
 
 void TeamStarPanel::Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data) {
@@ -364,7 +365,6 @@ class MinimapStarPoint : public MiniMapPoint {
 };
 REGISTER_COMPONENT(MinimapStarPoint)
 
-// The place of the character who has enough stars to win.
 Vector3 MinimapStarPoint::GetRealWorldPos() const {
   auto game = MeManager::MainGame().As<GameTeamStar>();
   auto holder = game ? GameObjectManager::Find(game->CompleteCharacterId) : nullptr;
@@ -386,7 +386,6 @@ REGISTER_COMPONENT(TeamStarMinimapManager)
 
 void TeamStarMinimapManager::Init() { FollowCompletion(this, &TeamStarMinimapManager::AddPoint); }
 
-// Marks the character who has enough stars to win. With the id 0 nobody has, and the marker goes.
 void TeamStarMinimapManager::AddPoint(int32_t id) {
   RemovePoint();
   if (auto holder = FindCharacter(id))

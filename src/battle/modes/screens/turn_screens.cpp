@@ -67,7 +67,6 @@ REGISTER_COMPONENT(SoloRelivePanel)
 
 void SoloRelivePanel::Enabled() { Run(CountDown()); }
 
-// Counts the seconds until the player's next hero enters, and closes the window.
 Routine SoloRelivePanel::CountDown() {
   for (SecondsPassed passed; passed < kSecondsToEnter; co_await passed.Next()) {
     myReliveTime = kSecondsToEnter - passed;
