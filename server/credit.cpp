@@ -1,5 +1,6 @@
-// The credit score. Leaving a match costs some of it, and so do the reports of several players. Whoever falls too low
-// can't play for a while, and then begins anew. Each match that is played to its end gives a little back.
+// The credit score, which only ranked matches and cups change. Leaving one costs some of it, and so do the reports of
+// several players. Whoever falls too low can't play for a while, and then begins anew. Each such match that is played
+// to its end gives a little back.
 
 #include <map>
 

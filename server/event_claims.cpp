@@ -8,8 +8,6 @@
 using Source = DCSourceOperate;
 using Kind = CelebrationType;
 
-static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
-
 // Refuses the request unless the reward with this index can be claimed now.
 static void RequireClaimable(const EventProgress& progress, int32_t index) {
   Require(progress.statuses.HasIndex(index), ErrCode::PLAYER_REWARD_NOT_EXIST);

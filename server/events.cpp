@@ -44,7 +44,7 @@ void AddFixedReward(Reward& sum, int32_t rewardId) {
   for (auto& [id, count] : *reward) sum[id] += count;
 }
 
-static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
+DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
 
 // ---- what the events add to other features
 

@@ -62,6 +62,7 @@ class EventService : public Service {
 const CelebrationInfo& RequireRunningEvent(int32_t celId, CelebrationType type);
 const CelebrationInfo& RequireRunningEvent(CelebrationType type);
 Celebrations RunningEvents(CelebrationType type);
+DateTime LocalNow();  // as clocks show it where the player is: the days of some events begin by that
 
 // A player's state in an event: what he has claimed, won or counted there. Before it is first saved it is a new record.
 // Whoever changes it hands it to SaveEventState, which also pushes it to the player's client.

@@ -36,8 +36,8 @@ class LocalServer : public ServerFront {
 
   // Milliseconds as the client's TimeManager counts them. Tests hold and step that clock.
   static int64_t Now() { return DateTime::Now().TotalMilliseconds(); }
-  // Whether so many milliseconds have passed since a time of Now(). True also if the clock has been set back since, so
-  // that what is done again and again doesn't wait until it has caught up.
+  // Whether so many milliseconds have passed since a time of Now(). Tests can also set that clock back. This is true
+  // then, so that what is done again and again doesn't wait until the clock has caught up.
   static bool HasPassedSince(int64_t time, int64_t ms) { return std::abs(Now() - time) >= ms; }
   // The number of the day in the servers' calendar. Day 0 was a Monday.
   static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }

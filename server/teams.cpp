@@ -310,8 +310,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
   if (team) {
     server->PushTo(player.Id, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(team));
     // The audience was called when the match began, and the call may have been lost. Who has left the match himself
-    // stays in the room.
-    // After a new login the player's client has forgotten the match, so he is called in any case.
+    // stays in the room. After a new login the player's client has forgotten all that, so he is called in any case.
     bool isWatching = isReconnect && server->Get<GameService>().WatchedBy(player.Id);
     bool hasLeft = isReconnect && myLeftMatch.contains(player.Id);
     if (team->Status == TeamStatus::Game && !isWatching && !hasLeft) CallIfAudience(*team, player.Id);

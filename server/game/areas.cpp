@@ -61,8 +61,9 @@ class Grass : public Area {
  public:
   Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
       : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
-    constexpr float kFadeTime = 0.5f;   // in which clients still show it
     if (info.DestroyTime <= 0) return;  // It stands for ever.
+
+    constexpr float kFadeTime = 0.5f;  // in which clients still show it
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
   }

@@ -90,7 +90,7 @@ void Body::AnnounceHit(const Blow& blow, int32_t value) {
 }
 
 void Body::AnnounceHit(const Hazard& by, int32_t damage) {
-  if (by.skill) {  // It strikes as a fighter does, such as a car.
+  if (by.skill) {  // `by` strikes as a fighter does, for example a car.
     match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
       msg.SkillClassId = by.skill->ClassId;
       msg.SourceId = by.body->Id();

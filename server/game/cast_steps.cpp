@@ -393,7 +393,8 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
 
   return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
     if (!myWeapon->FindAction(cookie)) return kDone;  // Something has ended the flight.
-    auto pose = PoseAt(*flight, time / self.Speed);   // A fast skill's own time runs faster than the match's.
+    // A fast skill's own time runs faster than the match's.
+    auto pose = PoseAt(*flight, time / self.Speed);
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return kGoesOn;
     if (!myWeapon->FindAction(cookie)) return kDone;  // The blow may have ended it.

@@ -640,8 +640,7 @@ int32_t Fighter::PressAttack(const Aim& aim) {
 
 // The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
-  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
-  if (HoldsAimedWeapon()) {           // The button only begins to aim. AimedShot fires.
+  if (HoldsAimedWeapon()) {  // The button only begins to aim. AimedShot fires.
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
     weapon->StartAiming();
@@ -661,6 +660,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (canceled) return ErrCode::SKILL_CANCELED;
   // Such a skill begins when the button is pressed, not now. But a spent weapon can still be thrown.
   if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
+  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
   if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
   return 0;
 }
@@ -794,8 +794,8 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   };
   hold.onEnd = [this, &other](bool) {
     myCaught = nullptr;
-    myCatchTime = match.Now();                            // From now on the next catch has to cool down.
-    other.EndAction(Type::Catched, other.EndInfoHere());  // whatever has held him, a net or a hand
+    myCatchTime = match.Now();  // From now on the next catch has to cool down.
+    other.EndAction(Type::Catched, other.EndInfoHere());
   };
   myCaught = &other;
 
@@ -916,8 +916,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
 
 // `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
 void Fighter::Die(const Blow* blow, const Body* by) {
-  constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
-  if (StartReborn(blow)) return;        // The fighter only seems to die.
+  if (StartReborn(blow)) return;  // The fighter only seems to die.
   auto attackers = std::exchange(myAttackers, {});
 
   // It may have been healed. Then the blows have taken more than its health.
@@ -926,6 +925,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   auto fatalDamage = static_cast<float>(std::max({1, allDamage, self.GetProp(PropType::MaxHp)}));
   for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / fatalDamage;
 
+  constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
   std::erase_if(attackers,
                 [&](auto& it) { return match.SecondsSince(it.time) >= kSecondsToCount || it.fighter->gone; });
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;

@@ -24,8 +24,9 @@ Pose Mode::StartAt(int32_t area, int32_t index) {
 
 // Whether foes come back to life near this place. Robots don't go there, and leave those who stand there alone.
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
-  constexpr float kRoom = 7;                             // metres
   if (!CanRelive() || FactionCount() < 2) return false;  // Nobody comes back, or all foes are monsters.
+
+  constexpr float kRoom = 7;  // metres
   auto& starts = match.info.StartPosList;
   for (int32_t other = 0; other < FactionCount(); ++other) {
     int32_t area = StartAreaOf(other);

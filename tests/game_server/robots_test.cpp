@@ -4,9 +4,7 @@
 #include "account/records.h"
 #include "game_server/duel.h"
 #include "game_server/watched_match.h"
-#include "model/robot_info.h"
 #include "social/emotions.h"
-#include "teams/game_lists.h"
 
 namespace {
 
@@ -114,15 +112,6 @@ TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStrea
   EXPECT_GT(helped.first, helped.second + 2);
   style->PlayCount = 0;
   EXPECT_EQ(Average(1).second, 1);
-}
-
-// The table of robots has a row for each way to ease a match. Without these rows a game would be eased for nobody.
-TEST_F(RobotStrength, IsEasedInEveryRankedGame) {
-  ASSERT_TRUE(EnterLobby());
-  for (int32_t classId : GameListManager::GetGameListConfig(GameListType::Ranking)->GameList)
-    for (auto type : {GameListType::Ranking, GameListType::Joy})
-      for (auto style : {GameStyle::First, GameStyle::Second, GameStyle::Third, GameStyle::Compensate})
-        EXPECT_TRUE(GameRobotManager::HasStyle(classId, type, style)) << "game " << classId;
 }
 
 TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {

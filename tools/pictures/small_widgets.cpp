@@ -29,9 +29,9 @@ void Windows() { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); 
 PICTURE(RulePanel) {
   Windows();
   RulePanel::Popup(
-      "[积分规则]\n击败一名对手获得 10 分。\n连续击败获得额外奖励，最多 50 分。\n[Season]\nThe season ends on Sunday "
-      "at "
-      "midnight. Whoever is among the first hundred then keeps the golden frame for all of the next season.\n"
+      "[积分规则]\n击败一名对手获得 10 分。\n连续击败获得额外奖励，最多 50 分。\n"
+      "[Season]\nThe season ends on Sunday at midnight. Whoever is among the first hundred then keeps the golden frame "
+      "for all of the next season.\n"
       "[Prizes]\nRank 1: 500 diamonds\nRank 2 to 10: 200 diamonds");
 }
 
