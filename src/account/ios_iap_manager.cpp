@@ -26,7 +26,6 @@ static List<Text> WaitingTransactions() {
 
 void iOSIAPManager::Created() { Init(); }
 
-// After an error the receipts are sent again once a connection: myHasResent tells whether they were.
 void iOSIAPManager::Init() {
   Store->InitIAPManager();
   MyEventManager::OnLobbyUIInited.Add(this, &iOSIAPManager::SendSavedReceiptToServer);

@@ -147,7 +147,6 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, req, failed, bound, retryOnce);
 }
 
-// Asks whose login this is. The reply has his level, his name and "True" if he was replaced before; else it is empty.
 void OperPlayerQueryBindData::DoOperation(const Text& thirdpartyType, const Text& thirdpartyId,
                                           Callback<void(const Ref<StringArrayResponse>&)> cb) {
   auto req = New<StringArrayRequest>();

@@ -45,8 +45,8 @@ void Player::AddImage(const Ref<ImageInfo>& image) {
   OnRemoteImageUpdate();
 }
 
-// The player's newest image takes the place of one that is gone or blocked. Without any, he has the last of the heads
-// that come with the client, whose files are numbered by the last three digits of their ids.
+// The player's newest photo or spray takes the place of one that is gone or blocked. Without another photo, his icon is
+// the last of the heads that come with the client. Their files are numbered by the last three digits of their ids.
 static void StopUsing(Player& player, const Text& fileName) {
   auto latest = [&](ImageType type, const Text& fallback) {
     auto images = player.GetPasswdImageList(type);

@@ -88,16 +88,16 @@ Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
 
 // ---- binding
 
-// The publisher's account already has a player. `held` tells his level, his name, and "True" if he has replaced another
-// player before, so that he can't be replaced himself. If he can be, the player is asked whether he shall be.
+// The publisher's account already has a player. `held` tells his level, his name, and "True" if he has linked the
+// account himself, so that nobody can replace him. If he can be replaced, the player is asked whether he shall be.
 static void AskToOverride(const List<Text>& held, const std::function<void()>& bind) {
   constexpr int32_t kMostLevel = 11;
   auto& me = Me();
   const Text &level = held[0], &name = held[1];
-  bool hasReplaced = held[2] == "True";
-  if (!hasReplaced && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
+  bool hasLinkedIt = held[2] == "True";
+  if (!hasLinkedIt && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
     return Prompts::Ask(bind, "override_bind", me.Name, me.Level, name, level);
-  int32_t reason = hasReplaced ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT;
+  int32_t reason = hasLinkedIt ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT;
   MessageDialog::Popup(LanguageManager::GetErrTextParam(reason, {name, level}));
 }
 

@@ -26,8 +26,7 @@ static T Read(const Json& json) {
   return value;
 }
 
-// Reads a column that has a JSON object in each row.
-// The members of a cell's object, each named after a Type.
+// The members of the JSON object in a cell of that column, each named after a Type.
 template <class Type, class Value>
 static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column, Value (*convert)(Type, const Json&)) {
   if (!cells.Has(column)) return {};

@@ -17,8 +17,8 @@ static int32_t PageCount(const Images& images) { return (images.Count() + COUNT_
 // An image whose player is gone needs no review any more.
 static bool IsReviewed(int32_t errCode) { return errCode == 0 || errCode == ErrCode::AAA_PLAYER_NOT_EXIST; }
 
-template <class Item>
 // Shows one page of the images. The first page is 0.
+template <class Item>
 static void FillPage(Item& shape, const Images& images, int32_t page) {
   Images shown;
   for (int32_t i = page * COUNT_PER_PAGE; i < images.Count() && shown.Count() < COUNT_PER_PAGE; ++i)

@@ -45,7 +45,7 @@ REGISTER_COMPONENT(LobbyUIBase)
 REGISTER_COMPONENT(PrepareRootUI)
 REGISTER_COMPONENT(MainCameraUIRoot)
 
-// Whether this is the first lobby since the login, not one after a match.
+// Whether the player comes straight from the login, and not from a match.
 static bool IsFirstVisit() {
   auto scenes = MySceneManager::Instance();
   return scenes && scenes->PreviousScene() == scenes->LoginScene();
@@ -422,8 +422,8 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
   };
   auto open = [=, this] {
     if (gift->RewardDataList.empty()) return EndLastLongReturn();
-    constexpr int32_t kOneOfHisOwn = 0;  // in place of a number of chests that he would have to pay for
-    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, kOneOfHisOwn, {this, opened}, {this, opened});
+    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, OperPlayerOpenChest::kNotFromShop, {this, opened},
+                                     {this, opened});
   };
   DateTime away{gift->TimeSpanTicks};  // not a date, but how long he was away
   CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.TotalDays(), away.Hour()),

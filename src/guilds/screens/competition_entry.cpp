@@ -33,8 +33,8 @@ static Ref<Team> CompetitionTeam() {
   return team && team->GameType == GameListType::Competition ? team : nullptr;
 }
 
-template <class T>
 // Calls `refresh` with each change of the player's team, as long as the owner is shown.
+template <class T>
 static void FollowTeam(T* owner, void (T::*refresh)()) {
   auto& teams = *TeamManager::Instance();
   auto changed = [=](auto&&...) {
