@@ -79,7 +79,7 @@ REGISTER_COMPONENT(IDVerifyPanel)
 
 static void MsgPlayerChildProtect(Player& player, const IntMsg& msg) {
   LogUtils::Debug("#######MsgPlayerChildProtect:{}", msg.Val);
-  player.ChildProtect(msg.Val);  // an error code that tells why he can't play on, or 0
+  player.ChildProtect(msg.Val);
 }
 PLAYER_PUSH(PLAYER_CHILD_PROTECT, MsgPlayerChildProtect)
 

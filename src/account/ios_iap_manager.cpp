@@ -58,7 +58,6 @@ void iOSIAPManager::Pay(const Text& orderStr) {
   Store->RequstProductInfo(kProductPrefix + ToText(order->ProdectId));
 }
 
-// `productInfo` begins with the product's name, and has tabs between its parts.
 void iOSIAPManager::RequstProductInfoCallBack(const Text& productInfo) {
   LogUtils::Info("[iOSIAP] get product info success,\n productInfo:{}", productInfo);
   if (!order) return;

@@ -113,7 +113,6 @@ void Player::AddExludeReplacedBattleTask(int32_t taskClassId) { AddExclude(Exclu
 
 // ---- bosses and titles
 
-// False if this boss was open to the player already.
 bool Player::ActiveBoss(int32_t bossId) {
   if (!ActiveBossSet.Add(bossId)) return false;
   OnBossActive(bossId);

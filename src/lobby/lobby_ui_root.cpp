@@ -184,7 +184,6 @@ void LobbyUIRoot::ShowRootPanel() {
   TryPopupReleaseNotes();
 }
 
-// False if the client is too old for the servers. The dialog then ends the program.
 bool LobbyUIRoot::CheckServerVersion() {
   auto& version = MeManager::Instance()->ServerVersion();
   if (version.empty() || VersionManager::CheckVersion(version) == 0) return true;
@@ -274,7 +273,6 @@ static CollectionType KindOf(const ChestRewardData& reward) {
   return info ? info->CollectionType : CollectionType::None;
 }
 
-// Each title gets a dialog of its own, after one for all else.
 void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   Rewards titles, others;
   for (auto& reward : rewardList) (KindOf(*reward) == CollectionType::Title ? titles : others).push_back(reward);

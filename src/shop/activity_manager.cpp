@@ -20,7 +20,6 @@ void ActivityData::Init() {
   if (ActivityType == ::ActivityType::AllDiscount) AllDiscountData = JsonUtils::FromJson<::AllDiscountData>(Data);
 }
 
-// False, and a factor of 1, when the activity doesn't lower that price.
 bool ActivityData::TryGetDiscount(int32_t id, PlayerItemType currency, float& discount) const {
   auto* factors = DiscountData.Find(id);
   discount = factors ? factors->Get(currency, 1) : 1;

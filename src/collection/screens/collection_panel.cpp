@@ -275,7 +275,6 @@ void CollectionItem::UpdateContent() {
     Parts::SetSprite(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
 }
 
-// False, and nothing happens, for an item that the player lacks.
 bool CollectionItem::DoSelect(bool b) {
   if (b && !myOwned) return false;
   Parts::Show(mySelectedObjs, b);

@@ -324,7 +324,6 @@ void RobotButton::HandleOnMouseUp() {
   if (animator && myPlayClickUp && !myClickAnim.empty()) animator->PlayAnimation(myClickAnim + "_up", myAnimLayer);
 }
 
-// The finger's place in the world, at that distance from the camera.
 Vector3 RobotButton::FingerAt(float depth) {
   auto camera = Camera::Main();
   return camera ? camera->View().ScreenToWorld({Input::PointerPosition().x, Input::PointerPosition().y, depth})

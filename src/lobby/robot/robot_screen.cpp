@@ -168,7 +168,6 @@ void LobbyRobotScreenUIRoot::ExitConsole() {
   myPreButtonState.reset();
 }
 
-// Replaces the page on the screen. Without a name the screen stays empty.
 void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
   mySlot->DestroyChildren();
   myCurrentUI = nullptr;

@@ -73,7 +73,6 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
   UpdateState();
 }
 
-// Returns whether the player can claim something here.
 bool BattleRewardItem::UpdateState() {
   bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
   Parts::Show(myBaseLock, !reached);

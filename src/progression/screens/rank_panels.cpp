@@ -317,7 +317,6 @@ void RankAwardPanel::Init() {
   ScrollToCell(*myScroll, *mySlot, reached - 1);
 }
 
-// Brings the cell into the middle of the view, as far as the ends of the row allow.
 void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) {
   Layout::RebuildNow(scroll.Content().get());
   float view = scroll.Viewport()->rect->Width(), beyond = scroll.Content()->rect->Width() - view;

@@ -290,7 +290,6 @@ void BuyConfirmPanel::HandleCouponClicked() {
   WindowManager::Open<SelectCouponPanel>()->Init(*myColInfo, myPriceDict, myCouponIndex, *this, {this, chosen});
 }
 
-// False when nothing is bought: the price has changed, or the player can't pay it.
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
 
