@@ -168,7 +168,7 @@ void OperPlayerBuyCelebration::DoOperation(int32_t celebrationId, int32_t collec
 void OperPlayerExchangeItem::DoOperation(int32_t celId,
                                          Callback<void(const Ref<PlayerExchangeResponse>&, int32_t)> callback) {
   Ask(ReqType::PLAYER_EXCHANGE_ITEM, celId, callback, [=](const Ref<PlayerExchangeResponse>& rep) {
-    // -1: he has made this exchange as often as before.
+    // Below 0 the server hasn't counted it, and the count in the player's record stays.
     if (rep->ExchangeCount >= 0) Me().SetExchangeCount(rep->CelebrationId, rep->ExchangeCount);
     RemoveEntries(rep->CostDict, Source::CelebrationExchangeCost);
     Me().Award({rep->Reward}, Source::CelebrationExchange);

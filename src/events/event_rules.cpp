@@ -178,7 +178,6 @@ int32_t Celebration_ChargeReward::Reward2LeftCount(const State& info, const Conf
 int32_t Celebration_ChargeReward::NextReward2Index(const State& info, const Config& cfg, bool& got) {
   got = false;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
-    // Rounds count from 0: the wheel has been spun in each one before this.
     if (!info || Reward2GotCount(info, i) == info->Round) return i;
   got = true;
   return cfg.Rewards.Count() - 1;

@@ -20,7 +20,7 @@ REGISTER_COMPONENT(BattlePassPanel)
 static int32_t TrackLength() {
   return std::min(SeasonManager::GetPlayerSeason().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season));
 }
-// The track has two pages, as it is long.
+// The track has two pages. This is the number of levels on the first one.
 static int32_t FirstPageLength() { return std::min(SeasonManager::GetPlayerSeason().LevelSplit, TrackLength()); }
 
 // ---- rewards
