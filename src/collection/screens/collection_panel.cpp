@@ -178,10 +178,7 @@ void CollectionPanel::SelectItem(const CollectionItem& item) {
   if (myShowPanel) myShowPanel->Show(*item.myInfo);
 }
 
-void CollectionPanel::ShowActiveEffect() {
-  Parts::Show(myActiveEffect, false);  // An effect begins anew when it is shown.
-  Parts::Show(myActiveEffect, true);
-}
+void CollectionPanel::ShowActiveEffect() { Parts::Replay(myActiveEffect); }
 
 // What stood in the tabs that the player has opened is no longer new.
 void CollectionPanel::OnClose() { NewMarks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }

@@ -105,8 +105,7 @@ void EssencesPoolUI::UpdateContent() {
 
 void EssencesPoolUI::Pick() {
   if (Me().EssencesPool() <= 1) return;  // Too little has gathered yet.
-  Parts::Show(myClickEffect, false);     // An effect begins anew when it is shown.
-  Parts::Show(myClickEffect, true);
+  Parts::Replay(myClickEffect);
   auto answered = [this](int32_t errCode) {
     Prompts::ToastError(errCode);
     UpdateContent();
@@ -167,9 +166,7 @@ void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t er
   if (Prompts::ToastError(errCode)) return;
   Refresh();
   Parts::Play(myAnim, side.myUpgradeAnim);
-  // An effect begins anew when it is shown.
-  Parts::Show(side.myUpgradeEffects, false);
-  Parts::Show(side.myUpgradeEffects, true);
+  Parts::Replay(side.myUpgradeEffects);
   if (myLvUpSound) myLvUpSound->Play();
   if (myPoolUI) myPoolUI->UpdateContent();
 }

@@ -399,12 +399,8 @@ Routine CelebrationYearMonsterPanel::PlayAttackAnim(Text trigger) {
 }
 
 void CelebrationYearMonsterPanel::PlayEffect(bool isMonster, const Text& name) {
-  for (auto& effect : isMonster ? myMonsterEffects : myEffects) {
-    if (effect->name == name) {
-      effect->SetActive(false);  // It begins anew if it still runs.
-      effect->SetActive(true);
-    }
-  }
+  for (auto& effect : isMonster ? myMonsterEffects : myEffects)
+    if (effect->name == name) Parts::Replay(effect);
 }
 
 void CelebrationYearMonsterPanel::HideAllEffects() {

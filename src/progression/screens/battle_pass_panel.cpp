@@ -150,8 +150,7 @@ void BattlePassPanel::Created() {
 
 // Experience flies from a claimed task to the level's number. One piece of it has arrived there.
 void BattlePassPanel::OnArrived() {
-  myArrivedEffect->SetActive(false);
-  myArrivedEffect->SetActive(true);
+  Parts::Replay(myArrivedEffect);
   myScale->ResetToBeginning();
   myScale->PlayForward();
 }
