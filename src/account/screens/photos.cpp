@@ -118,7 +118,10 @@ void PhotoAddBtn::OpenAlbum() {
 
 void UploadPlayerIcon::Init() {
   auto& storage = *OSSManager::Instance();
-  storage.myInit ? OSSManagerInitHandler() : storage.OnInit.Add(this, &UploadPlayerIcon::OSSManagerInitHandler);
+  if (storage.myInit)
+    OSSManagerInitHandler();
+  else
+    storage.OnInit.Add(this, &UploadPlayerIcon::OSSManagerInitHandler);
 }
 
 void UploadPlayerIcon::OSSManagerInitHandler() {

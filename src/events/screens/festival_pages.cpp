@@ -373,7 +373,6 @@ class ChristmasFinalGiftChecker : public Component {
 };
 REGISTER_COMPONENT(ChristmasFinalGiftChecker)
 
-// Has done its work when its scene begins.
 void ChristmasFinalGiftChecker::Created() {
   ChristmasFinalGift::CheckPopup();
   node->Destroy();

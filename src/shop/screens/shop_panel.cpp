@@ -106,9 +106,10 @@ void ShopRecommendPanel::RefreshList() {
   if (!IsActive()) return;
   for (auto prefix : {ACTIVITY_PREFIX, PROMOTION_GIFT_PREFIX})
     PromotionGiftClientManager::HideAll(*myBannerSlot, prefix);
-  for (auto& name : ActivityBanners())
-    // The last one comes first.
-    if (auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name)) banner->SetSiblingIndex(0);
+  for (auto& name : ActivityBanners()) {
+    auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name);
+    if (banner) banner->SetSiblingIndex(0);  // above those before it
+  }
   AddPromotionGifts();
   myNextChange.Set(*this, ActivityManager::Instance()->NextChange(), [this] { RefreshList(); });
 }
