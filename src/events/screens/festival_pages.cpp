@@ -220,8 +220,8 @@ void YuanDanPanel::ToggleChangedHandler(Node* tab) {
 
 // ---- Christmas: decorations in the lobby raise its cheer
 
-static constexpr int32_t kCurrentChristmas =
-    0;  // For the server this is the Christmas event that runs, whatever its id.
+// For the server this is the Christmas event that runs, whatever its id.
+static constexpr int32_t kCurrentChristmas = 0;
 class ChristmasPanel : public YuanDanPanel {
  public:
   void Created() override;

@@ -16,8 +16,8 @@ using namespace event_page;
 class CelebrationTaskItem : public CelebrationItem {
  public:
   Ref<TaskData> myTaskData;
-  int32_t mySortScore =
-      0;  // its place in the list, the lowest first: what can be claimed, then the rest, then what is claimed
+  // its place in the list, the lowest first: what can be claimed, then the rest, then what is claimed
+  int32_t mySortScore = 0;
 
   void Created() override;
   virtual void Init(const Ref<TaskData>& task);
