@@ -88,7 +88,6 @@ PLAYER_PUSH(PLAYER_CP_TIME_END, MsgPlayerCPTimeEnd)
 
 void OperPlayerClientFocus::DoOperation(bool focus) { GameNetUtils::PlayerRPC(ReqType::PLAYER_CLIENT_FOCUS, focus); }
 
-// Sends what the publisher knows of the player's identity. The reply tells which limits protect him from now on.
 void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const Text& channelNo, const Text& token,
                                      const Text& adult, const Text& age,
                                      Callback<void(const Ref<ResponseData>&, int32_t)> callback) {

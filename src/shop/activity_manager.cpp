@@ -65,7 +65,6 @@ int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activi
   return ClampTo<int32_t>(std::ceil(price));
 }
 
-// Whether the activity has something for the player now. A package has as long as he lacks one of its items.
 bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player, DateTime now) {
   if (!activity.IsRunning(now)) return false;
   if (activity.ActivityType != ActivityType::CollectionPackage) return true;

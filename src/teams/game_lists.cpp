@@ -125,8 +125,6 @@ Ptr<const List<ExtraOpenInfo>> GameEntryManager2::GetExtraOpenInfos(int32_t entr
   return sExtraOpenings.Find(entryId);
 }
 
-// Open on its days of the week, and in extra times, as on a holiday. `extraOpenMsg` then gets the reason, else it is
-// absent.
 bool GameEntryManager2::IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg) {
   extraOpenMsg = {};
   if (info.OpenDay.empty()) return true;
