@@ -239,7 +239,6 @@ bool DecorationBagDetailItem::CanSell() {
   return !myInfo.IsMark;
 }
 
-// With `isDec` the decoration is put up in the lobby, else it is taken down.
 void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
   auto answered = [this, id = myInfo.Id()] {
     NewMarks().RemoveNewCollectionsById(id);

@@ -115,7 +115,6 @@ void EssencesPoolUI::Pick() {
 
 // ---- upgrades
 
-// `value` is the speed or size at this level. Unless that is the highest (`full`), `row` tells what the next costs.
 void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
   if (!row) full = true;
   myLevelText->text = ToText(level);
@@ -177,7 +176,6 @@ void EssencesFullMark::Enabled() {
   if (MeManager::MainPlayer()) HandlePlayerUpdate();
 }
 
-// The mark comes when the pool is half full, so that the player empties it in time.
 void EssencesFullMark::HandlePlayerUpdate() {
   Me().EssencePoolUpdate.Add(this, &EssencesFullMark::HandlePlayerUpdate);
   int32_t half = Me().CalcEssencesPoolMaxValue() / 2;

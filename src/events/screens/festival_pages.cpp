@@ -128,7 +128,6 @@ void CelebrationCarnivalPanel::RefreshImpl() {
     OperPlayerGetCarnivalTicketMultiple::DoOperation({this, &CelebrationCarnivalPanel::UpdateMultipleText});
 }
 
-// Players hand in tickets until TicketEndTime, and then the carnival follows. Returns whether that time is over.
 bool CelebrationCarnivalPanel::RefreshState() {
   DateTime now = Celebration_Common::Now();
   bool over = now > Carnival().TicketEndTime;

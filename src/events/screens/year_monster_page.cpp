@@ -313,7 +313,6 @@ void CelebrationYearMonsterPanel::SetHp(bool isMonster, int32_t hp, int32_t def)
   }
 }
 
-// Shows a mark for each card that the player can still play in this round.
 void CelebrationYearMonsterPanel::SetActionCount(int32_t count) {
   myActionCount = count;
   auto marks = myActions->Children();

@@ -336,7 +336,6 @@ void RobotHeadButton::HandleOnMouseDown() {
   myFirstTouchPos = FingerAt(kDepth);
 }
 
-// A quick swipe over the robot's head turns it to that side.
 void RobotHeadButton::HandleOnMouseUp() {
   RobotButton::HandleOnMouseUp();
   if (FrameTime::now - myLastTime > myDragTime) return;
@@ -361,7 +360,6 @@ bool RobotHead::Taps::CountTap(int32_t needed, float seconds) {
   return true;
 }
 
-// Quick taps on the robot's head make it angry, and a certain number of them stuns it.
 void RobotHead::HandleOnClick() {
   if (myAngry.CountTap(myAngryCount, myAngryTime))
     RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, /*autoHide=*/true);

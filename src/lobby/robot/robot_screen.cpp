@@ -228,7 +228,6 @@ Vector2 RobotScreenButton::Finger() const {
   return {position.x, position.y};
 }
 
-// The robot's eyes follow a finger that is held on its screen. One that moves to and fro quickly shakes the robot.
 void RobotScreenButton::HandleOnMouseDown() {
   RobotButton::HandleOnMouseDown();
   myStaring = myShake = true;

@@ -168,7 +168,7 @@ Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const Pr
   return shown;
 }
 
-// While an event for the monthly card runs, shows the decoration that belongs to it.
+// While an event for the monthly card (a lucky cat) runs, shows the decoration that belongs to it.
 class ShopPanel_Cat : public Component {
  public:
   void Enabled() override { Run(Follow()); }
@@ -182,7 +182,6 @@ class ShopPanel_Cat : public Component {
 };
 REGISTER_COMPONENT(ShopPanel_Cat)
 
-// While an event for the monthly card runs, shows the one decoration that the event names. (The card is a lucky cat.)
 Routine ShopPanel_Cat::Follow() {
   for (;;) {
     auto config = Celebration_MonthlyCard::GetActiveConfig(TimeManager::GetDateTime());
