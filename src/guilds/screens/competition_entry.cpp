@@ -282,7 +282,6 @@ Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
   return block;
 }
 
-// A line in [] is a heading, and one that begins with "-" has a number. Other lines form a paragraph.
 void CompetitionRulePanel::AddRule(std::string_view rule) {
   std::string paragraph;
   int number = 0;
