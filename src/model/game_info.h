@@ -59,7 +59,7 @@ struct RobotCreateInfo {
            MaxFillTime)
 };
 
-// The square cells that lie over the ground. A cell is known by its key, which GameGridTerrain::GetGrid makes of a
+// The square cells that lie over the ground. A cell is known by its key, which GridMath::Vector2Grid makes of a
 // position. Lists that belong together have their values at the same index.
 struct GameGridTerrainInfo : GSerializable {
   // Its x is added to world x and its y to world z before a position is divided into cells.
@@ -67,11 +67,11 @@ struct GameGridTerrainInfo : GSerializable {
   float GridSize = 1;  // side of a cell in world units
   Vector3 LeftBottom, RightTop;
   List<int32_t> ForbidGrids;  // read by the servers only
-  List<GridTerrainType>
-      GridTerrainTypes;  // with GridTerrainTypeIds the class of terrain for each type; a type may stand here only once
+  // With GridTerrainTypeIds the class of terrain for each type. A type may stand here only once.
+  List<GridTerrainType> GridTerrainTypes;
   List<int32_t> GridTerrainTypeIds;
-  List<int32_t>
-      GridTerrainPoses;  // keys of the cells that differ from the ground, with their class ids in GridTerrainIds
+  // Keys of the cells that differ from the ground, with their class ids in GridTerrainIds.
+  List<int32_t> GridTerrainPoses;
   List<int32_t> GridTerrainIds;
   List<int32_t> GridTerrainConfigGrids;  // the same for cells that the mode itself puts there later
   List<int32_t> GridTerrainConfigIds;
@@ -149,8 +149,8 @@ struct GameInfo : GSerializable {
   bool NotifyKillMsg = false;
   List<int32_t> MiniMapClassIds = Empty;  // see HasVisualField
   List<EntityType> MiniMapTypes = Empty;  // see HasVisualField
-  List<PropType>
-      PropKeys;  // properties that every character gets in addition, with their values at the same index in PropValues
+  // Properties that every character gets in addition, with their values at the same index in PropValues.
+  List<PropType> PropKeys;
   List<int32_t> PropValues;
   Vector3 SceneMin;                              // lower corner of the map
   Vector3 SceneMax;                              // upper corner of the map
@@ -175,8 +175,8 @@ struct GameInfo : GSerializable {
   List<PropType> WaitPropKeys;  // properties in place of PropKeys until the start, with WaitPropValues
   List<int32_t> WaitPropValues;
   bool DismissTeamOnEnterGame = false;
-  List<int32_t>
-      DependWeaponList;  // class ids of weapons that players can choose in the match; their assets are loaded before it
+  // Class ids of weapons that players can choose in the match. Their assets are loaded before it.
+  List<int32_t> DependWeaponList;
   List<int32_t> LimitWeaponList;
   List<WeaponSpawnGroupInfo> WeaponSpawnGroupInfos;
   List<Ref<GameCameraSetting>> CameraSettings = Empty;  // cameras that the player can choose between

@@ -94,8 +94,8 @@ struct GameInfoTeamBall : GameInfoTeamMatch {
   Vector3 BallPos;                                      // where the ball lies at each kick-off
   float TotalTime = 0, AddTime = 0, CelebrateTime = 0;  // seconds
   int32_t CelebrateFailedAction = 0, CelebrateWinAction = 0;
-  List<ListVector3>
-      AttackPos;  // where robots of each faction run to, with the ball in AttackPos and without it in AssistPos
+  // Where robots of each faction run to, with the ball in AttackPos and without it in AssistPos.
+  List<ListVector3> AttackPos;
   List<ListVector3> AssistPos;
   RECORD(GameInfoTeamBall, GameInfoTeamMatch, BallClassID, Gate, DefenceArea, DefenceAreaPos, GatePos, BallPos,
          TotalTime, AddTime, CelebrateTime, CelebrateFailedAction, CelebrateWinAction, AttackPos, AssistPos)
@@ -144,8 +144,8 @@ struct GameInfoChiji : GameInfo {
   int32_t BagCapacity = 8;
   List<int32_t> PosionStatus;  // action ids of what the poison does outside of the circle, by step
   int32_t ReliveOperateEntity = 0, PlaneClassId = 0;
-  float NextStartPercent =
-      0.2f;  // how far from the middle of the old circle the next one may lie, as a share of what fits
+  // How far from the middle of the old circle the next one may lie, as a share of what fits.
+  float NextStartPercent = 0.2f;
   float NextEndPercent = 0;
   RECORD(GameInfoChiji, GameInfo, PosionDelay, PosionDuration, PosionRadius, PosionCenter, PosionInitialRaidus,
          BagCapacity, PosionStatus, ReliveOperateEntity, PlaneClassId, NextStartPercent, NextEndPercent)
@@ -194,8 +194,8 @@ struct GameInfoGuildInTurn : GameInfo {
 
 struct GameInfoTrainingNovice : GameInfo {
   int32_t KillMoney = 5;  // for each knock-out
-  bool CanShowExitTip =
-      false;  // a pointer leads to the exit after ShowExitTipDelay seconds or ShowExitTipKillCount knock-outs
+  // A pointer leads to the exit after ShowExitTipDelay seconds or ShowExitTipKillCount knock-outs.
+  bool CanShowExitTip = false;
   float ShowExitTipDelay = 45;
   int32_t ShowExitTipKillCount = 3;
   RECORD(GameInfoTrainingNovice, GameInfo, KillMoney, CanShowExitTip, ShowExitTipDelay, ShowExitTipKillCount)

@@ -32,7 +32,7 @@ struct RecorderEvents {
 // Played in rounds.
 struct GameTeamMatch : Game {
   bool IsStarted = false;  // a round runs
-  // Start of the current (or last) match, in milliseconds relative to the game's InitTime.
+  // Start of the current (or last) round, in milliseconds relative to the game's InitTime.
   int32_t RelativeMatchStartTime = 0;
   RECORD_BASE(GameTeamMatch, Game, IsStarted, RelativeMatchStartTime)
 

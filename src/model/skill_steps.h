@@ -63,9 +63,8 @@ struct HitInfo : SkillTriggerInfo {
   float CanCurePercent = -1;
   bool UseGlobalDamageEffect = true, UseGlobalDamageSoundEffect = true, UseGlobalDamageCharacterSoundEffect = true,
        UseGlobalDamageAnimation = true, UseTargetDamageEffect = true;
-  bool FriendHit = true;  // false: it strikes no one of the caster's own side
-  int32_t DamageEffectID =
-      0;  // effect on who is struck; 0: the common one of each kind, as far as the members below allow it
+  bool FriendHit = true;       // false: it strikes no one of the caster's own side
+  int32_t DamageEffectID = 0;  // an effect on who is struck, beside the common ones; 0 for none
   int32_t DamageSoundEffect = 0, DamageCharacterSoundEffect = 0;
   bool ForceAdditionDamage = false, UseGlobalDieEffect = true, UseGlobalDieAnimation = true;
   int32_t DieEffectID = 0;
@@ -293,8 +292,8 @@ struct HitInfoWeaponPartPeriod : HitInfoPeriod {
 struct HitInfoWeaponPart : HitInfoPhy {
   float HitHeigth = 0.3f;
   bool EndFlyWhileHit = true;
-  int32_t CatchedActionId =
-      0;  // action by which it brings back whom it has struck, or a foe by EnermyCatchedActionId; 0: it doesn't
+  // The action by which it brings back whom it has struck, or a foe by EnermyCatchedActionId. 0: it doesn't.
+  int32_t CatchedActionId = 0;
   int32_t EnermyCatchedActionId = 0;
   Vector3 StartPos;  // from the caster, whose front is z
   Vector3 TargePos;  // how far it flies, likewise
