@@ -90,8 +90,6 @@ struct GameInfo : GSerializable {
   Text Name;                 // text key, as Goal and Title are
   bool NormalGame = true;    // GameInfoList has it, so that lists of modes offer it
   bool InGameRecord = true;  // listed on the game record screens
-  // Matches with visual field: the battle-royale mini-map leaves out a visual-field entity whose class id is in
-  // MiniMapClassIds or whose entity type is in MiniMapTypes.
   // Things beyond the player's sight are hidden. The mini-map then leaves out the classes and types that
   // MiniMapClassIds and MiniMapTypes name, unless they are in sight.
   bool HasVisualField = false;
@@ -115,8 +113,6 @@ struct GameInfo : GSerializable {
   List<ListQuaternion> StartRotList;  // by faction and seat, as StartPosList
   List<EntityAppearInfo> EntityList;  // what stands on the map from the start
   bool SetStartPosByTeamIndex = false;
-  // Height of the map's ground plane: aim fixing, projection to the ground, grid-terrain cell objects, the shadow
-  // camera, the visual-field manager.
   float GroundHeight = 0;  // height of the ground that one aims at, in world units
   float GroundUpper = 1, GroundBottom = 1;
   Text GameImage;         // texture path of the kind's picture on game entry items
@@ -137,15 +133,12 @@ struct GameInfo : GSerializable {
   float BagDieDropPercent = 0;
   bool BagDieDropRandom = true;
   int32_t BagDieDropMin = 0;
-  Text LevelCfgKey;     // which of the level tables count
-  bool HpToExp = true;  // healing beyond full health gives experience
-  // Kind of result screen (Normal 0, Chiji 1, Guide 2, Solo 3, Boss 4, GuildInTurn 5, SoloInTurn 6); handed to the
-  // result bookkeeping.
+  Text LevelCfgKey;                     // which of the level tables count
+  bool HpToExp = true;                  // healing beyond full health gives experience
   GameCompleteType CompleteType{};      // which result screen follows
   bool ChangeCharactorOnlyOnce = true;  // nobody can change his character once the match has started
   bool EnableCV = true;                 // characters' kill and death voice lines may play
-  // When the game link fails in a kind without it, the link state falls back to none instead of retrying.
-  bool CanReconnect = true;  // a player whose link fails may come back
+  bool CanReconnect = true;             // a player whose link fails may come back
   bool NotifyKillMsg = false;
   List<int32_t> MiniMapClassIds = Empty;  // see HasVisualField
   List<EntityType> MiniMapTypes = Empty;  // see HasVisualField
@@ -161,8 +154,6 @@ struct GameInfo : GSerializable {
   ::FactionScoreInfo FactionScoreInfo;           // scoring rules of the kind
   List<VoiceMsgType> VoiceMsgList;               // quick voice messages offered in the match
   List<FixtureBlockSpawnInfo> FixtureBlockList;  // barriers that may stand on the map, each with its chance
-  // The kind has a grid terrain: its grid file is loaded with the list, a read match binds it, the grid-grass HUD
-  // part works only then.
   bool EnableGridTerrain = false;  // grass, water and oil lie over the ground in square cells (GameGridTerrainInfo)
   bool EnableBattleMsg = true;
   bool AutoSelectCharacter = false;  // the server chooses each player's character, so nobody is asked

@@ -19,7 +19,7 @@ struct FallActionEntity : ActionEntity {
   FallActionEntity() { ActionType = MyActionType::Fall; }
   RECORD(FallActionEntity, ActionEntity, StartPos, StartRot, StartSpd, Grivaty, Speed, RotSpeed)
 };
-// It runs on a weapon or item while that lies in a character's bag
+// It runs on a weapon or item while that lies in a character's bag.
 struct InBagActionEntity : ActionEntity {
   int32_t CharacterId = 0;  // entity id of the character whose bag holds the object
   int32_t BagIndex = 0;     // index of the BagCell in that character's Bag that holds the object
@@ -67,7 +67,7 @@ struct PassiveBuffActionEntity : ActionEntity {
   bool UseGlobalEffect = true;  // start the shared buff pick-up effect on the character
   int32_t EffectId = 0;         // effect trigger started on the character; none when below 1
   bool HpBaseOnSourceAttack = false;
-  ::ChangeHpType ChangeHpType{};  // kind of the HP change:
+  ::ChangeHpType ChangeHpType{};
   RECORD(PassiveBuffActionEntity, ActionEntity, Exp, Level, Hp, Anger, HpToExp, UseSourceHp, UseGlobalEffect, EffectId,
          HpBaseOnSourceAttack, ChangeHpType)
 };
@@ -102,7 +102,7 @@ struct StepCountActionEntity : TimedActionEntity {
   RECORD(StepCountActionEntity, TimedActionEntity, MaxStep, Step, UseMergeLeftTime, EffectId, RestartWhileExceed,
          StepEndAction)
 };
-// It runs on the controller, while the controlled character runs a BeenControlActionEntity
+// It runs on the controller, while the controlled character runs a BeenControlActionEntity.
 struct ControlActionEntity : TimedActionEntity {
   int32_t BeenControlCharacterId = 0;   // entity id of the controlled character
   int32_t BeenControlActionCookie = 0;  // cookie of the controlled character's running BeenControlActionEntity

@@ -164,9 +164,9 @@ struct KillContributeMsg : GameMessageData {
   int32_t PlayerId = 0;   // the player whose character was killed
   float Hp = 0;           // the share of the victim's health that the receiving player took, as a fraction (1 = all)
   bool IsKiller = false;  // the receiving player made the kill (otherwise he only helped)
-  bool Revenge = false;   // revenge flag, handed to the killer's battle effect
-  bool KillBig = false;   // kill-big flag, handed to the killer's battle effect
-  int32_t KillCount = 0;  // kill count, handed to the killer's battle effect
+  bool Revenge = false;   // the receiving player was last felled by this victim
+  bool KillBig = false;   // the victim had reached a high level
+  int32_t KillCount = 0;  // how many the receiving player has felled in this match
   RECORD(KillContributeMsg, GameMessageData, PlayerId, Hp, IsKiller, Revenge, KillBig, KillCount)
 };
 struct SetExpMsg : GameMessageData {
@@ -285,7 +285,7 @@ struct FallRequest : GameRequestData {
 };
 struct FallEndRequest : GameRequestData {
   Vector3 EndPos;            // the main character's position when the fall ends
-  int32_t ActionCookie = 0;  // cookie of the main character's running Fall action (MyActionType 67)
+  int32_t ActionCookie = 0;  // cookie of the main character's running Fall action
   RECORD(FallEndRequest, GameRequestData, EndPos, ActionCookie)
 };
 struct AimRequest : GameRequestData {
@@ -307,7 +307,7 @@ struct ThrowCharacterRequest : GameRequestData {
   Vector3 Pos;
   Quaternion Rot;
   float Length = 0;
-  bool Hit = false;  // a flag; ThrowCharacterRequest only
+  bool Hit = false;
   RECORD(ThrowCharacterRequest, GameRequestData, Pos, Rot, Length, Hit)
 };
 struct ThrowWeaponRequest : GameRequestData {
@@ -389,10 +389,10 @@ struct ActionChangeTypeRequest : GameRequestData {
   RECORD(ActionChangeTypeRequest, GameRequestData, CharacterId, ActionCookie, ActionType)
 };
 struct ActionEndRequest : GameRequestData {
-  int32_t EntityId = 0;       // entity whose action ends: the main character's entity id
-  int32_t ActionCookie = 0;   // cookie of the action to end (the skill's action)
-  bool IsBreak = false;       // the action is broken off rather than finished; OperEndSkill sends false
-  bool NotifyClient = false;  // a flag; OperEndSkill leaves it false
+  int32_t EntityId = 0;      // entity whose action ends: the main character's entity id
+  int32_t ActionCookie = 0;  // cookie of the action to end (the skill's action)
+  bool IsBreak = false;      // the action is broken off rather than finished
+  bool NotifyClient = false;
   RECORD(ActionEndRequest, GameRequestData, EntityId, ActionCookie, IsBreak, NotifyClient)
 };
 struct ActionEndResponse : GameResponseData {
@@ -439,8 +439,8 @@ struct CharacterRequest : GameRequestData {
   RECORD(CharacterRequest, GameRequestData, CharacterID, SkillIndex)
 };
 struct DestroyEntityRequest : GameRequestData {
-  int32_t EntityId = 0;    // entity id of the step's source object
-  bool Immediate = false;  // the step's Immediate flag
+  int32_t EntityId = 0;    // of the thing that the lesson takes away
+  bool Immediate = false;  // it goes at once, without vanishing slowly
   RECORD(DestroyEntityRequest, GameRequestData, EntityId, Immediate)
 };
 struct DamageRequest : GameRequestData {
@@ -456,7 +456,7 @@ struct DamageRequest : GameRequestData {
   List<int32_t> ActionList = Empty;
   int32_t WeaponId = 0;  // weapon entity id
   ::ChangeHpType ChangeHpType{};
-  float DistDamp = 0;  // a damping value
+  float DistDamp = 0;
   RECORD(DamageRequest, GameRequestData, HitType, TargetId, DamageType, DamageValue, ForceAdditionDamage, SourceId,
          PropDict, EffectId, HitDir, ActionList, WeaponId, ChangeHpType, DistDamp)
 };
@@ -466,7 +466,7 @@ struct EnableColliderRequest : GameRequestData {
   RECORD(EnableColliderRequest, GameRequestData, EntityId, Enable)
 };
 struct ExtraAnimationRequest : GameRequestData {
-  int32_t ActionId = 0;     // the action id set on the scene's extra-animation object (ExtraAnimationManager.ActionId)
+  int32_t ActionId = 0;     // that of ExtraAnimationManager
   int32_t AnimationId = 0;  // id of the chosen extra animation (the emote item's id)
   RECORD(ExtraAnimationRequest, GameRequestData, ActionId, AnimationId)
 };
@@ -485,12 +485,12 @@ struct DriveAiRequest : GameRequestData {
          ShouldRotate, FixedRot, SpeedScale, Freedom)
 };
 struct GuideSpawnEntityRequest : GameRequestData {
-  int32_t SourceId = 0;  // entity id of the guide step's source object; -1 when the object or its entity is missing
+  int32_t SourceId = 0;       // entity id of the character who gets it into his hands, with Arm
   int32_t EntityClassId = 0;  // class id of the entity to spawn
-  Vector3 Pos;                // position of the step's spawn point; zero without one
-  Quaternion Rot;             // rotation of the step's spawn point; identity without one
-  bool Drop = false;          // the step's drop flag
-  bool Arm = false;           // the step's arm flag
+  Vector3 Pos;                // where it appears
+  Quaternion Rot;
+  bool Drop = false;  // it comes with a hop, as what somebody has dropped
+  bool Arm = false;   // a character gets it into his hands
   RECORD(GuideSpawnEntityRequest, GameRequestData, SourceId, EntityClassId, Pos, Rot, Drop, Arm)
 };
 struct DestroySkillRequest : GameRequestData {
@@ -622,8 +622,7 @@ struct SkillReadyMsg : GameMessageData {
 };
 struct ActionBtnMsg : GameMessageData {
   Text BtnText;  // text key of the button's label; the client shows the localised text of this key
-  // Path of the button's template below "Bundles/Prefabs/" (the HUD loads that folder's path plus BtnPrefab once and
-  // reuses it), e.g.
+  // Path of the button's template below "Bundles/Prefabs/".
   Text BtnPrefab = "NewUI/Game/DefaultActionBtn";
   RECORD(ActionBtnMsg, GameMessageData, BtnText, BtnPrefab)
 };
@@ -635,7 +634,7 @@ struct ExtraAnimationMsg : GameMessageData {
 };
 struct AimMsg : GameMessageData {
   int32_t SkillId = 0;  // skill entity id of the skill being aimed
-  Vector3 TargetPos;    // the aimed world position (AimMsg only)
+  Vector3 TargetPos;    // the aimed position, in the world
   RECORD(AimMsg, GameMessageData, SkillId, TargetPos)
 };
 struct PassiveBuffMsg : GameMessageData {
@@ -649,9 +648,9 @@ struct PassiveBuffMsg : GameMessageData {
   bool HpToExp = true;  // whether hp above the maximum turns into experience when Hp is added
   // Property values, each added to the value of the same property in the character's passive property layer.
   Map<PropType, int32_t> Props;
-  bool UseGlobalEffect = true;    // true: play the common buff-pickup effect on the character
-  int32_t EffectTrigger = 0;      // id of an effect trigger to play on the character; 0 or less: none
-  ::ChangeHpType ChangeHpType{};  // kind of the hp change (None 0, HPItem 1, HpTransfer 2), passed with Hp
+  bool UseGlobalEffect = true;  // true: play the common buff-pickup effect on the character
+  int32_t EffectTrigger = 0;    // id of an effect trigger to play on the character; 0 or less: none
+  ::ChangeHpType ChangeHpType{};
   RECORD(PassiveBuffMsg, GameMessageData, CharacterId, Hp, Exp, Money, Level, Anger, Bullet, HpToExp, Props,
          UseGlobalEffect, EffectTrigger, ChangeHpType)
 };
@@ -708,9 +707,7 @@ struct CharacterMsg : GameMessageData {
   RECORD(CharacterMsg, GameMessageData, CharacterId)
 };
 struct DropCharacterMsg : GameMessageData {
-  // DropCharacterMsg: entity id of a character that lets go of the character it has caught; CharacterMsg: a
-  // character's entity id.
-  int32_t CharacterId = 0;
+  int32_t CharacterId = 0;  // entity id of a character that lets go of the one it has caught
   RECORD(DropCharacterMsg, GameMessageData, CharacterId)
 };
 struct HitMsg : GameMessageData {
@@ -735,7 +732,7 @@ struct SimpleHitMsg : GameMessageData {
   int32_t EffectId = 0;
   int32_t DamageValue = 0;  // amount of hp taken or given
   bool ForceAdditionDamage = false;
-  ::ChangeHpType ChangeHpType{};  // kind of the hp change, passed to the target's SetHp
+  ::ChangeHpType ChangeHpType{};
   RECORD(SimpleHitMsg, GameMessageData, HitType, TargetId, SourceId, EffectId, DamageValue, ForceAdditionDamage,
          ChangeHpType)
 };
@@ -796,7 +793,7 @@ struct TouchItemMsg : GameMessageData {
 };
 struct TransferBulletMsg : GameMessageData {
   int32_t SkillId = 0;  // entity id of the skill entity
-  Vector3 Pos;          // new position of those triggers
+  Vector3 Pos;          // where its shot goes on, having come out of a portal
   RECORD(TransferBulletMsg, GameMessageData, SkillId, Pos)
 };
 struct WeaponDropMsg : GameMessageData {
