@@ -23,9 +23,9 @@ ENUM(HitDirType, Pos, Paral)
 ENUM(SkillApplyType, Self, CanAttack, CanCure, Any)
 ENUM(SourceMoveType, SkillMove, PickSkillMove)
 
-// One step of a skill: a hit, a move, something that it creates. The file of a step names its kind (entity_info.cpp).
-// The local server plays the kinds that Cast::Start lists (server/game/cast.cpp); all others are only read, and so are
-// the members without a comment.
+// One step of a skill: a hit, a move, something that it creates. The file of a step names its kind
+// (game_entity_manager.cpp). The local server plays the kinds that Cast::Start lists (server/game/cast_steps.cpp), and
+// minds only some of their members. All others are only kept, as they are in the files of other servers.
 struct SkillTriggerInfo : GSerializable {
   SkillTriggerType TriggerType{};  // set by each class
   float StartTime = 0;             // seconds from the skill's start
