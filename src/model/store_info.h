@@ -36,7 +36,7 @@ struct AutoStoreInfo : StoreInfo {
   float RefreshInterval = 0, DeliveryInterval = 0;  // seconds
   RECORD(AutoStoreInfo, StoreInfo, EntityWeightList, RefreshInterval, DeliveryInterval)
 };
-// A store that draws from a catalog of entity_limits.h.
+// A store that draws from a catalog of entity_weights.h.
 struct AutoStoreInTypeInfo : AutoStoreInfo {
   int32_t Catalog = 0;
   Text WeightPostfix;

@@ -206,7 +206,7 @@ struct WeaponSpawnInfo : EntityInfo {
   RECORD(WeaponSpawnInfo, EntityInfo, Interval, SpawnInOrder, WeaponIds, Weights, ActionId)
 };
 struct WeaponSpawnInTypeInfo : WeaponSpawnInfo {
-  int32_t Catalog = 0;  // of entity_limits.h, from which weapons are drawn if WeaponIds is empty
+  int32_t Catalog = 0;  // of entity_weights.h, from which weapons are drawn if WeaponIds is empty
   Text WeightPostfix;
   RECORD(WeaponSpawnInTypeInfo, WeaponSpawnInfo, Catalog, WeightPostfix)
 };
