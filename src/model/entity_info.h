@@ -31,7 +31,7 @@ struct EntityInfo : GSerializable {
 
   // Once, when the file is read. What it throws leaves out the class.
   virtual void Init() {}
-  bool ByVisualField() const;  // shown on the mini-map only where it is seen
+  bool ByVisualField() const;  // see GameInfo::HasVisualField
 };
 
 // Properties are given as two lists. A repeated key or a missing value throws.

@@ -90,8 +90,8 @@ struct GameInfo : GSerializable {
   Text Name;                 // text key, as Goal and Title are
   bool NormalGame = true;    // GameInfoList has it, so that lists of modes offer it
   bool InGameRecord = true;  // listed on the game record screens
-  // Things beyond the player's sight are hidden. The mini-map then leaves out the classes and types that
-  // MiniMapClassIds and MiniMapTypes name, unless they are in sight.
+  // The client knows only what the player can see. Of the classes and types in MiniMapClassIds and MiniMapTypes the
+  // server tells the mini-map where they are.
   bool HasVisualField = false;
   Text Goal;  // text key of the match goal shown when the match starts (through GetGoal)
   // Text key (a format without arguments) of the target line of the faction score panel and the guild-in-turn HUD.
