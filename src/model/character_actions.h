@@ -97,7 +97,7 @@ struct SkillMoveActionEntity : CharacterActionEntity {
   int32_t EffectId = 0;  // id of an effect trigger run on the character while the action runs; 0 or less runs none
   bool TargetInNav = false;
   Vector3 StartPos;              // start position of the move
-  Text TrackName;                // name of a sampled track that shapes the move; empty or null for a straight line
+  Text TrackName;                // name of a sampled track that shapes the move; empty: a straight line
   float TrackLength = 10;        // the length, in world units, that the track covers unscaled
   bool DontScaleTrackY = false;  // when set, only the horizontal part of the track is scaled
   SkillMoveActionEntity() { ActionType = MyActionType::SkillMove; }
@@ -176,7 +176,7 @@ struct RotateActionEntity : CharacterActionEntity {
   List<PropType> AffectSpeedProps;
   // CW (1, the default) rotates by positive angles about the vertical axis, CCW (-1) by negative ones.
   ::RotateDirection RotateDirection = ::RotateDirection::CW;
-  PropMap ExtraProp;  // values added to the character's properties for working out the speed; may be null
+  PropMap ExtraProp;  // values added to the character's properties for working out the speed
   RotateActionEntity() { ActionType = MyActionType::Turn; }
   RECORD(RotateActionEntity, CharacterActionEntity, TurnSpeed, Angle, SourceRot, AffectSpeedProps, RotateDirection,
          ExtraProp)

@@ -47,7 +47,6 @@ struct GameEntity : MySerializable {
 
   Event<GameEntity&> OnPosUpdated;                            // SetPos has set a new position
   Event<GameEntity&> OnRotUpdated;                            // SetRot has set a new rotation
-  Event<GameEntity&> OnScaleUpdated;                          // for listeners on a change of the entity's size
   Event<GameEntity&, int32_t, int32_t> OnTerrainGridUpdated;  // the old cell, the new one
 
  protected:

@@ -93,9 +93,8 @@ struct GameInfo : GSerializable {
   // The client knows only what the player can see. Of the classes and types in MiniMapClassIds and MiniMapTypes the
   // server tells the mini-map where they are.
   bool HasVisualField = false;
-  Text Goal;  // text key of the match goal shown when the match starts (through GetGoal)
-  // Text key (a format without arguments) of the target line of the faction score panel and the guild-in-turn HUD.
-  Text Title;
+  Text Goal;                   // text key of what one must do, shown when the match starts
+  Text Title;                  // text key of the line above the factions' scores
   Text PrepareBg;              // texture path of the background of the character-change panels
   bool HasStyle = true;        // players who are new to the mode, or keep losing it, meet weaker robots
   bool AccusationGame = true;  // the result panels show the report button only when set and the match is not private
@@ -185,7 +184,6 @@ struct GameInfo : GSerializable {
          LimitWeaponList, WeaponSpawnGroupInfos, CameraSettings)
 
   int32_t MaxPlayerCount = 0;  // of all factions
-  int32_t FactionCount = 0;    // set by who fills matches with robots
   virtual void Init();
   virtual Text GetGoal(int32_t) const { return Goal; }  // for a faction
 };

@@ -57,11 +57,7 @@ struct MyEventManager {
   static inline Event<> OnGuildInviteUpdate;
 
   // ---- collection and progression
-  static inline Event<> OnWeaponRedPointUpdate, OnWeaponManualRedPointUpdate, OnCharacterRedPointUpdate;
-  static inline Event<int32_t> OnCollectionRedPointUpdate;  // id
-  static inline Event<int32_t> OnDrawingComplete;           // drawingId
   static inline Event<> OnTaskUpdate, OnBattleRewardRecived;
-  static inline Event<int32_t> OnBattleTaskComplete;  // taskClassId
 
   // ---- shop, chests and gifts
   static inline Event<> OnUnlockBlackMarket;
@@ -71,7 +67,7 @@ struct MyEventManager {
   // ---- seasonal events
   static inline Event<const Ref<CelebrationInfo>&> OnPlayerCelebrationInfoUpdate;  // may be none
   static inline Event<const Ref<CelebrationInfo>&> OnExchangeItemSuc;
-  static inline Event<> OnCelebrationTaskChanged, OnCelebrationSignInChanged, OnCelebrationSignInOldChanged;
+  static inline Event<> OnCelebrationSignInChanged, OnCelebrationSignInOldChanged;
   static inline Event<> OnCelebrationShareChanged, OnPlayerReturnCallbackListUpdate, OnCarnivalUpdate;
   // The error code, the throws asked for (0 on failure) and the reply (none on failure).
   static inline Event<int32_t, int32_t, const Ref<SnowBallAreaInfoResponse>&> OnSnowBallThrowBallResult;
