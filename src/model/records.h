@@ -1,6 +1,7 @@
 #pragma once
 // Messages of the match that carry plain values: what the client asks of the game server, and what that tells back.
-// Those with entities or actions of their own have them from character_actions.h and its like.
+// Those with entities or actions of their own have them from character_actions.h and its like. CharacterId, SourceId,
+// EntityId and the like are ids of entities, ClassId those of their kinds.
 
 #include "model/action_type.h"
 #include "model/match_types.h"
@@ -39,7 +40,7 @@ struct GameExitResponse : ResponseData {
 };
 struct GameCompleteData : MySerializable {
   ::GameType GameType{};  // mode of the ended match
-  int32_t GameId = 0;     // id of the ended match
+  int32_t GameId = 0;
   RECORD_BASE(GameCompleteData, MySerializable, GameType, GameId)
 };
 struct GameDataAddMsg : GameMessageData {
@@ -84,19 +85,19 @@ struct GameTimeRequest : GameRequestData {
   RECORD(GameTimeRequest, GameRequestData)
 };
 struct SpeekMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the speaking character
+  int32_t CharacterId = 0;  // the speaking character
   Text Msg;                 // text of the speech bubble
   RECORD(SpeekMsg, GameMessageData, CharacterId, Msg)
 };
 struct DebugTagMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  Text Tag;                 // tag of the debug text
-  Text Msg;                 // debug text
+  int32_t CharacterId = 0;
+  Text Tag;  // tag of the debug text
+  Text Msg;  // debug text
   RECORD(DebugTagMsg, GameMessageData, CharacterId, Tag, Msg)
 };
 struct EmotionMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t EmotionId = 0;    // emotion shown
+  int32_t CharacterId = 0;
+  int32_t EmotionId = 0;  // emotion shown
   RECORD(EmotionMsg, GameMessageData, CharacterId, EmotionId)
 };
 struct EmotionRequest : GameRequestData {
@@ -131,7 +132,7 @@ struct VoiceMsgRequest : GameRequestData {
   RECORD(VoiceMsgRequest, GameRequestData, MsgType)
 };
 struct GameVoiceMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the speaking character
+  int32_t CharacterId = 0;  // the speaking character
   VoiceMsgType MsgType{};   // the quick message
   RECORD(GameVoiceMsg, GameMessageData, CharacterId, MsgType)
 };
@@ -170,13 +171,13 @@ struct KillContributeMsg : GameMessageData {
   RECORD(KillContributeMsg, GameMessageData, PlayerId, Hp, IsKiller, Revenge, KillBig, KillCount)
 };
 struct SetExpMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t Exp = 0;          // its new experience (a total)
+  int32_t CharacterId = 0;
+  int32_t Exp = 0;  // its new experience (a total)
   RECORD(SetExpMsg, GameMessageData, CharacterId, Exp)
 };
 struct SetMoneyMsg : GameMessageData {
   int32_t Money = 0;     // the character's new in-match money (a total)
-  int32_t EntityId = 0;  // entity id of the character
+  int32_t EntityId = 0;  // the character
   RECORD(SetMoneyMsg, GameMessageData, Money, EntityId)
 };
 struct KillDataMsg : GameMessageData {
@@ -190,7 +191,7 @@ struct KillDataMsg : GameMessageData {
 // ---- results
 
 struct PlayerGameEndRequest : PlayerRequestData {
-  int32_t GameId = 0;        // the match's id
+  int32_t GameId = 0;
   int32_t GameClassId = 0;   // class id of the match's settings
   bool RankingGame = false;  // the match counted for the ladder
   bool IsPrivate = false;    // the match was a private one
@@ -201,10 +202,10 @@ struct PlayerGameEndRequest : PlayerRequestData {
          Robots)
 };
 struct PlayerCompleteGameRequest : PlayerRequestData {
-  Map<int32_t, int32_t> AwardDict = Empty;                  // awards of the player
-  Map<::KeyReason, int32_t> KeyReason;                      // reward amounts by reason
-  int32_t GameClassId = 0;                                  // class id of the match's settings
-  int32_t GameId = 0;                                       // the match's id
+  Map<int32_t, int32_t> AwardDict = Empty;  // awards of the player
+  Map<::KeyReason, int32_t> KeyReason;      // reward amounts by reason
+  int32_t GameClassId = 0;                  // class id of the match's settings
+  int32_t GameId = 0;
   ::GameListType GameListType{};                            // the kind of game list the match came from
   ::GameStyle GameStyle{};                                  // the player's style in the match
   ::GameStyleRate GameStyleRate{};                          // the rating of that style
@@ -279,7 +280,7 @@ struct StopRequest : GameRequestData {
   RECORD(StopRequest, GameRequestData, Pos, Dec, NVec)
 };
 struct FallRequest : GameRequestData {
-  int32_t ThrowCharacterID = 0;  // entity id of the source entity given to the request class (the thrower)
+  int32_t ThrowCharacterID = 0;  // the thrower
   Vector3 StartPos;              // start of the fall; the client leaves it zero
   RECORD(FallRequest, GameRequestData, ThrowCharacterID, StartPos)
 };
@@ -291,7 +292,7 @@ struct FallEndRequest : GameRequestData {
 struct AimRequest : GameRequestData {
   // The aim point: kept inside the aim ring around AimCenter, with y set to the match's ground height.
   Vector3 TargetPos;
-  int32_t SkillId = 0;  // entity id of the running skill
+  int32_t SkillId = 0;  // the running skill
   Vector3 AimCenter;    // centre of the aim ring
   RECORD(AimRequest, GameRequestData, TargetPos, SkillId, AimCenter)
 };
@@ -383,7 +384,7 @@ struct SkillIndicateRequest : GameRequestData {
 // ---- actions and characters
 
 struct ActionChangeTypeRequest : GameRequestData {
-  int32_t CharacterId = 0;    // character entity id
+  int32_t CharacterId = 0;
   int32_t ActionCookie = 0;   // cookie of one of its actions
   MyActionType ActionType{};  // the action type to change to
   RECORD(ActionChangeTypeRequest, GameRequestData, CharacterId, ActionCookie, ActionType)
@@ -420,7 +421,7 @@ struct ActionResponse : GameResponseData {
   RECORD(ActionResponse, GameResponseData, Action)
 };
 struct CatchCharacterRequest : GameRequestData {
-  int32_t CharacterId = 0;  // entity id of the character to catch
+  int32_t CharacterId = 0;  // the character to catch
   RECORD(CatchCharacterRequest, GameRequestData, CharacterId)
 };
 struct CatchCharacterResponse : GameResponseData {
@@ -429,13 +430,13 @@ struct CatchCharacterResponse : GameResponseData {
   RECORD(CatchCharacterResponse, GameResponseData, CatchAction, CatchedAction)
 };
 struct CharacterActionResponse : GameResponseData {
-  int32_t CharacterId = 0;   // character entity id
+  int32_t CharacterId = 0;
   Ref<ActionEntity> Action;  // an action record of that character
   RECORD(CharacterActionResponse, GameResponseData, CharacterId, Action)
 };
 struct CharacterRequest : GameRequestData {
-  int32_t CharacterID = 0;  // character entity id
-  int32_t SkillIndex = 0;   // index in that character's skill list
+  int32_t CharacterID = 0;
+  int32_t SkillIndex = 0;  // index in that character's skill list
   RECORD(CharacterRequest, GameRequestData, CharacterID, SkillIndex)
 };
 struct DestroyEntityRequest : GameRequestData {
@@ -472,7 +473,7 @@ struct ExtraAnimationRequest : GameRequestData {
 };
 struct DriveAiRequest : GameRequestData {
   AiStrategyType Type{};       // the strategy to drive the character with
-  int32_t CharacterId = 0;     // entity id of the character to drive
+  int32_t CharacterId = 0;     // the character to drive
   int32_t FollowEntityId = 0;  // entity id to follow; -1 for none
   bool LookFollower = false;   // look at the followed entity
   Vector3 Offset;              // offset from the followed entity
@@ -485,7 +486,7 @@ struct DriveAiRequest : GameRequestData {
          ShouldRotate, FixedRot, SpeedScale, Freedom)
 };
 struct GuideSpawnEntityRequest : GameRequestData {
-  int32_t SourceId = 0;       // entity id of the character who gets it into his hands, with Arm
+  int32_t SourceId = 0;       // the character who gets it into his hands, with Arm
   int32_t EntityClassId = 0;  // class id of the entity to spawn
   Vector3 Pos;                // where it appears
   Quaternion Rot;
@@ -502,7 +503,7 @@ struct DestroySkillRequest : GameRequestData {
 // ---- entities, mini-map and positions
 
 struct EntityDisappearMsg : GameMessageData {
-  int32_t EntityId = 0;    // id of the entity that leaves the match
+  int32_t EntityId = 0;    // the entity that leaves the match
   bool Immediate = false;  // true: its client object is removed at once
   RECORD(EntityDisappearMsg, GameMessageData, EntityId, Immediate)
 };
@@ -515,7 +516,7 @@ struct EntityListAppearMsg : GameMessageData {
   RECORD(EntityListAppearMsg, GameMessageData, EntityList)
 };
 struct FixPosMsg : GameMessageData {
-  int32_t EntityId = 0;  // id of the entity whose client object is moved
+  int32_t EntityId = 0;  // the entity whose client object is moved
   Vector3 Pos;           // its position
   RECORD(FixPosMsg, GameMessageData, EntityId, Pos)
 };
@@ -535,7 +536,7 @@ struct PosDictMsg : GameMessageData {
   RECORD(PosDictMsg, GameMessageData, PosDict, RotDict)
 };
 struct PatrolSkillEntityMoveMsg : GameMessageData {
-  int32_t EntityId = 0;           // id of the patrol-skill entity
+  int32_t EntityId = 0;           // the patrol skill
   int32_t RelativeStartTime = 0;  // match time of the (re)start, in ms relative to the match's time base
   float StartTrackTime = 0;       // position on the track at that time, in seconds of track time
   bool StartForward = false;      // true: it moves forward along the track from there; false: backward
@@ -543,7 +544,7 @@ struct PatrolSkillEntityMoveMsg : GameMessageData {
   RECORD(PatrolSkillEntityMoveMsg, GameMessageData, EntityId, RelativeStartTime, StartTrackTime, StartForward, Rush)
 };
 struct PatrolSkillEntityStopMsg : GameMessageData {
-  int32_t EntityId = 0;  // id of the patrol-skill entity
+  int32_t EntityId = 0;  // the patrol skill
   RECORD(PatrolSkillEntityStopMsg, GameMessageData, EntityId)
 };
 struct PatrolSkillEntityDieMsg : GameMessageData {
@@ -556,7 +557,7 @@ struct EntityListDisappearMsg : GameMessageData {
   RECORD(EntityListDisappearMsg, GameMessageData, Immediate, IdList)
 };
 struct SweepRobotRestartMoveMsg : GameMessageData {
-  int32_t Id = 0;                 // id of the sweep-robot entity
+  int32_t Id = 0;                 // the sweep robot
   int32_t RelativeStartTime = 0;  // match time of the restart, ms relative to the match's time base
   float StartAnimTime = 0;        // track time at the restart, in seconds
   float Speed = 0;                // track seconds run per second from then on
@@ -596,14 +597,14 @@ struct MiniMapListMoveMsg : GameMessageData {
 // ---- actions and skills
 
 struct ActionEndMsg : GameMessageData {
-  int32_t EntityId = 0;        // entity id of the object that runs the action
+  int32_t EntityId = 0;        // the object that runs the action
   Ref<ActionEndInfo> EndInfo;  // how the action ended; its Cookie names the running action
   bool Isbreak = false;        // true: the action is broken off; false: it ends normally (passed to the action's end)
   RECORD(ActionEndMsg, GameMessageData, EntityId, EndInfo, Isbreak)
 };
 struct ActionEndListMsg : GameMessageData {
   List<Ref<ActionEndInfo>> EndInfoList = Empty;  // one end record per action to end, handled in list order
-  int32_t EntityId = 0;                          // entity id of the object that runs them
+  int32_t EntityId = 0;                          // the object that runs them
   RECORD(ActionEndListMsg, GameMessageData, EndInfoList, EntityId)
 };
 struct ActionListMsg : GameMessageData {
@@ -612,12 +613,12 @@ struct ActionListMsg : GameMessageData {
   RECORD(ActionListMsg, GameMessageData, EntityIdList, ActionList)
 };
 struct ActionMsg : GameMessageData {
-  int32_t EntityId = 0;      // entity id of the object that runs the action
+  int32_t EntityId = 0;      // the object that runs the action
   Ref<ActionEntity> Action;  // the running action's record, in its own wire form
   RECORD(ActionMsg, GameMessageData, EntityId, Action)
 };
 struct SkillReadyMsg : GameMessageData {
-  int32_t EntityId = 0;  // entity id of the character
+  int32_t EntityId = 0;  // the character
   RECORD(SkillReadyMsg, GameMessageData, EntityId)
 };
 struct ActionBtnMsg : GameMessageData {
@@ -627,7 +628,7 @@ struct ActionBtnMsg : GameMessageData {
   RECORD(ActionBtnMsg, GameMessageData, BtnText, BtnPrefab)
 };
 struct ExtraAnimationMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of a character
+  int32_t CharacterId = 0;
   // Id of an extra animation that the character's model plays (the animation's name is looked up by this id).
   int32_t AnimationId = 0;
   RECORD(ExtraAnimationMsg, GameMessageData, CharacterId, AnimationId)
@@ -638,12 +639,12 @@ struct AimMsg : GameMessageData {
   RECORD(AimMsg, GameMessageData, SkillId, TargetPos)
 };
 struct PassiveBuffMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t Hp = 0;           // hp to add (may be negative)
-  int32_t Exp = 0;          // experience to add
-  int32_t Money = 0;        // match money to add
-  int32_t Level = 0;        // levels to add
-  int32_t Anger = 0;        // anger to add
+  int32_t CharacterId = 0;
+  int32_t Hp = 0;     // hp to add (may be negative)
+  int32_t Exp = 0;    // experience to add
+  int32_t Money = 0;  // match money to add
+  int32_t Level = 0;  // levels to add
+  int32_t Anger = 0;  // anger to add
   int32_t Bullet = 0;
   bool HpToExp = true;  // whether hp above the maximum turns into experience when Hp is added
   // Property values, each added to the value of the same property in the character's passive property layer.
@@ -659,7 +660,7 @@ struct AimUpMsg : GameMessageData {
   RECORD(AimUpMsg, GameMessageData, SkillId)
 };
 struct ClientSkillTriggerMsg : GameMessageData {
-  int32_t SkillId = 0;          // skill entity id
+  int32_t SkillId = 0;
   int32_t TriggerIndex = 0;     // key under which the skill remembers the started trigger; the same key ends it later
   int32_t ClientTriggerId = 0;  // id of the effect trigger to start
   bool HasPos = false;          // true: the skill's object is first moved to SkillPos and turned to SkillRot
@@ -672,7 +673,7 @@ struct ClientSkillTriggerMsg : GameMessageData {
          CustomPos, TriggerPos, TriggerRot)
 };
 struct SkillIndicateMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character who aims
+  int32_t CharacterId = 0;  // the character who aims
   int32_t SkillId = 0;      // skill class id of the aimed skill
   int32_t IndicateId = 0;   // id of the indicator's configuration
   Vector3 TargetPos;        // world position of the indicator
@@ -680,8 +681,8 @@ struct SkillIndicateMsg : GameMessageData {
   RECORD(SkillIndicateMsg, GameMessageData, CharacterId, SkillId, IndicateId, TargetPos, TargetRot)
 };
 struct GameSkillAssistantMsg : GameMessageData {
-  int32_t SkillId = 0;      // skill entity id
-  int32_t AssistantId = 0;  // entity id of the object that assists the skill
+  int32_t SkillId = 0;
+  int32_t AssistantId = 0;  // the object that assists the skill
   RECORD(GameSkillAssistantMsg, GameMessageData, SkillId, AssistantId)
 };
 struct EndClientTrigger : MySerializable {
@@ -692,14 +693,14 @@ struct EndClientTrigger : MySerializable {
 // ---- hits and damage
 
 struct CharacterReliveMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character that comes back to life
+  int32_t CharacterId = 0;  // the character that comes back to life
   Vector3 Pos;              // where it comes back
   Quaternion Rot;           // its rotation there
   RECORD(CharacterReliveMsg, GameMessageData, CharacterId, Pos, Rot)
 };
 struct CharacterAIStateUpdateMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  bool IsAI = false;        // new value of the character entity's IsAI (whether AI drives the character)
+  int32_t CharacterId = 0;
+  bool IsAI = false;  // new value of the character entity's IsAI (whether AI drives the character)
   RECORD(CharacterAIStateUpdateMsg, GameMessageData, CharacterId, IsAI)
 };
 struct CharacterMsg : GameMessageData {
@@ -707,14 +708,14 @@ struct CharacterMsg : GameMessageData {
   RECORD(CharacterMsg, GameMessageData, CharacterId)
 };
 struct DropCharacterMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of a character that lets go of the one it has caught
+  int32_t CharacterId = 0;  // a character that lets go of the one it has caught
   RECORD(DropCharacterMsg, GameMessageData, CharacterId)
 };
 struct HitMsg : GameMessageData {
   int32_t SkillId = 0;            // skill entity id of the hitting skill
   int32_t SkillClassId = 0;       // skill class id; its configuration holds the hit entry
-  int32_t SourceId = 0;           // entity id of the attacker
-  int32_t TargetId = 0;           // entity id of the object hit
+  int32_t SourceId = 0;           // the attacker
+  int32_t TargetId = 0;           // the object hit
   int32_t HitIndex = 0;           // index of the hit entry in the skill configuration's trigger list
   Vector3 Pos;                    // world position of the hit
   Vector3 Dir;                    // direction of the hit; the hit effects face it
@@ -726,8 +727,8 @@ struct HitMsg : GameMessageData {
 };
 struct SimpleHitMsg : GameMessageData {
   ::HitType HitType{};   // damage lowers the target's hp, any other value raises it
-  int32_t TargetId = 0;  // entity id of the object hit
-  int32_t SourceId = 0;  // entity id of the attacker or healer
+  int32_t TargetId = 0;  // the object hit
+  int32_t SourceId = 0;  // the attacker or healer
   // Id of the effect trigger to play, with the target's object as source and the attacker's as target.
   int32_t EffectId = 0;
   int32_t DamageValue = 0;  // amount of hp taken or given
@@ -743,107 +744,107 @@ struct ColliderInfoMsg : GameMessageData {
   RECORD(ColliderInfoMsg, GameMessageData, type, entityId, shapeTypes, valuess)
 };
 struct BreakShieldMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the shield weapon
+  int32_t WeaponId = 0;  // the shield weapon
   int32_t Quality = 0;   // the shield's quality after the blow; 0: broken
   float CD = 0;          // cool-down the weapon starts now, in seconds
   RECORD(BreakShieldMsg, GameMessageData, WeaponId, Quality, CD)
 };
 struct FilterDamageMsg : GameMessageData {
-  int32_t SourceId = 0;      // entity id of the object that runs the protecting action
+  int32_t SourceId = 0;      // the object that runs the protecting action
   int32_t ActionCookie = 0;  // cookie of that running action
   int32_t DamageValue = 0;   // damage absorbed
   RECORD(FilterDamageMsg, GameMessageData, SourceId, ActionCookie, DamageValue)
 };
 struct CostEnergyMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t CostEnergy = 0;   // energy spent; subtracted from the character's current energy
+  int32_t CharacterId = 0;
+  int32_t CostEnergy = 0;  // energy spent; subtracted from the character's current energy
   RECORD(CostEnergyMsg, GameMessageData, CharacterId, CostEnergy)
 };
 
 // ---- items, weapons, stores and toys
 
 struct PickWeaponRequest : GameRequestData {
-  int32_t WeaponId = 0;  // entity id of the weapon to pick as the spare weapon
+  int32_t WeaponId = 0;  // the weapon to pick as the spare weapon
   RECORD(PickWeaponRequest, GameRequestData, WeaponId)
 };
 struct PickToBagRequest : GameRequestData {
   int32_t Index = 0;     // bag cell index
-  int32_t EntityId = 0;  // entity id of the thing to pick into that cell
+  int32_t EntityId = 0;  // the thing to pick into that cell
   RECORD(PickToBagRequest, GameRequestData, Index, EntityId)
 };
 struct WeaponBulletMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the weapon
-  int32_t Clip = 0;      // share of the spare clips left, fixed point
-  int32_t Bullet = 0;    // share of the current clip left, fixed point (10000 = full clip)
+  int32_t WeaponId = 0;
+  int32_t Clip = 0;    // share of the spare clips left, fixed point
+  int32_t Bullet = 0;  // share of the current clip left, fixed point (10000 = full clip)
   RECORD(WeaponBulletMsg, GameMessageData, WeaponId, Clip, Bullet)
 };
 struct WeaponEnegyMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the charge weapon
+  int32_t WeaponId = 0;  // the charge weapon
   int32_t Enegy = 0;     // energy now; the client extrapolates from it with the time of arrival
   RECORD(WeaponEnegyMsg, GameMessageData, WeaponId, Enegy)
 };
 struct TouchItemRequest : GameRequestData {
-  int32_t ItemId = 0;  // entity id of the item to touch
+  int32_t ItemId = 0;  // the item to touch
   RECORD(TouchItemRequest, GameRequestData, ItemId)
 };
 struct TouchItemMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the touching character
-  int32_t ItemId = 0;       // entity id of the item
+  int32_t CharacterId = 0;  // the touching character
+  int32_t ItemId = 0;
   RECORD(TouchItemMsg, GameMessageData, CharacterId, ItemId)
 };
 struct TransferBulletMsg : GameMessageData {
-  int32_t SkillId = 0;  // entity id of the skill entity
-  Vector3 Pos;          // where its shot goes on, having come out of a portal
+  int32_t SkillId = 0;
+  Vector3 Pos;  // where its shot goes on, having come out of a portal
   RECORD(TransferBulletMsg, GameMessageData, SkillId, Pos)
 };
 struct WeaponDropMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the weapon
+  int32_t WeaponId = 0;
   Vector3 Pos;
   Quaternion Rot;
   RECORD(WeaponDropMsg, GameMessageData, WeaponId, Pos, Rot)
 };
 struct WeaponSpawnRequest : GameRequestData {
   int32_t ClassID = 0;   // class id of the weapon to spawn
-  int32_t PosIndex = 0;  // entity id of the weapon spawn point
+  int32_t PosIndex = 0;  // the entity id of the weapon spawn point
   RECORD(WeaponSpawnRequest, GameRequestData, ClassID, PosIndex)
 };
 struct StoreUpdateGoodsMsg : GameMessageData {
-  int32_t EntityId = 0;    // entity id of the automatic store
+  int32_t EntityId = 0;    // the automatic store
   int32_t GoodsIndex = 0;  // index into the store's EntityIdList of the goods now offered
   RECORD(StoreUpdateGoodsMsg, GameMessageData, EntityId, GoodsIndex)
 };
 struct BuyMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the buyer
-  int32_t EntityId = 0;     // entity id of the store
+  int32_t CharacterId = 0;  // the buyer
+  int32_t EntityId = 0;     // the store
   int32_t GoodsId = 0;      // class id of the goods bought
   int32_t Money = 0;        // money paid
   RECORD(BuyMsg, GameMessageData, CharacterId, EntityId, GoodsId, Money)
 };
 struct StoreMenuMsg : GameMessageData {
-  int32_t CharacterId = 0;          // entity id of the character
-  int32_t StoreId = 0;              // entity id of the manual store
+  int32_t CharacterId = 0;
+  int32_t StoreId = 0;              // the manual store
   List<int32_t> GoodsList = Empty;  // goods class ids (the client's handlers do not read it)
   RECORD(StoreMenuMsg, GameMessageData, CharacterId, StoreId, GoodsList)
 };
 struct BuyItemRequest : GameRequestData {
-  int32_t StoreId = 0;  // entity id of the store
+  int32_t StoreId = 0;
   int32_t GoodsId = 0;  // class id of the goods to buy
   RECORD(BuyItemRequest, GameRequestData, StoreId, GoodsId)
 };
 struct StoreInTypeUpdateGoodsMsg : GameMessageData {
-  int32_t EntityId = 0;  // entity id of the automatic store
+  int32_t EntityId = 0;  // the automatic store
   int32_t GoodsId = 0;   // class id of the goods now offered
   RECORD(StoreInTypeUpdateGoodsMsg, GameMessageData, EntityId, GoodsId)
 };
 struct UseGameToyRequest : GameRequestData {
-  int32_t ToyId = 0;  // class id of the toy
+  int32_t ToyId = 0;  // class id
   Vector3 TargetPos;  // aimed target position in the arena
   RECORD(UseGameToyRequest, GameRequestData, ToyId, TargetPos)
 };
 struct UseGameToyMsg : GameMessageData {
   int32_t PlayerId = 0;  // id of the player who used the toy
-  int32_t ToyId = 0;     // class id of the toy
-  int32_t EntityId = 0;  // entity id of the entity the use created
+  int32_t ToyId = 0;     // class id
+  int32_t EntityId = 0;  // what the use has created
   RECORD(UseGameToyMsg, GameMessageData, PlayerId, ToyId, EntityId)
 };
 
