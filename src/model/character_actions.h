@@ -106,7 +106,7 @@ struct SkillMoveActionEntity : CharacterActionEntity {
 };
 struct OwnerMoveByWeaponPartActionEntity : CharacterActionEntity {
   Text TrackName = "";  // name of a sampled track that shapes the path; empty for a straight line
-  Vector3 StartPos;     // start position
+  Vector3 StartPos;
   float MaxLength = 0;  // length of the move, world units
   Vector3 Dir;          // not used: the direction comes from Rot
   float MoveSpeed = 0;  // speed, world units per second
@@ -162,7 +162,7 @@ struct MoveToTargetActionEntity : CharacterActionEntity {
   // Id of an effect trigger run with the character as its source and the target as its target, while the action runs;
   // 0 or less runs none.
   int32_t TriggerId = 0;
-  Vector3 StartPos;  // start position
+  Vector3 StartPos;
   MoveToTargetActionEntity() { ActionType = MyActionType::SkillMove; }
   RECORD(MoveToTargetActionEntity, CharacterActionEntity, TargetId, MoveSpeed, TriggerId, StartPos)
 };
@@ -472,13 +472,13 @@ struct CharacterPartFlyActionEntity : CharacterActionEntity {
 };
 // A character hooked by an arrow.
 struct ArrowHookActionEntity : CharacterActionEntity {
-  int32_t ArrowId = 0;  // identifies the arrow
+  int32_t ArrowId = 0;
   ArrowHookActionEntity() { ActionType = MyActionType::ArrowHook; }
   RECORD(ArrowHookActionEntity, CharacterActionEntity, ArrowId)
 };
 // A character catches a ball.
 struct CatchBallActionEntity : ActionEntity {
-  int32_t BallId = 0;  // identifies the ball
+  int32_t BallId = 0;
   int32_t NeverCatchedAction = 0, CannotPassAction = 0;
   CatchBallActionEntity() { ActionType = MyActionType::CatchBall; }
   RECORD(CatchBallActionEntity, ActionEntity, BallId, NeverCatchedAction, CannotPassAction)
@@ -548,7 +548,7 @@ struct UseItemActionEntity : CharacterTimedActionEntity {
 };
 
 struct AdditionKnockBackActionEntity : KnockBackActionEntity {
-  int32_t HitWallSkillId = 0;  // skill id for hitting a wall
+  int32_t HitWallSkillId = 0;
   // Trigger id started on the object when the action starts, when it is 1 or more, fast-forwarded by the time since
   // the action's start and ended with the action.
   int32_t EffectId = 0;

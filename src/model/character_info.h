@@ -46,7 +46,7 @@ struct CharacterInfo : EntityInfo {
   int32_t DefSkillId = 0;  // skill of the attack button without a weapon
   int32_t CatchCharacterActionId = 0, CatchedActionId = 0;
   float CatchWeaponTime = 1, ThrowCharacterLength = 4;
-  float ThrowCharacterSpeed = 6;  // speed of a thrown character
+  float ThrowCharacterSpeed = 6;
   float ThrowCharacterRotSpeed = 6;
   int32_t ThrowCharacterSkillId = 0, ThrowCharacterHitIndex = 0;
   int32_t PopCharacterSkillId = 0;  // skill of the attack button while the character carries another character

@@ -163,7 +163,7 @@ struct ActionListInActionEntity : ActionEntity {
   RECORD(ActionListInActionEntity, ActionEntity, ActionList, RateList)
 };
 struct CatchedWithDamageByWeaponPartActionEntity : CatchedByWeaponPartActionEntity {
-  float DamageMinDistance = 2;  // minimum distance of the damage
+  float DamageMinDistance = 2;
   float DamageFactor = 5;
   // Trigger id run from the caught character to the owner of the catching weapon while the catch lasts, when it is 1
   // or more.
@@ -191,7 +191,7 @@ struct WeaponChargeActionEntity : CharacterActionEntity {
 };
 // A character or a weapon caught and carried by a weapon.
 struct CatchedByWeaponActionEntity : ActionEntity {
-  int32_t CatchedActionId = 0;  // action id of the catch
+  int32_t CatchedActionId = 0;
   Vector3 DropOffset;
   ::SourceInfo SourceInfo;
   int32_t CatchCookie = 0;    // cookie of the catching action on the catching weapon

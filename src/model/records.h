@@ -56,7 +56,7 @@ struct GameDataUpdateMsg : GameMessageData {
   RECORD(GameDataUpdateMsg, GameMessageData, CharacterGameDataList)
 };
 struct GameCompleteMsg : GameMessageData {
-  int32_t WinFaction = 0;     // winning faction
+  int32_t WinFaction = 0;
   List<int32_t> Mvp = Empty;  // player ids of the best players
   RECORD(GameCompleteMsg, GameMessageData, WinFaction, Mvp)
 };
@@ -206,10 +206,10 @@ struct PlayerCompleteGameRequest : PlayerRequestData {
   Map<::KeyReason, int32_t> KeyReason;      // reward amounts by reason
   int32_t GameClassId = 0;                  // class id of the match's settings
   int32_t GameId = 0;
-  ::GameListType GameListType{};                            // the kind of game list the match came from
-  ::GameStyle GameStyle{};                                  // the player's style in the match
-  ::GameStyleRate GameStyleRate{};                          // the rating of that style
-  int32_t WinFaction = 0;                                   // the winning faction
+  ::GameListType GameListType{};    // the kind of game list the match came from
+  ::GameStyle GameStyle{};          // the player's style in the match
+  ::GameStyleRate GameStyleRate{};  // the rating of that style
+  int32_t WinFaction = 0;
   bool Win = false;                                         // the player won
   List<int32_t> Mvp = Empty;                                // player ids of the match's best players
   int32_t Ranking = 0;                                      // the player's placing
@@ -233,7 +233,7 @@ struct PlayerCompleteGameRequest : PlayerRequestData {
          CharacterId, ExperienceCardId, Fingerprint)
 };
 struct PlayerGameCompleteMsg : MessageData {
-  int32_t WinFaction = 0;                                   // the winning faction
+  int32_t WinFaction = 0;
   bool Win = false;                                         // the receiving player won
   List<Ref<ChestRewardData>> RewardList = Empty;            // what the receiving player gets for the match
   Map<::KeyReason, int32_t> KeyReason = Empty;              // reward amounts by reason
@@ -453,7 +453,7 @@ struct DamageRequest : GameRequestData {
   int32_t SourceId = 0;             // source entity id
   Map<PropType, int32_t> PropDict;  // property values by property type
   int32_t EffectId = 0;
-  Vector3 HitDir;  // hit direction
+  Vector3 HitDir;
   List<int32_t> ActionList = Empty;
   int32_t WeaponId = 0;  // weapon entity id
   ::ChangeHpType ChangeHpType{};
@@ -517,7 +517,7 @@ struct EntityListAppearMsg : GameMessageData {
 };
 struct FixPosMsg : GameMessageData {
   int32_t EntityId = 0;  // the entity whose client object is moved
-  Vector3 Pos;           // its position
+  Vector3 Pos;
   RECORD(FixPosMsg, GameMessageData, EntityId, Pos)
 };
 struct FixPosRotMsg : GameMessageData {
