@@ -136,6 +136,7 @@ struct Game : MySerializable {
   // ---- and from those who watch it live
   Event<int32_t, const Text&> OnBulletMsg;          // playerId, text
   Event<int32_t, int32_t, int32_t> OnObserveAward;  // playerId, collectionId, targetPlayerId
+  Event<int32_t> OnObserveCountChanged;             // only scripts raise and hear it
   Event<int32_t, const Text&> OnLiveGameLike;       // playerId, sourceName
   Event<> OnLiveGameLikeCountChanged;               // how often the live match is liked
   Event<> OnLiveGameObserveCountChanged, OnLiveOrVideoEnableBullet;

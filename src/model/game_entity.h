@@ -47,6 +47,7 @@ struct GameEntity : MySerializable {
 
   Event<GameEntity&> OnPosUpdated;                            // SetPos has set a new position
   Event<GameEntity&> OnRotUpdated;                            // SetRot has set a new rotation
+  Event<GameEntity&> OnScaleUpdated;                          // only scripts raise and hear it
   Event<GameEntity&, int32_t, int32_t> OnTerrainGridUpdated;  // the old cell, the new one
 
  protected:

@@ -184,6 +184,7 @@ struct GameInfo : GSerializable {
          LimitWeaponList, WeaponSpawnGroupInfos, CameraSettings)
 
   int32_t MaxPlayerCount = 0;  // of all factions
+  int32_t FactionCount = 0;    // nobody sets it
   virtual void Init();
   virtual Text GetGoal(int32_t) const { return Goal; }  // for a faction
 };
