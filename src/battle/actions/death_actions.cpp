@@ -67,7 +67,6 @@ void DieAction::ClearOnDestroy() {
   AllowMovement(myCharacter);
 }
 
-// The character plays dead.
 void FakeDieStartAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = myEntity.To<FakeDieStartActionEntity>();
@@ -80,7 +79,6 @@ void FakeDieStartAction::Release() {
   myDieTriggerList.End();
 }
 
-// The character has only played dead, and gets up.
 void FakeDieAction::EndImpl(bool, BaseAction*) {
   myCharacter->SetHp(myEntity.To<FakeDieActionEntity>().RebornHP, ChangeHpType::None);
 }

@@ -14,14 +14,17 @@ class DieAction : public CharacterAction {
   void AwardAnger();
   void PlayDeath();
 };
+// The character falls as if he died.
 class FakeDieStartAction : public StatusAction {
   void StartImpl() override;
   void Release() override;
   EffectHandle myDieTriggerList;
 };
+// The character lies there, and gets up when the action ends.
 class FakeDieAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+// Gives a character who lives again his health. Ends at once.
 class ReliveAction : public CharacterAction {
   void StartImpl() override;
 };

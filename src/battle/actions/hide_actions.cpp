@@ -142,7 +142,6 @@ void GridTerrainGrassHideAction::Release() {
 
 // ---- the weapon
 
-// Hides the character's weapon. Meanwhile it gives him none of its properties.
 void HideWeaponAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& entity = *myCharacter->myCharacterEntity();

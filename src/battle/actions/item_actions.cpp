@@ -13,9 +13,10 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
   Place(object, pose.pos, pose.rot);
 }
 
+// Puts an item where its flight begins, and plays the effect of that flight. A flight that no skill has caused has
+// none.
 template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
-  // The item is placed where its flight begins. Its effect is a part of the skill, and without one there is none.
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
   auto* skill = FindObject(record.SkillId);
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;
@@ -202,14 +203,14 @@ void BubbleFlyAction::UpdateImpl() {
 }
 // A transfer has put the bubble elsewhere, and its flight goes on from there.
 void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
-  auto &record = *myBubbleFlyEntity, &next = action.To<BubbleFlyActionEntity>();
+  auto& record = *myBubbleFlyEntity;
+  auto& next = action.To<BubbleFlyActionEntity>();
   record.Dist = next.Dist;
   record.RelativeStartTime = next.RelativeStartTime;
   record.StartPos = next.StartPos;
   ObjectNode()->SetPosition(PoseAt(record, SecondsSinceStart()).pos);
 }
 
-// The bubble grows before the character who blows it.
 void BubbleScaleAction::UpdateImpl() {
   auto* character = FindObject<MyCharacter>(myBubbleScaleEntity->SourceId);
   myShouldEnd = !character;
@@ -220,7 +221,6 @@ void BubbleScaleAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 
-// The fireball grows beside the character who will throw it.
 void FireballChargeAction::UpdateImpl() {
   auto* owner = FindObject<MyCharacter>(myAction->Owner);
   myShouldEnd = !owner;

@@ -76,7 +76,8 @@ void NavMoveAction::StartImpl() {
     myShouldEnd = true;
   } else if (SecondsSinceStart() <= kCatchUp) {
     if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();  // A leg without length is left out.
-  } else {                                                   // He is set to where he must be by now.
+  } else {
+    // The character is set to where he must be by now.
     auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);
@@ -120,7 +121,6 @@ void TurnAction::StartImpl() {
 }
 void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
-// The character turns by so many degrees. His properties may change how fast he does so, even on the way.
 void RotateAction::StartImpl() {
   auto& record = *myRotateEntity;
   auto angle = static_cast<float>(record.Angle);
@@ -142,11 +142,10 @@ float RotateAction::GetRotateSpeed() const {
 void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
 void RestrictTurnAction::StartImpl() {
-  myTarget = FindObject(myTurnEntity->TargetId);  // null: the character turns only once, to Dir
+  myTarget = FindObject(myTurnEntity->TargetId);
   myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
-// The character keeps facing his target.
 void RestrictTurnAction::UpdateImpl() {
   if (!myTarget) return;
   Vector3 toTarget = myTarget->node->Position() - ObjectNode()->Position();

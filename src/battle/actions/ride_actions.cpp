@@ -105,7 +105,8 @@ void RideAction::StartImpl() {
 
 // Hangs the rider on his seat's bone of the mount.
 void RideAction::TakeSeat() {
-  int32_t seat = myRideEntity->Seat, rider = myObject->myEntity->Id;
+  int32_t seat = myRideEntity->Seat;
+  int32_t rider = myObject->myEntity->Id;
   auto seatIndex = static_cast<size_t>(seat);
   // A mount that was received with its riders has him already.
   if (auto ridden = myBeenRideCharacter->myActionAgent->GetAction<BeenRideAction>())

@@ -138,12 +138,11 @@ void MyGame::CheckShouldLeave() {
   if (myMatch && myMatch->GameListType == GameListType::Solo) LeaveIfUnopposed("对方退出了游戏，本次挑战取消");
 }
 
-// Before the start: if only one side is left, the match won't take place, and the player is sent back to the lobby.
-void MyGame::LeaveIfUnopposed(const char* message) {
+void MyGame::LeaveIfUnopposed(const char* textKey) {
   if (!myMatch || myMatch->Started) return;
   Set<int32_t> factions;
   for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
-  if (factions.size() < 2) MessageDialog::Popup(LanguageManager::GetText(message), [] { LobbyManager::ExitToLobby(); });
+  if (factions.size() < 2) MessageDialog::Popup(LanguageManager::GetText(textKey), [] { LobbyManager::ExitToLobby(); });
 }
 
 // ---- a player who doesn't play
@@ -182,7 +181,6 @@ void MyGame::DoOnWaitEnd() {
   if (myWaitEndSound) myWaitEndSound->Play();
 }
 
-// Shows where the server has the characters, by entity id. Who isn't listed any more loses his marker.
 void MyGame::UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict) {
   auto shape = Template::Find("Bundles/Prefabs/Battle/DebugMarker");  // for modes without a marker of their own
   for (auto& [id, pos] : posDict) {

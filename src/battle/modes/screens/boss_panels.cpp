@@ -198,14 +198,14 @@ void BossChallengeCompletePanel::UpdateUI() {
   }
 }
 
-// What he rolls comes as a push; the reply only tells whether he may.
+// The number that the player rolls comes as a push. The reply only tells whether he may roll.
 void BossChallengeCompletePanel::HandleOnRollClick() {
   myRolling = true;
   UIUtils::EnableButton(*myRollBtn, /*enable=*/false);
   OperPlayerRollReward::DoOperation(myRollData->Type, myRollData->Id, {this, &BossChallengeCompletePanel::HandleReply});
 }
 
-// After a failure he may try again, or go.
+// After a failure the player may try again, or go.
 void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
   myRolling = false;
   UpdateUI();
