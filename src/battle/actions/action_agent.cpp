@@ -176,7 +176,8 @@ void ActionAgent::Destroyed() {
 List<Ref<BaseAction>> ActionAgent::TakeAll() {
   myCurrentActionTypeDict.clear();
   myPauses.clear();
-  return NewestFirst(std::exchange(myCurrentActionList, {}));
+  auto running = std::exchange(myCurrentActionList, {});
+  return NewestFirst(std::move(running));
 }
 
 void ActionAgent::ClearListener() {

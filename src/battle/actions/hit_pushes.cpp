@@ -66,7 +66,8 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target
   auto play = [&](auto effect, Node* parent = nullptr) {
     T::ExecuteTrigger(effect, targetNode, source.node, parent, param);
   };
-  bool damage = hit.HitType == HitType::Damage, alive = target.battle && target.battle->GetHp() > 0;
+  bool damage = hit.HitType == HitType::Damage;
+  bool alive = target.battle && target.battle->GetHp() > 0;
 
   if (heard) {
     play(hit.DamageSoundEffect);

@@ -265,7 +265,8 @@ void LinearFlyAction::UpdateImpl() {
   }
   auto& agent = *myCharacter->myMoveAgent;
   agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
-  float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
+  float left = record.Length - myDist;
+  float step = std::min(record.Speed * FrameTime::delta, left);
   agent.DoMove(myDir * step, /*onGround=*/false, /*allowSplit=*/true);
   myDist += step;
   myShouldEnd = step >= left || record.Speed <= 0;
@@ -279,7 +280,8 @@ void LinearFlyAction::EndImpl(bool, BaseAction*) {
 }
 // A transfer has put the character elsewhere, and his flight goes on from there.
 void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
-  auto &record = *myLinearFlyEntity, &next = action.To<LinearFlyActionEntity>();
+  auto& record = *myLinearFlyEntity;
+  auto& next = action.To<LinearFlyActionEntity>();
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
@@ -314,7 +316,8 @@ void AttractedAction::UpdateImpl() {
 Vector3 AttractedAction::Pull(float seconds) {
   constexpr float kArrived = 0.05f;  // world units
   const Node& puller = *myCenterObject->node;
-  Vector3 center = puller.Position(), pos = ObjectNode()->Position();
+  Vector3 center = puller.Position();
+  Vector3 pos = ObjectNode()->Position();
   // Items and accessories are drawn right into the centre, all others keep their height.
   if (!dynamic_cast<Item*>(myObject.get()) && !dynamic_cast<Accessory*>(myObject.get())) {
     center += puller.Rotation() * myAttractedActionEntity->CenterOffset;

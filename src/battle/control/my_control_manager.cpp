@@ -164,8 +164,9 @@ void MyControlManager::ReadButtonKeys() {
   }
   // Slot 0 is the great skill.
   for (auto [key, slot] : {std::pair{U, 1}, {O, 2}, {H, 0}}) {
-    bool up = IsKeyUp(key), tapped = up && IsKeyDown(key) && !IsKeyHeld(key);
     // A key may go up and down within one frame. If it isn't held now, it went down first.
+    bool up = IsKeyUp(key);
+    bool tapped = up && IsKeyDown(key) && !IsKeyHeld(key);
     if (up && !tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
     if (IsKeyDown(key)) OnSkillDown(nullptr, slot);
     if (tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);

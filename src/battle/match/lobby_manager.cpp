@@ -33,7 +33,8 @@
 static Weak<UserOperateBlockManager> sInputBlocker;
 
 static void UnblockInput() {
-  if (auto blocked = std::exchange(sInputBlocker, nullptr)) blocked->RemoveBlock();
+  auto blocker = std::exchange(sInputBlocker, nullptr);
+  if (blocker) blocker->RemoveBlock();
 }
 
 static void BlockInput() {
@@ -114,10 +115,12 @@ static void WatchLinks() {
 static void ChooseTransport(bool live) {
   static std::optional<int32_t> before;
   auto& mode = MyTavNetwork::Instance()->GameNetwork->ModeOverride;
-  if (before) mode = *std::exchange(before, std::nullopt);
+  if (before) mode = *before;
+  before.reset();
   if (!live) return;
   LogUtils::Debug("enter live, change game network to TCP!");
-  before = std::exchange(mode, int32_t{TavNetwork::Tcp});
+  before = mode;
+  mode = TavNetwork::Tcp;
 }
 
 // The player server tells which game server has the match. The client links to it, and is then sent the match.
@@ -258,12 +261,13 @@ static void MsgGameKickOut(const GameKickOutMsg& msg) {
 }
 GAME_PUSH(GAME_KICK_OUT, MsgGameKickOut)
 
-// The values are the match's id, the player who is liked, and the player who likes him.
 static void MsgPlayerGameEndLike(const IntListMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerGameEndLike while MainPlayer is null");
-  int32_t gameId = msg.ValList[0], liked = msg.ValList[1], liking = msg.ValList[2];
-  if (gameId != GameCompleteManager::GameId) return;
-  ++GameCompleteManager::LikeCountDict[liked];
-  MyEventManager::OnGameEndLike(liked, liking);
+  int32_t matchId = msg.ValList[0];
+  int32_t likedPlayerId = msg.ValList[1];
+  int32_t likingPlayerId = msg.ValList[2];
+  if (matchId != GameCompleteManager::GameId) return;
+  ++GameCompleteManager::LikeCountDict[likedPlayerId];
+  MyEventManager::OnGameEndLike(likedPlayerId, likingPlayerId);
 }
 PLAYER_PUSH(PLAYER_GAME_END_LIKE, MsgPlayerGameEndLike)

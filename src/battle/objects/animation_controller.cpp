@@ -76,7 +76,8 @@ void AnimationControllerBase::CrossFade(const Text& animName, float transitionDu
                                         float fastForwardTime) {
   if (!myAnimator || layer < 0 || layer >= myAnimator->LayerCount() || !myAnimator->HasState(animName, layer)) return;
   // A state that repeats itself goes on.
-  auto current = myAnimator->CurrentState(layer), next = myAnimator->NextState(layer);
+  auto current = myAnimator->CurrentState(layer);
+  auto next = myAnimator->NextState(layer);
   if (auto& playing = current.Is(animName) ? current : next; playing.Is(animName) && playing.loop) return;
   myAnimator->CrossFade(animName, transitionDuration < 0 ? DEF_TRANSITION_TIME : transitionDuration, layer,
                         fastForwardTime);

@@ -94,7 +94,8 @@ void BodyAgent::HandOver(MyBody& from, MyBody& to) {
 // has nothing to do.
 void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
   if (newBody == myPreBody || !myBodyDict.contains(newBody)) return;
-  auto old = GetBody(myPreBody), body = GetBody(newBody);
+  auto old = GetBody(myPreBody);
+  auto body = GetBody(newBody);
   myPreBody = newBody;
   if (myTmpBody) return;  // The new body is shown when the temporary one goes.
   HandOver(*old, *body);
@@ -137,7 +138,8 @@ void BodyAgent::AddTmpBody(Weak<Node> bodyPrefab) {
 void BodyAgent::RemoveTmpBody() {
   if (!myTmpBody) return;
   for (auto& renderer : myTmpBody->SkinnedRenderers) myCharacter->myRenderers.Remove(renderer);
-  std::exchange(myTmpBody, nullptr)->node->Destroy();
+  myTmpBody->node->Destroy();
+  myTmpBody = nullptr;
 }
 
 // ---- bones

@@ -100,7 +100,8 @@ bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
 
   // To that comes the way to the side, on which the motion before this move dies down.
   if (myDeceleration <= 0) return myPreferSpd <= 0;
-  float untilRest = myStartNSpd / myDeceleration, braking = std::min(time, untilRest);
+  float untilRest = myStartNSpd / myDeceleration;
+  float braking = std::min(time, untilRest);
   pos += myStartNDir * ((myStartNSpd - 0.5f * myDeceleration * braking) * braking);
   return myPreferSpd <= 0 && untilRest <= time;
 }
@@ -169,7 +170,9 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
   if (onGround) dir.y = 0;
   Vector3 before = GetMoveCurrentPos();
   if (myNavAgent) myNavAgent->Move(dir);
-  Vector3 target = GetMoveCurrentPos(), alongside = node->Position() + (target - before), gap = target - alongside;
+  Vector3 target = GetMoveCurrentPos();
+  Vector3 alongside = node->Position() + (target - before);
+  Vector3 gap = target - alongside;
   // If the model is away from the move object, it gets nearer by a part of each step.
   float reach = length * myFixFactor;
   myCharacter->DoSetPosition(gap.Length() > reach ? alongside + gap.Normalized() * reach : target);

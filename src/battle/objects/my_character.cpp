@@ -56,7 +56,8 @@ void MyCharacter::DoStart() {
   if (game && game->Info()->HasBag && myEntity == MeManager::MainCharacterEntity()) {
     if (!myPickAgent) myPickAgent = node->Add<PickAgent>();
   } else if (myPickAgent) {
-    std::exchange(myPickAgent, nullptr)->Destroy();
+    myPickAgent->Destroy();
+    myPickAgent = nullptr;
   }
 }
 

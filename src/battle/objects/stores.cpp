@@ -109,7 +109,8 @@ void AutoStore::PutGoods(int32_t classId) {
 
 void AutoStore::RemoveGoods() {
   myTrigger.End();
-  if (myGo) std::exchange(myGo, nullptr)->Destroy();
+  if (myGo) myGo->Destroy();
+  myGo = nullptr;
 }
 
 // The ring around the stand fills within that time.
@@ -198,7 +199,8 @@ void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
 
 // The weapon has been taken, and the ring begins to fill for the next one.
 void SpawnStand::StartWait() {
-  if (myEffect) std::exchange(myEffect, nullptr)->Destroy();
+  if (myEffect) myEffect->Destroy();
+  myEffect = nullptr;
   if (myUVAnimation) myUVAnimation->Reset();
 }
 

@@ -50,7 +50,8 @@ void Weapon::DoStart() {
   // Some weapons close a navigation area until somebody takes them.
   if (entity->NavMask != -1) SetNavAreaClosed(entity->NavMask, /*closed=*/true);
   // The record may name a skin already, but the model that has just been made still shows the weapon's own look.
-  int32_t own = entity->_ClassID, skin = std::exchange(entity->WeaponSkinId, own);
+  int32_t own = entity->_ClassID;
+  int32_t skin = std::exchange(entity->WeaponSkinId, own);
   mySkinDict[own] = {myDefaultSkinObjs, myRenderers, myAnimator, {}};
   if (skin > 0 && skin != own) ChangeSkin(own, skin);
 }
@@ -97,7 +98,8 @@ void Weapon::SetOwner(Weak<MyCharacter> owner) {
 
 // The weapon takes the skin that the new owner's player has chosen for it, and keeps it when it is dropped.
 void Weapon::Weapon_OnOwnerUpdated(Weapon* weapon, MyCharacter* preOwner, MyCharacter* owner) {
-  if (myChangeSkinEffect) std::exchange(myChangeSkinEffect, nullptr)->Destroy();
+  if (myChangeSkinEffect) myChangeSkinEffect->Destroy();
+  myChangeSkinEffect = nullptr;
   auto character = owner ? owner->myCharacterEntity() : nullptr;
   auto player = character ? MeManager::Instance()->FindGamePlayer(character->PlayerID) : nullptr;
   int32_t chosen = player ? player->WeaponSkins.Get(myEntity->_ClassID) : 0;
@@ -315,7 +317,8 @@ void Weapon::AnimatorSetBool(const Text& param, bool value) {
 // Changes to a state of the weapon's animator, or to its variant for the weapon's condition. A weapon's animation
 // always starts from its beginning, so `fastForwardTime` has no effect.
 void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastForwardTime) {
-  Text postfix = GetAnimationPostfix(), state = postfix.empty() ? anim : Text(anim + "_" + postfix);
+  Text postfix = GetAnimationPostfix();
+  Text state = postfix.empty() ? anim : Text(anim + "_" + postfix);
   if (myAnimator && myAnimator->HasState(state)) myAnimator->CrossFade(state, transitionDuration);
 }
 

@@ -454,7 +454,8 @@ Routine WeaponBall::TryRecoverCamera(float time) {
 }
 
 void WeaponBall::StopPulls() {
-  for (auto& pull : std::exchange(myPulls, {})) pull.Stop();
+  for (auto& pull : myPulls) pull.Stop();
+  myPulls.clear();
 }
 
 void WeaponBall::StopAimCamera() {

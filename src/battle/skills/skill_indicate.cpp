@@ -92,7 +92,8 @@ void RaycastIndicate::EachFrame() {
   myLastRot = node->Rotation();
   Trace();
 
-  float span = myMaxLength - myMinLength, duration = myDuration * myTimeScale;
+  float span = myMaxLength - myMinLength;
+  float duration = myDuration * myTimeScale;
   float grown = duration > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - myStartTime) / duration) : 1;
   myLength = std::max(myMinLength, std::min(myRaycastLimitLength, myMinLength + span * grown));
   // The animation shows the line from its shortest to its longest, and stands still at its present length.
@@ -157,7 +158,8 @@ void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
 static Vector3 Uniform(float size) { return {size, size, size}; }
 
 static void Remove(Weak<SkillIndicate>& mark) {
-  if (auto gone = std::exchange(mark, nullptr)) gone->node->Destroy();
+  if (mark) mark->node->Destroy();
+  mark = nullptr;
 }
 
 // By how much longer than usual the mark grows, as the skill takes longer to charge.

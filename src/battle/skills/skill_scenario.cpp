@@ -137,7 +137,8 @@ static Quaternion LookLevel(const Vector3& dir) { return Quaternion::LookRotatio
 // Without a target of the skill, its base is where the skill aims.
 void SPPositionTarget::DoUpdatePos() {
   auto& skill = *mySkillScenario;
-  auto &source = skill.mySource, &target = skill.mySkillTarget;
+  auto& source = skill.mySource;
+  auto& target = skill.mySkillTarget;
   Vector3 from = source->Position();
   Vector3 base = skill.mySkillEntity()->TargetPos;
   if (myRelativeToSource)

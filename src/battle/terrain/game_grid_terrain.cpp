@@ -37,7 +37,8 @@ void GameGridTerrain::Apply() {
   };
   stage(Info->GridTerrainPoses, Info->GridTerrainIds);
   stage(Info->GridTerrainConfigGrids, Info->GridTerrainConfigIds);
-  for (auto& [grid, classId] : std::exchange(myGridTerrainDict, {})) CreateGridTerrainEntity(grid, classId);
+  auto staged = std::exchange(myGridTerrainDict, {});
+  for (auto& [grid, classId] : staged) CreateGridTerrainEntity(grid, classId);
   myApplied = true;
 }
 
@@ -304,7 +305,8 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
       }
     }
   }
-  for (int32_t grid : std::exchange(ViewVisited[character.Id], visited))
+  auto visitedBefore = std::exchange(ViewVisited[character.Id], visited);
+  for (int32_t grid : visitedBefore)
     if (!visited.contains(grid)) RemoveSeerFrom(character.Id, grid);
 }
 

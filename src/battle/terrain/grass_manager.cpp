@@ -160,8 +160,8 @@ void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
   auto* skill = action.As<SkillAction>();
   if (!skill) return;
   auto entity = character.myCharacterEntity();
-  if (auto held = std::exchange(myLooks[entity->Id].afterSkill, std::nullopt))
-    SetState(entity, *held, myLooks[entity->Id].rim);
+  auto afterSkill = std::exchange(myLooks[entity->Id].afterSkill, std::nullopt);
+  if (afterSkill) SetState(entity, *afterSkill, myLooks[entity->Id].rim);
   if (skill->myWeaponId < 1) return;  // The skill is no weapon's.
   // A hidden character needn't be animated any more.
   SetCulling(character, Animator::Culling::CullUpdateTransforms);

@@ -91,7 +91,8 @@ void GridTerrainGrass::DeleteFadeObject() {
   myFading.Stop();
   myFade = false;
   myPreAlpha = 1;
-  for (auto& effect : std::exchange(myTransparentList, {})) ShaderEffect::Destroy(effect);
+  auto fades = std::exchange(myTransparentList, {});
+  for (auto& fade : fades) ShaderEffect::Destroy(fade);
 }
 
 // Does a step after some seconds; at once if they have passed already.

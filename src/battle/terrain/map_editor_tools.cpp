@@ -59,7 +59,8 @@ size_t AutoSpawnGroup::IndexOf(Cell cell) const {
 
 // The middle of a cell in the world. Cells are one unit wide, and the group's node stands in the middle of them.
 Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
-  int32_t x = cell.x - myWidth / 2, z = cell.y - myHeight / 2;
+  int32_t x = cell.x - myWidth / 2;
+  int32_t z = cell.y - myHeight / 2;
   auto middle = node->ToWorld({static_cast<float>(x) + 0.5f, 0, static_cast<float>(z) + 0.5f});
   return {middle.x, node->Position().y, middle.z};
 }
@@ -113,7 +114,8 @@ List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   if (myPosList.empty()) Init();
   myUsedArea[area.index].clear();
   // So many places with their spacing fit into the area. On average one of `oneIn` is taken.
-  int32_t side = 2 * std::max(0, area.spacing) + 1, oneIn = std::max(1, static_cast<int32_t>(1 / area.density));
+  int32_t side = 2 * std::max(0, area.spacing) + 1;
+  int32_t oneIn = std::max(1, static_cast<int32_t>(1 / area.density));
   List<Vector3> places = Empty;
   for (int32_t attempts = (area.width / side) * (area.height / side); attempts > 0; --attempts) {
     if (RandomUtils::Range(0, oneIn) != 0) continue;
@@ -131,7 +133,8 @@ std::optional<Cell> AutoSpawnGroup::FindPos(Cell start, const Area& area) const 
   for (std::vector<Cell> open{start}; !open.empty();) {
     Cell cell = open.back();
     open.pop_back();
-    int32_t x = cell.x - area.first.x, y = cell.y - area.first.y;
+    int32_t x = cell.x - area.first.x;
+    int32_t y = cell.y - area.first.y;
     if (x < 0 || x >= area.width || y < 0 || y >= area.height || !visited.Add(IndexOf(cell))) continue;
     if (CanPutPos(cell, area)) return cell;
     auto beside = Beside(cell);

@@ -334,7 +334,8 @@ void AttachObjectTrigger::UpdateSpeed() {
 // All that the effect draws: its own shown renderers, and those of the attached object, hidden ones too.
 List<Weak<Renderer>> AttachObjectTrigger::Renderers() const {
   if (!run.object) return {};
-  auto shown = node->GetAll<Renderer>(), own = run.object->GetAll<Renderer>(/*includeInactive=*/true);
+  auto shown = node->GetAll<Renderer>();
+  auto own = run.object->GetAll<Renderer>(/*includeInactive=*/true);
   std::erase_if(shown, [&](auto* renderer) { return renderer->node->IsBelow(*run.object); });
   shown.insert(shown.end(), own.begin(), own.end());
   return {shown.begin(), shown.end()};
@@ -475,7 +476,8 @@ void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds
     copy->SetLocalScale(myScale);
     run.copies.insert(bothEnds && added % 2 == 1 ? run.copies.begin() : run.copies.end(), copy);
   }
-  float step = range / static_cast<float>(std::max(1, count - 1)), yaw = -range / 2;
+  float step = range / static_cast<float>(std::max(1, count - 1));
+  float yaw = -range / 2;
   for (auto& copy : run.copies) {
     copy->SetLocalRotation(Quaternion::Euler(0, yaw, 0));
     copy->SetLocalPosition(copy->LocalRotation() * myOffset);

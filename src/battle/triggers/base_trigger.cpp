@@ -72,7 +72,8 @@ void TriggerInfo::EndBySource() {
 }
 
 void TriggerInfo::LeaveSource() {
-  if (auto source = std::exchange(mySourceObj, nullptr)) source->OnDestroyEvent.RemoveAll(this);
+  if (mySourceObj) mySourceObj->OnDestroyEvent.RemoveAll(this);
+  mySourceObj = nullptr;
 }
 
 // Ends a run whose source is gone, if EndBySource() wants that. Some effects start again when a source that was
@@ -183,9 +184,10 @@ void BaseTrigger::OnTriggerEndBase() {
   }
   // From now on a new trigger of the kind finds no other one to end (EndOthersOnSource, EndOthersInScene).
   auto manager = TriggerManager::Instance();
-  if (auto* kind = std::exchange(mySourceKind, nullptr); kind && manager)
-    manager->NotifyEndObjectMutexTrigger(*this, kind);
-  if (auto* kind = std::exchange(mySceneKind, nullptr); kind && manager) manager->NotifyEndMutexTrigger(*this, kind);
+  if (mySourceKind && manager) manager->NotifyEndObjectMutexTrigger(*this, mySourceKind);
+  if (mySceneKind && manager) manager->NotifyEndMutexTrigger(*this, mySceneKind);
+  mySourceKind = nullptr;
+  mySceneKind = nullptr;
 }
 
 void BaseTrigger::OnTriggerFadeoutBase(float fadeoutTime) {

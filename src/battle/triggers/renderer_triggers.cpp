@@ -59,7 +59,8 @@ struct ShaderEffectTrigger : BaseTrigger {
 REGISTER_COMPONENT(ShaderEffectTrigger)
 
 void ShaderEffectTrigger::OnTriggerEnd() {
-  for (auto& effect : std::exchange(run.effects, {})) ShaderEffect::Destroy(effect);
+  auto effects = std::exchange(run.effects, {});
+  for (auto& effect : effects) ShaderEffect::Destroy(effect);
 }
 
 // ---- seen through. Their `time` is the share of the way, so that a fade can turn round anywhere.
@@ -443,7 +444,8 @@ void EffectColor::EachFrame() {
     if (info && info->InfoList.empty() && !info->Fade) info.reset();
   if (ColorBelow(ECL_COUNT)) return;
   // No layer is left: the renderer is drawn as before, until the next SetColor.
-  ShaderEffect::Destroy(std::exchange(mySco, nullptr));
+  auto effect = std::exchange(mySco, nullptr);
+  ShaderEffect::Destroy(effect);
   SetEnabled(false);
 }
 

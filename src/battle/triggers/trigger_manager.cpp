@@ -212,7 +212,8 @@ void TriggerManager::NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind) {
 }
 
 void TriggerManager::EndMutexTrigger(Kind kind) {
-  EndHolder(std::exchange(myRegistry->scene.byKind[kind].holder, nullptr), /*immediate=*/false);
+  auto holder = std::exchange(myRegistry->scene.byKind[kind].holder, nullptr);
+  EndHolder(holder, /*immediate=*/false);
 }
 
 Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myRegistry->scene.byKind[kind].holder; }

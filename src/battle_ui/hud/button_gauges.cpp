@@ -154,7 +154,8 @@ void EnegyUIMsg::InitTag() {
   // A mark stands where the energy is enough for one more use; the last use needs none, at the slider's end. `shape`,
   // of which the marks are copies, lies at its beginning.
   auto build = [&](List<Weak<Node>>& tags, const Node& shape) {
-    for (auto& tag : std::exchange(tags, {})) tag->Destroy();
+    for (auto& tag : tags) tag->Destroy();
+    tags.clear();
     for (int32_t i = 1; info.SkillEnegy > 0 && i < info.MaxEnegy / info.SkillEnegy; ++i)
       tags.emplace_back(&AddCopy(shape, *shape.Parent()))
           ->SetLocalPosition(shape.LocalPosition() + Vector3{step * static_cast<float>(i), 0, 0});

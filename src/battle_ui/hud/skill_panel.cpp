@@ -97,7 +97,8 @@ void SkillPanel::SetSkillEnable(bool enable) {
 }
 
 void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
-  for (auto& button : std::exchange(myExtraSkillBtns, {})) button->node->Destroy();
+  for (auto& button : myExtraSkillBtns) button->node->Destroy();
+  myExtraSkillBtns.clear();
   myExtraSkillSlot->SetActive(false);
   if (!character) {
     return Parts::Show<Node>(
@@ -205,7 +206,8 @@ void SkillPanel::PlayAppearAnim() {
   if (myControlsToReveal.empty()) return;
   auto windows = WindowManager::Instance();
   if (windows->GetTopWindow()) return windows->OnWindowChanged.Add(this, &SkillPanel::PlayAppearAnim);
-  for (auto& [go, anim] : std::exchange(myControlsToReveal, {})) {
+  auto revealed = std::exchange(myControlsToReveal, {});
+  for (auto& [go, anim] : revealed) {
     go->SetActive(true);
     for (int layer = 0; layer < myAppearEffectAnimator->LayerCount(); ++layer)
       if (myAppearEffectAnimator->HasState(anim, layer)) myAppearEffectAnimator->Play(anim, layer);

@@ -90,8 +90,9 @@ void GameCompleteDataPanel::OnOpen() {
 
 void GameCompleteDataPanel::ShowOwnRow() {
   OnOpen();
-  for (auto& one : std::exchange(myWinCharacters, {}))
-    if (IsOwn(*one)) myWinCharacters.push_back(one);
+  auto winners = std::exchange(myWinCharacters, {});
+  for (auto& winner : winners)
+    if (IsOwn(*winner)) myWinCharacters.push_back(winner);
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
   Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides
   myLoseScrollGrid->MyScrollRect()->node->SetActive(false);
