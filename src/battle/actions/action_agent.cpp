@@ -186,7 +186,7 @@ void ActionAgent::ClearListener() {
   OnActionStateChanged.Clear();
 }
 
-// ---- its books
+// ---- the list of what runs, and what pauses what
 
 void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
   CountType(ba->myType(), /*change=*/1);

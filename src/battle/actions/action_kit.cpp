@@ -19,8 +19,6 @@ Weak<MyCharacter> FindMainCharacter() {
 }
 bool IsMainCharacter(const Weak<MyCharacter>& character) { return character && character == FindMainCharacter(); }
 
-// Many actions have a partner on another object, as those of a rider and his mount. The one that ends first ends the
-// other one by these.
 void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak) {
   if (auto* agent = ActionAgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
 }
@@ -48,26 +46,21 @@ void Place(Node& node, const Pose& pose) {
   node.SetPosition(pose.pos);
   node.SetRotation(pose.rot == Quaternion() ? Quaternion::Identity() : pose.rot);  // Unset, it holds only zeros.
 }
-// Leaves an object where the end of its action says. If that says nothing, it comes down where it is, turned by `rot`.
 void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
   Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);
 }
-// Leaves a character where the end of his action says. If that says nothing, he comes to the nearest ground on which he
-// can stand.
 void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place) {
   if (!place) return character.myMoveAgent->FixOnNav();
   character.SetPosition(place->Pos);
   character.myMoveAgent->SetRotation(place->Rot);
 }
 
-// Effects aim at nodes, so a mere place gets one for some seconds.
 Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds) {
   auto* node = new Node(std::move(name));
   Place(*node, pose);
   node->Destroy(seconds);
   return node;
 }
-// Lets an object hop to a place, as accessories do when they are dropped.
 TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds) {
   auto effect = TriggerManager::GetGlobalPrefab(&TriggerManager::myAccessoryDropTrigger);
   if (!effect) return {};

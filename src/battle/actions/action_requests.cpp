@@ -22,12 +22,10 @@ void SendGesture(int32_t reqType, const Payload& request, int32_t emojiId, Callb
 
 }  // namespace
 
-// Seat 0 steers the mount, and -1 stands for any free one.
 void OperRide::DoOperation(int32_t mountId, int32_t seat, Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_RIDE, List<int32_t>{mountId, seat}, IgnoreError, callback);
 }
 void OperRideEnd::DoOperation() { GameNetUtils::GameRPC(ReqType::GAME_RIDE_END); }
-// Asks for the mounts within reach.
 void OperUpdateCanRide::DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_UPDATE_CAN_RIDE, nullptr, IgnoreError, callback);
 }

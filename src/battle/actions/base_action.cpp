@@ -98,7 +98,6 @@ TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<Trig
                                         /*parentTrigger=*/nullptr, fastForward);
 }
 
-// Cameras that follow the player of `viewer` show the given entity until the action ends.
 void BaseAction::RedirectObservers(const MyCharacter& viewer, int32_t entityId) {
   myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity()->PlayerID, entityId);
 }
@@ -116,7 +115,6 @@ void TimedAction::StartImpl() {
 void TimedAction::UpdateImpl() {
   if (!myPaused && IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
-// The whole time of the action runs again.
 void TimedAction::ResetTime() { myStartTime = TimeManager::GetTime(); }
 
 void CharacterTimedAction::StartImpl() {

@@ -80,7 +80,7 @@ void SkillAction::UpdateImpl() {
 
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
-    bool goesOn = !myActionAgent->myHandler;  // the runner is being refreshed, and starts the action again
+    bool goesOn = !myActionAgent->myHandler;  // The agent is being refreshed, and starts the action again.
     // For the skill of a weapon EndWeaponSkill starts the cool-down.
     if (myWeaponId < 1 && !goesOn) myCharacter->DoCd(GetSkillID());
     if (!goesOn) EndScenario(isBreak);

@@ -64,7 +64,6 @@ void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
 
 }  // namespace
 
-// What cures the source cures the character, too, and what angers him angers the source.
 void SyncStatusAction::StartImpl() {
   mySourceCharacter = FindObject<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
   if (!mySourceCharacter) return;
@@ -163,7 +162,6 @@ int32_t ChargeProtectAction::Charged() const {
   return ClampTo<int32_t>(myChargeEntity->ChargedAt(SecondsSinceStart()));
 }
 
-// The character walks about under a weapon that covers him, such as a box. That makes him slower.
 void CoveredAction::StartImpl() {
   myCharacter->myAnimationController->OnCovered();
   ChoosePose(*myCharacter);
@@ -185,7 +183,6 @@ void CoveredAction::Release() {
   EndPartnerAction(FindObject(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
 }
 
-// The character is caught in a bubble. He glides into its middle, and goes where it goes.
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
   myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
@@ -224,7 +221,6 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 void DisableAction::StartImpl() { SetEnabled(false); }
 void DisableAction::EndImpl(bool, BaseAction*) { SetEnabled(true); }
-// A disabled object counts as gone for a while, such as a broken weapon of the map until another one comes.
 void DisableAction::SetEnabled(bool enabled) {
   if (myCharacter) {
     myCharacter->SetVisible(enabled, VisibleFlag::DISABLE);
@@ -251,11 +247,9 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 // ---- properties and steps
 
-// The added properties slide between two levels of the table that LevelType names. `percent` tells how far they are,
-// from 0 to 1.
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
-  float percent = record.PercentAt(SecondsSinceStart());
+  float percent = record.PercentAt(SecondsSinceStart());  // from 0, the first level, to 1, the second one
   if (percent == myPrePercent) return;
   myPrePercent = percent;
   auto props = NumericalManager::PropsOfAddition(record, percent);
@@ -265,7 +259,6 @@ void AdditionPropAction::Release() {
   myCharacter->myCharacterEntity()->RemoveAdditionActionProp(myPropEntity->LevelType, myCookie());
 }
 
-// Gives the character the properties of one row of the level table that LevelType names.
 void AdditionPropLevelAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& record = *myLevelEntity;
@@ -303,7 +296,6 @@ void DirectionStatusAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
 }
 
-// Meanwhile the character is as strong, and so as big, as with some levels more.
 void ScaleAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   if (!myRestored) myCharacter->myCharacterEntity()->AddAdditionLevel(myScaleEntity->ScaleLevel);
@@ -314,7 +306,6 @@ void ScaleAction::EndImpl(bool, BaseAction*) {
 
 // ---- attaching
 
-// The character hides on another one, who carries him.
 void AttachAction::StartImpl() {
   StatusAction::StartImpl();
   myTarget = FindObject<MyCharacter>(myAttachEntity->TargetId);

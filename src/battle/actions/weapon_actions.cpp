@@ -12,8 +12,8 @@ void ArmWeaponAction::StartImpl() {
   myWeapon = FindObject<Weapon>(record.WeaponId);
   auto& weapon = *myWeapon->myWeaponEntity();
   auto& entity = *myCharacter->myCharacterEntity();
-  weapon.UnloadKits();                // The last owner's go, and the new one's come.
-  Formula::CALC_WEAPON_PROP(weapon);  // in a match that is being joined, the weapon may not have its properties yet
+  weapon.UnloadKits();                // The last owner's kits go, and the new one's come below.
+  Formula::CALC_WEAPON_PROP(weapon);  // In a match that is being joined, the weapon may not have its properties yet.
   if (auto player = MeManager::Instance()->FindGamePlayer(entity.PlayerID))
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
   entity.Weapon = record.WeaponId;
@@ -87,8 +87,7 @@ void CatchWeaponAction::StartImpl() {
 }
 
 void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - SecondsToSkip(); }
-// The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
-// the record tells how far it is.
+// The weapon is fully charged after Time seconds. Without a Time the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
   if (myUpdateEnd) return;  // fully charged
   auto& record = *myChargeEntity;

@@ -37,6 +37,7 @@ class AimAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
 };
+// The base of putting down a weapon and of throwing it.
 class WeaponReleaseAction : public TimedAction {
  protected:
   void PlayRelease(const Quaternion& rot, int32_t effectId);
@@ -54,6 +55,7 @@ class ThrowWeaponAction : public WeaponReleaseAction {
 class CatchWeaponAction : public TimedAction {
   void StartImpl() override;
 };
+// The longer a weapon is charged, the more it changes the character's properties.
 class WeaponChargeAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -67,7 +69,7 @@ class CatchBallAction : public CharacterAction {};
 
 // ---- of the weapon
 
-// The weapon hangs on a bone of its owner, and outlives him.
+// The base of the actions in which the weapon hangs on a bone of its owner. The weapon outlives him.
 class WeaponHeldAction : public WeaponAction {
  public:
   Weak<MyCharacter> myCharacter;

@@ -27,12 +27,10 @@ static Vector3 DragOffset(Pointer e) {
   return {drag.x, 0, drag.y};
 }
 
-// A flag of one of the skill panel's buttons; false without that panel.
-static bool HasButtonFlag(Weak<DragSkillButton> SkillPanel::* btn, bool DragSkillButton::* flag) {
-  auto panel = SkillPanel::Instance();
-  return panel && *(*panel.*btn).*flag;
-}
-static bool IsBDragged() { return HasButtonFlag(&SkillPanel::myBtnB, &DragSkillButton::IsDrag); }
+// The buttons A and B of the screen, to ask how they are pressed. Null without the panel on which they stand.
+static Weak<DragSkillButton> ButtonA() { return SkillPanel::Instance() ? SkillPanel::Instance()->myBtnA : nullptr; }
+static Weak<DragSkillButton> ButtonB() { return SkillPanel::Instance() ? SkillPanel::Instance()->myBtnB : nullptr; }
+static bool IsDragged(const Weak<DragSkillButton>& button) { return button && button->IsDrag; }
 
 void MyControlManager::Created() {
   SetInstance();
@@ -70,7 +68,6 @@ void MyControlManager::Created() {
   });
 }
 
-// From now on the buttons A, B and C give their commands, until RemoveBtnEvent.
 void MyControlManager::AddBtnEvent() {
   OnBtnAUp.Add(this, &MyControlManager::ControlManager_OnBtnAUp);
   OnBtnADown.Add(this, &MyControlManager::ControlManager_OnBtnADown);
@@ -80,7 +77,6 @@ void MyControlManager::AddBtnEvent() {
   OnBtnCDown.Add(this, &MyControlManager::ControlManager_OnBtnCDown);
 }
 
-// From now on the buttons A, B and C give no commands, as a guide has taken them over.
 void MyControlManager::RemoveBtnEvent() {
   for (auto* event : {&OnBtnADown, &OnBtnBDown, &OnBtnBDrag, &OnBtnCDown}) event->RemoveAll(this);
   for (auto* event : {&OnBtnAUp, &OnBtnBUp}) event->RemoveAll(this);
@@ -143,7 +139,7 @@ void MyControlManager::ReadMoveKeys() {
   }
 }
 
-// The keys raise the same events as the buttons on the screen: J throws (A), K attacks (B), I switches weapons (C).
+// The keys raise the same events as the buttons on the screen.
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
   static const PointerEvent fresh;  // a press that hasn't been dragged
@@ -217,7 +213,7 @@ Quaternion MyControlManager::GetCurRotation() const {
                                                        : agent.GetCharacterRotation();
 }
 
-// With a dragged button, he faces where that was dragged.
+// If the button was dragged, he faces the way of the drag.
 Quaternion MyControlManager::GetCurRotation(Pointer e, bool isDrag) const {
   return GetCurRotationIgnoreTurnSpeed(e, isDrag && e && Hero()->myMoveAgent->IsImmediateTurn());
 }
@@ -241,7 +237,7 @@ void MyControlManager::ControlManager_OnBtnADown(Pointer e) {
 }
 
 void MyControlManager::ControlManager_OnBtnAUp(Pointer e, bool canceled) {
-  bool drag = HasButtonFlag(&SkillPanel::myBtnA, &DragSkillButton::IsDrag);
+  bool drag = IsDragged(ButtonA());
   if (Hero()) Session().DoThrowBtnUp(GetCurRotation(e, drag), drag, canceled);
 }
 
@@ -265,14 +261,14 @@ static float MaxRangeScale(int32_t skillId, const Weak<Weapon>& weapon) {
 
 void MyControlManager::ControlManager_OnBtnBDown(Pointer e) {
   if (!Hero()) return;
-  Session().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
+  Session().DoAttackBtnDown(GetCurRotation(e, IsDragged(ButtonB())), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   CheckAim(skillId, weapon);
 }
 
 void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
   if (!Hero()) return;
-  Session().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
+  Session().DoAttackBtnDrag(GetCurRotation(e, IsDragged(ButtonB())), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);  // The weapon or its skill has changed.
   if (!IsAiming(ControlAimBtn::BtnB, skillId)) return;
@@ -284,13 +280,13 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   if (!Hero()) return;
   bool sameSkill = IsAiming(ControlAimBtn::BtnB, myCurrentBtnBSkillId);
   myCurrentBtnBSkillId = 0;
-  bool drag = IsBDragged();
+  bool drag = IsDragged(ButtonB());
   if (myAimBtn != ControlAimBtn::BtnB)
     return Session().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, ScreenPosition(e));
   EndAim();
   // What was aimed for another skill isn't cast, but the button must not stay held, here or on the server.
-  Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag,
-                             HasButtonFlag(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
+  bool longPress = ButtonB() && ButtonB()->IsLongPress;
+  Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag, longPress);
 }
 
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {

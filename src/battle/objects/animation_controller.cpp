@@ -133,12 +133,16 @@ class AnimationController : public AnimationControllerBase {
   void PlayAny(const List<Text>& animations, float transitionDuration, int32_t layer);
 
   int32_t myAdditionLayer = 2;
-  List<Text> myForwardDieAnimations = {"dieForward"}, myBackDieAnimations = {"dieBack1", "dieBack2", "dieBack3"},
-             myLeftDieAnimations = {"dieLeft"}, myRightDieAnimations = {"dieRight"},
-             myExplosiveDieAnimations = {"dieExplosive"},
-             myDamageAnimations = {"additionDamage", "additionDamage 1", "additionDamage 2", "additionDamage 3"};
-  float myRunFastAfterTime = 2, myRunFastBlendTime = 0.5f, myCurRunBlend = 0;
-  // Sines and cosines of the angles between the four directions.
+  List<Text> myForwardDieAnimations = {"dieForward"};
+  List<Text> myBackDieAnimations = {"dieBack1", "dieBack2", "dieBack3"};
+  List<Text> myLeftDieAnimations = {"dieLeft"};
+  List<Text> myRightDieAnimations = {"dieRight"};
+  List<Text> myExplosiveDieAnimations = {"dieExplosive"};
+  List<Text> myDamageAnimations = {"additionDamage", "additionDamage 1", "additionDamage 2", "additionDamage 3"};
+  float myRunFastAfterTime = 2;     // seconds of running until the run gets faster
+  float myRunFastBlendTime = 0.5f;  // seconds in which it does
+  float myCurRunBlend = 0;
+  // GetDir tells the four directions from each other by these cosines and this sine of the angle between two vectors.
   float C1 = 0.70710677f, C2 = -0.70710677f, S1 = 0.70710677f;
   double myStartRunTime = 0;
   Text myWeaponPostfix;
@@ -214,7 +218,6 @@ Text AnimationController::AnimName(const Text& animName) const {
 int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) const {
   // Without a direction both arguments are 0. Adding 0 keeps the second one from being -0, which would mean "back".
   float yaw = std::atan2(dir1.z * dir2.x - dir1.x * dir2.z, dir1.x * dir2.x + dir1.z * dir2.z + 0.f);
-  // C1, C2 and S1 are cosines and a sine of the angles between the four directions.
   if (std::cos(yaw) >= C1) return 0;
   if (std::cos(yaw) <= C2) return 1;
   if (std::sin(yaw) > S1) return 2;

@@ -75,6 +75,8 @@ class MyEntityInfo : public HolderOf<EntityInfo> {
   List<Weak<MyPhyInfo>> OwnShapes() const;
 };
 
+// Each X(Name, Kind) is a component Name that holds a record of the class Kind. The holders of one list tell their
+// shapes in the same way.
 // clang-format off
 #define PLAIN_ENTITY_HOLDERS(X) \
   X(MyWeaponInfo, WeaponInfo) X(MyWeaponAimInfo, WeaponAimInfo) X(MyWeaponBreakableInfo, WeaponBreakableInfo) \

@@ -1,5 +1,6 @@
 #pragma once
-// What lies on the ground to be touched or put into the bag, and what a character wears.
+// What lies on the ground to be touched or put into the bag, and what a character wears. What each kind does is told
+// beside its configuration (model/item_info.h).
 
 #include "battle/objects/my_game_object.h"
 #include "model/item_entities.h"
@@ -119,8 +120,9 @@ class Accessory : public LooseObject, public IBattleObject, public IAnimatorObje
   Weak<Animator> myAnimator;
   Weak<Node> myWearEffect;
   bool myUseDefaultDropEffect = true, myUseGlobalGrassIdleEffect = true;
-  List<MyActionType> myActionTypes;  // while one of these runs,
-  List<Weak<Node>> myEffects;        // the effect of the same place shows
+  // While an action of one of these types runs, the effect of the same index plays.
+  List<MyActionType> myActionTypes;
+  List<Weak<Node>> myEffects;
 
   Ref<AccessoryEntity> myAccessoryEntity() const { return myEntity.As<AccessoryEntity>(); }
   bool Visible() const override { return myVisible; }

@@ -60,11 +60,18 @@ class MyCharacter : public ActionObject, public IBattleObject {
   bool myUseDefDestroyEffect = true, myShowAttachUI = true, myShowFactionEffect = true;
   float myScaleTime = 0.5f, myTargetScale = 1, myCameraDistScale = 1;
 
-  // Poses, by what the character does: what is added to the names of animations, and the animator's parameter "weapon".
-  Text myAnimationPostfix, myCatchCharacterAnimPostfix = "box", myCoveredAnimPostfix = "covered",
-                           mySwimAnimPostfix = "swim", myScaredAnimPostfix = "scared";
-  int32_t myWeaponAnimIndex = 0, myCatchCharacterWeaponIndex = 1, myCoveredWeaponIndex = 16, mySwimWeaponIndex = 27,
-          myScaredWeaponIndex = 49;
+  // Poses, by what the character does. The postfix is added to the names of animations, as in "run_box", and the index
+  // is the animator's parameter "weapon".
+  Text myAnimationPostfix;
+  int32_t myWeaponAnimIndex = 0;
+  Text myCatchCharacterAnimPostfix = "box";
+  int32_t myCatchCharacterWeaponIndex = 1;
+  Text myCoveredAnimPostfix = "covered";
+  int32_t myCoveredWeaponIndex = 16;
+  Text mySwimAnimPostfix = "swim";
+  int32_t mySwimWeaponIndex = 27;
+  Text myScaredAnimPostfix = "scared";
+  int32_t myScaredWeaponIndex = 49;
 
   Ref<CharacterEntity> myCharacterEntity() const { return myEntity.As<CharacterEntity>(); }
   const CharacterInfo& Info() const;  // the record of myCharacterInfo

@@ -50,7 +50,7 @@ class MyAIInfo : public MyAIInfoBase {
   COMPONENT(MyAIInfo, MyAIInfoBase, myAIInfo)
 };
 
-// In the scene of a match.
+// The configuration of the match that is played in this scene.
 class MyGameInfo : public HolderOf<GameInfo> {
  public:
   List<Weak<Node>> myHelpObjList;  // help to build the scene, and are removed when it is loaded

@@ -1,5 +1,6 @@
 #pragma once
-// Areas of the arena, and places where something happens. The server applies their rules; few show more than a mark.
+// Areas of the arena, and places where something happens. The server applies their rules, which are told beside their
+// configuration (model/scenery_info.h). Few show more than a mark.
 
 #include "battle/objects/my_game_object.h"
 #include "model/scene_entities.h"
@@ -83,7 +84,7 @@ class FactionRegionObject : public MyGameObject {
   COMPONENT(FactionRegionObject, MyGameObject, Optional, myFactionRegionInfo)
 };
 
-// Can be used; only its own faction sees its mark.
+// Something that characters of one side can use. Only they see its mark.
 class OperateObject : public MyGameObject {
  public:
   bool myHideForFaction = true;

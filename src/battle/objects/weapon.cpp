@@ -142,7 +142,6 @@ void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   OnRendererUpdated(this, previous);
 }
 
-// The effect that the weapon's skin adds to its blows; 0: none.
 int32_t Weapon::GetWeaponSkinEffectTrigger() const {
   auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(CurrentSkinId());
   return skin ? skin->SkinTriggerId : 0;
@@ -197,7 +196,6 @@ void Weapon::SetGameObjectScale(float scale) {
   node->SetLocalPosition(myPickPosition * share);
 }
 
-// Only shows the weapon in another size; its record keeps the real one. Gives the size that is shown.
 float Weapon::UpdateScaleFake(float scale) {
   float shown = Formula::WEAPON_SCALE(OwnerProps(), myWeaponEntity()->WeaponInfo()->WeaponType) * scale;
   node->SetLocalScale(shown);
@@ -410,7 +408,6 @@ void Weapon::DoCd(float cd) {
   if (entity->Cd > 0) FireCd(entity->Cd);
 }
 
-// The whole cool-down for as long as it runs, then 0.
 float Weapon::GetCDRemain() const {
   auto entity = myWeaponEntity();
   return entity->Cd > 0 && TimeManager::CalcTimeElapsed(entity->LastSkillTime()) < entity->Cd ? entity->Cd : 0;
