@@ -89,7 +89,6 @@ void WeaponDropAction::EndImpl(bool, BaseAction*) {
   Place(*myObject, myPlace.pos, myPlace.rot);
 }
 
-// A weapon has caught this character or weapon, and carries it in its slot. A caught weapon isn't seen there.
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
   myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
@@ -182,14 +181,12 @@ void WeaponPartFlyTraceAction::StartImpl() {
   myTraceCharacter = FindObject<MyCharacter>(myEntity.To<WeaponPartFlyTraceActionEntity>().TraceId);
   WeaponPartFlyAction::StartImpl();
 }
-// The part flies at a character, and turns to him wherever he goes.
 Vector3 WeaponPartFlyTraceAction::GetPartPos() {
   if (myTraceCharacter)
     myFlyActionEntity->Rot = RotationTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
   return WeaponPartFlyAction::GetPartPos();
 }
 
-// The weapon's part flies to a character and stays above him, to cure him.
 void WeaponPartStayAction::StartImpl() {
   myCureCharacter = FindObject<MyCharacter>(myCureActionEntity->CureCharacterId);
   DetachPart(myCureActionEntity->CureEffectId);
@@ -202,7 +199,6 @@ PathPose WeaponPartStayAction::CalcPos() const {
   return {PartStayPose(ObjectNode()->Position(), myCureCharacter->node->Position())};
 }
 
-// The weapon's part sticks to an object, or to a place if there is no such object.
 void WeaponPartFixedAction::StartImpl() {
   myTarget = FindObject(myFixedActionEntity->FixTargetId);
   DetachPart(myFixedActionEntity->EffectId);
@@ -237,7 +233,7 @@ void WeaponPartBackAction::UpdateImpl() {
   myShouldEnd = pose.over || !myFlyPart;
 }
 
-// ---- whom it catches and pulls
+// ---- whom a weapon's part catches and pulls
 
 void CatchedByWeaponPartAction::StartImpl() {
   if (myCharacter) myCharacter->myAnimationController->OnCatched();
@@ -288,14 +284,13 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
   if (!myCharacter) return LogUtils::Error("myCharacter is null");
   if (!myWeapon) return LogUtils::Error("myWeapon is null");
   if (!myWeapon->myOwner) {
-    if (myRestored) return;  // the weapon's own actions may be restored after this one
+    if (myRestored) return;  // The weapon's own actions may be restored after this one.
     return LogUtils::Error("myWeapon.myOwner is null");
   }
   myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,
                                             ObjectNode(), myWeapon->myOwner->node);
 }
 
-// The part holds fast somewhere, and pulls the weapon's owner there.
 void OwnerMoveByWeaponPartAction::StartImpl() {
   // Only the player's own character could walk off: the stick moves him before the server answers.
   if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);

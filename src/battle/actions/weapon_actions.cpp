@@ -5,7 +5,7 @@
 #include "model/formula.h"
 #include "model/weapon_entities.h"
 
-// ---- of the character
+// ---- actions of the character
 
 void ArmWeaponAction::StartImpl() {
   auto& record = *myArmWeaponActionEntity;
@@ -101,7 +101,7 @@ void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
     myCharacter->myCharacterEntity()->RemoveActionProp(myChargeEntity->PropCookie);
 }
 
-// ---- of the weapon
+// ---- actions of the weapon
 
 void WeaponHeldAction::BindToOwner(int32_t characterId) {
   myCharacter = FindObject<MyCharacter>(characterId);

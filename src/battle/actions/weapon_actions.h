@@ -6,7 +6,7 @@
 
 class WeaponAim;
 
-// ---- of the character
+// ---- actions of the character
 
 class ArmWeaponAction : public CharacterAction {
  public:
@@ -67,7 +67,7 @@ class WeaponChargeAction : public CharacterAction {
 class ArrowHookAction : public CharacterAction {};
 class CatchBallAction : public CharacterAction {};
 
-// ---- of the weapon
+// ---- actions of the weapon
 
 // The base of the actions in which the weapon hangs on a bone of its owner. The weapon outlives him.
 class WeaponHeldAction : public WeaponAction {

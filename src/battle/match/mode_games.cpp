@@ -348,7 +348,7 @@ bool MyGameChijiRelive::IsBoss(const Character& character) const {
   return rank == 1 || rank == 2;
 }
 
-// ---- in turns
+// ---- modes in which fighters step in one after another
 
 static void LoadIfChosen(int32_t classId) {
   if (classId > 0) PreloadManager::Instance()->LoadCharacter(classId);

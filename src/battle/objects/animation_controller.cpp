@@ -90,7 +90,7 @@ void AnimationControllerBase::OnRun(const Vector3& moveDir, const Vector3& turnD
 
 void AnimationControllerBase::OnStop() { SetParamBool("run", false); }
 
-// ---- of heroes, and whoever is built like them
+// ---- heroes, and whoever is built like them
 
 class AnimationController : public AnimationControllerBase {
  public:
@@ -342,7 +342,7 @@ void AnimationController::OnScared() {
 
 void AnimationController::OnScaredEnd() { UpdateWeaponPostfix(); }
 
-// ---- of a body that swims in place of running
+// ---- a body that swims in place of running
 
 class AnimationControllerDorov : public AnimationControllerBase {
  public:
@@ -376,7 +376,7 @@ void AnimationControllerDorov::OnSwimEnd() {
   SetParamBool("block_move", false);
 }
 
-// ---- of a flattened body, whose animator knows little
+// ---- a flattened body, whose animator knows little
 
 class AnimationControllerFlat : public AnimationControllerBase {
  public:

@@ -120,7 +120,7 @@ void Bubble::DoRemove(bool immediate) {
   ActionObject::DoRemove(immediate);
 }
 
-// ---- what flies
+// ---- planes, arrows and fireballs
 
 // The plane may have taken off before the player came.
 void PlaneObject::DoStart() {

@@ -64,7 +64,7 @@ void AppearEffect::EndPlay() { myIsPlaying = false; }
 void DriftingEffect::Play() { myObject = TriggerManager::ExecuteTrigger(myDriftingTrigger, node, node); }
 void DriftingEffect::EndPlay() { myObject.End(); }
 
-// ---- on bones
+// ---- effects on bones
 
 void AttachEffect::Created() {
   CharacterPart::Created();

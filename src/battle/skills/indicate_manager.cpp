@@ -203,7 +203,8 @@ void IndicateManager::HideIndicate(bool force) {
   myCurrentSkillId = 0;
   mySkillInfo = nullptr;
   myIndicateInfo = nullptr;
-  myPreBtn = std::exchange(myBtn, nullptr);
+  myPreBtn = myBtn;
+  myBtn = nullptr;
   myBtnDragData.reset();
   myCancelRegion = nullptr;
   myIndicateUnit = nullptr;
@@ -216,7 +217,7 @@ Routine IndicateManager::DelayHide(float seconds) {
   HideIndicate(/*force=*/true);
 }
 
-// ---- those of the others
+// ---- the marks of other characters
 
 void BroadcastIndicateManager::Created() { SetInstance(); }
 
@@ -245,7 +246,6 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
 
 void BroadcastIndicateManager::HideIndicate(int32_t id) { myIndicateDict.erase(id); }
 
-// The marks of the others' aims glide on, as the server tells their places only now and then.
 void BroadcastIndicateManager::EachFrame() {
   for (auto& [id, unit] : myIndicateDict) {
     unit->UpdateIndicatePos(/*smooth=*/true);

@@ -144,16 +144,15 @@ void MultiIndicateScaler::SetScale(const Vector3& scale) {
   for (auto& object : myScaleObjs) object->SetLocalScale(scale);
 }
 
-// The segments begin at places of their own and end at the same point. myOffsets leads from them to the mark's origin.
 void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
   for (size_t i = 0; i < myScaleObjs.size(); ++i) {
-    Vector3 toEnd = myLength * scale + myOffsets[i];
+    Vector3 toEnd = myLength * scale + myOffsets[i];  // The offset leads from the segment to the mark's origin.
     myScaleObjs[i]->SetLocalScale({1, 1, toEnd.Length()});
     myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(toEnd));
   }
 }
 
-// ---- one aim
+// ---- all marks of one aim
 
 static Vector3 Uniform(float size) { return {size, size, size}; }
 
@@ -177,6 +176,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   myTargetPos = myPrePos = character.node->Position();
   myTargetRot = myPreRot = character.node->Rotation();
   auto& manager = *IndicateManager::Instance();
+  // The template of that name; `otherwise` if the marks name none of their own.
   auto custom = [&](const Text& name, const Weak<Node>& otherwise) {
     int index = name.empty() ? -1 : manager.myCustomIndicateNames.IndexOf(name);
     return index < 0 ? otherwise : manager.myCustomIndicatePrefabs[static_cast<size_t>(index)];
@@ -185,6 +185,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   auto reach = Formula::GetControlAttackRange(mySkill.ClassId, props);
   auto distScale = Formula::GetControlDistScale(mySkill.ClassId, props);
   bool moves = myInfo.DragType == IndicateDragType::Move;
+
   // The main mark is as large as what the skill hits, if that is known.
   float size = myInfo.Radius;
   if (reach.radius > 0)
@@ -192,8 +193,12 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   else if (moves)
     size = mySkill.AimHitRadius;
 
-  Weak<Node> main = custom(myInfo.IndicateName, manager.myRangeSmallIndicate), track;
-  Vector3 scale = Uniform(size), oblong{myInfo.Size.x, 1, myInfo.Size.y}, offset = myInfo.Offset;
+  // By their type the marks have other templates, and a main mark of another shape.
+  Weak<Node> main = custom(myInfo.IndicateName, manager.myRangeSmallIndicate);
+  Weak<Node> track;
+  Vector3 scale = Uniform(size);
+  const Vector3 oblong{myInfo.Size.x, 1, myInfo.Size.y};
+  Vector3 offset = myInfo.Offset;
   switch (myInfo.Type) {
     case IndicateType::Circle:
       break;
@@ -231,12 +236,16 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
     myMain->SetOffset(offset);
     if (auto timed = myMain->node->Get<ITimeScaleObject>()) timed->SetTimeScale(TimeScaleOf(myInfo, props));
   }
+
+  // The track leads from the character to the main mark.
   myTrack = Make(track, region);
   if (myTrack) {
     myTrack->node->SetPosition(TrackStart());
     myTrack->SetOffset({0, offset.y, 0});
     myTrack->SetScale({1, 1, offset.z});
   }
+
+  // Two rings around the character show how far the skill reaches, and how near it can't strike.
   if (myInfo.RangeRadius > 0) myRange = Make(manager.myRangeLargeIndicate, region);
   if (myRange) {
     myRange->SetOffset({0, offset.y, 0});
