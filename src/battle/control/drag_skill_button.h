@@ -21,7 +21,8 @@ class SkillBtnJoyStick : public Component {
   float myRadiusView = 80, myShowDelay = 0.2f;
 };
 
-// Who listens to OnUp still sees the flags of that press.
+// A button that tells when it is dragged, and when a press is long. Who listens to OnUp still sees the flags of that
+// press.
 class DragSkillButton : public DownUpButton, public IDragHandler {
  public:
   float myDragThreshold = 10;  // pixels, squared

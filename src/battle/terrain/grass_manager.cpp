@@ -192,21 +192,21 @@ static bool IsFriend(const Ref<CharacterEntity>& entity) { return entity->Factio
 
 List<Weak<Grass>> GrassManager::PatchesOf(const Character& entity) const {
   List<Weak<Grass>> patches;
-  for (auto& stay : myOccupants)
-    if (stay.character == entity) patches.push_back(stay.grass);
+  for (auto& occupant : myOccupants)
+    if (occupant.character == entity) patches.push_back(occupant.grass);
   return patches;
 }
 
 List<GrassManager::Character> GrassManager::EnemiesIn(const Weak<Grass>& grass) const {
   List<Character> enemies;
-  for (auto& stay : myOccupants)
-    if (stay.grass == grass && !IsFriend(stay.character)) enemies.push_back(stay.character);
+  for (auto& occupant : myOccupants)
+    if (occupant.grass == grass && !IsFriend(occupant.character)) enemies.push_back(occupant.character);
   return enemies;
 }
 
 bool GrassManager::HasFriend(const Weak<Grass>& grass) const {
-  return std::ranges::any_of(myOccupants,
-                             [&](const Occupant& stay) { return stay.grass == grass && IsFriend(stay.character); });
+  return std::ranges::any_of(
+      myOccupants, [&](const Occupant& occupant) { return occupant.grass == grass && IsFriend(occupant.character); });
 }
 
 bool GrassManager::HasMeFaction(const List<Weak<Grass>>& grassList) const {
@@ -223,11 +223,11 @@ void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
 
 // A character steps out of a patch. If he was the last of the player's side there, the enemies in it are hidden again.
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
-  auto stay = std::ranges::find_if(myOccupants,
-                                   [&](const Occupant& one) { return one.character == entity && one.grass == grass; });
+  auto leaving = std::ranges::find_if(
+      myOccupants, [&](const Occupant& occupant) { return occupant.character == entity && occupant.grass == grass; });
   // Once the match has ended, everybody keeps his look.
-  if (stay == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
-  myOccupants.erase(stay);
+  if (leaving == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
+  myOccupants.erase(leaving);
   if (PatchesOf(entity).empty())
     myLooks.Forget(entity);
   else
@@ -264,13 +264,14 @@ void GrassManager::CreateFade(const Weak<Renderer>& rnd) { CreateFade(rnd, myFad
 void GrassManager::CreateFade(const Weak<Renderer>& rnd, Color color) {
   if (!rnd) return;
   std::erase_if(myFades, [](const Ref<FadeObject>& fade) { return !fade->myRender; });
-  auto fade = std::ranges::find_if(myFades, [&](const Ref<FadeObject>& one) { return one->myRender == rnd; });
-  (fade == myFades.end() ? myFades.emplace_back(FadeObject::Create(rnd)) : *fade)->SetColor(color);
+  auto known = std::ranges::find(myFades, rnd, &FadeObject::myRender);
+  auto fade = known == myFades.end() ? myFades.emplace_back(FadeObject::Create(rnd)) : *known;
+  fade->SetColor(color);
 }
 
 // Draws the renderer as usual again.
 void GrassManager::DestroyFade(const Weak<Renderer>& rnd) {
-  auto fade = std::ranges::find_if(myFades, [&](const Ref<FadeObject>& one) { return one->myRender == rnd; });
+  auto fade = std::ranges::find(myFades, rnd, &FadeObject::myRender);
   if (fade == myFades.end()) return;
   ShaderEffect::Destroy(*fade);
   myFades.erase(fade);

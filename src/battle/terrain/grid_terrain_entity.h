@@ -1,5 +1,5 @@
 #pragma once
-// What lives in a cell of the match's grid. Only grass, and what fire makes of it, does more than be there.
+// The terrain of one cell of the match's grid. Only grass, and what fire makes of it, does more than be there.
 
 #include "battle/terrain/game_grid_terrain.h"
 #include "battle/terrain/grass_manager.h"

@@ -2,10 +2,8 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
-#include "battle/objects/nav_object.h"
 #include "battle/terrain/game_grid_terrain.h"
 #include "battle/terrain/map_editor_tools.h"
-#include "battle/terrain/nav_object_manager.h"
 #include "battle/triggers/trigger_manager.h"
 #include "engine/particles.h"
 #include "presentation/shader_effect.h"
@@ -17,7 +15,6 @@ REGISTER_COMPONENT(GridTerrainGrassArena)
 REGISTER_COMPONENT(MyGridTerrainObject)
 REGISTER_COMPONENT(GameGridTerrainObjectManager)
 REGISTER_COMPONENT(GridTerrainGrassManager)
-REGISTER_COMPONENT(NavObjectManager)
 
 // The template says all about the other kinds.
 #define PLAIN_TERRAIN(Kind)           \
@@ -160,7 +157,7 @@ void GridTerrainGrass::CloseShadow() {
   EachOf(myRenderers, [](Renderer& one) { one.castShadows = false; });
 }
 
-// ---- who hands them out
+// ---- the objects of all cells
 
 GameGridTerrainObjectManager::GameGridTerrainObjectManager() = default;
 GameGridTerrainObjectManager::~GameGridTerrainObjectManager() = default;
@@ -283,7 +280,7 @@ void GameGridTerrainObjectShadowManager::Cast(bool shadows) {
     terrain->CloseShadow();
 }
 
-// ---- what lies in the grass
+// ---- things that lie in the grass
 
 void GridTerrainGrassManager::Created() { SetInstance(); }
 
@@ -341,24 +338,4 @@ void GridTerrainGrassManager::RegisterGrassIdle(const Weak<MyGameObject>& mgo) {
 void GridTerrainGrassManager::UnregisterGrassIdle(const Weak<MyGameObject>& mgo) {
   if (!std::erase_if(myGrassIdleObject, [&](const Idle& idle) { return idle.object == mgo; })) return;
   if (auto* loose = dynamic_cast<LooseObject*>(mgo.get())) loose->RemoveGrassIdleEffect();
-}
-
-// ---- walkers
-
-void NavObjectManager::Created() { SetInstance(); }
-
-// Lends a walker, which finds the way over the navigation mesh for somebody who drifts.
-Weak<NavObject> NavObjectManager::GetNavObj() {
-  if (NavObjPool.empty()) NavObjPool.push_back(NavObjPrefab->Copy()->Get<NavObject>());
-  auto obj = NavObjPool.front();
-  NavObjPool.pop_front();
-  obj->node->SetActive(true);
-  return obj;
-}
-
-// Takes a walker back, so that it can be lent again.
-void NavObjectManager::ReturnNavObj(const Weak<NavObject>& obj) {
-  if (!obj) return;
-  obj->node->SetActive(false);
-  NavObjPool.push_back(obj);
 }

@@ -68,8 +68,9 @@ Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
 // The cell at a place. Cells are one unit wide, begin at 0, and the group's node stands in the middle of them.
 Cell AutoSpawnGroup::Transform2GridPos(const Vector3& worldPos) const {
   auto local = node->ToLocal(worldPos);
-  int32_t x = myWidth / 2, z = myHeight / 2;
-  return {static_cast<int32_t>(local.x + static_cast<float>(x)), static_cast<int32_t>(local.z + static_cast<float>(z))};
+  auto halfWidth = static_cast<float>(myWidth / 2);
+  auto halfHeight = static_cast<float>(myHeight / 2);
+  return {static_cast<int32_t>(local.x + halfWidth), static_cast<int32_t>(local.z + halfHeight)};
 }
 
 // Whether the rectangle, of which Hx and Hy are half the sides, contains the point as seen from above.
@@ -164,9 +165,9 @@ void AutoSpawnPos::Generate() {
   if (myWidth < myMinSpace || myHeight < myMinSpace) return;
   node->DestroyChildren();
   auto& group = *node->GetAbove<AutoSpawnGroup>();
-  int32_t halfWidth = myWidth / 2, halfHeight = myHeight / 2;
-  auto first = group.Transform2GridPos(node->Position() -
-                                       Vector3{static_cast<float>(halfWidth), 0, static_cast<float>(halfHeight)});
+  auto halfWidth = static_cast<float>(myWidth / 2);
+  auto halfHeight = static_cast<float>(myHeight / 2);
+  auto first = group.Transform2GridPos(node->Position() - Vector3{halfWidth, 0, halfHeight});
   for (auto& place : group.Random({first, myWidth, myHeight, myDensity, myMinSpace, myCloseWall, myIndex})) {
     auto* marker = myPosPrefab->Copy(node);
     marker->name = myPosPrefab->name + "_" + std::to_string(marker->SiblingIndex());

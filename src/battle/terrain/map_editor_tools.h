@@ -154,11 +154,12 @@ class GridTerrainCompute : public Component {
   COMPONENT(GridTerrainCompute, Component, Coordinate, Grid)
 };
 
-// On the plane under the field, on the layer "GridTerrain": the mouse paints it, and WASD move the camera.
+// For who builds a map. It stands on the plane under the field, on the layer "GridTerrain": the mouse paints cells, its
+// right button erases them, and WASD move the camera.
 class GridTerrainTouchPlane : public Component {
  public:
-  void Refresh();                          // from the markers in the scene
-  void DrawTerrain(const Vector3& point);  // a class without terrain only erases
+  void Refresh();                          // finds the markers that stand in the scene already
+  void DrawTerrain(const Vector3& point);  // with a class that has no terrain it only erases
   void ClearTerrain(const Vector3& point);
 
   void Started() override;
