@@ -1,6 +1,7 @@
 #pragma once
-// An action plays one record of the match on one scene object. A kind overrides the steps that it needs, and has a row
-// in the table of action_factory.cpp.
+// An action plays one record of the match on one scene object. What the record means is told beside it, in the model
+// (model/character_actions.h and its neighbours). A kind of action overrides the steps that it needs, and has a row in
+// the table of action_factory.cpp.
 //
 // Whether it ends or is dropped, its effect ends and the view that it has turned comes back. Once that has been told,
 // it listens to nothing any more, and a Weak of it reads as none.

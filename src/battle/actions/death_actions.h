@@ -24,7 +24,7 @@ class FakeDieStartAction : public StatusAction {
 class FakeDieAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
-// Gives a character who lives again his health. Ends at once.
+// The object lives again, with the health that the record tells. Ends at once.
 class ReliveAction : public CharacterAction {
   void StartImpl() override;
 };

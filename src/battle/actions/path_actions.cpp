@@ -74,7 +74,6 @@ void AnimationMoveAction::EndImpl(bool, BaseAction*) {
 }
 
 void AnimationGlobalMoveAction::StartImpl() { BlockMovement(myCharacter); }
-// The track tells places of the world, wherever the object was before.
 void AnimationGlobalMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*myActionEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot);
@@ -254,7 +253,6 @@ void LinearFlyAction::StartImpl() {
   // A new flight has been moved ahead, too, as its record comes late. It still flies its whole length from there.
   if (myRestored) myDist = flown;
 }
-// The character follows a track, or flies straight on and spins.
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
   if (myHasTrack) {
@@ -338,7 +336,6 @@ void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   if (auto endPose = EndPose()) Place(*myObject, endPose->Pos, endPose->Rot);
 }
 
-// Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 void TransferAction::StartImpl() {
   auto& record = myEntity.To<TransferActionEntity>();
   bool moving = false;  // A move places the object itself.

@@ -110,7 +110,6 @@ void SkillAction::EndWeaponSkill(bool isBreak) {
 
 // ---- transfers
 
-// A skill moves the object somewhere, as by a dash or a pull.
 void SkillTransferAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = *myTransferEntity;
@@ -138,7 +137,6 @@ bool SkillTransferAction::IsArmedWeapon() const {
   return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed);
 }
 
-// Meanwhile one of the character's slots holds another skill. -1: this isn't that slot.
 int32_t TransferSkillAction::GetSkill(int32_t index) const {
   return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;
 }

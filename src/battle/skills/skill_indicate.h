@@ -3,7 +3,7 @@
 // several such marks.
 
 #include "battle/skills/indicate_info.h"
-#include "battle/triggers/position_trigger.h"
+#include "battle/triggers/time_triggers.h"
 #include "engine/curve.h"
 #include "engine/node.h"
 #include "model/prop_dict.h"

@@ -20,7 +20,7 @@
 
 static constexpr Vector3 kOne{1, 1, 1};
 
-// ---- on a bone
+// ---- effects that hang on a bone
 
 struct AttachToBoneTrigger : PositionTrigger, IAdditionalScale {
   float myMoveTime = -1;      // seconds that the effect follows the bone; below 0: always
@@ -186,7 +186,7 @@ void AttachSourceTrigger::MoveSource() {
   if (myAttachScale) mySource()->SetLocalScale(node->LocalScale());
 }
 
-// ---- one object, driven by the effect's clock
+// ---- an attached object, which is driven by the effect's clock
 
 struct AttachObjectTrigger : BaseTrigger {
   static inline bool myGEnable = true;  // false: no effect attaches objects

@@ -9,7 +9,7 @@ REGISTER_COMPONENT(TriggerInfo)
 REGISTER_COMPONENT(BaseTrigger)
 REGISTER_COMPONENT(TriggerSource)
 
-// ---- the run
+// ---- the run of an effect
 
 TriggerRun TriggerInfo::CurrentRun() {
   TriggerRun run;
@@ -125,7 +125,7 @@ void TriggerInfo::Destroyed() {
 
 void TriggerSource::Destroyed() { OnDestroyEvent(); }
 
-// ---- its triggers
+// ---- the triggers of an effect
 
 TriggerInfo& BaseTrigger::Info() const {
   if (!myTriggerInfo) myTriggerInfo = &*node->Get<TriggerInfo>();

@@ -85,8 +85,8 @@ class BaseTrigger : public Component {
   const Ref<TriggerParams>& myParam() const { return Info().myParam; }
   Ptr<SkillEntity> ParentSkillEntity() const;
   Weak<Node> myParentAttacker() const;
-  int32_t myParentId() const;  // -1 without a parent skill, like the next
-  int32_t myParentClassID() const;
+  int32_t myParentId() const;       // entity id of the parent skill; -1 without one
+  int32_t myParentClassID() const;  // its class id; -1 without one
   template <class T>
   std::optional<T> Param(std::string_view key) const {
     return myParam() ? myParam()->Get<T>(key) : std::nullopt;
@@ -115,9 +115,9 @@ class BaseTrigger : public Component {
   // Another effect with this one's source, target and parent object.
   TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, float fastForward = 0);
   TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, Ref<TriggerParams> param);
-  BaseTrigger* OwnParent() const;  // none when that has been lent to another run
+  BaseTrigger* OwnParent() const;  // The trigger that has started this effect; null once that run is over.
   BaseTrigger* OwnParentElseSelf() { return OwnParent() ? OwnParent() : this; }
-  bool KeepRunningIf(bool met);  // ends the run unless it is
+  bool KeepRunningIf(bool met);  // ends the run unless the condition is met; returns `met`
 
   // Makes it the only one of a kind, on its source or in the scene, until its end. The effect of the one before ends,
   // and that trigger undoes its change now, also while the rest of its effect fades out.
@@ -126,7 +126,9 @@ class BaseTrigger : public Component {
 
  private:
   bool myStarted = false, myEnded = false;
-  const ClassInfo *mySourceKind = nullptr, *mySceneKind = nullptr;  // that it holds
+  // The kinds of which this is now the only trigger, on its source and in the scene; null: none.
+  const ClassInfo* mySourceKind = nullptr;
+  const ClassInfo* mySceneKind = nullptr;
   mutable TriggerInfo* myTriggerInfo = nullptr;
 };
 

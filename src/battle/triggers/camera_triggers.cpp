@@ -111,7 +111,8 @@ REGISTER_COMPONENT(CameraFollowTrigger)
 
 void CameraFollowTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
-  CameraSetting start = MatchCamera()->GetCurrentSetting(), target = mySetting;
+  CameraSetting start = MatchCamera()->GetCurrentSetting();
+  CameraSetting target = mySetting;
   // A value of 0 means that the effect leaves it as it is.
   for (auto value : {&CameraSetting::roll, &CameraSetting::dist, &CameraSetting::fov, &CameraSetting::yaw})
     if (target.*value == 0) target.*value = start.*value;

@@ -47,7 +47,6 @@ void EffectHandle::End(bool immediate) {
   for (auto& run : runs) run.End(immediate);
 }
 
-// The oldest run that isn't over; a dead one if there is none.
 TriggerRun EffectHandle::First() const {
   for (auto& run : myRuns)
     if (run) return run;
