@@ -100,7 +100,8 @@ TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
   StandsAmongIdleRobots();
   Receives(312);
   Vector3 start = Hero()->node->Position();
-  Vector2 attack = CenterOf(*FindVisible("BtnB")), roll = CenterOf(*FindVisible("NormalSkillBtn"));
+  Vector2 attack = CenterOf(*FindVisible("BtnB"));
+  Vector2 roll = CenterOf(*FindVisible("NormalSkillBtn"));
   std::string bullets = TextOf("BulletText");
   Steer({0, 0, -1});
   Wait(0.2);
@@ -161,7 +162,8 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
 }
 
 TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
-  constexpr int32_t kHammer = 311, kCandyHammer = 6700;
+  constexpr int32_t kHammer = 311;
+  constexpr int32_t kCandyHammer = 6700;
   OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer);
   Wait(0.5);
   StandsAmongIdleRobots();

@@ -84,8 +84,10 @@ TEST_F(SpareWidgets, ListsHoldWhatHeOwns) {
                             kind));
   };
   auto count = [](Node& list) { return list.Children()[0]->Children().size(); };
-  Node &emotes = list("EmotionHandler"), &toys = list("GameToyHandler");
-  Node &rings = list("CommonEmojiHandler"), &row = list("CommonEmojiHandler");
+  Node& emotes = list("EmotionHandler");
+  Node& toys = list("GameToyHandler");
+  Node& rings = list("CommonEmojiHandler");
+  Node& row = list("CommonEmojiHandler");
   emotes.Get<EmotionHandler>()->Init();
   toys.Get<GameToyHandler>()->Init();
   rings.Get<CommonEmojiHandler>()->Init();
@@ -99,7 +101,8 @@ TEST_F(SpareWidgets, ListsHoldWhatHeOwns) {
 
 TEST_F(SpareWidgets, TheFrontButtonsReturnWithTheLastThatHidThem) {
   auto hider = R"({"name": "Hider", "HideGameFrontBtns": {}})";
-  Node &first = Make(hider), &second = Make(hider);
+  Node& first = Make(hider);
+  Node& second = Make(hider);
   first.SetActive(false);
   Wait(0.5);
   EXPECT_FALSE(FindVisible("BtnB"));

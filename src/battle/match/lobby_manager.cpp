@@ -28,7 +28,7 @@
   return true;
 }();
 
-// ---- on the way in the player's input waits, for one reason, which every end of that way takes back
+// ---- The player can do nothing while a match is on its way. Whatever ends that way gives him his input back.
 
 static Weak<UserOperateBlockManager> sInputBlocker;
 
@@ -50,7 +50,7 @@ static void ForgetGame() {
   ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
 }
 
-// ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
+// ---- lost links. The server still keeps the player's seat, and gives him no other one while it does.
 
 static int32_t sUnreadFailure = 0;  // error code that the player hasn't read yet; 0: none
 static bool sMayResume = false;     // the player has a seat in the match, and may go back to it
@@ -215,7 +215,7 @@ void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
   });
 }
 
-// ---- the pushes of this road; none of them waits for the match
+// ---- the pushes on the road into a match and out of it. None of them waits for the match.
 
 // The player gets a match in which he plays himself.
 static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {

@@ -253,7 +253,8 @@ void PauseFollowCameraTrigger::OnTriggerFadeout(float fadeoutTime) {
 }
 
 Routine PauseFollowCameraTrigger::Glide(float seconds) {
-  Pose from{MatchCamera()->node->Position(), MatchCamera()->node->Rotation()}, to = from;
+  Pose from{MatchCamera()->node->Position(), MatchCamera()->node->Rotation()};
+  Pose to = from;
   // where the camera would be if it hadn't stood still
   MatchCamera()->CalcCameraPos(to.pos, to.rot);
   Vector3 angles = to.rot.EulerAngles();

@@ -59,8 +59,9 @@ struct PlacedTrack {
 
 }  // namespace
 
-// ---- straight
+// ---- straight flights
 
+// Flies from a bone of the source to one of the target, or so many world units ahead.
 struct TrackTrigger : PositionTrigger {
   bool myUseCurrentPos = false, myCrossWall = false;
   Text myStartBone, myEndBone;
@@ -119,7 +120,8 @@ void TrackTrigger::OnTriggerStart() {
 // Finds the end of the flight: at the target's bone, farther away for some guns, but before the next wall.
 void TrackTrigger::UpdateTargetPos() {
   Pose end = PoseOnBone(*this, /*onSource=*/false, myEndBone);
-  Vector3 offset = myEndOffset + run.addedOffset, from = node->Position();
+  Vector3 offset = myEndOffset + run.addedOffset;
+  Vector3 from = node->Position();
   if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
   run.endPos = end.pos + end.rot * offset;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
@@ -172,8 +174,9 @@ void TrackTrigger::UpdatePos(Vector3 pos) {
   node->SetPosition(pos);
 }
 
-// ---- along a recorded track, by the servers' clock
+// ---- flights along a recorded track, by the servers' clock
 
+// Lays the track from a bone of the source to another one, also of the target, and flies along it.
 struct TrackAnimationTrigger : PositionTrigger {
   Text myBoneName, myTargetBoneName, myAnimationName;
   Vector3 myOffset, myTargetOffset;
@@ -235,7 +238,8 @@ float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distan
   Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
   Vector3 to = TriggerKit::OffsetPosition(PoseOnBone(*this, endOnSource, myTargetBoneName), myTargetOffset);
   if (myTrackFixToGround) to.y = Utils::ToGround(to).y + myTargetOffset.y;
-  float dist = Vector3::Distance(from, to), stretch = myEnableTrackScale ? dist * distanceScale / TrackLength() : 1;
+  float dist = Vector3::Distance(from, to);
+  float stretch = myEnableTrackScale ? dist * distanceScale / TrackLength() : 1;
   run.origin = {from,
                 dist > kTiny ? Quaternion::LookRotation(to - from) : start.rot,
                 {myTrackScaleX ? stretch : 1, myTrackScaleY ? stretch : 1, stretch}};
@@ -244,7 +248,8 @@ float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distan
 
 void TrackAnimationTrigger::EachFrame() {
   if (run.over || !run.track) return;
-  float speed = run.speed * SpeedScale(), time = (TimeManager::CalcTimeElapsed(run.startTime) + run.late) * speed;
+  float speed = run.speed * SpeedScale();
+  float time = (TimeManager::CalcTimeElapsed(run.startTime) + run.late) * speed;
   UpdateTransform(time);
   // Another effect may start myPreEndTime seconds before the flight is over.
   if (run.endTime > 0 && run.endTime - time < myPreEndTime * speed && !run.preEnded) {
@@ -323,7 +328,7 @@ void TrackAnimationUITrigger::EachFrame() {
   if (run.IsOver(time)) EndAndDestroy();
 }
 
-// ---- many, at places that all clients draw alike; only under a skill
+// ---- many effects, at places that all clients draw alike. They run only under a skill.
 
 // Starts one flying effect after another. The skill knows them by running numbers.
 struct MultiTrackTrigger : BaseTrigger {
@@ -417,7 +422,8 @@ void MultiTargetPosTrigger::LateFrame() {
 
 // Lets one track come down somewhere around the skill's target.
 void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
-  float radius = HitAreaRadius * run.random.NextFloat(), angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
+  float radius = HitAreaRadius * run.random.NextFloat();
+  float angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
   float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
   int32_t index = run.index++;
   StartChild(TrackTrigger[static_cast<size_t>(index % TrackTrigger.Count())], this,
@@ -427,8 +433,9 @@ void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
                                 {"scale", scale}}));
 }
 
-// ---- between two places, for as long as both are there
+// ---- links between two places, for as long as both are there
 
+// The base of both links. A derived trigger sets run.linkObj, and perhaps an object for each end.
 struct LinkBase : PositionTrigger {
   Text myStartBone, myEndBone;
   Vector3 myStartOffset, myEndOffset;
@@ -515,8 +522,9 @@ void DirectLinkTrigger::OnTriggerEnd() {
   for (auto object : {run.startObj, run.endObj, run.linkObj}) TriggerKit::Destroy(object);
 }
 
-// ---- across the whole map, over the source
+// ---- a flight across the whole map
 
+// Flies from one side of the map to the other, over the place of the source.
 struct CrossMapTrigger : BaseTrigger {
   Weak<Node> myMiniMapPointPrefeb, myObjPrefab, CrossTrigger;
   float RandomTrackDir = 0;

@@ -263,7 +263,8 @@ void SelectMultiCharacterPanel::RefreshCards() {
 
 // Puts the hero of that card into the present slot. Null empties the slot.
 void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
-  int32_t skin = card ? WornSkin(*card) : 0, slot = myCurrentSlot;
+  int32_t skin = card ? WornSkin(*card) : 0;
+  int32_t slot = myCurrentSlot;
   if (myShowingSlot || myOpenRequestCount > 0 || skin == CurrentSkin()) return;
   RequestCharacter(skin, slot, [=, this](int32_t errCode) {
     if (errCode != 0) MessageDialog::Popup(errCode);

@@ -158,8 +158,10 @@ Routine BattleMsgPanel::ShowAll() {
 // False if the banner isn't to be shown: it comes too late, or one of the two players has left.
 bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
   if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
-  auto killer = GamePlayerInfo::Find(msg.Killer), dead = GamePlayerInfo::Find(msg.Dead);
-  int32_t killerClass = killer ? killer->CharacterClassId : 0, deadClass = dead ? dead->CharacterClassId : 0;
+  auto killer = GamePlayerInfo::Find(msg.Killer);
+  auto dead = GamePlayerInfo::Find(msg.Dead);
+  int32_t killerClass = killer ? killer->CharacterClassId : 0;
+  int32_t deadClass = dead ? dead->CharacterClassId : 0;
   auto killerInfo = GameEntityManager::GetInfo<CharacterInfo>(killerClass),
        deadInfo = GameEntityManager::GetInfo<CharacterInfo>(deadClass);
   if (!killerInfo || !deadInfo) {
@@ -237,7 +239,8 @@ void KillMsg::Started() {
 void KillMsg::ShowMsg(const Text& name1, const Text& name2) { GetItem().Show(name1, "game_msg_kill", name2); }
 
 void KillMsg::OnKill(int32_t deadId, int32_t killerId) {
-  auto dead = GamePlayerInfo::Find(deadId), killer = GamePlayerInfo::Find(killerId);
+  auto dead = GamePlayerInfo::Find(deadId);
+  auto killer = GamePlayerInfo::Find(killerId);
   if (!dead || !IsActive()) return;
   if (dead == killer)
     GetItem().Show(dead->Name, "game_msg_killself", "");

@@ -109,7 +109,8 @@ void AttachHpSpriteUI::AddSubscriptions() {
 void AttachHpSpriteUI::UpdateSlider() {
   if (!ShowUnlessDead(*mySliderObj)) return;
   auto& entity = *myCharacter->myCharacterEntity();
-  double health = entity.Hp(), shield = static_cast<double>(entity.Shield()) + myLocalShield;
+  double health = entity.Hp();
+  double shield = static_cast<double>(entity.Shield()) + myLocalShield;
   double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);  // what the whole bar stands for
   ShowNumber(myHPText, entity.Hp());
   auto fill = [&](SpriteSlider& healthBar, SpriteSlider& shieldBar) {

@@ -84,7 +84,8 @@ void GameVoiceMsgPanel::Show(MyCharacter& character, VoiceMsgType type) {
   Text phrase = LanguageManager::GetText(VoiceMsgItem::VoiceMsgType2TextKey(type));
   myImage->sprite = ResourceManager::LoadSprite(character.Info().Icon);
   myText->text = Format("{0}：{1}", character.myCharacterEntity()->Name, phrase);
-  float portrait = myProfile->rect->Width(), words = std::min(myText->PreferredWidth(), myText->node->rect->Width());
+  float portrait = myProfile->rect->Width();
+  float words = std::min(myText->PreferredWidth(), myText->node->rect->Width());
   float half = (portrait + words + myMargin) / 2;  // Both stand side by side, around the middle.
   myProfile->SetLocalPosition({portrait / 2 - half, 0, 0});
   myText->node->SetLocalPosition({half - words / 2, 0, 0});

@@ -57,7 +57,8 @@ void ShareMVPBtn::Created() {
 
 // The middle of the screen, in 16 : 9 and at most 1920 pixels wide.
 Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
-  int width = std::min({1920, screenWidth, screenHeight * 16 / 9}), height = width * 9 / 16;
+  int width = std::min({1920, screenWidth, screenHeight * 16 / 9});
+  int height = width * 9 / 16;
   return {static_cast<float>((screenWidth - width) / 2), static_cast<float>((screenHeight - height) / 2),
           static_cast<float>(width), static_cast<float>(height)};
 }

@@ -205,7 +205,8 @@ TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
 }
 
 TEST_F(ActionKinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
-  auto &killer = *hero->myCharacterEntity(), &victim = *enemy->myCharacterEntity();
+  auto& killer = *hero->myCharacterEntity();
+  auto& victim = *enemy->myCharacterEntity();
   killer.AddPassivePropDict({{PropType::KillAnger, 500}});
   std::string told;
   enemy->OnDie.Add(this, [&](MyCharacter*, MyGameObject* by) { told += hero.get() == by ? "killed " : "died "; });
@@ -427,7 +428,8 @@ TEST_F(ActionKinds, ThePlayerSeesUnderHisOwnRoofOnly) {
 TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
   auto& hook = Arm(kHero, kWeapon, 10, 344);
   ASSERT_TRUE(hook.myFlyPart);
-  Node *part = hook.myFlyPart.get(), *slot = part->Parent();
+  Node* part = hook.myFlyPart.get();
+  Node* slot = part->Parent();
   hook.myCatchSlot = part;
   for (int32_t faction : {0, 1}) {
     enemy->myCharacterEntity()->Faction = faction;

@@ -83,7 +83,8 @@ struct Served : ClientMatchTest {
 TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
   ASSERT_TRUE(EnterMatch());
   Wait(1);
-  int32_t foe = FoeBeside().Id(), own = Own().Id();
+  int32_t foe = FoeBeside().Id();
+  int32_t own = Own().Id();
   OperCatchCharacter::DoOperation(*FindObject<MyCharacter>(foe));
   Wait(0.3);
   EXPECT_EQ(Hero()->myActionAgent->GetCurrentCountByActionType(CatchCharacter), 1);

@@ -209,9 +209,11 @@ TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) 
   auto& game = Entered<GameTeamMine>(7);
   auto& grid = *game.GridTerrain;
   auto& rival = *Mine().seats[1].fighter;
-  int32_t potion = Mine().Spawn(561, MyFighter().Pos() + Vector3{3, 0, 0}).Id(), score = Me().Score();
-  int32_t puddle = grid.Vector2Grid({11, 0, 0}), slick = grid.Vector2Grid({5, 0, 2}),
-          meadow = grid.Vector2Grid({3, 0, 6});
+  int32_t potion = Mine().Spawn(561, MyFighter().Pos() + Vector3{3, 0, 0}).Id();
+  int32_t score = Me().Score();
+  int32_t puddle = grid.Vector2Grid({11, 0, 0});
+  int32_t slick = grid.Vector2Grid({5, 0, 2});
+  int32_t meadow = grid.Vector2Grid({3, 0, 6});
   game.AddMiniMapEnt(2, 311, {});
   Wait(0.2);
   auto pickable = [] { return Hero()->myPickAgent && Hero()->myPickAgent->myPickableObj; };

@@ -19,7 +19,8 @@
 namespace {
 
 struct CharacterObject : ArenaTest {
-  static constexpr Vector3 kEast{1, 0, 0}, kNorth{0, 0, 1};
+  static constexpr Vector3 kEast{1, 0, 0};
+  static constexpr Vector3 kNorth{0, 0, 1};
   static int64_t Now() { return TimeManager::GetTime(); }
   static float Yaw(const Weak<MyCharacter>& hero) { return hero->node->Rotation().EulerAngles().y; }
   static void Walk(const Weak<MyCharacter>& hero, Vector3 from, Vector3 dir, float dist, int64_t since = Now()) {
@@ -168,7 +169,8 @@ TEST_F(CharacterObject, SlidesAlongWallsAndStaysWhileHeld) {
 }
 
 TEST_F(CharacterObject, TurnsTheShortWayAndOthersMoreSlowly) {
-  auto own = AddOwnHero(), other = AddHero();
+  auto own = AddOwnHero();
+  auto other = AddHero();
   for (auto& hero : {own, other}) hero->myMoveAgent->Turn(-kEast, 1000);
   Step();
   EXPECT_TRUE(Yaw(own) > 270 && Yaw(own) < Yaw(other));
@@ -276,7 +278,8 @@ TEST_F(CharacterObject, FollowsTheNearestThingToPickUp) {
   auto hero = AddOwnHero();
   GameObjectManager::Instance()->SetPickable(99, true);  // which has no object
   auto agent = hero->myPickAgent;
-  auto far = Add<MyGameObject>(561, {3, 0, 0}), near = Add<MyGameObject>(561, {1, 0, 0});
+  auto far = Add<MyGameObject>(561, {3, 0, 0});
+  auto near = Add<MyGameObject>(561, {1, 0, 0});
   int told = 0;
   agent->OnPickableUpdate.Add(&told, [&] { ++told; });
   for (int32_t id : {2, 3}) agent->AddPickable(id);

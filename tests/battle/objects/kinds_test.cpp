@@ -125,7 +125,8 @@ TEST_F(ObjectKinds, PlacedOnesServeTheirEntitiesOrGo) {
 }
 
 TEST_F(ObjectKinds, ItemsShowToWhomTheyAreMeant) {
-  auto own = AddOwnHero(), enemy = AddHero({}, 1);
+  auto own = AddOwnHero();
+  auto enemy = AddHero({}, 1);
   auto mineOf = [&](int32_t source) {
     return Add<Item, ItemEntity>(571, {}, [&](auto& mine) {
       mine.SourceInfo.Id = source;

@@ -53,7 +53,8 @@ TEST_F(WeaponObject, CastsAShadowOnlyInAHandAtTheMiddleLevel) {
 
 TEST_F(WeaponObject, ShadowsComeBackAsAuthoredThoughARendererIsMissing) {
   auto lid = Add<Weapon>(313);
-  auto solid = lid->myRenderers[0], glow = lid->myRenderers[1];
+  auto solid = lid->myRenderers[0];
+  auto glow = lid->myRenderers[1];
   ASSERT_TRUE(solid->castShadows && !glow->castShadows);
   SettingManager::SetShadowLevel(ShadowLevelEnum::Mid);
   solid->Destroy();
@@ -86,7 +87,8 @@ TEST_F(WeaponObject, NoIdleEffectOutlivesItsCause) {
 
 TEST_F(WeaponObject, ANetHoldsWhatItHasCaught) {
   auto net = Add<WeaponCatch>(346);
-  auto first = Add<Weapon>(311), second = Add<Weapon>(312);
+  auto first = Add<Weapon>(311);
+  auto second = Add<Weapon>(312);
   auto hero = AddHero();
   auto catches = [&](const auto& object, MyActionType type) {
     auto action = New<WeaponCatchActionEntity>();

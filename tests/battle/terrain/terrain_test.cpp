@@ -63,7 +63,8 @@ struct Meadow : ArenaTest {
 
 TEST_F(Meadow, OneSeesTwoCellsFarThroughGrassThatHangsTogether) {
   GrowARow(7);
-  auto me = AddOwnHero()->myCharacterEntity(), enemy = AddHero({4, 0, 0}, 1)->myCharacterEntity();
+  auto me = AddOwnHero()->myCharacterEntity();
+  auto enemy = AddHero({4, 0, 0}, 1)->myCharacterEntity();
   Cell(4)->Enter(enemy);
   EXPECT_EQ(SeenThrough(7), "#######");
   EXPECT_EQ(Cell(4)->GetState(enemy), GrassState::Hide);
@@ -105,8 +106,10 @@ TEST_F(Meadow, TheSameBladesBurnAndGrowAgain) {
 }
 
 TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
-  auto here = Add<Grass>(1800), there = Add<Grass>(1800, {6, 0, 0});
-  auto me = AddOwnHero()->myCharacterEntity(), mate = AddHero()->myCharacterEntity();
+  auto here = Add<Grass>(1800);
+  auto there = Add<Grass>(1800, {6, 0, 0});
+  auto me = AddOwnHero()->myCharacterEntity();
+  auto mate = AddHero()->myCharacterEntity();
   auto enemy = AddHero({}, 1)->myCharacterEntity();
   auto& grass = *GrassManager::Instance();
   using enum GrassState;

@@ -126,8 +126,10 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
 }
 
 TEST_F(Fight, EffectsReachWhomTheyConcern) {
-  constexpr int32_t kTie = 199, kWandOnLoan = 188;            // actions
-  constexpr int32_t kCrabsFireball = 10906, kHelper = 12004;  // skills
+  constexpr int32_t kTie = 199;              // id of an action
+  constexpr int32_t kWandOnLoan = 188;       // id of an action
+  constexpr int32_t kCrabsFireball = 10906;  // id of a skill
+  constexpr int32_t kHelper = 12004;         // id of a skill
   Expect(3, [&] { me->ApplyAction(kTie, *foe, me->Pos()); }, {"Beam"});
   Expect(1.3f, [&] { Use(kCrabsFireball); }, {"Rock"});
   Expect(3, [&] { Use(kHelper); }, {"OurRing"});

@@ -151,7 +151,8 @@ struct Kinds : EffectTest {
     text += ">";
   }
   static std::string Place(const Node& node) {
-    Vector3 at = node.Position(), ahead = node.Forward() + Vector3{2, 2, 2};
+    Vector3 at = node.Position();
+    Vector3 ahead = node.Forward() + Vector3{2, 2, 2};
     return fmt::format(" at {:.2f} {:.2f} {:.2f} to {:.2f} {:.2f} size {:.2f}", at.x + 50, at.y + 50, at.z + 50,
                        ahead.x, ahead.z, node.Scale().x);
   }
@@ -183,7 +184,8 @@ struct Kinds : EffectTest {
     Wait(0.1);
     for (auto* running : TriggerManager::Instance()->node->GetAll<TriggerInfo>()) running->EndAndDestroy(true);
     Step();
-    std::string before = State(), seen;
+    std::string before = State();
+    std::string seen;
     RandomUtils::Seed(7);
     auto run =
         Play(prefab, TriggerParams::Of({{"duration", 2}, {"status_time", 4.f}, {"stringContent", Text("hi")}}), 0.3f);

@@ -115,7 +115,8 @@ TEST_F(Effects, SpeedAndLatenessReachTheChildren) {
 
 TEST_F(Effects, TheManagerKeepsStacksAndHandsValuesOverOnce) {
   auto manager = T::Instance();
-  auto &lower = *Play(kMark)->node->Get<BaseTrigger>(), &upper = *Play(kMark)->node->Get<BaseTrigger>();
+  auto& lower = *Play(kMark)->node->Get<BaseTrigger>();
+  auto& upper = *Play(kMark)->node->Get<BaseTrigger>();
   for (auto* trigger : {&lower, &upper, &lower}) manager->NotifyStartObjectHeapTrigger(*trigger);
   EXPECT_EQ(manager->GetObjHeapLastTrigger(lower), &upper);
   EXPECT_FALSE(manager->NotifyEndObjectHeapTrigger(upper));
@@ -393,7 +394,8 @@ TEST_F(Effects, AnAnimationThatIsReplacedLeavesItsSuccessorAloneWhileItFadesOut)
 
 TEST_F(Effects, AHiderThatIsReplacedShowsNothingTooEarly) {
   Node* hider = Prefab(R"("HideWeaponTrigger": {}, "HideSourceTrigger": {})", 0.2f);
-  auto first = Play(hider), second = Play(hider);
+  auto first = Play(hider);
+  auto second = Play(hider);
   Wait(0.3);
   EXPECT_FALSE(first || weapon->Visible() || hero->Visible());
   second.End(true);
@@ -469,7 +471,8 @@ TEST_F(Effects, SoundsAreDroppedWhenFarOrRepeatedAndRankedAnewEachRun) {
 // ---- what needs more than two heroes who stand still
 
 TEST_F(Effects, WrapsFindAControllerAndAMount) {
-  int32_t heroId = hero->myEntity->Id, enemyId = enemy->myEntity->Id;
+  int32_t heroId = hero->myEntity->Id;
+  int32_t enemyId = enemy->myEntity->Id;
   auto lastSource = [&] { return marks.back().run->mySource; };
   BareMatch::StartAction<BeenControlActionEntity>(enemyId, 2, [&](auto& a) {
     a.ControllerId = heroId;
