@@ -42,6 +42,7 @@ void CharacterChoicePanel::Close() {
   if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
   Prompts::CloseWindowOf(*this);
 }
+
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 
 void CharacterChoicePanel::BeginChoice() {
@@ -95,7 +96,7 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
                                               }});
 }
 
-// Tells the server that the choice is made. The window closes when the server tells all that this player has chosen.
+// The window closes later: when the server tells all players that this one has chosen.
 void CharacterChoicePanel::DoChangeCharacterEnd() {
   ++myOpenRequestCount;
   RefreshEnterButton();
@@ -105,7 +106,7 @@ void CharacterChoicePanel::DoChangeCharacterEnd() {
                                                          }});
 }
 
-// ---- one hero
+// ---- the choice of one hero
 
 void ChangeCharacterPanel::Created() {
   CharacterChoicePanel::Created();
@@ -185,7 +186,7 @@ void ChangeCharacterPanel::HandleCloseClicked() {
   Close();
 }
 
-// ---- several
+// ---- the choice of several heroes
 
 const List<int32_t>& SelectMultiCharacterPanel::ChosenCharacterIds() {
   return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);

@@ -16,7 +16,7 @@ REGISTER_COMPONENT(AttachToCharacterUI)
 REGISTER_COMPONENT(InOutObject)
 REGISTER_COMPONENT(TweenInOutObject)
 
-// ---- followers
+// ---- following a thing or a place of the world
 
 void AttachToObjUI::SetAttachObject(Node* object) {
   myAttachObject = object;
@@ -57,7 +57,6 @@ void AttachCountDownCharacterUI::Started() {
   AttachToObjUI::Started();
 }
 
-// This widget sits exactly where the name and the bar of the character are.
 void AttachCountDownCharacterUI::AttachUI() {
   if (!AttachObject()) return LogUtils::Error("attach object is null");
   auto character = AttachObject()->Get<MyCharacter>();
@@ -69,7 +68,7 @@ void AttachCountDownCharacterUI::UpdatePosition() {
   if (myAttachTransform) node->SetPosition(myAttachTransform->Position());
 }
 
-// ---- over a character
+// ---- all that hangs over one character
 
 void AttachToCharacterUI::Init(MyCharacter& character) {
   mySubscriptions.Clear();
@@ -162,12 +161,13 @@ Routine AttachToCharacterUI::ShowTitle(float delayTime) {
   UpdateVisible();
 }
 
-// ---- in and out
+// ---- widgets with a way in and a way out
 
 void TweenInOutObject::In() {
   myTweenIn->ResetToBeginning();
   myTweenIn->PlayForward();
 }
+
 void TweenInOutObject::Out() {
   myTweenOut->ResetToBeginning();
   myTweenOut->PlayForward();

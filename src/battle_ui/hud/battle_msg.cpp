@@ -22,7 +22,7 @@ static void MsgKill(Game&, const GameDulIntMsg& msg) {
 }
 GAME_PUSH(GAME_KILL, MsgKill)
 
-// ---- what there is to say
+// ---- handing news in
 
 void BattleMsgManager::Created() { SetInstance(); }
 
@@ -45,7 +45,6 @@ void BattleMsgManager::Init() {
   });
 }
 
-// `noDieCount` is how many the killer has knocked out since his own last fall, `comboCount` how many just now.
 void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCount, int32_t comboCount) {
   // The texts know combos of up to four, and streaks from five to nine. Their keys count streaks from three on.
   constexpr int32_t kLongestCombo = 4;
@@ -90,14 +89,15 @@ void BattleMsgPanel::Started() {
   manager->OnClear.Add(this, &BattleMsgPanel::Clear);
   switch (myMsgType) {
     case BattleMsgType::Common:
-      return manager->OnShowMsg.Add(this, [this](const Text& msg, int32_t priority) { Queue({priority, msg}); });
+      return manager->OnShowMsg.Add(
+          this, [this](const Text& msg, int32_t priority) { Queue({.Priority = priority, .Msg = msg}); });
     case BattleMsgType::Task:
       return manager->OnTaskMsg.Add(this, [this](const Text& msg) { Queue({.Msg = msg}); });
     case BattleMsgType::Battle:
-      return manager->OnShowBattleMsg.Add(this,
-                                          [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
-                                            Queue({priority, msg, killer, dead, TimeManager::GetTime()});
-                                          });
+      return manager->OnShowBattleMsg.Add(
+          this, [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
+            Queue({.Priority = priority, .Msg = msg, .Killer = killer, .Dead = dead, .Time = TimeManager::GetTime()});
+          });
   }
 }
 
@@ -155,15 +155,14 @@ Routine BattleMsgPanel::ShowAll() {
   }
 }
 
-// False if the banner isn't to be shown: it comes too late, or one of the two players has left.
 bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
   if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
   auto killer = GamePlayerInfo::Find(msg.Killer);
   auto dead = GamePlayerInfo::Find(msg.Dead);
   int32_t killerClass = killer ? killer->CharacterClassId : 0;
   int32_t deadClass = dead ? dead->CharacterClassId : 0;
-  auto killerInfo = GameEntityManager::GetInfo<CharacterInfo>(killerClass),
-       deadInfo = GameEntityManager::GetInfo<CharacterInfo>(deadClass);
+  auto killerInfo = GameEntityManager::GetInfo<CharacterInfo>(killerClass);
+  auto deadInfo = GameEntityManager::GetInfo<CharacterInfo>(deadClass);
   if (!killerInfo || !deadInfo) {
     LogUtils::LogToServer(Format("clientlog BattleMsgPanel --- kill or dead is null {0}, {1}", killerClass, deadClass));
     return false;
@@ -200,7 +199,7 @@ void BattleMeMsgPanel::ShowMsg(const Text& msg) {
   line.Destroy(myTime);
 }
 
-// ---- the kill feed
+// ---- the list of knock-outs
 
 void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& name2) {
   myText1->text = name1;

@@ -81,7 +81,7 @@ class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
   Weak<UISound> mySound;
   Weak<Animator> myAnimator;
   float myDelayEnd = 0.5f;  // seconds in which a message goes away
-  float myTime = 3;         // seconds of a message, with these
+  float myTime = 3;         // seconds from the beginning of a message until it has gone away
   float myExpireTime = 15;  // seconds after which a banner that has waited isn't shown any more
   BattleMsgType myMsgType{};
   Weak<Picture> myKillerFrame, myDeadFrame, myKillerImg, myDeadImg;

@@ -17,7 +17,6 @@ REGISTER_COMPONENT(EnegyUIMsg)
 
 void CDSlider::SetValue(float amount) { mySlider->SetValue(amount); }
 
-// `amount` is the part of the cool-down that has passed, 0 to 1.
 void CDCircleImage::SetValue(float amount) {
   myCdImage->fillAmount = 1 - amount;
   if (myCdBorder) myCdBorder->fillAmount = amount;
@@ -96,7 +95,6 @@ void BulletUIMsg::Init(Weapon* weapon) {
   if (myWeapon->myOwner) UpdateBullet();  // Else WeaponArmedEvent will do it.
 }
 
-// Runs while the gun fires, as no event tells of each bullet then.
 Routine BulletUIMsg::Poll() {
   while (true) {
     UpdateBullet();
@@ -183,7 +181,6 @@ Routine EnegyUIMsg::Poll() {
   while (myWeapon && !UpdateEnegy()) co_await NextFrame();
 }
 
-// Gives whether the energy is full.
 bool EnegyUIMsg::UpdateEnegy() {
   auto& entity = *myWeapon->myWeaponChargeEntity();
   auto& info = *entity.ChargeInfo();

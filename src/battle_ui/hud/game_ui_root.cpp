@@ -131,7 +131,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
   }
 }
 
-// ---- what hangs over objects
+// ---- names and bars over objects
 
 // A later bar lies over an earlier one.
 int32_t GameUIRoot::GetHpSortOrder() {

@@ -69,7 +69,7 @@ Routine FleetingBar::DelayHide(Weak<Node> shown) {
   shown->SetActive(false);
 }
 
-// ---- of characters
+// ---- bars of characters
 
 void CharacterHpBar::Init(MyCharacter& character) {
   myCharacter = &character;
@@ -185,7 +185,7 @@ void CharacterEnegyUI::OnDoCharacterSkillFailed(int32_t err) {
   if (myAudio) myAudio->Play();
 }
 
-// ---- of other things
+// ---- bars of things that can be broken
 
 void EntityHpBar::Init(IBattleObject& obj) {
   myObj = obj.GetObject();

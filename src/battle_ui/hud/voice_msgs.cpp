@@ -58,7 +58,7 @@ void VoiceMsgUI::RefreshVoiceList() {
   }
 }
 
-// ---- hearing them
+// ---- phrases that arrive
 
 static void MsgGameVoiceMsg(Game&, const GameVoiceMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
