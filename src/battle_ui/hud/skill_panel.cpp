@@ -58,7 +58,7 @@ void SkillPanel::Instance_OnSettingChanged(std::string_view key) {
   }
 }
 
-// ---- which buttons there are
+// ---- the buttons that the character has
 
 void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
   mySubscriptions.Clear();
@@ -110,21 +110,32 @@ void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
   // A character's skills are numbered in this order: the one for anger, the normal one, all others.
   auto& info = *character->myCharacterEntity()->CharacterInfo();
   int32_t index = 0;
-  if (info.AngerSkillId >= 1) myCharacterSkillBtn->InitSkill(*character, index++);
-  if (info.NormalSkillId >= 1) myNormalSkillBtn->InitSkill(character, index++);
+  if (info.AngerSkillId >= 1) {
+    myCharacterSkillBtn->InitSkill(*character, index);
+    ++index;
+  }
+  if (info.NormalSkillId >= 1) {
+    myNormalSkillBtn->InitSkill(character, index);
+    ++index;
+  }
 
   // The others take the places of the buttons that this character lacks, and then those of their own.
-  auto hasMore = [&] { return index < info.AllSkillList.Count(); };
-  if (hasMore() && !info.CanSpareWeapon) InstanceSkillBtn(*character, index++, *myBtnCSlot);
-  if (hasMore() && info.NormalSkillId < 1) InstanceSkillBtn(*character, index++, *myNormalSkillSlot);
-  while (hasMore()) InstanceSkillBtn(*character, index++, *myExtraSkillSlot);
+  auto addNext = [&](Node& slot) {
+    if (index >= info.AllSkillList.Count()) return;
+    InstanceSkillBtn(*character, index, slot);
+    ++index;
+  };
+  if (!info.CanSpareWeapon) addNext(*myBtnCSlot);
+  if (info.NormalSkillId < 1) addNext(*myNormalSkillSlot);
+  while (index < info.AllSkillList.Count()) addNext(*myExtraSkillSlot);
   for (int control = 0; control < ControlCount; ++control) UpdateActive(static_cast<Control>(control));
 }
 
 void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& slot) {
   myExtraSkillSlot->SetActive(true);
   auto& button = *myExtraSkillBtns.emplace_back(AddCopy(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
-  button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
+  button.myCancelRegion = myCancelRegion;
+  button.myButton->myCancelSkillRegion = myCancelRegion;
   button.InitSkill(&character, index);
   // Dragging this button also turns the character.
   if (auto stick = JoystickTurnMsg::Instance()) {
@@ -189,7 +200,7 @@ void SkillPanel::ShowAimButtons(bool aiming) {
   myAimBtnParent->SetActive(aiming);
 }
 
-// ---- newly unlocked buttons appear once no window covers them
+// ---- newly unlocked buttons
 
 // Hides a newly unlocked control until its animation can show it to the player.
 void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
@@ -214,9 +225,8 @@ void SkillPanel::PlayAppearAnim() {
   }
 }
 
-// ---- A, B and C
+// ---- the buttons A, B and C
 
-// Button A picks a weapon up and throws it, B attacks, and C switches to the spare weapon.
 void SkillPanel::AddBtnEvent() {
   RemoveBtnEvent();  // Each press must count once only.
   myBtnEvents.Add(myBtnA->OnDown, this, &SkillPanel::MyBtnA_OnDown);
@@ -309,7 +319,7 @@ void SkillPanel::MyBtnB_OnUp(PointerEvent& e) {
   OnBtnBUp(e, mySkillCanceled);
 }
 
-// ---- for the other buttons
+// ---- what the other buttons report
 
 void SkillPanel::FireSkillBtnDown(PointerEvent& e, int32_t index) {
   auto character = MeManager::MainControlCharacter();

@@ -123,7 +123,7 @@ void MiniMapMonsterPoint::Disabled() {
   }
 }
 
-// ---- things
+// ---- weapons, the bomb and the gate
 
 void MiniMapWeaponPoint::Init(int32_t weaponId) {
   myObject = GameObjectManager::Find<Weapon>(weaponId);
@@ -163,7 +163,7 @@ Vector3 MiniMapC4Point::GetRealWorldPos() const {
 
 void MiniMapNoviceTrainingOutGatePoint::Init(Exit& gate) { myObject = &gate; }
 
-// ---- anything
+// ---- markers for any entity, node or place
 
 void GlobalMiniMapPoint::Init(GameEntity& entity) { Entity = Ref<GameEntity>(&entity); }
 void GlobalMiniMapPoint::Init(Node& object) { Object = &object; }

@@ -34,7 +34,7 @@ static int32_t Interpolate(int64_t from, int64_t to, float part) {
       std::lerp(static_cast<double>(from), static_cast<double>(to), std::clamp(part, 0.f, 1.f)));
 }
 
-// ---- lines
+// ---- the lines and the sum
 
 void AwardMoneyItem::Init(KeyReason reason, int32_t val, const Text& icon) {
   Init(LanguageManager::GetEnumName(reason), val, icon);
@@ -71,7 +71,6 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
   myAnimator->Play(myStatName);
 }
 
-// The animation writes Value and CarnivalValue, the shares of further keys that the sum shows already.
 void AwardTotalMoney::EachFrame() {
   if (Value == myValue && CarnivalValue == myCarnivalValue) return;
   if (!mySoundPlay && myMoneyTotalSound) myMoneyTotalSound->Play();
@@ -82,8 +81,7 @@ void AwardTotalMoney::EachFrame() {
 }
 
 void AwardTotalMoney::ShowCount() {
-  // The animation moves myValue from 0 to 1, which adds the pool's keys, and then myCarnivalValue for the carnival's.
-  constexpr float kFull = 0.999f;  // It may stop a little before 1.
+  constexpr float kFull = 0.999f;  // The animation may stop a little before 1.
   int64_t withPool = int64_t{myNormalKey} + myPoolKey;
   int32_t keys = myValue < kFull ? Interpolate(myNormalKey, withPool, myValue)
                                  : Interpolate(withPool, withPool + myCarnivalKey, myCarnivalValue);

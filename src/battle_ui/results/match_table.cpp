@@ -58,7 +58,7 @@ void GameCompleteDataPanel::Created() {
 
 static void Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>>& side) {
   constexpr int kRowsInView = 4;
-  std::ranges::stable_sort(side, std::greater(), [](auto& one) { return one->Score; });
+  std::ranges::stable_sort(side, std::greater(), [](auto& player) { return player->Score; });
   grid.Init(prefab, side.Count());
   grid.MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
   grid.MyScrollRect()->vertical = side.Count() > kRowsInView;
@@ -79,7 +79,10 @@ void GameCompleteDataPanel::OnOpen() {
 
   myWinCharacters.clear();
   myLoseCharacters.clear();
-  for (auto& one : Result::EndCharacterList) (one->Faction == own ? myWinCharacters : myLoseCharacters).push_back(one);
+  for (auto& player : Result::EndCharacterList) {
+    auto& side = player->Faction == own ? myWinCharacters : myLoseCharacters;
+    side.push_back(player);
+  }
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
   Fill(*myLoseScrollGrid, *myLoseItemPrefab, myLoseCharacters);
   bool rivals = !myLoseCharacters.empty();  // monsters have neither rows nor a score

@@ -58,7 +58,7 @@ class GameCompleteDataPanel : public Component {
 class GameCompleteDataPanelWrap : public Component {
  public:
   void Started() override;
-  void OnOpen();  // again
+  void OnOpen();  // The window may be opened again.
   MESSAGES(OnOpen)
   COMPONENT(GameCompleteDataPanelWrap, Component, myPanel)
 
