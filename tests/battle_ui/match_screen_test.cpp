@@ -3,8 +3,9 @@
 #include "battle_ui/hud/bubbles.h"
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "lobby/extra_animation_manager.h"
-#include "model/game_manager.h"
 #include "model/game_modes.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
@@ -12,11 +13,14 @@
 
 namespace {
 
+constexpr int32_t kMintDrop = 562;
+constexpr int32_t kPotion = 572;
+
 struct MatchScreen : ClientMatchTest {
   static bool IsDead() { return Hero() && Hero()->myActionAgent->IsCurrentDie(); }
 
   void SetUp() override { ASSERT_TRUE(EnterLobby()); }
-  void StandsAmongIdleRobots(int32_t gameClassId = 1) {
+  void StandsAmongIdleRobots(int32_t gameClassId = kTeamMatch) {
     ASSERT_TRUE(EnterMatchScene({.gameClassId = gameClassId, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");
     Wait(0.3);
@@ -32,7 +36,7 @@ struct MatchScreen : ClientMatchTest {
 };
 
 TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
   ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
   Wait(1);
   SavePicture("choice_empty");
@@ -98,7 +102,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
 
 TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
   StandsAmongIdleRobots();
-  Receives(312);
+  Receives(kBubbleGun);
   Vector3 start = Hero()->node->Position();
   Vector2 attack = CenterOf(*FindVisible("BtnB"));
   Vector2 roll = CenterOf(*FindVisible("NormalSkillBtn"));
@@ -122,7 +126,7 @@ TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
 
 TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
   StandsAmongIdleRobots();
-  Receives(311);
+  Receives(kHammer);
   HeroOnServer().FillAnger();
   Input::Press(CenterOf(*FindVisible("BtnA")), 2);
   Wait(0.4);
@@ -138,7 +142,7 @@ TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
 
 TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   StandsAmongIdleRobots();
-  Receives(342);
+  Receives(kLongGun);
   Click("BtnB");
   ASSERT_TRUE(WaitFor("AimBtnAttack"));
   Steer({1, 0, 0});
@@ -162,7 +166,6 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
 }
 
 TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
-  constexpr int32_t kHammer = 311;
   constexpr int32_t kCandyHammer = 6700;
   OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer);
   Wait(0.5);
@@ -193,11 +196,11 @@ TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
 }
 
 TEST_F(MatchScreen, WhatIsTappedInTheBagIsUsedAndWhatIsDraggedOutIsDropped) {
-  StandsAmongIdleRobots(8);
-  Receives(572);
+  StandsAmongIdleRobots(kRoyale);
+  Receives(kPotion);
   Click("ItemSlot/Content");
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ItemSlot/Content") && Hero()->GetScale() > 1; }, 1));
-  Receives(562);
+  Receives(kMintDrop);
   ASSERT_TRUE(WaitFor("ItemSlot/Content"));
   Input::Press(CenterOf(*FindVisible("ItemSlot/Content")), 2);
   Wait(0.2);
@@ -325,7 +328,6 @@ TEST_F(MatchScreen, ABubbleThatIsSkippedAgainGoesAllTheSame) {
 }
 
 TEST_F(MatchScreen, ANetIsSeenOverWhoHoldsIt) {
-  constexpr int32_t kButterflyNet = 346;
   StandsAmongIdleRobots();
   EXPECT_FALSE(FindVisible("AttachSlot/Caught/Content"));
   Receives(kButterflyNet);
@@ -368,9 +370,7 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
 }
 
 TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
-  int32_t inTurns = 1;
-  while (GameManager::GetGameInfo(inTurns)->GameType != GameType::SoloInTurn) ++inTurns;
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = inTurns}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTagDuel}));
   ASSERT_TRUE(WaitFor("SelectMultiCharacterPanel"));
   auto& cards = *FindVisible("CharacterGo/Content");
   for (int card : {0, 0, 1}) {
@@ -397,7 +397,7 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
 TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {
   constexpr int32_t kSkin = 2010;
   MeOnServer().Title = CollectionManager::GetCollectionsByType(CollectionType::Title)[0]->Id;
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
   ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
   Click(*FindVisible("CharacterGo/Content")->Children()[1]);
   Wait(0.3);
@@ -426,17 +426,17 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   Click("Board/TopBar");
   Wait(1.5);
   EXPECT_NEAR(CenterOf(*FindVisible("Board/TopBar")).y, shut, 1);
-  for (float way : {-60, 60}) {
+  for (float pull : {-60, 60}) {
     Vector2 bar = CenterOf(*FindVisible("Board/TopBar"));
     Input::Press(bar);
     Step();
     for (float part : {0.25f, 0.5f, 0.75f, 1.f}) {
-      Input::Move(bar + Vector2{0, way * part});
+      Input::Move(bar + Vector2{0, pull * part});
       Step();
     }
     Input::Release();
     Wait(1.5);
-    EXPECT_EQ(std::abs(CenterOf(*FindVisible("Board/TopBar")).y - shut) > 150, way < 0) << "pulled by hand";
+    EXPECT_EQ(std::abs(CenterOf(*FindVisible("Board/TopBar")).y - shut) > 150, pull < 0) << "pulled by hand";
   }
 }
 

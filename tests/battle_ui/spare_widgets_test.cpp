@@ -14,6 +14,8 @@
 #include "battle_ui/results/award_panel.h"
 #include "engine/camera.h"
 #include "engine/template.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -22,7 +24,7 @@ namespace {
 struct SpareWidgets : ClientMatchTest {
   void SetUp() override {
     ASSERT_TRUE(EnterLobby());
-    ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");
     Wait(0.3);
     Click("ConfirmBtn");
@@ -56,7 +58,7 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
     "children": [{"name": "Load", "rect": {"position": [50, 50]}}]})");
   MiniMapUI::Instance()->AddPoint(
       *carrier, [](MiniMapPoint& point) { dynamic_cast<GlobalMiniMapPoint&>(point).Init(*Hero()->node); });
-  HeroOnServer().ReceiveGear(312);
+  HeroOnServer().ReceiveGear(kBubbleGun);
   Wait(1);
   auto weapon = Template(R"({"name": "Gun", "rect": {}, "Picture": {}, "MiniMapWeaponPoint": {"myImage": "."}})");
   MiniMapUI::Instance()->AddPoint(*weapon, [](MiniMapPoint& point) {

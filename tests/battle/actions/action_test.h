@@ -51,8 +51,8 @@ struct ActionTest : ClientTest, BareMatch {
 };
 
 inline testing::AssertionResult IsAt(const Node* node, Vector3 pos, float within = 0.01f) {
-  Vector3 at = node->Position();
-  if (Vector3::Distance(at, pos) <= within) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << fmt::format("{} is at ({}, {}, {}), not ({}, {}, {})", node->name, at.x, at.y,
-                                                    at.z, pos.x, pos.y, pos.z);
+  Vector3 found = node->Position();
+  if (Vector3::Distance(found, pos) <= within) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << fmt::format("{} is at ({}, {}, {}), not ({}, {}, {})", node->name, found.x,
+                                                    found.y, found.z, pos.x, pos.y, pos.z);
 }

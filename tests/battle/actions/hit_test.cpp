@@ -69,7 +69,10 @@ TEST_F(Hits, ChangeHealthAndAnger) {
     step->HitType = c.type;
     int32_t damage = 0;
     MainGame().OnDamage.Add(this, [&](SceneObject*, SceneObject*, int32_t value) { damage += value; });
-    c.simple ? SimpleHit(c.type, c.source, kEnemy, c.value) : Hit(c.source, kEnemy, c.value);
+    if (c.simple)
+      SimpleHit(c.type, c.source, kEnemy, c.value);
+    else
+      Hit(c.source, kEnemy, c.value);
 
     int32_t suffered = Formula::GetDamageAnger(c.value, target.PropDict);
     int32_t dealt = Formula::GetAttackAnger(c.value, target.PropDict, Of(kHero).PropDict);

@@ -4,10 +4,15 @@
 #include "battle/actions/ride_manager.h"
 #include "battle/objects/regions.h"
 #include "battle/skills/skill_scenario.h"
+#include "game_server/ids.h"
 #include "model/moving_entities.h"
 #include "presentation/follow_camera.h"
 
 namespace {
+
+constexpr int32_t kRoll = 10010;    // a skill
+constexpr int32_t kMintDrop = 562;  // a thing for the bag
+constexpr int32_t kHelmet = 9010;
 
 constexpr int32_t kWeapon = 3, kOther = 4, kSkill = 5;
 
@@ -15,7 +20,7 @@ struct ActionKinds : ActionTest {
   static bool Runs(int32_t id, int32_t cookie) { return ActionAgentOf(FindObject(id))->HasCookiePlaying(cookie); }
   using ActionTest::Runs;
 
-  static Weapon& Arm(int32_t character, int32_t weaponId, int32_t cookie, int32_t classId = 311) {
+  static Weapon& Arm(int32_t character, int32_t weaponId, int32_t cookie, int32_t classId = kHammer) {
     auto& weapon = AddEntity<Weapon>(MakeEntity(weaponId, classId));
     StartAction<ArmWeaponActionEntity>(character, cookie, [=](auto& arm) { arm.WeaponId = weaponId; });
     StartAction<WeaponArmedActionEntity>(weaponId, cookie + 1, [=](auto& armed) {
@@ -47,9 +52,9 @@ struct ActionKinds : ActionTest {
     });
   }
   // A skill of this class begins, whose configuration is the test's to change.
-  static SkillInfo& Info() { return const_cast<SkillInfo&>(*GameEntityManager::GetInfo<SkillInfo>(10010)); }
+  static SkillInfo& Info() { return const_cast<SkillInfo&>(*GameEntityManager::GetInfo<SkillInfo>(kRoll)); }
   static void Cast(int32_t caster, int32_t skillId, int32_t cookie, MyActionType type, int32_t weaponId = 0) {
-    auto skill = MakeEntity<SkillEntity>(skillId, 10010);
+    auto skill = MakeEntity<SkillEntity>(skillId, kRoll);
     skill->SourceInfo.Id = skill->SourceInfo.ExcutorId = caster;
     skill->RelativeStartTime = MainGame().GetRelativeTime();
     skill->WeaponId = weaponId;
@@ -191,7 +196,7 @@ TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
   FindObject<SkillScenario>(kSkill)->NotifyEnd(0, false);
   Step();
   EXPECT_TRUE(hero->myActionAgent->IsCurrentIdle());
-  EXPECT_GT(hero->GetCdRemain(10010), 2.5f);
+  EXPECT_GT(hero->GetCdRemain(kRoll), 2.5f);
 
   auto& weapon = Arm(kEnemy, kWeapon, 10);
   for (double time : {0.05, 0.15}) {  // broken off while it winds up, and afterwards
@@ -244,7 +249,7 @@ TEST_F(ActionKinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
 }
 
 TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
-  Weak weapon = &Arm(kEnemy, kWeapon, 10, 342);
+  Weak weapon = &Arm(kEnemy, kWeapon, 10, kLongGun);
   Vector3 size = weapon->node->Scale();
   StartAction<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
   StartAction<WeaponAimActionEntity>(kWeapon, 2, [](auto& aim) { aim.CharacterId = kEnemy; });
@@ -261,7 +266,7 @@ TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
 }
 
 TEST_F(ActionKinds, AThrownWeaponLandsOnceAndWears) {
-  auto& weapon = AddEntity<Weapon>(MakeEntity(kWeapon, 311));
+  auto& weapon = AddEntity<Weapon>(MakeEntity(kWeapon, kHammer));
   weapon.myWeaponEntity()->Quality = 10;
   StartAction<WeaponFlyActionEntity>(kWeapon, 1, [](auto& fly) {
     fly.StartPos = {0, 1, 0};
@@ -313,8 +318,8 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
     int32_t other;
     bool heroEndsOther;
   };
-  AddEntity(MakeEntity(kWeapon, 311));
-  AddEntity(MakeEntity(kOther, 9010));
+  AddEntity(MakeEntity(kWeapon, kHammer));
+  AddEntity(MakeEntity(kOther, kHelmet));
   Pair pairs[] = {{"control",
                    [] {
                      StartAction<BeenControlActionEntity>(kEnemy, 2, [](auto& a) {
@@ -400,7 +405,7 @@ TEST_F(ActionKinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
 }
 
 TEST_F(ActionKinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
-  auto& item = AddEntity(MakeEntity(kOther, 562));
+  auto& item = AddEntity(MakeEntity(kOther, kMintDrop));
   StartAction<ItemMoveActionEntity>(kOther, 1, [](auto& move) {
     move.StartPos = {4, 0, 4};
     move.TargetObj = kEnemy;
@@ -426,7 +431,7 @@ TEST_F(ActionKinds, ThePlayerSeesUnderHisOwnRoofOnly) {
 }
 
 TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
-  auto& hook = Arm(kHero, kWeapon, 10, 344);
+  auto& hook = Arm(kHero, kWeapon, 10, kPlungerGun);
   ASSERT_TRUE(hook.myFlyPart);
   Node* part = hook.myFlyPart.get();
   Node* slot = part->Parent();
@@ -466,7 +471,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
 }
 
 TEST_F(ActionKinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
-  auto& item = AddEntity(MakeEntity(kOther, 562));
+  auto& item = AddEntity(MakeEntity(kOther, kMintDrop));
   auto& bag = hero->myCharacterEntity()->Bag;
   StartAction<InBagActionEntity>(kOther, 1, [](auto& in) {
     in.CharacterId = kHero;
@@ -528,8 +533,8 @@ struct Joining : ActionKinds, testing::WithParamInterface<bool> {
 TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   enum { kPushed = 10, kDashing, kFlying, kDead, kRider, kThrown, kAccessory };
   for (int32_t id : {kPushed, kDashing, kFlying, kDead, kRider}) AddEntity(MakeHero(id, 1, {float(id), 0, 0}));
-  AddEntity(MakeEntity(kThrown, 311));
-  AddEntity(MakeEntity(kAccessory, 9010));
+  AddEntity(MakeEntity(kThrown, kHammer));
+  AddEntity(MakeEntity(kAccessory, kHelmet));
   auto& own = *hero->myCharacterEntity();
   own.AddPassivePropDict({{PropType::KillAnger, 500}});
   own.SetAnger(100);

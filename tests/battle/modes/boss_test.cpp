@@ -4,6 +4,7 @@
 #include "battle/modes/screens/boss_panels.h"
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
+#include "game_server/modes.h"
 #include "lobby/screens/after_match_window.h"
 #include "progression/reward_tables.h"
 #include "protocol/req_type.h"
@@ -18,8 +19,8 @@ constexpr int32_t kTicket = 6300, kNextTicket = 6301;
 struct BossChallenge : GameServerTest {
   // Up to the roll's window in the lobby.
   void Challenge(bool wins, bool alone) {
-    ASSERT_TRUE(
-        EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = !alone}));
+    ASSERT_TRUE(EnterMatch(
+        {.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = !alone}));
     Mine().Finish(wins ? 0 : sim::Fighter::kMonsterFaction);
     ASSERT_TRUE(WaitForScene("GameComplete"));
     MySceneManager::Instance()->EnterLobbyScene();
@@ -124,8 +125,8 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
 
 // All have closed the game between the match and the lobby.
 TEST_F(BossChallenge, APrizeForWhichNobodyRollsComesByMail) {
-  ASSERT_TRUE(
-      EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
+  ASSERT_TRUE(EnterMatch(
+      {.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
   Mine().Finish(0);
   clock.Advance(31 * 60'000);
   Step();
@@ -135,8 +136,8 @@ TEST_F(BossChallenge, APrizeForWhichNobodyRollsComesByMail) {
 }
 
 TEST_F(BossChallenge, WhoseLinkIsDownAtTheEndStillTakesPartAndGetsHisPrizeByMail) {
-  ASSERT_TRUE(
-      EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
+  ASSERT_TRUE(EnterMatch(
+      {.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
   auto& seat = *Mine().SeatOf(Me().Id);
   server.DropGameConnections();
   while (seat.link) server.Update();
@@ -161,7 +162,7 @@ TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
 TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSeesTheWinner) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other"), third(*this, "third");
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 12,
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kBossMatch,
                                .seats = {{Me().Id, 0}, {other.id, 0}, {third.id, 0}},
                                .listType = GameListType::Boss,
                                .costId = kTicket}));
@@ -188,7 +189,7 @@ TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSee
 }
 
 TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket}));
   Mine().Finish(0);
   ASSERT_TRUE(WaitForScene("GameComplete"));
   MySceneManager::Instance()->EnterLobbyScene();
@@ -203,10 +204,10 @@ TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
 TEST_F(BossChallenge, EachLevelHasHalfOfItsHealthMore) {
   ASSERT_TRUE(EnterLobby());
   for (auto [ticket, health] : {std::pair(6300, 60'000), {6301, 90'600}, {6302, 121'200}, {35001, 135'600}}) {
-    auto& match = games.CreateMatch({.gameClassId = 12, .costId = ticket});
+    auto& match = games.CreateMatch({.gameClassId = kBossMatch, .costId = ticket});
     while (!match.game->Started) match.Step();
-    auto boss =
-        std::ranges::find_if(match.fighters, [](auto* one) { return one->info.AngerSkillId > 0 && !one->seat; });
+    auto boss = std::ranges::find_if(match.fighters,
+                                     [](auto* fighter) { return fighter->info.AngerSkillId > 0 && !fighter->seat; });
     EXPECT_EQ((*boss)->self.Hp(), health);
   }
 }

@@ -258,9 +258,10 @@ TEST_F(CharacterObject, BlinksUnlessItPullsAFace) {
   auto face = Add<MyCharacter>(902)->node->Get<FaceAgent>();
   auto blinksIn = [&](int frames) {
     int blinks = 0;
-    for (Text before; frames--; before = face->myCurrentFace) {
+    for (int frame = 0; frame < frames; ++frame) {
+      Text before = face->myCurrentFace;
       Step();
-      blinks += before == "normal" && face->myCurrentFace == "blink";
+      if (before == "normal" && face->myCurrentFace == "blink") ++blinks;
     }
     return blinks;
   };

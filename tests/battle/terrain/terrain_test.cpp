@@ -123,7 +123,10 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
               {false, enemy, here, Show, Hide}, {false, enemy, there, Show, Show}};
   for (auto& row : rows) {
     SCOPED_TRACE(&row - rows);
-    row.enters ? grass.Enter(row.who, row.patch) : grass.Leave(row.who, row.patch);
+    if (row.enters)
+      grass.Enter(row.who, row.patch);
+    else
+      grass.Leave(row.who, row.patch);
     EXPECT_EQ(grass.GetState(me), row.mine);
     EXPECT_EQ(grass.GetState(enemy), row.his);
     EXPECT_EQ(enemy->ObjectAs<MyCharacter>()->Visible(), row.his != Hide);
@@ -135,8 +138,8 @@ TEST_F(Meadow, ScatteredPlacesKeepTheirDistance) {
   EXPECT_TRUE(group->Random({.first = {20, 20}, .width = 12, .height = 12, .density = 1}).IsAbsent());
   auto places = group->Random({.first = {2, 2}, .width = 20, .height = 20, .density = 1, .spacing = 2});
   EXPECT_GE(places.size(), 4u);
-  for (auto& one : places)
-    for (auto& other : places) EXPECT_TRUE(&one == &other || Vector3::Distance(one, other) > 2);
+  for (auto& place : places)
+    for (auto& other : places) EXPECT_TRUE(&place == &other || Vector3::Distance(place, other) > 2);
 }
 
 TEST_F(Meadow, ARectangleIsFilledWithMarkersAlongAWall) {

@@ -4,6 +4,7 @@
 #include "core/random_utils.h"
 #include "effects.h"
 #include "engine/register_component.h"
+#include "game_server/ids.h"
 
 REGISTER_COMPONENT(MarkTrigger)
 
@@ -30,9 +31,9 @@ void EffectTest::Cast() {
   if (skill) skill->node->Destroy();
   hero = AddOwnHero();
   enemy = AddHero({0, 0, 5}, 1);
-  weapon = Add<Weapon>(311);
+  weapon = Add<Weapon>(kHammer);
   hero->myEquipAgent->SetWeapon(weapon);
-  auto entity = GameEntityManager::CreateGameEntity(10000).As<SkillEntity>();
+  auto entity = GameEntityManager::CreateGameEntity(kPunch).As<SkillEntity>();
   entity->Id = ++lastId;
   entity->Scale = 1;
   entity->TargetPos = {3, 0, 4};
@@ -56,7 +57,7 @@ Node* EffectTest::Prefab(std::string_view triggers, float fadeout) {
 
 std::string EffectTest::Marks() {
   std::string names;
-  while (myToldMarks < marks.size()) names += marks[myToldMarks++].name;
+  for (; myToldMarks < marks.size(); ++myToldMarks) names += marks[myToldMarks].name;
   return names;
 }
 

@@ -219,8 +219,8 @@ TEST_F(Effects, RepeatsCountAfterTheFirst) {
 TEST_F(Effects, ItEndsWithItsSkillOrOnlyWhenThatIsBroken) {
   for (bool isBreak : {false, true}) {
     Cast();
-    auto broken = Play(R"("EndByParentSkillTrigger": {})"),
-         always = Play(R"("EndByParentSkillTrigger": {"OnlyBreak": false})");
+    auto broken = Play(R"("EndByParentSkillTrigger": {})");
+    auto always = Play(R"("EndByParentSkillTrigger": {"OnlyBreak": false})");
     skill->NotifyEnd(0, isBreak);
     EXPECT_EQ(!broken, isBreak);
     EXPECT_FALSE(always);
@@ -468,7 +468,7 @@ TEST_F(Effects, SoundsAreDroppedWhenFarOrRepeatedAndRankedAnewEachRun) {
   }
 }
 
-// ---- what needs more than two heroes who stand still
+// ---- heroes who ride, turn and fade, and skills of the server
 
 TEST_F(Effects, WrapsFindAControllerAndAMount) {
   int32_t heroId = hero->myEntity->Id;
