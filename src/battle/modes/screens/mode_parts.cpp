@@ -46,6 +46,7 @@ void Replay(const Weak<Node>& effect) {
   Parts::Show(effect, true);
 }
 
+// Counts down `seconds` from the server time `since` on, or from now.
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);
   countdown.node->SetActive(true);
