@@ -17,10 +17,10 @@
     RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
                     WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>();
 
-// Tells the stand which character the player has: at once if he has one, otherwise whenever he gets one.
+// Tells the stand which character the player has: now, and whenever he gets another one.
 template <class Stand>
-static void AwaitCharacter(Stand* stand) {
-  if (auto character = MeManager::MainCharacter()) return stand->HandleOnCharacterUpdated({}, character);
+static void FollowOwnCharacter(Stand* stand) {
+  if (auto character = MeManager::MainCharacter()) stand->HandleOnCharacterUpdated({}, character);
   MeManager::Instance()->OnCharacterUpdated.Add(stand, &Stand::HandleOnCharacterUpdated);
 }
 
@@ -36,7 +36,7 @@ void AutoStore::Created() {
   if (myStoreObj) myText = myStoreObj->GetBelow<StringSetter>();
 }
 
-void AutoStore::Started() { AwaitCharacter(this); }
+void AutoStore::Started() { FollowOwnCharacter(this); }
 
 void AutoStore::Destroyed() {
   Store::Destroyed();
@@ -215,7 +215,7 @@ void WeaponSpawnObject::GameInit() {
 
 void WeaponSpawnCatalogObject::GameInit() {
   InitProgress(myWeaponSpawnEntity()->WeaponSpawnInfo()->Interval, myWeaponSpawnEntity()->SpawnTime());
-  AwaitCharacter(this);
+  FollowOwnCharacter(this);
 }
 
 void WeaponSpawnCatalogObject::Destroyed() {

@@ -237,6 +237,9 @@ TEST_F(ObjectKinds, StandsShowGoodsAndProgress) {
   EXPECT_TRUE(store->CanBuy());
   own->myCharacterEntity()->SetMoney(cost - 1);
   EXPECT_NE(price->color, enough);
+  auto nextHero = AddOwnHero();
+  nextHero->myCharacterEntity()->SetMoney(cost);
+  EXPECT_EQ(price->color, enough) << "the money of the player's new hero counts";
 
   size_t withGoods = World::FindComponents<MyGameObject>().size();
   store->myStoreEntity()->GoodsIndex = 99;
