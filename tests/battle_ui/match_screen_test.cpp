@@ -66,7 +66,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   SavePicture("big_map");
   Click("SmallMapBtn");
 
-  MatchOnServer().SeatOf(Me().Id)->data->KillCount = 20;  // he is the best
+  MatchOnServer().SeatOf(Me().Id)->data->KillCount = 20;  // makes the player the best of the match
   MatchOnServer().Finish(MeManager::Faction());
   ASSERT_TRUE(WaitFor("GameEndPanel"));
   Wait(0.6);
@@ -322,7 +322,7 @@ TEST_F(MatchScreen, ABubbleThatIsSkippedAgainGoesAllTheSame) {
   skip();
   Wait(0.2);
   skip();
-  Wait(0.2);  // it fades for 0.3 s
+  Wait(0.2);  // The bubble fades for 0.3 s, and has done so for 0.2 s.
   EXPECT_FALSE(FindVisible("EmojiSpeech"));
   EXPECT_EQ(ended, 1);
 }
@@ -388,7 +388,7 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   EXPECT_FALSE(FindVisible("ConfirmDialog"));
 
   Click("ChangeCharacterBtn");
-  Click("SelectMultiCharacterPanel/Clear");  // and takes one out just before the start
+  Click("SelectMultiCharacterPanel/Clear");  // takes a hero out just before the start
   ASSERT_TRUE(WaitUntil([&] { return chosen[0] == 0; }, 1));
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }, 10));
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("SelectMultiCharacterPanel"); }, 1));

@@ -72,7 +72,7 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
     EXPECT_NEAR(shown->Get<Slider>()->Value(), 0.5, 0.01);
   EXPECT_EQ(over.Position(), GameUIRoot::Instance()->GetAttachTopUIMainNode(*Hero())->Position());
   EXPECT_TRUE(FindVisible("Monster"));
-  EXPECT_FALSE(FindVisible("Gun"));  // it is held
+  EXPECT_FALSE(FindVisible("Gun")) << "it is held";
   EXPECT_LT(Vector3::Distance(FindVisible("Carrier/Load")->Position(), FindVisible("Carrier")->Position()), 0.01);
 }
 

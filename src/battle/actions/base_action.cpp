@@ -63,7 +63,8 @@ void BaseAction::ResumeAction() {
 void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
   if (!myInited) return LogUtils::Error("action not inited while end, action = {}", ToString());
   if (!myStarted) return LogUtils::Error("action not started while end, action = {}", ToString());
-  myInited = myStarted = false;
+  myInited = false;
+  myStarted = false;
   myEnded = true;
   LogExceptions(*this, "EndAction", [&] { EndImpl(isBreak, nextAction); });
   LogExceptions(*this, "EndAction", [&] { Release(); });

@@ -7,7 +7,8 @@
 void WeaponFlyAction::StartImpl() {
   auto& record = *myWeaponFlyEntity;
   myTarget = FindObject(record.TargetId);
-  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;  // of the start above the ground
+  // How far the start is above the ground.
+  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;
   Place(*ObjectNode(), CalcPos(SecondsSinceStart()));
   TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, ObjectNode(), ObjectNode());
   if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();

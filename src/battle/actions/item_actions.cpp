@@ -50,7 +50,8 @@ void WearAccessoryAction::EndImpl(bool, BaseAction*) {
 }
 
 void AccessoryWearedAction::StartImpl() {
-  myAccessory->myOwner = myCharacter = FindObject<MyCharacter>(myWearedActionEntity->CharacterId);
+  myCharacter = FindObject<MyCharacter>(myWearedActionEntity->CharacterId);
+  myAccessory->myOwner = myCharacter;
   Node* wearer = myCharacter->node;
   myAccessory->SetVisible(false);  // While it is worn, the effect shows it.
   myAccessory->DoWear(myCharacter.get());

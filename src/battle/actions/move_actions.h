@@ -28,7 +28,7 @@ class NavMoveAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   bool WalkLeg(const Vector3& from, int64_t startTime);
   ActionRecord<NavMoveActionEntity> myNavEntity{this};
-  int32_t myIndex = 0;  // of the point where the present leg begins
+  int32_t myIndex = 0;  // index of the point where the present leg begins
 };
 
 class TurnAction : public CharacterAction {

@@ -43,7 +43,8 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  PrePos = StartPos;
   if (record.NavMove)
     StartFrom(*myCharacter, StartPos, myRestored);
   else

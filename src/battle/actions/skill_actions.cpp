@@ -70,7 +70,7 @@ void SkillAction::PlayVoice() {
 
 void SkillAction::UpdateImpl() {
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
-    myMainActionLength = 0;  // so that this happens only once
+    myMainActionLength = 0;  // The type changes only once.
     // A restored action may have been in its end phase already.
     bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
     if (!over) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));

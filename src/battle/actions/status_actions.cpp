@@ -83,7 +83,7 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
   ShareUnlessTooDeep(/*depth=*/AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
-    mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
+    mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // It isn't shared any further.
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
   });
 }

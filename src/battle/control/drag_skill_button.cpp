@@ -44,7 +44,9 @@ void DragSkillButton::OnPointerUp(PointerEvent& event) {
   if (mySkillJoyStick) mySkillJoyStick->OnPointerUp();
   if (myCancelSkillRegion) myCancelSkillRegion->OnPointerUp(event);
   if (IsDrag) OnButtonDragEnd();
-  IsDrag = IsLongPress = false;  // only now, as those who heard of the release have asked for them
+  // Listeners of the release have asked for both until now.
+  IsDrag = false;
+  IsLongPress = false;
 }
 
 // ---- the small stick within a button

@@ -37,7 +37,9 @@ class DragSkillButton : public DownUpButton, public IDragHandler {
   static bool IsDraging(const PointerEvent* data, float dragThreshold);
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
-  void OnPotentialDrag(PointerEvent& event) override { event.dragging = true; }  // it has a threshold of its own
+  void OnPotentialDrag(PointerEvent& event) override {
+    event.dragging = true;
+  }  // The button has a threshold of its own.
   void OnDrag(PointerEvent& event) override;
   COMPONENT(DragSkillButton, DownUpButton, myDragThreshold, Optional, mySkillJoyStick, myCancelSkillRegion)
 

@@ -210,7 +210,7 @@ void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLob
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
-    ForgetGame();  // also after an error, as nobody waits for a spectator
+    ForgetGame();  // After an error, too: nobody in the match waits for a spectator.
     callback(errCode);
   });
 }
@@ -220,7 +220,9 @@ void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
 // The player gets a match in which he plays himself.
 static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
-  me.IsObserve = me.IsWatchingLive = me.IsWatchingVideo = false;
+  me.IsObserve = false;
+  me.IsWatchingLive = false;
+  me.IsWatchingVideo = false;
   LobbyManager::MsgStartGame(msg);
 }
 PLAYER_PUSH(LOBBY_GAME_START, MsgLobbyStartGame)

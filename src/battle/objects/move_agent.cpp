@@ -143,8 +143,10 @@ void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) 
   mySliding = true;
   myStartNSpd = vec.Length();
   myStartNDir = vec.Normalized();
-  myStartSpd = myPreferSpd = 0;
-  myPreferDir = myWayDone = {};
+  myStartSpd = 0;
+  myPreferSpd = 0;
+  myPreferDir = {};
+  myWayDone = {};
   TryFixPos(startPos);
   StartClock(FrameTime::realNow);
 }
@@ -281,7 +283,7 @@ void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
 
 // Turns frame by frame until the character faces `dir`.
 Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
-  if (turnSpeed <= 0) turnSpeed = 1;  // so that the turn ends at all
+  if (turnSpeed <= 0) turnSpeed = 1;  // Without a speed the turn would never end.
   myPreRotation = node->Rotation();
   myTargetRotation = Quaternion::LookRotation(dir);
   float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
@@ -329,7 +331,7 @@ Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direct
   myLastAngle = 0;
   myPreRotation = node->Rotation();
   myLastRotateTime = FrameTime::now;
-  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;  // so that it gets there at all
+  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;  // Without a speed the turn would never end.
   while (!UpdateRotate(angle, direction)) co_await NextFrame();
   myTurning = false;
 }
@@ -386,7 +388,8 @@ void MoveAgent::ForceSetRunAnim(const Vector3& dir) { ShowRun(dir, dir, GetSpeed
 // Shows the character standing.
 void MoveAgent::StopRunAnim() {
   myRunAnimCoro.Stop();
-  myPreRunAnimSpd = myTargetRunAnimSpd = 0;
+  myPreRunAnimSpd = 0;
+  myTargetRunAnimSpd = 0;
   myCharacter->myAnimationController->OnStop();
   OnStopRunAnim();
 }

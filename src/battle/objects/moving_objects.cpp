@@ -43,7 +43,8 @@ void PatrolSkillObject::EachFrame() {
 // The server starts a new run: from which point of the track, which way, and whether it rushes at somebody.
 void PatrolSkillObject::Move(int32_t relativeStartTime, float trackTime, bool forward, bool rush) {
   auto entity = myPatrolEntity();
-  entity->Die = entity->Paused = false;
+  entity->Die = false;
+  entity->Paused = false;
   entity->RelativeStartTime = relativeStartTime;
   entity->StartTrackTime = trackTime;
   entity->StartForward = forward;

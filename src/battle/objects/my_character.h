@@ -38,7 +38,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   void FireRelive() { OnRelive(this); }
   void FireFadeUpdated(GrassState state) { OnFadeUpdated(state); }
   void FireWeaponFly() { OnWeaponFly(this); }
-  void FireSkillReady();  // also fills the character's anger
+  void FireSkillReady();  // fills the character's anger as well
   void FireAIStateUpdated(bool isAI);
   void FireCd(int32_t skillId, float cd) { OnCd(this, skillId, cd); }
   void FireSkillSelected(int32_t index) { OnSkillSelected(index); }
@@ -50,7 +50,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   Weak<ItemAgent> myItemAgent;
   Weak<BodyAgent> myBodyAgent;
   Weak<PickAgent> myPickAgent;                          // only the player's own has one, in matches with a bag
-  Weak<AnimationControllerBase> myAnimationController;  // it drives the body that is shown
+  Weak<AnimationControllerBase> myAnimationController;  // drives the body that is shown
   Weak<MoveAgent> myMoveAgent;
   Weak<SoundAgent> mySoundAgent;
   Weak<VisibleJudger> myVisibleJudger;  // from here on each may be null

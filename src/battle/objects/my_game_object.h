@@ -50,7 +50,8 @@ struct CircleNodeVisibleFlag {
 // An object that can be hit. Objects that override nothing here belong to no side and take no harm.
 class IBattleObject {
  public:
-  static constexpr int32_t kNoFaction = 100, kMonsterFaction = 127;
+  static constexpr int32_t kNoFaction = 100;
+  static constexpr int32_t kMonsterFaction = 127;
   virtual ~IBattleObject() = default;
 
   Event<IBattleObject*> OnHpUpdated;

@@ -31,7 +31,7 @@ struct SkillIndicateInfo {
   int32_t ChangeIndicateId = 0;          // mark that takes its place after DelayChangeIndicate seconds; 0: none
   float TargetDistScale = 1;             // factor for the distance from the character to the main mark
   bool TrackScale = true;                // the track grows with the character or his weapon
-  bool ScaleOffsetByGlobalScale = true;  // and so does Offset
+  bool ScaleOffsetByGlobalScale = true;  // Offset grows with the character or his weapon
   bool Broadcast = false;                // the other players see it, too
   bool CameraDistEnable = false;
   float CameraDistScaleCritical = 3, CameraDistScale = 1.2f;

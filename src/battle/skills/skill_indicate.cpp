@@ -153,8 +153,10 @@ static float TimeScaleOf(const SkillIndicateInfo& info, const PropMap& props) {
 IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, const SkillIndicateInfo& indicateInfo,
                            const Weak<CancelSkillRegion>& region)
     : myCharacter(&character), mySkill(skillInfo), myInfo(indicateInfo) {
-  myTargetPos = myPrePos = character.node->Position();
-  myTargetRot = myPreRot = character.node->Rotation();
+  myPrePos = character.node->Position();
+  myPreRot = character.node->Rotation();
+  myTargetPos = myPrePos;
+  myTargetRot = myPreRot;
   auto& manager = *IndicateManager::Instance();
   // The template of that name; `otherwise` if the marks name none of their own.
   auto custom = [&](const Text& name, const Weak<Node>& otherwise) {

@@ -12,7 +12,7 @@
 // animator is as it was before the first.
 struct AnimatorOverrides : Component {
   struct Override {
-    const Component* by;       // who asks for it, and will take it back
+    const Component* by;       // the trigger or state that asks for the change, and will take it back
     float speed = 1;           // a factor
     bool playsUnseen = false;  // The animation goes on while no camera sees it.
     bool enabled = false;      // The animator is switched on, if it was off.

@@ -35,7 +35,9 @@ void TriggerInfo::SetParentObject(Weak<Node> parent) {
 // Makes this instance and its triggers as new, before they run again.
 void TriggerInfo::OnTriggerResetBase() {
   mySpeedScale = 1;
-  myEnd = myEndImmediate = _myEndBySource = false;
+  myEnd = false;
+  myEndImmediate = false;
+  _myEndBySource = false;
   preActive = true;
   for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerResetBase(); });
 }
@@ -91,7 +93,8 @@ void TriggerInfo::EachFrame() {
 
 // Starts the run again. It keeps its number, so that whoever holds it can still end it.
 void TriggerInfo::Replay() {
-  myEnd = myEndImmediate = true;
+  myEnd = true;
+  myEndImmediate = true;
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
   node->SetActive(false);
@@ -174,7 +177,7 @@ void BaseTrigger::OnTriggerStartBase() {
 
 void BaseTrigger::OnTriggerEndBase() {
   bool isFirstEnd = myStarted && !myEnded;
-  myEnded = true;  // also before a start, which then never comes
+  myEnded = true;  // A trigger that hasn't started by now never will.
   if (!isFirstEnd) return;
   StopRoutines();
   try {
@@ -195,7 +198,8 @@ void BaseTrigger::OnTriggerFadeoutBase(float fadeoutTime) {
 }
 
 void BaseTrigger::OnTriggerResetBase() {
-  myStarted = myEnded = false;
+  myStarted = false;
+  myEnded = false;
   OnTriggerReset();
 }
 

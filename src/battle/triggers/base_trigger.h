@@ -31,7 +31,8 @@ class TriggerInfo : public Component {
   Weak<SkillScenario> ParentSkill;
   Weak<MyCharacter> SourceCharacter, TargetCharacter;
   Ref<TriggerParams> myParam;
-  bool myEnd = false, myEndImmediate = false;  // it has begun to end, and how
+  bool myEnd = false;           // the effect has begun to end
+  bool myEndImmediate = false;  // the effect ends without a fade-out
 
   // Both lose their listeners at the end of the run. The first isn't raised for a node that is destroyed instead.
   using SpeedScaleChangedEvent = MulAction<TriggerInfo&>;
@@ -95,7 +96,7 @@ class BaseTrigger : public Component {
   float SpeedScale() const { return myUseRealTime || myUseUnScaledTime ? 1 : Info().SpeedScale(); }
   float DeltaTime() const;
   double CurTime() const;
-  bool IsRunning() const { return myStarted && !myEnded; }  // also while it fades out
+  bool IsRunning() const { return myStarted && !myEnded; }  // true also while the effect fades out
 
   // Each passes on to its hook below when that is due: once a run, and an end only after a start.
   void OnTriggerStartBase();

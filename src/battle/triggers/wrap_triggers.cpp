@@ -22,8 +22,8 @@ struct WrapBase : BaseTrigger {
     std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
     Parent parent = Starter;
     bool endsOnceStarted = false;              // this trigger ends as soon as it has started the effect
-    bool endsIfNotStarted = true;              // it ends when the condition doesn't hold
-    std::optional<Weak<Node>> source, target;  // absent: the same as of this effect
+    bool endsIfNotStarted = true;              // this trigger ends if the condition doesn't hold
+    std::optional<Weak<Node>> source, target;  // absent: those of this effect
     Ref<TriggerParams> param;
   };
   struct {

@@ -151,7 +151,7 @@ void ChangeCharacterPanel::RefreshEnterButton() {
 
 void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   if (!card) return;
-  int32_t cardId = card->myExperienceCardId();  // of the card by which the hero is tried; 0 for one that he owns
+  int32_t cardId = card->myExperienceCardId();  // the trial card for this hero; 0: the player owns him
   int32_t skin = card->myIsExperience() ? card->CharacterInfo->ClassId : WornSkin(*card);
   // While a request is open, the server may yet choose another hero, so even the present one is asked for again.
   if (myOpenRequestCount == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;

@@ -33,7 +33,7 @@ void BattleMsgManager::Init() {
     events->OnKillContribute.Add(this, [this](const LocalEventManager::KillContribute& kill) {
       auto player = GamePlayerInfo::Find(kill.playerId);
       if (!player || player->PlayerId == Me().Id) return;
-      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));  // of the damage, in percent
+      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));  // percent of the damage
       ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help",
                                          FactionName(player->Name, player->Faction), share));
       if (kill.isKiller) ShowBattleEffect(kill.revenge, kill.killBig, kill.killCount);

@@ -50,7 +50,7 @@ ENUM(BattleMsgType, Common, Task, Battle)
 
 struct BattleMsg {
   int32_t Priority = 0;
-  Text Msg;                      // of a banner the key, else the text itself
+  Text Msg;                      // the key of a banner's text; for other messages the text itself
   int32_t Killer = 0, Dead = 0;  // players' ids, of a banner
   int64_t Time = 0;              // when a banner was handed in, in server time; it may come too late
 };

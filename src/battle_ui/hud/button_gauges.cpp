@@ -149,8 +149,8 @@ void EnegyUIMsg::InitTag() {
   // From one mark to the next: the width that the energy of one use takes on the slider.
   float step =
       Fraction(info.SkillEnegy, info.MaxEnegy) * mySlider->node->rect->Width() * mySlider->node->LocalScale().x;
-  // A mark stands where the energy is enough for one more use; the last use needs none, at the slider's end. `shape`,
-  // of which the marks are copies, lies at its beginning.
+  // A mark stands where the energy is enough for one more use; the last use needs none, at the slider's end. The marks
+  // are copies of `shape`, which lies at the slider's beginning.
   auto build = [&](List<Weak<Node>>& tags, const Node& shape) {
     for (auto& tag : tags) tag->Destroy();
     tags.clear();

@@ -343,7 +343,7 @@ void HPDrift::Play(int32_t value) {
     tweener->ResetToStart();
     tweener->PlayForward();
   }
-  constexpr int32_t kGreatest = 999;  // of those that are shown without further ado
+  constexpr int32_t kGreatest = 999;  // Greater numbers have an animation of their own.
   myAnim->Play(value > kGreatest ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
 }
 

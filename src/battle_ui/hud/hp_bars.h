@@ -24,7 +24,7 @@ class SpriteSlider : public Component {
  public:
   float Value() const { return value; }  // 0 empty, 1 full
   void SetValue(float fill);
-  float GetWidth();  // of the part that is filled
+  float GetWidth();  // the width of the part that is filled
   void UpdateSlider();
   COMPONENT(SpriteSlider, Component, type, direction, value)
 
@@ -67,7 +67,7 @@ class CharacterHpBar : public FleetingBar {
   virtual void AddSubscriptions() {}  // called by Init, for further events of the character
   bool ShowUnlessDead(Node& bar);     // false if the character is dead, and the bar is hidden
   Weak<MyCharacter> myCharacter;
-  List<Color> myHPColor;  // of the player's own character, of a friend, of an enemy
+  List<Color> myHPColor;  // for the player's own character, a friend, an enemy
 };
 
 // Health with the shield behind it, and as a number.

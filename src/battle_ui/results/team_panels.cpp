@@ -298,9 +298,9 @@ void GameIndividualCompletePanel::Created() {
 void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const CompleteInfos& totalCharacters,
                                        int32_t rank, bool win, const RewardList& rewardList,
                                        const KeyReasons& moneyReason, bool isPrivate) {
-  meCharacterInfos = meCharacters;  // the player's squad, with himself
+  meCharacterInfos = meCharacters;
   for (auto& character : totalCharacters)
-    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);  // whom the player can report
+    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {

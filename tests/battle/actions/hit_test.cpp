@@ -5,7 +5,9 @@
 
 namespace {
 
-constexpr int32_t kSkillClass = 31100, kFriend = 3, kNobody = 77;
+constexpr int32_t kSkillClass = 31100;
+constexpr int32_t kFriend = 3;
+constexpr int32_t kNobody = 77;
 
 struct Hits : ActionTest {
   SkillInfo* skill = nullptr;

@@ -10,11 +10,15 @@
 
 namespace {
 
+// ---- ids of classes
 constexpr int32_t kRoll = 10010;    // a skill
 constexpr int32_t kMintDrop = 562;  // a thing for the bag
 constexpr int32_t kHelmet = 9010;
 
-constexpr int32_t kWeapon = 3, kOther = 4, kSkill = 5;
+// ---- ids of entities
+constexpr int32_t kWeapon = 3;
+constexpr int32_t kOther = 4;
+constexpr int32_t kSkill = 5;
 
 struct ActionKinds : ActionTest {
   static bool Runs(int32_t id, int32_t cookie) { return ActionAgentOf(FindObject(id))->HasCookiePlaying(cookie); }

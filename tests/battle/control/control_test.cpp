@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // of a speed, which is in fixed point
+constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // metres a frame for a speed in fixed point
 
 // Alone with robots that stand still.
 struct Steering : ClientMatchTest {
@@ -154,7 +154,7 @@ TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
 TEST_F(Steering, KeysStrikeAndRoll) {
   auto enemy = NearestEnemy();
   ASSERT_TRUE(RunTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
-  Wait(3);  // he is protected at first
+  Wait(3);  // The enemy is protected at first.
   int32_t before = enemy->myCharacterEntity()->Hp();
   PressKey(KeyCode::K);
   EXPECT_TRUE(WaitUntil([&] { return enemy->myCharacterEntity()->Hp() < before; }, 1));

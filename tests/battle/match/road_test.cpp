@@ -229,7 +229,7 @@ TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
     SCOPED_TRACE(mode);
     ASSERT_TRUE(EnterMatch({.gameClassId = mode, .seed = 1}));
     StopRobots();
-    Wait(8);  // also a first round has begun
+    Wait(8);  // By then the first round has begun, too.
     auto before = MyGame::Instance();
     server.DropGameConnections();
     ASSERT_TRUE(WaitUntil([&] {

@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr int32_t kTicket = 6300, kNextTicket = 6301;
+constexpr int32_t kTicket = 6300;
+constexpr int32_t kNextTicket = 6301;
 
 struct BossChallenge : GameServerTest {
   // Up to the roll's window in the lobby.

@@ -145,7 +145,7 @@ TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
   }
   Receive(MsgType::GAME_MINE_DATA_UPDATE, update);
   EXPECT_EQ(std::pair(mines.GetFactionMine(0), mines.GetFactionMine(1)), std::pair(1, 2));
-  Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // of another mode
+  Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // a push of another mode
 }
 
 TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {

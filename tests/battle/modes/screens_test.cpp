@@ -468,7 +468,7 @@ TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
 TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
   ASSERT_TRUE(Starts(kTagDuel));
   StopRobots();
-  Input::SetKeyHeld(KeyCode::D, true);  // and keeps it down
+  Input::SetKeyHeld(KeyCode::D, true);  // The player never lets go of the key.
   Set<int32_t> heroes;
   for (int turn = 0; turn < 2; ++turn) {
     heroes.Add(MyFighter().ClassId());

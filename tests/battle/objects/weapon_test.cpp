@@ -144,7 +144,7 @@ TEST_F(WeaponObject, AnEmptyGunReloadsAndShowsIt) {
   auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(kBubbleGun, {}, [](auto& gun) { gun.Bullet = 5000; });
   gun->SetOwner(AddOwnHero());
   Step();
-  EXPECT_EQ(gun->node->Find("List")->GetAll<Renderer>().size(), 2u);  // of three
+  EXPECT_EQ(gun->node->Find("List")->GetAll<Renderer>().size(), 2u) << "of three bullets";
   gun->SetBullet(0, 0);
   EXPECT_FALSE(gun->IsInCd());
   gun->SetBullet(1, 10000);

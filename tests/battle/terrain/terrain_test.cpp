@@ -32,7 +32,9 @@ TEST(GridKeys, NameTheCellThatHoldsAPlace) {
 }
 
 struct Meadow : ArenaTest {
-  static constexpr int32_t kGrass = 1, kBurning = 5, kAsh = 6;
+  static constexpr int32_t kGrass = 1;
+  static constexpr int32_t kBurning = 5;
+  static constexpr int32_t kAsh = 6;
   GameGridTerrainInfo info;
   GameGridTerrain& Grid() { return *game->GridTerrain; }
   static int32_t Key(int x) { return GridMath::Coordinate2Grid({static_cast<float>(x), 0, 0}); }

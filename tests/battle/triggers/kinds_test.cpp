@@ -64,7 +64,7 @@ std::string EffectTest::Marks() {
 namespace {
 
 struct Row {
-  std::string members;  // that make it do something
+  std::string members;  // members that make the trigger do something
   bool leaves = false;  // a change that outlasts it, on purpose
 };
 const std::string kChild = R"("myTrigger": "@Mark/a")", kThing = R"("myPrefab": "@Thing")";
@@ -152,10 +152,10 @@ struct Kinds : EffectTest {
     text += ">";
   }
   static std::string Place(const Node& node) {
-    Vector3 at = node.Position();
+    Vector3 position = node.Position();
     Vector3 ahead = node.Forward() + Vector3{2, 2, 2};
-    return fmt::format(" at {:.2f} {:.2f} {:.2f} to {:.2f} {:.2f} size {:.2f}", at.x + 50, at.y + 50, at.z + 50,
-                       ahead.x, ahead.z, node.Scale().x);
+    return fmt::format(" at {:.2f} {:.2f} {:.2f} to {:.2f} {:.2f} size {:.2f}", position.x + 50, position.y + 50,
+                       position.z + 50, ahead.x, ahead.z, node.Scale().x);
   }
   // All that effects change.
   std::string State() {

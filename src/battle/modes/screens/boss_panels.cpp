@@ -105,7 +105,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   Map<int32_t, Weak<BossRollPlayerItem>> myPlayerItemDict;
   Ref<RollRewardData> myRollData;
   bool myRolling = false;    // the player's request to roll is under way
-  bool myCollected = false;  // he has taken the prize
+  bool myCollected = false;  // the player has taken the prize
   // The player's record when the roll was last known to be open. A newer one holds the prize already, if he has won it.
   Ref<Player> myRecordBefore;
 };
@@ -123,7 +123,7 @@ void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data)
   if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
-  constexpr float kLongestFight = 1e6f;  // so that a broken time can't overflow
+  constexpr float kLongestFight = 1e6f;  // seconds; keeps a broken time from overflowing
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, kLongestFight));
   for (auto& label : myTimeTexts)
     label->text = LanguageManager::GetText("BossChallengeCompletePanel.time", seconds / 60, seconds % 60);
@@ -184,7 +184,7 @@ void BossChallengeCompletePanel::UpdateUI() {
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);
 
-  int32_t highest = 1;  // so that nobody is marked before he has rolled
+  int32_t highest = 1;  // Who hasn't rolled has 0, and must not be marked.
   for (auto& [id, result] : roll.RollDict) highest = std::max(highest, result->Roll);
   for (auto& [id, result] : roll.RollDict) {
     auto& item = myPlayerItemDict[id];
@@ -299,7 +299,7 @@ void BossPanel::Init(const Ref<GameCompleteData>& data) {
 }
 
 void BossPanel::Init(const BossInfo& info) {
-  myInfoInited = true;  // so that Started doesn't wait for the lobby to name a boss
+  myInfoInited = true;  // Started needn't wait for the lobby to name a boss.
   myBaseId = info.BaseId;
   myLevelSelector->Select(info.Level);
   SwitchBoss(&info);

@@ -50,7 +50,7 @@ void Replay(const Weak<Node>& effect) {
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);
   countdown.node->SetActive(true);
-  constexpr float kLongest = 1e6f;  // so that a broken time can't overflow
+  constexpr float kLongest = 1e6f;  // seconds; keeps a broken time from overflowing
   countdown.StartCountdown(static_cast<int32_t>(std::clamp(seconds, 0.f, kLongest)));
 }
 

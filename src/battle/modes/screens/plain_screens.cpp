@@ -156,7 +156,7 @@ void GameTrainingExitUI::Started() {
   auto gate = World::FindComponent<Exit>();
   Parts::Show(mySign, bool(gate));
   if (!gate) return;
-  myFollow = gate->node;  // whom the marker at the edge points at
+  myFollow = gate->node;  // The marker at the edge points at it.
   if (mySign) mySign->SetAttachObject(gate->node);
 }
 

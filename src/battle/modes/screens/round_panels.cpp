@@ -23,7 +23,7 @@ class ArenaPlayerItemUI : public HeadItem {
   COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myOwnColor, myHPSlider)
 
  private:
-  Color myOwnColor;  // of the player's own name
+  Color myOwnColor;  // colour of the player's own name
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
   Weak<Slider> myHPSlider;  // null in templates without it

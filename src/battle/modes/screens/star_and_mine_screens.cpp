@@ -243,7 +243,7 @@ class TeamStarItem : public Component {
   COMPONENT(TeamStarItem, Component, myNameText, myOwnColor, myStarSlider, myCompleteObj)
 
  private:
-  Color myOwnColor;  // of the player's own name
+  Color myOwnColor;  // colour of the player's own name
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
