@@ -95,9 +95,10 @@ void AttachToBoneTrigger::Place(Pose bone) {
   bone.pos += run.shift;
   bone.rot = run.hitRot.value_or(bone.rot);
   if (myRotationMask != kOne) bone.rot = Quaternion::Euler(bone.rot.EulerAngles() * myRotationMask);
-  if (myMoveLerpSpeed > 0)  // The effect lags behind the bone.
+  if (myMoveLerpSpeed > 0) {  // The effect lags behind the bone.
     run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
-  bone.pos = run.prePos;
+    bone.pos = run.prePos;
+  }
   float factor = 1;
   if (myUseSkillScale)
     factor = run.skillScale;
