@@ -81,6 +81,7 @@ void RideAction::StartImpl() {
     LogUtils::Error("RideAction start failed, been ride character == null");
     return EndNow(/*isBreak=*/true);
   }
+
   TakeSeat();
   // Otherwise the rider would be destroyed together with his mount.
   myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
@@ -88,6 +89,7 @@ void RideAction::StartImpl() {
     HandleMeCharacterUpdated(/*oldChar=*/nullptr, MeManager::MainCharacter());
     MeManager::Instance()->OnCharacterUpdated.Add(this, &RideAction::HandleMeCharacterUpdated);
   }
+
   RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
   auto& animation = *myCharacter->myAnimationController;
   animation.UpdateWeaponPostfix();

@@ -47,6 +47,7 @@ void MyControlManager::Created() {
     else
       Session().TryTurn(dir);
   });
+
   // For a finger beyond the stick's outer ring. What it does is up to the server. Our stick has no such ring, and
   // nothing in the client raises this event.
   OnSecondaryMove.Add(this, [this](const Vector3& dir) {
@@ -55,6 +56,7 @@ void MyControlManager::Created() {
     Session().SecondaryMove(dir);
   });
   OnSecondaryMoveEnd.Add(this, [] { Session().SecondaryMoveEnd(); });
+
   AddBtnEvent();
   OnBtnActionDown.Add(this, [](Pointer) { Session().DoActionBtnDown(); });
   OnBtnActionUp.Add(this, [](Pointer) { Session().DoActionBtnUp(); });
@@ -102,6 +104,7 @@ void MyControlManager::BindSkillPanel() {
   auto relay = [this](auto& from, auto& to) {
     from.Add(this, [&to](PointerEvent& e, auto... more) { to(&e, more...); });
   };
+
   auto& panel = *SkillPanel::Instance();
   relay(panel.OnBtnADown, OnBtnADown);
   relay(panel.OnBtnAUp, OnBtnAUp);
@@ -115,6 +118,7 @@ void MyControlManager::BindSkillPanel() {
   relay(panel.OnSkillBtnUp, OnSkillUp);
   relay(panel.OnSkillBtnDown, OnSkillDown);
   panel.OnSkillBtnDrag.Add(this, [this](int32_t index, const Vector3& offset) { OnSkillDrag(offset, index); });
+
   if (!panel.myAimHandler) return;
   relay(panel.myAimHandler->OnAimBtnAttackDown, OnBtnAimAttackDown);
   relay(panel.myAimHandler->OnAimBtnAttackUp, OnBtnAimAttackUp);
@@ -144,8 +148,10 @@ void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
   static const PointerEvent fresh;  // a press that hasn't been dragged
   auto aiming = [] { return Hero() && Hero()->myActionAgent->IsCurrentActionType(MyActionType::Aim); };
+
   if (IsKeyDown(J)) OnBtnADown(nullptr);
   if (IsKeyUp(J)) OnBtnAUp(&fresh, /*canceled=*/false);
+
   if (IsKeyDown(K)) {
     if (aiming())
       OnBtnAimAttackDown(nullptr);
@@ -158,6 +164,7 @@ void MyControlManager::ReadButtonKeys() {
     else
       OnBtnBUp(&fresh, /*canceled=*/false);
   }
+
   // Slot 0 is the great skill.
   for (auto [key, slot] : {std::pair{U, 1}, {O, 2}, {H, 0}}) {
     // A key may go up and down within one frame. If it isn't held now, it went down first.
@@ -167,6 +174,7 @@ void MyControlManager::ReadButtonKeys() {
     if (IsKeyDown(key)) OnSkillDown(nullptr, slot);
     if (tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
   }
+
   if (IsKeyDown(I)) OnBtnCDown(nullptr);
   if (IsKeyUp(I)) OnBtnCUp(nullptr);
 }

@@ -167,11 +167,13 @@ std::pair<Text, int32_t> AnimationController::ChoosePose() const {
   using enum MyActionType;
   auto& own = *myCharacter;
   auto runs = [&](MyActionType type) { return own.myActionAgent->IsCurrentActionType(type); };
+
   if (!myAnimPostfix.empty()) return {myAnimPostfix, myAnimIndex};
   if (runs(CatchCharacter)) return {own.myCatchCharacterAnimPostfix, own.myCatchCharacterWeaponIndex};
   if (runs(Covered)) return {own.myCoveredAnimPostfix, own.myCoveredWeaponIndex};
   if (runs(InDeepWater)) return {own.mySwimAnimPostfix, own.mySwimWeaponIndex};
   if (runs(Scared)) return {own.myScaredAnimPostfix, own.myScaredWeaponIndex};
+
   if (auto action = own.myActionAgent->GetActionByType(Ride)) {
     auto* ride = action->As<RideAction>();
     if (!ride || !ride->myBeenRideCharacter) return {};
@@ -180,6 +182,7 @@ std::pair<Text, int32_t> AnimationController::ChoosePose() const {
     if (!seats.RideAnimPostfix.HasIndex(seat) || !seats.RideWeaponIndex.HasIndex(seat)) return {};
     return {seats.RideAnimPostfix[seat], seats.RideWeaponIndex[seat]};
   }
+
   if (runs(BeenRide)) {
     auto& mount = own.Info().RideInfo;
     if (mount.myBeenRideWeaponIndex >= 1) return {mount.myBeenRideAnimPostfix, mount.myBeenRideWeaponIndex};

@@ -163,18 +163,21 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
   constexpr float kLongestStep = 1000;  // farther than any map reaches
   float length = dir.Length();
   if (!std::isfinite(length) || (myNavAgent && !myNavAgent->IsEnabled())) return;
+
   if (length > kLongStep && allowSplit) {
     float piece = mySplitMoveDist > 0 ? mySplitMoveDist : kLongStep;
     for (float left = std::min(length, kLongestStep); left >= 0; left -= piece)
       DoMove(dir * (std::min(left, piece) / length), onGround, /*allowSplit=*/false);
     return;
   }
+
   if (onGround) dir.y = 0;
   Vector3 before = GetMoveCurrentPos();
   if (myNavAgent) myNavAgent->Move(dir);
   Vector3 target = GetMoveCurrentPos();
   Vector3 alongside = node->Position() + (target - before);
   Vector3 gap = target - alongside;
+
   // If the model is away from the move object, it gets nearer by a part of each step.
   float reach = length * myFixFactor;
   myCharacter->DoSetPosition(gap.Length() > reach ? alongside + gap.Normalized() * reach : target);
@@ -288,13 +291,16 @@ Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   myTargetRotation = Quaternion::LookRotation(dir);
   float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
   myTurning = angle >= 0.01f;
+
   float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
   // Half a turn has no nearer side, so it always goes the same way round.
   float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
+
   // The server tells the turns of other characters only now and then. They turn smoothly, as jumps would look like
   // jerks.
   constexpr float kShortestTurn = 0.15f;  // seconds
   if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / kShortestTurn);
+
   for (float elapsed = 0; myTurning; co_await NextFrame()) {
     elapsed += FrameTime::delta;
     float turned = std::min(elapsed * turnSpeed, angle);

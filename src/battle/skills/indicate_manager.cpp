@@ -191,12 +191,14 @@ void IndicateManager::UpdateIndicateScale(float scale) {
 // Takes the marks away. Those of some skills stay until the skill has begun, unless it is cancelled or `force` is set.
 void IndicateManager::HideIndicate(bool force) {
   bool cancelled = (myCancelRegion && myCancelRegion->Canceled()) || (myIndicateUnit && myIndicateUnit->IsRefused());
+
   if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
     myDelayHiding = true;
     myShowing.Stop();
     if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();  // Only the main mark stays.
     return Run(DelayHide(myIndicateInfo->DelayHide));
   }
+
   if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
   StopRoutines();
   myDelayHiding = false;

@@ -123,6 +123,7 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
   auto* info = dynamic_cast<const GridTerrainGrassInfo*>(Info.get());
   float radius = (info ? info->ViewRadius : 0) + 0.0001f;
   Vector3 origin = terrain.Grid2Vector(Grid);
+
   Set<int32_t> visited{Grid};
   See(character);
   std::vector<Vector3> reached{origin};
@@ -137,6 +138,7 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
       }
     }
   }
+
   auto visitedBefore = std::exchange(ViewVisited[character.Id], visited);
   for (int32_t grid : visitedBefore)
     if (!visited.contains(grid)) RemoveSeerFrom(character.Id, grid);

@@ -193,6 +193,7 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
         there->node->name, there->GetClass().name, classId);
     DestroyGridTerrainObject(grid);
   }
+
   auto object = PoolGetGridTerrain(classId);
   if (!object) {
     auto* prefab = GetRawObject(classId);
@@ -200,7 +201,9 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
     object = prefab->Copy()->Get<MyGridTerrain>();
     object->myClassId = classId;
   }
-  return myGridTerrainDict[grid] = object;
+
+  myGridTerrainDict[grid] = object;
+  return object;
 }
 
 // Takes the object of a cell away, and keeps it for another cell. One that was placed in the scene stays.

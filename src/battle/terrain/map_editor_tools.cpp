@@ -241,10 +241,12 @@ void GridTerrainTouchPlane::EachFrame() {
           DrawTerrain(hit->point);
       }
     }
+
     auto held = [](KeyCode key) { return Input::IsKeyHeld(key) ? 1.f : 0.f; };
-    Vector3 way{held(KeyCode::D) - held(KeyCode::A), 0, held(KeyCode::W) - held(KeyCode::S)};
-    camera->node->SetPosition(camera->node->Position() + way * (myConfig->myCameraMoveSpeed * FrameTime::delta));
+    Vector3 direction{held(KeyCode::D) - held(KeyCode::A), 0, held(KeyCode::W) - held(KeyCode::S)};
+    camera->node->SetPosition(camera->node->Position() + direction * (myConfig->myCameraMoveSpeed * FrameTime::delta));
   }
+
   auto offset = myInfo->myInfo->GridPositionOffset;
   Vector3 pos{offset.x, myConfig->gridHeight, offset.y};
   // The grid has been moved, and its markers follow.

@@ -139,18 +139,22 @@ void AnimationTrigger::OnTriggerStart() {
   Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
+
   // The animators of characters are always on; those of other things may be off.
   AnimatorOverrides::Add(
       *run.animator, {.by = this, .speed = SpeedScale(), .playsUnseen = myForcePlay, .enabled = !mySourceCharacter()});
+
   // An effect that has started too late skips the time that it has missed, too.
   float skipped = (skippedByParam > 0 ? skippedByParam : myFastForwardTime) + run.late * SpeedScale();
   CrossFade(state, myUseWeaponPostfix, myTransitionTime, skipped);
+
   if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr) {
     if (!model->updateWhenOffscreen) {
       model->updateWhenOffscreen = true;
       run.keptSeen = model;
     }
   }
+
   run.animator->Step(0);  // applies the new state in this frame already
   if (!myAutoDestroy || !IsRunning()) return;
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength

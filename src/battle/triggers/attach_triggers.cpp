@@ -99,6 +99,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
     run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
     bone.pos = run.prePos;
   }
+
   float factor = 1;
   if (myUseSkillScale)
     factor = run.skillScale;
@@ -106,12 +107,14 @@ void AttachToBoneTrigger::Place(Pose bone) {
     factor = bone.scale.x;
   Vector3 offset = myOffset + run.addedOffset;
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
+
   // The effect may have to stay on the walkable ground, in the areas whose numbers are in myMask.
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
     uint32_t areas = 0;
     for (int32_t area : myMask) areas |= 1u << (area & 31);
     pos = mesh->Nearest(pos, areas, /*maxDistance=*/100).value_or(pos);
   }
+
   node->SetPosition(myUseGroundHeight ? Utils::ToGround(pos) : pos);
   node->SetRotation(bone.rot * run.turn);
   node->SetLocalScale(myAddistionScale * (myScale * factor));
@@ -253,15 +256,18 @@ void AttachObjectTrigger::CreateCommonObject() {
   Node* object = TriggerKit::CreateShownCopy(GetPrefab(), node);
   run.object = object;
   if (!object) return;
+
   bool atTarget = myUseTargetTransform && myTarget();
   Node& poseSource = atTarget ? *myTarget() : *node;
   object->SetPosition(poseSource.Position() + poseSource.Rotation() * (atTarget ? myAttachTargetOffset : Vector3()));
   object->SetRotation(poseSource.Rotation());
+
   auto setLayer = [](auto& self, Node& below, int32_t layer) -> void {
     below.layer = layer;
     for (auto* child : below.Children()) self(self, *child, layer);
   };
   if (!myLayer.empty()) setLayer(setLayer, *object, Layers::NumberOf(myLayer));
+
   // Thick bullets have a thick effect. With myUseGunBulletSizeScale it gets longer as well.
   auto gun = TriggerKit::ParentGunSkill(*this);
   float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
@@ -590,6 +596,7 @@ REGISTER_COMPONENT(CountdownTrigger)
 
 void CountdownTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myPrefab && (!myIsUI || GameUIRoot::Instance()))) return;
+
   // The seconds come from the template or a parameter, from the skill, or from an action of the source.
   auto skill = ParentSkillEntity();
   int32_t number = myUseSkillTimeOffset && skill ? ClampTo<int32_t>(std::nearbyint(skill->TimeOffset))
@@ -599,12 +606,14 @@ void CountdownTrigger::OnTriggerStart() {
     number = skill->CountDown;
     list = skill->CountDownList;
   }
+
   auto* actions = myUseSourceActionTime && list.empty() ? TriggerKit::ActionAgentOf(mySource()) : nullptr;
   if (auto action = actions ? actions->GetActionBySerType(ClassOf<CountDownActionEntity>().typeCode) : nullptr) {
     auto& record = action->myEntity.To<CountDownActionEntity>();
     number = record.CountDown;
     list = record.CountDownList;
   }
+
   CreateObject();
   Run(StartCountdown(number, list));
 }

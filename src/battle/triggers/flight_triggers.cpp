@@ -100,16 +100,19 @@ void TrackTrigger::OnTriggerStart() {
   // If the source is just turning quickly, he looks in his new direction at once.
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
+
   run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   if (!myUseCurrentPos) {
     Pose start = PoseOnBone(*this, /*onSource=*/true, myStartBone);
     node->SetPosition(start.pos + start.rot * (myStartOffset + run.addedOffset));
     node->SetLocalScale(1);
   }
+
   UpdateTargetPos();
   Vector3 toEnd = run.endPos - node->Position();
   run.dir = toEnd.Normalized();
   node->SetRotation(Quaternion::LookRotation(toEnd));
+
   run.speed = myFixTrackTime > kTiny ? toEnd.Length() / myFixTrackTime : mySpeed;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
   // The effect has started too late: it flies the way that it would have made by now.

@@ -442,10 +442,12 @@ void EffectColor::EachFrame() {
     info->Color = Color::Lerp(info->StartColor, target, std::min(1.f, share));
     info->Fade = share < 1;
   }
+
   if (auto shown = ColorBelow(ECL_COUNT)) mySco->SetParams(*shown);
   for (auto& info : myLayers)
     if (info && info->InfoList.empty() && !info->Fade) info.reset();
   if (ColorBelow(ECL_COUNT)) return;
+
   // No layer is left: the renderer is drawn as before, until the next SetColor.
   auto effect = std::exchange(mySco, nullptr);
   ShaderEffect::Destroy(effect);

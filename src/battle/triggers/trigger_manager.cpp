@@ -180,11 +180,13 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
     info->OnTriggerResetBase();
     return info;
   }
+
   ++NoneBufferCount;
   if (!prefab.Get<TriggerInfo>()) {
     LogUtils::Error("Trigger Component not exists, name = {}", prefab.name);
     return nullptr;
   }
+
   auto info = prefab.Copy(node)->Get<TriggerInfo>();
   for (auto& component : info->node->Components())
     if (auto* trigger = dynamic_cast<BaseTrigger*>(component.get())) info->myTriggers.push_back(trigger);

@@ -74,6 +74,7 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   mySubscriptions.Clear();
   myCharacter = &character;
   myAttach->SetAttachObject(character.node);
+
   auto& actions = *character.myActionAgent;
   mySubscriptions.Add(character.OnVisibleUpdated, this, &AttachToCharacterUI::UpdateVisible);
   mySubscriptions.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
@@ -89,6 +90,7 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
                       [this](Node*, BaseAction& action, bool) { SetHideReason(action, /*running=*/false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
   mySubscriptions.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
+
   if (actions.IsCurrentDie()) FollowBody();
   for (auto& action : actions.Actions()) SetHideReason(*action, /*running=*/true);
   // A shield's bar comes later than the name; if that is hidden below a roof, the bar is as well.

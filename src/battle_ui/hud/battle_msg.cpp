@@ -167,6 +167,7 @@ bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
     LogUtils::LogToServer(Format("clientlog BattleMsgPanel --- kill or dead is null {0}, {1}", killerClass, deadClass));
     return false;
   }
+
   auto fill = [this](const GamePlayerInfo& player, const CharacterInfo& info, Picture& frame, Picture& img,
                      Label& name) {
     frame.color = player.Faction == MeManager::Faction() ? myFriendColor : myEnemyColor;

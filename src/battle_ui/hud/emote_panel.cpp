@@ -101,6 +101,7 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
     controls->OnBtnGameToyUp(&e, mySkillId);  // ends the aim
     IndicateManager::Instance()->HideIndicate();
   });
+
   if (IsActive()) Enabled();
 }
 

@@ -159,6 +159,7 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
     character->myBodyAgent->OnBodyChanged.Add(this, [this](MyCharacter* changed, MyBody*) { OutlineBody(*changed); });
     return;
   }
+
   auto* target = dynamic_cast<IBattleObject*>(obj);
   if (!target || !target->HpSliderPrefab()) return;
   auto& ui = AddCopy(*target->HpSliderPrefab(), *myAttachSlot);

@@ -71,8 +71,11 @@ void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
     });
   }
   UpdateSkillBtns(character);
-  if (!character) return;
-  // Buttons that the player has just unlocked appear with an animation.
+  if (character) RevealUnlockedBtns();
+}
+
+// Buttons that the player has just unlocked appear with an animation.
+void SkillPanel::RevealUnlockedBtns() {
   for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {
     switch (function.FunctionType) {
       case FunctionType::UniqueSkill:

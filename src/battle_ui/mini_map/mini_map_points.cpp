@@ -51,6 +51,7 @@ void MiniMapNormalPoint::Refresh() {
   auto entity = Entity();
   if (!entity) return;
   auto& character = static_cast<MyCharacter&>(*myObject);
+
   int relation = RelationIndex(character);
   bool dead = character.myActionAgent->IsCurrentDie();
   bool hasSprite = dead || MyGame::Instance()->IsBoss(entity);
@@ -66,6 +67,7 @@ void MiniMapNormalPoint::Refresh() {
     myNormalOutline->color = myOutlineArray[relation];
     myStateImage->color = kHideColor;
   }
+
   if (myStateImageGroup) myStateImageGroup->alpha = hasSprite ? 1 : 0;
   myObj->SetLocalScale(1 + (character.GetScale() - 1) * myGrowFactor);
   myObserveUI->SetActive(FollowCameraController::Instance()->myObserve == character.node);

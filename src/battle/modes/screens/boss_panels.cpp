@@ -123,14 +123,17 @@ void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data)
   if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
+
   constexpr float kLongestFight = 1e6f;  // seconds; keeps a broken time from overflowing
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, kLongestFight));
   for (auto& label : myTimeTexts)
     label->text = LanguageManager::GetText("BossChallengeCompletePanel.time", seconds / 60, seconds % 60);
+
   Parts::Show(myCloseBtn, true);  // until a roll begins
   myPlayerListUI->Clear();
   myPlayerItemDict.clear();
   if (!data.Win || !myRollData || myRollData->RewardDict.empty()) return;
+
   auto& [id, amount] = *myRollData->RewardDict.begin();  // There is a single prize.
   if (auto prize = CollectionManager::GetCollectionInfo(id))
     myRewardIcon->sprite = ResourceManager::LoadSprite(prize->Icon);

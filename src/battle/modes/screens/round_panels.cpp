@@ -258,6 +258,7 @@ void GameTimeBallPanel::Init() {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;
   }
+
   auto stop = [this](int32_t) {
     myRunning = false;
     myCountdownUI->Stop();
@@ -266,6 +267,7 @@ void GameTimeBallPanel::Init() {
     StartCountdown(game.MatchStartTime(), game.TotalTime);
     if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
   }
+
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
   game.MatchEndEvent.Add(this, stop);

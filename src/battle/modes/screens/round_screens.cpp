@@ -287,6 +287,7 @@ void GameTeamC4UI::Init() {
   auto& game = GameC4();
   // Here the names above the characters show their role, too.
   GameUIRoot::Instance()->ReplaceAttachName(*myAttachNameObj);
+
   if (auto me = MeManager::MainCharacter()) {
     Parts::Show(myC4Icon, bool(game.GetBomb(*me->myCharacterEntity())));
     Parts::Show(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
@@ -296,11 +297,13 @@ void GameTeamC4UI::Init() {
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
   }
+
   // The player may come back into the match while the bomb ticks.
   for (auto& [id, entity] : game.EntityDict()) {
     auto bomb = entity.As<AccessoryC4Entity>();
     if (bomb && bomb->State == C4State::Start && game.IsStarted) Parts::Show(myPlaceText, true);
   }
+
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
   game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);

@@ -182,6 +182,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
     int32_t toBeat = best ? best->MineCount : myMinMine - 1;
     if (data->MineCount > toBeat) best = data;
   }
+
   for (int32_t faction = 0; faction < factions.Count(); ++faction) {
     auto& marker =
         faction == MeManager::Faction() ? *myMeSideUI : *myEnemySideUI[EnemyIndex(faction, myEnemySideUI.Count())];

@@ -319,11 +319,13 @@ void GameGuildInTurnWaitUI::Init() {
   auto& session = *MeManager::Instance();
   auto& game = *MeManager::MainGame();
   myGamePlayerInfo = session.FindGamePlayer(Me().Id);
+
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
   // The band invites him to watch the others, but nobody fights before the start.
   myObserveUI->node->Child("Band")->SetActive(game.Started);
   if (game.Started) MainGame_OnGameStart();
+
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
   mySubscriptions.Add(session.OnSelectCharacterEnd, this, &GameGuildInTurnWaitUI::UpdateImage);
