@@ -53,9 +53,11 @@ void BaseAction::StartAction() {
 void BaseAction::UpdateAction() {
   if (myStarted && !myShouldEnd) LogExceptions(*this, "UpdateAction", [&] { UpdateImpl(); });
 }
+
 void BaseAction::PauseAction() {
   if (myStarted && !myShouldEnd) PauseImpl();
 }
+
 void BaseAction::ResumeAction() {
   if (myStarted && !myShouldEnd) ResumeImpl();
 }
@@ -113,15 +115,18 @@ void TimedAction::StartImpl() {
   myTime = myEntity.To<TimedActionEntity>().Time;
   myStartTime = RecordStartTime();
 }
+
 void TimedAction::UpdateImpl() {
   if (!myPaused && IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
+
 void TimedAction::ResetTime() { myStartTime = TimeManager::GetTime(); }
 
 void CharacterTimedAction::StartImpl() {
   myTime = myEntity.To<CharacterTimedActionEntity>().Time;
   myStartTime = RecordStartTime();
 }
+
 void CharacterTimedAction::UpdateImpl() {  // Unlike a TimedAction, it also runs out while it is paused.
   if (IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
@@ -131,6 +136,7 @@ void SwitchAction::StartImpl() {
   TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();
 }
+
 void PickAction::StartImpl() {
   TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();

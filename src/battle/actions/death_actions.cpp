@@ -74,6 +74,7 @@ void FakeDieStartAction::StartImpl() {
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
   myDieTriggerList = DeathEffects(record, ObjectNode());
 }
+
 void FakeDieStartAction::Release() {
   StatusAction::Release();
   myDieTriggerList.End();

@@ -98,11 +98,13 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
     if (info->AddAttackAnger && target.character) AngerAttacker(target, source, msg.DamageValue);
     TellDamage(game, target, source, msg.DamageValue, hit.UseGlobalDamageAnimation);
   }
+
   if (scenario)
     for (auto& name : hit.DestroyTriggerNames) scenario->GetNamedTrigger(name).End();
   ShowHit(msg, hit, target, source, scenario);
   if (scenario && target.character && target.battle->GetHp() <= 0)
     scenario->PlayKillEffect(*target.character, /*param=*/{});
+
   game.OnHit(
       {msg.SourceId, msg.TargetId, msg.SkillId, msg.SkillClassId, msg.HitIndex, msg.Pos, msg.Dir, msg.DamageValue});
   // The hit may end an effect of the skill, such as the missile that has struck.

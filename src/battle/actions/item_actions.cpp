@@ -42,6 +42,7 @@ void WearAccessoryAction::StartImpl() {
   if (!listed) entity.AccessoryList.push_back(id);
   entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
 }
+
 void WearAccessoryAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   entity.RemoveAccessoryProp(myWearActionEntity->AccessoryId);
@@ -57,10 +58,12 @@ void AccessoryWearedAction::StartImpl() {
   myAccessory->DoWear(myCharacter.get());
   myEffect = TriggerManager::ExecuteTrigger(myAccessory->myWearEffect, wearer, wearer);
 }
+
 void AccessoryWearedAction::EndImpl(bool isBreak, BaseAction*) {
   myAccessory->myOwner = nullptr;
   Detach(isBreak);
 }
+
 void AccessoryWearedAction::ClearOnDestroy() { Detach(/*isBreak=*/true); }
 void AccessoryWearedAction::Detach(bool isBreak) {
   myAccessory->SetVisible(true);
@@ -114,6 +117,7 @@ void ItemTrackAction::UpdateImpl() {
   PlaceScaled(*myObject, pose);
   myShouldEnd = pose.over;
 }
+
 void ItemTrackAction::ClearOnDestroy() {
   Vector3 pos = ObjectNode()->Position();
   LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
@@ -124,6 +128,7 @@ void ItemHookAction::StartImpl() {
   auto& record = *myHookAction;
   auto* character = FindObject<MyCharacter>(record.HookObj);
   if (!character) return;
+
   float best = std::numeric_limits<float>::max();
   for (size_t i = 0; i < record.HookBone.size(); ++i) {
     Node* bone = character->myAttachAgent->getBone(record.HookBone[i]).get();
@@ -135,8 +140,10 @@ void ItemHookAction::StartImpl() {
     myBone = bone;
     myClosestOffset = offset;
   }
+
   if (myBone) mySourceRot = ObjectNode()->Rotation() * myBone->Rotation().Inverse();
 }
+
 void ItemHookAction::UpdateImpl() {
   if (myBone) Place(*ObjectNode(), {myBone->Position() + myClosestOffset, mySourceRot * myBone->Rotation()});
 }
@@ -156,12 +163,14 @@ void InBagAction::StartImpl() {
   // Otherwise the item would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
 }
+
 void InBagAction::SetShown(bool shown) {
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
     weapon->SetVisible(shown, VisibleFlag::BAG);
   else if (dynamic_cast<Item*>(myObject.get()))
     ObjectNode()->SetActive(shown);
 }
+
 void InBagAction::EndImpl(bool, BaseAction*) {
   ClearOnDestroy();  // takes the item off the bag's list
   SetShown(true);
@@ -169,6 +178,7 @@ void InBagAction::EndImpl(bool, BaseAction*) {
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
   if (auto endPose = EndPose()) PutOut(*myObject, *endPose, /*hop=*/true);
 }
+
 void InBagAction::ClearOnDestroy() {
   if (!myCharacter) return;
   if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoOutBag(*myCharacter);
@@ -186,6 +196,7 @@ void UseItemAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(), target, /*parentObj=*/{}, param,
                                             /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
+
 // Ends the effect only if the use is broken off during its casting time. Otherwise the effect plays on.
 void UseItemAction::EndImpl(bool, BaseAction*) {
   if (SecondsSinceStart() >= myUseItemEntity->Intonate) myEffect.LetRunOn();
@@ -197,11 +208,13 @@ void BubbleFlyAction::StartImpl() {
   Place(*ObjectNode(), PoseAt(*myBubbleFlyEntity, SecondsSinceStart()));
   if (auto* bubble = dynamic_cast<Bubble*>(myObject.get())) bubble->DoFloatAnimation();
 }
+
 void BubbleFlyAction::UpdateImpl() {
   PathPose pose = PoseAt(*myBubbleFlyEntity, SecondsSinceStart());
   ObjectNode()->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
+
 // A transfer has put the bubble elsewhere, and its flight goes on from there.
 void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
   auto& record = *myBubbleFlyEntity;

@@ -15,6 +15,7 @@ bool WalksOn(const BaseAction* next) {
 void Stop(MyCharacter& character, bool allowSlide = false) {
   if (character.myMoveAgent->myMoving) character.myMoveAgent->Stop(character.node->Position(), allowSlide);
 }
+
 // Unless another turn follows, the character faces the way that he walks again.
 void EndTurn(MyCharacter& character, const BaseAction* next) {
   if (IsActionOfType(next, MyActionType::Turn)) return;
@@ -63,6 +64,7 @@ void SlideAction::StartImpl() {
   if (record.UserMove && IsSteered(myCharacter)) return;
   myCharacter->myMoveAgent->Slide(record.StartPos, record.NDir * record.NSpd, record.Dec);
 }
+
 void SlideAction::UpdateImpl() { myShouldEnd = !myCharacter->myMoveAgent->mySliding; }
 void SlideAction::EndImpl(bool isBreak, BaseAction*) {
   if (IsSteered(myCharacter) && !isBreak) return;  // The player's own slide runs on until it comes to rest.
@@ -119,6 +121,7 @@ void TurnAction::StartImpl() {
   if (IsMainCharacter(myCharacter)) return;  // He has turned when the player asked for it.
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
+
 void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
 void RotateAction::StartImpl() {
@@ -130,6 +133,7 @@ void RotateAction::StartImpl() {
     myCharacter->myMoveAgent->ChangeRotateSpeed(angle, GetRotateSpeed(), myRotateEntity->RotateDirection);
   });
 }
+
 // The record's speed in degrees a second, times the properties that it names.
 float RotateAction::GetRotateSpeed() const {
   auto& record = *myRotateEntity;
@@ -139,6 +143,7 @@ float RotateAction::GetRotateSpeed() const {
     speed *= Formula::Int2Float(Formula::GetProp(props, type) + record.ExtraProp.Get(type));
   return speed;
 }
+
 void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
 void RestrictTurnAction::StartImpl() {
@@ -146,11 +151,13 @@ void RestrictTurnAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
+
 void RestrictTurnAction::UpdateImpl() {
   if (!myTarget) return;
   Vector3 toTarget = myTarget->node->Position() - ObjectNode()->Position();
   myCharacter->myMoveAgent->Turn({toTarget.x, 0, toTarget.z}, static_cast<float>(myTurnEntity->TurnSpeed));
 }
+
 void RestrictTurnAction::EndImpl(bool, BaseAction* nextAction) {
   if (!IsActionOfType(nextAction, MyActionType::RestrictTurn)) myCharacter->myMoveAgent->ResetRotation();
 }

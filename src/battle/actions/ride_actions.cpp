@@ -66,6 +66,7 @@ bool BeenControlAction::TryEnd() {
   EndNow(/*isBreak=*/false);
   return true;
 }
+
 void BeenControlAction::Release() {
   myActionAgent->EndActionByCookie(myBeenControlEntity->BeenControlStatusCookie, /*isBreak=*/true);
   EndPartnerAction(FindObject(myBeenControlEntity->ControllerId), myBeenControlEntity->ControlActionCookie);
@@ -167,6 +168,7 @@ void BeenRideAction::HandleSetRunAnim(const Vector3& moveDir, const Vector3& fac
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider)
       rider->myMoveAgent->SetRunAnim(moveDir, faceDir, speed);
 }
+
 void BeenRideAction::HandleStopRunAnim() {
   for (int32_t id : myBeenRideEntity->RiderIds)
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider) rider->myMoveAgent->StopRunAnim();
@@ -221,11 +223,13 @@ void RidePlaneAction::StartImpl() {
   myEffect = PlayEffect(myRideEntity->EffectId);
   if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
 }
+
 void RidePlaneAction::MyPlane_OnPosUpdated() {
   if (!myObject) return LogUtils::Error("MyPlane_OnPosUpdated, myObject is null");
   if (!myPlane) return LogUtils::Error("MyPlane_OnPosUpdated, myPlane is null");
   Place(*myObject, myPlane->node->Position(), myPlane->node->Rotation());
 }
+
 void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
   if (myPlane) {
     myPlane->UpdatePos();
@@ -235,6 +239,7 @@ void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
   if (!jump || jump->myActionEntity->NavMove) AllowMovement(myCharacter);
 }
+
 void RidePlaneAction::Release() {
   if (myPlane && myPlane->myPlaneEntity()) myPlane->myPlaneEntity()->CharacterList.Remove(myObject->myEntity->Id);
 }
@@ -248,6 +253,7 @@ void CatchCharacterAction::StartImpl() {
   ChoosePose(*myCharacter);
   UpdateCatchedCharacterCatchState();  // Whoever has been caught may hold somebody, too.
 }
+
 void CatchCharacterAction::EndImpl(bool, BaseAction*) { ChoosePose(*myCharacter); }
 
 // Somebody may be caught while he holds another one. He then starts holding that one anew, and so on down the chain. In
@@ -271,18 +277,21 @@ void CatchedAction::StartImpl() {
   myCatchCharacter = FindObject<MyCharacter>(myCatchedEntity->CatchCharacterId);
   myEffect = PlayEffect(myCatchedEntity->EffectId, SecondsSinceStart());
 }
+
 void CatchedAction::UpdateImpl() {
   if (!myCatchCharacter) return;
   auto& slot =
       myCatchCharacter->myCatchCharacterSlot ? *myCatchCharacter->myCatchCharacterSlot : *myCatchCharacter->node;
   Place(*myObject, slot.Position(), slot.Rotation());
 }
+
 void CatchedAction::EndImpl(bool, BaseAction*) {
   // Without a place from the server he comes down where he is, upright and facing the same way.
   PlaceAtEnd(*myObject, EndPose(), Quaternion::Euler(0, ObjectNode()->Rotation().EulerAngles().y, 0));
   myCharacter->myAnimationController->OnCatchedEnd();
   AllowMovement(myCharacter);
 }
+
 void CatchedAction::ClearOnDestroy() { PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation()); }
 void CatchedAction::Release() { EndPartnerAction(myCatchCharacter.get(), myCatchedEntity->CatchCookie); }
 

@@ -122,17 +122,20 @@ void SkillTransferAction::StartImpl() {
   if (myCharacter && record.ObserveSource && FindObject<MyCharacter>(record.SourceInfo.Id))
     RedirectObservers(*myCharacter, record.SourceInfo.Id);
 }
+
 void SkillTransferAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (myShouldMove && SecondsSinceStart() > myTransferEntity->MoveDelay)
     myObject->DoSetPosition(PoseAt(*myTransferEntity, SecondsSinceStart()).pos);
 }
+
 void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   // A weapon in somebody's hand stays there.
   if (auto endPose = EndPose(); endPose && !IsArmedWeapon()) Place(*myObject, endPose->Pos, endPose->Rot);
   AllowMovement(myCharacter);
 }
+
 bool SkillTransferAction::IsArmedWeapon() const {
   return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed);
 }
@@ -140,6 +143,7 @@ bool SkillTransferAction::IsArmedWeapon() const {
 int32_t TransferSkillAction::GetSkill(int32_t index) const {
   return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;
 }
+
 // Plays an effect that leads to where the status has ended.
 void TransferSkillAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);

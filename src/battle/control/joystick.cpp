@@ -195,6 +195,7 @@ void JoystickVibible::UpdateVisible() {
   bool visible =
       myCharacter && myHideCount == 0 && !runs(MyActionType::AppearAnimation) && !runs(MyActionType::Disable);
   if (myVisible == visible) return;
+
   myVisible = visible;
   myContent->SetActive(visible);
   if (auto control = MyControlManager::Instance()) {
@@ -207,5 +208,6 @@ void JoystickVibible::UpdateVisible() {
         control->AddInterrputKey(key);
     }
   }
+
   OnVisibleUpdate(visible);
 }

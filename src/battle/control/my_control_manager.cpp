@@ -191,6 +191,7 @@ void MyControlManager::ClearInterruptKey() { myInterruptKeySet.clear(); }
 bool MyControlManager::IsKeyDown(KeyCode key) const {
   return !myInterruptKeySet.contains(key) && Input::KeyWentDown(key);
 }
+
 bool MyControlManager::IsKeyHeld(KeyCode key) const {
   return !myInterruptKeySet.contains(key) && Input::IsKeyHeld(key);
 }

@@ -131,11 +131,13 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
   me.ResetGame();
+
   me.GameServerIp = msg.Ip;
   me.GameServerPort = msg.Port;
   me.GameManagerHandle = msg.ManagerHandle;
   me.GameCookie = msg.Cookie;
   me.GameNodeId = msg.NodeId;
+
   WatchLinks();
   // In the login scene the login button begins the link.
   if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
@@ -206,6 +208,7 @@ void LobbyManager::ExitToLobby(Callback<void()> answered) {
     EnterLobby(errCode);
   });
 }
+
 void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLobby); }
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {

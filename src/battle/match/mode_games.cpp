@@ -319,12 +319,14 @@ void MyGameChijiRelive::InitImpl() {
     WindowManager::Open<MeRelivePanel>()->Init(killer, myMatch->Info()->ReliveDelay);
   });
   myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });
+
   if (!myMatch->Started) return;
   // The places are known already when the player comes back into the match.
   RankPlayers();
   auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
   // Nobody has a place until somebody has a score.
   if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
+
   OnInit.Add(this, [this] {
     if (myMatch.To<GameChijiRelive>().Mode != ChijiReliveMode::Death) MeRelivePanel::Resume();
   });

@@ -162,6 +162,7 @@ Routine MyGame::NoOperateTickTime() {
   auto rule =
       AccusationManager::GetRule(AccusationManager::GetPostfix(myMatch->GameListType), CreditScoreRuleType::NoOperate);
   if (!rule || rule->ExcludeGame.contains(myMatch->_ClassID)) co_return;
+
   auto limit = static_cast<float>(rule->WarnVal);
   for (;;) {
     co_await Seconds(1);
@@ -170,6 +171,7 @@ Routine MyGame::NoOperateTickTime() {
     ++myNoOperateTime;
     if (wasWithinLimit && myNoOperateTime > limit) break;
   }
+
   bool costsCredit = bool(
       AccusationManager::RuleFor(Me().Level, myMatch->GameListType, myMatch->_ClassID, CreditScoreRuleType::NoOperate));
   if (auto messages = BattleMsgManager::Instance())

@@ -251,10 +251,12 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   auto weapon = CarriedWeapon();
   // With some weapons the character always faces the way that he walks.
   if (RunInDir() && (!weapon || weapon->myMultiJoystick)) GetRumAnimInfo(moveDir, turnDir, animName, turnParam);
+
   bool blockMove = GetParamBool("block_move");
   if (!blockMove) CrossFade(AnimName(animName));
   SetParamBool("run", true);
   SetParamInteger("turn_dir", turnParam);
+
   // From 1, the run at its own pace, to 2, the fastest.
   float runBlend = MathUtils::Clamp(1.f, 2.f, speed / myStandardRunSpeed);
   SetParamFloat("run_blend", runBlend);
@@ -299,6 +301,7 @@ void AnimationController::OnRelive() { SetParamBool("die", false); }
 void AnimationController::OnThrow(const Text& throwAnim, int32_t layer) {
   CrossFade(AnimName(throwAnim), /*transitionDuration=*/0, layer, /*fastForwardTime=*/0.1f);
 }
+
 void AnimationController::OnCatch() {
   CrossFade("catch", /*transitionDuration=*/0.05f, /*layer=*/1, /*fastForwardTime=*/0.05f);
 }

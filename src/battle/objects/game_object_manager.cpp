@@ -78,6 +78,7 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   auto info = GameEntityManager::GetEntityInfo(classID);
   if (!info) return {};
   Text path = GetObjectPath(*info);
+
   std::shared_ptr<Node> shape;
   if (auto loaded = path.empty() ? nullptr : Template::Find(path)) {
     shape = loaded->Root()->CopyAsTemplate();
@@ -86,6 +87,7 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   } else {
     LogUtils::Error("load object failed!!!{}", classID);
   }
+
   myObjectPrefabMap[classID] = shape;
   return shape.get();
 }
@@ -131,6 +133,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
     LogUtils::Error("the template of class {} is no object", entity._ClassID);
     return nullptr;
   }
+
   auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>().get();
   object->SetEntity(Ref(&entity));
   myObjectDic[entity.Id] = object;

@@ -29,10 +29,12 @@ void PatrolSkillObject::EachFrame() {
   auto entity = myPatrolEntity();
   if (!myTrack || myTrack->GetTotalTime() <= 0 || entity->Paused) return;
   if (double start = ServerStartTime(); std::abs(start - myStartTime) > kDrift) myStartTime = start;
+
   auto info = entity->PatrolSkillInfo();
   double total = myTrack->GetTotalTime();
   double timeOnTrack =
       entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
+
   // Such a patrol goes back on every second round.
   bool turned = info->LoopType == PartolType::Pingpong && std::fmod(timeOnTrack / total, 2) >= 1;
   double time = std::fmod(timeOnTrack, total);

@@ -60,6 +60,7 @@ void Weapon::DoRemove(bool immediate) {
   myRemoved = true;
   // A weapon that falls off the map vanishes without an effect, and so does one that doesn't stay for a moment.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall) && myDestroyDelay > 0) PlayDestroyEffects();
+
   ListenToActions(false);
   myGlobalIdleEffectIns.End();
   SetMarkedInGrass(false);
@@ -68,6 +69,7 @@ void Weapon::DoRemove(bool immediate) {
   ResetFlyPart();  // a part that is still out would stay in the scene
   ResetNavMask();
   myPickTrigger.End();
+
   if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())
     After(myRemoveIdleEffectDelayOnRemove, [this] { myIdleEffectIns.End(); });
   else
@@ -129,11 +131,13 @@ void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   auto* skin = FindOrBuildSkin(newSkinId);
   if (!skin) return;
   if (auto* current = mySkinDict.Find(currentSkinId)) Parts::Show(current->mySkinObjs, false);
+
   if (skin->mySkinChangeEffect && myOwner) {
     auto hand = myOwner->myAttachAgent->getBone(myPickBone);
     myChangeSkinEffect = skin->mySkinChangeEffect->Copy();
     Place(*myChangeSkinEffect, hand ? hand.get() : myOwner->node);
   }
+
   Parts::Show(skin->mySkinObjs, true);
   auto previous = std::exchange(myRenderers, skin->myRenderers);
   ShowRenderers(Visible());

@@ -58,11 +58,13 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
   Weapon::MyActionAgent_OnActionEnd(obj, action, isBreak);
   auto* catching = action.As<WeaponCatchAction>();
   if (!catching) return;
+
   int32_t id = catching->myCatchEntity->CatchedEntityId;
   if (myCatchCharacter && myCatchCharacter->myEntity->Id == id) {
     myCatchCharacter = nullptr;
     return;
   }
+
   auto slot = std::ranges::find_if(myCatchWeaponList, [&](auto& held) { return held && held->myEntity->Id == id; });
   // The caught weapon may have left the match already.
   if (slot == myCatchWeaponList.end()) slot = std::ranges::find_if(myCatchWeaponList, [](auto& held) { return !held; });
@@ -236,6 +238,7 @@ void WeaponBulletObject::UpdateBullet() {
   int32_t magazine =
       Formula::MAX_BULLET(entity->BulletInfo()->Bullet, Formula::MergeKitProp(player->PropDict, entity->KitPropDict));
   if (magazine < 1) return;
+
   int64_t slots = std::min(magazine, myBulletEndIndex - myBulletStartIndex + 1);
   int64_t shown = (BulletsOf(magazine, myWeapon->GetBullet()) * slots + magazine - 1) / magazine;
   for (int32_t i = myBulletStartIndex; i <= myBulletEndIndex; ++i) {

@@ -81,6 +81,7 @@ void SkillScenario::SetActionEnd() {
 void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigger) {
   myNamedTriggerMap[name] = trigger;
 }
+
 TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
 
 // The skill's bullet has been moved to another place, and those of its effects that show it go with it.

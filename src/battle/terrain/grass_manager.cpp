@@ -146,6 +146,7 @@ void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
     SetState(entity, GrassState::Show, {});
   }
   if (skill->mySkillEntity()->WeaponId <= 0 || !skill->myShowWeaponInGrass) return;
+
   // The weapon is seen, so the arm that swings it must be animated, although the character is hidden.
   SetCulling(character, Animator::Culling::AlwaysAnimate);
   if (auto& weapon = character.myEquipAgent->myWeapon) {
@@ -245,6 +246,7 @@ void GrassManager::UpdateGrassState(const Character& entity) {
 GrassState GrassManager::GetState(const Character& character) const {
   return character ? myLooks.GetState(*character) : GrassState::Show;
 }
+
 void GrassManager::SetState(const Character& entity, GrassState state) { myLooks.SetState(entity, state, myFadeColor); }
 void GrassManager::SetState(Weapon& weapon, GrassState state) { myLooks.SetState(weapon, state, myFadeColor); }
 

@@ -52,6 +52,7 @@ Ptr<GameGridTerrain> GridTerrainEntity::Terrain() const { return myTerrainLives 
 Weak<GridTerrainGrass> GridTerrainEntity::GrassObject() const {
   return dynamic_cast<GridTerrainGrass*>(GridTerrain.get());
 }
+
 void GridTerrainEntity::Start() { StartTime = TimeManager::GetTime(); }
 void GridTerrainEntity::ResetObject() { GridTerrain = nullptr; }
 

@@ -144,15 +144,19 @@ static void EachOf(const List<Weak<Renderer>>& renderers, F step) {
   for (auto& renderer : renderers)
     if (renderer) step(*renderer);
 }
+
 void GridTerrainGrass::Visible() {
   EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(true); });
 }
+
 void GridTerrainGrass::Invisible() {
   EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(false); });
 }
+
 void GridTerrainGrass::OpenShadow() {
   EachOf(myRenderers, [](Renderer& one) { one.castShadows = true; });
 }
+
 void GridTerrainGrass::CloseShadow() {
   EachOf(myRenderers, [](Renderer& one) { one.castShadows = false; });
 }

@@ -114,9 +114,11 @@ List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   if (x < 0 || y < 0 || x + area.width >= myWidth || y + area.height >= myHeight || area.density == 0) return Absent;
   if (myPosList.empty()) Init();
   myUsedArea[area.index].clear();
+
   // So many places with their spacing fit into the area. On average one of `oneIn` is taken.
   int32_t side = 2 * std::max(0, area.spacing) + 1;
   int32_t oneIn = std::max(1, static_cast<int32_t>(1 / area.density));
+
   List<Vector3> places = Empty;
   for (int32_t attempts = (area.width / side) * (area.height / side); attempts > 0; --attempts) {
     if (RandomUtils::Range(0, oneIn) != 0) continue;
@@ -191,6 +193,7 @@ void GridTerrainTouchPlane::Place(Node& marker, const Vector3& at) const {
 void GridTerrainTouchPlane::Refresh() {
   if (!myInfo) myInfo = World::FindComponent<MyGameGridTerrainInfo>();
   if (!myInfo) return;
+
   myDict.clear();
   auto markers = AllInScene<EditorGridTerrain>();
   for (auto& marker : markers) {

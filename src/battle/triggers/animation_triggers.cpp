@@ -59,6 +59,7 @@ void AnimatorOverrides::Apply(Animator& animator) {
     animator.culling = *myCulling;
     myCulling.reset();
   }
+
   if (std::ranges::any_of(myOverrides, &Override::enabled)) {
     mySwitchedOn |= !animator.IsEnabled();
     animator.SetEnabled(true);

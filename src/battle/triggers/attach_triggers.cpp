@@ -64,14 +64,17 @@ void AttachToBoneTrigger::OnTriggerStart() {
   run.parent = TriggerHelper::GetParentObj(*this, myAttachToSource, myBoneName);
   if (!KeepRunningIf(bool(run.parent))) return;
   Pose bone = ReadBone();
+
   // The effect may sit at the point that was hit, and follow the bone from there.
   if (myUseHitPos) run.shift = Param<Vector3>("hit_pos").value_or(bone.pos) - bone.pos;
   if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
   if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
-  auto upTo = [](float most) { return RandomUtils::Range(0.f, most); };
+
+  auto upTo = [](float limit) { return RandomUtils::Range(0.f, limit); };
   auto& random = myRandomRotation;
   run.turn =
       Quaternion::Euler(random == Vector3() ? myRotation : Vector3{upTo(random.x), upTo(random.y), upTo(random.z)});
+
   run.prePos = bone.pos + run.shift;
   run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   Place(bone);
@@ -280,12 +283,14 @@ void AttachObjectTrigger::CreateObject() {
   CreateCommonObject();
   if (!run.object) return;
   Node& object = *run.object;
+
   run.isRegistered = !myNotifyGlobalKey.empty();
   if (run.isRegistered) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
   if (myShowObjectDelay > 0) object.SetActive(false);
   TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object,
                                  myUseParentSkill && myParentSkill() ? myParentSkill()->node : node, myParam(), this,
                                  run.late);
+
   // These messages may have come before the object was there.
   if (!run.visible) OnParentVisible(false);
   if (run.grassState != GrassState::Show) OnParentFade(run.grassState);
@@ -387,6 +392,7 @@ void AttachObjectTrigger::OnTriggerEnd() {
   OnParentVisible(true);
   if (!run.faded.empty()) OnParentFade(GrassState::Show);
   Unregister();
+
   auto manager = TriggerManager::Instance();
   // Without a fade-out the effects with which the object goes start only now. They run on it, so it is left to them.
   bool handsOver = run.object && !run.isFadeoutPlayed && manager &&
@@ -484,6 +490,7 @@ void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds
     copy->SetLocalScale(myScale);
     run.copies.insert(bothEnds && added % 2 == 1 ? run.copies.begin() : run.copies.end(), copy);
   }
+
   float step = range / static_cast<float>(std::max(1, count - 1));
   float yaw = -range / 2;
   for (auto& copy : run.copies) {
@@ -497,12 +504,14 @@ void AttachObjectAroundTrigger::EachFrame() {
   if (!run.grows) return;
   auto skill = ParentSkillEntity();
   run.elapsed += DeltaTime();
+
   // The ring of copies grows in whole steps until myMaxTime seconds have passed: to more copies, and to a longer arc.
   float grown = std::min(1.f, run.elapsed / static_cast<float>(std::max(1, myMaxTime)));
   float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
   float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
+
   if (int32_t wantedCount = std::min(myMaxCount, ClampTo<int32_t>(count)); wantedCount > run.copies.Count())
     Spread(wantedCount, range, /*bothEnds=*/true);
   run.grows = range < 360;

@@ -185,6 +185,7 @@ void BaseTrigger::OnTriggerEndBase() {
   } catch (const std::exception& error) {
     LogUtils::Error("Trigger end excep, trigger = {}\nexcep:{}", ToString(), error.what());
   }
+
   // From now on a new trigger of the kind finds no other one to end (EndOthersOnSource, EndOthersInScene).
   auto manager = TriggerManager::Instance();
   if (mySourceKind && manager) manager->NotifyEndObjectMutexTrigger(*this, mySourceKind);

@@ -255,10 +255,11 @@ void PauseFollowCameraTrigger::OnTriggerFadeout(float fadeoutTime) {
 Routine PauseFollowCameraTrigger::Glide(float seconds) {
   Pose from{MatchCamera()->node->Position(), MatchCamera()->node->Rotation()};
   Pose to = from;
-  // where the camera would be if it hadn't stood still
+  // The glide ends where the camera would be if it hadn't stood still.
   MatchCamera()->CalcCameraPos(to.pos, to.rot);
   Vector3 angles = to.rot.EulerAngles();
   LogUtils::Debug("TaretPos:({}, {}, {}),rot:({}, {}, {})", to.pos.x, to.pos.y, to.pos.z, angles.x, angles.y, angles.z);
+
   for (double start = FrameTime::now; FrameTime::now - start < seconds;) {
     // The glide speeds up for half of the time and slows down for the other half.
     float share = MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, /*smooth=*/1);

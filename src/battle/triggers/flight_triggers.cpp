@@ -148,6 +148,7 @@ void TrackTrigger::Step(float delta) {
     if (run.moved > myFixMoveDist) DoEndTrack();
     return;
   }
+
   if (myFollowTarget && myTarget()) UpdateTargetPos();
   Vector3 toEnd = run.endPos - node->Position();
   if (step >= toEnd.Length()) {
@@ -221,16 +222,19 @@ void TrackAnimationTrigger::OnTriggerStart() {
   Text name = myAnimationName.empty() ? Param<Text>("track").value_or("") : myAnimationName;
   if (!KeepRunningIf(run.Load(name, myDuration, myLoop))) return;
   run.startTime = TimeManager::GetTime();
+
   auto gun = TriggerKit::ParentGunSkill(*this);
   bool endsOnSource = !myTargetOnTriggerTarget;
   float dist = UpdateTrackPosAndRot(endsOnSource, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
   // On a long way the track's time passes more slowly, so that the effect flies equally fast over any distance.
   run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
   if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
+
   // The effect may be hidden together with the object at which its track ends.
   auto endParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/endsOnSource, myTargetBoneName);
   if (myHideWhileSourceInvisible && endParent) run.watched = endParent->GetAbove<MyGameObject>();
   if (run.watched) TriggerKit::RelayVisible(*this, *run.watched);
+
   UpdateTransform(0);
   FirePositionSet();
 }
@@ -270,6 +274,7 @@ void TrackAnimationTrigger::UpdateTransform(float time) {
   if (myFollowSource && mySource()) UpdateTrackPosAndRot(/*endOnSource=*/false, /*distanceScale=*/1);
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
+
   if (myUseFlyDir) {
     // At the start there is no position before, so the first bit of the track tells the direction.
     Vector3 dir =
@@ -472,6 +477,7 @@ bool LinkBase::UpdatePosition() {
   Vector3 toEnd = end - start;
   float stretch = (toEnd.Length() + myStartLengthOffset + myEndLengthOffset) / myOriginalLinkLength;
   bool shown = stretch > 0.001f;
+
   auto put = [&](const Weak<Node>& object, Vector3 pos) {
     if (!object) return;
     object->SetPosition(pos);
@@ -552,11 +558,13 @@ void CrossMapTrigger::OnTriggerStart() {
   constexpr Vector3 kFlat{1, 0, 1};
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
   Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;
+
   // It comes from either side of the map, up to half of RandomTrackDir degrees beside the centre.
   float turn =
       RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);
   run.velocity = heading * Vector3{0, 0, ((map.SceneMax - map.SceneMin) * kFlat).Length() / 2 / FlyTime};
+
   run.object = TriggerKit::CreateShownCopy(myObjPrefab, nullptr);
   run.object->SetPosition(run.crossPos - run.velocity * FlyTime);
   run.object->SetRotation(heading * Quaternion::AngleAxis(-90, kUp));  // the model's x axis points ahead

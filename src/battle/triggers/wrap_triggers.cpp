@@ -135,6 +135,7 @@ WrapBase::Choice WrapBeenRideTrigger::Choose() {
           .endsIfNotStarted = !waits,
           .source = NodeOf(Mount())};
 }
+
 Routine WrapBeenRideTrigger::WaitForMount() {
   co_await Until([&] { return Mount() || !mySourceCharacter(); });
   co_await NextFrame();
@@ -201,6 +202,7 @@ std::optional<int32_t> WrapFactionTrigger::Faction() const {
   }
   return std::nullopt;
 }
+
 WrapBase::Choice WrapFactionTrigger::Choose() {
   auto faction = Faction();
   return {.child = OnlyIf(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger),
@@ -208,6 +210,7 @@ WrapBase::Choice WrapFactionTrigger::Choose() {
           .endsOnceStarted = myImmediatelyEnd,
           .endsIfNotStarted = myImmediatelyEnd};
 }
+
 void WrapFactionTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhenEnd) run.child.End();
 }
@@ -226,6 +229,7 @@ WrapBase::Choice WrapMeTrigger::Choose() {
   auto deciding = controller ? controller : mySourceCharacter();
   return {.child = OnlyIf(IsMainCharacter(deciding), myTrigger), .endsOnceStarted = myAutoDestroy};
 }
+
 void WrapMeTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhileEnd) run.child.End(Info().myEndImmediate);
 }
@@ -346,6 +350,7 @@ Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
       return {};
   }
 }
+
 WrapBase::Choice WrapTrigger::Choose() {
   return {.child = myTriggerPrefab, .target = GetObjByTriggerActor(myTriggerActor)};
 }

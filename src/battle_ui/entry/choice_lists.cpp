@@ -122,6 +122,7 @@ void SkinUnit::Init(int32_t classId) {
   }
   UpdateSelected(false);
   if (myQualityColor) myQualityColor->Init(static_cast<int32_t>(row.Quality));
+
   if (!myNewObj) return;
   myNewObj->myIdList = {classId};
   CollectionNewMarkManager::Instance()->TriggerUpdateAddition(*myNewObj);
@@ -132,10 +133,12 @@ void SkinUnit::UpdateStatus() {
   auto& me = Me();
   bool owned = me.ExistCollection(myClassId);
   bool onSale = !owned && CollectionLimitManager::CanBuy(row, TimeManager::GetDateTime());
+
   Parts::Show(myHasObj, !onSale);
   Parts::Show(myPriceText, onSale);
   if (onSale && myPriceText) myPriceText->Init(myClassId);
   if (onSale || !myHasObj) return;
+
   if (!owned)
     myHasObj->text = NotForSaleText(myClassId);
   else if (me.IsCollectionEquip(row.Id, row.CollectionType))

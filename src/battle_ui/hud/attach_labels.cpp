@@ -166,6 +166,7 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
     priority = MaxKillCount + 1;
     effect = KillBigEffect;
   }
+
   if (revenge || priority > Priority) {
     Priority = priority;
     myEffect = effect;

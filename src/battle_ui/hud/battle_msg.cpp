@@ -51,6 +51,7 @@ void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCou
   constexpr int32_t kShortestStreak = 5;
   constexpr int32_t kLongestStreak = 9;
   constexpr int32_t kStreakBeforeFirstKey = 2;
+
   // The server tells a combo of one only for the first knock-out of the match.
   if (comboCount >= 1) {
     int32_t priority = FirstBloodPriority;

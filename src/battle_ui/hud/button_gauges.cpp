@@ -83,6 +83,7 @@ void BulletUIMsg::Init(Weapon* weapon) {
   myWeapon = dynamic_cast<WeaponWithBullet*>(weapon);
   node->SetActive(bool(myWeapon));
   if (!myWeapon) return;
+
   mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
@@ -107,6 +108,7 @@ void BulletUIMsg::UpdateBullet() {
   if (!me || !myWeapon) return;
   auto& entity = *myWeapon->myWeaponWithBulletEntity();
   auto& info = *entity.BulletInfo();
+
   // Bullets and clips are told as parts of the whole: the client gets a fraction, and reckons how many that are.
   int32_t maxBullets = Formula::MAX_BULLET(info.Bullet, Formula::MergeKitProp(me->GetPropDict(), entity.KitPropDict));
   if (maxBullets < 1) return;
@@ -149,6 +151,7 @@ void EnegyUIMsg::InitTag() {
   // From one mark to the next: the width that the energy of one use takes on the slider.
   float step =
       Fraction(info.SkillEnegy, info.MaxEnegy) * mySlider->node->rect->Width() * mySlider->node->LocalScale().x;
+
   // A mark stands where the energy is enough for one more use; the last use needs none, at the slider's end. The marks
   // are copies of `shape`, which lies at the slider's beginning.
   auto build = [&](List<Weak<Node>>& tags, const Node& shape) {

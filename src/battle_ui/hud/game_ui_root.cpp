@@ -123,6 +123,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
       if (!isOutlined) material = GetOutlinedMaterial(material, color);
     }
   };
+
   auto effects = ShaderEffectHelper::Instance();
   for (auto& renderer : character.myRenderers) {
     if (!renderer) continue;

@@ -113,6 +113,7 @@ void AttachHpSpriteUI::UpdateSlider() {
   double shield = static_cast<double>(entity.Shield()) + myLocalShield;
   double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);  // what the whole bar stands for
   ShowNumber(myHPText, entity.Hp());
+
   auto fill = [&](SpriteSlider& healthBar, SpriteSlider& shieldBar) {
     healthBar.SetValue(Fraction(health, total));
     shieldBar.SetValue(Fraction(shield, total));

@@ -320,6 +320,7 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
     scale = Formula::GetFloatProp(weapon ? Formula::MergeKitProp(props, weapon->KitPropDict) : props,
                                   PropType::WeaponChargeTimeScale);
   }
+
   for (auto& step : GameEntityManager::GetInfo<SkillInfo>(skill._ClassID)->TriggerList) {
     if (auto charge = step.As<StInfoChargeSkill>()) return scale * charge->MaxChargeTime + charge->StartTime;
     if (auto charge = step.As<StInfoWeaponChargeSkill>()) {

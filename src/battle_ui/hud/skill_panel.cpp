@@ -23,6 +23,7 @@ REGISTER_COMPONENT(SkillPanel)
 static bool IsCarryingCharacter(MyCharacter& character) {
   return character.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter);
 }
+
 static bool CanBeCanceled(const SkillInfo& skill) { return !skill.IsSkillDown || skill.CanCancel; }
 
 void SkillPanel::Created() {
@@ -183,6 +184,7 @@ void SkillPanel::UpdateActive(Control control) {
     Node* nodes[] = {myBtnA->node, myBtnB->node, myBtnC->node, myCharacterSkillBtn->node, myNormalSkillBtn->node};
     nodes[control]->SetActive(shown);
   }
+
   auto controls = MyControlManager::Instance();
   if (!controls) return;
   if (shown)

@@ -43,10 +43,12 @@ void VoiceMsgUI::RefreshVoiceList() {
   // The first child is the template of a row, and stays.
   while (grid.Children().size() > 1) grid.Children().back()->Destroy();
   if (grid.Children().empty() || !MeManager::MainGame()) return;
+
   auto types = MeManager::MainGame()->GetVoiceMsgTypes(MeManager::Faction());
   if (types.empty()) return;
   float rows = types.Count() > 7 ? 6.5f : static_cast<float>(types.Count());  // half a row shows that there are more
   grid.Parent()->Parent()->rect->SetHeight(Grid->cellSize.y * rows);
+
   for (int i = 0; i < types.Count(); ++i) {
     auto& row = *AddCopy(*grid.Children().front(), grid).Get<VoiceMsgItem>();
     row.Init(types[i]);

@@ -59,12 +59,14 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
   myPoolKey = poolKey;
   myCarnivalKey = carnivalKey;
   ShowCount();
+
   // The pool gives at most so many times what the match itself has given.
   bool full = poolKey >= int64_t{normalKey} * Const::KEY_POOL_AWARD_TIMES;
   myTimesObj->SetActive(poolKey >= 1);
   myTimesCountText->text = Format("+{0}", poolKey);
   myTimesFullObj->SetActive(full);
   myTimesEmptyObj->SetActive(!full);
+
   int64_t base = int64_t{normalKey} + poolKey;
   myCarnivalObj->SetActive(carnivalKey > 0 && base > 0);
   if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);  // how many times as many keys it makes
@@ -107,6 +109,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   for (auto& reward : list)
     if (reward && !myDict.contains(reward->Id)) myDict[reward->Id] = reward->Amount;
   myKeyReason = moneyReason;
+
   auto& me = Me();
   if (myNameText) myNameText->text = me.Name;
   if (myExpSlider) {
@@ -116,6 +119,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
     ShowExp(PreExp);
   }
   if (myScoreParent) ShowGameScore();
+
   myInited = true;
   if (IsActive()) Play();
   if (myFreeSize) myFreeSize->ResizeTree();
@@ -145,10 +149,12 @@ void AwardPanel::Play() {
   });
   if (myPlayed) return;
   myPlayed = true;
+
   if (!myExpSlider) return;
   After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
+
   // After so many matches a day there are no more keys.
   if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });

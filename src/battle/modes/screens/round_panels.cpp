@@ -189,12 +189,14 @@ void GameTimePanel::Init() {
   auto& game = MatchOf<GameTeamC4>();
   myCountdownUI->Init(game.InfoTeamC4()->MatchTime);
   if (game.IsStarted) StartMatch();
+
   // The player may come back into the match while the bomb ticks.
   for (auto& [id, entity] : game.EntityDict()) {
     auto bomb = entity.As<AccessoryC4Entity>();
     if (bomb && bomb->State == C4State::Start && game.IsStarted)
       PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
   }
+
   game.MatchEndEvent.Add(this, [this](int32_t) {
     myCountdownUI->Stop();
     Parts::Show(myFuse, false);  // The other clock stays, and with it the ground on which it is readable.

@@ -53,9 +53,11 @@ Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, 
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);  // The last leap may have been cut short.
   if (textScore->text == std::to_string(score)) co_return;
+
   constexpr double kDelay = 0.5;
   constexpr double kLeapTime = 1;
   co_await Seconds(kDelay);
+
   ShowNumber(textAnim, score);
   Parts::Show(textScore, false);
   Parts::Show(textAnim, true);
@@ -63,6 +65,7 @@ Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, 
   leap.ResetToBeginning();
   leap.PlayForward();
   co_await Seconds(kLeapTime);
+
   ShowNumber(textScore, score);
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);
@@ -234,6 +237,7 @@ void GameTeamArenaUI::HideVerdict() {
 void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
   if (HasTeamMates()) StartWatching(*myObserveUI, killer);
 }
+
 void GameTeamArenaUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
 // ---- the bomb

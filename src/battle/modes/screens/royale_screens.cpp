@@ -28,6 +28,7 @@ REGISTER_COMPONENT(ChijiUI)
 static float ValueOfStep(const GameChiji& game, const List<float>& values) {
   return values.empty() ? 0 : values[std::clamp(game.Step, 0, values.Count() - 1)];
 }
+
 // Of the circle at which the poison will stop next, in world units.
 static float NextRadius(const GameChiji& game) { return ValueOfStep(game, game.InfoChiji()->PosionRadius); }
 static bool IsLastStep(const GameChiji& game) { return game.Step >= game.InfoChiji()->PosionRadius.Count() - 1; }

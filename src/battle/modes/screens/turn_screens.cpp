@@ -104,6 +104,7 @@ void GameSoloInTurnUI::Init() {
       }
     }
   }
+
   if (auto me = MeManager::MainCharacter()) me->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   game.OnAddEntity.Add(this, &GameSoloInTurnUI::MainGame_OnAddEntity);
 }
