@@ -74,6 +74,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   ASSERT_TRUE(WaitFor("GameCompleteMvpPanel"));
   Wait(1);
   SavePicture("result_mvp");
+
   Click("ShareMVPBtn");
   ASSERT_TRUE(WaitFor("ShareMVPPanel"));
   Wait(0.5);
@@ -82,6 +83,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Click("ShareMVPPanel/ShareBtn");
   ASSERT_TRUE(WaitFor("SharePanel"));
   CloseWindow();
+
   Click("CloseMvpBtn");
   ASSERT_TRUE(WaitFor("GameTeamCompletePanel/Win"));
   Wait(1);
@@ -89,6 +91,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Wait(0.3);
   EXPECT_EQ(TextOf("EnemyCard/LikeCount"), "1");
   SavePicture("result_team");
+
   Click("Stage/DataBtn");
   Wait(0.5);
   SavePicture("result_data");
@@ -234,6 +237,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   SavePicture("calls");
   Click("MsgList/Row");
   ASSERT_TRUE(WaitFor("BubbleSlot/Speech"));
+
   Click("EmotionBtn/Open");
   Wait(0.3);
   SavePicture("emotes");
@@ -245,6 +249,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Wait(1);
   SavePicture("emote");
   Click("EmotionBtn/Open");
+
   Click("Moves/Move");
   auto& dancers = ExtraAnimationManager::Instance()->DoExtraAnimationCharacterList;
   EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
@@ -255,6 +260,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Click("Moves/Move");
   EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
   EXPECT_TRUE(WaitUntil([&] { return dancers.empty(); }, 5)) << "it ends by itself, too";
+
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);
     Wait(0.5);

@@ -122,6 +122,7 @@ TEST_F(Hits, ShieldsAddUpWearDownAndCharge) {
               msg.DamageValue = damage;
             }));
   };
+
   StartAction<ProtectActionEntity>(kEnemy, 1, [](auto& shield) {
     shield.Time = -1;
     shield.ProtectValue = shield.CurValue = 1000;
@@ -131,6 +132,7 @@ TEST_F(Hits, ShieldsAddUpWearDownAndCharge) {
     shield.MaxProtectValue = 100;
     shield.ChargeTime = 2;
   });
+
   wear(1, 300);
   EXPECT_EQ(enemy->myActionAgent->GetAction<IFilterDamageAction>()->GetShieldHp(), 7000);
   Wait(1);

@@ -85,11 +85,13 @@ TEST_F(ActionKinds, AStatusHandsItsEffectOnToItsLike) {
       stun.EffectID = kHeld;
       stun.EffectTransfer = c.transfer;
     });
+
     auto first = Runs(kHeld).at(0);
     StartAction<StatusActionEntity>(kEnemy, 2, [=](auto& next) {
       next.ActionType = c.nextType;
       next.EffectID = c.nextEffect;
     });
+
     ASSERT_EQ(Runs(kHeld).size() + Runs(kOtherHeld).size(), 1);
     EXPECT_EQ(Runs(c.nextEffect).at(0) == first, c.handedOn);
     EndAction(kEnemy, 2);
@@ -161,6 +163,7 @@ TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight)
       fly.Length = 6;
     });
   };
+
   StartAction(kEnemy, flight({}));
   Wait(1);
   for (int32_t id : {kHero, kEnemy}) {
@@ -449,6 +452,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
     });
     Wait(0.6);
     EXPECT_TRUE(IsAt(part, {4, 0, 0}));
+
     StartAction<WeaponPartBackActionEntity>(kWeapon, 2, [](auto& back) {
       back.StartPos = {4, 0, 0};
       back.Speed = 10;
@@ -460,6 +464,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
       caught.DropDelay = 0.2f;
       caught.Cd = 5;
     });
+
     Wait(0.45);
     EXPECT_TRUE(IsAt(enemy->node, {4, 0, 0}));
     Wait(1);
@@ -468,6 +473,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
     EndAction(kEnemy, 1);
     EXPECT_EQ(hook.IsInCd(), faction == 1);
   }
+
   StartAction<WeaponPartStayActionEntity>(kWeapon, 3, [](auto& stay) { stay.CureCharacterId = kEnemy; });
   EndAction(kWeapon, 3);
   hook.DoRemove(false);
@@ -567,6 +573,7 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
     a.CharacterId = kHero;
     a.WearCookie = 6;
   });
+
   StartAction<KnockBackActionEntity>(kPushed, 1, [](auto& a) {
     a.Pos = {kPushed, 0, 0};
     a.Dir = {0, 0, 1};
@@ -589,6 +596,7 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
     a.Speed = 3;
     a.Dist = 9;
   });
+
   BeRidden();
   Ride(kRider, 0, 1);
   StartAction<MoveActionEntity>(kEnemy, 2, [](auto& a) {
@@ -617,6 +625,7 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   TimeManager::PreTime = 0;
   Begin(sent, before->InitTime);
   Wait(0.5);
+
   auto looks = Looks();
   ASSERT_EQ(looks.size(), expected.size());
   for (auto& [id, look] : expected) {

@@ -126,6 +126,7 @@ TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
 TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
   ASSERT_TRUE(EnterMatch());
   Wait(1);
+
   auto afresh = [&](std::string name, const std::function<void(const sim::Aim&)>& act) {
     auto& foe = FoeBeside();
     for (auto [fighter, x] : {std::pair{&Own(), -10.f}, {&foe, -8.f}}) {
@@ -144,6 +145,7 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
     Watch(2.4);
     Own().DropAll();
   };
+
   for (int32_t hero : {kBran, kMika, kOtto, kSuri})
     for (int32_t skill : GameEntityManager::GetInfo<CharacterInfo>(hero)->AllSkillList)
       afresh(fmt::format("skill_{}", skill), [&](auto& aim) { Own().StartCast(sim::SkillOf(skill), aim); });
@@ -169,6 +171,7 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   ASSERT_TRUE(WaitUntil([&] { return Own().Can(Ride); }));
   auto& mounts = RideManager::Instance()->UsableAmountSet;
   ASSERT_TRUE(mounts.empty());
+
   auto& far = **std::ranges::find_if(Server().fighters, [](auto* fighter) { return fighter->info.RideInfo.CanRide; });
   Own().Place(far.Pos() + Vector3{0, 0, 1});
   Own().AnnouncePose();
@@ -176,6 +179,7 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   auto mount = mounts[0];
   Click("DriveBtn");
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
+
   Vector3 start = mount->node->Position();
   for (int i = 0; i < 7; ++i) {
     MeManager::Instance()->TryMove({0, 0, 1});
@@ -184,6 +188,7 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   EXPECT_EQ(Hero()->myAnimationController->myAnimator->CurrentState().name, "run_ride");
   EXPECT_TRUE(FindVisible("Step")) << "the dust";
   SavePicture("riding");
+
   MeManager::Instance()->Stop();
   Watch(0.7);
   OperRideEnd::DoOperation();
@@ -225,6 +230,7 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   auto& driver = **other;
   auto& third = **std::ranges::find_if(other + 1, all.end(), isOtherPlayer);
   ASSERT_TRUE(WaitUntil([&] { return driver.Can(Ride) && third.Can(Ride); })) << "they have landed, too";
+
   Own().Place(mount.Pos() + Vector3{0, 0, 1});
   Own().AnnouncePose();
   ASSERT_TRUE(WaitUntil([&] { return !RideManager::Instance()->UsableAmountSet.empty(); }, 1));
@@ -233,12 +239,14 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   EXPECT_EQ(MeManager::MainMoveCharacter(), Hero()) << "a passenger steers nobody else";
   EXPECT_EQ(driver.Ride(mount, -1, -1), 0) << "only the driver's seat is free";
   EXPECT_EQ(third.Ride(mount, -1, -1), ErrCode::SEAT_BUSY);
+
   Vector3 start = Hero()->node->Position();
   driver.GoTo(mount.Pos() + Vector3{0, 0, -4});
   Watch(0.5);
   SavePicture("sidecar");
   Watch(0.5);
   EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 1.5f);
+
   driver.EndAction(Ride, driver.EndInfoHere());
   Watch(0.3);
   EXPECT_TRUE(Does(mount.Id(), BeenRide) && Does(Own().Id(), Ride));
@@ -273,10 +281,12 @@ TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
   auto& foe = FoeBeside();
   foe.Place({-10, 0, -8});
   foe.AnnouncePose();
+
   auto arms = Server().All<sim::WeaponBody>();
   auto& box = **std::ranges::find(arms, kSupplyBox, &sim::WeaponBody::ClassId);
   auto things = [&] { return Server().All<sim::Pickup>().size(); };
   size_t before = things();
+
   Own().Place(box.Pos() + Vector3{0, 0, -1});
   Own().Face(Quaternion::Identity());
   Own().AnnouncePose();
@@ -291,6 +301,7 @@ TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
   EXPECT_FALSE(box.IsOnGround());
   EXPECT_GT(things(), before);
   EXPECT_FALSE(FindObject<MyGameObject>(box.Id())->Visible());
+
   Watch(26);
   SavePicture("plane");
   EXPECT_TRUE(WaitUntil([&] { return box.IsOnGround() && FindObject<MyGameObject>(box.Id())->Visible(); }, 4));
@@ -348,6 +359,7 @@ TEST_F(Training, EachPlaceDoesItsThing) {
                 {"springboard", {-17, 0, 5.5f}, 0, TrackMove, Vector3{-17, 0, 12}},
                 {"rope", {-5, 0, 12.5f}, 0, SkillTransfer, Vector3{4, 0, 13}},
                 {"remote control", {5, 0, 6.5f}, 0, Control}};
+
   Wait(1);
   for (auto& place : places) {
     SCOPED_TRACE(place.name);
@@ -360,6 +372,7 @@ TEST_F(Training, EachPlaceDoesItsThing) {
     EXPECT_TRUE(seen.contains(place.shows));
     EXPECT_LT(Vector3::Distance(Hero()->node->Position(), place.ends.value_or(Own().Pos())), 0.5f);
   }
+
   Stands({-9.5f, 0, -6}, kHammer, 5);
   Watch(0.2);
   EXPECT_FALSE(Hero()->myEquipAgent->myWeapon) << "the bin takes it";
@@ -396,6 +409,7 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
                  {kButterflyNet, 1.5f, 2, KnockFly, 6.3f},
                  {kNurseBee, 4, 1, WeaponPartStay, 4},
                  {kToyBow, 5, 1, ArrowHook, 5}};
+
   for (auto& with : weapons) {
     SCOPED_TRACE(with.weapon);
     auto& dummy = Stands({-1.5f, 0, -4}, with.weapon, with.gap);
@@ -514,6 +528,7 @@ TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
   dummy.AnnouncePose();
   Server().Spawn(kDummy, {3, 0, 0});  // nearer
   Watch(0.3);
+
   auto button = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(button, kThumb);
   Watch(0.1);
@@ -526,6 +541,7 @@ TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
   }
   EXPECT_LT(Hero()->node->Forward().x, -0.9f);
   EXPECT_LT(dummy.self.HpPercent(), 1);
+
   Input::Release(kThumb);
   for (int i = 0; i < 15; ++i) {
     Steer({1, 0, 0});

@@ -63,6 +63,7 @@ TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
         if (round % 2) Wait(0.4);
       }
     }
+
     auto rest = Here();
     Wait(2);
     EXPECT_LT(Vector3::Distance(Here(), rest), 0.01f);
@@ -319,6 +320,7 @@ TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
   Step();
   DragTo(attack + Vector2(0, 80));
   ASSERT_TRUE(Marks());
+
   auto beam = [] { return Marks()->myMain->node->Find("Beam")->Scale().z; };
   auto ring = [] { return Marks()->myTrack->node->Find("Ring")->Scale().x; };
   EXPECT_GT(ring(), 2.5f);
@@ -327,6 +329,7 @@ TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
   EXPECT_NEAR(ring(), 1.6f * 1.4f, 0.01f) << "the charged weapon is larger";
   EXPECT_FALSE(Marks()->IsRefused());
   SavePicture("aim_charged");
+
   DragTo(attack + Vector2(GroundDirection(1, 0).x > 0 ? 80 : -80, 0));
   EXPECT_NEAR(beam(), 6.7f, 0.5f) << "up to the fountain";
   Input::Release();

@@ -103,10 +103,12 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
     server.DropConnections();
   else
     server.DropGameConnections();
+
   for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
     Wait(1);
     if (FindVisible("ConfirmDialog/ConfirmBtn") && !MyGame::Instance()) Click("ConfirmDialog/ConfirmBtn");
   }
+
   EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
   if (stage == Untold && !bothLinks) return;  // his way into the match is still to come

@@ -101,6 +101,7 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
     int32_t had = MeOnServer().GetCollectionAmount(kNextTicket);
     int32_t rollId = result->gameId;
     auto* rollWindow = FindVisible("BossChallengeCompletePanel");
+
     if (hindrance == AnotherWindow) WindowManager::Instance()->Popup("PlayerBagPanel");
     if (hindrance == NoWindow) WindowManager::Instance()->CloseAll();
     if (hindrance == NoLink) server.MisbehaveOnce(MsgType::PLAYER_GET_ROLL_REWARD_RESULT, ServerFront::Missing);
@@ -113,6 +114,7 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
       Click("GetBtn");
       Wait(0.5);
     }
+
     for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(player->GetCollectionAmount(kNextTicket), had + 1);
     if (hindrance == AnotherWindow) {
       CloseWindowsAbove(rollWindow);
@@ -170,12 +172,14 @@ TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSee
   ASSERT_TRUE(other.JoinMatch() && third.JoinMatch() && WaitUntilPlaying());
   Mine().Finish(0);
   ASSERT_TRUE(WaitForScene("GameComplete"));
+
   auto roll = sim::Filled<PlayerRollRewardRequest>([&](auto& req) { req.Id = result->gameId; });
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_ROLL_REWARD, roll).errCode, 0);
   auto winner = [](OtherMatchClient& who) {
     return who.LastPush(MsgType::PLAYER_GET_ROLL_REWARD_RESULT).To<PlayerRollRewardResultMsg>().WinPlayer;
   };
+
   Wait(15);
   EXPECT_EQ(winner(other), 0);
   MySceneManager::Instance()->EnterLobbyScene();
@@ -184,6 +188,7 @@ TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSee
   Wait(20);
   EXPECT_EQ(winner(other), 0) << "the third may still come";
   ASSERT_TRUE(WaitUntil([&] { return winner(other) > 0; }, 40));
+
   EXPECT_EQ(RollRewardManager::Instance()->RollDict.size(), 2u);
   EXPECT_EQ(third.SendRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
   EXPECT_EQ(winner(third), winner(other));

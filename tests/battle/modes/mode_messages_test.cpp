@@ -85,6 +85,7 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
     Wait(0.3);
     return bought;
   };
+
   MyFighter().SetMoney(20);
   EXPECT_FALSE(buys());
   Put(shop.Pos());
@@ -92,6 +93,7 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
   shop.SetOpen(false);
   EXPECT_FALSE(buys());
   EXPECT_FALSE(MeManager::MainStore()->myStoreEntity()->Enable);
+
   shop.SetOpen(true);
   EXPECT_TRUE(buys());
   auto& hero = Shown(MyFighter());
@@ -219,6 +221,7 @@ TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) 
   int32_t meadow = grid.Vector2Grid({3, 0, 6});
   game.AddMiniMapEnt(2, kHammer, {});
   Wait(0.2);
+
   auto pickable = [] { return Hero()->myPickAgent && Hero()->myPickAgent->myPickableObj; };
   const struct {
     int32_t code;
@@ -249,6 +252,7 @@ TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) 
        }),
        [&] { return Me().Score() == score - 1 && !AwardManager::Instance()->PunishDict.empty(); }},
   };
+
   for (auto& [code, msg, effect] : cases) {
     SCOPED_TRACE(MsgType::ToString(code));
     EXPECT_FALSE(effect());

@@ -201,6 +201,7 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   ASSERT_TRUE(WaitUntil([] { return FindVisible("StartCountdown") && FindVisible("C4Icon"); }, 2));
   SavePicture("bomb_freeze");
   EXPECT_GT(Camera().offset.x, 0);
+
   ASSERT_TRUE(WaitUntilPlaying());
   Puts(MyFighter(), {12, 0, 10});
   Wait(0.5);
@@ -213,11 +214,13 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
   EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19");
+
   Restart();
   Click("EnterBtn");
   ASSERT_TRUE(WaitFor("Clock/CountdownUI"));
   Wait(0.2);
   EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
+
   ASSERT_TRUE(WaitUntil([] { return World::Find("Blast(Clone)") || World::Find("Blast"); }, 21));
   Wait(0.1);
   SavePicture("bomb_blast");
@@ -225,6 +228,7 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(2);
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
   SavePicture("bomb_won");
+
   int32_t bomb = InfoOf<GameInfoTeamC4>(MainGame())->C4ClassID;
   EXPECT_TRUE(std::ranges::none_of(MainGame().EntityDict(), [&](auto& entry) {
     return entry.second->_ClassID == bomb;
@@ -233,6 +237,7 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
       [] { return FindVisible("StartCountdown") && !FindVisible("WinObj") && !FindVisible("ScorePanel"); }, 4));
   EXPECT_TRUE(WaitUntil([] { return FindVisible("StoreMenu"); }, 2)) << "again";
   EXPECT_FALSE(FindVisible("NumberSlot/Number")) << "the new round heals nobody";
+
   Mine().Announce(MsgType::GAME_EXCHANGE_ROLE);
   EXPECT_TRUE(WaitUntil([] { return Camera().offset.x < 0; }, 1));
 }
@@ -297,6 +302,7 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_LT(Camera().roll, 30);
   EXPECT_TRUE(heard.contains("kick_off"));
   SavePicture("ball_entrance");
+
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 10));
   StopRobots();
   ASSERT_TRUE(WaitUntilPlaying() && RunTo({0, 0, 0}));
@@ -495,19 +501,23 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   EXPECT_EQ(TextOf("WaitObj/NumText"), "2");
   Wait(3);
   SavePicture("relay_waiting");
+
   Kills(*Mine().SeatOf(101)->fighter);
   Wait(3.2);
   StopRobots();
   EXPECT_EQ(TextOf("WaitObj/NumText"), "1");
+
   Kills(*Mine().SeatOf(102)->fighter);
   EXPECT_TRUE(FindVisible("ComingObj") && FindVisible("CountDownObj"));
   ASSERT_TRUE(WaitUntilPlaying());
   Step();
   EXPECT_FALSE(FindVisible("StatusObj") || FindVisible("CountDownObj") || FindVisible("ObserveUI"));
   ASSERT_TRUE(WaitUntil([] { return !FindVisible("Common/Background"); }, 10));
+
   Mine().Add<sim::Fighter>(kScooter, Pose{}, 0);
   Wait(0.3);
   EXPECT_FALSE(FindVisible("Common/Background")) << "a scooter doesn't step in";
+
   Kills(MyFighter());
   EXPECT_TRUE(FindVisible("DieObj") && FindVisible("ObserveUI"));
   Mine().Finish(1);

@@ -191,6 +191,7 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
     Wait(0.3);
     return controller->myAnimator->CurrentState().name;
   };
+
   for (auto [moveDir, state] :
        {std::pair{kEast, "run_right"}, {-kEast, "run_left"}, {-kNorth, "run_back"}, {kNorth, "run"}}) {
     controller->OnRun(moveDir, kNorth, 4);
@@ -202,6 +203,7 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   controller->ResetAnimatorState();
   controller->OnStop();
   EXPECT_EQ(shown(), "idle");
+
   controller->OnDie(kEast, false);
   Wait(3);
   EXPECT_EQ(shown(), "dieRight");
@@ -217,11 +219,13 @@ TEST_F(CharacterObject, TheMarkOfItsSideHidesForEachReason) {
     Step();
     return mark->Child("Content")->IsActive();
   };
+
   EXPECT_TRUE(shown());
   hero->HideAttachUI(mark, true);
   hero->HideAttachUI(this, true);
   hero->HideAttachUI(mark, false);
   EXPECT_FALSE(shown());
+
   auto death = New<DieActionEntity>();
   death->Cookie = 1;
   death->RelativeStartTime = game->GetRelativeTime();
@@ -243,6 +247,7 @@ TEST_F(CharacterObject, SoundsYieldToVoicesAndDoNotRepeat) {
     voice.PlaySound(type, -1, false, priority);
     return played == 1;
   };
+
   EXPECT_TRUE(plays(Damage, Normal));
   Wait(1.5);
   EXPECT_FALSE(plays(Damage, Normal));

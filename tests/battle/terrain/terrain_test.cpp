@@ -114,6 +114,7 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
   auto mate = AddHero()->myCharacterEntity();
   auto enemy = AddHero({}, 1)->myCharacterEntity();
   auto& grass = *GrassManager::Instance();
+
   using enum GrassState;
   struct {
     bool enters;
@@ -123,6 +124,7 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
   } rows[] = {{true, enemy, here, Show, Hide},  {true, me, there, Fade, Hide},    {true, mate, here, Fade, Fade},
               {false, mate, here, Fade, Hide},  {true, enemy, there, Fade, Fade}, {false, me, there, Show, Hide},
               {false, enemy, here, Show, Hide}, {false, enemy, there, Show, Show}};
+
   for (auto& row : rows) {
     SCOPED_TRACE(&row - rows);
     if (row.enters)
@@ -168,15 +170,18 @@ TEST_F(Meadow, TheMousePaintsOneMarkerACellAndTheyMoveWithTheGrid) {
     Input::Release();
     Wait(0.1);
   };
+
   paint();
   ASSERT_EQ(markers().size(), 1u);
   EXPECT_EQ(markers()[0]->myIndex, static_cast<int32_t>(GridTerrainType::Water));
+
   Input::SetKeyHeld(KeyCode::D, true);
   Wait(0.8);
   Input::SetKeyHeld(KeyCode::D, false);
   paint();
   ASSERT_EQ(markers().size(), 2u);
   EXPECT_EQ(markers()[1]->node->Position() - markers()[0]->node->Position(), (Vector3{4, 0, 0}));
+
   tool.Get<GridTerrainConfig>()->gridHeight = 3;
   tool.Get<GridTerrainConfig>()->gridClassId = 0;
   paint();

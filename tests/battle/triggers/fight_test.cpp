@@ -186,6 +186,7 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
       "SpeekTrigger": {"myContent": "confirm"},
       "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
+
   auto expect = [](bool lasts) {
     for (auto* name : {"Taken", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
     EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Taken", &Node::name),
@@ -193,6 +194,7 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
     EXPECT_EQ(FindVisible("Pad") == nullptr, lasts);
     EXPECT_EQ(FindVisible(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
   };
+
   expect(false);
   auto run = TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
   Wait(0.5);

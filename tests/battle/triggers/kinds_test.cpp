@@ -242,9 +242,11 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
   hero->myMoveAgent->SetRotation(Quaternion::Euler(0, 110, 0));
   skill->mySkillEntity()->TargetPos = {4, 0, -2};
   Wait(2);
+
   constexpr std::string_view kFolder = "bundles/prefabs/trigger/";
   // These need the screen of a match or a status, or leave their piece behind and are over at once.
   constexpr int32_t kNeedMore[] = {1123, 1216, 1218, 1221, 1228, 1328};
+
   int samples = 0;
   for (auto& path : ResourcesManager::Instance().PathsBelow(kFolder)) {
     int32_t id = std::atoi(path.c_str() + kFolder.size());

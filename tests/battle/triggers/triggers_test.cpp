@@ -167,7 +167,7 @@ TEST_F(Effects, ChoicesStartWhatFits) {
       R"("WrapFactionTrigger": {"myMeTrigger": "@Mark/a", "myEnemyTrigger": "@Mark/b", "myFactionSource": "ParamSourceFaction"})";
   auto shared = TriggerParams::Of({{"track", Text("old")}});
   for (
-      auto& one : std::vector<Case>{
+      auto& choice : std::vector<Case>{
           {condition, TriggerParams::Of({{"n", 7}}), "b"},
           {condition, TriggerParams::Of({{"n", Text("12")}}), "a"},
           {condition, TriggerParams::Of({{"n", 0}}), ""},
@@ -198,8 +198,8 @@ TEST_F(Effects, ChoicesStartWhatFits) {
           {R"("WrapMultiTrackTrigger": {"myTrigger": "@Mark/a"})", {}, ""},
           {R"("WrapMultiTrackTrigger": {"myTracks": ["new"], "myTrigger": "@Mark/a"})", shared, "a"},
       }) {
-    EXPECT_EQ(bool(Play(one.triggers, one.param)), one.runsOn) << one.triggers;
-    EXPECT_EQ(Marks(), one.started) << one.triggers;
+    EXPECT_EQ(bool(Play(choice.triggers, choice.param)), choice.runsOn) << choice.triggers;
+    EXPECT_EQ(Marks(), choice.started) << choice.triggers;
   }
   EXPECT_EQ(shared->Get<Text>("track"), "new");
   Play(R"("WrapSourceTargetTrigger": {"myTrigger": "@Mark/a"})");
@@ -439,13 +439,14 @@ TEST_F(Effects, AWeaponGrowsAtItsSkillsPaceAlsoWhenThatIsNone) {
   struct Case {
     float speed, from, seconds;
   };
-  for (auto one : {Case{2, 1, 0.5f}, {0, 1, 1}, {1, 2, 1}}) {
+  for (auto row : {Case{2, 1, 0.5f}, {0, 1, 1}, {1, 2, 1}}) {
     Cast();
     float size = weapon->node->LocalScale().x;
-    skill->mySkillEntity()->Speed = one.speed;
-    Play(fmt::format(R"("WeaponScaleTrigger": {{"myFromScale": {}, "myToScale": 2, "myDuration": 1}})", one.from));
-    Wait(one.seconds / 2);
-    EXPECT_NEAR(weapon->node->LocalScale().x / size, 1.5f, 0.12f) << one.speed;
+    skill->mySkillEntity()->Speed = row.speed;
+    Play(fmt::format(R"("WeaponScaleTrigger": {{"myFromScale": {}, "myToScale": 2, "myDuration": 1}})",
+                     row.from));
+    Wait(row.seconds / 2);
+    EXPECT_NEAR(weapon->node->LocalScale().x / size, 1.5f, 0.12f) << row.speed;
   }
 }
 
@@ -483,6 +484,7 @@ TEST_F(Effects, WrapsFindAControllerAndAMount) {
     a.BeenControlCharacterId = enemyId;
     a.BeenControlActionCookie = 2;
   });
+
   Play(R"("WrapBeenControlTrigger": {"myTrigger": "@Mark/a"})");
   ASSERT_EQ(Marks(), "a");
   EXPECT_EQ(lastSource(), enemy->node);
@@ -578,12 +580,14 @@ TEST_F(Effects, TheServerStartsAndEndsASkillsEffectsAndNamesItsAssistant) {
     msg.SkillPos = {1, 0, 2};
     msg.SkillRot = Quaternion::Identity();
   });
+
   for (int twice = 0; twice < 2; ++twice) {
     BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_START, start);
     Wait(0.5);
   }
   EXPECT_EQ(shields(), 1);
   EXPECT_AT(cast.node->Position(), 1, 0, 2);
+
   BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_END,
                      BareMatch::MakeRecord<GameIntListMsg>([&](auto& msg) { msg.ValList = {lastId, 3}; }));
   Wait(0.5);
