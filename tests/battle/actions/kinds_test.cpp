@@ -327,61 +327,62 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
   };
   AddEntity(MakeEntity(kWeapon, kHammer));
   AddEntity(MakeEntity(kOther, kHelmet));
-  Pair pairs[] = {{"control",
-                   [] {
-                     StartAction<BeenControlActionEntity>(kEnemy, 2, [](auto& a) {
-                       a.ControllerId = kHero;
-                       a.ControlActionCookie = 1;
-                     });
-                     StartAction<ControlActionEntity>(kHero, 1, [](auto& a) {
-                       a.BeenControlCharacterId = kEnemy;
-                       a.BeenControlActionCookie = 2;
-                     });
-                     EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
-                   },
-                   kEnemy, true},
-                  {"attach",
-                   [] {
-                     StartAction<AttachedActionEntity>(kEnemy, 2, [](auto& a) {
-                       a.SourceInfo.Id = kHero;
-                       a.AttachActionCookie = 1;
-                     });
-                     StartAction<AttachActionEntity>(kHero, 1, [](auto& a) {
-                       a.TargetId = kEnemy;
-                       a.AttachedActionCookie = 2;
-                     });
-                   },
-                   kEnemy, true},
-                  {"catch",
-                   [] {
-                     StartAction<CatchCharacterActionEntity>(kHero, 1, [](auto& a) { a.CatchedCharacterId = kEnemy; });
-                     StartAction<CatchedActionEntity>(kEnemy, 2, [](auto& a) {
-                       a.CatchCharacterId = kHero;
-                       a.CatchCookie = 1;
-                     });
-                   },
-                   kEnemy, false},
-                  {"spare",
-                   [] {
-                     StartAction<SpareWeaponActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-                     StartAction<WeaponSparedActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
-                   },
-                   kWeapon, true},
-                  {"cover",
-                   [] {
-                     StartAction<CoveredActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-                     StartAction<WeaponCoverActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
-                   },
-                   kWeapon, true},
-                  {"accessory",
-                   [] {
-                     StartAction<WearAccessoryActionEntity>(kHero, 1, [](auto& a) { a.AccessoryId = kOther; });
-                     StartAction<AccessoryWearedActionEntity>(kOther, 2, [](auto& a) {
-                       a.CharacterId = kHero;
-                       a.WearCookie = 1;
-                     });
-                   },
-                   kOther, false}};
+  Pair pairs[] = {
+      {"control",
+       [] {
+         StartAction<BeenControlActionEntity>(kEnemy, 2, [](auto& record) {
+           record.ControllerId = kHero;
+           record.ControlActionCookie = 1;
+         });
+         StartAction<ControlActionEntity>(kHero, 1, [](auto& record) {
+           record.BeenControlCharacterId = kEnemy;
+           record.BeenControlActionCookie = 2;
+         });
+         EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
+       },
+       kEnemy, true},
+      {"attach",
+       [] {
+         StartAction<AttachedActionEntity>(kEnemy, 2, [](auto& record) {
+           a.SourceInfo.Id = kHero;
+           record.AttachActionCookie = 1;
+         });
+         StartAction<AttachActionEntity>(kHero, 1, [](auto& record) {
+           record.TargetId = kEnemy;
+           record.AttachedActionCookie = 2;
+         });
+       },
+       kEnemy, true},
+      {"catch",
+       [] {
+         StartAction<CatchCharacterActionEntity>(kHero, 1, [](auto& record) { record.CatchedCharacterId = kEnemy; });
+         StartAction<CatchedActionEntity>(kEnemy, 2, [](auto& record) {
+           record.CatchCharacterId = kHero;
+           record.CatchCookie = 1;
+         });
+       },
+       kEnemy, false},
+      {"spare",
+       [] {
+         StartAction<SpareWeaponActionEntity>(kHero, 1, [](auto& record) { record.WeaponId = kWeapon; });
+         StartAction<WeaponSparedActionEntity>(kWeapon, 2, [](auto& record) { record.CharacterId = kHero; });
+       },
+       kWeapon, true},
+      {"cover",
+       [] {
+         StartAction<CoveredActionEntity>(kHero, 1, [](auto& record) { record.WeaponId = kWeapon; });
+         StartAction<WeaponCoverActionEntity>(kWeapon, 2, [](auto& record) { record.CharacterId = kHero; });
+       },
+       kWeapon, true},
+      {"accessory",
+       [] {
+         StartAction<WearAccessoryActionEntity>(kHero, 1, [](auto& record) { record.AccessoryId = kOther; });
+         StartAction<AccessoryWearedActionEntity>(kOther, 2, [](auto& record) {
+           record.CharacterId = kHero;
+           record.WearCookie = 1;
+         });
+       },
+       kOther, false}};
   for (auto& pair : pairs) {
     SCOPED_TRACE(pair.name);
     pair.start();
@@ -554,55 +555,55 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   Arm(kHero, kWeapon, 10);
   Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
   Boost(kHero, 2, PropType::MaxHp, 1000);
-  StartAction<ScaleActionEntity>(kHero, 3, [](auto& a) {
-    a.Time = 9;
-    a.ScaleLevel = 2;
+  StartAction<ScaleActionEntity>(kHero, 3, [](auto& record) {
+    record.Time = 9;
+    record.ScaleLevel = 2;
   });
-  StartAction<PassiveBuffActionEntity>(kHero, 4, [](auto& a) {
-    a.ActionType = MyActionType::Status;
-    a.Hp = 50;
-    a.Anger = 7;
+  StartAction<PassiveBuffActionEntity>(kHero, 4, [](auto& record) {
+    record.ActionType = MyActionType::Status;
+    record.Hp = 50;
+    record.Anger = 7;
   });
-  StartAction<ChargeProtectActionEntity>(kHero, 5, [](auto& a) {
-    a.Time = 9;
-    a.MaxProtectValue = 400;
-    a.ChargeTime = 4;
+  StartAction<ChargeProtectActionEntity>(kHero, 5, [](auto& record) {
+    record.Time = 9;
+    record.MaxProtectValue = 400;
+    record.ChargeTime = 4;
   });
-  StartAction<WearAccessoryActionEntity>(kHero, 6, [](auto& a) { a.AccessoryId = kAccessory; });
-  StartAction<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) {
-    a.CharacterId = kHero;
-    a.WearCookie = 6;
+  StartAction<WearAccessoryActionEntity>(kHero, 6, [](auto& record) { record.AccessoryId = kAccessory; });
+  StartAction<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& record) {
+    record.CharacterId = kHero;
+    record.WearCookie = 6;
   });
 
-  StartAction<KnockBackActionEntity>(kPushed, 1, [](auto& a) {
-    a.Pos = {kPushed, 0, 0};
-    a.Dir = {0, 0, 1};
-    a.Speed = 3;
-    a.MaxLength = 9;
+  StartAction<KnockBackActionEntity>(kPushed, 1, [](auto& record) {
+    record.Pos = {kPushed, 0, 0};
+    record.Dir = {0, 0, 1};
+    record.Speed = 3;
+    record.MaxLength = 9;
   });
-  StartAction<SkillMoveActionEntity>(kDashing, 1, [](auto& a) {
-    a.StartPos = {kDashing, 0, 0};
-    a.Pos = {0, 0, 9};
-    a.Time = 3;
+  StartAction<SkillMoveActionEntity>(kDashing, 1, [](auto& record) {
+    record.StartPos = {kDashing, 0, 0};
+    record.Pos = {0, 0, 9};
+    record.Time = 3;
   });
-  StartAction<LinearFlyActionEntity>(kFlying, 1, [](auto& a) {
-    a.Rot = Quaternion::Identity();
-    a.Speed = 3;
-    a.Length = 9;
+  StartAction<LinearFlyActionEntity>(kFlying, 1, [](auto& record) {
+    record.Rot = Quaternion::Identity();
+    record.Speed = 3;
+    record.Length = 9;
   });
-  StartAction<DieActionEntity>(kDead, 1, [](auto& a) { a.SourceInfo.Id = kHero; });
-  StartAction<WeaponFlyActionEntity>(kThrown, 1, [](auto& a) {
-    a.Rot = Quaternion::Identity();
-    a.Speed = 3;
-    a.Dist = 9;
+  StartAction<DieActionEntity>(kDead, 1, [](auto& record) { a.SourceInfo.Id = kHero; });
+  StartAction<WeaponFlyActionEntity>(kThrown, 1, [](auto& record) {
+    record.Rot = Quaternion::Identity();
+    record.Speed = 3;
+    record.Dist = 9;
   });
 
   BeRidden();
   Ride(kRider, 0, 1);
-  StartAction<MoveActionEntity>(kEnemy, 2, [](auto& a) {
-    a.StartPos = {4, 0, 0};
-    a.Dir = {0, 0, 1};
-    a.Speed = 30000;
+  StartAction<MoveActionEntity>(kEnemy, 2, [](auto& record) {
+    record.StartPos = {4, 0, 0};
+    record.Dir = {0, 0, 1};
+    record.Speed = 30000;
   });
   Wait(1);
 

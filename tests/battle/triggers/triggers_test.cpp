@@ -443,8 +443,7 @@ TEST_F(Effects, AWeaponGrowsAtItsSkillsPaceAlsoWhenThatIsNone) {
     Cast();
     float size = weapon->node->LocalScale().x;
     skill->mySkillEntity()->Speed = row.speed;
-    Play(fmt::format(R"("WeaponScaleTrigger": {{"myFromScale": {}, "myToScale": 2, "myDuration": 1}})",
-                     row.from));
+    Play(fmt::format(R"("WeaponScaleTrigger": {{"myFromScale": {}, "myToScale": 2, "myDuration": 1}})", row.from));
     Wait(row.seconds / 2);
     EXPECT_NEAR(weapon->node->LocalScale().x / size, 1.5f, 0.12f) << row.speed;
   }
@@ -475,14 +474,14 @@ TEST_F(Effects, WrapsFindAControllerAndAMount) {
   int32_t heroId = hero->myEntity->Id;
   int32_t enemyId = enemy->myEntity->Id;
   auto lastSource = [&] { return marks.back().run->mySource; };
-  BareMatch::StartAction<BeenControlActionEntity>(enemyId, 2, [&](auto& a) {
-    a.ControllerId = heroId;
-    a.ControlActionCookie = 1;
+  BareMatch::StartAction<BeenControlActionEntity>(enemyId, 2, [&](auto& record) {
+    record.ControllerId = heroId;
+    record.ControlActionCookie = 1;
   });
-  BareMatch::StartAction<ControlActionEntity>(heroId, 1, [&](auto& a) {
-    a.Time = -1;
-    a.BeenControlCharacterId = enemyId;
-    a.BeenControlActionCookie = 2;
+  BareMatch::StartAction<ControlActionEntity>(heroId, 1, [&](auto& record) {
+    record.Time = -1;
+    record.BeenControlCharacterId = enemyId;
+    record.BeenControlActionCookie = 2;
   });
 
   Play(R"("WrapBeenControlTrigger": {"myTrigger": "@Mark/a"})");
@@ -495,11 +494,12 @@ TEST_F(Effects, WrapsFindAControllerAndAMount) {
 
   Play(R"("WrapBeenRideTrigger": {"myTrigger": "@Mark/c"})");
   Wait(0.2);
-  BareMatch::StartAction<BeenRideActionEntity>(enemyId, 4, [](auto& a) { a.RiderIds = a.RideActionCookies = {0}; });
-  BareMatch::StartAction<RideActionEntity>(heroId, 3, [&](auto& a) {
-    a.Time = -1;
-    a.BeenRideCharacterId = enemyId;
-    a.BeenRideActionCookie = 4;
+  BareMatch::StartAction<BeenRideActionEntity>(enemyId, 4,
+                                               [](auto& record) { record.RiderIds = record.RideActionCookies = {0}; });
+  BareMatch::StartAction<RideActionEntity>(heroId, 3, [&](auto& record) {
+    record.Time = -1;
+    record.BeenRideCharacterId = enemyId;
+    record.BeenRideActionCookie = 4;
   });
   Wait(0.2);
   ASSERT_EQ(Marks(), "c");
@@ -510,11 +510,11 @@ TEST_F(Effects, TheFasterTheSourceSpinsTheLongerItsTrailAndTheHigherItsSound) {
   auto run = Play(R"("AudioSource": {"clip": "effect/whirl"}, "SoundSpeedByRotateTrigger": {"myBaseSpeed": 400},
     "AttachObjectTrigger": {"myObjPrefeb": "Blade"}, "children": [{"name": "Blade", "active": false, "WeaponTrail": {},
       "XWeaponTrailParamBySourceRotate": {"myBaseSpeed": 200, "myMaxSpeed": 1000, "myBaseMaxFrame": 4, "myTopMaxFrame": 12}}])");
-  BareMatch::StartAction<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& a) {
-    a.ActionType = MyActionType::Turn;
-    a.TurnSpeed = 600;
-    a.Angle = 3600;
-    a.SourceRot = Quaternion::Identity();
+  BareMatch::StartAction<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& record) {
+    record.ActionType = MyActionType::Turn;
+    record.TurnSpeed = 600;
+    record.Angle = 3600;
+    record.SourceRot = Quaternion::Identity();
   });
   Wait(0.2);
   EXPECT_EQ(run.GetNode()->Get<AudioSource>()->pitch, 1.5f);
