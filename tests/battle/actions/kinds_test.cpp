@@ -344,7 +344,7 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
       {"attach",
        [] {
          StartAction<AttachedActionEntity>(kEnemy, 2, [](auto& record) {
-           a.SourceInfo.Id = kHero;
+           record.SourceInfo.Id = kHero;
            record.AttachActionCookie = 1;
          });
          StartAction<AttachActionEntity>(kHero, 1, [](auto& record) {
@@ -591,7 +591,7 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
     record.Speed = 3;
     record.Length = 9;
   });
-  StartAction<DieActionEntity>(kDead, 1, [](auto& record) { a.SourceInfo.Id = kHero; });
+  StartAction<DieActionEntity>(kDead, 1, [](auto& record) { record.SourceInfo.Id = kHero; });
   StartAction<WeaponFlyActionEntity>(kThrown, 1, [](auto& record) {
     record.Rot = Quaternion::Identity();
     record.Speed = 3;
