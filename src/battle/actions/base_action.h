@@ -3,8 +3,8 @@
 // (model/character_actions.h and its neighbours). A kind of action overrides the steps that it needs, and has a row in
 // the table of action_factory.cpp.
 //
-// Whether it ends or is dropped, its effect ends and the view that it has turned comes back. Once that has been told,
-// it listens to nothing any more, and a Weak of it reads as none.
+// When an action ends or is dropped, its effect ends, and cameras that it has turned to another object come back. Once
+// its end has been told, the action listens to nothing any more, and a Weak of it is null.
 
 #include "battle/control/me_manager.h"
 #include "battle/triggers/effect_handle.h"
@@ -104,6 +104,7 @@ class CharacterAction : public BaseAction {
  protected:
   void AwakeImpl() override;
 };
+
 class WeaponAction : public BaseAction {
  public:
   Weak<Weapon> myWeapon;
@@ -111,6 +112,7 @@ class WeaponAction : public BaseAction {
  protected:
   void AwakeImpl() override;
 };
+
 class AccessoryAction : public BaseAction {
  public:
   Weak<Accessory> myAccessory;
@@ -130,6 +132,7 @@ class TimedAction : public CharacterAction {
   float myTime = 0;
   int64_t myStartTime = 0;
 };
+
 class CharacterTimedAction : public TimedAction {
  protected:
   void StartImpl() override;
@@ -154,12 +157,14 @@ class ActionListInAction : public BaseAction {};
 struct IStatusAction {
   virtual ActionStatusType GetStatusType() const = 0;
 };
+
 struct IFilterDamageAction {
   Event<> OnProtectValueChanged;
   virtual void FilterDamage(int32_t damageValue) = 0;
   virtual int32_t GetShieldHp() const = 0;  // the share that is left, in fixed point
   virtual MyGameObject* GetObject() const = 0;
 };
+
 struct IPositionAction {  // goes on from where a transfer has put it, by the record that replaces its own
   virtual void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) = 0;
 };

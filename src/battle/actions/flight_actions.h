@@ -27,6 +27,7 @@ class WeaponFlyAction : public WeaponAction, public IPositionAction {
   Weak<MyGameObject> myTarget;  // the weapon flies towards it; null: straight ahead
   float myHeight = 0;           // world units from the ground to where the flight starts
 };
+
 // The weapon has caught a character or another weapon.
 class WeaponCatchAction : public TimedAction {
  public:
@@ -39,6 +40,7 @@ class WeaponCatchAction : public TimedAction {
   void SetHolding(bool holding);
   bool myHoldsCharacter = false;
 };
+
 // The weapon hops from somebody to the place where it will lie.
 class WeaponDropAction : public TimedAction {
   void StartImpl() override;
@@ -47,6 +49,7 @@ class WeaponDropAction : public TimedAction {
   ActionRecord<WeaponDropActionEntity> myWeaponDropActionEntity{this};
   Pose myPlace;  // pose in which the weapon lies after the flight
 };
+
 // A weapon has caught this character or weapon, and carries it in its catch slot. A caught weapon isn't seen there.
 class CatchedByWeaponAction : public CharacterAction, public IPositionAction {
  public:
@@ -75,6 +78,7 @@ class WeaponPartAction : public WeaponAction, public IWeaponPartPosAction {
   void ClearOnDestroy() override;
   Weak<Node> myFlyPart;
 };
+
 class WeaponPartFlyAction : public WeaponPartAction {
  public:
   Vector3 GetPartPos() override;
@@ -89,6 +93,7 @@ class WeaponPartFlyAction : public WeaponPartAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   Quaternion myRot = Quaternion::Identity();
 };
+
 // The part flies at a character, and turns to him wherever he goes.
 class WeaponPartFlyTraceAction : public WeaponPartFlyAction {
  public:
@@ -99,6 +104,7 @@ class WeaponPartFlyTraceAction : public WeaponPartFlyAction {
   void StartImpl() override;
   Weak<MyCharacter> myTraceCharacter;
 };
+
 // The base of kinds that reckon the place and the rotation of the part together.
 class PosedWeaponPartAction : public WeaponPartAction {
  public:
@@ -108,6 +114,7 @@ class PosedWeaponPartAction : public WeaponPartAction {
  private:
   virtual PathPose CalcPos() const = 0;
 };
+
 // The part flies to a character and stays above him, to cure him.
 class WeaponPartStayAction : public PosedWeaponPartAction {
   void StartImpl() override;
@@ -117,6 +124,7 @@ class WeaponPartStayAction : public PosedWeaponPartAction {
   ActionRecord<WeaponPartStayActionEntity> myCureActionEntity{this};
   Weak<MyCharacter> myCureCharacter;
 };
+
 // The part sticks to an object, or to a place if there is no such object.
 class WeaponPartFixedAction : public WeaponPartAction {
  public:
@@ -129,6 +137,7 @@ class WeaponPartFixedAction : public WeaponPartAction {
   ActionRecord<WeaponPartFixedActionEntity> myFixedActionEntity{this};
   Weak<MyGameObject> myTarget;
 };
+
 // The part returns to the weapon.
 class WeaponPartBackAction : public PosedWeaponPartAction {
   void StartImpl() override;
@@ -156,9 +165,11 @@ class CatchedByWeaponPartAction : public CharacterAction, public IPositionAction
   double myPreEndStartTime = 0;
   Vector3 myPreEndFromPos;
 };
+
 class CatchedWithDamageByWeaponPartAction : public CatchedByWeaponPartAction {
   void StartImpl() override;
 };
+
 // The part holds fast somewhere, and pulls the weapon's owner there.
 class OwnerMoveByWeaponPartAction : public CharacterAction {
   void StartImpl() override;

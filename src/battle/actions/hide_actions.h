@@ -42,6 +42,7 @@ class GrassHideAction : public CharacterAction {
   ActionRecord<GrassHideActionEntity> myGrassHideActionEntity{this};
   Weak<Grass> myGrass;
 };
+
 class GridTerrainGrassHideAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;

@@ -17,6 +17,7 @@ class WearAccessoryAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+
 class AccessoryWearedAction : public AccessoryAction {
  public:
   ActionRecord<AccessoryWearedActionEntity> myWearedActionEntity{this};
@@ -40,6 +41,7 @@ class ItemMoveAction : public BaseAction {
   Weak<MyGameObject> myRelativeObj;
   std::optional<Vector3> myTargetPos;  // last known position of the target, in case that it goes
 };
+
 // The item flies along the path that its record describes.
 class ItemTrackAction : public BaseAction {
   void StartImpl() override;
@@ -47,6 +49,7 @@ class ItemTrackAction : public BaseAction {
   void ClearOnDestroy() override;
   ActionRecord<ItemTrackActionEntity> myTrackAction{this};
 };
+
 // The item sticks to the bone that is nearest to the hit.
 class ItemHookAction : public BaseAction {
   void StartImpl() override;
@@ -56,6 +59,7 @@ class ItemHookAction : public BaseAction {
   Vector3 myClosestOffset;
   Quaternion mySourceRot;
 };
+
 // The item, or weapon, is out of sight in a character's bag.
 class InBagAction : public BaseAction {
  public:
@@ -68,6 +72,7 @@ class InBagAction : public BaseAction {
   void ClearOnDestroy() override;
   void SetShown(bool shown);
 };
+
 class UseItemAction : public CharacterTimedAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -82,6 +87,7 @@ class BubbleFlyAction : public BaseAction, public IPositionAction {
   void UpdatePos(const Vector3& transferPos, const Ref<ActionEntity>& action) override;
   ActionRecord<BubbleFlyActionEntity> myBubbleFlyEntity{this};
 };
+
 // The bubble grows before the character who blows it.
 class BubbleScaleAction : public BaseAction {
   void UpdateImpl() override;

@@ -18,6 +18,7 @@ class TrackMoveAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
   ActionRecord<TrackMoveActionEntity> myTrackEntity{this};
 };
+
 // The object follows a recorded track from where it is, as for a jump.
 class AnimationMoveAction : public CharacterAction {
  public:
@@ -30,6 +31,7 @@ class AnimationMoveAction : public CharacterAction {
   Vector3 StartPos, PrePos;
   std::optional<float> myEndStartTime;  // seconds since the start when the track ended; empty while it runs
 };
+
 // The same, but the track tells places of the world, wherever the object was before.
 class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;
@@ -37,6 +39,7 @@ class AnimationGlobalMoveAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionRecord<AnimationGlobalMoveActionEntity> myActionEntity{this};
 };
+
 // A skill moves its caster.
 class SkillMoveAction : public CharacterAction, public IPositionAction {
   void StartImpl() override;
@@ -48,6 +51,7 @@ class SkillMoveAction : public CharacterAction, public IPositionAction {
   Vector3 myPrePos;
   double StartTime = 0;
 };
+
 // The object flies to another one, wherever that goes.
 class MoveToTargetAction : public CharacterAction {
   void StartImpl() override;
@@ -69,11 +73,13 @@ class DriftingActionBase : public CharacterAction {
  private:
   Weak<DriftingEffect> myDriftingEffect;
 };
+
 class DriftingAction : public DriftingActionBase {
   void StartImpl() override;
   void UpdateImpl() override;
   ActionRecord<DriftingActionEntity> myDriftEntity{this};
 };
+
 // A drift that stops at walls.
 class NavDriftingAction : public DriftingActionBase {
   void StartImpl() override;
@@ -98,9 +104,11 @@ class KnockBackAction : public CharacterAction {
   Vector3 myPrePos;
   double myStartTime = 0;
 };
+
 class AdditionKnockBackAction : public KnockBackAction {
   void StartImpl() override;
 };
+
 // The object falls off the map, or into a pit.
 class FallAction : public CharacterAction {
   void StartImpl() override;
@@ -114,6 +122,7 @@ class FallAction : public CharacterAction {
   Quaternion myOwnRot = Quaternion::Identity();  // rotation that a thrown weapon had before it fell
   bool myPausedCamera = false;
 };
+
 // The character has been knocked flying. He follows a track, or flies straight on and spins.
 class LinearFlyAction : public CharacterAction, public IPositionAction {
   void StartImpl() override;
@@ -125,6 +134,7 @@ class LinearFlyAction : public CharacterAction, public IPositionAction {
   float myDist = 0;  // world units
   bool myHasTrack = false;
 };
+
 // The object is pulled to a centre, such as a vortex.
 class AttractedAction : public StatusAction {
   void StartImpl() override;
@@ -137,6 +147,7 @@ class AttractedAction : public StatusAction {
   double myPreCalcTime = 0;
   bool myAttractedEnd = false;  // the object has reached the centre
 };
+
 // Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 class TransferAction : public CharacterAction {
   void StartImpl() override;

@@ -72,6 +72,7 @@ class ProtectAction : public StatusAction, public IFilterDamageAction {
   void AddTriggerParam(TriggerParams& param) override;
   void UpdateShield();
 };
+
 // A shield that gains points while it lasts.
 class ChargeProtectAction : public ProtectAction {
  public:
@@ -83,6 +84,7 @@ class ChargeProtectAction : public ProtectAction {
   int32_t Charged() const;
   int32_t myPreValue = 0;
 };
+
 // The character walks about under a weapon that covers him, such as a box. That makes him slower.
 class CoveredAction : public CharacterAction {
   void StartImpl() override;
@@ -90,6 +92,7 @@ class CoveredAction : public CharacterAction {
   void Release() override;
   ActionRecord<CoveredActionEntity> myCoveredActionEntity{this};
 };
+
 // The character is caught in a bubble. He glides into its middle, and goes where it goes.
 class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   void StartImpl() override;
@@ -100,6 +103,7 @@ class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   double StartTime = 0;
   Vector3 StartPos;
 };
+
 class ScaredAction : public StatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -108,12 +112,14 @@ class InDeepWaterAction : public StatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+
 // A disabled object counts as gone for a while, such as a broken weapon of the map until another one comes.
 class DisableAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void SetEnabled(bool enabled);
 };
+
 class BlockTurnAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
@@ -132,6 +138,7 @@ class AdditionPropAction : public CharacterAction, public IStatusAction {
   ActionRecord<AdditionPropActionEntity> myPropEntity{this};
   float myPrePercent = -1;
 };
+
 // Gives the character the properties of one level of the table that LevelType names.
 class AdditionPropLevelAction : public CharacterTimedAction, public IStatusAction {
   void StartImpl() override;
@@ -139,6 +146,7 @@ class AdditionPropLevelAction : public CharacterTimedAction, public IStatusActio
   ActionStatusType GetStatusType() const override { return myLevelEntity->StatusType; }
   ActionRecord<AdditionPropLevelActionEntity> myLevelEntity{this};
 };
+
 // Gives the character something for good, such as health or a property.
 class PassiveBuffAction : public CharacterAction {
   void StartImpl() override;
@@ -154,6 +162,7 @@ class DirectionStatusAction : public StatusAction {
   void StartImpl() override;
   ActionRecord<DirectionStatusActionEntity> myDirectionEntity{this};
 };
+
 // The character is as strong, and so as big, as with some levels more.
 class ScaleAction : public CharacterTimedAction {
   void StartImpl() override;
@@ -171,6 +180,7 @@ class AttachAction : public StatusAction {
   ActionRecord<AttachActionEntity> myAttachEntity{this};
   Weak<MyCharacter> myTarget;
 };
+
 class AttachedAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override { EndImpl(false, nullptr); }

@@ -40,6 +40,7 @@ struct VisibleFlag {
     return wasShown != (hidingReasons == 0);
   }
 };
+
 // Reasons to hide the round shadow at a character's feet.
 struct CircleNodeVisibleFlag {
   static constexpr int32_t VISIBLE = 1 << 0;  // the character himself is hidden

@@ -131,6 +131,7 @@ struct AttackPosList {
   ::List<Weak<Node>> List;
   DESCRIBE(AttackPosList, List)
 };
+
 class MyGameInfoBall : public RecordHolder<MyGameInfo, GameInfoTeamBall> {
  public:
   List<Weak<MyPhyInfo>> myPhyList, myDefenceArea;

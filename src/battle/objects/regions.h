@@ -68,16 +68,19 @@ class FallRegionObject : public MyGameObject {
   Weak<MyFallRegionInfo> myFallRegionInfo;
   COMPONENT(FallRegionObject, MyGameObject, Optional, myFallRegionInfo)
 };
+
 class C4RegionObject : public MyGameObject {
  public:
   Weak<MyC4RegionInfo> myC4RegionInfo;
   COMPONENT(C4RegionObject, MyGameObject, Optional, myC4RegionInfo)
 };
+
 class DriftingRegionObject : public MyGameObject {
  public:
   Weak<MyDriftingRegionInfo> myDriftingRegionInfo;
   COMPONENT(DriftingRegionObject, MyGameObject, Optional, myDriftingRegionInfo)
 };
+
 class FactionRegionObject : public MyGameObject {
  public:
   Weak<MyFactionRegionInfo> myFactionRegionInfo;
@@ -92,6 +95,7 @@ class OperateObject : public MyGameObject {
   void DoStart() override;
   COMPONENT(OperateObject, MyGameObject, myHideForFaction, myVisibleObj)
 };
+
 class OperateSkillObject : public OperateObject {
  public:
   Weak<MyOperateSkillInfo> myOperateSkillInfo;
@@ -104,17 +108,20 @@ class MonsterSpawnObject : public MyGameObject {
   Ref<MonsterSpawnEntity> myMonsterSpawnEntity() const { return myEntity.As<MonsterSpawnEntity>(); }
   COMPONENT(MonsterSpawnObject, MyGameObject, Optional, myMonsterSpawnInfo)
 };
+
 class GarbageObject : public MyGameObject {
  public:
   Weak<MyGarbageInfo> myGarbageInfo;
   Ref<GarbageEntity> myGarbageEntity() const { return myEntity.As<GarbageEntity>(); }
   COMPONENT(GarbageObject, MyGameObject, Optional, myGarbageInfo)
 };
+
 class Exit : public MyGameObject {
  public:
   Weak<MyExitInfo> myGateInfo;
   COMPONENT(Exit, MyGameObject, Optional, myGateInfo)
 };
+
 class Portal : public MyGameObject {
  public:
   Weak<MyPortalInfo> myPortalInfo;

@@ -22,6 +22,7 @@ class WeaponNormal : public Weapon {
   Weak<MyWeaponInfo> myWeaponInfo;
   COMPONENT(WeaponNormal, Weapon, Optional, myWeaponInfo)
 };
+
 class WeaponCombo : public Weapon {
  public:
   Weak<MyWeaponComboInfo> myWeaponInfo;
