@@ -76,6 +76,7 @@ class BossService : public Service {
     auto& [player, match, line, msg] = result;
     auto outcome = msg.OtherData.As<GameBossChallengeCompleteData>();
     if (!outcome) return;
+
     auto record = New<BossChallengeData>();
     record->GameClassId = match.order.gameClassId;
     record->BossId = outcome->BossId;
@@ -87,9 +88,11 @@ class BossService : public Service {
     auto added = New<PlayerBossChallengeDataAddMsg>();
     added->DataList = {record};
     server->PushTo(player.Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
+
     // Whoever has fought a boss finds him unlocked from then on.
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
+
     bool hasPrize = outcome->Win && match.order.costId > 0;  // A match without a ticket (costId) brings none.
     if (!hasPrize) return;
     outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));

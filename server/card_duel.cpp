@@ -102,6 +102,7 @@ struct Duel {
     bool attacks = played.Type < YearMonsterSkillType::Defence;  // The kinds of attacks come first.
     bool onMonster = attacks != isMonsters;
     auto& target = onMonster ? *game->Monster : *game->Me;
+
     if (attacks) {
       int32_t blocked = std::min(target.Def, played.Value);
       target.Def -= blocked;

@@ -253,9 +253,11 @@ class ChatService : public Service {
     line->ChannelId = channel;
     line->Content = content;
     line->Time = LocalServer::Now();
+
     auto& log = LogOf(channel);
     log.push_back(line);
     if (log.Count() > Channels::GetChannelById(channel)->LogSize) log.RemoveAt(0);
+
     auto msg = New<ChatAddMessageMsg>();
     msg->ChannelID = channel;
     msg->MessageList = {line};
@@ -271,7 +273,8 @@ class ChatService : public Service {
     if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);  // the oldest one
 
     auto msg = New<PlayerChatPrivateRecieveMsg>();
-    auto& line = *(msg->Info = New<PlayerChatPrivateChatInfo>());
+    msg->Info = New<PlayerChatPrivateChatInfo>();
+    auto& line = *msg->Info;
     line.Id = lastId + 1;
     saved.PrivateLines[line.Id] = msg->Info;
     line.From = from;

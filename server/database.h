@@ -38,8 +38,7 @@ class Database {
   void Read(std::string_view part, const std::function<void(std::string_view key, std::string_view value)>& take);
   std::optional<std::string> ReadRow(std::string_view part, std::string_view key);
 
-  // All of them in one transaction, or none; false when they can't be written. Rows that hold this already cost
-  // nothing.
+  // Writes all rows in one transaction, or none: false when that fails. Rows that hold this already cost nothing.
   bool Write(const std::vector<Row>& rows);
   // Whether a write is going to succeed, as far as one can tell before: the last one did, and the disk has room.
   bool CanWrite();

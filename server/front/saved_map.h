@@ -176,11 +176,11 @@ class SavedMap<K, V>::ConstRecordIterator {
   using reference = const value_type&;
   using pointer = const value_type*;
   ConstRecordIterator() = default;
-  ConstRecordIterator(Inner place, Inner end) : myPlace(place), myEnd(end) { ReadEntry(); }
+  ConstRecordIterator(Inner position, Inner end) : myPosition(position), myEnd(end) { ReadEntry(); }
   reference operator*() const { return myEntry; }
   pointer operator->() const { return &myEntry; }
   ConstRecordIterator& operator++() {
-    ++myPlace;
+    ++myPosition;
     ReadEntry();
     return *this;
   }
@@ -189,13 +189,13 @@ class SavedMap<K, V>::ConstRecordIterator {
     ++*this;
     return old;
   }
-  bool operator==(const ConstRecordIterator& other) const { return myPlace == other.myPlace; }
+  bool operator==(const ConstRecordIterator& other) const { return myPosition == other.myPosition; }
 
  private:
   void ReadEntry() {
-    if (myPlace != myEnd) myEntry = {myPlace->first, myPlace->second.get()};
+    if (myPosition != myEnd) myEntry = {myPosition->first, myPosition->second.get()};
   }
-  Inner myPlace, myEnd;
+  Inner myPosition, myEnd;
   value_type myEntry{};
 };
 
