@@ -127,6 +127,7 @@ class TournamentService : public Service {
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
     if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
+
     // A minor is warned that his play time may end before the tournament. If he agrees, the client asks again without
     // this.
     bool wantsWarning = req.ValArray[1] != 0;
@@ -134,6 +135,7 @@ class TournamentService : public Service {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
+
     auto team = teams.Make(GameOf(*cup.info), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id;
@@ -182,6 +184,7 @@ class TournamentService : public Service {
     int32_t teamId = cup.TeamOf(player.Id);
     Require(teamId != 0 && !cup.IsInGame(teamId), ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);
     auto& team = cup.teams.at(teamId);
+
     if (operation == Giveup::kStartVote) {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
       int64_t end = LocalServer::Now() + kTimeToVote;
@@ -190,12 +193,14 @@ class TournamentService : public Service {
     }
     Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
     if (operation == Giveup::kQueryVote) return team.vote;
+
     Require(!team.vote->Votes.contains(player.Id), ErrCode::PLAYER_COMPETITION_TEAM_VOTE_DUPLICATE);
     bool agrees = operation == Giveup::kStartVote || req.ValArray[1] != 0;
     team.vote->Votes[player.Id] = agrees;
     for (int32_t id : team.players)
       if (LocalServer::IsSamplePlayer(id)) team.vote->Votes[id] = true;
     if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + kTimeToSeeVotes;
+
     auto msg = New<CompGiveupVoteInfoMsg>();
     msg->Info = team.vote;
     Tell(team, MsgType::PLAYER_COMPETITION_VOTE_INFO, msg);
@@ -302,6 +307,7 @@ class TournamentService : public Service {
       if (withTree) rep->GroupBriefLists.push_back(groups);
     }
     if (teamId == 0) return rep;
+
     // Pairs of a group's level and index, up to the group in which the team plays now.
     int32_t slot = cup.SlotOf(teamId);
     if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, GroupIndexOf(slot)};
@@ -319,9 +325,11 @@ class TournamentService : public Service {
   Ref<CompetitionGroupResponse> Group(const Tournament& cup, int32_t level, int32_t index) {
     Require(level >= 0 && level < cup.Levels() && index >= 0 && index < 1 << level, ErrCode::COMPETITION_INDEX_WRONG);
     auto rep = New<CompetitionGroupResponse>();
-    auto& group = *(rep->Group = New<CompGroupInfo>());
+    rep->Group = New<CompGroupInfo>();
+    auto& group = *rep->Group;
     group.Level = level;
     group.Index = index;
+
     // The group's tree, row by row from its winner down to the teams that begin.
     for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
       auto& nodes = group.NodeLists.emplace_back();
@@ -347,10 +355,12 @@ class TournamentService : public Service {
         if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
       }
     }
+
     for (auto& [id, entrant] : cup.teams) {
-      auto& team = *(rep->TeamDict[id] = New<CompTeamInfo>());
-      team.TeamId = id;
-      for (int32_t playerId : entrant.players) team.Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
+      auto team = New<CompTeamInfo>();
+      team->TeamId = id;
+      for (int32_t playerId : entrant.players) team->Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
+      rep->TeamDict[id] = team;
     }
     return rep;
   }
@@ -407,6 +417,7 @@ class TournamentService : public Service {
     cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
     bool wasPause = std::exchange(cup.isClosed, false);
     if (wasPause) return;
+
     auto& teams = server->Get<TeamService>();
     List<Ref<Team>> entered;
     for (auto& [id, player] : server->Players())
@@ -425,9 +436,11 @@ class TournamentService : public Service {
     cup.teams.clear();
     cup.round = kTeams / 2;  // the first of the slots for which the first games are played
     cup.due = LocalServer::Now() + kTimeBetweenGames;
+
     List<int32_t> samples;  // sample players whom no real team has invited
     for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id)
       if (SignedUpFor(id) != cup.info->Id) samples.push_back(id);
+
     for (int32_t n = 0; n < kTeams; ++n) {
       ++myLastTeamId;
       cup.slots[kTeams + n].teamId = myLastTeamId;
@@ -438,6 +451,7 @@ class TournamentService : public Service {
         team.players = {samples[first], samples[first + 1]};
         continue;
       }
+
       team.players = {entered[n]->TeamLeaderId};
       for (auto& member : entered[n]->Members(/*includeAudience=*/false))
         if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
@@ -606,12 +620,15 @@ class TournamentService : public Service {
     last->GroupLevel = result.GroupLevel;
     last->GroupLevelCount = result.GroupLevelCount;
     last->NodeLevel = result.NodeLevel;
-    auto msg = New<PlayerCompetitionDataUpdateMsg>();
-    auto& data = *(msg->CompetitionData = player.CompetitionData);
+
+    auto& data = *player.CompetitionData;
     // The sum of the levels is the number of games that were missing to the victory, so less is better.
     auto& best = data.BestDict[last->CompId];
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;
+
+    auto msg = New<PlayerCompetitionDataUpdateMsg>();
+    msg->CompetitionData = player.CompetitionData;
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
   }
 
@@ -626,16 +643,17 @@ class TournamentService : public Service {
   void End(Tournament& cup) {
     cup.isClosed = true;  // until the next sign-up begins
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
-    auto& top = *(saved.Tops[cup.info->Id] = New<CompGroupResult>());
-    top.CompId = cup.info->Id;
-    top.GameClassId = GameOf(*cup.info);
-    top.NodeLists.resize(Depth(kTeams) + 1);
+    auto top = New<CompGroupResult>();
+    top->CompId = cup.info->Id;
+    top->GameClassId = GameOf(*cup.info);
+    top->NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
-      auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
+      auto& team = *top->NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
       team.TeamId = cup.slots[slot].teamId;
       team.Players = cup.teams.at(team.TeamId).players;
       team.Chars = Heroes(team.Players);
     }
+    saved.Tops[cup.info->Id] = top;
   }
 
   Map<int32_t, Tournament> myCups;  // by the tournament's id in the table

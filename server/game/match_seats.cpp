@@ -371,7 +371,7 @@ void Match::FreeSeat(Seat& seat) {
 
 // ---- the choice of heroes
 
-// The player's client has loaded the match and shows the choice. Until now he has had some time more, for the loading.
+// Until now the player has had some time more, so that his client can load the match.
 void Match::StartChoiceTimer(Seat& seat) {
   if (seat.isSpectator || seat.player->SelectedCharacter) {
     seat.choiceDeadline = 0;  // The match needn't wait for him.
@@ -442,7 +442,6 @@ int32_t Match::ConfirmChoice(Seat& seat) {
   return 0;
 }
 
-// A player who has begun to choose anew keeps the hero that he has in the match.
 void Match::CancelNewChoice(Seat& seat) {
   if (!seat.fighter) return;
   // A line-up of several heroes stays as he has left it.
