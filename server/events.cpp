@@ -37,7 +37,6 @@ void PushEventState(LocalServer& server, const Player& player, const Celebration
   server.PushTo(player.Id, MsgType::PLAYER_CELEBRATION_INFO, msg);
 }
 
-// `rewardId` stands in the table of fixed rewards. Other rewards are drawn.
 void AddFixedReward(Reward& sum, int32_t rewardId) {
   auto reward = RewardConfigManager::GetReward(rewardId);
   if (!reward) return;
@@ -48,11 +47,12 @@ DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
 
 // ---- what the events add to other features
 
-// The gold that the player can still claim today, which is marked as claimed; 0 when there is none.
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
-  bool isActive = false, isUnclaimed = false;
+  bool isActive = false;
+  bool isUnclaimed = false;
   auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, isActive, isUnclaimed);
   if (!cfg || !isUnclaimed) return 0;
+
   auto& cel = RequireRunningEvent(Kind::MonthlyCardReward);
   auto today = New<DayInfo>();
   today->Money0Got = true;                    // Money0 is the gold that every player gets.
@@ -62,7 +62,6 @@ int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
   return cfg->Money0;
 }
 
-// Some events reward players for paying. `amount` is what the player has just paid, in whole units of real money.
 void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
   for (auto& cel : RunningEvents(Kind::ChargeReward)) {
     auto state = EventState<PlayerChargeRewardInfo>(player, *cel);
@@ -71,7 +70,6 @@ void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
   }
 }
 
-// How many of these items the event may still give the player today. They count as given from now on.
 int32_t EventService::CountWithinDayMax(int32_t playerId, const CelebrationInfo& cel, int32_t itemId, int32_t count) {
   auto& gains = saved.chestGains[playerId][cel.ID];
   int64_t today = LocalServer::Today();

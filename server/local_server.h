@@ -22,7 +22,9 @@ class Service;
 
 class LocalServer : public ServerFront {
  public:
-  static constexpr int32_t kFirstSampleId = 101, kSampleCount = 20;  // players to befriend and to meet
+  // The sample players, whom one can befriend and meet. Their ids follow each other.
+  static constexpr int32_t kFirstSampleId = 101;
+  static constexpr int32_t kSampleCount = 20;
   static bool IsSamplePlayer(int32_t id) { return id >= kFirstSampleId && id < kFirstSampleId + kSampleCount; }
 
   // With a folder it goes on where it stood, and keeps there what changes. Port 0 stands for any free ones. The
@@ -96,7 +98,7 @@ class LocalServer : public ServerFront {
   SavedPlayers myPlayers;
   std::unordered_map<std::type_index, std::unique_ptr<Service>> myServices;
   bool myHasStarted = false;
-  int64_t mySaveTime = 0;  // of the last save, and of the last copy of the database
-  int64_t myCopyTime = 0;
+  int64_t mySaveTime = 0;           // when it was last saved
+  int64_t myCopyTime = 0;           // when the database was last copied
   std::future<void> myMaintenance;  // of the database; the server's end waits for it
 };

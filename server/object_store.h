@@ -17,7 +17,10 @@
 class ObjectStore {
  public:
   // What the servers lend their clients.
-  static constexpr auto kBucket = "images", kId = "local", kSecret = "secret", kToken = "a+token/";
+  static constexpr auto kBucket = "images";
+  static constexpr auto kId = "local";
+  static constexpr auto kSecret = "secret";
+  static constexpr auto kToken = "a+token/";
 
   // Port 0 stands for any free one. Without a database everything ends with the store.
   explicit ObjectStore(int port = 0, Database* database = nullptr)

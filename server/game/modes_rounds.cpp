@@ -54,6 +54,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     game.EndMatch(winner);  // only the round, which the records and messages call a match
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
+
     // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
     // there.
     constexpr float kLastRoundShown = 3;
@@ -85,12 +86,14 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       reset->PosList.push_back(fighter.Pos());
       reset->RotList.push_back(fighter.Rot());
     }
+
     std::vector<Body*> used;
     for (auto* arm : match.All<WeaponBody>()) {
       bool wasDropped = !arm->owner && arm->lastOwner;
       if (wasDropped || (arm->owner && info.DestroyWeaponHasOwner)) used.push_back(arm);
     }
     match.Remove(used);
+
     match.Announce(MsgType::GAME_RESET_MATCH, reset);
     for (auto* arm : match.All<WeaponBody>()) arm->Refill();  // with bullets
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
@@ -182,15 +185,17 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t PressActionButton(Fighter& fighter) {
     if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill)) return ErrCode::C4_NO_HIT;
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return 0;
+
     fighter.StopAtOnce();
     bool plants = !myBomb->isPlanted;
     float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
     auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)
                         : fighter.StartAction(New<DisposeC4ActionEntity>(), timeToDefuse);
+
     // Whoever moves away or can't go on must begin anew.
-    work.onStep = [this, &fighter, place = fighter.Pos()](float) {
+    work.onStep = [this, &fighter, start = fighter.Pos()](float) {
       constexpr float kMostMove = 0.5f;
-      bool hasMoved = Distance(place, fighter.Pos()) > kMostMove;
+      bool hasMoved = Distance(start, fighter.Pos()) > kMostMove;
       if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill) || hasMoved) ReleaseActionButton(fighter);
       return kGoesOn;
     };

@@ -63,7 +63,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
 
   float HitRadius() const override;  // above 0 only for one that can be broken and lies on the ground
   void TakeBlow(const Blow& blow) override;
-  void Hurt(int32_t attack, const Hazard& by);  // while its owner hides in it
+  void Hurt(int32_t attack, const Hazard& by);  // by something of the map, while its owner hides in it
   void Step() override;
   void Refresh() override;
   float Appeal(const Fighter& robot) const override;
@@ -71,7 +71,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
  private:
   // `back`: it returns to the thrower. `struck` are those whom it has hit before.
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck = {});
-  bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);  // whether it has hit
+  bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);
   void EndFlight(Fighter& thrower, bool isHome);
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
@@ -80,11 +80,11 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void LoseQuality(int32_t damage, Fighter& breaker);
   void Break(Fighter& by);
   void BringAnother();
-  int32_t ThrowWear() const;  // how much of its quality a throw costs
+  int32_t ThrowWear() const;
   std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void LieAt(Vector3 place);
-  void SetBullets(int32_t clip, int32_t bullet);  // both in fixed point: what is left in reserve and in the magazine
-  int32_t Energy() const;                         // of one that is charged
+  void SetBullets(int32_t clip, int32_t bullet);
+  int32_t Energy() const;  // of one that is charged
 
   int32_t myFreeSince = -1;   // when it last left a hand; -1: it has never been in one
   size_t myCombo = 0;         // how many strikes of a combo have been done

@@ -6,27 +6,32 @@
 
 namespace {
 
-constexpr int32_t kMika = 101, kMax = 100, kHammer = 311, kSharpEdge = 4001, kHealth = 504;
+constexpr int32_t kMika = 101;
+constexpr int32_t kMax = 100;
+constexpr int32_t kHammer = 311;
+constexpr int32_t kSharpEdge = 4001;  // a kit for the hammer
+constexpr int32_t kHealth = 504;      // an item that heals
 
 struct Figures : Duel {
   void SetUp() override { ASSERT_TRUE(EnterLobby()); }
 };
 
+// The first match ends just below level 13, which begins at 2040. The second one, with the kit, leads to it.
 TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
   auto order = DuelIn(1);
   order.listType = GameListType::Ranking;
-  for (int32_t damage : {600, 660}) {
-    if (damage == 660) OperPlayerWearWeaponKit::DoOperation(0, kHammer, Me().FindCollectionsById(kSharpEdge)[0]);
+  for (bool wearsKit : {false, true}) {
+    if (wearsKit) OperPlayerWearWeaponKit::DoOperation(0, kHammer, Me().FindCollectionsById(kSharpEdge)[0]);
     for (auto* player : {&Me(), &MeOnServer()}) {
       player->ItemDict[PlayerItemType::Medal] = 0;
-      player->ItemDict[PlayerItemType::Exp] = damage == 600 ? 1960 : 2000;  // level 13 begins at 2040
+      player->ItemDict[PlayerItemType::Exp] = wearsKit ? 2000 : 1960;
     }
     Wait(0.2);
     ASSERT_TRUE(EnterMatch(order));
     Line(kMika, 1.5f, kHammer);
     PressKey(KeyCode::K);
     Wait(0.5);
-    EXPECT_EQ(Lost(*foe), damage);
+    EXPECT_EQ(Lost(*foe), wearsKit ? 660 : 600);
     Line(kMika, 1.5f, kHammer);
     foe->Hurt(foe->self.Hp() - 1);
     PressKey(KeyCode::K);
@@ -41,10 +46,10 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
     // 120 points earn 18, the win 2 and good credit 2, and the pool adds three times that.
     EXPECT_EQ(gained(PlayerItemType::Key), 88);
     EXPECT_EQ(gained(PlayerItemType::Medal), 4);
-    EXPECT_EQ(gained(PlayerItemType::Money), damage == 600 ? 0 : 650);
+    EXPECT_EQ(gained(PlayerItemType::Money), wearsKit ? 650 : 0);  // the award of the new level
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(WaitForScene("NewLobby"));
-    if (damage == 660) EXPECT_TRUE(WaitFor("LevelUpPanel"));
+    if (wearsKit) EXPECT_TRUE(WaitFor("LevelUpPanel"));
   }
 }
 

@@ -97,7 +97,7 @@ TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
       *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.isRealPlayer && it.Faction() == 0; })->fighter;
   auto& keg = Mine().Spawn(kKeg, mate.Pos());
   mate.Hurt(mate.self.Hp() - 1);
-  keg.TakeBlow({MyFighter(), MyFighter().AttackSkill(), 0, MyFighter().Pos(), 0, nullptr, 1, {1, 1, 1}, 0});
+  keg.TakeBlow({.source = MyFighter(), .skill = MyFighter().AttackSkill(), .from = MyFighter().Pos()});
   ASSERT_TRUE(WaitUntil([&] { return !mate.Alive(); }, 3));
   Wait(0.2);
   auto shown = MainGame().PlayerDataHandler->GetGameData(Me().Id);
@@ -149,7 +149,7 @@ TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
   StopRobots();
   auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
   auto& second = Mine().seats[1];
-  boss.TakeBlow({*second.fighter, second.fighter->AttackSkill(), 0, second.fighter->Pos()});
+  boss.TakeBlow({.source = *second.fighter, .skill = second.fighter->AttackSkill(), .from = second.fighter->Pos()});
   for (auto& seat : Mine().seats) seat.fighter->Hurt(seat.fighter->self.Hp());
   Wait(2);
   ASSERT_TRUE(result);
@@ -296,10 +296,10 @@ TEST_F(Outcome, WhoIsOfflineIsGreyInTheRankingWhileARobotPlaysForHim) {
   auto link = seat.link;
   Mine().Disconnect(seat);
   EXPECT_TRUE(isOffline());
-  Vector3 place = seat.fighter->Pos();
+  Vector3 before = seat.fighter->Pos();
   Wait(3);
   EXPECT_TRUE(isOffline());
-  EXPECT_GT(sim::Distance(place, seat.fighter->Pos()), 0.5f);
+  EXPECT_GT(sim::Distance(before, seat.fighter->Pos()), 0.5f);
   Mine().Connect(seat, link);
   EXPECT_FALSE(isOffline());
 }
