@@ -6,9 +6,6 @@
 
 namespace {
 
-constexpr int32_t kMika = 101;
-constexpr int32_t kMax = 100;
-constexpr int32_t kHammer = 311;
 constexpr int32_t kSharpEdge = 4001;  // a kit for the hammer
 constexpr int32_t kHealth = 504;      // an item that heals
 
@@ -28,11 +25,11 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
     }
     Wait(0.2);
     ASSERT_TRUE(EnterMatch(order));
-    Line(kMika, 1.5f, kHammer);
+    LineUp(kMika, 1.5f, kHammer);
     PressKey(KeyCode::K);
     Wait(0.5);
     EXPECT_EQ(Lost(*foe), wearsKit ? 660 : 600);
-    Line(kMika, 1.5f, kHammer);
+    LineUp(kMika, 1.5f, kHammer);
     foe->Hurt(foe->self.Hp() - 1);
     PressKey(KeyCode::K);
     ASSERT_TRUE(WaitUntil([&] { return !foe->Alive(); }, 3));
@@ -56,7 +53,7 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
 TEST_F(Figures, OfAThrowACureAndARoll) {
   ASSERT_TRUE(EnterMatch(DuelIn(1)));
   auto here = [] { return Hero()->node->Position(); };
-  Line(kMika, 20, kHammer);
+  LineUp(kMika, 20, kHammer);
   auto& hammer = *me->weapon;
   PressKey(KeyCode::J);
   Wait(2);
@@ -69,7 +66,7 @@ TEST_F(Figures, OfAThrowACureAndARoll) {
   Wait(1);
   EXPECT_EQ(Lost(*me), 400);
 
-  Line(kMax, 20);
+  LineUp(kBran, 20);
   auto rolls = [&] {
     Vector3 from = here();
     PressKey(KeyCode::U);

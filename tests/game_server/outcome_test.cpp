@@ -4,6 +4,7 @@
 #include "battle_ui/hud/battle_msg.h"
 #include "collection/collection_manager.h"
 #include "game_server/fixture.h"
+#include "game_server/ids.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
@@ -27,8 +28,8 @@ struct Outcome : GameServerTest {
     auto shops = Mine().All<sim::Shop>();
     return **std::ranges::find(shops, classId, &sim::Shop::ClassId);
   }
-  void Puts(Vector3 at) {
-    MyFighter().Place(at);
+  void StandAt(Vector3 pos) {
+    MyFighter().Place(pos);
     MyFighter().AnnouncePose();
   }
 };
@@ -196,7 +197,6 @@ TEST_F(Outcome, ForRankNobodyPlaysOnTrial) {
 }
 
 TEST_F(Outcome, OneChoosesWhatOneCanPlayAndNobodyTwice) {
-  constexpr int32_t kMika = 101;
   ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 13, .seats = {{Me().Id, 0}}, .listType = GameListType::Ranking}));
   auto& me = MeOnServer();
@@ -449,7 +449,7 @@ TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDef
   ASSERT_TRUE(EnterMatch(order));
   StopRobots();
   auto& store = ShopOf(1602);
-  Puts(store.Pos());
+  StandAt(store.Pos());
   ASSERT_TRUE(WaitUntil([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::OUT_OF_RANGE; }, 1));
   MyFighter().SetMoney(10);
   Wait(0.3);
@@ -481,7 +481,7 @@ TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
   MyFighter().SetMoney(100);
   MyFighter().ReceiveGear(pad.info.EntityIdList[0]);
   offers(0);
-  Puts(pad.Pos());
+  StandAt(pad.Pos());
   Wait(0.3);
   EXPECT_FALSE(MyFighter().spareWeapon) << "he holds that one";
   offers(1);

@@ -135,15 +135,16 @@ struct RobotInNeed : Duel {};
 
 TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
   for (bool weak : {true, false}) {
-    Line(100, 4);
-    for (auto* one : {me, foe}) {  // away from his start
-      one->Place(one->Pos() + Vector3{14, 0, 0});
-      one->AnnouncePose();
+    LineUp(kBran, 4);
+    for (auto* fighter : {me, foe}) {  // away from his start
+      fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
+      fighter->AnnouncePose();
     }
     foe->SetRobotControl(false);
     foe->SetRobotControl(true);
     if (weak) foe->self.SetHp(500);
-    float nearest = 100, farthest = 0;
+    float nearest = 100;
+    float farthest = 0;
     for (int i = 0; i < 25 && me->Alive(); ++i) {
       Wait(0.1);
       float gap = sim::Distance(me->Pos(), foe->Pos());
@@ -157,10 +158,10 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
 
 TEST_F(RobotInNeed, DoesWhatItsSettingsListAsMuchAsItWeighs) {
   for (float weight : {0.f, 1.f}) {
-    Line(100, 9);
-    for (auto* one : {me, foe}) {
-      one->Place(one->Pos() + Vector3{14, 0, 0});
-      one->AnnouncePose();
+    LineUp(kBran, 9);
+    for (auto* fighter : {me, foe}) {
+      fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
+      fighter->AnnouncePose();
     }
     foe->SetRobotControl(false);
     foe->SetRobotControl(true);

@@ -12,15 +12,14 @@
 namespace {
 
 using enum MyActionType;
-constexpr int32_t kHammer = 311, kBubbleGun = 312, kLid = 313, kGlove = 314;
 
 struct Weapons : Duel {
   // Mika has no factors of her own.
-  void Arm(int32_t weapon, float gap, const List<int32_t>& kits = Empty, int32_t hero = 101) {
+  void Arm(int32_t weapon, float gap, const List<int32_t>& kits = Empty, int32_t hero = kMika) {
     Wait(1);  // what the last one has shot has landed
     for (auto* player : {Mine().seats[0].player.get(), GamePlayerInfo::Find(Me().Id).get()})
       player->WeaponKits[weapon] = kits;
-    Line(hero, gap, weapon);
+    LineUp(hero, gap, weapon);
   }
   int32_t Strikes(double held = 0) {
     me->PressAttack(aim);
@@ -49,7 +48,8 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     auto& swing = me->StartCast(me->AttackSkill(), aim, me->weapon);
     EXPECT_FLOAT_EQ(swing.self.Scale, hits ? 1.05f : 1);
     EXPECT_FLOAT_EQ(Seen().GetScale(), swing.self.Scale) << "it is drawn as large";
-    sim::Blow blow{*me, swing.info, 0, me->Pos(), 0, me->weapon, swing.self.Scale};
+    sim::Blow blow{
+        .source = *me, .skill = swing.info, .from = me->Pos(), .weapon = me->weapon, .size = swing.self.Scale};
     EXPECT_EQ(sim::Strike(blow, me->Pos(), aim.rot).size(), hits ? 1u : 0u);
   }
 
@@ -79,7 +79,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     EXPECT_EQ(count, throws);
   }
   for (auto& [kits, dist] : std::vector<std::pair<List<int32_t>, float>>{{{}, 7}, {{4010}, 7.7f}}) {
-    Arm(kLid, 20, kits);
+    Arm(kPotLid, 20, kits);
     Vector3 from = me->Pos();
     float furthest = 0;
     auto& lid = *me->weapon;
@@ -91,7 +91,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     EXPECT_NEAR(furthest, dist, 0.3f);
   }
   for (auto& [kits, holds] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 900}, {{4005}, 960}}) {
-    Arm(kLid, 4, kits);
+    Arm(kPotLid, 4, kits);
     Wait(1.5);
     auto& lid = dynamic_cast<WeaponShield&>(Seen());
     EXPECT_EQ(lid.GetShieldQuality(), holds);
@@ -105,23 +105,24 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     int32_t hero;
     double held;
     bool full;
-  } charges[] = {{{}, 101, 0.74, false},     {{}, 101, 0.86, true},     {{4006}, 101, 0.74, true},
-                 {{4011}, 101, 0.70, false}, {{4011}, 101, 0.79, true}, {{4006, 4011}, 101, 0.67, true},
-                 {{}, 103, 0.64, false},     {{}, 103, 0.75, true}};  // she is quicker by 15 %
+  } charges[] = {{{}, kMika, 0.74, false},     {{}, kMika, 0.86, true},     {{4006}, kMika, 0.74, true},
+                 {{4011}, kMika, 0.70, false}, {{4011}, kMika, 0.79, true}, {{4006, 4011}, kMika, 0.67, true},
+                 {{}, kSuri, 0.64, false},     {{}, kSuri, 0.75, true}};  // she is quicker by 15 %
   for (auto& charge : charges) {
-    Arm(kGlove, 3, charge.kits, charge.hero);
+    Arm(kRocketGlove, 3, charge.kits, charge.hero);
     EXPECT_EQ(Strikes(charge.held), charge.full ? 820 : 420) << charge.hero << " after " << charge.held;
   }
 }
 
 TEST_F(Weapons, ThePagesShowTheFightsFigures) {
-  for (int32_t id : {kHammer, kBubbleGun, kLid, kGlove}) {
+  for (int32_t id : {kHammer, kBubbleGun, kPotLid, kRocketGlove}) {
     SCOPED_TRACE(id);
     auto weapon = GameEntityManager::GetInfo<WeaponInfo>(id);
     auto shown = [&](ViewPropType type) { return ViewPropsManager::GetInfo(id)->PropDict.Get(type); };
     auto meters = [&](ViewPropType type) { return static_cast<float>(shown(type)) / 10000; };
     auto* skill = &sim::SkillOf(weapon->SkillId);
-    float reach = 0, charge = 0;
+    float reach = 0;
+    float charge = 0;
     if (auto held = skill->TriggerList[0].As<StInfoWeaponChargeSkill>()) {
       auto& full = sim::SkillOf(held->Skill.back().Skill);
       EXPECT_EQ(shown(ViewPropType::DamageCharge), full.AttackValue);
@@ -131,8 +132,9 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
     } else if (auto blow = skill->TriggerList[0].As<HitInfoPhy>()) {
       auto& arc = blow->PhyInfo.To<PhyRectInfo>();
       reach = arc.Center.y + arc.Hy;
-      int at = blow->StatusList.IndexOf(112);
-      EXPECT_EQ(shown(ViewPropType::StunRate), at < 0 ? 0 : blow->StatusRateList[static_cast<size_t>(at)]);
+      constexpr int32_t kShortStun = 112;
+      int index = blow->StatusList.IndexOf(kShortStun);
+      EXPECT_EQ(shown(ViewPropType::StunRate), index < 0 ? 0 : blow->StatusRateList[static_cast<size_t>(index)]);
     }
     EXPECT_EQ(shown(ViewPropType::Damage), skill->AttackValue);
     EXPECT_NEAR(meters(ViewPropType::Range), reach, 0.001f);
@@ -152,7 +154,8 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
 }
 
 TEST_F(Weapons, ABeltHoldsMoreBulletsUntilSkatesTakeItsPlace) {
-  constexpr int32_t kBelt = 9001, kSkates = 9002;
+  constexpr int32_t kBelt = 9001;
+  constexpr int32_t kSkates = 9002;
   Arm(kBubbleGun, 12);
   me->ReceiveGear(kBelt);
   Shot();
@@ -196,9 +199,9 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
 }
 
 TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
-  constexpr int32_t kWand = 315;  // Its first star comes after 0.2 s, and it needs 2.5 s then.
+  // The wand's first star comes after 0.2 s, and it needs 2.5 s then.
   for (double brokenOffAfter : {0.1, 0.4}) {
-    Arm(kWand, 12);
+    Arm(kStarWand, 12);
     me->PressAttack(aim);
     ASSERT_EQ(me->ReleaseAttack(aim, false), 0);
     Watch(brokenOffAfter);
@@ -210,9 +213,8 @@ TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
 }
 
 TEST_F(Weapons, AFoeWhoIsPulledInCostsTheHookACoolDownAndAFriendNone) {
-  constexpr int32_t kHook = 344;
   for (bool isFriend : {false, true}) {
-    Arm(kHook, 5);
+    Arm(kPlungerGun, 5);
     if (isFriend) {
       foe->self.Faction = me->Faction();
       Shown(*foe).Faction = me->Faction();
@@ -242,7 +244,7 @@ TEST_F(Weapons, AGunWhosePartStaysOutDrainsAllTheWhile) {
 
 TEST_F(Weapons, ABagsBulletsAreKeptForAGun) {
   constexpr int32_t kBullets = 561;
-  Line(101, 12);
+  LineUp(kMika, 12);
   int32_t cell = me->self.AddToBag(*Mine().Spawn(kBullets, {}).entity, 0);
   auto use = [&] {
     int32_t refusal = -1;
@@ -291,7 +293,7 @@ TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
 }
 
 TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
-  Arm(341, 6);
+  Arm(kBarrel, 6);
   auto press = [&] {
     me->PressAttack(aim);
     me->ReleaseAttack(aim, false);
@@ -312,12 +314,16 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
     auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // to (12, -12)
     foe->Place({14, 0, -12});
     foe->AnnouncePose();
-    weapon == kHammer ? void(me->ThrowOrPickUp(aim)) : void(me->StartCast(me->AttackSkill(), aim, me->weapon));
+    if (weapon == kHammer)
+      me->ThrowOrPickUp(aim);
+    else
+      me->StartCast(me->AttackSkill(), aim, me->weapon);
     Watch(0.4);
     SavePicture("portal_" + std::to_string(weapon));
     Watch(1.5);
     EXPECT_GT(Lost(*foe), 0);
-    if (auto& arm = *Mine().All<sim::WeaponBody>()[0]; weapon == kHammer) {
+    if (weapon == kHammer) {
+      auto& arm = *Mine().All<sim::WeaponBody>()[0];
       EXPECT_GT(arm.Pos().x, 12);
       EXPECT_LT(sim::Distance(GameObjectManager::Find(arm.Id())->node->Position(), arm.Pos()), 0.3f);
     }
@@ -326,9 +332,9 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
 }
 
 TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
-  Arm(342, 6);
+  Arm(kLongGun, 6);
   me->weapon->StartAiming();
-  auto& between = dynamic_cast<sim::Fighter&>(Mine().Spawn(902, me->Pos() + Vector3{3, 0, 0}));
+  auto& between = dynamic_cast<sim::Fighter&>(Mine().Spawn(kDummy, me->Pos() + Vector3{3, 0, 0}));
   std::vector<int32_t> answers;
   GameCallback answered = [&](const Ref<GameResponseData>&, int32_t err) { answers.push_back(err); };
   for (int i = 0; i < 2; ++i) {
@@ -339,7 +345,7 @@ TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
   EXPECT_EQ(Lost(*foe), 520);
   EXPECT_EQ(Lost(between), 0);
 
-  Arm(342, 14);
+  Arm(kLongGun, 14);
   me->Gain([](auto& gain) { gain.Props = {{PropType::GunDistanceScale, 3000}}; });
   me->weapon->StartAiming();
   me->AimedShot({aim.rot, true, foe->Pos()});
