@@ -6,8 +6,7 @@
 
 namespace {
 
-constexpr int32_t kSharpEdge = 4001;  // a kit for the hammer
-constexpr int32_t kHealth = 504;      // an item that heals
+constexpr int32_t kHealth = 504;  // an item that heals
 
 struct Figures : Duel {
   void SetUp() override { ASSERT_TRUE(EnterLobby()); }
@@ -18,7 +17,7 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
   auto order = DuelIn(1);
   order.listType = GameListType::Ranking;
   for (bool wearsKit : {false, true}) {
-    if (wearsKit) OperPlayerWearWeaponKit::DoOperation(0, kHammer, Me().FindCollectionsById(kSharpEdge)[0]);
+    if (wearsKit) OperPlayerWearWeaponKit::DoOperation(0, kHammer, Me().FindCollectionsById(kSteelHead)[0]);
     for (auto* player : {&Me(), &MeOnServer()}) {
       player->ItemDict[PlayerItemType::Medal] = 0;
       player->ItemDict[PlayerItemType::Exp] = wearsKit ? 2000 : 1960;

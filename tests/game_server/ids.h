@@ -27,6 +27,25 @@ constexpr int32_t kShortSword = 345;
 constexpr int32_t kButterflyNet = 346;
 constexpr int32_t kToyBow = 349;
 
+// ---- kits that change them
+
+// the hammer's
+constexpr int32_t kIronHead = 4000;
+constexpr int32_t kSteelHead = 4001;
+constexpr int32_t kTwinHammer = 4002;
+constexpr int32_t kLongHandle = 4007;
+constexpr int32_t kShockHead = 4008;
+// the bubble gun's
+constexpr int32_t kLongBarrel = 4003;
+constexpr int32_t kSoapBox = 4004;
+constexpr int32_t kGoldenSuds = 4009;
+// the pot lid's
+constexpr int32_t kThickLid = 4005;
+constexpr int32_t kSpringGrip = 4010;
+// the rocket glove's
+constexpr int32_t kSecondStage = 4006;
+constexpr int32_t kLightShell = 4011;
+
 // ---- what roams the map
 
 constexpr int32_t kPatrol = 740;

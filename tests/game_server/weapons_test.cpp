@@ -37,13 +37,17 @@ struct Weapons : Duel {
 };
 
 TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
-  for (auto& [kits, damage] : std::vector<std::pair<List<int32_t>, int32_t>>{
-           {{}, 600}, {{4000}, 630}, {{4001}, 660}, {{4002}, 648}, {{4008}, 690}, {{4000, 4001}, 690}}) {
+  for (auto& [kits, damage] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 600},
+                                                                             {{kIronHead}, 630},
+                                                                             {{kSteelHead}, 660},
+                                                                             {{kTwinHammer}, 648},
+                                                                             {{kShockHead}, 690},
+                                                                             {{kIronHead, kSteelHead}, 690}}) {
     Arm(kHammer, 1.5f, kits);
     EXPECT_EQ(Strikes(), damage) << (kits.empty() ? 0 : kits[0]);
   }
   // 2.2 m and the foe's 0.35; the long handle adds a twentieth.
-  for (auto& [kits, hits] : std::vector<std::pair<List<int32_t>, bool>>{{{}, false}, {{4007}, true}}) {
+  for (auto& [kits, hits] : std::vector<std::pair<List<int32_t>, bool>>{{{}, false}, {{kLongHandle}, true}}) {
     Arm(kHammer, 2.6f, kits);
     auto& swing = me->StartCast(me->AttackSkill(), aim, me->weapon);
     EXPECT_FLOAT_EQ(swing.self.Scale, hits ? 1.05f : 1);
@@ -56,18 +60,18 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
   Arm(kBubbleGun, 9.9f);
   EXPECT_EQ(Strikes(), 0);
   EXPECT_FLOAT_EQ(Shot().GunFlySpeedScale, 0.75f);
-  Arm(kBubbleGun, 9.9f, {4003});  // 8.4 m from the muzzle become 8.9
+  Arm(kBubbleGun, 9.9f, {kLongBarrel});  // 8.4 m from the muzzle become 8.9
   EXPECT_EQ(Strikes(), 150);
-  Arm(kBubbleGun, 4, {4009});
+  Arm(kBubbleGun, 4, {kGoldenSuds});
   EXPECT_EQ(Strikes(), 168);
   EXPECT_FLOAT_EQ(Shot().GunFlySpeedScale, 0.9f);
-  for (auto& [kits, left] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 9584}, {{4004}, 9616}}) {
+  for (auto& [kits, left] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 9584}, {{kSoapBox}, 9616}}) {
     Arm(kBubbleGun, 12, kits);  // 24 and 26 to a magazine
     Shot();
     EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, left);
   }
 
-  for (auto& [kits, throws] : std::vector<std::pair<List<int32_t>, int>>{{{}, 3}, {{4002}, 6}}) {
+  for (auto& [kits, throws] : std::vector<std::pair<List<int32_t>, int>>{{{}, 3}, {{kTwinHammer}, 6}}) {
     Arm(kHammer, 20, kits);
     auto& hammer = *me->weapon;
     int count = 0;
@@ -78,7 +82,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     }
     EXPECT_EQ(count, throws);
   }
-  for (auto& [kits, dist] : std::vector<std::pair<List<int32_t>, float>>{{{}, 7}, {{4010}, 7.7f}}) {
+  for (auto& [kits, dist] : std::vector<std::pair<List<int32_t>, float>>{{{}, 7}, {{kSpringGrip}, 7.7f}}) {
     Arm(kPotLid, 20, kits);
     Vector3 from = me->Pos();
     float furthest = 0;
@@ -90,7 +94,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     }
     EXPECT_NEAR(furthest, dist, 0.3f);
   }
-  for (auto& [kits, holds] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 900}, {{4005}, 960}}) {
+  for (auto& [kits, holds] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 900}, {{kThickLid}, 960}}) {
     Arm(kPotLid, 4, kits);
     Wait(1.5);
     auto& lid = dynamic_cast<WeaponShield&>(Seen());
@@ -105,9 +109,14 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     int32_t hero;
     double held;
     bool full;
-  } charges[] = {{{}, kMika, 0.74, false},     {{}, kMika, 0.86, true},     {{4006}, kMika, 0.74, true},
-                 {{4011}, kMika, 0.70, false}, {{4011}, kMika, 0.79, true}, {{4006, 4011}, kMika, 0.67, true},
-                 {{}, kSuri, 0.64, false},     {{}, kSuri, 0.75, true}};  // she is quicker by 15 %
+  } charges[] = {{{}, kMika, 0.74, false},
+                 {{}, kMika, 0.86, true},
+                 {{kSecondStage}, kMika, 0.74, true},
+                 {{kLightShell}, kMika, 0.70, false},
+                 {{kLightShell}, kMika, 0.79, true},
+                 {{kSecondStage, kLightShell}, kMika, 0.67, true},
+                 {{}, kSuri, 0.64, false},
+                 {{}, kSuri, 0.75, true}};  // she is quicker by 15 %
   for (auto& charge : charges) {
     Arm(kRocketGlove, 3, charge.kits, charge.hero);
     EXPECT_EQ(Strikes(charge.held), charge.full ? 820 : 420) << charge.hero << " after " << charge.held;
