@@ -27,7 +27,6 @@ static Json LoadActions() {
   return table;
 }
 
-// Makes the status or push that stands under this id in Config/Game/actions.json. Throws when there is none.
 Ref<ActionEntity> NewAction(int32_t actionId) {
   static const Json table = LoadActions();
   auto* entry = table.Find(std::to_string(actionId));

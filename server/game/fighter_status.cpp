@@ -315,7 +315,7 @@ int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& 
 
 // ---- skills in place of others, and rebirth
 
-// The id of the skill behind this button. Some statuses put another one there for a while.
+// Some statuses put another skill behind a button for a while.
 int32_t Fighter::SkillIn(int32_t slot) const {
   for (auto& action : self.ActionHandler->Actions) {
     auto other = action.As<TransferSkillActionEntity>();
