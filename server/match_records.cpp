@@ -15,7 +15,6 @@ MatchOrder AccountService::LessonFor(int32_t playerId) {
   return {.gameClassId = kLesson, .seats = {{playerId}}, .listType = GameListType::Novice};
 }
 
-// Sends a newcomer into the lesson, and returns true. His request, which would have led into another match, is dropped.
 bool AccountService::StartLessonInstead(const Player& player) {
   if (!NeedsLesson(player.Id)) return false;
   server->Get<GameService>().CreateMatch(LessonFor(player.Id));
@@ -83,7 +82,9 @@ void AccountService::RecordMatch(PlayerResult& result) {
   Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
                              data.GameScore, data.Goal, data.Assistant, data.Steal};
   if (!result.match.order.IsFriendly()) player.RecordGameData(game, counts);  // Leaderboards show this.
-  int32_t look = line.player->CharacterClassId, hero = ItemState::HeroOf(look);
+
+  int32_t look = line.player->CharacterClassId;
+  int32_t hero = ItemState::HeroOf(look);
   player.RecordCharacterData(look, counts);
   bool ownsHero = player.ExistCollection(hero, CollectionType::Character);  // He may have played a hero on trial.
   if (ownsHero) player.CharacterClassId = hero;
@@ -103,10 +104,13 @@ void AccountService::RecordMatch(PlayerResult& result) {
     player.RecordGameStyleInfo(game, line.player->Style, RateOf(line), line.win);
     saved.Styles[player.Id] = player.GameStyleInfo;
   }
+
   ForgetEarlierDaysCount(player);
+  ++player.DataEndCount;
+  ++player.DailyDataEndCount;
   auto played = New<DoubleIntMsg>();
-  played->Val1 = ++player.DataEndCount;
-  played->Val2 = ++player.DailyDataEndCount;
+  played->Val1 = player.DataEndCount;
+  played->Val2 = player.DailyDataEndCount;
   server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);
 }
 

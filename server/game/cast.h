@@ -77,7 +77,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
     float trackLength = 0;  // the way for which the track was made; 0: the usual one
     float acceleration = 0;
   };
-  void Rush(Vector3 way, float speed, const RushPath& path);
+  void Rush(Vector3 offset, float speed, const RushPath& path);
 
   Fighter& myCaster;
   const Ptr<WeaponBody> myWeapon;  // null for the hero's own skills

@@ -197,7 +197,6 @@ void Match::AssignResultBatch(const std::vector<Seat*>& group) {
     if (seat->resultBatch == 0) seat->resultBatch = myLastResultBatch;  // The others have got theirs before.
 }
 
-// `rank` is the one that these players are told; 0 stands for the present rank of their side.
 void Match::SendEarlyResults(const std::vector<Seat*>& group, int32_t rank) {
   auto result = MakeResult(kDraw);  // Nobody has won yet.
   AssignResultBatch(group);
