@@ -66,6 +66,7 @@ class CollectionService : public Service {
       }
       return;
     }
+
     // A newcomer, who has no name yet, begins with that much. The others have played before.
     if (player.Name.empty()) return;
     // a hero, skins, emotes, toys, skill books and essences; weapon kits; and one or more of all that the bag can use
@@ -223,7 +224,8 @@ ANSWER(PLAYER_COLLECTION_MULTISELL, SellMany)
 // The player chooses one of the item's options. If he has them all, he gets gold in their place.
 static auto UseSelectable(Player& player, const IntArrayRequest& req) {
   constexpr int32_t kGold = -1;  // in place of an option's id
-  int32_t index = req.ValArray[0], id = req.ValArray[1];
+  int32_t index = req.ValArray[0];
+  int32_t id = req.ValArray[1];
   auto& item = RequireUsable<SelectableItemManager>(player, index);
   auto options = item.OptionsOf(*RequireEntry(player, index));
   Reward chosen;
@@ -258,6 +260,7 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
     until->ExpireTime = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
   }
   until->ExpireTime = until->ExpireTime.AddDays(effect.AddDay);
+
   auto row = New<ChestRewardData>();
   row->OnlyParamChange = !owned.empty();  // The player has the item already, and only keeps it for longer.
   row->Index = owned.empty() ? ++player.CollectionIndex : owned[0];
@@ -302,13 +305,16 @@ ANSWER(PLAYER_DECORATION_OP, Decorate)
 // ---- weapons
 
 static void WearKit(Player& player, const IntArrayRequest& req) {
-  int32_t slot = req.ValArray[0], weapon = req.ValArray[1], kitIndex = req.ValArray[2];
+  int32_t slot = req.ValArray[0];
+  int32_t weapon = req.ValArray[1];
+  int32_t kitIndex = req.ValArray[2];
   RequireNoError(player.WearKit(slot, weapon, kitIndex));
 }
 ANSWER(PLAYER_WEAR_WEAPON_KIT, WearKit)
 
 static void TakeOffKit(Player& player, const IntArrayRequest& req) {
-  int32_t slot = req.ValArray[0], weapon = req.ValArray[1];
+  int32_t slot = req.ValArray[0];
+  int32_t weapon = req.ValArray[1];
   RequireNoError(player.TakeoffKit(slot, weapon));
 }
 ANSWER(PLAYER_TAKEOFF_WEAPON_KIT, TakeOffKit)
@@ -365,7 +371,8 @@ ANSWER(PLAYER_KIT_COMPOSE, Compose)
 
 // Turns essences into experience of a hero, as many as were asked for and can be used. Gives back how many.
 static int32_t LevelUpHero(Player& player, const IntArrayRequest& req) {
-  int32_t hero = req.ValArray[0], wanted = req.ValArray[1];
+  int32_t hero = req.ValArray[0];
+  int32_t wanted = req.ValArray[1];
   Require(player.ExistCollection(hero, CollectionType::Character), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   int32_t expToLastLevel = HeroLevelManager::GetMaxExp(hero) - player.GetHeroExp(hero);
   int32_t gain = std::min(wanted, expToLastLevel);

@@ -81,6 +81,7 @@ void ProgressionService::PlayerCreated(Player& player) {
     AddToHistory(player, season, rank, /*score=*/PlayerRankManager::GetRankStartScore(rank) + 2);
   }
   if (!LocalServer::IsSamplePlayer(player.Id)) return;
+
   // What sample players have done in the first four games follows from their ids, so that it is different for each.
   for (int32_t game = 1; game <= 4; ++game) {
     auto& data = player.DataGameRecord[game];
