@@ -73,7 +73,8 @@ static Text TextOf(const Json& credentials, std::string_view member) {
 }
 
 int32_t Logins::NewId() {
-  if (ServerFront::IsReserved(++LastId)) LastId = ServerFront::kLastReservedId + 1;
+  ++LastId;
+  if (ServerFront::IsReserved(LastId)) LastId = ServerFront::kLastReservedId + 1;
   return LastId;
 }
 
@@ -91,7 +92,6 @@ int32_t Logins::LogIn(const Json& credentials) {
 
 int32_t Logins::HolderOf(const Json& credentials) const { return Players.Get(IdentityOf(credentials)); }
 
-// From now on these credentials open this player's account, whosever they were before.
 void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Require(TextOf(credentials, "PhoneNo") != ServerFront::kStaffPhone, ErrCode::PLAYER_ID_BIND_OTHERS);
   Text identity = IdentityOf(credentials);
@@ -116,7 +116,6 @@ void Logins::Register(const Text& phone, const Text& password) {
   Passwords[identity] = Salted(password);
 }
 
-// Empty when the last code for this phone is too new.
 Text Logins::CreateCode(const Text& phone) {
   constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;
   int64_t now = DateTime::Now().TotalMilliseconds();
@@ -158,7 +157,7 @@ void Logins::ResetPassword(const Text& phone, const Text& password, const Text& 
 
 bool Logins::IsStaffPassword(const Text& password) const { return Same(EnctryptUtil::Md5(staffPassword), password); }
 
-// Lets the staff into anybody's account. Here the password comes as it was typed, elsewhere as a digest.
+// Here the password comes as it was typed, elsewhere as a digest.
 int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
   Require(Same(staffPassword, password), ErrCode::AAA_PASSWORD_ERROR);
   Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
