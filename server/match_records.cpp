@@ -65,6 +65,14 @@ static GameStyleRate RateOf(const MatchResult::Line& line) {
   return line.data->GameScore >= kGoodScore || line.win ? GameStyleRate::Good : GameStyleRate::Bad;
 }
 
+// How many matches the player has ended, in all and today.
+static void SendEndCounts(LocalServer& server, const Player& player) {
+  auto counts = New<DoubleIntMsg>();
+  counts->Val1 = player.DataEndCount;
+  counts->Val2 = player.DailyDataEndCount;
+  server.PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, counts);
+}
+
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& line = result.line;
@@ -108,10 +116,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
   ForgetEarlierDaysCount(player);
   ++player.DataEndCount;
   ++player.DailyDataEndCount;
-  auto played = New<DoubleIntMsg>();
-  played->Val1 = player.DataEndCount;
-  played->Val2 = player.DailyDataEndCount;
-  server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);
+  SendEndCounts(*server, player);
 }
 
 static auto GetGameRecords(Player& player, const PlayerGetGameRecordRequest& req) {

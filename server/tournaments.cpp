@@ -321,6 +321,25 @@ class TournamentService : public Service {
     return rep;
   }
 
+  // A slot as a node of a group's tree, so many rows below the group's winner.
+  static Ref<CompNodeInfo> NodeOf(const Tournament& cup, int32_t slotIndex, int32_t depth) {
+    auto& slot = cup.slots[slotIndex];
+    // The game that decides about the node's team is played for the slot above. The group's first slot is its goal.
+    auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];
+    auto node = New<CompNodeInfo>();
+    node->Level = depth;
+    node->teamId = slot.teamId;
+    node->Score = depth == 0 ? ScoreOfWinner(cup, slotIndex) : slot.score;
+    // The team has given up before its next game.
+    node->Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
+    node->ChildGameId = slot.gameId;
+    node->ChildGameStarted = slot.gameId != 0;
+    bool isPlayed = depth > 0 && parent.gameId != 0;
+    auto undecided = isPlayed ? CompGameStatus::Game : CompGameStatus::Wait;
+    node->Status = parent.teamId != 0 ? CompGameStatus::End : undecided;
+    return node;
+  }
+
   // One group with its teams and games, as a tree of nodes.
   Ref<CompetitionGroupResponse> Group(const Tournament& cup, int32_t level, int32_t index) {
     Require(level >= 0 && level < cup.Levels() && index >= 0 && index < 1 << level, ErrCode::COMPETITION_INDEX_WRONG);
@@ -335,24 +354,13 @@ class TournamentService : public Service {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {
         int32_t slotIndex = (((1 << level) + index) << depth) + i;  // Each row further down doubles the index.
-        auto& slot = cup.slots[slotIndex];
-        // The game that decides about the node's team is played for the slot above. The group's first slot is its goal.
-        auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];
-        auto& node = *nodes.emplace_back(New<CompNodeInfo>());
-        node.Level = depth;
-        node.Index = i;
-        node.ParentIndex = i / 2;
-        node.teamId = slot.teamId;
-        node.Score = depth == 0 ? ScoreOfWinner(cup, slotIndex) : slot.score;
-        // The team has given up before its next game.
-        node.Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
-        if (int64_t rowId = VideoRowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
-        node.ChildGameId = slot.gameId;
-        node.ChildGameStarted = slot.gameId != 0;
-        bool isPlayed = depth > 0 && parent.gameId != 0;
-        auto undecided = isPlayed ? CompGameStatus::Game : CompGameStatus::Wait;
-        node.Status = parent.teamId != 0 ? CompGameStatus::End : undecided;
-        if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
+        auto node = NodeOf(cup, slotIndex, depth);
+        node->Index = i;
+        node->ParentIndex = i / 2;
+        if (depth < cup.Height(level)) node->Children = {2 * i, 2 * i + 1};
+        nodes.push_back(node);
+        int32_t gameId = cup.slots[slotIndex].gameId;
+        if (int64_t rowId = VideoRowIdOf(*server, gameId)) rep->GameVideos[gameId] = rowId;
       }
     }
 

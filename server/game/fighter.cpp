@@ -897,20 +897,25 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive()) Die(/*blow=*/nullptr, by.body);
 }
 
-// `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
-void Fighter::Die(const Blow* blow, const Body* by) {
-  if (StartReborn(blow)) return;  // The fighter only seems to die.
+// Those who have a share in the fighter's fall, the killer last. It forgets them.
+std::vector<Attacker> Fighter::TakeAttackers() {
   auto attackers = std::exchange(myAttackers, {});
-
   // It may have been healed. Then the blows have taken more than its health.
   int32_t allDamage = 0;
   for (auto& attacker : attackers) allDamage += attacker.damage;
   auto fatalDamage = static_cast<float>(std::max({1, allDamage, self.GetProp(PropType::MaxHp)}));
   for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / fatalDamage;
 
-  constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
+  constexpr float kSecondsToCount = 8;  // Blows of longer ago have no share.
   std::erase_if(attackers,
                 [&](auto& it) { return match.SecondsSince(it.time) >= kSecondsToCount || it.fighter->gone; });
+  return attackers;
+}
+
+// `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
+void Fighter::Die(const Blow* blow, const Body* by) {
+  if (StartReborn(blow)) return;  // The fighter only seems to die.
+  auto attackers = TakeAttackers();
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
   myHoldsAttackButton = false;

@@ -192,6 +192,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool StartReborn(const Blow* blow);
   bool HoldsAimedWeapon() const;
   int32_t ReduceByShield(int32_t damage, DamageType type, const PropMap& source);
+  std::vector<Attacker> TakeAttackers();
   void Die(const Blow* blow, const Body* by = nullptr);
 
   float myEnergy = 0;

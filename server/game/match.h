@@ -209,6 +209,8 @@ class Match {
  private:
   void FillSeats();
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer);
+  int32_t FreeIndexIn(int32_t faction) const;
+  void SendWholeMatch(Seat& seat);
   bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already
   void CompleteHeart(Seat& robot);
   std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // none while there are no real players
