@@ -22,7 +22,8 @@ struct sqlite3;
 class Database {
  public:
   struct Row {
-    std::string part, key;
+    std::string part;
+    std::string key;
     std::string value{};  // empty: the row is to go
   };
 

@@ -243,12 +243,14 @@ class Match {
   void StoreReplay(MatchResult& result);
 
   int64_t mySteps;  // since the game's InitTime
-  int32_t myLastId = 0, myLastResultBatch = 0;
+  int32_t myLastId = 0;
+  int32_t myLastResultBatch = 0;
   int32_t myEndTime = 0;  // when the match ends by time, and once it is over, when it ended
   std::mt19937 myChance;
   std::multimap<int32_t, std::function<void()>> myTimers;  // by the time at which they are due
   Seats mySpectators;
-  std::vector<std::unique_ptr<Body>> myBodies, myRemovedBodies;
+  std::vector<std::unique_ptr<Body>> myBodies;
+  std::vector<std::unique_ptr<Body>> myRemovedBodies;
   // While AnnounceTogether runs, these collect what it will send.
   Ref<EntityListAppearMsg> myEntitiesToAnnounce;
   Ref<ActionListMsg> myActionsToAnnounce;

@@ -128,7 +128,8 @@ struct WholeWay : EveryMode {
     if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
     EXPECT_TRUE(WaitUntil([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
     int closed = 0;
-    for (Wait(3.5); closed < 5 && World::SceneName() == "GameComplete"; ++closed, Wait(3.5)) {
+    Wait(3.5);
+    while (closed < 5 && World::SceneName() == "GameComplete") {
       SavePicture(fmt::format("result_{}_{}", GetParam(), closed));
       if (FindVisible("GameIndividualCompletePanel/Rank"))
         EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", place));
@@ -150,6 +151,8 @@ struct WholeWay : EveryMode {
       }
       auto* button = FindVisible("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn" : "CloseBtn";
       Click(FindVisible("CloseMvpBtn") ? "CloseMvpBtn" : button);
+      ++closed;
+      Wait(3.5);
     }
     return closed;
   }

@@ -57,7 +57,7 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
     fill(*req);
     GameNetUtils::GameRPC(type, req, [](int32_t) {});
   };
-  for (int round = 0; round < 300 && !result; ++round, Wait(0.1)) {
+  for (int round = 0; round < 300 && !result; ++round) {
     MyFighter().FillAnger();
     send(New<MoveRequest>(), ReqType::GAME_MOVE, [&](auto& req) {
       req.StartPos = vector();
@@ -98,6 +98,7 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
     });
     if (round % 40 == 20 && MyFighter().Alive()) MyFighter().ReceiveGear(311 + round / 40 % 4);
     ASSERT_TRUE(MyFighter().Pos().IsFinite());
+    Wait(0.1);
   }
   ExpectTheClientToHaveIt(match);
 }
@@ -197,17 +198,22 @@ TEST_F(MatchPlayers, TheReplayHoldsAllThatWasTold) {
   EXPECT_EQ(in.Read<int64_t>(), result->endTime - result->startTime);
   EXPECT_EQ(in.ReadString(), VersionManager::GameRecordVersion);
   EXPECT_EQ(body().To<GameRecordHead>().PlayerList.size(), 6u);
-  int32_t type = 0, time = 0, deaths = 0;
+
+  int32_t lastType = 0;
+  int32_t lastTime = 0;
+  int32_t deaths = 0;
   while (!in.IsAtEnd()) {
-    type = in.ReadUInt16();
-    int32_t before = std::exchange(time, in.Read7BitInt());
-    ASSERT_LE(before, time);
+    lastType = in.ReadUInt16();
+    int32_t time = in.Read7BitInt();
+    ASSERT_GE(time, lastTime);
+    lastTime = time;
     ASSERT_TRUE(body());
-    deaths += type == MsgType::GAME_KILL;
+    if (lastType == MsgType::GAME_KILL) ++deaths;
   }
-  for (auto& line : result->lines) deaths -= line.data->DieCount;
-  EXPECT_EQ(type, MsgType::GAME_GAME_COMPLETE);
-  EXPECT_EQ(deaths, 0);
+  EXPECT_EQ(lastType, MsgType::GAME_GAME_COMPLETE);
+  int32_t countedDeaths = 0;
+  for (auto& line : result->lines) countedDeaths += line.data->DieCount;
+  EXPECT_EQ(deaths, countedDeaths);
 }
 
 }  // namespace

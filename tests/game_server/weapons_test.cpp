@@ -37,6 +37,7 @@ struct Weapons : Duel {
 };
 
 TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
+  // The hammer's blows and their reach.
   for (auto& [kits, damage] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 600},
                                                                              {{kIronHead}, 630},
                                                                              {{kSteelHead}, 660},
@@ -57,6 +58,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     EXPECT_EQ(sim::Strike(blow, me->Pos(), aim.rot).size(), hits ? 1u : 0u);
   }
 
+  // The bubble gun: how far and how fast it shoots, and what its magazine holds.
   Arm(kBubbleGun, 9.9f);
   EXPECT_EQ(Strikes(), 0);
   EXPECT_FLOAT_EQ(Shot().GunFlySpeedScale, 0.75f);
@@ -71,17 +73,21 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, left);
   }
 
+  // How often the hammer can be thrown.
   for (auto& [kits, throws] : std::vector<std::pair<List<int32_t>, int>>{{{}, 3}, {{kTwinHammer}, 6}}) {
     Arm(kHammer, 20, kits);
     auto& hammer = *me->weapon;
     int count = 0;
-    for (; !hammer.gone && count < 10; ++count) {
-      if (!me->weapon) hammer.GiveTo(*me, true);
+    while (!hammer.gone && count < 10) {
+      if (!me->weapon) hammer.GiveTo(*me, /*picked=*/true);
       me->ThrowOrPickUp(aim);
       Watch(1.5);
+      ++count;
     }
     EXPECT_EQ(count, throws);
   }
+
+  // The pot lid: how far it flies, and how many blows it takes.
   for (auto& [kits, dist] : std::vector<std::pair<List<int32_t>, float>>{{{}, 7}, {{kSpringGrip}, 7.7f}}) {
     Arm(kPotLid, 20, kits);
     Vector3 from = me->Pos();
@@ -103,7 +109,8 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     Wait(0.3);
     EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // it mends by 60 a second
   }
-  // Fully charged after 0.8 s, for her; a kit takes 0.12 s off it, the better one with its fellow 0.184 s.
+
+  // The rocket glove is fully charged after 0.8 s. One kit takes 0.12 s off it, both together 0.184 s.
   struct {
     List<int32_t> kits;
     int32_t hero;
