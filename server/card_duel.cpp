@@ -62,7 +62,8 @@ struct Duel {
   const CelebrationInfo& cel;
   const YearMonsterConfig& cfg = cel.Config<YearMonsterConfig>();
   Ref<PlayerYearMonsterInfo> game = EventState<PlayerYearMonsterInfo>(player, cel);
-  Ref<YearMonsterCardPlayResponse> steps = New<YearMonsterCardPlayResponse>();  // which the client then replays
+  // The steps that the client then replays.
+  Ref<YearMonsterCardPlayResponse> steps = New<YearMonsterCardPlayResponse>();
 
  private:
   // The player or the monster, with full health and the cards of the first round.

@@ -21,7 +21,7 @@ constexpr const char* kGreetings[] = {"^_^", "GG!", "\\o/"};  // The server does
 constexpr const char* kAnswers[] = {"Hi there!", "Good luck!"};
 constexpr const char* kChineseAnswers[] = {"来一局？", "加油！"};
 constexpr uint32_t kWorldChannels = 3;      // Their numbers begin at 1.
-constexpr int32_t kMostPrivateLines = 200;  // that are saved between two players
+constexpr int32_t kMostPrivateLines = 200;  // the lines that are saved between two players
 
 class ChatService : public Service {
  public:
@@ -117,7 +117,7 @@ class ChatService : public Service {
   // The latest lines between the player and another one, as many as one message can carry.
   auto Query(Player& player, const IntRequest& req) {
     constexpr size_t kMostBytes = 60'000;
-    constexpr size_t kBytesBesideText = 60;  // of each line
+    constexpr size_t kBytesBesideText = 60;  // what a line has besides its text
     auto rep = New<PlayerChatPrivateQueryResponse>();
     auto& log = rep->MsgLog;
     size_t bytes = 0;
@@ -204,7 +204,7 @@ class ChatService : public Service {
   }
 
   bool Hears(const Player& player, uint32_t channel) {
-    int32_t source = Channels::GetSourceId(channel);  // of the team or guild whose channel it is
+    int32_t source = Channels::GetSourceId(channel);  // the id of the team or guild whose channel it is
     auto team = server->Get<TeamService>().TeamOf(player.Id);
     switch (Channels::GetChannelTypeByChannelId(channel)) {
       case ChatChannelType::World:

@@ -223,7 +223,7 @@ ANSWER(PLAYER_COLLECTION_MULTISELL, SellMany)
 
 // The player chooses one of the item's options. If he has them all, he gets gold in their place.
 static auto UseSelectable(Player& player, const IntArrayRequest& req) {
-  constexpr int32_t kGold = -1;  // in place of an option's id
+  constexpr int32_t kGold = -1;  // stands for gold in place of an option's id
   int32_t index = req.ValArray[0];
   int32_t id = req.ValArray[1];
   auto& item = RequireUsable<SelectableItemManager>(player, index);
@@ -388,7 +388,7 @@ static void UpgradeSkill(Player& player, const IntRequest& req) {
   int32_t level = player.GetSkillLevel(req.Val);
   Require(level < HeroSkillLevelManager::GetMaxLevel(req.Val), ErrCode::PLAYER_SKILL_LEVEL_MAX);
   Require(HeroSkillLevelManager::CanUpgrade(player, req.Val), ErrCode::PLAYER_SKILL_UPGRADE_COST);
-  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);  // with the price of the next level
+  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);  // It holds the price of the next level.
   Require(player.ExistCollection(levelInfo.CharacterId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   TakeItems(player, levelInfo.CostId, levelInfo.CostCount, Source::SkillUpgradeCost);
   player.SetSkillLevel(req.Val, level + 1);

@@ -149,7 +149,7 @@ void Database::Open() {
       },
       this);
 
-  int pages = 0;  // of the journal, as far as SQLite has accepted it
+  int pages = 0;  // the journal's pages that SQLite has accepted
   sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, /*pnCkpt=*/nullptr);
   if (pages < expectedPages)
     LogUtils::Error("{} has a damaged journal: some changes since {:%F %T} UTC are lost", myFile.string(),
@@ -179,7 +179,7 @@ void Database::OpenOrRestore() {
     }
     Close();
   }
-  SetFileAside();  // with its journal, which must not get into the copy
+  SetFileAside();  // The journal goes with it, as it must not get into the copy.
 
   if (fs::exists(myCopy, error)) {
     auto since = std::chrono::file_clock::to_sys(fs::last_write_time(myCopy));

@@ -68,6 +68,6 @@ class Database {
   std::recursive_mutex myMutex;
   std::atomic<int> myJournalPages = 0;
   sqlite3* mySqlite = nullptr;
-  std::string myFailure;     // of the last write, or empty
-  bool myIsFailing = false;  // as the log was told
+  std::string myFailure;     // why the last write has failed; empty when it worked
+  bool myIsFailing = false;  // The log was told so.
 };

@@ -355,7 +355,7 @@ ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 // The player gives a ticket. All together count, and at certain numbers of them everybody can claim a reward.
 static int32_t AddTicket(EventService& events, Player& player) {
   constexpr int32_t kCrowd = 2000;                 // players who seem to follow each real one's example
-  constexpr int32_t kMostTickets = 1'000'000'000;  // so that the sum never overflows
+  constexpr int32_t kMostTickets = 1'000'000'000;  // With this limit the sum never overflows.
   Require(DateTime::Now() <= RequireRunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
           ErrCode::CELEBRATION_OUT_OF_TIME);
   Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);

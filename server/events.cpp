@@ -135,7 +135,7 @@ void EventService::Started() { server->Get<GameService>().OnPlayerResult.Add(thi
 
 // Whoever has played for a while has something for each game among the events.
 void EventService::PlayerCreated(Player& player) {
-  constexpr int32_t kStock = 34000;  // in the table of fixed rewards
+  constexpr int32_t kStock = 34000;  // a row in the table of fixed rewards
   if (!player.Name.empty() && !LocalServer::IsSamplePlayer(player.Id)) GiveFixedReward(player, kStock, Source::Init);
 }
 
@@ -328,7 +328,7 @@ void EventService::OfferRecall(Player& player) {
   auto recall = New<PlayerReturnCallbackInfo>();
   for (int32_t i = 0; i < kFriendsAway; ++i) away.Add(LocalServer::kFirstSampleId + 2 * i);
   for (int32_t i = 0; i < kFriendsBack; ++i)
-    recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);  // also in `away`
+    recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);  // They are also in `away`.
   player.SetNewTmpInfo(Celebration_ReturnCallback::kListKey, away);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
 }
@@ -371,7 +371,7 @@ void EventService::CountShare(Player& player, ShareType type) {
 // has shared is forgotten once the day is over.
 void EventService::ForgetOldShare(Player& player) {
   int64_t today = LocalNow().TotalDays();
-  if (saved.shareDays.Get(player.Id, today) == today) return;  // also for who has shared nothing
+  if (saved.shareDays.Get(player.Id, today) == today) return;  // This also holds for a player who has shared nothing.
   saved.shareDays.erase(player.Id);
   SetSharedToday(player, false);
 }

@@ -23,7 +23,7 @@ class GuildService : public Service {
     constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
     constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
                                         "Sideways to victory!"};
-    constexpr int32_t kMembers = 4;                                    // of each of these guilds
+    constexpr int32_t kMembers = 4;                                    // the members of each of these guilds
     constexpr int32_t kFirstMember = LocalServer::kFirstSampleId + 4;  // The first four sample players are in none.
 
     // Only on a new server. Later these guilds are there, and players' guilds come behind them.

@@ -48,7 +48,7 @@ static std::string SamplePicture(size_t number) {
     if (shape[i] == '.' || shape[i] == ' ') continue;
     Pixel color = ColorOf(shape[i], kTones[number % std::size(kTones)]);
     int x = i % kTextPerRow;
-    int y = kSide - 2 - i / kTextPerRow;  // from the bottom
+    int y = kSide - 2 - i / kTextPerRow;  // counted from the bottom
     picture.At(x, y) = color;
     picture.At(kSide - 1 - x, y) = color;
   }

@@ -49,7 +49,7 @@ class LocalServer : public ServerFront {
 
   using PlayerMap = SavedMap<int32_t, Ref<Player>>;
   const PlayerMap& Players();            // by id, only to read
-  Ref<Player> FindPlayer(int32_t id);    // none when there is no such player
+  Ref<Player> FindPlayer(int32_t id);    // null when there is no such player
   Player& GetPlayer(int32_t id);         // refuses the request when there is none
   const Player& ReadPlayer(int32_t id);  // the same, for who changes nothing: it costs the next save less
   Ref<Player> CreatePlayer(int32_t id);  // as everybody begins; a login does it for a new account
@@ -93,12 +93,12 @@ class LocalServer : public ServerFront {
   template <class F>
   void EachService(F step) const;
 
-  std::unique_ptr<Database> myDatabase;  // none when nothing is to outlast the server
+  std::unique_ptr<Database> myDatabase;  // null when nothing is to outlast the server
   std::unique_ptr<ObjectStore> myStore;
   SavedPlayers myPlayers;
   std::unordered_map<std::type_index, std::unique_ptr<Service>> myServices;
   bool myHasStarted = false;
   int64_t mySaveTime = 0;           // when it was last saved
   int64_t myCopyTime = 0;           // when the database was last copied
-  std::future<void> myMaintenance;  // of the database; the server's end waits for it
+  std::future<void> myMaintenance;  // the work on the database; the server's end waits for it
 };

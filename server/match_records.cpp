@@ -34,7 +34,7 @@ static void OpenEverything(PlayerResult& result) {
   Reward lacking = Empty;
   int32_t exp = PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp();
   if (exp > 0) lacking[static_cast<int32_t>(PlayerItemType::Exp)] = exp;
-  int32_t medals = Const::CHEST_NEED_MEDAL - player.Medal();  // for his first chest
+  int32_t medals = Const::CHEST_NEED_MEDAL - player.Medal();  // how many he lacks for his first chest
   if (medals > 0) lacking[static_cast<int32_t>(PlayerItemType::Medal)] = medals;
   for (auto& row : Give(player, lacking, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }

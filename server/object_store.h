@@ -61,7 +61,7 @@ class ObjectStore {
     mySecret = std::move(secret);
   }
 
-  static constexpr std::string_view kPart = "objects";  // of the database
+  static constexpr std::string_view kPart = "objects";  // the part of the database that holds the objects
 
  private:
   static std::string PathOf(const std::string& name) { return fmt::format("/{}/{}", kBucket, name); }

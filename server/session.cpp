@@ -44,7 +44,7 @@ class AccountBindingService : public Service {
   // Who has a publisher's account: his level, his name, and whether he has linked it himself. Nothing when it is free.
   auto Query(Player& player, const StringArrayRequest& req) {
     Require(req.List.Count() == 2);
-    auto& accountId = req.List[1];  // behind the account's type
+    auto& accountId = req.List[1];  // The account's type stands before it.
     auto holder = Holder(player, Json::Object{{"UserId", accountId}});
     if (!holder) return Texts({});
     return Texts({ToText(holder->Level), holder->Name, saved.Linked.contains(holder->Id) ? "True" : "False"});

@@ -61,7 +61,7 @@ class SnowBallService : public Service {
     rep->IsEnd = IsOver();
     rep->EndTime = myEvent->EndTime.TotalMilliseconds();
     rep->WinFaction = Leader();
-    rep->Player->Faction = -1;  // for a player who hasn't joined
+    rep->Player->Faction = -1;  // This stands for a player who hasn't joined.
     rep->Player = saved.players.Get(player.Id, rep->Player);
     rep->MyRank = RankOf(player.Id);
     for (auto& area : saved.areas) {
@@ -84,7 +84,7 @@ class SnowBallService : public Service {
     auto thrower = saved.players.Get(player.Id);
     Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
     if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
-    int32_t count = req.ValArray[3];  // of the balls; the values before it name the event and the area
+    int32_t count = req.ValArray[3];  // the number of balls; the values before it name the event and the area
     TakeItems(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
 
     Reward won = Empty;

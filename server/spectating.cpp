@@ -136,7 +136,7 @@ Match& SpectatingService::RequireMatchWatchedBy(const Player& viewer) {
 
 void SpectatingService::AddViewer(int32_t playerId, int32_t gameId) {
   myViewers[playerId] = gameId;
-  myCounts[gameId] = 0;  // so that all viewers are told the new number
+  myCounts[gameId] = 0;  // All viewers are now told the new number.
 }
 
 void SpectatingService::AnnounceToViewers(Match& match, int32_t msgType, const Ref<GSerializable>& msg) {

@@ -57,7 +57,7 @@ class SpectatingService : public Service {
   struct Reactions {  // what a match's record doesn't carry itself
     List<Ref<BulletMsgInfo>> Comments;
     Map<int32_t, List<int32_t>> Likes;  // by player of the match: the viewers who like him
-    int32_t NodeLevel = -1;             // of its game in a tournament, 0 for the final; -1 outside of one
+    int32_t NodeLevel = -1;             // its game's level in a tournament, 0 for the final; -1 outside of one
     DESCRIBE(Reactions, Comments, Likes, NodeLevel)
   };
   struct Saved {

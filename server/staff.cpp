@@ -211,7 +211,7 @@ auto QueryWall(LocalServer& server, Call& call) {
 }
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY_TOP, QueryWall)
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY, QueryWall)
-STAFF_ANSWER(GM_SPRAY_WALL_RESORT, DoNothing)  // it is sorted whenever it is asked for
+STAFF_ANSWER(GM_SPRAY_WALL_RESORT, DoNothing)  // The wall is sorted whenever it is asked for.
 
 void DeleteFromWall(StaffService& staff, const GMStringRequest& req) { staff.saved.OffWall.Add(req.Val); }
 STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)

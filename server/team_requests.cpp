@@ -146,7 +146,7 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
   auto team = RequireIdleTeamOf(teams, player);
   auto row = team->GetRow(req.Faction);
   Require(row && req.Index >= 0 && req.Index < row->PlayerCount, ErrCode::TEAM_SIT_FAILED);
-  bool hasMoved = team->Sit(player.Id, req.Faction, req.Index);  // not when somebody sits there
+  bool hasMoved = team->Sit(player.Id, req.Faction, req.Index);  // false when somebody sits there
   Require(hasMoved, ErrCode::TEAM_SIT_FAILED);
   teams.seatRequests.erase(player.Id);
   auto msg = WithPlayerId<TeamPlayerSitMsg>(player.Id);

@@ -266,7 +266,7 @@ void TeamService::Started() {
   games.OnMatchFinished.Add(this, &TeamService::MatchFinished);
   games.OnPlayerLeft.Add(this, [this](int32_t playerId) {
     auto team = TeamOf(playerId);
-    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // so that he isn't called back into it
+    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // The player isn't called back into it.
   });
 }
 
@@ -341,7 +341,7 @@ void TeamService::Step() {
     if (team && !Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   }
 
-  constexpr int64_t kEveryMs = 2000;  // for all that follows
+  constexpr int64_t kEveryMs = 2000;  // how often all that follows is done
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
 

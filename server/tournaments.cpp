@@ -23,7 +23,7 @@
 namespace {
 
 constexpr int32_t kTeams = 8;
-constexpr int64_t kTimeToGather = 30'000;  // from the first team that signs up to the start, at least
+constexpr int64_t kTimeToGather = 30'000;  // the least time from the first team that signs up to the start
 constexpr int64_t kTimeBetweenGames = 20'000;
 constexpr int64_t kTimeToVote = 30'000;
 
@@ -39,13 +39,13 @@ int32_t SlotBelow(int32_t slot, int32_t side) { return 2 * slot + side; }
 struct Tournament {
   struct Slot {
     int32_t teamId = 0;   // the team that has reached the slot; 0 until that is decided
-    int32_t score = 0;    // of that team in its next game
+    int32_t score = 0;    // that team's score in its next game
     int32_t gameId = 0;   // the match that is played for the slot
     bool isReal = false;  // whether real players take part in that match
   };
   struct Entrant {  // a team
     List<int32_t> players;
-    bool isReal = false;  // of real players, perhaps with sample players whom they have invited
+    bool isReal = false;  // The team is of real players, perhaps with sample players whom they have invited.
     bool isOut = false;
     Set<int32_t> fled;             // players who have left its present match
     Ref<CompGiveupVoteInfo> vote;  // whether to give up; null while nobody has asked for it
@@ -97,7 +97,7 @@ class TournamentService : public Service {
       auto lastTop = saved.Tops.Get(id);
       Begin(cup, /*entered=*/{});
       while (cup.round > 0 || cup.isClosed) Advance(cup);
-      if (lastTop) saved.Tops[id] = lastTop;  // that of the last run, in which real players may have won
+      if (lastTop) saved.Tops[id] = lastTop;  // the best of the last run, in which real players may have won
     }
 
     // A tournament ends with the server. Its players get the prizes of the places that they had.
@@ -178,7 +178,7 @@ class TournamentService : public Service {
   // sample players.
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
-    constexpr int64_t kTimeToSeeVotes = 3000;  // once all have voted
+    constexpr int64_t kTimeToSeeVotes = 3000;  // The result stands for so long once all have voted.
     int32_t operation = req.ValArray[0];
     auto& cup = RequireTournament(StatusOf(player)->CompetitionId);
     int32_t teamId = cup.TeamOf(player.Id);
@@ -262,7 +262,8 @@ class TournamentService : public Service {
       if (cup.TeamOf(player.Id) != 0) {
         rep->Status = PlayerCompetitionStatus::Started;
         rep->CompetitionId = id;
-        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;  // of his next game; 0 while those of this round are played
+        // When his next game begins; 0 while those of this round are played.
+        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
       }
     }
     return rep;
@@ -409,7 +410,7 @@ class TournamentService : public Service {
 
   // The match has gone before it began, as a side has left it. The other one wins.
   void DecideWithoutMatch(Tournament& cup, int32_t slot) {
-    constexpr int32_t kWinnersScore = 3;  // for a game that wasn't played
+    constexpr int32_t kWinnersScore = 3;  // what the winner of a game gets that wasn't played
     auto hasFled = [&](int32_t side) {
       auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
@@ -649,7 +650,7 @@ class TournamentService : public Service {
 
   // Notes how the tournament has ended, for who looks at the last one.
   void End(Tournament& cup) {
-    cup.isClosed = true;  // until the next sign-up begins
+    cup.isClosed = true;  // It stays so until the next sign-up begins.
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto top = New<CompGroupResult>();
     top->CompId = cup.info->Id;

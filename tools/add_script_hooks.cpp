@@ -55,7 +55,7 @@ bool IsOneOf(std::string_view word, const std::array<std::string_view, N>& words
 struct Token {
   std::string_view text;
   int line;
-  size_t matchingBracket;  // of a bracket: the index of the other one; 0 for anything else
+  size_t matchingBracket;  // for a bracket, the index of the other one; 0 for anything else
   bool IsName() const { return IsLetter(text[0]) && !std::isdigit(static_cast<unsigned char>(text[0])); }
   bool operator==(std::string_view other) const { return text == other; }
 };
@@ -73,7 +73,7 @@ class File {
     if (!in) Fail(0, "the file can't be read");
     text.assign(std::istreambuf_iterator<char>(in), {});
     Read();
-    tokens.push_back({";", myLine, 0});  // so that looking one ahead is always safe
+    tokens.push_back({";", myLine, 0});  // With this, looking one ahead is always safe.
   }
   File(const File&) = delete;
 
@@ -247,9 +247,9 @@ class File {
     open.pop_back();
   }
 
-  size_t myOffset = 0;  // in `text`
+  size_t myOffset = 0;  // the present offset in `text`
   int myLine = 1;
-  std::vector<size_t> myBranches;  // of each #if, how many brackets were open before it
+  std::vector<size_t> myBranches;  // for each #if, how many brackets were open before it
 };
 
 // From an opening angle bracket to the closing one.
@@ -278,7 +278,7 @@ size_t SkipMembers(const Tokens& tokens, size_t colon) {
 
 // A class or namespace.
 struct Scope {
-  std::string name;  // with that of the one around it
+  std::string name;  // the name, behind that of the scope around it
   size_t body = 0;   // the index of its opening brace; 0 when it is only declared
 };
 
@@ -294,7 +294,7 @@ Scope ReadScope(const Tokens& tokens, size_t start, const std::string& outer) {
   if (!outer.empty() && !ownName.empty()) scope.name += "::";
   scope.name += ownName;
   if (tokens[i] == ":")
-    while (tokens[i] != "{") ++i;  // its bases
+    while (tokens[i] != "{") ++i;  // Its bases are skipped.
   if (tokens[i] == "{") scope.body = i;
   return scope;
 }
@@ -346,7 +346,7 @@ std::vector<Parameter> ReadParameters(const File& file, size_t open) {
   std::vector<Parameter> list;
   auto& tokens = file.tokens;
   size_t close = tokens[open].matchingBracket;
-  size_t start = open + 1;  // of the present parameter
+  size_t start = open + 1;  // where the present parameter begins
   int openAngles = 0;
   for (size_t i = start; i < close; i = Next(tokens, i)) {
     if (tokens[i] == "<") ++openAngles;
@@ -386,7 +386,7 @@ struct Declaration {
   bool isVirtual = false;
   bool isConst = false;
   bool isTemplate = false;
-  bool isWhole = false;  // with its body
+  bool isWhole = false;  // It stands there with its body.
 };
 struct ClassEvent {
   std::string name;
@@ -433,7 +433,7 @@ class Classes {
   // Notes what is declared between two indexes, in the class `outer`.
   void Scan(const File& file, size_t from, size_t to, const std::string& outer, bool isHidden) {
     auto& tokens = file.tokens;
-    size_t start = from;  // of the present declaration
+    size_t start = from;  // where the present declaration begins
     for (size_t i = from; i < to; ++i) {
       auto& token = tokens[i];
       if (token == ";" || token == ":") {
@@ -518,7 +518,7 @@ class Classes {
 // ---- methods
 
 struct Insertion {
-  size_t offset;  // in the source
+  size_t offset;  // where in the source it is put
   std::string text;
 };
 
@@ -541,7 +541,7 @@ class Source {
   // Reads one declaration at the top of the file or of the class `owner`, and gives the index behind it.
   size_t ReadDeclaration(size_t start, const std::string& owner) {
     auto& first = myTokens[start];
-    if (first == "}") return start + 1;  // of extern "C" or a namespace without a name
+    if (first == "}") return start + 1;  // It has closed extern "C" or a namespace without a name.
     if (first == "extern" && myTokens[start + 2] == "{") return start + 3;
     if (first == "namespace" && myTokens[start + 1] == "{" && !myCallsOnly) return start + 2;
     if (myTokens[start + 1] == ":") return start + 2;  // public: and the like
@@ -567,7 +567,7 @@ class Source {
         return i + 1;
       }
       if (token == "{" && isMethod) myFile.Fail(token.line, "the head of this method can't be read");
-      if (token == "{") return token.matchingBracket + 1;  // of a namespace, class, list or variable
+      if (token == "{") return token.matchingBracket + 1;  // It was the brace of a namespace, class, list or variable.
       if (token == "[") i = token.matchingBracket;
       if (token != "(") continue;
 
@@ -600,7 +600,7 @@ class Source {
   struct Tail {
     bool isConst = false;
     bool neverThrows = false;
-    std::string result;  // behind an arrow; else empty
+    std::string result;  // the type behind an arrow; empty without one
     size_t body = 0;     // the index of the opening brace, or of the semicolon when there is no body
   };
   Tail ReadTail(size_t open) const {
@@ -644,7 +644,7 @@ class Source {
     bool neverThrows = false;
     bool isRoutine = false;
     bool isBuilder = false;  // a constructor or destructor
-    bool isHandler = false;  // of a push
+    bool isHandler = false;  // It handles a push.
   };
 
   // Sets the hook of the function or method whose declaration begins at `start`, and gives the index behind it. `open`

@@ -224,7 +224,7 @@ struct SavedRowsCodec {
   static constexpr void Describe(ValueType& type) { type.container = &SavedRows::kAccess; }
   static void Write(WireWriter& out, const S&) { out.Nil(); }
   static void Read(WireReader& in, S& value) {
-    if (!in.SkipNil()) value.ReadWhole(in);  // as it was kept before there were rows
+    if (!in.SkipNil()) value.ReadWhole(in);  // the whole map, as it was kept before there were rows
   }
   static Json ToJson(const S&) { return {}; }
   static void FromJson(const Json&, S&) {}

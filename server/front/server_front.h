@@ -54,7 +54,7 @@ class ServerFront {
   struct Call {
     Link peer;                       // over which it came
     const NetCore::NetMessage& msg;  // what was sent; `msg.data` is its record
-    int32_t playerId = 0;            // who sent it; 0 before he has logged in
+    int32_t playerId = 0;            // the player who has sent it; 0 before he has logged in
     int32_t errCode = 0;             // goes out with the reply; 0 for success
     // Fails the request with this code and no record.
     Ref<GSerializable> Fail(int32_t code) {
@@ -100,7 +100,7 @@ class ServerFront {
   int32_t gameLossPercent = 0;
 
   Logins logins;
-  float queueSeconds = 0;                 // for which a login has to wait in the queue
+  float queueSeconds = 0;                 // how long a login has to wait in the queue
   std::vector<int32_t> receivedRequests;  // the codes of all requests so far, if `notesRequests`
   bool notesRequests = true;
 
@@ -114,7 +114,7 @@ class ServerFront {
   // Saves what a request has changed, and tells whether it may be answered now. If saving has failed, the reply is held
   // back: the player must not be told what may be lost, nor that it failed, or he would try and pay again.
   virtual bool SaveChanges(const Call&) { return true; }
-  void SendHeldReplies();    // to be called once everything is saved
+  void SendHeldReplies();    // Call it once everything is saved.
   bool myHasPushed = false;  // whether a player has been sent a push since somebody set this back
 
  private:

@@ -110,7 +110,7 @@ class WebServer {
       } else if (errno == EINVAL) {
         break;  // The destructor has shut the socket down.
       } else {
-        acceptFrom = Clock::now() + kPauseAfterError;  // as when the process has no file handles left
+        acceptFrom = Clock::now() + kPauseAfterError;  // The process may have no file handles left.
       }
     }
     for (auto& client : clients) close(client.socket);

@@ -63,7 +63,7 @@ class Grass : public Area {
       : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
     if (info.DestroyTime <= 0) return;  // It stands for ever.
 
-    constexpr float kFadeTime = 0.5f;  // in which clients still show it
+    constexpr float kFadeTime = 0.5f;  // Clients still show it for this time.
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
   }
@@ -281,7 +281,7 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
     if (!isNewSecond) return;
     auto& skill = SkillOf(info.OutSideSkill);
     for (auto* fighter : std::vector(match.fighters)) {
-      bool isMonster = !fighter->seat;  // or a mount
+      bool isMonster = !fighter->seat;  // A mount has no seat either.
       if (!isMonster && Distance(fighter->Pos(), Pos()) > Radius())
         fighter->Hurt(skill.AttackValue, {.body = this, .effectId = Ids().GasHit});
     }

@@ -102,7 +102,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();  // so that nobody gains the anger of an attacker
+    msg.SourceId = Id();  // By this nobody gains the anger of an attacker.
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });

@@ -109,7 +109,7 @@ void Cast::Steer(Vector3 target) {
 void Cast::LetRobotAim() {
   constexpr float kInterval = 0.1f;  // seconds, as a player's client sends it
   constexpr float kSight = 14;
-  constexpr float kPace = 0.5f;      // of the speed that a player could have
+  constexpr float kPace = 0.5f;      // a share of the speed that a player could have
   constexpr float kFingerSpeed = 6;  // world units per second, for a target that follows a button at once
   if (!myCaster.robot || !IsAimedBy(myCaster) || match.SecondsSince(myAimTime) < kInterval) return;
   auto* foe = myCaster.NearestFoe(kSight);
@@ -150,7 +150,7 @@ void Cast::Step() {
   StartDueSteps(time);
   std::erase_if(myRuns, [&](auto& run) {
     auto& [startTime, goOn] = run;
-    bool isDone = true;  // also when it fails
+    bool isDone = true;  // A step that fails is done, too.
     Guard([&] { isDone = goOn(time - startTime); });
     return isDone;
   });

@@ -89,7 +89,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   bool myBroken = false;
   size_t myNextStep = 0;  // the index of the next step; they stand in the order of their times
   std::vector<std::pair<float, RunningStep>> myRuns;  // with the time at which each has begun
-  int32_t myBusyTime = 0;                             // when something of it last went on
+  int32_t myBusyTime = 0;                             // when a step of the skill last went on
   int32_t myAimTime = 0;                              // when a robot last moved the target
 };
 

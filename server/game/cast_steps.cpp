@@ -338,7 +338,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.StartRot = Rot();
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
-        constexpr float kLeastLength = 0.1f;  // so that it has a speed
+        constexpr float kLeastLength = 0.1f;  // A flight without a length would have no speed.
         it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
       ball.StartAction(flight);
@@ -519,7 +519,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
           ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
     constexpr float kSecondsBetweenCures = 0.5f;
     if (time < flightTime && !myBroken) return kGoesOn;
-    bool hasJustArrived = arrivalTime < 0;  // or is broken off on its way
+    bool hasJustArrived = arrivalTime < 0;  // This also holds for a part that is broken off on its way.
     if (hasJustArrived) {
       arrivalTime = time;
       nextCureTime = time;
@@ -617,7 +617,7 @@ Cast::RunningStep Cast::Summon(const StInfoSummonRide& step) {
   return [this, &mount](float) {
     if (myCaster.mount == &mount) return kGoesOn;
     match.Remove(mount);
-    myBroken = true;  // so that no other step goes on
+    myBroken = true;  // No other step goes on now.
     return kDone;
   };
 }
@@ -641,7 +641,7 @@ Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
 
 // What the step makes is the caster's: his side sees it, or is spared by it.
 void Cast::Create(const StInfoCreateEntity& step) {
-  match.AnnounceTogether([&] {  // so that clients aren't told of it before it has its maker
+  match.AnnounceTogether([&] {  // Clients must not hear of the new entity before it has its maker.
     auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
     if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
     if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;

@@ -340,7 +340,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
     constexpr float kStands = 0.001f;  // metres a second
     Vector3 before = velocity;
     velocity = Approach(velocity, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
-    MoveBy((before + velocity) * (kStepTime / 2));  // with the average of both
+    MoveBy((before + velocity) * (kStepTime / 2));  // at the average of both speeds
     return velocity.Length() < kStands;
   };
   return 0;

@@ -27,9 +27,9 @@ struct Aim {
 // Somebody who has hurt a fighter since it appeared or came back to life.
 struct Attacker {
   Fighter* fighter;
-  int32_t time;     // of the last blow
-  int32_t damage;   // of all blows together
-  float share = 0;  // of all that has felled the fighter, from 0 to 1; known once it has fallen
+  int32_t time;     // when the last blow has hit
+  int32_t damage;   // the damage of all blows together
+  float share = 0;  // the part of all damage that has felled the fighter, from 0 to 1; known once it has fallen
 };
 
 class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
@@ -39,18 +39,18 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat = nullptr);
   ~Fighter() override;
 
-  Seat* const seat;                   // of the player or robot whose hero it is; null for monsters, mounts and helpers
+  Seat* const seat;                   // the player or robot whose hero it is; null for monsters, mounts and helpers
   std::unique_ptr<Robot> robot;       // steers the fighter; null while a player does, or nobody
-  WeaponBody* weapon = nullptr;       // in its hands
-  WeaponBody* spareWeapon = nullptr;  // on its back
+  WeaponBody* weapon = nullptr;       // the weapon in its hands
+  WeaponBody* spareWeapon = nullptr;  // the weapon on its back
   std::vector<Pickup*> carried;       // the accessories that it wears and the items in its bag
-  Fighter* mount = nullptr;           // on which it rides
+  Fighter* mount = nullptr;           // the fighter on which it rides
   Fighter* puppet = nullptr;          // a helper that obeys its player in its place
 
   int32_t Faction() const { return self.Faction; }
   int32_t PlayerId() const { return self.PlayerID; }  // 0 without a seat
   bool Alive() const { return !gone && self.Hp() > 0; }
-  bool Hidden() const;  // in grass, in smoke, or by a skill
+  bool Hidden() const;  // It is hidden in grass, in smoke, or by a skill.
   bool Evades() const;  // No blow and no grip reaches it.
   float HitRadius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
@@ -203,7 +203,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool myIsFree = false;              // Its player could do something now.
   bool myIsAngry = false;             // Its anger is full, and the player has been told.
   int32_t myOperateTime = 0;          // when its player last did something
-  Fighter* myCaught = nullptr;        // whom it holds in its hands or its net
+  Fighter* myCaught = nullptr;        // the foe whom it holds in its hands or its net
   int32_t myCatchTime = 0;            // when it last let go of somebody; 0: never yet
   std::vector<Attacker> myAttackers;  // the latest last
 };

@@ -135,7 +135,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   if (auto tie = record.As<SyncStatusActionEntity>()) return &Share(tie, source);
   if (auto levels = record.As<ScaleActionEntity>()) {
     auto& action = StartAction(levels, levels->Time);
-    self.AddAdditionLevel(levels->ScaleLevel);  // on top of those that he has earned
+    self.AddAdditionLevel(levels->ScaleLevel);  // These come on top of those that he has earned.
     action.onEnd = [this, levels](bool) { self.AddAdditionLevel(-levels->ScaleLevel); };
     return &action;
   }

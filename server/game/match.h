@@ -65,7 +65,7 @@ Ref<T> Filled(auto&& fill) {
 // The place of a player, a robot or a spectator in a match. Times are in milliseconds of Match::Now(), durations in
 // seconds.
 struct Seat {
-  Ref<GamePlayerInfo> player;  // who he is and which hero he plays, as all clients know it
+  Ref<GamePlayerInfo> player;  // the player's name, hero and more, as all clients know it
   // What he has done in this match, as all clients know it. KillCount and HelpCount count the foes that he has knocked
   // out or helped with, OnceKillCount those since he last fell; Score is what the mode gives points for, and GameScore
   // the mark from 0 to 120 that stands in the result.
@@ -114,7 +114,7 @@ class Match {
   const Ref<const GameInfo> heldInfo;
   const GameInfo& info = *heldInfo;
   Ground ground;
-  Seats seats;  // of players and robots; spectators have their own list
+  Seats seats;  // the seats of players and robots; spectators have their own list
   std::unique_ptr<Mode> mode;
   std::unique_ptr<Terrain> terrain;  // only in games with a grid
   Phase phase = Phase::Choosing;
@@ -139,7 +139,7 @@ class Match {
 
   // ---- who takes part
 
-  Seat* SeatOf(int32_t playerId);  // also finds spectators; null when the player has left
+  Seat* SeatOf(int32_t playerId);  // a player's or a spectator's seat; null when he has left
   int32_t SpectatorCount() const;
   void AddSpectator(int32_t playerId);
   void Connect(Seat& seat, const ServerFront::Link& link);  // sends the player the whole state of the match
@@ -181,7 +181,7 @@ class Match {
   }
   std::vector<Fighter*> fighters;
   std::vector<Body*> targets;             // everything that can be hit, the fighters included
-  int32_t NewId() { return ++myLastId; }  // for entities and for the cookies of actions
+  int32_t NewId() { return ++myLastId; }  // an id for an entity, or the cookie of an action
 
   // ---- messages to the clients. Announce sends one to everybody in the match and adds it to the replay.
 
@@ -213,7 +213,7 @@ class Match {
   void SendWholeMatch(Seat& seat);
   bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already
   void CompleteHeart(Seat& robot);
-  std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // none while there are no real players
+  std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // absent while there are no real players
   void SetRobotRank(Seat& seat);
   int32_t ChooseRobotHero(const Seat& seat);
   void FreeSeat(Seat& seat);

@@ -215,7 +215,7 @@ int32_t Match::ChooseRobotHero(const Seat& seat) {
     for (int32_t id : mate.lineUp) heroesOfSide.Add(HeroOf(id));
   }
   List<int32_t> newHeroes = Empty;
-  List<int32_t> heroesOfMates = Empty;  // but not in the robot's own line-up
+  List<int32_t> heroesOfMates = Empty;  // those that aren't in the robot's own line-up
   for (int32_t hero : AllHeroes()) {
     if (!heroesOfSide.contains(hero))
       newHeroes.push_back(hero);
@@ -270,7 +270,7 @@ List<Ref<GameEntity>> Match::EntityRecords() const {
 
 void Match::SendWholeMatch(Seat& seat) {
   SendTo(&seat, MsgType::GAME_START, Filled<GameStartMsg>([&](auto& msg) {
-    msg.Handle = ServerFront::kGameManager + 1;  // to which clients address all that they ask for in the match
+    msg.Handle = ServerFront::kGameManager + 1;  // Clients address to it all that they ask for in the match.
     msg.TargetGame = game;
     msg.Time = LocalServer::Now();
     msg.IsObserve = seat.isSpectator;

@@ -34,7 +34,7 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   struct Visit {
     bool hasBought = false;  // since the fighter has come
   };
-  std::map<const Fighter*, Visit> myVisits;  // of those who stand in it now
+  std::map<const Fighter*, Visit> myVisits;  // by fighter; only of those who stand in the shop now
   int32_t myOfferTime = 0;                   // when a pad got its present goods, or was emptied
 };
 

@@ -48,7 +48,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     auto* home = myHomes.Find(dead.Id());
-    bool isDummy = !dead.seat && home;  // who has stood there from the start
+    bool isDummy = !dead.seat && home;  // a dummy has stood there from the start
     if (!isDummy) return Mode::FighterDied(dead, killer);
     match.After(info.ReliveDelay, [home = *home, &dead] { dead.Relive(home); });
     if (killer && killer->seat) {
@@ -77,7 +77,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
 
   Map<int32_t, Pose> myHomes;  // where each dummy stands, by its id
   Body* myGate = nullptr;
-  bool myTipIsShown = false;  // that one can leave by the gate
+  bool myTipIsShown = false;  // the tip that one can leave by the gate
 };
 MODE(TrainingNovice)
 COMMAND(GAME_CHANGE_WEAPON, &TrainingNovice::ChangeWeapon)

@@ -51,7 +51,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   void EndRound(int32_t winner, bool last = false) {
     match.peace = true;
     if (winner != kDraw && AddScore(winner, 1)) last = true;
-    game.EndMatch(winner);  // only the round, which the records and messages call a match
+    game.EndMatch(winner);  // This ends only the round.
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
 
@@ -95,7 +95,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     match.Remove(used);
 
     match.Announce(MsgType::GAME_RESET_MATCH, reset);
-    for (auto* arm : match.All<WeaponBody>()) arm->Refill();  // with bullets
+    for (auto* arm : match.All<WeaponBody>()) arm->Refill();  // Guns get new bullets.
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
   }
 };
@@ -273,7 +273,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
 
-  float SecondsToBlast() const {  // of a planted bomb
+  float SecondsToBlast() const {  // how long until a planted bomb goes off
     return static_cast<float>(Bomb().AccessoryC4Info()->ExplosionTime) - match.SecondsSince(Bomb().RelativePlaceTime);
   }
 
@@ -465,7 +465,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     auto byDistance = [&](auto& mate) { return Distance(mate.Pos(), ball); };
     auto nearerMates = CountMatesBefore(robot, byDistance);
     if (nearerMates == 0) return Errand{.to = ball, .urgent = true, .within = carrier ? 0.8f : 0, .prey = carrier};
-    float share = nearerMates == 1 ? 0.6f : 0.2f;  // of the way from the goal to the ball
+    float share = nearerMates == 1 ? 0.6f : 0.2f;  // a share of the way from the goal to the ball
     return Errand{
         .to = Vector3::Lerp(GateOf(robot.Faction()), ball, share), .urgent = true, .within = 1.5f, .prey = carrier};
   }
@@ -629,11 +629,11 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   }
 
   WeaponBody* myBall = nullptr;
-  Fighter* myCarrier = nullptr;  // who had the ball last
+  Fighter* myCarrier = nullptr;  // the fighter who had the ball last
   Fighter* myPasser = nullptr;   // the mate who had it before him; null if it wasn't a mate
   Fighter* myCaller = nullptr;   // the last player who has called for it
   int32_t myCallTime = 0;
-  int32_t myLoseTime = 0;  // when somebody last lost it to a blow
+  int32_t myLoseTime = 0;  // when somebody last lost the ball to a blow
   float myTimeLeft = 0;    // seconds of play
   bool myIsOvertime = false;
 };

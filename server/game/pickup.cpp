@@ -33,11 +33,11 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
   if (owner || isPlanted || !fighter.CanBeHit() || !CanBeTouchedBy(fighter)) return false;
   bool isTrap = LaidBy() && entity.As<ItemSkillEntity>();
-  if (isTrap) return true;  // also a monster that steps on it
+  if (isTrap) return true;  // Even a monster that steps on it springs it.
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
 
   auto item = entity.As<ItemEntity>();
-  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());  // unless one that he wears keeps it off
+  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());  // One that he wears may keep it off.
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
   return hasGun || !entity.As<ItemBulletEntity>();

@@ -25,7 +25,8 @@ class Pickup : public Body {
  private:
   bool CanBeTakenBy(const Fighter& fighter) const;
   bool CanBeTouchedBy(const Fighter& fighter) const;  // by its TouchType
-  Fighter* LaidBy() const;                            // who has made the item; null for what only lies about
+  // The fighter who has made the item; null for what only lies about.
+  Fighter* LaidBy() const;
   void TakeEffect(Fighter& fighter);
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter, int32_t cell);  // into his bag

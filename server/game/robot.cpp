@@ -398,7 +398,7 @@ void Robot::Fetch(Body& thing) {
 
 // Each robot of a side has a corner of its own there, and moves about in it.
 void Robot::FollowErrand(const Errand& errand) {
-  if (errand.within <= 0) {  // to the very spot
+  if (errand.within <= 0) {  // The robot must reach the very spot.
     Go(errand.to);
     return;
   }

@@ -52,7 +52,7 @@ class WeaponStand : public BodyOf<Entity, Info> {
   virtual void Prepare(Body&) {}      // Called for each new weapon.
 
  private:
-  Body* myWeapon = nullptr;  // what it offers now
+  Body* myWeapon = nullptr;  // the weapon that it offers now; null when there is none
 };
 
 // Offers the weapons of its own list, or of a catalog.

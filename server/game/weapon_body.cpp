@@ -255,7 +255,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
     it.Dist = flightLength - it.BrakingDist;
     it.Duration = flightLength / it.Speed;
-    it.Cost = back ? 0 : ThrowWear();  // of its quality
+    it.Cost = back ? 0 : ThrowWear();  // what the flight takes of the weapon's quality
   });
   auto& fly = StartAction(flight);
   fly.onEnd = [this, flight](bool) {
@@ -522,7 +522,7 @@ void WeaponBody::SpendBullets(int32_t bullets) {
   int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
   if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
   gun.Bullet = 0;
-  myMustReload = true;  // when the shot is over
+  myMustReload = true;  // ReloadIfEmpty does it when the shot is over.
 }
 
 // A shot is over. If it was the last one of the magazine, the next magazine follows after a while.
@@ -570,7 +570,7 @@ void WeaponBody::Discharge() {
 
 // A shield takes what comes from ahead while its owner's hands are free.
 bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
-  constexpr float kLeastCosine = 0.35f;  // of the angle between its owner's view and the blow
+  constexpr float kLeastCosine = 0.35f;  // the cosine of the angle between its owner's view and the blow
   auto shield = entity.As<WeaponShieldEntity>();
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
   if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kLeastCosine) return false;

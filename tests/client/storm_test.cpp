@@ -460,7 +460,8 @@ TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
               Facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));
   }
   for (auto all = logged.Errors(); errors < all.size(); ++errors)
-    EXPECT_TRUE(all[errors].starts_with("local server: PLAYER")) << all[errors];  // which is what they have asked
+    // Those lines tell what the strangers have asked.
+    EXPECT_TRUE(all[errors].starts_with("local server: PLAYER")) << all[errors];
 }
 
 INSTANTIATE_TEST_SUITE_P(, Strangers, testing::Values("NewLobby"));

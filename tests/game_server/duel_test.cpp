@@ -249,7 +249,7 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
     if (mark) EXPECT_NEAR(mark->Size.y, reach, 0.25f) << skill;
     return bool(mark);
   };
-  auto reachOf = [](int32_t skill) -> float {  // of what strikes around the hero, and of arrows
+  auto reachOf = [](int32_t skill) -> float {  // the reach of what strikes around the hero, and of arrows
     for (auto& step : sim::SkillOf(skill).TriggerList) {
       if (auto arrow = step.As<StInfoShootArrow>()) {
         return static_cast<float>(arrow->MaxDist);

@@ -73,7 +73,7 @@ TEST_F(Figures, OfAThrowACureAndARoll) {
     return sim::Distance(here(), from);
   };
   EXPECT_NEAR(rolls(), 3.5f, 0.05f);
-  Wait(1.6);  // he can't again within 2.5 s from its end
+  Wait(1.6);  // He can't roll again within 2.5 s after a roll.
   EXPECT_NEAR(rolls(), 0, 0.01f);
   EXPECT_NEAR(rolls(), 3.5f, 0.05f);
 }

@@ -56,7 +56,7 @@ struct WholeWay : EveryMode {
       Click("PlayBtn");
       ASSERT_TRUE(WaitFor(card));
       EXPECT_FALSE(LanguageManager::GetText(fmt::format("game_rule_{}", GetParam())).empty());
-      FindVisible(card)->GetBelow<Button>()->Click();  // it may lie beyond the edge
+      FindVisible(card)->GetBelow<Button>()->Click();  // The card may lie beyond the edge.
     } else {
       return void(EnterMatchScene(OrderOf(GetParam())));
     }

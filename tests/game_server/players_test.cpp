@@ -28,7 +28,7 @@ TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
   Wait(20);
   server.DropGameConnections();
   ASSERT_TRUE(WaitUntil([&] { return !match.SeatOf(Me().Id)->link; }));
-  ASSERT_TRUE(WaitUntil(isBack, 20));  // he only notices the silence
+  ASSERT_TRUE(WaitUntil(isBack, 20));  // The client only notices the silence.
   EXPECT_FALSE(MyFighter().robot);
   Wait(5);
 

@@ -10,7 +10,7 @@ namespace {
 
 struct Liveliness {
   int32_t game;
-  std::map<std::string, double> least;  // of what must happen in each match, on average
+  std::map<std::string, double> least;  // how often something must happen in each match, on average
 };
 void PrintTo(const Liveliness& it, std::ostream* out) { *out << "game " << it.game; }
 
@@ -89,7 +89,7 @@ TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
 // ---- how strong they are
 
 struct RobotStrength : GameServerTest {
-  std::pair<float, float> Average(int32_t rank) {  // of his mates and of his foes
+  std::pair<float, float> Average(int32_t rank) {  // the robots' average rank, on his side and on the other
     MeOnServer().Rank = MeOnServer().HideRank = rank;
     auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}, .listType = GameListType::Joy, .seed = 3});
     float sums[2]{};

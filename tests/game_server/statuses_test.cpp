@@ -47,7 +47,7 @@ TEST_F(Statuses, EachHasItsNumbers) {
     int32_t status;
     MyActionType type;
     float seconds;
-    int32_t speed;  // of who has it, in fixed point
+    int32_t speed;  // how fast a fighter with the status is, in fixed point
     int32_t lost;   // the health that it has cost
   } statuses[] = {{kSlow, FreezeSpeed, 2.5f, 25200, 0}, {kHaste, BuffStatus, 4, 54600, 0},
                   {kPoison, Poison, 3.1f, kSpeed, 330}, {kStun, Stun, 1.2f, kSpeed, 0},
@@ -282,7 +282,7 @@ TEST_F(Statuses, WhoStandsInTheMiddleOfABlowMayBeHurtMore) {
 TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
   struct {
     PropType skill;
-    Vector3 second;  // who stands there is met, too
+    Vector3 second;  // where a second foe stands
   } throws[] = {
       {PropType::MaxHp, {-13, 0, 3}}, {PropType::Penetrate, {-13, 0, 3}}, {PropType::ThrowReboundCount, {-15, 0, 6}}};
   for (auto& [skill, second] : throws) {

@@ -80,7 +80,7 @@ TEST_F(TrainingGround, SeedsGrowABushThatHidesTheirOwnSideForAWhile) {
 }
 
 TEST_F(TrainingGround, WhoSteersAHelperKeepsWhatIsHisAndIsFreeWhenItFalls) {
-  constexpr int32_t kLever = 12004;  // its skill brings the helper
+  constexpr int32_t kLever = 12004;  // The lever's skill brings the helper.
   auto& me = MyFighter();
   me.SetOffSkill(kLever, me.Pos());
   ASSERT_TRUE(WaitUntil([&] { return me.puppet; }, 2));

@@ -154,7 +154,7 @@ class WatchedMatch {
   std::map<int32_t, Seen> mySeen;  // by entity id: each hero in the last step
   std::set<int32_t> myCasts;       // the ids of those that were counted
   std::set<const sim::Body*> myCrates;
-  sim::Fighter* myKicker = nullptr;  // who has kicked the ball; null once somebody has it
+  sim::Fighter* myKicker = nullptr;  // the fighter who has kicked the ball; null once somebody has it
   bool myBallFlies = false;
   int32_t myScores[2]{};
   int32_t myAttackers = -1;  // the side that attacks in this round

@@ -16,7 +16,7 @@ using enum MyActionType;
 struct Weapons : Duel {
   // Mika has no factors of her own.
   void Arm(int32_t weapon, float gap, const List<int32_t>& kits = Empty, int32_t hero = kMika) {
-    Wait(1);  // what the last one has shot has landed
+    Wait(1);  // What the last weapon has shot has landed by then.
     for (auto* player : {Mine().seats[0].player.get(), GamePlayerInfo::Find(Me().Id).get()})
       player->WeaponKits[weapon] = kits;
     LineUp(hero, gap, weapon);
@@ -107,7 +107,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     EXPECT_EQ(lid.GetShieldQuality(), holds);
     EXPECT_TRUE(me->weapon->TryBlock(foe->Pos(), 500));
     Wait(0.3);
-    EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // it mends by 60 a second
+    EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // The lid mends by 60 a second.
   }
 
   // The rocket glove is fully charged after 0.8 s. One kit takes 0.12 s off it, both together 0.184 s.
@@ -123,7 +123,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
                  {{kLightShell}, kMika, 0.79, true},
                  {{kSecondStage, kLightShell}, kMika, 0.67, true},
                  {{}, kSuri, 0.64, false},
-                 {{}, kSuri, 0.75, true}};  // she is quicker by 15 %
+                 {{}, kSuri, 0.75, true}};  // Suri is quicker by 15 %.
   for (auto& charge : charges) {
     Arm(kRocketGlove, 3, charge.kits, charge.hero);
     EXPECT_EQ(Strikes(charge.held), charge.full ? 820 : 420) << charge.hero << " after " << charge.held;
@@ -327,7 +327,7 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
   for (int32_t weapon : {kHammer, kBubbleGun}) {
     SCOPED_TRACE(weapon);
     Arm(weapon, 4);
-    auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // to (12, -12)
+    auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // a portal to (12, -12)
     foe->Place({14, 0, -12});
     foe->AnnouncePose();
     if (weapon == kHammer)

@@ -62,7 +62,7 @@ class Lister {
   Json::Array Templates(const Needs& needs) const;
 
   struct Entity {
-    std::string name;  // of its file, without extension
+    std::string name;  // the name of its file, without extension
     std::vector<std::pair<std::string, Json>> settings;
     bool hasTemplate = false;
   };
@@ -73,9 +73,9 @@ class Lister {
   std::vector<std::pair<std::string, Json>> myGames;
   std::map<int64_t, std::string_view> myGrids;                      // the cells' settings by game
   std::map<int64_t, std::pair<std::string_view, Json>> myTerrains;  // by class id
-  std::set<int64_t> myDrawnTerrains;                                // which have a template
+  std::set<int64_t> myDrawnTerrains;                                // the terrains that have a template
   std::vector<std::pair<int64_t, Json>> myKits;
-  std::vector<int64_t> myStatusEffects;  // which every match may show
+  std::vector<int64_t> myStatusEffects;  // the effects that every match may show
   std::vector<int64_t> myServerIds;      // effects and things that the server may bring into every match
   Json myOwn;                            // what the lists' own file says
 };
@@ -98,7 +98,8 @@ void Lister::NoteTemplate(const std::string& path) {
   std::smatch found;
   if (std::regex_match(path, found, entity)) myEntities[std::stoll(found[1])].hasTemplate = true;
   if (path.starts_with(kTerrains)) myDrawnTerrains.insert(std::atoll(path.c_str() + kTerrains.size()));
-  bool isEffect = path.starts_with(kEffects) && path.find('/', kEffects.size()) == path.npos;  // not a part of one
+  // Parts of effects lie in folders below it.
+  bool isEffect = path.starts_with(kEffects) && path.find('/', kEffects.size()) == path.npos;
   if (isEffect) myEffects.insert(std::atoll(path.c_str() + kEffects.size()));
 }
 

@@ -22,7 +22,7 @@ void Write(const fs::path& path, std::string_view bytes) {
 }
 
 struct Source {
-  std::string path;  // as the client names it
+  std::string path;  // the path by which the client names it
   std::string bytes;
 };
 

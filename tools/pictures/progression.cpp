@@ -49,7 +49,7 @@ PICTURE(PunishPanel) {
 PICTURE(NewSeasonPanel) {
   auto& server = EnterLobbyOnline();
   auto& me = *MeManager::MainPlayer();
-  --me.Season;  // so that the client asks for the new one
+  --me.Season;  // Now the client asks for the new one.
   server.GetPlayer(me.Id).Season = me.Season;
   Click("RankBtn");
   WindowManager::Instance()->CloseLast();
