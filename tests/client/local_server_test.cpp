@@ -204,8 +204,8 @@ TEST_F(Server, TheRecordOfAReportedMatchOutlastsIt) {
       match.Finish(0);
       return id;
     };
-    reported = play(true);
-    other = play(false);
+    reported = play(/*isReported=*/true);
+    other = play(/*isReported=*/false);
   }
   LocalServer after(0, folder);
   after.GetPlayer(kPlayer).IsGM = true;

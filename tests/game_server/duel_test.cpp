@@ -36,7 +36,7 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     auto name = fmt::format("skill_{}_{}", skill.hero, skill.slot);
     SCOPED_TRACE(name);
     LineUp(skill.hero, skill.gap);
-    ASSERT_EQ(me->UseSkill(skill.slot, {aim.rot, true, foe->Pos()}), 0);
+    ASSERT_EQ(me->UseSkill(skill.slot, {.rot = aim.rot, .exact = true, .target = foe->Pos()}), 0);
     EXPECT_NE(me->UseSkill(skill.slot, aim), 0);
     Watch(0.7);
     SavePicture(name);
@@ -234,7 +234,7 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
     LineUp(kBran, strike.gap, strike.weapon);
     me->PressAttack(aim);
     Watch(strike.held);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.3);
     SavePicture(name);
     Watch(2);
@@ -274,7 +274,7 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
   LineUp(kBran, 1.2f, kPotLid);
   auto punch = [&] {
-    foe->ReleaseAttack({RotationTo(foe->Pos(), me->Pos()), true}, false);
+    foe->ReleaseAttack({.rot = RotationTo(foe->Pos(), me->Pos()), .exact = true}, /*canceled=*/false);
     Watch(1);
   };
   punch();
@@ -308,7 +308,7 @@ TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
 TEST_F(Duel, AKillScoresAndTheDeadComeBack) {
   LineUp(kBran, 1.2f);
   foe->Hurt(foe->self.Hp() - 1);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Watch(1);
   EXPECT_TRUE(onFoe.contains(Die));
   EXPECT_EQ(MainGame().FactionScoreRecorder->GetFactionScore(0), 1);

@@ -193,7 +193,7 @@ TEST_F(MatchPlayers, TheReplayHoldsAllThatWasTold) {
   MyBinaryReader in(bytes);
   auto body = [&] {
     WireReader record(in.ReadBytes(static_cast<size_t>(in.Read7BitInt())));
-    return ReadBody(record, true);
+    return ReadBody(record, /*strict=*/true);
   };
   EXPECT_EQ(in.Read<int64_t>(), result->endTime - result->startTime);
   EXPECT_EQ(in.ReadString(), VersionManager::GameRecordVersion);

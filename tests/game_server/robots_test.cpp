@@ -81,7 +81,7 @@ TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
   auto* mate = Mates()[0];
   Mates()[1]->robot->script = [] {};
   mate->Place(MyFighter().Pos() + Vector3{7, 0, 0});
-  ball->GiveTo(*mate, false);
+  ball->GiveTo(*mate, /*picked=*/false);
   OperVoiceMsg::DoOperation(VoiceMsgType::Football_GiveMeball);
   EXPECT_TRUE(WaitUntil([&] { return ball->owner == &MyFighter(); }, 3));
 }
@@ -126,7 +126,7 @@ TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {
   Mine().Finish(0);
   EXPECT_EQ(MeOnServer().HideScore(), hidden + 1);
   EXPECT_EQ(info->PlayCount, 1);
-  EXPECT_EQ(info->GetNextStyle(1, false), GameStyle::Third) << "after an excellent one";
+  EXPECT_EQ(info->GetNextStyle(/*rank=*/1, /*rankingGame=*/false), GameStyle::Third) << "after an excellent one";
 }
 
 // ---- saving themselves

@@ -175,7 +175,7 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
     foe->FillAnger();
     foe->UseSkill(1, {RotationTo(foe->Pos(), me->Pos()), true});
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.35);
     EXPECT_FALSE(onFoe.contains(Catched));
     EXPECT_TRUE(foe->weapon);
@@ -189,7 +189,7 @@ TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
     foe->ReceiveGear(held);
     foe->AddStatus(SuperArmor, 5);
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.35);
     EXPECT_EQ(bool(foe->weapon), held == kBall);
   }
@@ -201,7 +201,7 @@ TEST_F(Statuses, WhoSwingsANetInVainReadsWhy) {
   LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node*, const Text& text, float) { words = text; });
   auto swing = [&] {
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.8);
     return words;
   };
@@ -250,13 +250,13 @@ TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
   auto aimsAt = [&](int32_t hero, int32_t weapon, bool grown) {
     LineUp(hero, 4, weapon);
     if (grown) me->ApplyAction(kGrow, *me, me->Pos());
-    sim::Aim far{aim.rot, true, me->Pos() + Vector3{50, 0, 0}};
+    sim::Aim far{.rot = aim.rot, .exact = true, .target = me->Pos() + Vector3{50, 0, 0}};
     auto& cast = me->StartCast(weapon ? me->AttackSkill() : sim::SkillOf(me->info.GetSkill(0)), far, me->weapon);
     return Vector3::Distance(cast.self.TargetPos, me->Pos());
   };
-  EXPECT_NEAR(aimsAt(kMika, 0, false), 8, 0.05f);
-  EXPECT_NEAR(aimsAt(kMika, 0, true), 12.8f, 0.05f);
-  EXPECT_NEAR(aimsAt(kOtto, kStarWand, false), 6.9f, 0.05f);
+  EXPECT_NEAR(aimsAt(kMika, 0, /*grown=*/false), 8, 0.05f);
+  EXPECT_NEAR(aimsAt(kMika, 0, /*grown=*/true), 12.8f, 0.05f);
+  EXPECT_NEAR(aimsAt(kOtto, kStarWand, /*grown=*/false), 6.9f, 0.05f);
 
   auto whirlHits = [&](const std::function<void()>& grow) {
     LineUp(kBran, 3.2f + 0.3f);  // the foe's body has a radius of 0.35
@@ -319,7 +319,7 @@ TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
   LineUp(kMika, 4);
   auto& bin = Mine().Spawn(1043, {-18, 0, 9});
   me->ReceiveGear(kBarrel);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Mine().Step();
   Mine().Step();
   me->Place(bin.Pos());
@@ -340,7 +340,7 @@ TEST_F(Statuses, AStepsOwnEffectEndsWithItOrWithAHit) {
     LineUp(kMika, 3, kBubbleGun);
     me->PressAttack(aim);
     Step();
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     EXPECT_TRUE(WaitUntil([] { return bool(Effect("Fast")); }, 0.3));
     EXPECT_TRUE(WaitUntil([&] { return Lost(*foe) > 0; }, 0.5));
     Wait(0.3);
@@ -364,7 +364,7 @@ TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
   };
   steps = {nullptr, odd(SkillTriggerType::HitSelf), odd(SkillTriggerType::CostBullet), good[0]};
   for (auto* error : {"has no step HitSelf", "cast", "empty reference"}) ExpectError(error);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Wait(1);
   EXPECT_FALSE(result);
   EXPECT_GT(Lost(*foe), 0);

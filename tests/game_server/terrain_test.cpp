@@ -27,7 +27,8 @@ struct HarborGround : GameServerTest {
     Wait(0.4);
   }
   void Cast(int32_t skill, Vector3 target = {}) {
-    MyFighter().StartCast(sim::SkillOf(skill), {RotationTo(MyFighter().Pos(), target), true, target});
+    MyFighter().StartCast(sim::SkillOf(skill),
+                          {.rot = RotationTo(MyFighter().Pos(), target), .exact = true, .target = target});
   }
   // What the client shows there, which is what the server has.
   GridTerrainType At(Vector3 pos) {

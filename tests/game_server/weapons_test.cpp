@@ -24,7 +24,7 @@ struct Weapons : Duel {
   int32_t Strikes(double held = 0) {
     me->PressAttack(aim);
     Watch(held);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(2);
     return Lost(*foe);
   }
@@ -191,7 +191,7 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   gun.Bullet = 500;  // one of 24
   me->PressAttack(aim);
   Watch(0.1);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Watch(0.25);
   EXPECT_TRUE(Seen().IsInCd());
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
@@ -207,7 +207,7 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   gun.Bullet = 500;
   me->PressAttack(aim);
   Watch(0.1);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   ASSERT_TRUE(WaitUntil([&] { return me->Doing(MyActionType::MovableSkillEnd); }, 1));
   me->AddStatus(MyActionType::Halt, 0.1f);  // cuts the reload short
   Watch(0.2);
@@ -219,7 +219,7 @@ TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
   for (double brokenOffAfter : {0.1, 0.4}) {
     Arm(kStarWand, 12);
     me->PressAttack(aim);
-    ASSERT_EQ(me->ReleaseAttack(aim, false), 0);
+    ASSERT_EQ(me->ReleaseAttack(aim, /*canceled=*/false), 0);
     Watch(brokenOffAfter);
     me->AddStatus(Halt, 0.1f);
     Watch(0.3);
@@ -248,7 +248,7 @@ TEST_F(Weapons, AGunWhosePartStaysOutDrainsAllTheWhile) {
   auto& bee = dynamic_cast<WeaponWithBullet&>(Seen());
   EXPECT_EQ(bee.GetBulletCount(), 45);
   me->PressAttack(aim);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Watch(1);
   int32_t afterOne = bee.GetBulletCount();
   Watch(2);
@@ -298,7 +298,7 @@ TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
     me->ReceiveGear(kSurpriseBox);
     Watch(0.5);
     if (!changesFirst) {
-      hammer.GiveTo(*me, true);
+      hammer.GiveTo(*me, /*picked=*/true);
       Watch(0.5);
     }
     me->ThrowOrPickUp(aim);
@@ -312,7 +312,7 @@ TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
   Arm(kBarrel, 6);
   auto press = [&] {
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Wait(1.5);
   };
   press();
@@ -364,7 +364,7 @@ TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
   Arm(kLongGun, 14);
   me->Gain([](auto& gain) { gain.Props = {{PropType::GunDistanceScale, 3000}}; });
   me->weapon->StartAiming();
-  me->AimedShot({aim.rot, true, foe->Pos()});
+  me->AimedShot({.rot = aim.rot, .exact = true, .target = foe->Pos()});
   Wait(1);
   EXPECT_EQ(Lost(*foe), 520) << "as far as his marker goes";
 }

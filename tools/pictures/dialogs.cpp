@@ -50,7 +50,7 @@ PICTURE(ConfirmDialog) {
 }
 PICTURE(ConfirmDialogMust) {
   AddWindowLayer();
-  ConfirmDialog::Popup(LanguageManager::GetErrText(218), {}, {}, false);
+  ConfirmDialog::Popup(LanguageManager::GetErrText(218), {}, {}, /*canClose=*/false);
 }
 PICTURE(DelayConfirmDialog) {
   AddWindowLayer();

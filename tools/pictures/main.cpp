@@ -47,7 +47,7 @@ void Show(const std::string& name) {
   for (auto* folder : {"", "Bundles/Prefabs/NewUI/", "Bundles/Prefabs/UI/"})
     if (!shape && Assets::findPackageTemplate) shape = Assets::findPackageTemplate(folder + name);
   if (!shape) throw AccessError("there is neither a sample nor a template " + name);
-  if (!shape->rect && shape->GetBelow<Renderer>(true)) {  // a thing of the world
+  if (!shape->rect && shape->GetBelow<Renderer>(/*includeInactive=*/true)) {  // a thing of the world
     ShowFloor();
     return shape->Copy()->SetActive(true);
   }

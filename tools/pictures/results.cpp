@@ -10,7 +10,13 @@
 #include "server/local_server.h"
 #include "startup/my_scene_manager.h"
 
-static void Show(GameCompleteType type, bool won, int32_t players = 6) {
+struct Shown {
+  GameCompleteType type{};
+  bool won = true;
+  int32_t players = 6;
+};
+static void Show(const Shown& shown = {}) {
+  auto [type, won, players] = shown;
   using Result = GameCompleteManager;
   EnterLobbyOnline();
   Result::Clear();
@@ -42,14 +48,14 @@ static void Show(GameCompleteType type, bool won, int32_t players = 6) {
   RunFor(4);
 }
 
-PICTURE(ResultWon) { Show({}, true); }
-PICTURE(ResultLost) { Show({}, false); }
-PICTURE(ResultOfTen) { Show({}, true, 10); }
+PICTURE(ResultWon) { Show(); }
+PICTURE(ResultLost) { Show({.won = false}); }
+PICTURE(ResultOfTen) { Show({.players = 10}); }
 PICTURE(ResultRewards) {
-  Show({}, true);
+  Show();
   Click("CloseBtn");
   RunFor(2);
 }
-PICTURE(ResultSolo) { Show(GameCompleteType::Solo, true); }
-PICTURE(ResultRoyale) { Show(GameCompleteType::Chiji, true); }
-PICTURE(ResultBoss) { Show(GameCompleteType::Boss, true, 3); }
+PICTURE(ResultSolo) { Show({.type = GameCompleteType::Solo}); }
+PICTURE(ResultRoyale) { Show({.type = GameCompleteType::Chiji}); }
+PICTURE(ResultBoss) { Show({.type = GameCompleteType::Boss, .players = 3}); }

@@ -41,7 +41,7 @@ PICTURE(Poses) {
                                                  {"dieBack1", 0.9f}, {"lose", 0}};
   Sheet(32, [&](size_t i, Vector3 at) {
     auto* hero = PlaceModel(fmt::format("Character/{}", 100 + i / 8), at, 155);
-    PlaceModel(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), false);
+    PlaceModel(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), /*keepWorld=*/false);
     auto animator = hero->Get<Animator>();
     animator->Play(poses[i % 8].first, 0, poses[i % 8].second);
     animator->speed = 0;
