@@ -20,8 +20,8 @@ namespace sim {
 
 using Type = MyActionType;
 
-Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat)
-    : BodyOf(match, classId, at.pos, at.rot), seat(seat) {
+Fighter::Fighter(Match& match, int32_t classId, const Pose& start, int32_t faction, Seat* seat)
+    : BodyOf(match, classId, start.pos, start.rot), seat(seat) {
   self.Faction = faction;
   self._Money = match.info.InitialMoney;
   self.Name = info.Name;  // the key of a text
@@ -595,8 +595,8 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
   return cast;
 }
 
-void Fighter::SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with) {
-  match.Add<Cast>(*this, SkillOf(skillId), at, with);
+void Fighter::SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with) {
+  match.Add<Cast>(*this, SkillOf(skillId), target, with);
 }
 
 // Does what the attack button stands for now.
@@ -985,11 +985,11 @@ void Fighter::DropAll() {
   for (auto* thing : std::vector(carried)) thing->Drop(match.RandomPositionNear(Pos(), /*radius=*/2));
 }
 
-void Fighter::Relive(const Pose& at) {
+void Fighter::Relive(const Pose& pose) {
   if (gone || Alive()) return;
   EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
-  Place(at.pos);
-  Face(at.rot);
+  Place(pose.pos);
+  Face(pose.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   match.Announce<CharacterReliveMsg>(MsgType::GAME_CHARACTER_RELIVE, [&](auto& msg) {
     msg.CharacterId = Id();
@@ -1003,12 +1003,12 @@ void Fighter::Relive(const Pose& at) {
   if (match.info.ReliveWeapon > 0) ReceiveGear(match.info.ReliveWeapon);
 }
 
-void Fighter::Reset(const Pose& at) {
+void Fighter::Reset(const Pose& pose) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
   EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
   EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});  // He keeps his weapons.
-  Place(at.pos);
-  Face(at.rot);
+  Place(pose.pos);
+  Face(pose.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));
   myHoldsAttackButton = false;

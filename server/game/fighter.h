@@ -36,7 +36,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
  public:
   static constexpr int32_t kMonsterFaction = 127;  // the faction of monsters, and of mounts without a rider
 
-  Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat = nullptr);
+  Fighter(Match& match, int32_t classId, const Pose& start, int32_t faction, Seat* seat = nullptr);
   ~Fighter() override;
 
   Seat* const seat;                   // the player or robot whose hero it is; null for monsters, mounts and helpers
@@ -129,7 +129,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   // Begins a skill, without asking CastError whether it can. `with` is the weapon; null for the hero's own skills.
   Cast& StartCast(const SkillInfo& skill, const Aim& aim, WeaponBody* with = nullptr);
   // A skill that this fighter has caused, but doesn't do itself: a trap, a bomb, a weapon that bursts (`with`).
-  void SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with = nullptr);
+  void SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with = nullptr);
 
   // Holds a foe for a moment, with a net or by hand (null), and then throws him.
   int32_t Catch(Fighter& other, WeaponBody* net = nullptr);
@@ -153,8 +153,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void FillAnger();
   void ReceiveGear(int32_t classId);  // Makes a new weapon, item or accessory, which is its own at once.
   void DropAll();
-  void Relive(const Pose& at);
-  void Reset(const Pose& at);  // for a new round. The caller tells the clients.
+  void Relive(const Pose& pose);
+  void Reset(const Pose& pose);  // for a new round. The caller tells the clients.
 
   void Step() override;
   void Refresh() override;

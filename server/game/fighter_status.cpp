@@ -266,8 +266,8 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
   // Knows the weapon by its id, since it may be gone when the status ends. A skill of 0 stands for none.
   auto setOff = [this, &source, weaponId = with ? with->Id() : 0](int32_t skillId) {
     if (skillId <= 0) return;
-    match.After(0, [this, &source, skillId, at = Pos(), weaponId] {  // once the status has begun or ended
-      source.SetOffSkill(skillId, at, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
+    match.After(0, [this, &source, skillId, pos = Pos(), weaponId] {  // once the status has begun or ended
+      source.SetOffSkill(skillId, pos, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
     });
   };
   if (auto first = status.As<SkillOnStartActionEntity>()) setOff(first->SkillId);

@@ -233,9 +233,9 @@ Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnB
 
 Fighter& Match::SpawnHero(Seat& seat) { return SpawnHero(seat, seat.player->CharacterClassId, mode->StartOf(seat)); }
 
-Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& at) {
+Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
   auto* previous = seat.fighter;
-  auto& fighter = Add<Fighter>(classId, at, seat.Faction(), &seat);
+  auto& fighter = Add<Fighter>(classId, start, seat.Faction(), &seat);
   seat.fighter = &fighter;
   seat.player->CharacterClassId = classId;
   seat.player->CharacterId = fighter.Id();

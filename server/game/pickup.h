@@ -16,7 +16,7 @@ class Pickup : public Body {
   // Returns false when the fighter has no use or no room for it. An item for the bag goes into this cell; -1 stands for
   // the first that fits.
   bool GiveTo(Fighter& fighter, int32_t cell = -1);
-  void Drop(Vector3 at);
+  void Drop(Vector3 pos);
   void Use(Fighter& fighter);  // an item, from the ground or from the bag; some can be used several times
 
   void Step() override;

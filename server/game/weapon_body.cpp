@@ -172,11 +172,11 @@ void WeaponBody::LieAt(Vector3 place) {
   Face(Facing(Ahead(Rot())) * Quaternion::Euler(info.GroundRotation));
 }
 
-void WeaponBody::Drop(Vector3 at) {
+void WeaponBody::Drop(Vector3 pos) {
   auto* dropper = owner;
-  LieAt(at);  // LeaveOwner tells the clients where it is.
+  LieAt(pos);  // LeaveOwner tells the clients where it is.
   LeaveOwner();
-  if (dropper) Hop(*dropper, at);
+  if (dropper) Hop(*dropper, pos);
 }
 
 // Shows how it comes out of the fighter's hands and falls down there.

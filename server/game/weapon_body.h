@@ -37,7 +37,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void GiveTo(Fighter& fighter, bool picked);
   void Stow(Fighter& fighter);  // onto his back
   void LeaveOwner();
-  void Drop(Vector3 at);
+  void Drop(Vector3 pos);
   void Hop(const Fighter& from, Vector3 to);  // It flies a short way and lies there.
   void Throw(const Aim& aim, float lob = 0);  // flat; or in a high arc of this length, in metres
 

@@ -87,8 +87,8 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
         Aims(button);
         auto mark = Drawn();
         ASSERT_GT(mark.end, 0);
-        auto put = [](sim::Fighter& fighter, Vector3 at) {
-          fighter.Place({at.x, 0, at.z});
+        auto put = [](sim::Fighter& fighter, Vector3 pos) {
+          fighter.Place({pos.x, 0, pos.z});
           fighter.AnnouncePose();
         };
         float beyond = foe->HitRadius() + kWellOutside;

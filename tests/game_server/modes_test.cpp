@@ -122,7 +122,7 @@ struct WholeWay : EveryMode {
   }
 
   // Gives how many of its windows he has closed.
-  int LeaveTheResult(int32_t place) {
+  int LeaveTheResult(int32_t rank) {
     Wait(1);
     SavePicture(fmt::format("end_{}", GetParam()));
     if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
@@ -132,7 +132,7 @@ struct WholeWay : EveryMode {
     while (closed < 5 && World::SceneName() == "GameComplete") {
       SavePicture(fmt::format("result_{}_{}", GetParam(), closed));
       if (FindVisible("GameIndividualCompletePanel/Rank"))
-        EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", place));
+        EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", rank));
       if (GetParam() == 2 && closed == 0) {
         Click("AccusationBtn");
         EXPECT_TRUE(WaitFor("AccusationPlayerListPanel"));

@@ -168,9 +168,9 @@ TEST_F(MatchPlayers, ASpectatorComesIntoARunningMatch) {
   ASSERT_TRUE(EnterLobby());
   auto& match = games.CreateMatch(OrderOf(1));
   Wait(30);
-  auto way = games.Watch(Me().Id, match.game->Id);
+  auto admission = games.Watch(Me().Id, match.game->Id);
   MeManager::Instance()->IsObserve = true;
-  LobbyManager::MsgStartGame(*way);
+  LobbyManager::MsgStartGame(*admission);
   ASSERT_TRUE(WaitUntil([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
   Wait(10);
   SavePicture("spectator");
