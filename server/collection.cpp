@@ -50,29 +50,68 @@ class CollectionService : public Service {
   }
 
   void PlayerCreated(Player& player) override {
-    // Takes the ids of items in collection_config.csv, with their counts.
-    auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
-    constexpr int32_t kFirstHero = 100;
-    // his hero, an emote, and the moves at the end of a match
-    give({{kFirstHero, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
+    // The ids of items in collection_config.csv, with their counts.
+    const Reward forEverybody{
+        {kFirstHero, 1}, {1100, 1},  // the emote Laugh
+        {1400, 1},                   // the move for when he wins
+        {1410, 1},                   // the move for when he loses
+        {1420, 1},                   // the move for when he was the best player
+    };
+    Give(player, forEverybody, Source::Init);
     player.EssencesPoolUpdateTime = LocalServer::Now();
-    if (LocalServer::IsSamplePlayer(player.Id)) {
-      give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});  // more heroes, and a skin for one of them
-      constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
-      for (auto [title, neededLevel] : kTitles) {
-        if (player.Level < neededLevel) continue;
-        give({{title, 1}});
-        player.Title = title;
-      }
-      return;
-    }
+    bool isNewcomer = player.Name.empty();
+    if (LocalServer::IsSamplePlayer(player.Id))
+      EquipSamplePlayer(player);
+    else if (!isNewcomer)
+      EquipVeteran(player);
+  }
 
-    // A newcomer, who has no name yet, begins with that much. The others have played before.
-    if (player.Name.empty()) return;
-    // a hero, skins, emotes, toys, skill books and essences; weapon kits; and one or more of all that the bag can use
-    give({{101, 1}, {2010, 1}, {6700, 1}, {1101, 1}, {1103, 1}, {1200, 1}, {5900, 3}, {5800, 4}, {9, 900}});
-    give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
-    give({{5000, 2}, {5100, 3}, {5300, 2}, {5301, 1}, {5400, 1}, {5600, 1}, {6300, 2}, {6400, 1}, {6600, 1}});
+  static void EquipSamplePlayer(Player& player) {
+    int32_t costume = 2000 + player.Id % 4 * 10;  // for one of the four heroes
+    Give(player, {{kMika, 1}, {kOtto, 1}, {kSuri, 1}, {costume, 1}}, Source::Init);
+    constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
+    for (auto [title, neededLevel] : kTitles) {
+      if (player.Level < neededLevel) continue;
+      Give(player, {{title, 1}}, Source::Init);
+      player.Title = title;
+    }
+  }
+
+  // What somebody owns who has played for a while.
+  static void EquipVeteran(Player& player) {
+    const Reward heroesAndLooks{
+        {kMika, 1},
+        {2010, 1},  // a costume for her
+        {6700, 1},  // a skin for the hammer
+        {1101, 1},  // the emote Cry
+        {1103, 1},  // the emote Thumbs Up
+        {1200, 1},  // a twirl
+        {5900, 3},  // toy trumpets
+        {5800, 4},  // skill books
+        {static_cast<int32_t>(PlayerItemType::Essences), 900},
+    };
+    const Reward weaponKits{
+        {4000, 4},  // Iron Head, for the hammer
+        {4007, 2},  // Long Handle, for the hammer
+        {4001, 1},  // Steel Head, for the hammer
+        {4002, 1},  // Twin Hammer, for the hammer
+        {4003, 2},  // Long Barrel, for the bubble gun
+        {4004, 1},  // Soap Box, for the bubble gun
+        {4005, 1},  // Thick Lid, for the pot lid
+    };
+    // One or more of all that the bag can use.
+    const Reward usefulThings{
+        {5000, 2},  // wooden chests
+        {5100, 3},  // vouchers for chests
+        {5300, 2},  // cards that bring gold
+        {5301, 1},  // a card that fills the key pool
+        {5400, 1},  // a box with a costume to choose
+        {5600, 1},  // a lantern for the lobby
+        {6300, 2},  // tickets for a boss
+        {6400, 1},  // a coupon for a costume
+        {6600, 1},  // a card that lends a costume for a week
+    };
+    for (auto* items : {&heroesAndLooks, &weaponKits, &usefulThings}) Give(player, *items, Source::Init);
     player.SetHeroExp(kFirstHero, /*exp=*/180);
     player.EssencesPoolUpdateValue = 120;  // essences that already wait in the pool
   }
@@ -143,6 +182,12 @@ class CollectionService : public Service {
   }
 
  private:
+  // heroes
+  static constexpr int32_t kFirstHero = 100;  // Bran
+  static constexpr int32_t kMika = 101;
+  static constexpr int32_t kOtto = 102;
+  static constexpr int32_t kSuri = 103;
+
   int64_t myLastRound = 0;  // when it last looked for what has run out
 };
 SERVICE(CollectionService)
