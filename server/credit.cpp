@@ -57,7 +57,8 @@ class CreditService : public Service {
  private:
   // Several players may make the same complaint.
   struct Complaint {
-    int32_t targetId, gameId;
+    int32_t targetId;
+    int32_t gameId;
     AccusationReason reason;
     auto operator<=>(const Complaint&) const = default;
   };

@@ -108,7 +108,8 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(isFree(sampleId), ErrCode::TEAM_ROW_FULL);
   auto robot = MakeMember(server->GetPlayer(sampleId));
   robot->PlayerId = kFirstRobotId + sampleId;
-  robot->IsRobot = robot->Ready = true;
+  robot->IsRobot = true;
+  robot->Ready = true;
   Seat(team, robot, faction);
 }
 
@@ -168,7 +169,6 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   myRunningMatches.erase(team->Id);
 }
 
-// `wanted` is the type of the team that the player is about to join.
 bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) const {
   auto team = TeamOf(playerId);
   bool isSignedUp = team && team->GameType == GameListType::Competition;
@@ -198,6 +198,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
                    .entryId = team.EntryId,
                    .isHidden = team.GameType == GameListType::Guild && !team.IsPublicLive,
                    .userData = team.UserData};
+
   // In a private match with more than two sides all players wait in one row, and each gets a side of his own.
   constexpr int32_t kAnySide = -1;
   bool eachAlone = team.IsPrivate() && GameManager::GetGameInfo(team.GameClassId)->FactionPlayerCount.size() > 2;
@@ -265,7 +266,7 @@ void TeamService::Started() {
   games.OnMatchFinished.Add(this, &TeamService::MatchFinished);
   games.OnPlayerLeft.Add(this, [this](int32_t playerId) {
     auto team = TeamOf(playerId);
-    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // so that he isn't called back into it
+    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // The player isn't called back into it.
   });
 }
 
@@ -324,7 +325,6 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
 
 // ---- what happens by itself
 
-// For teams whose rows have leaders of their own: their match starts by itself once all rows are complete.
 void TeamService::UpdateCountDown(const Team& team) {
   constexpr int64_t kTimeToStart = 5000;  // ms; until then a row can take its word back
   myStarts.erase(team.Id);
@@ -341,7 +341,7 @@ void TeamService::Step() {
     if (team && !Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   }
 
-  constexpr int64_t kEveryMs = 2000;  // for all that follows
+  constexpr int64_t kEveryMs = 2000;  // how often all that follows is done
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
 
