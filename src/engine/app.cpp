@@ -270,7 +270,8 @@ int App::Run(const Options& options) {
     }
     if (options.frames > 0 && frames >= options.frames) Quit();
     if (!sRuns && !options.picture.empty()) isPictureSaved = Screen::TakeScreenshot().SavePng(options.picture);
-    if (std::exchange(isSceneNew, false))
+    bool hasNothingToShow = std::exchange(isSceneNew, false);
+    if (hasNothingToShow)
       Screen::RequestRedraw();  // The next picture can't be compared with this one, which nobody has seen.
     else if (Screen::HasGraphics())
       Screen::Present();
