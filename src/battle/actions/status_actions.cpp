@@ -85,7 +85,8 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
   ShareUnlessTooDeep(/*depth=*/AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
-    mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // It isn't shared any further.
+    mySourceCharacter->myCharacterEntity()->AddAnger(value,
+                                                     /*fireAddAnger=*/false);  // The anger isn't shared any further.
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
   });
 }

@@ -183,12 +183,12 @@ void MyCharacter::SetVisible(bool shown, int32_t reason) {
   UpdateVisible();
 }
 
-// The same for his model alone: what follows OnVisibleUpdated, such as his weapon, stays in sight.
+// Shows or hides only the character's model: what follows OnVisibleUpdated, such as his weapon, stays in sight.
 void MyCharacter::SetSelfVisible(bool shown, int32_t reason) {
   if (VisibleFlag::SetShown(mySelfVisible, shown, reason)) UpdateVisible();
 }
 
-// The same for the round shadow at his feet.
+// Shows or hides only the round shadow at the character's feet.
 void MyCharacter::SetCircleNodeVisible(bool shown, int32_t reason) {
   if (myCircleNode && VisibleFlag::SetShown(myCNVisible, shown, reason)) myCircleNode->SetVisible(CNVisible());
 }
@@ -255,7 +255,7 @@ int32_t MyCharacter::GetSkill(int32_t index) const {
 bool MyCharacter::CanDoSkill(int32_t skillId) const {
   if (GetCdRemain(skillId) > 0) return false;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
-  if (!skill) return true;  // Then only the server can tell.
+  if (!skill) return true;  // Only the server can tell for an unknown skill.
   if (skill->CostEnegy > 0 && myCharacterEntity()->GetEnegy() < skill->CostEnegy) return false;
   // A skill that is cast as its button goes down may run already, and doesn't stand in its own way.
   if (skill->IsSkillDown && myActionAgent->IsCurrentActionType(skill->ActionType)) return true;
