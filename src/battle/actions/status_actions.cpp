@@ -311,7 +311,7 @@ void DirectionStatusAction::StartImpl() {
   StatusAction::StartImpl();
   if (!myCharacter) return;
   myCharacter->myMoveAgent->SetMoveStartPos(myDirectionEntity->Pos);
-  // By the rules of this record, Dir points behind him.
+  // By the rules of this record, Dir points behind the character.
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
 }
 

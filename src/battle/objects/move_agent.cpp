@@ -271,7 +271,7 @@ bool MoveAgent::CanTurn() const {
          !actions.IsCurrentActionType(MyActionType::Ride) && !myCharacter->HasFixedRotation();
 }
 
-// With a `turnSpeed` of 0 or less he turns as fast as his properties say.
+// With a `turnSpeed` of 0 or less the character turns as fast as his properties say.
 void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
   StopTurn();
   myTurnDir = dir;

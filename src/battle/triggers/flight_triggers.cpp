@@ -97,7 +97,7 @@ struct TrackTrigger : PositionTrigger {
 REGISTER_COMPONENT(TrackTrigger)
 
 void TrackTrigger::OnTriggerStart() {
-  // If the source is just turning quickly, he looks in his new direction at once.
+  // A character who is just turning quickly looks in his new direction at once.
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
 
