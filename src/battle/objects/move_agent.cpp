@@ -253,7 +253,7 @@ Routine MoveAgent::DelayReEnableNav() {
   if (myNavAgent && myNavAgent->IsEnabled()) SetMoveStartPos(GetMoveCurrentPos());
 }
 
-// ---- where it faces
+// ---- where the character faces
 
 float MoveAgent::GetTurnSpeed() const { return static_cast<float>(myCharacter->GetBattleProp(PropType::TurnSpeed)); }
 // Who turns by 1000 degrees a second and more counts as turned at once.
@@ -359,7 +359,7 @@ void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection 
   myCurRotateSpd = turnSpeed;
 }
 
-// ---- how it is seen to run
+// ---- how the run is animated
 
 // Small changes of the speed are blended, others are shown at once. `myPreRunAnimSpd` is the speed at which the
 // character is seen to run now, and 0 while he stands.

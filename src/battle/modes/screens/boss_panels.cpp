@@ -333,7 +333,7 @@ void BossPanel::StartTeam() {
   }
 }
 
-// ---- all of them
+// ---- the list of all bosses
 
 class BossListItem : public Component {
  public:
