@@ -59,7 +59,8 @@ void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
   // Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
   // that has happened within one change, and too many times are an error.
   constexpr int32_t MaxStep = 100;
-  if (++depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
+  ++depth;
+  if (depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
   step();
   depth = 0;
 }

@@ -108,11 +108,11 @@ bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
 
 void MoveAgent::EachFrame() {
   if (!myMoving && !mySliding) return;
-  Vector3 way;
+  Vector3 fromStart;
   float moved = 0;
-  bool finished = CalcPos(myMoveDist, way, moved);
-  Vector3 step = way - myWayDone;
-  myWayDone = way;
+  bool finished = CalcPos(myMoveDist, fromStart, moved);
+  Vector3 step = fromStart - myWayDone;
+  myWayDone = fromStart;
   DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
   // Only the player's own character slides on by himself. The server tells when others do.
   if (myMoving && myMoveDist - moved <= 0.01f)
