@@ -21,7 +21,7 @@ constexpr const char* kGreetings[] = {"^_^", "GG!", "\\o/"};  // The server does
 constexpr const char* kAnswers[] = {"Hi there!", "Good luck!"};
 constexpr const char* kChineseAnswers[] = {"来一局？", "加油！"};
 constexpr uint32_t kWorldChannels = 3;      // Their numbers begin at 1.
-constexpr int32_t kMostPrivateLines = 200;  // that are saved between two players
+constexpr int32_t kMostPrivateLines = 200;  // the lines that are saved between two players
 
 class ChatService : public Service {
  public:
@@ -117,7 +117,7 @@ class ChatService : public Service {
   // The latest lines between the player and another one, as many as one message can carry.
   auto Query(Player& player, const IntRequest& req) {
     constexpr size_t kMostBytes = 60'000;
-    constexpr size_t kBytesBesideText = 60;  // of each line
+    constexpr size_t kBytesBesideText = 60;  // what a line has besides its text
     auto rep = New<PlayerChatPrivateQueryResponse>();
     auto& log = rep->MsgLog;
     size_t bytes = 0;
@@ -204,7 +204,7 @@ class ChatService : public Service {
   }
 
   bool Hears(const Player& player, uint32_t channel) {
-    int32_t source = Channels::GetSourceId(channel);  // of the team or guild whose channel it is
+    int32_t source = Channels::GetSourceId(channel);  // the id of the team or guild whose channel it is
     auto team = server->Get<TeamService>().TeamOf(player.Id);
     switch (Channels::GetChannelTypeByChannelId(channel)) {
       case ChatChannelType::World:
@@ -253,9 +253,11 @@ class ChatService : public Service {
     line->ChannelId = channel;
     line->Content = content;
     line->Time = LocalServer::Now();
+
     auto& log = LogOf(channel);
     log.push_back(line);
     if (log.Count() > Channels::GetChannelById(channel)->LogSize) log.RemoveAt(0);
+
     auto msg = New<ChatAddMessageMsg>();
     msg->ChannelID = channel;
     msg->MessageList = {line};
@@ -271,7 +273,8 @@ class ChatService : public Service {
     if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);  // the oldest one
 
     auto msg = New<PlayerChatPrivateRecieveMsg>();
-    auto& line = *(msg->Info = New<PlayerChatPrivateChatInfo>());
+    msg->Info = New<PlayerChatPrivateChatInfo>();
+    auto& line = *msg->Info;
     line.Id = lastId + 1;
     saved.PrivateLines[line.Id] = msg->Info;
     line.From = from;

@@ -4,7 +4,7 @@
 #include "server/teams.h"
 
 static constexpr int64_t kPlayTimeADay = 90 * 60'000;
-static constexpr int64_t kWarningTime = 5 * 60'000;  // before the end of the play time
+static constexpr int64_t kWarningTime = 5 * 60'000;  // how long before the end of the play time
 
 SERVICE(ChildProtectionService)
 ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::SetFocus)

@@ -30,7 +30,7 @@ class CreditService : public Service {
     AddMatchBanRule(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
   }
 
-  // When a ban ends, the score is full again.
+  // When a ban ends, the player may play again, with a score that is high enough for it.
   void Step() override {
     for (auto& [id, player] : server->Players()) {
       if (player->CreditScoreUnbanTime == 0 || LocalServer::Now() < player->CreditScoreUnbanTime) continue;
@@ -57,7 +57,8 @@ class CreditService : public Service {
  private:
   // Several players may make the same complaint.
   struct Complaint {
-    int32_t targetId, gameId;
+    int32_t targetId;
+    int32_t gameId;
     AccusationReason reason;
     auto operator<=>(const Complaint&) const = default;
   };

@@ -12,7 +12,6 @@ static constexpr size_t kChecksumSize = 32;
 static constexpr size_t kHeadSize = kMark.size() + kChecksumSize + 1;
 static constexpr std::string_view kCopy = ".last";
 
-// The files in which the server kept everything before it had a database. Each begins with the same mark.
 std::vector<std::string> EarlierFiles::Names() const {
   std::vector<std::string> names;
   std::error_code error;
@@ -23,7 +22,6 @@ std::vector<std::string> EarlierFiles::Names() const {
   return names;
 }
 
-// Hands the file's content to `use`. If the file is damaged or `use` throws, its copy is tried.
 void EarlierFiles::Read(const std::string& name, const std::function<void(std::string_view bytes)>& use) const {
   std::string failure;
   for (auto& file : {myFolder / name, myFolder / (name + std::string(kCopy))}) {

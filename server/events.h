@@ -9,7 +9,7 @@ struct PlayerResult;
 
 class EventService : public Service {
  public:
-  // As many of the items as an event may still give the player today. They count as given.
+  // How many of these items the event may still give the player today. They count as given from now on.
   int32_t CountWithinDayMax(int32_t playerId, const CelebrationInfo& cel, int32_t itemId, int32_t count);
   // Notes that the player has shared something, which some events reward.
   void CountShare(Player& player, ShareType type);
@@ -85,7 +85,7 @@ void AddFixedReward(Reward& sum, int32_t rewardId);
 
 // The gold that the lucky cat has for the player today, or 0. It is marked as taken, and the caller must give it.
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player);
-// Counts real money that the player has paid towards the events that reward it.
+// Some events reward players for paying. `amount` is what the player has just paid, in whole units of real money.
 void CountTopUp(LocalServer& server, Player& player, int32_t amount);
 // Gives what the events add to the content of a chest that the player has just opened once.
 RewardRows GiveChestExtras(LocalServer& server, Player& player, int32_t chestId);

@@ -23,18 +23,24 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
     : ServerFront(port),
       myDatabase(folder.empty() ? nullptr : std::make_unique<Database>(folder)),
       myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myDatabase.get())) {
-  for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
+  for (auto& kind : ServiceKind::All()) {
+    auto service = kind.make();
+    service->server = this;
+    myServices[*kind.type] = std::move(service);
+  }
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
+
   // Clients have a player bind an account before he buys something. Who starts as Ann, with a name and some items, is
   // spared that: the reply to a quick login tells of no account then.
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID}) {
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
       if (!newPlayersAreBeginners && rep->ThirdpartyType == LoginType::FAST) return rep;
-      auto& account = *(rep->AccountData = New<AccountData>());
-      account.PlayerId = rep->PlayerId;
-      account.ThirdpartyId = rep->ThirdpartyId;
-      account.ThirdpartyType = rep->ThirdpartyType;
+      auto account = New<AccountData>();
+      account->PlayerId = rep->PlayerId;
+      account->ThirdpartyId = rep->ThirdpartyId;
+      account->ThirdpartyType = rep->ThirdpartyType;
+      rep->AccountData = account;
       return rep;
     };
   }
@@ -102,7 +108,6 @@ Ref<Player> LocalServer::FindPlayer(int32_t id) {
   return myPlayers.All.Get(id);
 }
 
-// For who changes nothing in the player's record: the next save needn't look at it then, as after GetPlayer.
 const Player& LocalServer::ReadPlayer(int32_t id) {
   auto* player = Players().Read(id);
   Require(player, ErrCode::PLAYER_NOT_EXIST);
@@ -237,7 +242,6 @@ bool LocalServer::Save() {
   return true;
 }
 
-// For tests: the parts with changes that no save has noticed. A crash would lose them.
 std::vector<std::string> LocalServer::FindUnsavedParts() {
   Save();
   std::vector<std::string> parts;

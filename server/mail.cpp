@@ -64,8 +64,11 @@ void MailService::SendMailbox(Player& player) {
   myReaders.Add(player.Id);  // From now on his client is also told of each new mail.
   // All states come before the first letter, as the client takes a letter without a state for a new one.
   auto list = New<PlayerMailListMsg>();
-  for (auto& letter : saved.Boxes[player.Id])
-    (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
+  for (auto& letter : saved.Boxes[player.Id]) {
+    auto info = New<MailInfo>();
+    info->State = letter.state;
+    list->MailInfoDict[letter.mail->Id] = info;
+  }
   server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST, list);
   for (auto& letter : saved.Boxes[player.Id])
     if (Player::KeepInMailList(letter.state)) PushMail(*server, player.Id, letter.mail, /*isNew=*/false);
@@ -82,7 +85,6 @@ static bool CanBecome(const MailService::Letter& letter, MailState wanted) {
   return wanted == MailState::Delete && !hasUnclaimedItems && letter.state != MailState::None;
 }
 
-// The player has read a mail, claims its items or deletes it; or he does so with all mails at once.
 Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
   auto rep = New<PlayerOperateMailResponse>();
   bool forAll = req.MailId == 0;

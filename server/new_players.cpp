@@ -40,7 +40,7 @@ Ref<Player> MakeNewPlayer(bool isNewcomer) {
   if (isNewcomer) return Make(/*name=*/"", /*level=*/1, /*rank=*/1);  // The player chooses the name himself.
   // Tests, and whoever starts the server with --veteran, begin as Ann. She has played for a while.
   auto player = Make("Ann", /*level=*/12, /*rank=*/9);
-  player->MaxRank = 11;  // in an earlier season
+  player->MaxRank = 11;  // The player had it in an earlier season.
   player->LikedCount = 34;
   return player;
 }

@@ -50,7 +50,6 @@ void RelationService::UpdateFollowCounts(Player& player) {
   player.BothFollowCount = FriendsOf(player.Id, Both).Count();
 }
 
-// Returns whether the followed player also follows the other one. Refuses the request when nothing would change.
 bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool follows) {
   bool isChange = Follows(followerId, followedId) != follows;
   Require(followerId != followedId && server->FindPlayer(followedId) && isChange);
@@ -96,11 +95,13 @@ void RelationService::Step() {
     // `myTold` holds what the followers know.
     auto [wasOnline, lastActivity] = std::exchange(myTold[id], {status->Online, activity});
     if (wasOnline == status->Online && lastActivity == activity) continue;
+
     for (auto& fan : FriendsOf(id, Fans)) {
       auto online = New<IntBoolMsg>();
       online->Int = id;
       online->Bool = status->Online;
       if (wasOnline != status->Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
+
       // The end of the last activity, and the beginning of the new one.
       for (auto changed : {lastActivity, activity}) {
         if (changed == PlayerStatus::None) continue;

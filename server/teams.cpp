@@ -95,10 +95,24 @@ void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t facti
   Seat(team, MakeMember(player), row->Faction);
 }
 
+// Whether the player is of the same guild as somebody who sits on another side than this one.
+static bool IsInRivalGuild(LocalServer& server, const Team& team, int32_t playerId, int32_t faction) {
+  int32_t guildId = server.ReadPlayer(playerId).GuildId;
+  if (guildId == 0) return false;
+  for (auto& member : team.Members()) {
+    bool isRival = !member->IsRobot && team.FindSeat(member->PlayerId).row->Faction != faction;
+    if (isRival && server.ReadPlayer(member->PlayerId).GuildId == guildId) return true;
+  }
+  return false;
+}
+
 // The robot shows the name and the look of the sample player whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
-  auto isFree = [&](int32_t id) { return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id); };
+  auto isFree = [&](int32_t id) {
+    return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id) &&
+           !(team->GameType == GameListType::Guild && IsInRivalGuild(*server, *team, id, faction));
+  };
   int32_t sampleId = 0;
   for (int32_t tries = 0; tries < LocalServer::kSampleCount; ++tries) {
     ++myLastRobot;
@@ -108,7 +122,8 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(isFree(sampleId), ErrCode::TEAM_ROW_FULL);
   auto robot = MakeMember(server->GetPlayer(sampleId));
   robot->PlayerId = kFirstRobotId + sampleId;
-  robot->IsRobot = robot->Ready = true;
+  robot->IsRobot = true;
+  robot->Ready = true;
   Seat(team, robot, faction);
 }
 
@@ -168,7 +183,6 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   myRunningMatches.erase(team->Id);
 }
 
-// `wanted` is the type of the team that the player is about to join.
 bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) const {
   auto team = TeamOf(playerId);
   bool isSignedUp = team && team->GameType == GameListType::Competition;
@@ -198,6 +212,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
                    .entryId = team.EntryId,
                    .isHidden = team.GameType == GameListType::Guild && !team.IsPublicLive,
                    .userData = team.UserData};
+
   // In a private match with more than two sides all players wait in one row, and each gets a side of his own.
   constexpr int32_t kAnySide = -1;
   bool eachAlone = team.IsPrivate() && GameManager::GetGameInfo(team.GameClassId)->FactionPlayerCount.size() > 2;
@@ -265,7 +280,7 @@ void TeamService::Started() {
   games.OnMatchFinished.Add(this, &TeamService::MatchFinished);
   games.OnPlayerLeft.Add(this, [this](int32_t playerId) {
     auto team = TeamOf(playerId);
-    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // so that he isn't called back into it
+    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // The player isn't called back into it.
   });
 }
 
@@ -324,7 +339,6 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
 
 // ---- what happens by itself
 
-// For teams whose rows have leaders of their own: their match starts by itself once all rows are complete.
 void TeamService::UpdateCountDown(const Team& team) {
   constexpr int64_t kTimeToStart = 5000;  // ms; until then a row can take its word back
   myStarts.erase(team.Id);
@@ -341,7 +355,7 @@ void TeamService::Step() {
     if (team && !Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   }
 
-  constexpr int64_t kEveryMs = 2000;  // for all that follows
+  constexpr int64_t kEveryMs = 2000;  // how often all that follows is done
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
 

@@ -57,7 +57,6 @@ void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) 
         [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
 
-// A member of the sent record by its name, whatever its class; none when it has no such member.
 Json ServerFront::Call::Get(std::string_view member) const {
   if (!msg.data) return {};
   auto* found = msg.data->GetClass().FindMember(member);
@@ -246,7 +245,6 @@ bool ServerFront::IsOnline(int32_t playerId) const {
   return account && !account->peer.expired();
 }
 
-// Whether something has come over the player's link in the last seconds.
 bool ServerFront::HasLiveLink(int32_t playerId) const {
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;

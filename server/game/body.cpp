@@ -27,7 +27,6 @@ static Json LoadActions() {
   return table;
 }
 
-// Makes the status or push that stands under this id in Config/Game/actions.json. Throws when there is none.
 Ref<ActionEntity> NewAction(int32_t actionId) {
   static const Json table = LoadActions();
   auto* entry = table.Find(std::to_string(actionId));
@@ -103,7 +102,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();  // so that nobody gains the anger of an attacker
+    msg.SourceId = Id();  // By this nobody gains the anger of an attacker.
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });

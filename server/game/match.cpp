@@ -117,7 +117,7 @@ float Match::Random(float from, float to) {
 
 int32_t Match::RandomId(const List<int32_t>& ids, const List<int32_t>& weights) {
   int32_t picked = 0;  // stays so when there is nothing to pick
-  int32_t total = 0;   // of the weights up to here
+  int32_t total = 0;   // the sum of the weights up to here
   for (size_t i = 0; i < ids.size(); ++i) {
     int32_t weight = i < weights.size() ? weights[i] : 1;
     if (weight <= 0) continue;
@@ -176,7 +176,7 @@ void Match::Start() {
   game->Started = true;
   phase = Phase::Playing;
   peace = false;
-  if (myEndTime == 0) EndIn(info.GameOvertime);  // unless EndIn was called before
+  if (myEndTime == 0) EndIn(info.GameOvertime);  // The mode may have called EndIn before.
   Announce(MsgType::GAME_WAIT_END, Now());
 
   // So far clients have kept monsters and mounts on the ground of the camp, so they need the real places now.
@@ -233,9 +233,9 @@ Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnB
 
 Fighter& Match::SpawnHero(Seat& seat) { return SpawnHero(seat, seat.player->CharacterClassId, mode->StartOf(seat)); }
 
-Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& at) {
+Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
   auto* previous = seat.fighter;
-  auto& fighter = Add<Fighter>(classId, at, seat.Faction(), &seat);
+  auto& fighter = Add<Fighter>(classId, start, seat.Faction(), &seat);
   seat.fighter = &fighter;
   seat.player->CharacterClassId = classId;
   seat.player->CharacterId = fighter.Id();

@@ -81,7 +81,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     self.Die = true;
     self.Paused = true;
     self.RelativeDieTime = match.Now();
-    self.Hp = info.MaxHp;  // for when it moves again
+    self.Hp = info.MaxHp;  // It has its full health when it moves again.
     match.Announce<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
                                              [&](auto& msg) { msg.EntityId = Id(); });
     match.Announce<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE,

@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/player_level_manager.h"
+#include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
@@ -112,6 +113,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
 
   auto& me = Me();
   if (myNameText) myNameText->text = me.Name;
+  if (myFigure) myFigure->sprite = HeroFigureOf(me.Id, me.Icon, /*cheers=*/true);
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
     PostExp = me.Exp();  // The record has the reward already.

@@ -93,7 +93,7 @@ class AwardPanel : public Component {
             myExpFillDelay, myExpFillTime, myExpSound, myExpEffect, myExpEffectDelay, myMoneyStartTime, myMoneyInterval,
             myMoneySlot, myMoneyPrefab, myMoneyTotalInterval, myMoneyTotalObj, myNoRewardObj, myMedals, myMedalDelays,
             myMedalEffects, myMedalEffectDelays, myMedalSound, myCloseBtn, myCloseBtnDelay, myDataBtn, myScoreParent,
-            myGameScoreText, myScoreImage, myGameScoreSprits, Optional, myFreeSize)
+            myGameScoreText, myScoreImage, myGameScoreSprits, Optional, myFreeSize, myFigure)
 
  private:
   int32_t AmountOf(PlayerItemType type) const;  // in this reward; 0 for none
@@ -116,6 +116,7 @@ class AwardPanel : public Component {
   List<float> myMedalDelays, myMedalEffectDelays;
   Weak<Button> myCloseBtn;
   Weak<Picture> myScoreImage;
+  Weak<Picture> myFigure;  // the player's own hero
   List<GameScoreSprite> myGameScoreSprits;
   Weak<FreeSizeBase> myFreeSize;
 

@@ -242,6 +242,16 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   EXPECT_TRUE(WaitUntil([] { return Camera().offset.x < 0; }, 1));
 }
 
+TEST_F(ModeScreens, ARoundWithoutABombTellsThatTheTimeIsUp) {
+  ASSERT_TRUE(Starts(4) && WaitUntilPlaying());
+  StopRobots();
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("LoseObj"); }, 51));
+  EXPECT_TRUE(WaitUntil(
+      [] { return FindVisible("Common/Text") && TextOf("Common/Text") == LanguageManager::GetText("bomb_time_up"); },
+      2));
+  SavePicture("bomb_time_up");
+}
+
 // A bomb's attacker, and who fights a boss.
 struct LostWhileDead : ModeScreens, testing::WithParamInterface<std::pair<int32_t, std::string>> {};
 

@@ -327,7 +327,6 @@ void BossPanel::UpdateUI() {
 void BossPanel::StartTeam() {
   auto games = GameListManager::GetGameListConfig(GameListType::Boss);
   constexpr int32_t kNoEntry = -1;
-  constexpr int32_t kAnyFaction = -1;
   if (myInfo && games && !games->GameList.empty()) {
     OperPlayerTeamCreate::DoOperation(games->GameList[0], GameListType::Boss, kNoEntry, kAnyFaction, myInfo->TicketId);
   }

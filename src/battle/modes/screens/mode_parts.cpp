@@ -41,11 +41,6 @@ bool HasTeamMates() {
 
 void ShowBattleMessage(std::string_view key) { BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key)); }
 
-void Replay(const Weak<Node>& effect) {
-  Parts::Show(effect, false);
-  Parts::Show(effect, true);
-}
-
 // Counts down `seconds` from the server time `since` on, or from now.
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);

@@ -138,8 +138,8 @@ void ChijiTeamStatusItem::UpdateLevel() {
   // Levels count from 0 here, and from 1 on the screen.
   for (auto& label : myLevels) ShowNumber(label, int64_t{myCharacterEnt->Level} + 1);
   if (myPlayLevelUpEffect) {
-    Replay(myLevelUpObj);
-    Replay(myLevelUpEffectObj);
+    Parts::Replay(myLevelUpObj);
+    Parts::Replay(myLevelUpEffectObj);
   }
 }
 
