@@ -101,8 +101,8 @@ void ActionAgent::RefreshActions() {
 // ---- ending
 
 void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAction) {
-  Ref<BaseAction> kept(&action);                    // It lives until its end has been told.
-  if (!myCurrentActionList.contains(kept)) return;  // It has ended already.
+  Ref<BaseAction> kept(&action);                    // The action lives until its end has been told.
+  if (!myCurrentActionList.contains(kept)) return;  // The action has ended already.
   if (myHandler) myHandler->Actions.Remove(action.myEntity);
   CheckEndPauseAction(action);  // What it has paused goes on.
   RemoveAction(action);
@@ -112,7 +112,7 @@ void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAc
 }
 
 void ActionAgent::EndActionByCookie(int32_t cookie, bool isbreak) {
-  if (cookie < 0) return;  // It would be an action that the client has begun by itself.
+  if (cookie < 0) return;  // Such actions are the client's own, and end only by their records.
   if (auto action = GetActionByCookie(cookie))
     EndAction(*action, isbreak);
   else

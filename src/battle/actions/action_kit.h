@@ -25,7 +25,7 @@ bool IsMainCharacter(const Weak<MyCharacter>& character);
 void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak = true);
 void EndPartnerAction(MyGameObject* object, MyActionType type);
 
-void BlockMovement(const Weak<MyCharacter>& character);  // He neither walks nor turns by himself until AllowMovement.
+void BlockMovement(const Weak<MyCharacter>& character);  // The character neither walks nor turns until AllowMovement.
 void AllowMovement(const Weak<MyCharacter>& character);
 void ChoosePose(MyCharacter& character);  // gives him the pose for what he does and holds now
 

@@ -322,7 +322,7 @@ void AttractedAction::StartImpl() {
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
-    weapon->ResetNavMask();  // It no longer closes the ground on which it lay.
+    weapon->ResetNavMask();  // The weapon no longer closes the ground on which it lay.
     weapon->node->SetLocalScale(1);
   }
 }

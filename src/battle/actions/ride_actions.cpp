@@ -286,7 +286,7 @@ void CatchedAction::UpdateImpl() {
 }
 
 void CatchedAction::EndImpl(bool, BaseAction*) {
-  // Without a place from the server he comes down where he is, upright and facing the same way.
+  // Without a place from the server the character comes down where he is, upright and facing the same way.
   PlaceAtEnd(*myObject, EndPose(), Quaternion::Euler(0, ObjectNode()->Rotation().EulerAngles().y, 0));
   myCharacter->myAnimationController->OnCatchedEnd();
   AllowMovement(myCharacter);

@@ -59,7 +59,8 @@ void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
   // Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
   // that has happened within one change, and too many times are an error.
   constexpr int32_t MaxStep = 100;
-  if (++depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
+  ++depth;
+  if (depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
   step();
   depth = 0;
 }
@@ -85,7 +86,8 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
   ShareUnlessTooDeep(/*depth=*/AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
-    mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // It isn't shared any further.
+    mySourceCharacter->myCharacterEntity()->AddAnger(value,
+                                                     /*fireAddAnger=*/false);  // The anger isn't shared any further.
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
   });
 }
@@ -310,7 +312,7 @@ void DirectionStatusAction::StartImpl() {
   StatusAction::StartImpl();
   if (!myCharacter) return;
   myCharacter->myMoveAgent->SetMoveStartPos(myDirectionEntity->Pos);
-  // By the rules of this record, Dir points behind him.
+  // By the rules of this record, Dir points behind the character.
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
 }
 

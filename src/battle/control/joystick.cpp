@@ -164,7 +164,7 @@ void JoystickTurnMsg::RemoveBtn(const Weak<DragSkillButton>& btn) {
   btn->OnButtonDragEnd.RemoveAll(this);
 }
 
-// ---- when it is shown
+// ---- when the stick is shown
 
 void JoystickVibible::Created() { SetInstance(); }
 

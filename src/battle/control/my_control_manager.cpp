@@ -222,7 +222,7 @@ Quaternion MyControlManager::GetCurRotation() const {
                                                        : agent.GetCharacterRotation();
 }
 
-// If the button was dragged, he faces the way of the drag.
+// If the button was dragged, the character faces the way of the drag.
 Quaternion MyControlManager::GetCurRotation(Pointer e, bool isDrag) const {
   return GetCurRotationIgnoreTurnSpeed(e, isDrag && e && Hero()->myMoveAgent->IsImmediateTurn());
 }

@@ -86,7 +86,7 @@ GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   using enum MyActionType;
   auto& entity = *character.myCharacterEntity();
-  entity.SetHp(entity.GetProp(PropType::MaxHp));  // It stays full when MaxHp changes with the actions that end below.
+  entity.SetHp(entity.GetProp(PropType::MaxHp));  // The health stays full when MaxHp changes below.
   entity.SetEnegy(entity.GetProp(PropType::MaxEnegy));
   Formula::CALC_PROP(entity);
   character.myActionAgent->ClearBut({ArmWeapon, SpareWeapon, Offline, AppearAnimation});

@@ -119,7 +119,7 @@ bool MyGame::IsSeenByFriend(const Character& character) const {
 
 // Whether the player's mini map shows where this character is.
 bool MyGame::MiniMapCanShow(const Character& character) const {
-  if (!MeManager::MainCharacterEntity()) return true;  // He only watches.
+  if (!MeManager::MainCharacterEntity()) return true;  // The player only watches.
   auto object = character->ObjectAs<MyCharacter>();
   if (!object || !object->Visible()) return false;
   return character->Faction == MeManager::Faction() || AllFriendDie() || IsBoss(character) || IsSeenByFriend(character);

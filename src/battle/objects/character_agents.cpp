@@ -145,7 +145,7 @@ void BodyAgent::RemoveTmpBody() {
 
 // Lists the node and all below it by name. What is switched off is no bone.
 static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
-  Text name = bone.name;  // It counts without the spaces around it.
+  Text name = bone.name;  // The spaces around a name don't count.
   name.erase(name.find_last_not_of(" \t") + 1).erase(0, name.find_first_not_of(" \t"));
   map[name] = &bone;
   for (auto* child : bone.Children())

@@ -24,7 +24,7 @@ void FixtureObject::SetHp(int32_t hp, ChangeHpType changeType) {
 
 void FixtureObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
   if (!playDamageAnimation || !myHasDamageAnim || !myAnimator || !IsInCamera()) return;
-  if (GetHp() <= 0) return;      // Its end has effects of its own.
+  if (GetHp() <= 0) return;      // The fixture's end has effects of its own.
   myAnimator->SetEnabled(true);  // Templates may leave it off until there is something to show.
   myAnimator->Play("damage", myDamageAnimLayerIndex);
 }

@@ -146,7 +146,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
 void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   auto* object = GetObject(id);
   if (!myObjectDic.erase(id)) return LogUtils::Error("移除gameobject失败: {}", id);
-  if (!object) return;  // It was destroyed with the one that it hung on.
+  if (!object) return;  // The object was destroyed with another one on which it hung.
   Guard([&] { OnObjectRemoved(object); });
   // An object that stood in the scene and never started has nothing to undo.
   if (!object->HasStart()) return object->MyGameObject::DoRemove(immediate);

@@ -108,11 +108,11 @@ bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
 
 void MoveAgent::EachFrame() {
   if (!myMoving && !mySliding) return;
-  Vector3 way;
+  Vector3 fromStart;
   float moved = 0;
-  bool finished = CalcPos(myMoveDist, way, moved);
-  Vector3 step = way - myWayDone;
-  myWayDone = way;
+  bool finished = CalcPos(myMoveDist, fromStart, moved);
+  Vector3 step = fromStart - myWayDone;
+  myWayDone = fromStart;
   DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
   // Only the player's own character slides on by himself. The server tells when others do.
   if (myMoving && myMoveDist - moved <= 0.01f)
@@ -253,7 +253,7 @@ Routine MoveAgent::DelayReEnableNav() {
   if (myNavAgent && myNavAgent->IsEnabled()) SetMoveStartPos(GetMoveCurrentPos());
 }
 
-// ---- where it faces
+// ---- where the character faces
 
 float MoveAgent::GetTurnSpeed() const { return static_cast<float>(myCharacter->GetBattleProp(PropType::TurnSpeed)); }
 // Who turns by 1000 degrees a second and more counts as turned at once.
@@ -271,7 +271,7 @@ bool MoveAgent::CanTurn() const {
          !actions.IsCurrentActionType(MyActionType::Ride) && !myCharacter->HasFixedRotation();
 }
 
-// With a `turnSpeed` of 0 or less he turns as fast as his properties say.
+// With a `turnSpeed` of 0 or less the character turns as fast as his properties say.
 void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
   StopTurn();
   myTurnDir = dir;
@@ -359,7 +359,7 @@ void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection 
   myCurRotateSpd = turnSpeed;
 }
 
-// ---- how it is seen to run
+// ---- how the run is animated
 
 // Small changes of the speed are blended, others are shown at once. `myPreRunAnimSpd` is the speed at which the
 // character is seen to run now, and 0 while he stands.

@@ -81,7 +81,7 @@ void BallObject::DoStart() {
   MyGameObject::DoStart();
   auto entity = myBallEntity();
   myTrack = AnimationManager::GetAnimationData(entity->BallInfo()->TrackName);
-  // It may have begun to roll before the player came.
+  // The ball may have begun to roll before the player came.
   if (entity->Moving) StartRoll(entity->Dir, entity->StartPos, entity->RelativeStartTime, entity->Length);
 }
 

@@ -30,7 +30,7 @@ void CharacterPart::Created() {
   if (!myCharacter) myCharacter = node->GetAbove<MyCharacter>();
 }
 
-// ---- its life
+// ---- the character's life
 
 void MyCharacter::FindMissingParts() {
   if (auto agent = node->Get<BodyAgent>()) {
@@ -111,7 +111,7 @@ void MyCharacter::FireAIStateUpdated(bool isAI) {
   OnAIStateUpdated(this, isAI);
 }
 
-// ---- as a battle object
+// ---- being hit and cured
 
 int32_t MyCharacter::GetFaction() const { return myCharacterEntity()->Faction; }
 int32_t MyCharacter::GetHp() const { return myCharacterEntity()->Hp(); }
@@ -183,12 +183,12 @@ void MyCharacter::SetVisible(bool shown, int32_t reason) {
   UpdateVisible();
 }
 
-// The same for his model alone: what follows OnVisibleUpdated, such as his weapon, stays in sight.
+// Shows or hides only the character's model: what follows OnVisibleUpdated, such as his weapon, stays in sight.
 void MyCharacter::SetSelfVisible(bool shown, int32_t reason) {
   if (VisibleFlag::SetShown(mySelfVisible, shown, reason)) UpdateVisible();
 }
 
-// The same for the round shadow at his feet.
+// Shows or hides only the round shadow at the character's feet.
 void MyCharacter::SetCircleNodeVisible(bool shown, int32_t reason) {
   if (myCircleNode && VisibleFlag::SetShown(myCNVisible, shown, reason)) myCircleNode->SetVisible(CNVisible());
 }
@@ -242,7 +242,7 @@ int64_t MyCharacter::GetLastSkillTime(int32_t skillId) const {
   return time ? myEntity->Game()->ToAbsoluteTime(*time) : 0;
 }
 
-// ---- what it may do
+// ---- what the character may do
 
 // A running action may have put another skill into the slot than the character's own.
 int32_t MyCharacter::GetSkill(int32_t index) const {
@@ -251,18 +251,18 @@ int32_t MyCharacter::GetSkill(int32_t index) const {
   return myCharacterEntity()->CharacterInfo()->GetSkill(index);
 }
 
-// Whether he can use the skill now, as far as the client knows.
+// Whether the character can use the skill now, as far as the client knows.
 bool MyCharacter::CanDoSkill(int32_t skillId) const {
   if (GetCdRemain(skillId) > 0) return false;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
-  if (!skill) return true;  // Then only the server can tell.
+  if (!skill) return true;  // Only the server can tell for an unknown skill.
   if (skill->CostEnegy > 0 && myCharacterEntity()->GetEnegy() < skill->CostEnegy) return false;
   // A skill that is cast as its button goes down may run already, and doesn't stand in its own way.
   if (skill->IsSkillDown && myActionAgent->IsCurrentActionType(skill->ActionType)) return true;
   return myActionAgent->CanDoAction(skill->ActionType);
 }
 
-// Whether he can throw his weapon or, without one, the character whom he holds.
+// Whether the character can throw his weapon or, without one, another character whom he holds.
 bool MyCharacter::CanDoThrow() const {
   if (auto weapon = myEquipAgent->myWeapon)
     return myActionAgent->CanDoAction(MyActionType::Throw) &&
@@ -284,7 +284,7 @@ bool MyCharacter::CanTurn() const {
   return !myActionAgent->IsCurrentMove() || CanMultiJoystick();
 }
 
-// Whether he can face another way than the one that he walks.
+// Whether the character can face another way than the one that he walks.
 bool MyCharacter::CanMultiJoystick() const {
   auto weapon = myEquipAgent->myWeapon;
   if (weapon && !weapon->myMultiJoystick && !myActionAgent->IsCurrentActionType(MyActionType::HideWeapon)) return false;

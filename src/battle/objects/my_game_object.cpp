@@ -27,7 +27,7 @@ const PropMap& IBattleObject::GetBattlePropDict() const {
   return none;
 }
 
-// ---- from its template
+// ---- what the template gives
 
 // The first component of that kind on the node or below it; null if there is none.
 static Component* FindBelow(const Node& node, const ClassInfo& kind) {
@@ -72,7 +72,7 @@ int32_t MyGameObject::myClassId() const {
   return info ? info->ClassId : holder->myClassId;
 }
 
-// ---- its life
+// ---- the object's life
 
 void MyGameObject::DoStart() {
   myHasStart = true;
@@ -114,7 +114,7 @@ void MyGameObject::PlayAppear() {
   if (auto effect = node->Get<AppearEffect>()) effect->Play();
 }
 
-// ---- what its kinds share
+// ---- what the kinds of objects share
 
 void MyGameObject::ShowRenderers(bool shown) {
   for (auto& renderer : myRenderers)

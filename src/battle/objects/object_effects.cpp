@@ -21,7 +21,7 @@ void AnimationEffect::Started() {
   auto& agent = *myCharacter->myActionAgent;
   agent.OnActionStart.Add(this, [this](Node*, BaseAction& action) { HandleAction(action); });
   agent.OnActionEnd.Add(this, &AnimationEffect::MyActionAgent_OnActionEnd);
-  // What he does already may have steps of its own, as in water.
+  // What the character does already may have steps of its own, as in water.
   for (auto& action : agent.Actions())
     if (HandleAction(*action)) break;
   if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);

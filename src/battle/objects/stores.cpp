@@ -168,7 +168,7 @@ void ManualStore::LeaveStore() {
 void ManualStore::StartFollow(Weak<Node> target) { Run(myFollow, Follow(target)); }
 void ManualStore::StopFollow() { myFollow.Stop(); }
 
-// Keeps the store's keeper turned to the target. In each frame he makes a fifth of the turn that is left.
+// Keeps the store's keeper turned to the target. Each frame makes a fifth of the turn that is left.
 Routine ManualStore::Follow(Weak<Node> target) {
   for (; target; co_await NextFrame()) {
     Vector3 toTarget = target->Position() - node->Position();

@@ -23,7 +23,7 @@ static void Place(Node& node, Node* parent, Vector3 position = {}, Quaternion ro
   node.SetLocalRotation(rotation);
 }
 
-// ---- its life
+// ---- the weapon's life
 
 void Weapon::FindMissingParts() {
   LooseObject::FindMissingParts();
@@ -90,7 +90,7 @@ void Weapon::PlayDestroyEffects() {
   PlayOnSelf(myDestroyEffectPrefab, param);
 }
 
-// ---- its owner and its look
+// ---- owner and look
 
 void Weapon::SetOwner(Weak<MyCharacter> owner) {
   if (owner == myOwner) return;
@@ -163,7 +163,7 @@ bool Weapon::IsInCamera() const {
   return !myVisibleJudger || myVisibleJudger->myVisible || !myVisibleJudger->node->IsActive();
 }
 
-// ---- its size
+// ---- size
 
 float Weapon::GetScale() const { return myWeaponEntity()->Scale; }
 
@@ -211,7 +211,7 @@ PropMap Weapon::OwnerProps() const {
   return Formula::MergeKitProp(myOwner ? myOwner->GetBattlePropDict() : PropMap(Empty), myWeaponEntity()->KitPropDict);
 }
 
-// ---- its place
+// ---- place
 
 // Where the weapon lies when it is dropped at `pos`: on the ground, as far beside or above it as its kind says.
 Vector3 Weapon::ToGround(const Vector3& pos, const Quaternion& rot) const {
@@ -260,7 +260,7 @@ void Weapon::ResetNavMask() {
   if (int32_t area = myWeaponEntity()->NavMask; area != -1) SetNavAreaClosed(area, /*closed=*/false);
 }
 
-// ---- while it lies about
+// ---- lying about
 
 void Weapon::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   RemoveIdleEffect();
@@ -338,7 +338,7 @@ void Weapon::OnStopRun() {
   if (myRunAnim) AnimatorSetBool("run", false);
 }
 
-// ---- what its actions tell it
+// ---- what the weapon's actions tell
 
 // Parameters that let an effect choose at random, but the same on all clients.
 static Ref<TriggerParams> Seeded(BaseAction& action) {
@@ -373,7 +373,7 @@ void Weapon::OnSkillEnd(SkillAction& action, bool isBreak) {
   SkillEndEvent();
 }
 
-// ---- what it can do
+// ---- what the weapon can do
 
 // What the attack button does: the weapon's own skill, or a throw if it can't use that.
 int32_t Weapon::GetAttackSkill() const {

@@ -33,7 +33,7 @@ void SkillScenario::TryCreatePositionTarget() {
   if (auto part = node->Get<SPPositionTarget>()) mySkillTarget = part->DoCreateTarget(*this);
 }
 
-// ---- its course
+// ---- the skill's course
 
 // Runs the skill's main effect, from the point at which the skill is by now.
 void SkillScenario::Started() {
@@ -76,7 +76,7 @@ void SkillScenario::SetActionEnd() {
   }
 }
 
-// ---- its effects
+// ---- the skill's effects
 
 void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigger) {
   myNamedTriggerMap[name] = trigger;
@@ -111,7 +111,7 @@ void SkillScenario::PlayKillEffect(MyCharacter& character, const Ref<TriggerPara
   TriggerManager::ExecuteTrigger(myKillEffectPrefab, character.node, mySource, node, param);
 }
 
-// ---- its parts
+// ---- the skill's parts
 
 SkillScenario& SkillPart::Scenario() const { return *node->Get<SkillScenario>(); }
 

@@ -109,7 +109,7 @@ Ref<GridTerrainEntity> GameGridTerrain::CreateGridTerrainEntity(int32_t grid, in
   return entity;
 }
 
-// ---- their objects
+// ---- the cells' objects
 
 // Gives a cell the object by which it is seen, if its class has one.
 void GameGridTerrain::CreateGridTerrainObject(GridTerrainEntity& entity) {

@@ -226,7 +226,7 @@ void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
   auto leaving = std::ranges::find_if(
       myOccupants, [&](const Occupant& occupant) { return occupant.character == entity && occupant.grass == grass; });
-  // Once the match has ended, everybody keeps his look.
+  // Once the match has ended, all characters keep their looks.
   if (leaving == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
   myOccupants.erase(leaving);
   if (PatchesOf(entity).empty())

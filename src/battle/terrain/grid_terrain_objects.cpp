@@ -311,7 +311,8 @@ void GridTerrainGrassManager::MainCharacter_OnActionEnd(Node*, BaseAction& actio
 
 // Lets the things in the grass show their idle effect, once the player's character has appeared.
 Routine GridTerrainGrassManager::DelayCheckAppear() {
-  co_await Seconds(1);  // He may only begin to appear within this time. When he has appeared, this is run again.
+  // The character may only begin to appear within this time. This routine is run again when he has appeared.
+  co_await Seconds(1);
   auto me = MeManager::MainCharacter();
   if (myShowGrassIdle || !me || me->myActionAgent->IsCurrentActionType(MyActionType::AppearAnimation)) co_return;
   myShowGrassIdle = true;

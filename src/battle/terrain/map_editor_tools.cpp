@@ -18,7 +18,7 @@ template <class T>
 static List<Weak<T>> AllInScene() {
   List<Weak<T>> all;
   for (auto* root : World::Roots())
-    for (auto* one : root->GetAll<T>()) all.push_back(one);
+    for (auto* component : root->GetAll<T>()) all.push_back(component);
   return all;
 }
 
@@ -149,9 +149,9 @@ std::optional<Cell> AutoSpawnGroup::FindPos(Cell start, const Area& area) const 
 // Whether the cell and its surroundings are free for another place, and near a wall if the area wants that.
 bool AutoSpawnGroup::CanPutPos(Cell cell, const Area& area) const {
   bool nearWall = false;
-  for (Cell one : Square(cell, area.spacing)) {
-    if (OutOfRange(one) || myUsedArea.at(area.index).contains(IndexOf(one))) return false;
-    Ground ground = myPosList[IndexOf(one)];
+  for (Cell neighbour : Square(cell, area.spacing)) {
+    if (OutOfRange(neighbour) || myUsedArea.at(area.index).contains(IndexOf(neighbour))) return false;
+    Ground ground = myPosList[IndexOf(neighbour)];
     if (ground == Ground::Wall) return false;
     nearWall |= ground == Ground::NextToWall;
   }
@@ -159,7 +159,7 @@ bool AutoSpawnGroup::CanPutPos(Cell cell, const Area& area) const {
 }
 
 void AutoSpawnGroup::SetUsed(Cell cell, const Area& area) {
-  for (Cell one : Square(cell, area.spacing)) myUsedArea[area.index].Add(IndexOf(one));
+  for (Cell used : Square(cell, area.spacing)) myUsedArea[area.index].Add(IndexOf(used));
 }
 
 // Fills this rectangle of its group, around its own node, with copies of a marker at random places.
@@ -170,7 +170,14 @@ void AutoSpawnPos::Generate() {
   auto halfWidth = static_cast<float>(myWidth / 2);
   auto halfHeight = static_cast<float>(myHeight / 2);
   auto first = group.Transform2GridPos(node->Position() - Vector3{halfWidth, 0, halfHeight});
-  for (auto& place : group.Random({first, myWidth, myHeight, myDensity, myMinSpace, myCloseWall, myIndex})) {
+  auto places = group.Random({.first = first,
+                              .width = myWidth,
+                              .height = myHeight,
+                              .density = myDensity,
+                              .spacing = myMinSpace,
+                              .closeWall = myCloseWall,
+                              .index = myIndex});
+  for (auto& place : places) {
     auto* marker = myPosPrefab->Copy(node);
     marker->name = myPosPrefab->name + "_" + std::to_string(marker->SiblingIndex());
     marker->SetActive(true);
@@ -185,8 +192,8 @@ void GridTerrainTouchPlane::Started() {
   Refresh();
 }
 
-void GridTerrainTouchPlane::Place(Node& marker, const Vector3& at) const {
-  marker.SetPosition({at.x, myConfig->gridHeight, at.z});
+void GridTerrainTouchPlane::Place(Node& marker, const Vector3& position) const {
+  marker.SetPosition({position.x, myConfig->gridHeight, position.z});
 }
 
 // Finds the markers that stand in the scene already, one for each cell.

@@ -174,7 +174,7 @@ class GridTerrainTouchPlane : public Component {
   COMPONENT(GridTerrainTouchPlane, Component)
 
  private:
-  void Place(Node& marker, const Vector3& at) const;
+  void Place(Node& marker, const Vector3& position) const;
   Weak<GridTerrainConfig> myConfig;
   Weak<MyGameGridTerrainInfo> myInfo;
   Map<int32_t, Weak<EditorGridTerrain>> myDict;

@@ -74,9 +74,9 @@ struct StatePlayer : BaseTrigger {
   Text myStateName;
   float myTransitionTime = -1;     // seconds; below 0: the usual ones
   float myFastForwardTime = 0;     // seconds of the state that are left out
-  bool myUseWeaponPostfix = true;  // It plays the state that goes with the weapon in hand, as "idle_gun" for "idle".
+  bool myUseWeaponPostfix = true;  // plays the state that goes with the weapon in hand, as "idle_gun" for "idle"
   bool myForcePlay = false;        // as in AnimatorOverrides
-  bool myMutex = true;             // It ends an AnimationTrigger that runs on the same source.
+  bool myMutex = true;             // ends an AnimationTrigger that runs on the same source
   int32_t myLayer = 0;
   struct {
     Weak<Animator> animator;

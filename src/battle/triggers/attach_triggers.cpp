@@ -135,7 +135,7 @@ void AttachToBoneTrigger::ShowChildren(bool shown) {
   if (shown) run.hidden.clear();
 }
 
-// An effect may be hidden while its source, or the weapon in his hand, is.
+// An effect may be hidden while its source, or the weapon in the source's hand, is.
 void AttachToBoneTrigger::WatchOwner() {
   if (!myHideWhileSourceInvisible && !myHideWhileSourceFade && !myHideWhileSourceWeaponInvisible) return;
   run.owner = run.parent->GetAbove<MyGameObject>();

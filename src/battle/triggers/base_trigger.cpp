@@ -219,8 +219,6 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
-// Makes this the only trigger of a kind on its source. The one before undoes its change now, also while the rest of its
-// effect fades out.
 void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
@@ -230,7 +228,6 @@ void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   if (run) before->OnTriggerEndBase();
 }
 
-// The same for the whole scene. `immediate`: the effect of the one before doesn't fade out.
 void BaseTrigger::EndOthersInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);

@@ -120,8 +120,9 @@ class BaseTrigger : public Component {
   BaseTrigger* OwnParentElseSelf() { return OwnParent() ? OwnParent() : this; }
   bool KeepRunningIf(bool met);  // ends the run unless the condition is met; returns `met`
 
-  // Makes it the only one of a kind, on its source or in the scene, until its end. The effect of the one before ends,
-  // and that trigger undoes its change now, also while the rest of its effect fades out.
+  // Makes this the only trigger of a kind, on its source or in the scene, until its end. The effect of the one before
+  // ends, and that trigger undoes its change at once, even if the rest of its effect fades out. With `immediate` the
+  // effect doesn't fade out.
   void EndOthersOnSource(const ClassInfo& kind);
   void EndOthersInScene(const ClassInfo& kind, bool immediate = false);
 

@@ -144,7 +144,7 @@ REGISTER_COMPONENT(CameraObserveTrigger)
 
 void CameraObserveTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
-  if (myStopSmoothMove) MatchCamera()->myAllowSmoothMove = false;  // It jumps to the source instead of gliding.
+  if (myStopSmoothMove) MatchCamera()->myAllowSmoothMove = false;  // The camera jumps to the source.
   MatchCamera()->Observe(mySource());
 }
 

@@ -97,7 +97,7 @@ struct TrackTrigger : PositionTrigger {
 REGISTER_COMPONENT(TrackTrigger)
 
 void TrackTrigger::OnTriggerStart() {
-  // If the source is just turning quickly, he looks in his new direction at once.
+  // A character who is just turning quickly looks in his new direction at once.
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
 
@@ -559,7 +559,7 @@ void CrossMapTrigger::OnTriggerStart() {
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
   Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;
 
-  // It comes from either side of the map, up to half of RandomTrackDir degrees beside the centre.
+  // The object comes from either side of the map, up to half of RandomTrackDir degrees beside the centre.
   float turn =
       RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);

@@ -194,7 +194,7 @@ struct ShowShieldQualityAsShieldTrigger : LocalShieldTrigger {
 };
 REGISTER_COMPONENT(ShowShieldQualityAsShieldTrigger)
 
-// Absent if he holds no shield.
+// Absent if the character holds no shield.
 std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
   auto* shield = dynamic_cast<WeaponShield*>(TriggerKit::WeaponInHand(mySourceCharacter()));
   return shield && shield->myEntity ? std::optional(shield->myShieldEntity()->ShieldQuality) : std::nullopt;

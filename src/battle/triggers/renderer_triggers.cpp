@@ -394,7 +394,7 @@ struct EffectColor : Component {
   std::optional<ECLayerInfo> myLayers[ECL_COUNT];  // the lowest layer first
 
   static size_t LayerIndex(ECLayer layer) { return layer == ECLayer::Default ? 0 : 1; }
-  std::optional<Color> ColorBelow(size_t place) const;
+  std::optional<Color> ColorBelow(size_t layer) const;
   void SetColor(Color color, float fadeTime, ECLayer layer, const void* key);
   void RemoveColor(float fadeTime, ECLayer layer, const void* key);
   void EachFrame() override;
@@ -404,9 +404,9 @@ struct EffectColor : Component {
 REGISTER_COMPONENT(EffectColor)
 
 // The colour of the highest layer in use below the one with this index; none if there is no such layer.
-std::optional<Color> EffectColor::ColorBelow(size_t place) const {
-  while (place-- > 0)
-    if (myLayers[place]) return myLayers[place]->Color;
+std::optional<Color> EffectColor::ColorBelow(size_t layer) const {
+  for (size_t below = layer; below > 0; --below)
+    if (auto& info = myLayers[below - 1]) return info->Color;
   return std::nullopt;
 }
 

@@ -18,7 +18,7 @@
 
 // ---- a character's way
 
-// Moves the source by myTargetPos, in his own frame, in addition to whatever else moves him.
+// Moves the source by myTargetPos, in the source's own frame, in addition to whatever else moves it.
 struct CharacterMoveBase : BaseTrigger {
   Vector3 myTargetPos;
   struct {
@@ -74,7 +74,7 @@ void CharacterMoveAccTrigger::EachFrame() {
   MoveTo(mySpeed * time + myAcc * time * time / 2);
 }
 
-// If the source walks, he is shown running again.
+// If the source walks, it is shown running again.
 struct CharacterRestoreMoveTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(CharacterRestoreMoveTrigger, BaseTrigger)

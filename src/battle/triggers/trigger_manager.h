@@ -57,7 +57,7 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   // ---- triggers of one kind, in the whole scene or on one source. A kind of null stands for the trigger's own one.
   using Kind = const ClassInfo*;
   using Triggers = List<Weak<BaseTrigger>>;
-  // One at a time: the next one ends the one before.
+  // Triggers of which one runs at a time: the next one ends the one before.
   void NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind = nullptr, bool immediate = false);
   void NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind = nullptr);
   void EndMutexTrigger(Kind kind);

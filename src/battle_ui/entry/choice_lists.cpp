@@ -100,7 +100,7 @@ CharacterUnit* CharacterGrid::GetCharacterUnit(int32_t classId, int32_t experien
   return nullptr;
 }
 
-// ---- their looks
+// ---- looks of heroes
 
 void SkinUnit::Created() { myBtn->OnClick.Add(this, &SkinUnit::HandleOnClick); }
 void SkinUnit::UpdateSelected(bool selected) { Parts::Show(mySelectedObj, selected); }

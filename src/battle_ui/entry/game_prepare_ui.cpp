@@ -35,7 +35,7 @@ void GamePrepareUI::Init() {
 void GamePrepareUI::UpdatePlayerCount() {
   auto& game = *MeManager::MainGame();
   auto& players = MeManager::Instance()->GamePlayerList;
-  bool ofAnySize = game.IsPrivate() || game.IsBossGame();  // It starts with those who are there.
+  bool ofAnySize = game.IsPrivate() || game.IsBossGame();  // The match starts with those who are there.
   ShowNumber(myMaxPlayerText, ofAnySize ? players.Count() : game.Info()->MaxPlayerCount);
   ShowNumber(myCurrentPlayerText,
              std::ranges::count_if(players, [](auto& player) { return player->SelectedCharacter; }));
@@ -45,7 +45,7 @@ void GamePrepareUI::MainGame_OnWaitCountdown() {
   myCountdownObj->SetActive(true);
   float elapsed = TimeManager::CalcTimeElapsed(MeManager::MainGame()->WaitCountTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(Const::WAIT_COUNT_DOWN_TIME - elapsed));
-  Parts::Show(myExitBtn, false);  // It returns if the count-down is broken off.
+  Parts::Show(myExitBtn, false);  // The button returns if the count-down is broken off.
 }
 
 void GamePrepareUI::MainGame_OnWaitCountdownEnd() {

@@ -208,7 +208,7 @@ void AttachEmojiBubbleDialog::Skip() { DestroyUI(); }
 
 void AttachEmojiBubbleDialog::DestroyUI() {
   FadingMessageUI::DestroyUI();
-  auto callback = std::exchange(OnDialogDestroyed, {});  // It comes only once.
+  auto callback = std::exchange(OnDialogDestroyed, {});  // The callback comes only once.
   callback();
 }
 

@@ -226,7 +226,7 @@ AttachToCharacterUI* GameUIRoot::FindTopUI(int32_t entityId) const {
 void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) {
   auto character = GameObjectManager::Find<MyCharacter>(characterId);
   if (!character) return;
-  // Beside name and health these are his shield, and the stars or gems that he carries.
+  // Beside name and health these are the character's shield, and the stars or gems that he carries.
   for (auto* ui : myAttachSlot->GetAll<AttachToCharacterUI>(/*includeInactive=*/true))
     if (ui->IsAttachedTo(*character)) ui->UpdateRoofHide(!visible);
 }

@@ -263,7 +263,7 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
   if (!character) return;
   auto indicators = IndicateManager::Instance();
   auto weapon = character->myEquipAgent->myWeapon;
-  // The marks on the ground show what the button will do: throw what he carries, or else roll and pick something up.
+  // The marks on the ground show what the button will do: throw what is in hand, or else roll and pick something up.
   int32_t skillId = character->Info().RollPickSkill;
   if (IsCarryingCharacter(*character))
     skillId = indicators->myThrowCharacterSkillId;

@@ -124,7 +124,8 @@ void MiniMap::RefreshState() {
 
 int32_t MiniMap::AddUI(Node& ui) {
   ui.SetParent(myMiniMapImage->node, /*keepWorld=*/false);
-  myUIDict[++myIndex] = &ui;
+  ++myIndex;
+  myUIDict[myIndex] = &ui;
   return myIndex;
 }
 

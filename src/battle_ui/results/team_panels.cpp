@@ -85,7 +85,7 @@ void CompleteCharacterItem::ShowLike(bool show) {
 void CompleteCharacterItem::HandleOnClick() {
   if (IsOwn()) return;
   PlayerInfoPanel::Open(myCharacterInfo->PlayerId, [played = myCharacterInfo](PlayerInfoPanel& card) {
-    // The card shows him with the name, the head and the rank that he had in this match.
+    // The card shows the player with the name, the head and the rank that he had in this match.
     card.OverrideName(played->Name);
     card.OverrideIcon(played->Icon);
     card.OverrideRank(played->Rank, played->Score, card.myPlayerInfo->Season);

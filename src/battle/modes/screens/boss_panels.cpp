@@ -313,7 +313,7 @@ void BossPanel::SwitchBoss(Ptr<const BossInfo> info) {
   UpdateUI();
 }
 
-// `myInfo` is null before there is a boss to show, and if he doesn't have the level that has been chosen.
+// `myInfo` is null before there is a boss to show, and if that boss lacks the chosen level.
 void BossPanel::UpdateUI() {
   auto& player = MeManager::MainPlayer();
   UIUtils::EnableButton(*myStartBtn, player && myInfo);
@@ -332,7 +332,7 @@ void BossPanel::StartTeam() {
   }
 }
 
-// ---- all of them
+// ---- the list of all bosses
 
 class BossListItem : public Component {
  public:

@@ -111,7 +111,7 @@ bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   if (!character || !character->IsPlayer) return false;
   myRankList.push_back(character);
   mySubscriptions.Add(character->OnMoneyUpdated, this, &CharacterMoneyRecorder::UpdateRank);
-  // What he wears counts as well, and to take it up is an action.
+  // What the character wears counts as well, and to take it up is an action.
   mySubscriptions.Add(character->ObjectAs<MyCharacter>()->myActionAgent->OnActionStart, this,
                       &CharacterMoneyRecorder::UpdateRank);
   return true;

@@ -352,7 +352,7 @@ bool GameTeamC4UI::HasWonByTime(int32_t winner) const {
   if (game.GetRoleType(winner) != RoleType::CT) return false;
   for (auto& [id, entity] : game.EntityDict()) {
     auto bomb = entity.As<AccessoryC4Entity>();
-    if (bomb && bomb->State != C4State::Drop && bomb->State != C4State::Pickup) return false;  // It was planted.
+    if (bomb && bomb->State != C4State::Drop && bomb->State != C4State::Pickup) return false;  // The bomb was planted.
   }
   return TimeManager::CalcTimeElapsed(game.MatchStartTime()) > static_cast<float>(game.InfoTeamC4()->MatchTime) - kLag;
 }

@@ -161,7 +161,7 @@ void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
     AddGainItem(arming->WeaponId);
 }
 
-// He no longer does what the picture shows. If he was dead, he lives again, and his row has its colours back.
+// The player no longer does what the picture shows. If he was dead, he lives again, and his row has its colours back.
 void ChijiTeamStatusItem::HandleOnActionEnd(Node*, BaseAction& action, bool) {
   if (myActionTypes.contains(action.myType())) SetStatus(MyActionType::Idle);
   if (action.myType() != MyActionType::Die) return;

@@ -48,7 +48,7 @@ void SoloPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
 }
 
 void SoloPlayerItem::CharacterDieHandler() {
-  mySubscriptions.Clear();  // He doesn't come back, so nothing more can happen to this row.
+  mySubscriptions.Clear();  // The hero doesn't come back, so nothing more can happen to this row.
   ShowDead(true);
 }
 
@@ -412,7 +412,7 @@ void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObj
 
 // Shows the place where the player will enter. He watches nobody any more.
 void GameGuildInTurnWaitUI::LookAtStart() {
-  if (MeManager::MainCharacter()) return;  // He has entered before the server's answer came.
+  if (MeManager::MainCharacter()) return;  // The player has entered before the server's answer came.
   auto& scene = dynamic_cast<MyGameGuildInTurn&>(*MyGame::Instance());
   FollowCameraController::Instance()->Observe(myGamePlayerInfo->Faction == 0 ? scene.myStartPos0 : scene.myStartPos1);
 }
