@@ -130,11 +130,10 @@ class CollectionService : public Service {
     constexpr int64_t kEveryMs = 1000;
     if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
     myLastRound = LocalServer::Now();
-    for (auto& [id, player] : server->Players()) {
-      if (!server->IsOnline(id)) continue;
+    for (auto& player : server->OnlinePlayers()) {
       auto expired = New<IntListMsg>();
-      expired->ValList = ClearExpired(server->GetPlayer(id));
-      if (!expired->ValList.empty()) server->PushTo(id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
+      expired->ValList = ClearExpired(*player);
+      if (!expired->ValList.empty()) server->PushTo(player->Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
     }
   }
 
