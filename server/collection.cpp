@@ -331,9 +331,11 @@ ANSWER(PLAYER_USE_AFFECT_PROP_ITEM, UseAffectProp)
 // Puts a decoration up or away, or all away. The reply lists those that are in use then.
 static auto Decorate(Player& player, const IntArrayRequest& req) {
   constexpr int32_t kChangeOne = 1;
-  if (req.ValArray[0] == kChangeOne) {
-    int32_t id = RequireEntry(player, req.ValArray[1])->Id;
+  int32_t operation = req.ValArray[0];
+  if (operation == kChangeOne) {
+    int32_t index = req.ValArray[1];
     bool isInUse = req.ValArray[2] != 0;
+    int32_t id = RequireEntry(player, index)->Id;
     Require(bool(DecorationManager::GetByCollectionId(id)), ErrCode::PLAYER_PARAM_ID_ERROR);
     if (isInUse)
       player.AddDecorationsInUse(id);
