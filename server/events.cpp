@@ -75,7 +75,8 @@ int32_t EventService::CountWithinDayMax(int32_t playerId, const CelebrationInfo&
   int64_t today = LocalServer::Today();
   if (gains.Day != today) gains = {.Day = today};
   int32_t dayMax = cel.Config<ChestAdditionRewardRuleInfo>().DayMax.Get(itemId, INT32_MAX);
-  int32_t allowed = std::min(count, dayMax - gains.Counts[itemId]);
+  int32_t left = std::max(dayMax - gains.Counts[itemId], 0);  // The table may have allowed more earlier today.
+  int32_t allowed = std::min(count, left);
   gains.Counts[itemId] += allowed;
   return allowed;
 }
