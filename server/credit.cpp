@@ -30,7 +30,7 @@ class CreditService : public Service {
     AddMatchBanRule(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
   }
 
-  // When a ban ends, the score is full again.
+  // When a ban ends, the player may play again, with a score that is high enough for it.
   void Step() override {
     for (auto& [id, player] : server->Players()) {
       if (player->CreditScoreUnbanTime == 0 || LocalServer::Now() < player->CreditScoreUnbanTime) continue;

@@ -61,7 +61,7 @@ class SnowBallService : public Service {
     rep->IsEnd = IsOver();
     rep->EndTime = myEvent->EndTime.TotalMilliseconds();
     rep->WinFaction = Leader();
-    rep->Player->Faction = -1;  // This stands for a player who hasn't joined.
+    rep->Player->Faction = kNobody;
     rep->Player = saved.players.Get(player.Id, rep->Player);
     rep->MyRank = RankOf(player.Id);
     for (auto& area : saved.areas) {
@@ -207,7 +207,7 @@ class SnowBallService : public Service {
   void Hit(SBArea& area, SBPlayer& thrower) {
     if (area.Score == 0) area.Faction = thrower.Faction;
     area.Score = std::min(area.Score + (area.Faction == thrower.Faction ? kBallScore : -kBallScore), kFullScore);
-    if (area.Score == 0) area.Faction = -1;  // nobody's
+    if (area.Score == 0) area.Faction = kNobody;
     // OccTime is since when the area has been full; 0 while it isn't.
     if (area.Score < kFullScore)
       area.OccTime = 0;

@@ -95,10 +95,24 @@ void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t facti
   Seat(team, MakeMember(player), row->Faction);
 }
 
+// Whether the player is of the same guild as somebody who sits on another side than this one.
+static bool IsInRivalGuild(LocalServer& server, const Team& team, int32_t playerId, int32_t faction) {
+  int32_t guildId = server.ReadPlayer(playerId).GuildId;
+  if (guildId == 0) return false;
+  for (auto& member : team.Members()) {
+    bool isRival = !member->IsRobot && team.FindSeat(member->PlayerId).row->Faction != faction;
+    if (isRival && server.ReadPlayer(member->PlayerId).GuildId == guildId) return true;
+  }
+  return false;
+}
+
 // The robot shows the name and the look of the sample player whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
-  auto isFree = [&](int32_t id) { return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id); };
+  auto isFree = [&](int32_t id) {
+    return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id) &&
+           !(team->GameType == GameListType::Guild && IsInRivalGuild(*server, *team, id, faction));
+  };
   int32_t sampleId = 0;
   for (int32_t tries = 0; tries < LocalServer::kSampleCount; ++tries) {
     ++myLastRobot;

@@ -345,8 +345,8 @@ REGISTER_COMPONENT(TopSprayPanel)
 void TopSprayPanel::Started() {
   myQueryBtn->OnClick.Add(this, &TopSprayPanel::OnOpen);
   myPrevBtn->OnClick.Add(this, [this] { ShowPage(std::max(0, CurrentPage - 1)); });
-  myNextBtn->OnClick.Add(
-      this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });  // One empty page follows the last.
+  // One empty page follows the last.
+  myNextBtn->OnClick.Add(this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });
 }
 
 void TopSprayPanel::OnOpen() {

@@ -84,8 +84,12 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
       LogUtils::Error("SpriteProxy/{} has null element(s)", atlas);
     }
   }
+  auto readAgain = [names](size_t index) {
+    auto picture = Resources().Load2<ImageAsset>(Path(ResourceManager::SPRITE_PROXY_PATH, names[index]));
+    return picture ? std::move(picture->image) : Bitmap();
+  };
   List<Ref<Sprite>> sprites;
-  for (auto& sprite : PackAtlas(images)) {
+  for (auto& sprite : PackAtlas(images, readAgain)) {
     // The sprites come in the order of their names.
     SpriteDict.Add(names[sprites.size()], sprite);
     sprites.push_back(sprite);

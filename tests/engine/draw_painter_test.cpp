@@ -254,8 +254,7 @@ TEST_F(Painting, APictureThatIsFreedIsReadAgainWhenItIsNextDrawn) {
     return DrawQuality::drawCalls > 0;
   };
   isDrawn();
-  World::RunFrame(5);
-  Texture::FreeUnseen();
+  Texture::FreeReadable();
   EXPECT_FALSE(isDrawn());  // It is still on the screen, and looks the same.
   EXPECT_EQ(reads, 0);
   Screen::RequestRedraw();

@@ -121,6 +121,7 @@ void GrassHideAction::StartImpl() {
   myGrass->Enter(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
+
 void GrassHideAction::Release() {
   if (!myGrass.WasSet()) return;  // The character never entered any.
   if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
@@ -134,6 +135,7 @@ void GridTerrainGrassHideAction::StartImpl() {
   myGrass->Enter(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
+
 void GridTerrainGrassHideAction::Release() {
   if (!myGrass) return;
   myGrass->Leave(myCharacter->myCharacterEntity());
@@ -142,7 +144,6 @@ void GridTerrainGrassHideAction::Release() {
 
 // ---- the weapon
 
-// Hides the character's weapon. Meanwhile it gives him none of its properties.
 void HideWeaponAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& entity = *myCharacter->myCharacterEntity();
@@ -154,6 +155,7 @@ void HideWeaponAction::StartImpl() {
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
 }
+
 // Shows the weapon again, which then also gives its properties back to the character.
 void HideWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();

@@ -39,7 +39,6 @@ void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionAll->SetActive(all);
 }
 
-// The size of the safe band `time` seconds after the round's start. `started`: it has begun to narrow.
 Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
   auto& game = myMatch.To<GameTeamArena>();
   auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
@@ -83,7 +82,6 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& character : myCharacters) ShowComplete(character);
 }
 
-// Marks a character whose side has enough gems, and wins unless it loses some before the count-down ends.
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
       object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
@@ -251,7 +249,8 @@ void MyGameBall::EachFrame() {
 
 void MyGameC4::InitImpl() {
   auto& game = myMatch.To<GameTeamC4>();
-  if (game.InfoTeamC4()->CanRelive) {  // Each time that somebody has come back, he waits longer the next time.
+  if (game.InfoTeamC4()->CanRelive) {
+    // Each time that somebody has come back, he waits longer the next time.
     OnCharacterAppear.Add(this, [this, &game](const Character& character) {
       character->ObjectAs<MyCharacter>()->OnRelive.Add(
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
@@ -316,16 +315,18 @@ void MyGameChijiRelive::InitImpl() {
   MyGameChiji::InitImpl();
   myMatch->OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject* killer) {
     if (MeManager::MainCharacter() != character || myMatch->End) return;
-    if (myMatch.To<GameChijiRelive>().Mode == ChijiReliveMode::Death) return;  // in this phase nobody comes back
+    if (myMatch.To<GameChijiRelive>().Mode == ChijiReliveMode::Death) return;  // In this phase nobody comes back.
     WindowManager::Open<MeRelivePanel>()->Init(killer, myMatch->Info()->ReliveDelay);
   });
   myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });
+
   if (!myMatch->Started) return;
   // The places are known already when the player comes back into the match.
   RankPlayers();
   auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
   // Nobody has a place until somebody has a score.
   if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
+
   OnInit.Add(this, [this] {
     if (myMatch.To<GameChijiRelive>().Mode != ChijiReliveMode::Death) MeRelivePanel::Resume();
   });
@@ -349,7 +350,7 @@ bool MyGameChijiRelive::IsBoss(const Character& character) const {
   return rank == 1 || rank == 2;
 }
 
-// ---- in turns
+// ---- modes in which fighters step in one after another
 
 static void LoadIfChosen(int32_t classId) {
   if (classId > 0) PreloadManager::Instance()->LoadCharacter(classId);
@@ -432,7 +433,7 @@ bool MyGameGuildInTurn::MiniMapCanShow(const Character& character) const {
 
 void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成员都退出了游戏，本次挑战取消"); }
 
-// ---- which of them
+// ---- the choice between modes that share a map
 
 class MatchModes : public Component {
  public:

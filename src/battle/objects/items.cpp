@@ -130,7 +130,6 @@ void Accessory::SetVisible(bool value) {
   FireVisibleUpdated();
 }
 
-// While an action of one of myActionTypes runs, the effect at the same place of myEffects plays.
 void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   int index = myActionTypes.IndexOf(action.myType());
   if (myEffects.HasIndex(index) && !myActionEffectDict[action.myType()])

@@ -5,7 +5,8 @@
 
 class NavAgent;
 
-// Pushes what drifts over the navigation mesh.
+// A walker: finds the way over the navigation mesh for somebody who drifts, and stops at walls. NavObjectManager lends
+// it.
 class NavObject : public Component {
  public:
   Weak<NavAgent> myNavAgent;  // if the template leaves it empty: the one of the same node

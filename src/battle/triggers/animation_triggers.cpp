@@ -12,7 +12,7 @@
 // animator is as it was before the first.
 struct AnimatorOverrides : Component {
   struct Override {
-    const Component* by;       // who asks for it, and will take it back
+    const Component* by;       // the trigger or state that asks for the change, and will take it back
     float speed = 1;           // a factor
     bool playsUnseen = false;  // The animation goes on while no camera sees it.
     bool enabled = false;      // The animator is switched on, if it was off.
@@ -59,6 +59,7 @@ void AnimatorOverrides::Apply(Animator& animator) {
     animator.culling = *myCulling;
     myCulling.reset();
   }
+
   if (std::ranges::any_of(myOverrides, &Override::enabled)) {
     mySwitchedOn |= !animator.IsEnabled();
     animator.SetEnabled(true);
@@ -139,18 +140,22 @@ void AnimationTrigger::OnTriggerStart() {
   Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
+
   // The animators of characters are always on; those of other things may be off.
   AnimatorOverrides::Add(
       *run.animator, {.by = this, .speed = SpeedScale(), .playsUnseen = myForcePlay, .enabled = !mySourceCharacter()});
+
   // An effect that has started too late skips the time that it has missed, too.
   float skipped = (skippedByParam > 0 ? skippedByParam : myFastForwardTime) + run.late * SpeedScale();
   CrossFade(state, myUseWeaponPostfix, myTransitionTime, skipped);
+
   if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr) {
     if (!model->updateWhenOffscreen) {
       model->updateWhenOffscreen = true;
       run.keptSeen = model;
     }
   }
+
   run.animator->Step(0);  // applies the new state in this frame already
   if (!myAutoDestroy || !IsRunning()) return;
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength

@@ -23,28 +23,6 @@ static Weak<Node> PickByWeight(const List<float>& weights, const Prefabs& prefab
 
 // ---- time
 
-REGISTER_COMPONENT(TimeScaleTrigger)
-float TimeScaleTrigger::GetTimeScale() const { return ParentSkillEntity() ? ParentSkillEntity()->ChargeTimeScale : 1; }
-
-REGISTER_COMPONENT(TimeToLiveTrigger)
-void TimeToLiveTrigger::OnTriggerFastForward(float time) { run.elapsed += SpeedScale() * time; }
-
-void TimeToLiveTrigger::OnTriggerStart() {
-  run.liveTime = myTime * (ParentSkillEntity() ? ParentSkillEntity()->DurationScale : 1);
-}
-
-void TimeToLiveTrigger::EachFrame() {
-  if (run.over) return;
-  run.elapsed += run.realTime ? FrameTime::realDelta : DeltaTime();
-  if (run.elapsed >= run.liveTime) {
-    run.over = true;
-    EndAndDestroy();
-  } else if (run.elapsed >= run.liveTime - myFadeoutTime && !run.fadeout) {
-    run.fadeout = true;  // The other triggers of the effect hear that it ends soon.
-    node->Send("OnFadeOut", myFadeoutTime);
-  }
-}
-
 // Starts each effect at its time, and ends when all have ended.
 struct SequenceTrigger : BaseTrigger {
   List<float> myTimeList;
@@ -290,7 +268,7 @@ void MultiOffsetTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// ---- what the effects of one source hand to each other
+// ---- flags and objects that the effects of one source hand to each other
 
 // Starts an effect if an earlier one has left a flag with the source, and takes the flag away.
 struct BoolParamTrigger : BaseTrigger {

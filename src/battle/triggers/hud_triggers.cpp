@@ -18,7 +18,7 @@ static bool IsControlled(const Weak<MyCharacter>& character) {
   return controlled ? character == controlled : IsMainCharacter(character);
 }
 
-// ---- hiding
+// ---- hiding parts of the screen
 
 struct HideSkillBtnTrigger : BaseTrigger {
   bool myHideSwitchBtn = false, myHideThrowBtn = false, myHideWeaponBtn = false;
@@ -86,7 +86,7 @@ void HideAttachUITrigger::OnTriggerEnd() {
   if (mySourceCharacter()) mySourceCharacter()->HideAttachUI(this, /*hide=*/false);
 }
 
-// ---- showing
+// ---- showing something on the screen
 
 // Shows a part of the screen over the source or the target.
 struct AttachUITrigger : BaseTrigger {
@@ -254,6 +254,7 @@ void AttachMiniMapPointTrigger::OnTriggerEnd() {
     marks->RemovePoint(*run.point);
 }
 
+// Removes the mark that an AttachMiniMapPointTrigger has set for the source's node, or for its record in the match.
 struct RemoveMiniMapPointTrigger : BaseTrigger {
   bool AttachToObject = false;
   void OnTriggerStart() override;
@@ -261,7 +262,6 @@ struct RemoveMiniMapPointTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(RemoveMiniMapPointTrigger)
 
-// Removes the mark that an AttachMiniMapPointTrigger has set for the source's node, or for its record in the match.
 void RemoveMiniMapPointTrigger::OnTriggerStart() {
   auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();

@@ -59,11 +59,14 @@ struct ShaderEffectTrigger : BaseTrigger {
 REGISTER_COMPONENT(ShaderEffectTrigger)
 
 void ShaderEffectTrigger::OnTriggerEnd() {
-  for (auto& effect : std::exchange(run.effects, {})) ShaderEffect::Destroy(effect);
+  auto effects = std::exchange(run.effects, {});
+  for (auto& effect : effects) ShaderEffect::Destroy(effect);
 }
 
-// ---- seen through. Their `time` is the share of the way, so that a fade can turn round anywhere.
+// ---- transparency
 
+// The base of kinds that make the source transparent. Here run.time is the share of the way to the full effect, so that
+// a fade can turn round anywhere.
 struct AlphaTrigger : ShaderEffectTrigger {
   void OnTriggerStart() override;
   bool Fade(float from, float to, float seconds);
@@ -79,7 +82,8 @@ void AlphaTrigger::OnTriggerStart() {
 // Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the whole way is done, of
 // which run.time is the share so far.
 bool AlphaTrigger::Fade(float from, float to, float seconds) {
-  float goal = run.reversed ? 0 : 1, step = seconds > 0 ? FrameTime::delta / seconds : 1;
+  float goal = run.reversed ? 0 : 1;
+  float step = seconds > 0 ? FrameTime::delta / seconds : 1;
   if (run.time == goal) return true;
   run.time += std::clamp(goal - run.time, -step, step);
   // Red, green and blue of one half leave the see-through material as it is.
@@ -87,7 +91,7 @@ bool AlphaTrigger::Fade(float from, float to, float seconds) {
   return run.time == goal;
 }
 
-// Fades back while the effect fades out.
+// Makes the source transparent, and fades back while the effect fades out.
 struct TransparentTrigger : AlphaTrigger {
   float fromAlpha = 1, toAlpha = 0;
   float myFadeInTime = 0.3f, myFadeOutTime = 0.3f;  // seconds until the effect is whole, and until it is gone again
@@ -109,7 +113,7 @@ void TransparentTrigger::EachFrame() {
   Fade(fromAlpha, toAlpha, rises ? myFadeInTime : myFadeOutTime);
 }
 
-// Fades when it is told to, and ends once it is whole again.
+// Fades the source when the message FadeOut comes, and ends once it is whole again after a FadeIn.
 struct FadeInOutTrigger : AlphaTrigger {
   float minAlpha = 0, FadeTime = 0;
   RoutineSlot myFadeCoroutine;
@@ -438,12 +442,15 @@ void EffectColor::EachFrame() {
     info->Color = Color::Lerp(info->StartColor, target, std::min(1.f, share));
     info->Fade = share < 1;
   }
+
   if (auto shown = ColorBelow(ECL_COUNT)) mySco->SetParams(*shown);
   for (auto& info : myLayers)
     if (info && info->InfoList.empty() && !info->Fade) info.reset();
   if (ColorBelow(ECL_COUNT)) return;
+
   // No layer is left: the renderer is drawn as before, until the next SetColor.
-  ShaderEffect::Destroy(std::exchange(mySco, nullptr));
+  auto effect = std::exchange(mySco, nullptr);
+  ShaderEffect::Destroy(effect);
   SetEnabled(false);
 }
 

@@ -62,7 +62,8 @@ void SoundTrigger2d::OnTriggerStart() {
 
 // Plays a sound at the place of the effect. If it can't be heard from there, the effect ends at once.
 struct SoundTrigger : SoundBase {
-  static constexpr float MIN_DIST = 3, MAX_DIST = 8.5f;
+  static constexpr float MIN_DIST = 3;
+  static constexpr float MAX_DIST = 8.5f;
   List<int32_t> myWeights;
   List<Ref<AudioClip>> myClips;  // one of these is played in place of the AudioSource's own clip
   Text myAudioMixerGroupName;

@@ -48,6 +48,7 @@ void CharacterMoveBase::MoveTo(float dist) {
   KeepRunningIf(run.moved < run.dist);
 }
 
+// Moves the source evenly, within myTime seconds.
 struct CharacterMoveTrigger : CharacterMoveBase {
   float myTime = 0;
   void EachFrame() override;
@@ -59,6 +60,7 @@ void CharacterMoveTrigger::EachFrame() {
   MoveTo(myTime > 0 ? run.dist * run.elapsed / myTime : run.dist);
 }
 
+// Moves the source faster and faster.
 struct CharacterMoveAccTrigger : CharacterMoveBase {
   float mySpeed = 0, myAcc = 0;
   void EachFrame() override;
@@ -72,13 +74,13 @@ void CharacterMoveAccTrigger::EachFrame() {
   MoveTo(mySpeed * time + myAcc * time * time / 2);
 }
 
+// If the source walks, he is shown running again.
 struct CharacterRestoreMoveTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(CharacterRestoreMoveTrigger, BaseTrigger)
 };
 REGISTER_COMPONENT(CharacterRestoreMoveTrigger)
 
-// If the source walks, he is shown running again.
 void CharacterRestoreMoveTrigger::OnTriggerStart() {
   if (mySourceCharacter()) mySourceCharacter()->myMoveAgent->RestoreMove();
   EndAndDestroy();
@@ -129,13 +131,13 @@ struct KnockbackTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(KnockbackTrigger)
 
+// Turns the source to where the camera looks.
 struct FaceAgainstCameraTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(FaceAgainstCameraTrigger, BaseTrigger)
 };
 REGISTER_COMPONENT(FaceAgainstCameraTrigger)
 
-// Turns the source to where the camera looks.
 void FaceAgainstCameraTrigger::OnTriggerStart() {
   if (auto camera = FollowCameraController::Instance(); camera && mySourceCharacter())
     mySourceCharacter()->myMoveAgent->SetRotation(Quaternion::Euler(0, camera->CurrentSetting().yaw, 0));
@@ -164,6 +166,7 @@ void ScaleTrigger::OnTriggerStart() { node->SetLocalScale(myScale); }
 
 // ---- the source's node
 
+// Scales the source and the trails behind it; with OnlyTrail only these.
 struct ScaleSourceTrigger : BaseTrigger {
   bool OnlyTrail = false, ResetScaleOnEnd = false, myMutex = false;
   float Scale = 1;
@@ -173,7 +176,6 @@ struct ScaleSourceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ScaleSourceTrigger)
 
-// Scales the source and the trails behind it; with OnlyTrail only these.
 void ScaleSourceTrigger::OnTriggerStart() {
   if (myMutex) EndOthersInScene(GetClass());
   if (!OnlyTrail) mySource()->SetLocalScale(Scale);
@@ -270,8 +272,9 @@ void HideSourceTrigger::Show(bool shown) {
   if (mySourceCharacter()) mySourceCharacter()->SetVisible(shown, VisibleFlag::HIDE);
 }
 
-// ---- its bones
+// ---- the source's bones
 
+// Scales one of the source's bones until the effect ends.
 struct BoneScalerTrigger : BaseTrigger {
   Text myBoneName;
   float myBoneScale = 0;
@@ -285,7 +288,6 @@ struct BoneScalerTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(BoneScalerTrigger)
 
-// Scales one of the source's bones. OnTriggerEnd takes the scale back by its cookie.
 void BoneScalerTrigger::OnTriggerStart() {
   run.bones = mySourceCharacter() ? mySourceCharacter()->myAttachAgent : mySource()->GetBelow<AttachAgent>();
   if (KeepRunningIf(bool(run.bones))) run.cookie = run.bones->AddBoneScale(myBoneName, myBoneScale);
@@ -462,7 +464,7 @@ void ChangeFacTrigger::OnTriggerEnd() {
     face->ChangeFace(FaceAgent::NormalFace);
 }
 
-// ---- the weapon in his hand
+// ---- the weapon in the source's hand
 
 struct WeaponTriggerBase : BaseTrigger {
   struct {
@@ -527,13 +529,13 @@ void WeaponAnimParamTrigger::OnTriggerEnd() {
   if (run.weapon) run.weapon->AnimatorSetBool(myAnimParam, false);
 }
 
+// Runs the effect that the skin of the weapon in hand adds to its blows.
 struct WeaponSkinEffectTrigger : WeaponTriggerBase {
   void OnTriggerStart() override;
   COMPONENT(WeaponSkinEffectTrigger, WeaponTriggerBase)
 };
 REGISTER_COMPONENT(WeaponSkinEffectTrigger)
 
-// Runs the effect that the skin of the weapon in hand adds to its blows.
 void WeaponSkinEffectTrigger::OnTriggerStart() {
   if (auto* weapon = WeaponInHand())
     TriggerManager::ExecuteTrigger(weapon->GetWeaponSkinEffectTrigger(), weapon->node, myTarget(), myParentObject(),
@@ -667,7 +669,6 @@ void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) {
   myActionAgent = TriggerKit::ActionAgentOf(source);
 }
 
-// The faster the source spins, the longer (maxFrame) and finer (granularity) the trail behind its weapon.
 void XWeaponTrailParamBySourceRotate::EachFrame() {
   if (!myActionAgent) return;
   float speed = TriggerKit::RotateSpeed(*myActionAgent);

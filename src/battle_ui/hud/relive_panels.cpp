@@ -14,7 +14,6 @@
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
 
-// Null if the killer isn't in the scene.
 MyGameObject* GetKiller(const BaseAction& death) {
   return GameObjectManager::Find(death.myEntity.To<DieActionEntity>().SourceInfo.Id).get();
 }

@@ -85,7 +85,6 @@ void ScoreEffectUI::StopHighScoreEffect() {
   Parts::Show(myHightScoreObj, false);
 }
 
-// The score of the first faction beside that one; 0 if there is none.
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
   auto scores = Scores();

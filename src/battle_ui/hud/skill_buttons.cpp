@@ -180,7 +180,6 @@ void AngerSlider::SetClearAnger(SkillAction& action) {
   ClearAnger(FrameTime::now - action.myEntity->SecondsSinceStart(), action.mySkillInfo->StatusTime / speed);
 }
 
-// Empties the gauge within `duration` seconds from `startTime`, which is on the clock of FrameTime::now.
 void AngerSlider::ClearAnger(double startTime, double duration) {
   if (!IsActive()) return;
   myAngerUpCorotine.Stop();
@@ -196,7 +195,7 @@ Routine AngerSlider::SmoothClearAnger(double startTime, double totalTime) {
   Run(myAngerUpCorotine, SmoothAddAnger());
 }
 
-// ---- gauge or button
+// ---- the skill that anger pays for: gauge or button
 
 void AngerSliderControl::Created() { SetInstance(); }
 
@@ -223,7 +222,6 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
   ResetButtonState();
 }
 
-// False if the character has no skill of that index. There is nothing to show then.
 bool AngerSliderControl::UpdateSkillInfo() {
   mySkillInfo = GameEntityManager::GetInfo<SkillInfo>(myCharacter->GetSkill(mySkillIndex));
   if (!mySkillInfo) node->SetActive(false);
@@ -322,6 +320,7 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
     scale = Formula::GetFloatProp(weapon ? Formula::MergeKitProp(props, weapon->KitPropDict) : props,
                                   PropType::WeaponChargeTimeScale);
   }
+
   for (auto& step : GameEntityManager::GetInfo<SkillInfo>(skill._ClassID)->TriggerList) {
     if (auto charge = step.As<StInfoChargeSkill>()) return scale * charge->MaxChargeTime + charge->StartTime;
     if (auto charge = step.As<StInfoWeaponChargeSkill>()) {
@@ -350,7 +349,6 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   }
 }
 
-// The slider is full after `maxTime` seconds, of which `startTime` were over when the action began.
 void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float startTime) {
   HideSlider();
   if (maxTime <= 0 || action.IsEnd() || !IsActive()) return;
@@ -408,7 +406,7 @@ void GameActionBtn::Created() {
   myBtnAction->OnUp.Add(this, [](PointerEvent& e) { SkillPanel::Instance()->FireBtnActionUp(e); });
 }
 
-// ---- another character
+// ---- the choice of a hero
 
 void ChangeCharacterBtn::Created() {
   if (!myButton) myButton = node->Get<Button>();

@@ -17,7 +17,7 @@ class GameFreeFightUI : public SurvivalUI {
   COMPONENT(GameFreeFightUI, SurvivalUI)
 
  private:
-  int32_t CountSides(bool onlyLeft) const;  // `onlyLeft`: without those whose fighter is dead or gone
+  int32_t CountSides(bool onlyLeft) const;  // `onlyLeft`: without sides whose fighter is dead or gone
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
   Subscriptions mySubscriptions;
@@ -41,7 +41,6 @@ static bool IsOut(const CharacterEntity& character) {
   return IsDead(character) || (player && player->Leave);
 }
 
-// How many sides fight, or with `onlyLeft` how many of them still have somebody.
 int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
   Set<int32_t> factions;
   for (auto& character : AllCharacters()) {
@@ -71,14 +70,14 @@ void GameFreeFightUI::HandleOnCharacterDie(MyCharacter* character, SceneObject*)
   character->OnRelive.Add(this, [this](MyCharacter*) { After(0, [this] { UpdateLeft(); }); });
 }
 
-// ---- the richest
+// ---- the ranking of the richest
 
 static bool IsOffline(const CharacterEntity& character) {
   auto shown = character.ObjectAs<MyCharacter>();
   return shown && shown->myActionAgent->IsCurrentActionType(MyActionType::Offline);
 }
 
-// Keeps the players' characters sorted by their money and what they wear.
+// Keeps the players' characters sorted by their money and the price of what they wear, the richest first.
 class CharacterMoneyRecorder : public GameUIBase {
  public:
   MulAction<> OnMoneyRankChanged;
@@ -95,7 +94,6 @@ class CharacterMoneyRecorder : public GameUIBase {
 };
 REGISTER_COMPONENT(CharacterMoneyRecorder)
 
-// Ranks the players' characters by their wealth, from now on and whoever comes or goes.
 void CharacterMoneyRecorder::Init() {
   auto& game = *MeManager::MainGame();
   for (auto& character : AllCharacters()) Add(character);
@@ -119,7 +117,6 @@ bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   return true;
 }
 
-// Sorts the characters by their money and the price of what they wear, the richest first.
 void CharacterMoneyRecorder::UpdateRank() {
   auto& game = MeManager::MainGame();
   if (!game) return;
@@ -139,7 +136,7 @@ Ref<CharacterEntity> CharacterMoneyRecorder::GetTop1Alive() const {
   return nullptr;
 }
 
-// A row of the ranking: a name, and how much money he has.
+// A row of the ranking: a character's name and his money.
 class CharacterMoneyItem : public RankRow {
  public:
   void Refresh(const Ref<CharacterEntity>& character, int32_t rank);

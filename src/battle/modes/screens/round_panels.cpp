@@ -23,7 +23,7 @@ class ArenaPlayerItemUI : public HeadItem {
   COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myOwnColor, myHPSlider)
 
  private:
-  Color myOwnColor;  // of the player's own name
+  Color myOwnColor;  // colour of the player's own name
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
   Weak<Slider> myHPSlider;  // null in templates without it
@@ -189,12 +189,14 @@ void GameTimePanel::Init() {
   auto& game = MatchOf<GameTeamC4>();
   myCountdownUI->Init(game.InfoTeamC4()->MatchTime);
   if (game.IsStarted) StartMatch();
+
   // The player may come back into the match while the bomb ticks.
   for (auto& [id, entity] : game.EntityDict()) {
     auto bomb = entity.As<AccessoryC4Entity>();
     if (bomb && bomb->State == C4State::Start && game.IsStarted)
       PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
   }
+
   game.MatchEndEvent.Add(this, [this](int32_t) {
     myCountdownUI->Stop();
     Parts::Show(myFuse, false);  // The other clock stays, and with it the ground on which it is readable.
@@ -258,6 +260,7 @@ void GameTimeBallPanel::Init() {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;
   }
+
   auto stop = [this](int32_t) {
     myRunning = false;
     myCountdownUI->Stop();
@@ -266,6 +269,7 @@ void GameTimeBallPanel::Init() {
     StartCountdown(game.MatchStartTime(), game.TotalTime);
     if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
   }
+
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
   game.MatchEndEvent.Add(this, stop);

@@ -53,9 +53,11 @@ Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, 
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);  // The last leap may have been cut short.
   if (textScore->text == std::to_string(score)) co_return;
+
   constexpr double kDelay = 0.5;
   constexpr double kLeapTime = 1;
   co_await Seconds(kDelay);
+
   ShowNumber(textAnim, score);
   Parts::Show(textScore, false);
   Parts::Show(textAnim, true);
@@ -63,6 +65,7 @@ Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, 
   leap.ResetToBeginning();
   leap.PlayForward();
   co_await Seconds(kLeapTime);
+
   ShowNumber(textScore, score);
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);
@@ -234,6 +237,7 @@ void GameTeamArenaUI::HideVerdict() {
 void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
   if (HasTeamMates()) StartWatching(*myObserveUI, killer);
 }
+
 void GameTeamArenaUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
 // ---- the bomb
@@ -287,6 +291,7 @@ void GameTeamC4UI::Init() {
   auto& game = GameC4();
   // Here the names above the characters show their role, too.
   GameUIRoot::Instance()->ReplaceAttachName(*myAttachNameObj);
+
   if (auto me = MeManager::MainCharacter()) {
     Parts::Show(myC4Icon, bool(game.GetBomb(*me->myCharacterEntity())));
     Parts::Show(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
@@ -296,11 +301,13 @@ void GameTeamC4UI::Init() {
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
   }
+
   // The player may come back into the match while the bomb ticks.
   for (auto& [id, entity] : game.EntityDict()) {
     auto bomb = entity.As<AccessoryC4Entity>();
     if (bomb && bomb->State == C4State::Start && game.IsStarted) Parts::Show(myPlaceText, true);
   }
+
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
   game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);

@@ -1,5 +1,5 @@
-// The screens of the modes in which stars or gems are gathered, and must then be held for some seconds. In the first
-// one a single player must hold them, in the second one his side. In the code the latter is "mine".
+// The screens of the modes in which stars or gems are gathered, and must then be held for some seconds. Stars must be
+// held by a single player, gems by his side. In the code gems are "mines".
 
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/game_object_manager.h"
@@ -110,7 +110,7 @@ void TeamMineAttachUIManager::Game_StarRecorder_OnDataUpdate(GamePlayerMineData&
   if (auto player = GamePlayerInfo::Find(data.PlayerId)) Show(data.PlayerId, player->CharacterId, data.MineCount);
 }
 
-// ---- gems
+// ---- the match for gems
 
 class GameTeamMineUI : public GameUI {
  public:
@@ -163,7 +163,6 @@ class TeamMimeSideUI : public GameUIBase {
 };
 REGISTER_COMPONENT(TeamMimeSideUI)
 
-// Follows how many gems each player carries. In the code they are "mines".
 void TeamMimeSideUI::Init() {
   auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
   mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateEnemyUI);
@@ -183,6 +182,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
     int32_t toBeat = best ? best->MineCount : myMinMine - 1;
     if (data->MineCount > toBeat) best = data;
   }
+
   for (int32_t faction = 0; faction < factions.Count(); ++faction) {
     auto& marker =
         faction == MeManager::Faction() ? *myMeSideUI : *myEnemySideUI[EnemyIndex(faction, myEnemySideUI.Count())];
@@ -197,7 +197,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
   }
 }
 
-// ---- stars
+// ---- the match for stars
 
 static const GameInfoTeamStar& StarRules() { return *InfoOf<GameInfoTeamStar>(*MeManager::MainGame()); }
 
@@ -244,7 +244,7 @@ class TeamStarItem : public Component {
   COMPONENT(TeamStarItem, Component, myNameText, myOwnColor, myStarSlider, myCompleteObj)
 
  private:
-  Color myOwnColor;  // of the player's own name
+  Color myOwnColor;  // colour of the player's own name
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
