@@ -124,9 +124,11 @@ struct Duel {
 // Whether a new duel begins. A beaten monster is followed by another one the next day; who has lost may try again at
 // once.
 static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  Duel duel(server, player, req.ValArray[0]);
+  int32_t eventId = req.ValArray[0];
+  int32_t operation = req.ValArray[1];
+  Duel duel(server, player, eventId);
   auto& game = *duel.game;
-  if (req.ValArray[1] == OperPlayerYearMonsterInit::Restart) {
+  if (operation == OperPlayerYearMonsterInit::Restart) {
     Require(game.Me && game.Me->Dead, ErrCode::YEAR_MONSTER_INIT_NOT_DEAD);
   } else if (game.Me) {
     bool isOfToday = Celebration_YearMonster::IsSameDay(DateTime::Now(), TimeManager::ToDateTime(game.InitTime));
@@ -138,10 +140,12 @@ static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest
 }
 ANSWER(PLAYER_YEAR_MONTER_INIT, BeginDuel)
 
-// The request lists the event and the slot of the card. The client replays the steps that the reply tells.
+// The client replays the steps that the reply tells.
 static auto PlayCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  Duel duel(server, player, req.ValArray[0]);
-  auto& card = duel.CardAt(req.ValArray[1]);
+  int32_t eventId = req.ValArray[0];
+  int32_t slot = req.ValArray[1];
+  Duel duel(server, player, eventId);
+  auto& card = duel.CardAt(slot);
   Require(Celebration_YearMonster::CanPlay(player, card), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_AVAILABLE);
   duel.Turn(card);
   duel.Save();
@@ -151,8 +155,10 @@ ANSWER(PLAYER_YEAR_MONTER_PLAY, PlayCard)
 
 // Pays for a card that can't be played yet because its task isn't done.
 static void BuyCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  Duel duel(server, player, req.ValArray[0]);
-  auto& card = duel.CardAt(req.ValArray[1]);
+  int32_t eventId = req.ValArray[0];
+  int32_t slot = req.ValArray[1];
+  Duel duel(server, player, eventId);
+  auto& card = duel.CardAt(slot);
   Require(!Celebration_YearMonster::CanPlay(player, card));
   TakeCurrency(player, PlayerItemType::Diamond, YearMonsterManager::GetCardCfg(card.Id)->Diamond,
                Source::Cele_YearMonster);

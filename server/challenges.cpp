@@ -25,10 +25,11 @@ void ChallengeService::Started() {
 
 // ---- challenging
 
-// The request lists the game, the other player, and whether everybody may watch.
 void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArrayRequest& req) {
   int32_t gameClassId = req.ValArray[0];
-  auto& target = server->GetPlayer(req.ValArray[1]);
+  int32_t targetId = req.ValArray[1];
+  bool isLive = req.ValArray[2] != 0;  // whether everybody may watch
+  auto& target = server->GetPlayer(targetId);
   Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
   if (server->Get<AccountService>().StartLessonInstead(player)) {
     // With the reply his client begins to wait for an answer; this ends it.
@@ -40,16 +41,18 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
   auto msg = New<PlayerChallengeMsg>();
   msg->PlayerInfo = server->Get<AccountService>().Brief(player);
   msg->GameClassId = gameClassId;
-  msg->IsLive = req.ValArray[2];
-  Send(player, {.targetId = target.Id, .gameClassId = gameClassId, .isLive = msg->IsLive},
-       MsgType::PLAYER_BE_CHALLENGED, msg);
+  msg->IsLive = isLive;
+  Send(player, {.targetId = targetId, .gameClassId = gameClassId, .isLive = isLive}, MsgType::PLAYER_BE_CHALLENGED,
+       msg);
 }
 
-// The request lists the other guild, the number of players from each, and whether everybody may watch.
 void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req) {
   constexpr int32_t kGuildGame = 14;  // class id of the match that guilds play
   constexpr int32_t kMostPlayersPerGuild = 5;
-  auto target = RequireGuild(*server, req.ValArray[0]);
+  int32_t targetGuildId = req.ValArray[0];
+  int32_t playersPerGuild = req.ValArray[1];
+  bool isLive = req.ValArray[2] != 0;  // whether everybody may watch
+  auto target = RequireGuild(*server, targetGuildId);
   Require(target->AllowChallenge && target->Id != player.GuildId && target->MemberCount > 0 &&
               !server->GetPlayer(target->CaptainId()).RefuseChallenge,
           ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
@@ -57,13 +60,13 @@ void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req
   auto msg = New<PlayerGuildChallengeMsg>();
   msg->Guild = RequireGuildLedBy(*server, player);
   msg->PlayerId = player.Id;
-  msg->IsLive = req.ValArray[2];
-  msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostPlayersPerGuild);
+  msg->IsLive = isLive;
+  msg->PlayerCount = std::clamp(playersPerGuild, 1, kMostPlayersPerGuild);
   Send(player,
        {.targetId = target->CaptainId(),
         .gameClassId = kGuildGame,
         .playersPerGuild = msg->PlayerCount,
-        .isLive = msg->IsLive},
+        .isLive = isLive},
        MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
 }
 

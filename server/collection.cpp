@@ -130,11 +130,10 @@ class CollectionService : public Service {
     constexpr int64_t kEveryMs = 1000;
     if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
     myLastRound = LocalServer::Now();
-    for (auto& [id, player] : server->Players()) {
-      if (!server->IsOnline(id)) continue;
+    for (auto& player : server->OnlinePlayers()) {
       auto expired = New<IntListMsg>();
-      expired->ValList = ClearExpired(server->GetPlayer(id));
-      if (!expired->ValList.empty()) server->PushTo(id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
+      expired->ValList = ClearExpired(*player);
+      if (!expired->ValList.empty()) server->PushTo(player->Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
     }
   }
 
@@ -332,9 +331,11 @@ ANSWER(PLAYER_USE_AFFECT_PROP_ITEM, UseAffectProp)
 // Puts a decoration up or away, or all away. The reply lists those that are in use then.
 static auto Decorate(Player& player, const IntArrayRequest& req) {
   constexpr int32_t kChangeOne = 1;
-  if (req.ValArray[0] == kChangeOne) {
-    int32_t id = RequireEntry(player, req.ValArray[1])->Id;
+  int32_t operation = req.ValArray[0];
+  if (operation == kChangeOne) {
+    int32_t index = req.ValArray[1];
     bool isInUse = req.ValArray[2] != 0;
+    int32_t id = RequireEntry(player, index)->Id;
     Require(bool(DecorationManager::GetByCollectionId(id)), ErrCode::PLAYER_PARAM_ID_ERROR);
     if (isInUse)
       player.AddDecorationsInUse(id);

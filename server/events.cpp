@@ -75,7 +75,8 @@ int32_t EventService::CountWithinDayMax(int32_t playerId, const CelebrationInfo&
   int64_t today = LocalServer::Today();
   if (gains.Day != today) gains = {.Day = today};
   int32_t dayMax = cel.Config<ChestAdditionRewardRuleInfo>().DayMax.Get(itemId, INT32_MAX);
-  int32_t allowed = std::min(count, dayMax - gains.Counts[itemId]);
+  int32_t left = std::max(dayMax - gains.Counts[itemId], 0);  // The table may have allowed more earlier today.
+  int32_t allowed = std::min(count, left);
   gains.Counts[itemId] += allowed;
   return allowed;
 }
@@ -250,24 +251,19 @@ void EventService::Step() {
   auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now());
   if (running != myRunning) {
     myRunning = running;
-    for (auto& entry : server->Players()) {
-      if (!server->IsOnline(entry.first)) continue;
-      auto& player = server->GetPlayer(entry.first);
-      if (UpdateTasks(player)) server->Get<TaskService>().SendTasks(player);
-    }
+    for (auto& player : server->OnlinePlayers())
+      if (UpdateTasks(*player)) server->Get<TaskService>().SendTasks(*player);
   }
 
   int64_t today = LocalServer::Today();
   if (today == myDay) return;
   myDay = today;
-  for (auto& entry : server->Players()) {
-    if (!server->IsOnline(entry.first)) continue;  // For the others the day begins when they come.
-    auto& player = server->GetPlayer(entry.first);
-    ForgetOldShare(player);
-    BeginDay(player);
+  for (auto& player : server->OnlinePlayers()) {  // For the others the day begins when they come.
+    ForgetOldShare(*player);
+    BeginDay(*player);
     // The states are pushed because they bring back the events' red points.
     for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
-      for (auto& cel : RunningEvents(kind)) PushEventState(*server, player, *cel);
+      for (auto& cel : RunningEvents(kind)) PushEventState(*server, *player, *cel);
   }
 }
 

@@ -120,6 +120,13 @@ Player& LocalServer::GetPlayer(int32_t id) {
   return *player;
 }
 
+std::vector<Ref<Player>> LocalServer::OnlinePlayers() {
+  std::vector<Ref<Player>> online;
+  for (auto& entry : Players())
+    if (IsOnline(entry.first)) online.push_back(FindPlayer(entry.first));
+  return online;
+}
+
 Ref<Player> LocalServer::CreatePlayer(int32_t id) {
   Ref<Player> player;
   if (IsSamplePlayer(id))

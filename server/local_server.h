@@ -52,6 +52,7 @@ class LocalServer : public ServerFront {
   Ref<Player> FindPlayer(int32_t id);    // null when there is no such player
   Player& GetPlayer(int32_t id);         // refuses the request when there is none
   const Player& ReadPlayer(int32_t id);  // the same, for who changes nothing: it costs the next save less
+  std::vector<Ref<Player>> OnlinePlayers();
   Ref<Player> CreatePlayer(int32_t id);  // as everybody begins; a login does it for a new account
 
   template <class S>

@@ -350,11 +350,12 @@ ANSWER(PLAYER_GET_LIVE_GAME_LIST, GetLives)
 
 static auto SearchLives(SpectatingService& service, Player& player, const IntArrayRequest& req) {
   using Op = OperPlayerSearchLive;
-  // Players can only look for a match by its id, the staff for any.
-  Require(req.ValArray.size() == 2 && req.ValArray[1] >= 0 && (player.IsGM || req.ValArray[0] == Op::ByGameId));
   constexpr int32_t kMatchesPerPage = 10;
+  Require(req.ValArray.size() == 2);
   int32_t op = req.ValArray[0];
   int32_t value = req.ValArray[1];  // an id, or the number of a page when all are asked for
+  // Players can only look for a match by its id, the staff for any.
+  Require(value >= 0 && (player.IsGM || op == Op::ByGameId));
   bool isPaged = op == Op::AllByPlayerId || op == Op::AllByGameId;
   auto rep = New<LVGameInfoListResponse>();
   int32_t found = 0;

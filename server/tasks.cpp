@@ -163,11 +163,9 @@ void TaskService::Step() {
   constexpr int64_t kEveryMs = 1000;
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
-  for (auto& entry : server->Players()) {
-    if (!server->IsOnline(entry.first)) continue;
-    auto& player = server->GetPlayer(entry.first);
-    if (AddDueDailies(player)) SendTasks(player);
-    SendCompletedTasks(player);
+  for (auto& player : server->OnlinePlayers()) {
+    if (AddDueDailies(*player)) SendTasks(*player);
+    SendCompletedTasks(*player);
   }
 }
 

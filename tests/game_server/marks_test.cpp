@@ -77,29 +77,32 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
                 {kBran, "BtnB", kButterflyNet},
                 {kBran, "BtnB", kToyBow},
                 {kMika, "BtnA", kHammer}};
+  auto put = [](sim::Fighter& fighter, Vector3 pos) {
+    fighter.Place({pos.x, 0, pos.z});
+    fighter.AnnouncePose();
+  };
+  auto check = [&](int32_t hero, std::string_view button, int32_t weapon, float size, bool within) {
+    SCOPED_TRACE(fmt::format("{} {} {} at {}, {}", hero, button, weapon, size, within ? "within" : "outside"));
+    LineUp(hero, 20, weapon);
+    auto& other = static_cast<sim::Fighter&>(Mine().Spawn(kDummy, {}));
+    Grows(size);
+    Aims(button);
+    auto mark = Drawn();
+    ASSERT_GT(mark.end, 0);
+
+    // The foe stands at the far end of the mark, and the other one beside it.
+    float beyond = foe->HitRadius() + kWellOutside;
+    put(*foe, mark.middle + mark.ahead * (mark.end + (within ? -kWithin : beyond)));
+    put(other, mark.middle + mark.ahead * (mark.end / 2) + mark.aside * (mark.side + beyond));
+    Input::Release(kFinger);
+    bool hit = WaitUntil([&] { return IsHit(*foe) || IsHit(other); }, 1.8);
+    EXPECT_EQ(hit, within);
+    EXPECT_FALSE(IsHit(other)) << "beside it";
+    Mine().Remove(other);
+  };
   for (auto& [hero, button, weapon] : skills) {
     for (float size : kGrown) {
-      for (bool within : {true, false}) {
-        SCOPED_TRACE(fmt::format("{} {} {} at {}, {}", hero, button, weapon, size, within ? "within" : "outside"));
-        LineUp(hero, 20, weapon);
-        auto& other = static_cast<sim::Fighter&>(Mine().Spawn(kDummy, {}));
-        Grows(size);
-        Aims(button);
-        auto mark = Drawn();
-        ASSERT_GT(mark.end, 0);
-        auto put = [](sim::Fighter& fighter, Vector3 pos) {
-          fighter.Place({pos.x, 0, pos.z});
-          fighter.AnnouncePose();
-        };
-        float beyond = foe->HitRadius() + kWellOutside;
-        put(*foe, mark.middle + mark.ahead * (mark.end + (within ? -kWithin : beyond)));
-        put(other, mark.middle + mark.ahead * (mark.end / 2) + mark.aside * (mark.side + beyond));
-        Input::Release(kFinger);
-        bool hit = WaitUntil([&] { return IsHit(*foe) || IsHit(other); }, 1.8);
-        EXPECT_EQ(hit, within);
-        EXPECT_FALSE(IsHit(other)) << "beside it";
-        Mine().Remove(other);
-      }
+      for (bool within : {true, false}) ASSERT_NO_FATAL_FAILURE(check(hero, button, weapon, size, within));
     }
   }
 }

@@ -15,18 +15,29 @@ namespace {
 constexpr auto kChoices = R"({"rect": {"size": [1100, 600]}, "Picture": {"box": "Panel"}, "children": [
   {"name": "Tabs", "rect": {"size": [600, 60], "position": [-230, 240]}, "ToggleGroup": {},
     "ToggleGroupDispatcher": {"myGroup": ".", "myDefaultObj": "Shop", "myAllowSwitchOff": true}, "children": [
-      {"name": "Shop", "use": "Widgets/Tab", "rect": {"position": [-190, 0]}, "Label": {"text": "Shop"}, "ToggleObject": {"myToggle": "."}},
-      {"name": "Skins", "use": "Widgets/Tab", "rect": {"position": [0, 0]}, "Label": {"text": "Skins"}, "ToggleObject": {"myToggle": "."}},
-      {"name": "Gifts", "use": "Widgets/Tab", "rect": {"position": [190, 0]}, "Label": {"text": "Gifts"}, "ToggleObject": {"myToggle": "."}}]},
-  {"name": "Menu", "rect": {"position": [300, 200]}, "PopMenu": {"myMenuContent": "List", "myMenuItemPool": {"myParent": "List", "myItemPrefab": "List/Item"}},
-    "children": [{"name": "List", "active": false, "rect": {"size": [240, 10]}, "Picture": {"box": "Panel"}, "VerticalGroup": {"stretch": true, "spacing": 6, "padding": {"left": 10, "right": 10, "top": 10, "bottom": 10}},
+      {"name": "Shop", "use": "Widgets/Tab", "rect": {"position": [-190, 0]}, "Label": {"text": "Shop"},
+        "ToggleObject": {"myToggle": "."}},
+      {"name": "Skins", "use": "Widgets/Tab", "rect": {"position": [0, 0]}, "Label": {"text": "Skins"},
+        "ToggleObject": {"myToggle": "."}},
+      {"name": "Gifts", "use": "Widgets/Tab", "rect": {"position": [190, 0]}, "Label": {"text": "Gifts"},
+        "ToggleObject": {"myToggle": "."}}]},
+  {"name": "Menu", "rect": {"position": [300, 200]},
+    "PopMenu": {"myMenuContent": "List", "myMenuItemPool": {"myParent": "List", "myItemPrefab": "List/Item"}},
+    "children": [{"name": "List", "active": false, "rect": {"size": [240, 10]}, "Picture": {"box": "Panel"},
+      "VerticalGroup": {"stretch": true, "spacing": 6, "padding": {"left": 10, "right": 10, "top": 10, "bottom": 10}},
       "SizeFitter": {"vertical": "PreferredSize"}, "children": [
-        {"name": "Item", "use": "Widgets/Button", "active": false, "PopMenuItem": {"myBtn": ".", "myBtnText": "."}}]}]},
-  {"name": "Reward", "rect": {"size": [110, 110], "position": [-420, 40]}, "Picture": {"box": "Slot"}, "RewardItem": {"myIcon": "Icon", "myAmount": "Amount"}, "children": [
-    {"name": "Icon", "rect": {"size": [80, 80]}, "Picture": {}}, {"name": "Amount", "rect": {"size": [100, 30], "position": [0, -38]}, "Label": {"role": "Number", "size": 24}}]},
-  {"name": "Grey", "rect": {"size": [300, 110], "position": [-160, 40]}, "Picture": {"box": "Row"}, "GrayUI": {}, "children": [
-    {"name": "Icon", "rect": {"size": [80, 80], "position": [-90, 0]}, "Picture": {"sprite": "PlayerItemType/Diamond"}},
-    {"name": "Button", "use": "Widgets/Button", "rect": {"position": [60, 0], "size": [160, 64]}, "Label": {"text": "Buy"}}]}]})";
+        {"name": "Item", "use": "Widgets/Button", "active": false,
+          "PopMenuItem": {"myBtn": ".", "myBtnText": "."}}]}]},
+  {"name": "Reward", "rect": {"size": [110, 110], "position": [-420, 40]}, "Picture": {"box": "Slot"},
+    "RewardItem": {"myIcon": "Icon", "myAmount": "Amount"}, "children": [
+    {"name": "Icon", "rect": {"size": [80, 80]}, "Picture": {}},
+    {"name": "Amount", "rect": {"size": [100, 30], "position": [0, -38]}, "Label": {"role": "Number", "size": 24}}]},
+  {"name": "Grey", "rect": {"size": [300, 110], "position": [-160, 40]}, "Picture": {"box": "Row"},
+    "GrayUI": {}, "children": [
+    {"name": "Icon", "rect": {"size": [80, 80], "position": [-90, 0]},
+      "Picture": {"sprite": "PlayerItemType/Diamond"}},
+    {"name": "Button", "use": "Widgets/Button", "rect": {"position": [60, 0], "size": [160, 64]},
+      "Label": {"text": "Buy"}}]}]})";
 
 }  // namespace
 

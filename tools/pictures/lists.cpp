@@ -11,12 +11,14 @@ namespace {
 
 constexpr auto kWindow = R"({"rect": {"size": [1220, 664]}, "Picture": {"box": "Panel"}, "children": [
   {"use": "Widgets/Header", "name": "Header", "Label": {"text": "排行榜  Ranking"}}, {"use": "Widgets/CloseButton"},
-  {"name": "Ranking", "rect": {"fill": [26, 26, 560, 92]}, "Picture": {"box": "Group"}, "ScrollView": {}, "children": [
+  {"name": "Ranking", "rect": {"fill": [26, 26, 560, 92]}, "Picture": {"box": "Group"},
+    "ScrollView": {}, "children": [
     {"name": "Viewport", "rect": {"fill": 10}, "Mask": {}, "children": [
       {"name": "Content", "rect": {"anchor": "FillTop", "size": [0, 100]}, "ScrollGrid": {"cellSize": [614, 72],
         "spacing": [0, 8], "constraint": "FixedColumnCount", "constraintCount": 1}}]},
     {"name": "Row", "active": false, "rect": {"size": [614, 72]}, "Picture": {"box": "Row"}, "children": [
-      {"name": "Place", "rect": {"anchor": "Left", "size": [70, 48], "position": [10, 0]}, "Label": {"role": "Number", "fitMin": 14, "wrap": false}},
+      {"name": "Place", "rect": {"anchor": "Left", "size": [70, 48], "position": [10, 0]},
+        "Label": {"role": "Number", "fitMin": 14, "wrap": false}},
       {"name": "Face", "rect": {"anchor": "Left", "size": [54, 54], "position": [84, 0]}, "Picture": {"box": "Knob"}},
       {"name": "Name", "rect": {"anchor": "Left", "size": [260, 34], "position": [152, 11]},
         "Label": {"alignment": "MiddleLeft"}},

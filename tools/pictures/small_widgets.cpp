@@ -11,16 +11,24 @@
 namespace {
 
 constexpr auto kShapes = R"({"rect": {"size": [1000, 560]}, "Picture": {"box": "Panel"}, "children": [
-  {"name": "Ring", "rect": {"size": [160, 160], "position": [-380, 140]}, "ImageCircle": {"myLineWidth": 10, "mySegCount": 64,
-    "color": "#FFC83D", "myFillIn": true, "myInColor": "#2E6FD8"}},
-  {"name": "Step", "rect": {"size": [240, 140], "position": [-140, 140]}, "ImagePolyLine": {"lineWidth": 8, "CornerLength": 40, "color": "#59D35F"}},
-  {"name": "Flipped", "rect": {"size": [240, 140], "position": [140, 140]}, "ImagePolyLine": {"lineWidth": 8, "CornerLength": 40, "flip": true}},
-  {"name": "Line", "rect": {}, "Picture": {"box": "Plain", "color": "#E8534A"}, "ImageLine": {"myWidth": 8, "myStart": [300, 80, 0], "myEnd": [440, 210, 0]}},
-  {"name": "Rich", "rect": {"size": [800, 50], "position": [0, -20]}, "RichTextGenerator": {"size": 32, "color": "#FF8A5C", "text": "奖励 [PlayerItemType/Money] 200 and [PlayerItemType/Diamond] 30"}},
-  {"name": "Link", "rect": {"size": [400, 50], "position": [0, -100]}, "Graphic": {}, "Hyperlink": {"myNormalColor": "#7FC4FF"}, "children": [
+  {"name": "Ring", "rect": {"size": [160, 160], "position": [-380, 140]},
+    "ImageCircle": {"myLineWidth": 10, "mySegCount": 64, "color": "#FFC83D", "myFillIn": true,
+      "myInColor": "#2E6FD8"}},
+  {"name": "Step", "rect": {"size": [240, 140], "position": [-140, 140]},
+    "ImagePolyLine": {"lineWidth": 8, "CornerLength": 40, "color": "#59D35F"}},
+  {"name": "Flipped", "rect": {"size": [240, 140], "position": [140, 140]},
+    "ImagePolyLine": {"lineWidth": 8, "CornerLength": 40, "flip": true}},
+  {"name": "Line", "rect": {}, "Picture": {"box": "Plain", "color": "#E8534A"},
+    "ImageLine": {"myWidth": 8, "myStart": [300, 80, 0], "myEnd": [440, 210, 0]}},
+  {"name": "Rich", "rect": {"size": [800, 50], "position": [0, -20]},
+    "RichTextGenerator": {"size": 32, "color": "#FF8A5C",
+      "text": "奖励 [PlayerItemType/Money] 200 and [PlayerItemType/Diamond] 30"}},
+  {"name": "Link", "rect": {"size": [400, 50], "position": [0, -100]}, "Graphic": {},
+    "Hyperlink": {"myNormalColor": "#7FC4FF"}, "children": [
     {"name": "Link", "rect": {"size": [400, 50]}, "Label": {"text": "What is new in this season?"}},
     {"name": "Underline", "rect": {"size": [400, 50], "position": [0, -3]}, "Label": {"wrap": false}}]},
-  {"name": "Count", "rect": {"size": [300, 60], "position": [0, -190]}, "Label": {"role": "Number", "size": 44}, "CountdownUI": {"myText": "."}}]})";
+  {"name": "Count", "rect": {"size": [300, 60], "position": [0, -190]}, "Label": {"role": "Number", "size": 44},
+    "CountdownUI": {"myText": "."}}]})";
 
 // The layer in which windows open.
 void AddWindowLayer() { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); }

@@ -19,10 +19,13 @@ PICTURE(Widgets) {
     if (text) node->Get<Label>()->text = text;
     return node;
   };
+
+  // The window's frame.
   auto* header = Theme::Widget("Header")->Copy(panel);
   header->Get<Label>()->text = "Widgets 控件";
   Theme::Widget("CloseButton")->Copy(panel);
 
+  // Buttons of each colour, and one that can't be pressed.
   float x = 30;
   for (auto box : {BoxStyle::Button, BoxStyle::ButtonBlue, BoxStyle::ButtonRed, BoxStyle::ButtonQuiet}) {
     add("Button", x, 95, "Confirm")->Get<Picture>()->box = box;
@@ -30,6 +33,7 @@ PICTURE(Widgets) {
   }
   add("Button", x, 95, "Locked", {190, 72})->Get<Button>()->interactable = false;
 
+  // Tabs and switches.
   auto* tabs = panel->Add<ToggleGroup>();
   x = 30;
   for (auto* text : {"Friends", "Guild", "Mail"}) {
@@ -40,17 +44,20 @@ PICTURE(Widgets) {
   add("Toggle", 640, 187, "Music")->Get<Toggle>()->SetOn(true);
   add("Toggle", 880, 187, "Vibration");
 
+  // Bars and fields.
   add("Slider", 30, 265)->Get<Slider>()->SetValue(0.6f);
   add("Progress", 380, 276)->Get<Slider>()->SetValue(0.35f);
   add("InputField", 30, 330)->Get<InputField>()->SetText("Hello 世界");
   auto* empty = add("InputField", 410, 330);
   empty->Find("Placeholder")->Get<Label>()->text = "Enter a name";
 
+  // A list to choose from, open.
   auto choice = add("DropDown", 30, 415)->Get<DropDown>();
   choice->SetOptions({"Rank", "Follow time", "Status"});
   World::RunFrame(0.03);
   choice->Open();
 
+  // A list with more rows than it shows. The second one is chosen.
   auto* list = add("List", 800, 265, nullptr, {370, 365});
   for (int i = 0; i < 8; ++i) {
     auto* row = new Node("Row", list->Find("Content").get());
@@ -72,6 +79,7 @@ PICTURE(Widgets) {
     badge->rect->Attach(Anchor::Right, 36, 12);
   }
 
+  // Texts of each role.
   float y = 415;
   for (auto role : {TextRole::Title, TextRole::Heading, TextRole::Body, TextRole::Small, TextRole::Faint}) {
     auto* text = new Node("Text", panel);
