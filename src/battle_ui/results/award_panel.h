@@ -25,7 +25,7 @@ using KeyReasons = Map<KeyReason, int32_t>;
 // Leads from a result screen to the lobby. If the session still holds the match, it leaves that first.
 void LeaveResultScreen();
 
-// A line of the list: what for, how many, and an icon.
+// A line of the list: what the player gets something for, how much, and an icon.
 class AwardMoneyItem : public Component {
  public:
   void Init(KeyReason reason, int32_t val, const Text& icon);  // an empty icon leaves that of the template
@@ -80,8 +80,8 @@ struct GameScoreSprite {
   DESCRIBE(GameScoreSprite, GameType, Sprite)
 };
 
-// The panel. It plays once, as soon as it is both filled and shown; all its delays are seconds from then on. At last it
-// shows the button that leads to the lobby.
+// The panel itself. It plays once, as soon as it is both filled and shown; all its delays are seconds from then on. At
+// last it shows the button that leads to the lobby.
 class AwardPanel : public Component {
  public:
   void Created() override;
@@ -121,8 +121,8 @@ class AwardPanel : public Component {
   Weak<FreeSizeBase> myFreeSize;
 
   Map<int32_t, int32_t> myDict;     // the reward: amounts by collection id
-  KeyReasons myKeyReason;           // for what he has got how many keys
-  int32_t PreExp = 0, PostExp = 0;  // his experience before and after the match
+  KeyReasons myKeyReason;           // for what the player has got how many keys
+  int32_t PreExp = 0, PostExp = 0;  // the player's experience before and after the match
   bool myInited = false, myPlayed = false;
 };
 

@@ -34,8 +34,8 @@ static Ref<Team> CompetitionTeam() {
   return team && team->GameType == GameListType::Competition ? team : nullptr;
 }
 
-template <class T>
 // Calls `refresh` with each change of the player's team, as long as the owner is shown.
+template <class T>
 static void FollowTeam(T* owner, void (T::*refresh)()) {
   auto& teams = *TeamManager::Instance();
   auto changed = [=](auto&&...) {
@@ -291,7 +291,6 @@ Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
   return block;
 }
 
-// A line in [] is a heading, and one that begins with "-" has a number. Other lines form a paragraph.
 void CompetitionRulePanel::AddRule(std::string_view rule) {
   std::string paragraph;
   int number = 0;

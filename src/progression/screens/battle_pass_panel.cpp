@@ -20,7 +20,7 @@ REGISTER_COMPONENT(BattlePassPanel)
 static int32_t TrackLength() {
   return std::min(SeasonManager::GetPlayerSeason().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season));
 }
-// The track has two pages, as it is long.
+// The track has two pages. This is the number of levels on the first one.
 static int32_t FirstPageLength() { return std::min(SeasonManager::GetPlayerSeason().LevelSplit, TrackLength()); }
 
 // ---- rewards
@@ -73,7 +73,6 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
   UpdateState();
 }
 
-// Returns whether the player can claim something here.
 bool BattleRewardItem::UpdateState() {
   bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
   Parts::Show(myBaseLock, !reached);
@@ -151,8 +150,7 @@ void BattlePassPanel::Created() {
 
 // Experience flies from a claimed task to the level's number. One piece of it has arrived there.
 void BattlePassPanel::OnArrived() {
-  myArrivedEffect->SetActive(false);
-  myArrivedEffect->SetActive(true);
+  Parts::Replay(myArrivedEffect);
   myScale->ResetToBeginning();
   myScale->PlayForward();
 }

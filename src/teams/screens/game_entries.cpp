@@ -181,7 +181,7 @@ void GameEntryItem::UpdateTime() {
 }
 
 void GameEntryItem::HandleOnClick() {
-  OperPlayerTeamCreate::DoOperation(myClassId, myInfo->GameListType, myInfo->Id, /*faction=*/-1, /*costId=*/0);
+  OperPlayerTeamCreate::DoOperation(myClassId, myInfo->GameListType, myInfo->Id, kAnyFaction, /*costId=*/0);
 }
 
 void GameEntryPanel::Started() {
@@ -240,7 +240,7 @@ void GameEntryItem2::UpdateOpen() {
 }
 
 void GameEntryItem2::HandleOnClick() {
-  OperPlayerTeamCreate::DoOperation(myClassId, myGameType, myEntryId, /*faction=*/-1, /*costId=*/0);
+  OperPlayerTeamCreate::DoOperation(myClassId, myGameType, myEntryId, kAnyFaction, /*costId=*/0);
 }
 
 void GameEntryPanel2::Enabled() { UpdateJoyUI(); }

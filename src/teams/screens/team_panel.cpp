@@ -497,8 +497,8 @@ void TeamPanel::HandleOnStart() {
 void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
   auto& rows = myTeam->RowList;
-  auto onlyRow =
-      SidesHaveLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // The leader of a side can only fill that one.
+  // The leader of a side can only fill that one.
+  auto onlyRow = SidesHaveLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;
   for (size_t i = 0; i < rows.size(); ++i) {
     auto& row = rows[(button + i) % rows.size()];
     if (row->IsAudience() || row->IsFull() || (onlyRow && row != onlyRow)) continue;
