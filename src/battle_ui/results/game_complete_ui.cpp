@@ -61,6 +61,16 @@ static Text ScoreOfSides() {
   return Empty;
 }
 
+// The title of a result without a victory. It stands on a label, which reads as a defeat or as a draw.
+class LostOrDrawnTitle : public Component {
+ public:
+  void Enabled() override {
+    node->Get<Label>()->text = LanguageManager::GetText(Result::WinFaction < 0 ? "hud_draw" : "hud_defeat");
+  }
+  COMPONENT(LostOrDrawnTitle, Component)
+};
+REGISTER_COMPONENT(LostOrDrawnTitle)
+
 void GameEndPanel::Enabled() {
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
