@@ -141,11 +141,6 @@ KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
   return farthest <= kUnseen && looksTheSame ? Change::None : Change::Slow;
 }
 
-static bool Overlap(const Rect& one, const Rect& other) {
-  Rect both = one.Intersection(other);
-  return both.width > 0 && both.height > 0;
-}
-
 // Whether something takes shadows above or below all that did so far.
 bool KeptScene::NoteShadedHeights() {
   float lowest = myLowestShaded, highest = myHighestShaded;
@@ -227,9 +222,7 @@ void KeptScene::AddWhatIsCut(std::vector<Pair>& waiting, ChangedParts& changed) 
     std::vector<Pair> whole;
     for (auto& pair : waiting) {
       const Rect areas[] = {pair.drawn->area, pair.drawn->shadow, pair.now->area, pair.now->shadow};
-      bool isCut = std::ranges::any_of(areas, [&](const Rect& area) {
-        return std::ranges::any_of(parts, [&](const Rect& part) { return Overlap(part, area); });
-      });
+      bool isCut = std::ranges::any_of(areas, [&](const Rect& area) { return ChangedParts::Touch(parts, area); });
       if (!isCut) {
         whole.push_back(pair);
         continue;
