@@ -321,11 +321,12 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
     auto* gloss = shader.defaults.Find("_Gloss");
     bool isGlossy = gloss && valueOf(*gloss)->vector.r > 0;
     if (isGlossy && DetailOfQuality() == High) variant |= ShaderProgram::kHighlights;
-    // What takes shadows in two tones is the ground and what lies on it. Most of the picture shows it.
+    // Most bodies have a plain surface. Its colours in the light and in the shade hardly differ from one corner of a
+    // triangle to the next, so that a pixel only has to mix them.
     static const std::string& plainSurface = Shader::Find("Toon")->surface;
-    bool isLevel = shader.twoTone && takesShadows && item.mesh->GetBounds().extents.y <= 0;
-    bool hasPlainSurface = shader.surface == plainSurface && !(variant & ShaderProgram::kTextures);
-    if (isLevel && hasPlainSurface && !isGlossy) variant |= ShaderProgram::kLevel;
+    bool isPlain =
+        shader.surface == plainSurface && !(variant & (ShaderProgram::kTextures | ShaderProgram::kHighlights));
+    if (shader.twoTone && isPlain && shader.blend == Blend::Opaque) variant |= ShaderProgram::kByCorner;
   }
   auto& program = ShaderProgram::Use(shader, variant);
 
