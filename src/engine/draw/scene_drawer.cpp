@@ -238,8 +238,12 @@ void SceneDrawer::End() {
     for (auto* items : {&mySolid, &myFronts, &myCasters})
       std::ranges::sort(*items, {}, [](const Item& item) { return std::pair(KindOf(item), item.distance); });
     std::ranges::stable_sort(myTransparent, {}, [](const Item& item) { return std::pair(item.order, -item.distance); });
-    if (changed)
-      std::erase_if(myCasters, [&](auto& caster) { return !changed->Touches(myKeptScene.ShadowOf(caster.body)); });
+    if (changed) {
+      auto isUnseen = [&, parts = changed->Rects()](const Item& caster) {
+        return !ChangedParts::Touch(parts, myKeptScene.ShadowOf(caster.body));
+      };
+      std::erase_if(myCasters, isUnseen);
+    }
     if (myCasters.empty()) myLight.shadowSize = 0;
     bool isWhole = !changed;
     bool hasShadows = myLight.shadowSize <= 0 || (isWhole && TakeLastShadows());
@@ -307,8 +311,7 @@ void SceneDrawer::DrawPicture() {
 
 bool SceneDrawer::IsInPart(const Item& item) const {
   if (!myPart) return true;  // All of the picture is being drawn.
-  Rect both = myKeptScene.AreaOf(item.body).Intersection(*myPart);
-  return both.width > 0 && both.height > 0;
+  return ChangedParts::Touch({myPart, 1}, myKeptScene.AreaOf(item.body));
 }
 
 void SceneDrawer::StartPainter() {
