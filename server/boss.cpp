@@ -54,6 +54,7 @@ class BossService : public Service {
       // A player who lets his time go by has the number drawn for him.
       for (auto [playerId, time] : Map(roll.due))
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
+      // All have thrown. Decide empties `contenders`, or has some of them throw again.
       if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
     for (auto& [id, roll] : Map(saved.Rolls)) {

@@ -157,7 +157,7 @@ const ActivityUtil::Activities& ShopService::Activities() {
   return activities;
 }
 
-// Activities with windows open them at each login, so only players who have just begun get those.
+// Activities with windows open them at each login. So only beginners get those, once they have finished a match.
 static auto GetActivities(Player& player) {
   constexpr int32_t kAdvanced = 10;  // the level from which on a player gets them no more
   auto rep = New<ActivityGetResponse>();

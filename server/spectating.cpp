@@ -64,6 +64,7 @@ static LiveType LiveTypeOf(const Match& match) {
     case GameListType::Private:
       return LiveType::PrivateLive;
     default:
+      // Viewers get neither training (no InGameRecord) nor modes that no list offers (no NormalGame).
       return match.info.NormalGame && match.info.InGameRecord ? LiveType::Recommend : LiveType::None;
   }
 }

@@ -82,7 +82,7 @@ class StaffService : public Service {
   void Step() override;
 
  private:
-  void LayBansOverAnswers();
+  void RefuseBannedPlayers();
 
   int64_t myLastInsight = 0;
   bool myShowsInsight = false;  // whether the staff's clients show the fighters' marks
@@ -139,11 +139,11 @@ void StaffService::Started() {
       player->BlockChatReason = block.Reason;
     }
   }
-  LayBansOverAnswers();
+  RefuseBannedPlayers();
 }
 
 // From now on the requests of banned players are refused: to log in, to play or to write, as the ban says.
-void StaffService::LayBansOverAnswers() {
+void StaffService::RefuseBannedPlayers() {
   using R = ReqType;
   AddBanRule(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
              ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });

@@ -171,13 +171,14 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
 }
 
 // Changes the fighter's properties bit by bit. A share that moves from StartPercent to TargetPercent tells how much of
-// the change counts.
+// the change counts. There it stays until the fighter loses the action; only a change that has faded to 0 ends by
+// itself.
 Action& Fighter::ChangeGradually(const Ref<AdditionPropActionEntity>& change) {
   auto& action = StartAction(change);
   // `share` is the last one. It begins with one that can't be, so that the first step sets the properties.
   action.onStep = [this, change, share = -1.f](float seconds) mutable {
     float newShare = change->PercentAt(seconds);
-    if (newShare == share) return share == change->TargetPercent ? kDone : kGoesOn;
+    if (newShare == share) return share == 0 && change->TargetPercent == 0 ? kDone : kGoesOn;
     share = newShare;
     self.SetAdditionActionProp(change->LevelType, change->Cookie, NumericalManager::PropsOfAddition(*change, share));
     return kGoesOn;

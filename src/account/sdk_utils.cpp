@@ -117,7 +117,8 @@ void SDKUtils::Bind(const Text& data) {
   auto info = AuthInfo(data);
   info->Bind = Absent;  // The servers expect it only when somebody logs in.
   auto bound = [] {
-    // The player is logged out whichever button he presses.
+    // The dialog says that the account has moved to another publisher's one, with which the player must log in from now
+    // on. So he is logged out, whichever button he presses.
     auto logOut = [] { MeManager::Instance()->Logout(); };
     ConfirmDialog::Popup(LanguageManager::GetText("该账号已经完成Orvell账号转移，请使用Orvell账号登录"), logOut, logOut,
                          /*canClose=*/false);

@@ -255,6 +255,7 @@ ViewPropMap WeaponKitManager::CalcWeaponFinalProps(int32_t weaponId, const List<
   return props;
 }
 
+// Some kits do what no value tells. A sentence below the weapon's values tells it; there is room for the first only.
 Text WeaponKitManager::CalcViewPropStr(const List<int32_t>& kitList) {
   for (auto& kit : KitsOf(kitList))
     if (!kit->ViewPropStr.empty()) return LanguageManager::GetText(kit->ViewPropStr);

@@ -312,7 +312,7 @@ void SprayWallItem::Created() {
   mySettingBtn->OnClick.Add(this, [this] {
     WindowManager::Open<TopSprayConfirmPanel>(WindowName::GM_SPRAY_WALL_CONFIRM_PANEL)
         ->Init(*Data, [image = Data](bool pushTop, float scoreFactor) {
-          // A newer time puts the spray higher on the wall.
+          // A greater factor or a newer time puts the spray higher on the wall.
           OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, scoreFactor,
                                        pushTop ? TimeManager::GetTime() : kKeepItsTime, /*isForWall=*/true);
         });

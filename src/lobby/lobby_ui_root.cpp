@@ -218,7 +218,7 @@ void LobbyUIRoot::PlayerPunishHandler() {
     WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, [](PunishPanel& panel) { panel.Init(); });
   awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
-  awards.ClearPunish();
+  awards.ClearPunish();  // Otherwise the next visit to the lobby would show the lost star again.
 }
 
 // A match that the player has left costs him credit only when it ends. By then he is in the lobby, or in the next

@@ -323,6 +323,7 @@ Routine FlashObjectManager::Rotate() {
 }
 
 void FlashObjectManager::Flash(RenderNode& group) {
+  // UnFlash has ended the effects of the last turn. They start again.
   for (auto& [flash, animator] : group.flashes)
     if (flash->myRender) flash->Recreate();
   // This is the group's first turn.

@@ -64,6 +64,7 @@ void CircleNode::UpdateState() {
   if (myCircle) myCircle->SetActive(myVisible);
 }
 
+// Called when circle shadows are switched on, and for a new node while they are on.
 void CircleNode::NotifyCreate() {
   if (myCircle) return;
   myCircle = CircleShadowSystem::Instance()->CirclePrefab->Copy(node);

@@ -174,7 +174,7 @@ void BeenRideAction::HandleStopRunAnim() {
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider) rider->myMoveAgent->StopRunAnim();
 }
 
-// Another character may steer now: the one in the first seat.
+// Another character may steer now: the one in the first seat. The mount takes its size.
 void BeenRideAction::BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& record) {
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());

@@ -253,7 +253,7 @@ Routine AngerSliderControl::DelayResetSkill() {
   mySkillBtn->InitSkill(myCharacter.get(), mySkillIndex);
 }
 
-// An action may put another skill into the slot.
+// An action may put another skill into the slot. UpdateSkillInfo is false when the character has none there.
 void AngerSliderControl::Refresh(BaseAction& action) {
   if (!action.As<ICharacterSkillAction>() || !UpdateSkillInfo()) return;
   if (auto events = LocalEventManager::Instance()) events->OnSkillUpdate(myCharacter.get(), mySkillIndex);

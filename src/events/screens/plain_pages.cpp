@@ -186,8 +186,8 @@ REGISTER_COMPONENT(CelebrationMorveshPanel)
 void CelebrationMorveshPanel::Created() {
   myGotoButton->OnClick.Add(this, &CelebrationMorveshPanel::OnGotoButtonClick);
   Text picture = getMorveshInfo().qrcode;
-  if (picture.empty()) return;  // Not every store has a QR code.
-  node->Child("anniu")->SetActive(true);
+  if (picture.empty()) return;            // Not every store has a QR code.
+  node->Child("anniu")->SetActive(true);  // the button that opens the store
   node->Child("QRCode/" + picture)->SetActive(true);
 }
 

@@ -181,7 +181,7 @@ void BuyNiuDanPanel::Enabled() {
   cel2Btn.clear();
   myBtns->SetActive(events.size() > 1);
   UIUtils::FillList(*myBtns->Children().at(0), events, [this](Node& button, auto& event) {
-    button.GetBelow<Label>()->text = ToText(event->ID);
+    button.GetBelow<Label>()->text = ToText(event->ID);  // The button is too small for the event's name.
     button.Get<Button>()->OnClick.Add(this, [this, id = event->ID] { CenterOnSub(id); });
     cel2Btn[event->ID] = button.Get<Button>();
   });

@@ -65,7 +65,8 @@ Routine PromotionGiftBtn::CountDownLeftTime() {
   }
 }
 
-// In a list that scrolls, the effect shows while the button spans the list's width and lies within its height.
+// In a list that scrolls, the effect is hidden as soon as the list's upper or lower edge cuts the button off. The
+// button is as wide as the list.
 void PromotionGiftBtn::UpdateEffectVisible() {
   if (node->Position() == myLastPosition) return;
   myLastPosition = node->Position();

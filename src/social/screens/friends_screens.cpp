@@ -359,7 +359,7 @@ class TeamFriendBarWrap : public Component {
 
 void TeamFriendBarWrap::Created() {
   if (!myObj) myObj = UIUtils::Instantiate(*myPrefab, *myParent, /*resize=*/true);
-  myPageUI = myObj->GetBelow<FriendsPageControl>(true);
+  myPageUI = myObj->GetBelow<FriendsPageControl>(/*includeInactive=*/true);
 }
 
 // What the window of invitations shows while it is on the guild.

@@ -110,7 +110,7 @@ void ObserveListPanelItemPlayerList::Init(int32_t faction, const Map<int32_t, Re
   List<Ref<LVPlayerInfo>> list;
   for (auto& [id, player] : players)
     if (player && player->Faction == faction) list.push_back(player);
-  UIUtils::FillList(*myParent->GetBelow<ObserveListPanelItemPlayer>(true), list,
+  UIUtils::FillList(*myParent->GetBelow<ObserveListPanelItemPlayer>(/*includeInactive=*/true), list,
                     [](auto& row, auto& player) { row.Init(player); });
 }
 
@@ -208,7 +208,7 @@ void ObserveListPanelItem::ShowTags() {
   int64_t index = 0;
   for (auto* place : myRecommendTagsParent->Children()) {
     place->SetActive(labels.HasIndex(index));
-    if (labels.HasIndex(index)) place->GetBelow<Label>(true)->text = labels[index];
+    if (labels.HasIndex(index)) place->GetBelow<Label>(/*includeInactive=*/true)->text = labels[index];
     ++index;
   }
 }

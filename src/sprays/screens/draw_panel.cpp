@@ -282,7 +282,8 @@ void ImageResulutionDialog::Created() {
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
     constexpr int32_t kPixelsPerSquare = 4;  // Each pixel would be too small to be seen.
     button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);
-    button.node->GetBelow<TransparentBG>(true)->Init(side / kPixelsPerSquare, side / kPixelsPerSquare);
+    button.node->GetBelow<TransparentBG>(/*includeInactive=*/true)
+        ->Init(side / kPixelsPerSquare, side / kPixelsPerSquare);
     button.OnClick.Add(this, [=] { close()(side); });
   });
 }

@@ -121,7 +121,7 @@ void SharePreview::Created() {
     if (!myRawImage->texture) return;
     Bitmap picture = myRawImage->texture->Read();  // The texture goes with the window.
     Prompts::CloseWindowOf(*this);
-    Send(picture);
+    Send(picture);  // opens the choice of an app in place of this window
   });
 }
 

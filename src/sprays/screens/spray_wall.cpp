@@ -32,8 +32,8 @@ static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
   List<std::pair<Weak<RemoteImageItem>, Weak<FriendsUnit>>> waiting;
   UIUtils::FillList(unit, sprays, [&](RemoteImageItem& item, const Ref<ImageInfo>& image) {
     item.Init(image);
-    item.node->GetBelow<LikeSprayBtn>(true)->Init(image);
-    auto author = item.node->GetBelow<FriendsUnit>(true);
+    item.node->GetBelow<LikeSprayBtn>(/*includeInactive=*/true)->Init(image);
+    auto author = item.node->GetBelow<FriendsUnit>(/*includeInactive=*/true);
     if (!author) return;
     author->node->SetActive(false);
     waiting.emplace_back(&item, author);
@@ -90,7 +90,7 @@ class SprayScrollRect : public Component {
 REGISTER_COMPONENT(SprayScrollRect)
 
 void SprayScrollRect::Init(const Sprays& info) {
-  int32_t spraysPerRow = node->GetBelow<SprayWallIconWrap>(true)->myInitCount;
+  int32_t spraysPerRow = node->GetBelow<SprayWallIconWrap>(/*includeInactive=*/true)->myInitCount;
   myData.clear();
   for (auto& image : info) {
     if (!IsShown(image)) continue;
