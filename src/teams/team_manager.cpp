@@ -44,8 +44,7 @@ Node* TeamManager::PopupTeamPanel() {
 
 void TeamManager::HandleQRCode(std::string_view content) {
   if (auto teamId = ToNumber<int32_t>(content))
-    OperPlayerTeamJoin::DoOperation(*teamId, /*faction=*/-1, /*condition=*/nullptr,
-                                    {this, &TeamManager::JoinTeamSuccess});
+    OperPlayerTeamJoin::DoOperation(*teamId, kAnyFaction, /*condition=*/nullptr, {this, &TeamManager::JoinTeamSuccess});
 }
 
 void TeamManager::JoinTeamSuccess() { PopupTeamPanel(); }

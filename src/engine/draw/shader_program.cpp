@@ -7,12 +7,12 @@
 namespace {
 
 // The colour of a body in two tones, which are light and shade with a short way from one to the other. `facing` says
-// how much the surface faces the sun, -1 to 1, and `shadow` how much of the sunlight something else keeps off, 0 to 1.
+// how much the surface faces the sun, -1 to 1, `shadow` how much of the sunlight something else keeps off, 0 to 1, and
+// `sun` how much of it is left.
 constexpr const char* kTwoTonesCode = R"(
 uniform vec3 shadeColor, sunColor;  // the light in the shade, and what the sun adds to it
 float SunOn(float facing, float shadow) { return clamp(facing * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shadow); }
-vec3 InTwoTones(vec3 color, float facing, float shadow) {
-  float sun = SunOn(facing, shadow);
+vec3 InTwoTones(vec3 color, float facing, float sun) {
   // Above 0 the colour is moved towards white, below 0 towards its own square. Both keep the hue.
   float brightness = 0.35 * facing + 0.2 * sun - 0.37;
   color *= (1.0 + brightness) - brightness * color;
@@ -23,6 +23,9 @@ vec3 InTwoTones(vec3 color, float facing, float shadow) {
 // What the shader of a material adds takes the places of SHAPE and SURFACE. TINT_KIND is `flat` for bodies in two
 // tones: each of their triangles is painted in a single colour, that of its last corner, which saves time for every
 // pixel.
+//
+// Without a graphics card it takes long to read a uniform value for a pixel. What pixels need of them is therefore
+// handed on from the corners wherever most of the picture is concerned.
 constexpr const char* kVertexCode = R"(
 uniform mat4 camera;          // from the world to the picture
 uniform mat4 toShadow;        // from the world to the shadow map
@@ -43,9 +46,14 @@ out vec3 inShadow;       // the position in the shadow map
 out vec2 uv;
 TINT_KIND out vec4 tint;
 out vec3 light;  // how much the surface faces the sun and the sky, -1 to 1, and how much haze lies before it
-#ifdef LEVEL
+flat out vec4 hazeColor;
+#ifdef BY_CORNER
 uniform float shadowStrength;
-flat out vec3 inSunlight, inShade;  // the colour of the body there
+out vec3 inSunlight, inShade;  // the colour of the body there
+flat out float strength;       // of shadows
+#endif
+#ifdef OUTLINE
+out vec3 lineColor;
 #endif
 invariant gl_Position;
 
@@ -80,11 +88,16 @@ void main() {
   float nearGround = clamp(1.0 - abs(world.y), 0.0, 1.0);
   light.x -= 0.25 * (1.0 - normal.y) * nearGround;  // Sides grow darker towards the ground.
 #endif
-#ifdef LEVEL
+  hazeColor = haze;
+#ifdef BY_CORNER
   vec4 color = tint;
   SURFACE
-  inSunlight = InTwoTones(color.rgb, light.x, 0.0);
-  inShade = InTwoTones(color.rgb, light.x, shadowStrength);
+  inSunlight = InTwoTones(color.rgb, light.x, 1.0);
+  inShade = InTwoTones(color.rgb, light.x, 0.0);
+  strength = shadowStrength;
+#endif
+#ifdef OUTLINE
+  lineColor = mix(_OutLineColor.rgb, haze.rgb, clamp(light.z, 0.0, haze.a));
 #endif
 })";
 
@@ -92,42 +105,48 @@ constexpr const char* kFragmentCode = R"(
 uniform vec3 eye, lightDirection;
 uniform vec3 lightColor, ambientColor;  // of the sun, and of the light from all sides
 uniform highp sampler2DShadow shadowMap;
-uniform vec4 haze;
 uniform float shadowStrength, saturation;
 in vec3 normal, world, local, inShadow;
 in vec2 uv;
 TINT_KIND in vec4 tint;
 in vec3 light;
-#ifdef LEVEL
-flat in vec3 inSunlight, inShade;
+flat in vec4 hazeColor;
+#ifdef BY_CORNER
+in vec3 inSunlight, inShade;
+flat in float strength;
+#endif
+#ifdef OUTLINE
+in vec3 lineColor;
 #endif
 out vec4 result;
 
 void main() {
   vec4 color = tint;
   vec3 glow = vec3(0.0);  // light that is added at the end
-#ifndef LEVEL
+#ifndef BY_CORNER
   SURFACE
 #endif
 #if defined(OUTLINE)
-  color.rgb = _OutLineColor.rgb;
+  color.rgb = lineColor;
   glow = vec3(0.0);
-#elif defined(LEVEL)
-  color.rgb = inSunlight;
+#elif defined(BY_CORNER)
+  float sun = SunOn(light.x, 0.0);
 #ifdef SHADOWS
-  color.rgb = mix(inShade, inSunlight, texture(shadowMap, inShadow));
+  sun *= 1.0 - strength * (1.0 - texture(shadowMap, inShadow));
 #endif
+  color.rgb = mix(inShade, inSunlight, sun);
 #elif defined(LIT)
   float shadow = 0.0;
 #ifdef SHADOWS
   shadow = shadowStrength * (1.0 - texture(shadowMap, inShadow));
 #endif
 #ifdef TWO_TONE
-  color.rgb = InTwoTones(color.rgb, light.x, shadow);
+  float sun = SunOn(light.x, shadow);
+  color.rgb = InTwoTones(color.rgb, light.x, sun);
 #ifdef HIGHLIGHTS
   vec3 toEye = normalize(eye - world);
   float mirrorsSun = dot(normalize(normal), normalize(toEye - lightDirection));
-  glow += SunOn(light.x, shadow) * _Gloss * clamp((mirrorsSun - 0.975) * 250.0, 0.0, 1.0);
+  glow += sun * _Gloss * clamp((mirrorsSun - 0.975) * 250.0, 0.0, 1.0);
 #endif
 #else
   vec2 facing = gl_FrontFacing ? light.xy : -light.xy;
@@ -137,8 +156,8 @@ void main() {
 #endif
 #endif
   color.rgb += glow;
-#if defined(TWO_TONE) || defined(OUTLINE)
-  color.rgb += (haze.rgb - color.rgb) * clamp(light.z, 0.0, haze.a);
+#if defined(TWO_TONE) && !defined(OUTLINE)
+  color.rgb += (hazeColor.rgb - color.rgb) * clamp(light.z, 0.0, hazeColor.a);
 #endif
 #ifdef SATURATED
   float grey = dot(color.rgb, vec3(0.3, 0.59, 0.11));
@@ -180,7 +199,7 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
       {variant & kDepth, "DEPTH"},
       {variant & kShadows, "SHADOWS"},
       {variant & kSaturated, "SATURATED"},
-      {variant & kLevel, "LEVEL"},
+      {variant & kByCorner, "BY_CORNER"},
       {variant & kHighlights && shader.defaults.Find("_Gloss"), "HIGHLIGHTS"}};
   for (auto [isOn, option] : options)
     if (isOn) head += fmt::format("#define {}\n", option);
@@ -200,7 +219,7 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   head += kTwoTonesCode;
   std::string vertexCode = Replaced(kVertexCode, "SHAPE", shader.shape);
   // An attribute's place in this list is its number, to which Mesh and SceneDrawer bind their data.
-  name = Gpu::Program(head + Replaced(vertexCode, "SURFACE", variant & kLevel ? shader.surface : ""),
+  name = Gpu::Program(head + Replaced(vertexCode, "SURFACE", variant & kByCorner ? shader.surface : ""),
                       head + Replaced(kFragmentCode, "SURFACE", shader.surface),
                       {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"});
 

@@ -12,7 +12,7 @@ struct ShaderProgram {
     kTextures = 8,
     kHighlights = 16,
     kSaturated = 32,  // changes how colourful all is
-    kLevel = 64,      // computes the light once for each triangle, as for the ground, and not for each pixel
+    kByCorner = 64,   // computes the colours for each corner, and not for each pixel
     kCount = 128
   };
   static constexpr uint32_t kFirstOfCopy = 5;  // From this attribute on they differ from copy to copy of a mesh.
