@@ -319,8 +319,8 @@ void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(
     Competition().SetAllCompetitionStatus(rep.StatusDict);
     callback(rep);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, MakeQuery(CompQueryType::CompetitionStatusAll), ShowError,
-                          answered);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, MakeQuery(CompQueryType::CompetitionStatusAll),
+                          ErrUtils::ShowErrorUnlessOffline, answered);
 }
 
 // Asks for one group with its teams and games. `compId` 0 is the player's own tournament, `groupLevel` 0 the final.
