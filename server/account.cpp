@@ -65,9 +65,10 @@ void AccountService::PlayerConnected(Player& player, bool) {
 static void DateNewTitles(LocalServer& server, Player& player) {
   for (auto& [title, copies] : player.FindCollectionsByType(CollectionType::Title)) {
     if (player.TitleTime.contains(title)) continue;
+    player.TitleTime[title] = LocalServer::Now();
     auto msg = New<PlayerTitleTimeMsg>();
     msg->titleId = title;
-    msg->time = player.TitleTime[title] = LocalServer::Now();
+    msg->time = player.TitleTime[title];
     server.PushTo(player.Id, MsgType::PLAYER_TITLE_TIME, msg);
   }
 }
@@ -80,6 +81,7 @@ void AccountService::Step() {
     auto& player = server->GetPlayer(id);
     DateNewTitles(*server, player);
     if (player.Level <= lastRewardedLevel) continue;
+
     int32_t& rewardedLevel = saved.RewardedLevels.at(id);
     auto msg = New<PlayerLevelUpMsg>();
     msg->PreLevel = rewardedLevel;

@@ -17,7 +17,7 @@ class AccountService : public Service {
 
   // Whether the player is a newcomer who hasn't finished the lesson yet. His first match is the lesson, whatever he
   // starts by himself (LessonFor); its end opens everything else.
-  static constexpr int32_t kLesson = 9;  // its game
+  static constexpr int32_t kLesson = 9;  // the class id of its game
   bool NeedsLesson(int32_t playerId) const { return saved.Untaught.contains(playerId); }
   static MatchOrder LessonFor(int32_t playerId);
   // If the player needs the lesson, sends him into it and returns true. The caller then drops what he has asked for.

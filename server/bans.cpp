@@ -15,8 +15,6 @@ bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
 
 SERVICE(BanService)
 
-// Lays the rule over the answers to the requests with these codes. While it bans a player, he gets `errCode` instead,
-// with the time until which he is banned, and the reason.
 void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf) {
   for (int32_t code : codes) {
     server.answers[code] = [=, &server, answer = server.answers.at(code)](Call& call) -> Ref<GSerializable> {
@@ -42,7 +40,6 @@ void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32
   }
 }
 
-// The player whom the rule bans can't make any of the requests that lead into a match.
 void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode) {
   using R = ReqType;
   server.Get<BanService>().matchBanRules.push_back(banOf);

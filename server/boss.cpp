@@ -19,7 +19,7 @@ class BossService : public Service {
     Map<int32_t, Ref<RollRewardResult>> results;  // by player who has joined
     Map<int32_t, int64_t> due;                    // by player who is still to throw: when it is done for him
     Set<int32_t> contenders;                      // players whose numbers count in this round
-    int64_t waitsUntil = 0;                       // for those who still look at the match's result
+    int64_t waitsUntil = 0;                       // Until then the roll waits for those who still look at the result.
     int32_t winner = 0;                           // 0 until it is decided
     RewardRows rewards;                           // as the winner's client books them
     int64_t end = 0;                              // when the roll is over, whoever has joined
@@ -76,6 +76,7 @@ class BossService : public Service {
     auto& [player, match, line, msg] = result;
     auto outcome = msg.OtherData.As<GameBossChallengeCompleteData>();
     if (!outcome) return;
+
     auto record = New<BossChallengeData>();
     record->GameClassId = match.order.gameClassId;
     record->BossId = outcome->BossId;
@@ -87,9 +88,11 @@ class BossService : public Service {
     auto added = New<PlayerBossChallengeDataAddMsg>();
     added->DataList = {record};
     server->PushTo(player.Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
+
     // Whoever has fought a boss finds him unlocked from then on.
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
+
     bool hasPrize = outcome->Win && match.order.costId > 0;  // A match without a ticket (costId) brings none.
     if (!hasPrize) return;
     outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));
@@ -116,8 +119,8 @@ class BossService : public Service {
     constexpr float kSecondsOpen = 1800;
     auto& roll = saved.Rolls[match.gameId];
     if (roll.data) return roll.data;
-    roll.end = TimeAfter(kSecondsOpen);                      // Then the roll is over, whoever has joined.
-    roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);  // Until then it waits for players who haven't joined yet.
+    roll.end = TimeAfter(kSecondsOpen);
+    roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
     roll.data->Id = match.gameId;
@@ -195,7 +198,7 @@ class BossService : public Service {
     auto msg = New<PlayerRollRewardResultMsg>();
     for (auto& [id, result] : roll.results) msg->Results.push_back(result);
     msg->WinPlayer = roll.winner;
-    msg->RewardList = roll.rewards;  // for the winner's client; empty before the decision
+    msg->RewardList = roll.rewards;  // the rewards, for the winner's client; empty before the decision
     return msg;
   }
   // To all who have joined by themselves.

@@ -62,7 +62,8 @@ struct Duel {
   const CelebrationInfo& cel;
   const YearMonsterConfig& cfg = cel.Config<YearMonsterConfig>();
   Ref<PlayerYearMonsterInfo> game = EventState<PlayerYearMonsterInfo>(player, cel);
-  Ref<YearMonsterCardPlayResponse> steps = New<YearMonsterCardPlayResponse>();  // which the client then replays
+  // The steps that the client then replays.
+  Ref<YearMonsterCardPlayResponse> steps = New<YearMonsterCardPlayResponse>();
 
  private:
   // The player or the monster, with full health and the cards of the first round.
@@ -102,6 +103,7 @@ struct Duel {
     bool attacks = played.Type < YearMonsterSkillType::Defence;  // The kinds of attacks come first.
     bool onMonster = attacks != isMonsters;
     auto& target = onMonster ? *game->Monster : *game->Me;
+
     if (attacks) {
       int32_t blocked = std::min(target.Def, played.Value);
       target.Def -= blocked;

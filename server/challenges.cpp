@@ -13,7 +13,6 @@
 
 SERVICE(ChallengeService)
 
-// Whether the player waits for the answer to a challenge, and to which kind. None when he doesn't.
 PlayerStatus ChallengeService::StatusOf(int32_t playerId) const {
   auto* open = myOpen.Find(playerId);
   if (!open) return PlayerStatus::None;
@@ -37,6 +36,7 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
     return;
   }
   server->Get<TeamService>().Make(gameClassId, GameListType::Solo);  // Refuses a game that isn't for duels.
+
   auto msg = New<PlayerChallengeMsg>();
   msg->PlayerInfo = server->Get<AccountService>().Brief(player);
   msg->GameClassId = gameClassId;
@@ -53,6 +53,7 @@ void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req
   Require(target->AllowChallenge && target->Id != player.GuildId && target->MemberCount > 0 &&
               !server->GetPlayer(target->CaptainId()).RefuseChallenge,
           ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
+
   auto msg = New<PlayerGuildChallengeMsg>();
   msg->Guild = RequireGuildLedBy(*server, player);
   msg->PlayerId = player.Id;
@@ -78,6 +79,7 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   Require(!server->Get<RelationService>().Blocks(challenge.targetId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!IsBannedFromMatches(*server, challenge.targetId),
           isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+
   myOpen[player.Id] = challenge;
   server->PushTo(challenge.targetId, msgType, msg);
   server->Get<DelayService>().RunSoon([this, id = player.Id] {

@@ -21,7 +21,7 @@ constexpr const char* kGreetings[] = {"^_^", "GG!", "\\o/"};  // The server does
 constexpr const char* kAnswers[] = {"Hi there!", "Good luck!"};
 constexpr const char* kChineseAnswers[] = {"来一局？", "加油！"};
 constexpr uint32_t kWorldChannels = 3;      // Their numbers begin at 1.
-constexpr int32_t kMostPrivateLines = 200;  // that are saved between two players
+constexpr int32_t kMostPrivateLines = 200;  // the lines that are saved between two players
 
 class ChatService : public Service {
  public:
@@ -32,6 +32,20 @@ class ChatService : public Service {
     constexpr uint32_t kFirstWorldChannel = 1;
     for (int n = 0; n < 3; ++n)
       Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
+  }
+
+  // After a lost link the client begins its chat anew. It asks for the other channels itself, but not for those of
+  // teams.
+  void PlayerConnected(Player& player, bool /*isReconnect*/) override {
+    for (auto& [channel, log] : myLogs) {
+      auto type = Channels::GetChannelTypeByChannelId(channel);
+      bool isOfTeam = type == ChatChannelType::Team || type == ChatChannelType::CompetitionTeam;
+      if (!isOfTeam || !Hears(player, channel)) continue;
+      auto msg = New<ChatAddMessageMsg>();
+      msg->ChannelID = channel;
+      msg->MessageList = LinesFor(player, channel);
+      server->PushTo(player.Id, MsgType::CHAT_MESSAGE_ADD, msg);
+    }
   }
 
   // The system tells of a new season, also when the server is started up to a week after its beginning.
@@ -103,7 +117,7 @@ class ChatService : public Service {
   // The latest lines between the player and another one, as many as one message can carry.
   auto Query(Player& player, const IntRequest& req) {
     constexpr size_t kMostBytes = 60'000;
-    constexpr size_t kBytesBesideText = 60;  // of each line
+    constexpr size_t kBytesBesideText = 60;  // what a line has besides its text
     auto rep = New<PlayerChatPrivateQueryResponse>();
     auto& log = rep->MsgLog;
     size_t bytes = 0;
@@ -117,11 +131,11 @@ class ChatService : public Service {
     return rep;
   }
 
-  // The number of unread lines by the player who has written them (`From`). `Sender` holds the one who is to read them.
+  // The number of unread lines by the player who has written them.
   auto QueryUnread(Player& player, RelationService& relations) {
     auto rep = New<IntDictResponseData>();
     for (auto& [id, line] : saved.PrivateLines)
-      if (line->Sender == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
+      if (ReaderOf(*line) == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
         ++rep->Dict[line->From];
     return rep;
   }
@@ -134,10 +148,12 @@ class ChatService : public Service {
     Say(nobody, channel, key);
   }
 
-  // The player has read what the other one has written to him. `Sender` holds the one who is to read a line.
+  // The player has read what the other one has written to him.
   void Read(Player& player, const IntRequest& req) {
-    for (auto& [id, line] : saved.PrivateLines)
-      if (line->Sender == player.Id && line->From == req.Val && !line->IsRead) saved.PrivateLines.at(id)->IsRead = true;
+    for (auto& [id, line] : saved.PrivateLines) {
+      bool isUnread = ReaderOf(*line) == player.Id && line->From == req.Val && !line->IsRead;
+      if (isUnread) saved.PrivateLines.at(id)->IsRead = true;
+    }
   }
 
   struct Saved {
@@ -151,12 +167,14 @@ class ChatService : public Service {
  private:
   uint32_t WorldChannelOf(const Player& player) const { return saved.Worlds.Get(player.Id, 1); }
 
-  // The ids of all private lines between two players, the oldest first. The receiver of a line stands in its `Sender`:
-  // the client looks there for who is to read it.
+  // In spite of its name, `Sender` is where the client looks for who is to read a line. `From` has written it.
+  static int32_t ReaderOf(const PlayerChatPrivateChatInfo& line) { return line.Sender; }
+
+  // The ids of all private lines between two players, the oldest first.
   List<int64_t> LinesBetween(int32_t playerId, int32_t otherId) const {
     List<int64_t> ids = Empty;
     for (auto& [id, line] : saved.PrivateLines)
-      if (std::minmax(line->From, line->Sender) == std::minmax(playerId, otherId)) ids.push_back(id);
+      if (std::minmax(line->From, ReaderOf(*line)) == std::minmax(playerId, otherId)) ids.push_back(id);
     std::ranges::sort(ids);
     return ids;
   }
@@ -186,7 +204,7 @@ class ChatService : public Service {
   }
 
   bool Hears(const Player& player, uint32_t channel) {
-    int32_t source = Channels::GetSourceId(channel);  // of the team or guild whose channel it is
+    int32_t source = Channels::GetSourceId(channel);  // the id of the team or guild whose channel it is
     auto team = server->Get<TeamService>().TeamOf(player.Id);
     switch (Channels::GetChannelTypeByChannelId(channel)) {
       case ChatChannelType::World:
@@ -213,9 +231,16 @@ class ChatService : public Service {
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
     rep->Channel = channel;
-    for (auto& line : LogOf(channel))
-      if (!server->Get<RelationService>().Blocks(player.Id, line->PlayerId)) rep->ChatInfoList.push_back(line);
+    rep->ChatInfoList = LinesFor(player, channel);
     return rep;
+  }
+
+  // The channel's last lines, without those of players whom this one has blocked.
+  ChatLines LinesFor(const Player& player, uint32_t channel) {
+    ChatLines lines = Empty;
+    for (auto& line : LogOf(channel))
+      if (!server->Get<RelationService>().Blocks(player.Id, line->PlayerId)) lines.push_back(line);
+    return lines;
   }
 
   void Say(const Player& player, uint32_t channel, const Text& content) {
@@ -228,9 +253,11 @@ class ChatService : public Service {
     line->ChannelId = channel;
     line->Content = content;
     line->Time = LocalServer::Now();
+
     auto& log = LogOf(channel);
     log.push_back(line);
     if (log.Count() > Channels::GetChannelById(channel)->LogSize) log.RemoveAt(0);
+
     auto msg = New<ChatAddMessageMsg>();
     msg->ChannelID = channel;
     msg->MessageList = {line};
@@ -246,11 +273,12 @@ class ChatService : public Service {
     if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);  // the oldest one
 
     auto msg = New<PlayerChatPrivateRecieveMsg>();
-    auto& line = *(msg->Info = New<PlayerChatPrivateChatInfo>());
+    msg->Info = New<PlayerChatPrivateChatInfo>();
+    auto& line = *msg->Info;
     line.Id = lastId + 1;
     saved.PrivateLines[line.Id] = msg->Info;
     line.From = from;
-    line.Sender = to;  // The client looks here for who is to read the line.
+    line.Sender = to;  // see ReaderOf
     line.Content = content;
     line.Time = LocalServer::Now();
     server->PushTo(to, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, msg);

@@ -4,7 +4,7 @@
 #include "server/teams.h"
 
 static constexpr int64_t kPlayTimeADay = 90 * 60'000;
-static constexpr int64_t kWarningTime = 5 * 60'000;  // before the end of the play time
+static constexpr int64_t kWarningTime = 5 * 60'000;  // how long before the end of the play time
 
 SERVICE(ChildProtectionService)
 ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::SetFocus)
@@ -34,15 +34,16 @@ void ChildProtectionService::PlayerConnected(Player& player, bool) {
 // A minor's time passes while his window has the focus. Once he was warned, it passes in any case, as his client counts
 // down to the time that the warning named.
 void ChildProtectionService::Step() {
+  constexpr int64_t kEveryMs = 1000;
   constexpr int64_t kMostAtOnce = 10'000;  // ms; if more has passed, the device has slept
-  int64_t passed = LocalServer::Now() - myLastLook;
-  if (passed < 1000) return;
-  myLastLook += passed;
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
+  int64_t passed = std::clamp<int64_t>(LocalServer::Now() - myLastRound, 0, kMostAtOnce);
+  myLastRound = LocalServer::Now();
   for (auto& [id, presence] : myPresent) {
     auto& player = server->GetPlayer(id);
     bool isMinor = IsMinor(player);
     if (isMinor && (!presence.isAway || presence.isWarned)) {
-      int64_t played = kPlayTimeADay - TimeLeft(player) + std::min(passed, kMostAtOnce);
+      int64_t played = kPlayTimeADay - TimeLeft(player) + passed;
       saved.Days[id] = {LocalServer::Today(), played};
       // He can't be taken along into a friend's next match.
       if (played >= kPlayTimeADay) server->Get<TeamService>().RemovePlayer(id);

@@ -16,7 +16,7 @@ class ChildProtectionService : public Service {
   void SetFocus(Player& player, const BoolRequest& req) { myPresent[player.Id].isAway = !req.Val; }
 
   struct Day {
-    int64_t Number = 0;  // of the day in the server's calendar
+    int64_t Number = 0;  // the day's number in the server's calendar
     int64_t Played = 0;  // in ms
     DESCRIBE(Day, Number, Played)
   };
@@ -27,12 +27,12 @@ class ChildProtectionService : public Service {
 
  private:
   struct Presence {
-    bool isAway = false;    // his window has no focus
-    bool isWarned = false;  // he has been told that his time ends
+    bool isAway = false;    // The player's window has no focus.
+    bool isWarned = false;  // The player has been told that his time ends.
   };
   static bool IsMinor(const Player& player);
   void SendWarning(const Player& player);
 
   Map<int32_t, Presence> myPresent;  // by player, of those who are online
-  int64_t myLastLook = LocalServer::Now();
+  int64_t myLastRound = LocalServer::Now();
 };

@@ -50,28 +50,68 @@ class CollectionService : public Service {
   }
 
   void PlayerCreated(Player& player) override {
-    // Takes the ids of items in collection_config.csv, with their counts.
-    auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
-    constexpr int32_t kFirstHero = 100;
-    // his hero, an emote, and the moves at the end of a match
-    give({{kFirstHero, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
+    // The ids of items in collection_config.csv, with their counts.
+    const Reward forEverybody{
+        {kFirstHero, 1}, {1100, 1},  // the emote Laugh
+        {1400, 1},                   // the move for when he wins
+        {1410, 1},                   // the move for when he loses
+        {1420, 1},                   // the move for when he was the best player
+    };
+    Give(player, forEverybody, Source::Init);
     player.EssencesPoolUpdateTime = LocalServer::Now();
-    if (LocalServer::IsSamplePlayer(player.Id)) {
-      give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});  // more heroes, and a skin for one of them
-      constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
-      for (auto [title, neededLevel] : kTitles) {
-        if (player.Level < neededLevel) continue;
-        give({{title, 1}});
-        player.Title = title;
-      }
-      return;
+    bool isNewcomer = player.Name.empty();
+    if (LocalServer::IsSamplePlayer(player.Id))
+      EquipSamplePlayer(player);
+    else if (!isNewcomer)
+      EquipVeteran(player);
+  }
+
+  static void EquipSamplePlayer(Player& player) {
+    int32_t costume = 2000 + player.Id % 4 * 10;  // for one of the four heroes
+    Give(player, {{kMika, 1}, {kOtto, 1}, {kSuri, 1}, {costume, 1}}, Source::Init);
+    constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
+    for (auto [title, neededLevel] : kTitles) {
+      if (player.Level < neededLevel) continue;
+      Give(player, {{title, 1}}, Source::Init);
+      player.Title = title;
     }
-    // A newcomer, who has no name yet, begins with that much. The others have played before.
-    if (player.Name.empty()) return;
-    // a hero, skins, emotes, toys, skill books and essences; weapon kits; and one or more of all that the bag can use
-    give({{101, 1}, {2010, 1}, {6700, 1}, {1101, 1}, {1103, 1}, {1200, 1}, {5900, 3}, {5800, 4}, {9, 900}});
-    give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
-    give({{5000, 2}, {5100, 3}, {5300, 2}, {5301, 1}, {5400, 1}, {5600, 1}, {6300, 2}, {6400, 1}, {6600, 1}});
+  }
+
+  // What somebody owns who has played for a while.
+  static void EquipVeteran(Player& player) {
+    const Reward heroesAndLooks{
+        {kMika, 1},
+        {2010, 1},  // a costume for her
+        {6700, 1},  // a skin for the hammer
+        {1101, 1},  // the emote Cry
+        {1103, 1},  // the emote Thumbs Up
+        {1200, 1},  // a twirl
+        {5900, 3},  // toy trumpets
+        {5800, 4},  // skill books
+        {static_cast<int32_t>(PlayerItemType::Essences), 900},
+    };
+    const Reward weaponKits{
+        {4000, 4},  // Iron Head, for the hammer
+        {4007, 2},  // Long Handle, for the hammer
+        {4001, 1},  // Steel Head, for the hammer
+        {4002, 1},  // Twin Hammer, for the hammer
+        {4003, 2},  // Long Barrel, for the bubble gun
+        {4004, 1},  // Soap Box, for the bubble gun
+        {4005, 1},  // Thick Lid, for the pot lid
+    };
+    // One or more of all that the bag can use.
+    const Reward usefulThings{
+        {5000, 2},  // wooden chests
+        {5100, 3},  // vouchers for chests
+        {5300, 2},  // cards that bring gold
+        {5301, 1},  // a card that fills the key pool
+        {5400, 1},  // a box with a costume to choose
+        {5600, 1},  // a lantern for the lobby
+        {6300, 2},  // tickets for a boss
+        {6400, 1},  // a coupon for a costume
+        {6600, 1},  // a card that lends a costume for a week
+    };
+    for (auto* items : {&heroesAndLooks, &weaponKits, &usefulThings}) Give(player, *items, Source::Init);
     player.SetHeroExp(kFirstHero, /*exp=*/180);
     player.EssencesPoolUpdateValue = 120;  // essences that already wait in the pool
   }
@@ -87,9 +127,9 @@ class CollectionService : public Service {
   }
 
   void Step() override {
-    constexpr int64_t kInterval = 1000;  // ms
-    if (LocalServer::Now() < myNextLook) return;
-    myNextLook = LocalServer::Now() + kInterval;
+    constexpr int64_t kEveryMs = 1000;
+    if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
+    myLastRound = LocalServer::Now();
     for (auto& [id, player] : server->Players()) {
       if (!server->IsOnline(id)) continue;
       auto expired = New<IntListMsg>();
@@ -142,7 +182,13 @@ class CollectionService : public Service {
   }
 
  private:
-  int64_t myNextLook = 0;  // when to look again for what has run out
+  // heroes
+  static constexpr int32_t kFirstHero = 100;  // Bran
+  static constexpr int32_t kMika = 101;
+  static constexpr int32_t kOtto = 102;
+  static constexpr int32_t kSuri = 103;
+
+  int64_t myLastRound = 0;  // when it last looked for what has run out
 };
 SERVICE(CollectionService)
 
@@ -222,8 +268,9 @@ ANSWER(PLAYER_COLLECTION_MULTISELL, SellMany)
 
 // The player chooses one of the item's options. If he has them all, he gets gold in their place.
 static auto UseSelectable(Player& player, const IntArrayRequest& req) {
-  constexpr int32_t kGold = -1;  // in place of an option's id
-  int32_t index = req.ValArray[0], id = req.ValArray[1];
+  constexpr int32_t kGold = -1;  // stands for gold in place of an option's id
+  int32_t index = req.ValArray[0];
+  int32_t id = req.ValArray[1];
   auto& item = RequireUsable<SelectableItemManager>(player, index);
   auto options = item.OptionsOf(*RequireEntry(player, index));
   Reward chosen;
@@ -258,6 +305,7 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
     until->ExpireTime = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
   }
   until->ExpireTime = until->ExpireTime.AddDays(effect.AddDay);
+
   auto row = New<ChestRewardData>();
   row->OnlyParamChange = !owned.empty();  // The player has the item already, and only keeps it for longer.
   row->Index = owned.empty() ? ++player.CollectionIndex : owned[0];
@@ -302,13 +350,16 @@ ANSWER(PLAYER_DECORATION_OP, Decorate)
 // ---- weapons
 
 static void WearKit(Player& player, const IntArrayRequest& req) {
-  int32_t slot = req.ValArray[0], weapon = req.ValArray[1], kitIndex = req.ValArray[2];
+  int32_t slot = req.ValArray[0];
+  int32_t weapon = req.ValArray[1];
+  int32_t kitIndex = req.ValArray[2];
   RequireNoError(player.WearKit(slot, weapon, kitIndex));
 }
 ANSWER(PLAYER_WEAR_WEAPON_KIT, WearKit)
 
 static void TakeOffKit(Player& player, const IntArrayRequest& req) {
-  int32_t slot = req.ValArray[0], weapon = req.ValArray[1];
+  int32_t slot = req.ValArray[0];
+  int32_t weapon = req.ValArray[1];
   RequireNoError(player.TakeoffKit(slot, weapon));
 }
 ANSWER(PLAYER_TAKEOFF_WEAPON_KIT, TakeOffKit)
@@ -365,7 +416,8 @@ ANSWER(PLAYER_KIT_COMPOSE, Compose)
 
 // Turns essences into experience of a hero, as many as were asked for and can be used. Gives back how many.
 static int32_t LevelUpHero(Player& player, const IntArrayRequest& req) {
-  int32_t hero = req.ValArray[0], wanted = req.ValArray[1];
+  int32_t hero = req.ValArray[0];
+  int32_t wanted = req.ValArray[1];
   Require(player.ExistCollection(hero, CollectionType::Character), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   int32_t expToLastLevel = HeroLevelManager::GetMaxExp(hero) - player.GetHeroExp(hero);
   int32_t gain = std::min(wanted, expToLastLevel);
@@ -381,7 +433,7 @@ static void UpgradeSkill(Player& player, const IntRequest& req) {
   int32_t level = player.GetSkillLevel(req.Val);
   Require(level < HeroSkillLevelManager::GetMaxLevel(req.Val), ErrCode::PLAYER_SKILL_LEVEL_MAX);
   Require(HeroSkillLevelManager::CanUpgrade(player, req.Val), ErrCode::PLAYER_SKILL_UPGRADE_COST);
-  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);  // with the price of the next level
+  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);  // It holds the price of the next level.
   Require(player.ExistCollection(levelInfo.CharacterId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   TakeItems(player, levelInfo.CostId, levelInfo.CostCount, Source::SkillUpgradeCost);
   player.SetSkillLevel(req.Val, level + 1);

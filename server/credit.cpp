@@ -1,5 +1,6 @@
-// The credit score. Leaving a match costs some of it, and so do the reports of several players. Whoever falls too low
-// can't play for a while, and then begins anew. Each match that is played to its end gives a little back.
+// The credit score, which only ranked matches and cups change. Leaving one costs some of it, and so do the reports of
+// several players. Whoever falls too low can't play for a while, and then begins anew. Each such match that is played
+// to its end gives a little back.
 
 #include <map>
 
@@ -29,7 +30,7 @@ class CreditService : public Service {
     AddMatchBanRule(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
   }
 
-  // When a ban ends, the score is full again.
+  // When a ban ends, the player may play again, with a score that is high enough for it.
   void Step() override {
     for (auto& [id, player] : server->Players()) {
       if (player->CreditScoreUnbanTime == 0 || LocalServer::Now() < player->CreditScoreUnbanTime) continue;
@@ -56,7 +57,8 @@ class CreditService : public Service {
  private:
   // Several players may make the same complaint.
   struct Complaint {
-    int32_t targetId, gameId;
+    int32_t targetId;
+    int32_t gameId;
     AccusationReason reason;
     auto operator<=>(const Complaint&) const = default;
   };

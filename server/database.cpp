@@ -96,14 +96,14 @@ int64_t LastPageOfJournal(const fs::path& journal) {
   std::string bytes = Files::Read(journal);
   int64_t last = 0;
   // The mark stands in the journal's header, and again in its first page. Either may be damaged, so both are tried.
-  for (size_t markPlace : {size_t{16}, kHeaderSize + 8}) {
-    auto mark = std::string_view(bytes).substr(std::min(markPlace, bytes.size()), kMarkSize);
+  for (size_t markOffset : {size_t{16}, kHeaderSize + 8}) {
+    auto mark = std::string_view(bytes).substr(std::min(markOffset, bytes.size()), kMarkSize);
     int64_t page = 1;
-    for (size_t place = kHeaderSize; place + kPageHeaderSize + kPageSize <= bytes.size(); ++page) {
+    for (size_t offset = kHeaderSize; offset + kPageHeaderSize + kPageSize <= bytes.size(); ++page) {
       // Only the last page of a transaction tells here how long the file is then. The others have 0.
-      bool endsTransaction = std::string_view(bytes).substr(place + 4, 4) != std::string_view("\0\0\0\0", 4);
-      if (endsTransaction && bytes.compare(place + 8, kMarkSize, mark) == 0) last = std::max(last, page);
-      place += kPageHeaderSize + kPageSize;
+      bool endsTransaction = std::string_view(bytes).substr(offset + 4, 4) != std::string_view("\0\0\0\0", 4);
+      if (endsTransaction && bytes.compare(offset + 8, kMarkSize, mark) == 0) last = std::max(last, page);
+      offset += kPageHeaderSize + kPageSize;
     }
   }
   return last;
@@ -148,8 +148,9 @@ void Database::Open() {
         return SQLITE_OK;
       },
       this);
-  int pages = 0, copied = 0;  // of the journal: what SQLite has accepted, and what is in the file by now
-  sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &copied);
+
+  int pages = 0;  // the journal's pages that SQLite has accepted
+  sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, /*pnCkpt=*/nullptr);
   if (pages < expectedPages)
     LogUtils::Error("{} has a damaged journal: some changes since {:%F %T} UTC are lost", myFile.string(),
                     std::chrono::floor<std::chrono::seconds>(lastWrite));
@@ -178,7 +179,7 @@ void Database::OpenOrRestore() {
     }
     Close();
   }
-  SetFileAside();  // with its journal, which must not get into the copy
+  SetFileAside();  // The journal goes with it, as it must not get into the copy.
 
   if (fs::exists(myCopy, error)) {
     auto since = std::chrono::file_clock::to_sys(fs::last_write_time(myCopy));
@@ -271,7 +272,6 @@ std::optional<std::string> Database::ReadRow(std::string_view part, std::string_
   return row.Step() ? std::optional(std::string(row.Column(0))) : std::nullopt;
 }
 
-// Writes all rows or, when that fails, none. A row with an empty value is removed.
 bool Database::Write(const std::vector<Row>& rows) {
   std::lock_guard lock(myMutex);
   try {
@@ -314,7 +314,6 @@ void Database::Report(const std::string& failure) {
   if (!myIsFailing && wasFailing) LogUtils::Info("{} can be written again", myFile.string());
 }
 
-// Whether the next write is likely to succeed: the last one did, and the disk has room.
 bool Database::CanWrite() {
   std::lock_guard lock(myMutex);
   std::error_code error;

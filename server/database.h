@@ -22,7 +22,8 @@ struct sqlite3;
 class Database {
  public:
   struct Row {
-    std::string part, key;
+    std::string part;
+    std::string key;
     std::string value{};  // empty: the row is to go
   };
 
@@ -38,8 +39,7 @@ class Database {
   void Read(std::string_view part, const std::function<void(std::string_view key, std::string_view value)>& take);
   std::optional<std::string> ReadRow(std::string_view part, std::string_view key);
 
-  // All of them in one transaction, or none; false when they can't be written. Rows that hold this already cost
-  // nothing.
+  // Writes all rows in one transaction, or none: false when that fails. Rows that hold this already cost nothing.
   bool Write(const std::vector<Row>& rows);
   // Whether a write is going to succeed, as far as one can tell before: the last one did, and the disk has room.
   bool CanWrite();
@@ -68,6 +68,6 @@ class Database {
   std::recursive_mutex myMutex;
   std::atomic<int> myJournalPages = 0;
   sqlite3* mySqlite = nullptr;
-  std::string myFailure;     // of the last write, or empty
-  bool myIsFailing = false;  // as the log was told
+  std::string myFailure;     // why the last write has failed; empty when it worked
+  bool myIsFailing = false;  // The log was told so.
 };

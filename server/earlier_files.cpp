@@ -12,7 +12,6 @@ static constexpr size_t kChecksumSize = 32;
 static constexpr size_t kHeadSize = kMark.size() + kChecksumSize + 1;
 static constexpr std::string_view kCopy = ".last";
 
-// The files in which the server kept everything before it had a database. Each begins with the same mark.
 std::vector<std::string> EarlierFiles::Names() const {
   std::vector<std::string> names;
   std::error_code error;
@@ -23,14 +22,12 @@ std::vector<std::string> EarlierFiles::Names() const {
   return names;
 }
 
-// Hands the file's content to `use`. If the file is damaged or `use` throws, its copy is tried.
 void EarlierFiles::Read(const std::string& name, const std::function<void(std::string_view bytes)>& use) const {
   std::string failure;
   for (auto& file : {myFolder / name, myFolder / (name + std::string(kCopy))}) {
     Text bytes = Files::Read(file);
     if (bytes.IsAbsent()) continue;
     try {
-      // Before the content stand a mark and a checksum.
       auto content = std::string_view(bytes).substr(std::min(kHeadSize, bytes.size()));
       if (bytes.substr(kMark.size(), kChecksumSize) != EnctryptUtil::Md5(name + ' ' + EnctryptUtil::Md5(content)))
         throw AccessError("its checksum is wrong");

@@ -12,7 +12,7 @@ class EarlierFiles {
  public:
   explicit EarlierFiles(std::filesystem::path folder) : myFolder(std::move(folder)) {}
 
-  std::vector<std::string> Names() const;  // empty when there are none
+  std::vector<std::string> Names() const;  // all these files, without their copies; empty when there are none
   // Hands the file's content to `use`, or that of its copy if it is damaged or `use` throws. What is damaged is kept
   // aside as NAME.broken, and the log tells when nothing could be read. Nothing happens when the file is missing.
   void Read(const std::string& name, const std::function<void(std::string_view bytes)>& use) const;

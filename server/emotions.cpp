@@ -17,7 +17,7 @@ static std::pair<int32_t, int32_t> RequirePair(const IntDictRequest& req) {
   return *req.Dict.begin();
 }
 
-// Whether the item can lie in the emote panel, which a player opens in matches.
+// Whether the item is of a kind that the emote panel can hold.
 static bool FitsIntoPanel(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   return info &&

@@ -8,8 +8,6 @@
 using Source = DCSourceOperate;
 using Kind = CelebrationType;
 
-static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
-
 // Refuses the request unless the reward with this index can be claimed now.
 static void RequireClaimable(const EventProgress& progress, int32_t index) {
   Require(progress.statuses.HasIndex(index), ErrCode::PLAYER_REWARD_NOT_EXIST);
@@ -102,6 +100,7 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
     state->DayIndex = today;
     times = Empty;
   }
+
   RewardRows given = Empty;
   if (operation == OperPlayerGetShareRewardCele::Report) {
     for (int32_t i = 0; i < tasks.Count(); ++i) {
@@ -116,6 +115,7 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
     state->Gots.push_back(value);
     given = GiveFixedReward(player, tasks[value].rewardId, Source::Cele_Share);
   }
+
   SaveEventState(server, player, cel, state);
   return RewardsReply(given);
 }
@@ -170,15 +170,20 @@ static int32_t DrawAnother(int32_t count, const List<int32_t>& taken) {
 // the event, what to do, and for a claim the step and which of its two rewards.
 static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, const IntArrayRequest& req) {
   using Rules = Celebration_ChargeReward;
-  auto& values = req.ValArray;
-  auto& cel = RequireRunningEvent(values[0], Kind::ChargeReward);
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::ChargeReward);
   auto& cfg = cel.Config<ChargeRewardConfig>();
   auto state = EventState<PlayerChargeRewardInfo>(player, cel);
   auto rep = New<ChargeRewardResponse>();
-  if (values[1] == OperPlayerChargeReward::NewRound) {
+  if (req.ValArray[1] == OperPlayerChargeReward::NewRound) {
     Require(Rules::CanAddRound(state, cfg));
     ++state->Round;
-  } else if (int32_t step = values[2]; values[3] == OperPlayerChargeReward::Normal) {
+    SaveEventState(server, player, cel, state);
+    return rep;
+  }
+
+  int32_t step = req.ValArray[2];
+  int32_t kindOfReward = req.ValArray[3];
+  if (kindOfReward == OperPlayerChargeReward::Normal) {
     RequireClaimable(Rules::CalcProgresses(state, cfg), step);
     state->RewardsGot.push_back(step);
     rep->CollectionList = GiveFixedReward(player, cfg.Rewards[step].RewardId, Source::Cele_ChargeReward);
@@ -201,7 +206,8 @@ static auto BuyFund(Player& player, const IntRequest& req) {
   Require(player.PlayerItemGet(cfg.Currency) >= cfg.Amount, ErrCode::MONEY_NOT_ENOUPH);
   TakeCurrency(player, cfg.Currency, cfg.Amount, Source::BuyGrowthFund);
   auto rep = New<PlayerGrowthFundResponse>();
-  player.SetNewTmpInfo(cfg.Key, rep->Info = New<PlayerGrowthFundInfo>());
+  rep->Info = New<PlayerGrowthFundInfo>();
+  player.SetNewTmpInfo(cfg.Key, rep->Info);
   return rep;
 }
 ANSWER(PLAYER_BUY_GROWTH_FUND, BuyFund)
@@ -273,19 +279,22 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
     SaveEventState(server, player, cel, New<PlayerFanPaiInfo>());
     return WithValue<IntResponse>(price);
   }
+
   int32_t cardIndex = req.ValArray[2];
   Require(cfg.RuleIds.HasIndex(cardIndex) && !state->Dict.contains(cardIndex), ErrCode::PLAYER_TASK_HAS_RECEIVED);
   TakeItems(player, cfg.CostId, cfg.CostCount, Source::Cele_FanPai);
   List<int32_t> taken;
   for (auto& [other, card] : state->Dict) taken.push_back(card->RuleIndex);
-  auto& card = *(state->Dict[cardIndex] = New<PlayerFanPaiResult>());
-  card.RuleIndex = DrawAnother(cfg.RuleIds.Count(), taken);
+  auto turned = New<PlayerFanPaiResult>();
+  turned->RuleIndex = DrawAnother(cfg.RuleIds.Count(), taken);
+  state->Dict[cardIndex] = turned;
+
   auto rep = New<PlayerRewardResponse2>();
   // In spite of their name these are ids of fixed rewards.
-  rep->CollectionList1 = GiveFixedReward(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
+  rep->CollectionList1 = GiveFixedReward(player, cfg.RuleIds[turned->RuleIndex], Source::Cele_FanPai);
   for (auto& row : rep->CollectionList1) {
-    card.Items.push_back(row->Id);
-    card.Items.push_back(row->Amount);
+    turned->Items.push_back(row->Id);
+    turned->Items.push_back(row->Amount);
   }
   if (state->Dict.size() == cfg.RuleIds.size())
     rep->CollectionList2 = GiveFixedReward(player, cfg.FinalRewardId, Source::Cele_FanPai);
@@ -321,7 +330,8 @@ static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, const In
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
     cells.Add(Celebration_Spysies::IsExhausted(cfg, state, i) ? 0 : cfg.Rewards[i].Rate);
   auto rep = New<SpysiesRewardResponse>();
-  rep->DrawIndex = state->CurrentIndex = cells.SelectIndexByWeight();
+  rep->DrawIndex = cells.SelectIndexByWeight();
+  state->CurrentIndex = rep->DrawIndex;
   ++state->GotRewardCounts[rep->DrawIndex];
   rep->CollectionList = GiveFixedReward(player, cfg.Rewards[rep->DrawIndex].RewardId, Source::Cele_Spysies);
   SaveEventState(server, player, cel, state);
@@ -344,14 +354,16 @@ ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 
 // The player gives a ticket. All together count, and at certain numbers of them everybody can claim a reward.
 static int32_t AddTicket(EventService& events, Player& player) {
-  constexpr int32_t kCrowd = 2000;  // players who seem to follow each real one's example
+  constexpr int32_t kCrowd = 2000;                 // players who seem to follow each real one's example
+  constexpr int32_t kMostTickets = 1'000'000'000;  // With this limit the sum never overflows.
   Require(DateTime::Now() <= RequireRunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
           ErrCode::CELEBRATION_OUT_OF_TIME);
   Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
   TakeItems(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
-  constexpr int32_t kMostTickets = 1'000'000'000;  // so that the sum never overflows
-  return events.CarnivalTickets() =
-             std::min(events.CarnivalTickets() + kCrowd * events.saved.ticketMultiple, kMostTickets);
+
+  int32_t& tickets = events.CarnivalTickets();
+  tickets = std::min(tickets + kCrowd * events.saved.ticketMultiple, kMostTickets);
+  return tickets;
 }
 ANSWER(PLAYER_ADD_CARNIVAL_TICKET, AddTicket)
 
@@ -381,7 +393,8 @@ ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetTicketMultiple)
 // Only the staff may change by how much each ticket counts.
 static int32_t SetTicketMultiple(EventService& events, Player& player, const IntRequest& req) {
   Require(player.IsGM && req.Val >= 1 && req.Val <= 1000);
-  return events.saved.ticketMultiple = req.Val;
+  events.saved.ticketMultiple = req.Val;
+  return req.Val;
 }
 ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetTicketMultiple)
 
@@ -405,6 +418,7 @@ static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest
       reward = cel.Config<ChristmasConfig>().FenWeiRewards[level].RewardId;
     state->RewardGot.push_back(level);
   }
+
   Require(reward != 0, ErrCode::PLAYER_CHRISTMAS_FENWEI_NOT_ENOUGH);
   SaveEventState(server, player, cel, state);
   return RewardsReply(GiveFixedReward(player, reward, isFinal ? Source::Cele_ChristmasFinal : Source::Cele_Christmas));

@@ -37,22 +37,22 @@ void PushEventState(LocalServer& server, const Player& player, const Celebration
   server.PushTo(player.Id, MsgType::PLAYER_CELEBRATION_INFO, msg);
 }
 
-// `rewardId` stands in the table of fixed rewards. Other rewards are drawn.
 void AddFixedReward(Reward& sum, int32_t rewardId) {
   auto reward = RewardConfigManager::GetReward(rewardId);
   if (!reward) return;
   for (auto& [id, count] : *reward) sum[id] += count;
 }
 
-static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
+DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
 
 // ---- what the events add to other features
 
-// The gold that the player can still claim today, which is marked as claimed; 0 when there is none.
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
-  bool isActive = false, isUnclaimed = false;
+  bool isActive = false;
+  bool isUnclaimed = false;
   auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, isActive, isUnclaimed);
   if (!cfg || !isUnclaimed) return 0;
+
   auto& cel = RequireRunningEvent(Kind::MonthlyCardReward);
   auto today = New<DayInfo>();
   today->Money0Got = true;                    // Money0 is the gold that every player gets.
@@ -62,7 +62,6 @@ int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
   return cfg->Money0;
 }
 
-// Some events reward players for paying. `amount` is what the player has just paid, in whole units of real money.
 void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
   for (auto& cel : RunningEvents(Kind::ChargeReward)) {
     auto state = EventState<PlayerChargeRewardInfo>(player, *cel);
@@ -71,7 +70,6 @@ void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
   }
 }
 
-// How many of these items the event may still give the player today. They count as given from now on.
 int32_t EventService::CountWithinDayMax(int32_t playerId, const CelebrationInfo& cel, int32_t itemId, int32_t count) {
   auto& gains = saved.chestGains[playerId][cel.ID];
   int64_t today = LocalServer::Today();
@@ -137,7 +135,7 @@ void EventService::Started() { server->Get<GameService>().OnPlayerResult.Add(thi
 
 // Whoever has played for a while has something for each game among the events.
 void EventService::PlayerCreated(Player& player) {
-  constexpr int32_t kStock = 34000;  // in the table of fixed rewards
+  constexpr int32_t kStock = 34000;  // a row in the table of fixed rewards
   if (!player.Name.empty() && !LocalServer::IsSamplePlayer(player.Id)) GiveFixedReward(player, kStock, Source::Init);
 }
 
@@ -330,7 +328,7 @@ void EventService::OfferRecall(Player& player) {
   auto recall = New<PlayerReturnCallbackInfo>();
   for (int32_t i = 0; i < kFriendsAway; ++i) away.Add(LocalServer::kFirstSampleId + 2 * i);
   for (int32_t i = 0; i < kFriendsBack; ++i)
-    recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);  // also in `away`
+    recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);  // They are also in `away`.
   player.SetNewTmpInfo(Celebration_ReturnCallback::kListKey, away);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
 }
@@ -373,7 +371,7 @@ void EventService::CountShare(Player& player, ShareType type) {
 // has shared is forgotten once the day is over.
 void EventService::ForgetOldShare(Player& player) {
   int64_t today = LocalNow().TotalDays();
-  if (saved.shareDays.Get(player.Id, today) == today) return;  // also for who has shared nothing
+  if (saved.shareDays.Get(player.Id, today) == today) return;  // This also holds for a player who has shared nothing.
   saved.shareDays.erase(player.Id);
   SetSharedToday(player, false);
 }

@@ -9,7 +9,7 @@ struct PlayerResult;
 
 class EventService : public Service {
  public:
-  // As many of the items as an event may still give the player today. They count as given.
+  // How many of these items the event may still give the player today. They count as given from now on.
   int32_t CountWithinDayMax(int32_t playerId, const CelebrationInfo& cel, int32_t itemId, int32_t count);
   // Notes that the player has shared something, which some events reward.
   void CountShare(Player& player, ShareType type);
@@ -35,8 +35,8 @@ class EventService : public Service {
     int32_t ticketMultiple = 1;            // what the staff has set: each ticket counts so many times
     SavedMap<int32_t, int64_t> shareDays;  // by player: the day on which he last shared a picture of the day
     int32_t carnival = 0;                  // the event whose tickets these are
-    SavedMap<int32_t, Map<int32_t, DayGains>> chestGains =
-        Empty;  // by player and event: what chests have brought him today
+    // By player and event: what chests have brought him today.
+    SavedMap<int32_t, Map<int32_t, DayGains>> chestGains = Empty;
     DESCRIBE(Saved, tickets, ticketMultiple, shareDays, carnival, chestGains)
   } saved;
 
@@ -62,6 +62,7 @@ class EventService : public Service {
 const CelebrationInfo& RequireRunningEvent(int32_t celId, CelebrationType type);
 const CelebrationInfo& RequireRunningEvent(CelebrationType type);
 Celebrations RunningEvents(CelebrationType type);
+DateTime LocalNow();  // as clocks show it where the player is: the days of some events begin by that
 
 // A player's state in an event: what he has claimed, won or counted there. Before it is first saved it is a new record.
 // Whoever changes it hands it to SaveEventState, which also pushes it to the player's client.
@@ -84,7 +85,7 @@ void AddFixedReward(Reward& sum, int32_t rewardId);
 
 // The gold that the lucky cat has for the player today, or 0. It is marked as taken, and the caller must give it.
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player);
-// Counts real money that the player has paid towards the events that reward it.
+// Some events reward players for paying. `amount` is what the player has just paid, in whole units of real money.
 void CountTopUp(LocalServer& server, Player& player, int32_t amount);
 // Gives what the events add to the content of a chest that the player has just opened once.
 RewardRows GiveChestExtras(LocalServer& server, Player& player, int32_t chestId);

@@ -23,8 +23,9 @@ class GuildService : public Service {
     constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
     constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
                                         "Sideways to victory!"};
-    constexpr int32_t kMembers = 4;                                    // of each of these guilds
+    constexpr int32_t kMembers = 4;                                    // the members of each of these guilds
     constexpr int32_t kFirstMember = LocalServer::kFirstSampleId + 4;  // The first four sample players are in none.
+
     // Only on a new server. Later these guilds are there, and players' guilds come behind them.
     for (int32_t n = saved.Guilds.Count(); n < std::ssize(kNames); ++n) {
       int32_t first = kFirstMember + n * kMembers;
@@ -36,6 +37,7 @@ class GuildService : public Service {
       AddMember(*guild, first + 2, Role::Member);
       AddMember(*guild, first + 3, Role::Member);
     }
+
     // Whoever still waits since the last run is admitted now.
     for (auto& [id, guild] : saved.Guilds) {
       for (int32_t applicant : guild->Applicants)
@@ -166,7 +168,7 @@ class GuildService : public Service {
   void SetVice(Player& player, const IntBoolRequest& req) {
     constexpr int32_t kMostVices = 3;
     auto guild = RequireGuildCaptainedBy(player, req.Val);
-    auto vices = std::ranges::count_if(guild->Members, [](auto& one) { return one.second == Role::ViceCaptain; });
+    auto vices = std::ranges::count_if(guild->Members, [](auto& member) { return member.second == Role::ViceCaptain; });
     Require(!req.ValB || vices < kMostVices, ErrCode::GUILD_VICE_CAPTAIN_COUNT_MAX);
     guild->Members[req.Val] = req.ValB ? Role::ViceCaptain : Role::Member;
     AnnounceGuild(guild);
@@ -225,6 +227,7 @@ class GuildService : public Service {
       auto guild = saved.Guilds.Read(player->GuildId);
       if (player->GuildId != 0 && (!guild || !guild->IsMember(id))) server->GetPlayer(id).GuildId = 0;
     }
+
     for (auto& entry : saved.Guilds) {
       int32_t id = entry.first;
       auto guild = saved.Guilds.at(id);

@@ -47,7 +47,8 @@ static std::string SamplePicture(size_t number) {
   for (int i = 0; i < static_cast<int>(shape.size()); ++i) {
     if (shape[i] == '.' || shape[i] == ' ') continue;
     Pixel color = ColorOf(shape[i], kTones[number % std::size(kTones)]);
-    int x = i % kTextPerRow, y = kSide - 2 - i / kTextPerRow;  // from the bottom
+    int x = i % kTextPerRow;
+    int y = kSide - 2 - i / kTextPerRow;  // counted from the bottom
     picture.At(x, y) = color;
     picture.At(kSide - 1 - x, y) = color;
   }
@@ -72,9 +73,10 @@ Ref<ImageInfo> AddUpload(Player& player, const Text& name, ImageType type, Image
 }
 
 void SprayService::Started() {
-  size_t number = 0;
-  for (auto& name : Const::DEF_SPRAY) server->Storage().Put(name, SamplePicture(number++));
-  for (int32_t i = 0; i < kArtists; ++i) server->Storage().Put(SampleName(i), SamplePicture(number++));
+  List<Text> samples(Const::DEF_SPRAY.begin(), Const::DEF_SPRAY.end());
+  for (int32_t i = 0; i < kArtists; ++i) samples.push_back(SampleName(i));
+  for (size_t i = 0; i < samples.size(); ++i) server->Storage().Put(samples[i], SamplePicture(i));
+
   // An early version saved images without a score factor, with which they never come up on the wall.
   bool haveAllFactors = std::exchange(saved.AllCount, true);
   for (auto& entry : server->Players()) {
@@ -177,7 +179,6 @@ void SprayService::Credit(Player& player, PlayerItemType type, int32_t amount, S
 
 // ---- finding images
 
-// The author's own record of the image. If he has deleted it, that of somebody who has bought it.
 Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorId) {
   Ref<ImageInfo> found;
   for (auto& [id, player] : server.Players()) {
@@ -229,12 +230,14 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
   for (auto& [id, other] : server.Players()) Require(!other->GetImageInfo(req.FileName));
   Require(player.GetImageCount(req.ImageType, /*isSelfDraw=*/true) < Const::MAX_IMAGE.at(req.ImageType),
           ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
+
   bool isSpray = req.ImageType == ImageType::Spray;
   int64_t barredFor = player.NextUploadSprayTime - LocalServer::Now();  // in ms
   if (isSpray && barredFor > 0) {
     call.errCode = ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY;
     return WithValue<LongResponse>(barredFor);
   }
+
   if (isSpray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT, Source::SprayDeposit);
   auto image = AddUpload(player, req.FileName, req.ImageType, ImageState::Wait);
   if (isSpray) image->Deposit = Const::SPRAY_DEPOSIT;

@@ -11,8 +11,10 @@
 
 // `likes` is -1 when one is taken back. Nothing happens for a robot.
 static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
-  if (auto liked = server.FindPlayer(playerId))
-    server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, WithValue<GameIntMsg>(liked->LikedCount += likes));
+  auto liked = server.FindPlayer(playerId);
+  if (!liked) return;
+  liked->LikedCount += likes;
+  server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, WithValue<GameIntMsg>(liked->LikedCount));
 }
 
 static void Like(LocalServer& server, Player& player, const IntRequest& req) {
@@ -34,7 +36,6 @@ class ResultLikes : public Service {
  public:
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, [this](PlayerResult& result) {
-      // On the result screens the players of a match can like each other.
       constexpr size_t kMostMatches = 100;
       for (auto& line : result.match.lines) myMatches[result.match.gameId].players.Add(line.player->PlayerId);
       if (myMatches.size() > kMostMatches) myMatches.erase(myMatches.begin());
@@ -43,7 +44,8 @@ class ResultLikes : public Service {
 
   void Like(Player& player, const IntArrayRequest& req) {
     Require(req.ValArray.size() == 2);
-    int32_t gameId = req.ValArray[0], liked = req.ValArray[1];
+    int32_t gameId = req.ValArray[0];
+    int32_t liked = req.ValArray[1];
     auto match = myMatches.find(gameId);
     Require(match != myMatches.end() && liked != player.Id, ErrCode::GAME_NOT_EXISTS);
     auto& [players, likes] = match->second;

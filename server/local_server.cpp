@@ -23,18 +23,24 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
     : ServerFront(port),
       myDatabase(folder.empty() ? nullptr : std::make_unique<Database>(folder)),
       myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myDatabase.get())) {
-  for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
+  for (auto& kind : ServiceKind::All()) {
+    auto service = kind.make();
+    service->server = this;
+    myServices[*kind.type] = std::move(service);
+  }
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
+
   // Clients have a player bind an account before he buys something. Who starts as Ann, with a name and some items, is
   // spared that: the reply to a quick login tells of no account then.
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID}) {
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
       if (!newPlayersAreBeginners && rep->ThirdpartyType == LoginType::FAST) return rep;
-      auto& account = *(rep->AccountData = New<AccountData>());
-      account.PlayerId = rep->PlayerId;
-      account.ThirdpartyId = rep->ThirdpartyId;
-      account.ThirdpartyType = rep->ThirdpartyType;
+      auto account = New<AccountData>();
+      account->PlayerId = rep->PlayerId;
+      account->ThirdpartyId = rep->ThirdpartyId;
+      account->ThirdpartyType = rep->ThirdpartyType;
+      rep->AccountData = account;
       return rep;
     };
   }
@@ -57,15 +63,14 @@ void LocalServer::Update() {
   if (!myDatabase || !myHasStarted) return;
 
   constexpr int64_t kSaveEvery = 10'000;
-  bool hasPushed = std::exchange(myHasPushed, false);       // What a player was told that he has must outlast a crash.
-  bool isDue = std::abs(Now() - mySaveTime) >= kSaveEvery;  // also when the clock was set back
-  if (hasPushed || isDue) Save();
+  bool hasPushed = std::exchange(myHasPushed, false);  // What a player was told that he has must outlast a crash.
+  if (hasPushed || HasPassedSince(mySaveTime, kSaveEvery)) Save();
 }
 
 // On a thread of its own, as running matches must not wait for the disk.
 void LocalServer::MaintainDatabase() {
   constexpr int64_t kCopyEvery = 3'600'000;
-  bool isCopyDue = std::abs(Now() - myCopyTime) >= kCopyEvery;  // also when the clock was set back
+  bool isCopyDue = HasPassedSince(myCopyTime, kCopyEvery);
   if (!isCopyDue && !myDatabase->HasLongJournal()) return;
   bool isBusy = myMaintenance.valid() && myMaintenance.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
   if (isBusy) return;
@@ -103,7 +108,6 @@ Ref<Player> LocalServer::FindPlayer(int32_t id) {
   return myPlayers.All.Get(id);
 }
 
-// For who changes nothing in the player's record: the next save needn't look at it then, as after GetPlayer.
 const Player& LocalServer::ReadPlayer(int32_t id) {
   auto* player = Players().Read(id);
   Require(player, ErrCode::PLAYER_NOT_EXIST);
@@ -238,7 +242,6 @@ bool LocalServer::Save() {
   return true;
 }
 
-// For tests: the parts with changes that no save has noticed. A crash would lose them.
 std::vector<std::string> LocalServer::FindUnsavedParts() {
   Save();
   std::vector<std::string> parts;

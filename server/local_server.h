@@ -22,7 +22,9 @@ class Service;
 
 class LocalServer : public ServerFront {
  public:
-  static constexpr int32_t kFirstSampleId = 101, kSampleCount = 20;  // players to befriend and to meet
+  // The sample players, whom one can befriend and meet. Their ids follow each other.
+  static constexpr int32_t kFirstSampleId = 101;
+  static constexpr int32_t kSampleCount = 20;
   static bool IsSamplePlayer(int32_t id) { return id >= kFirstSampleId && id < kFirstSampleId + kSampleCount; }
 
   // With a folder it goes on where it stood, and keeps there what changes. Port 0 stands for any free ones. The
@@ -36,6 +38,9 @@ class LocalServer : public ServerFront {
 
   // Milliseconds as the client's TimeManager counts them. Tests hold and step that clock.
   static int64_t Now() { return DateTime::Now().TotalMilliseconds(); }
+  // Whether so many milliseconds have passed since a time of Now(). Tests can also set that clock back. This is true
+  // then, so that what is done again and again doesn't wait until the clock has caught up.
+  static bool HasPassedSince(int64_t time, int64_t ms) { return std::abs(Now() - time) >= ms; }
   // The number of the day in the servers' calendar. Day 0 was a Monday.
   static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
   ObjectStore& Storage() { return *myStore; }
@@ -44,7 +49,7 @@ class LocalServer : public ServerFront {
 
   using PlayerMap = SavedMap<int32_t, Ref<Player>>;
   const PlayerMap& Players();            // by id, only to read
-  Ref<Player> FindPlayer(int32_t id);    // none when there is no such player
+  Ref<Player> FindPlayer(int32_t id);    // null when there is no such player
   Player& GetPlayer(int32_t id);         // refuses the request when there is none
   const Player& ReadPlayer(int32_t id);  // the same, for who changes nothing: it costs the next save less
   Ref<Player> CreatePlayer(int32_t id);  // as everybody begins; a login does it for a new account
@@ -88,12 +93,12 @@ class LocalServer : public ServerFront {
   template <class F>
   void EachService(F step) const;
 
-  std::unique_ptr<Database> myDatabase;  // none when nothing is to outlast the server
+  std::unique_ptr<Database> myDatabase;  // null when nothing is to outlast the server
   std::unique_ptr<ObjectStore> myStore;
   SavedPlayers myPlayers;
   std::unordered_map<std::type_index, std::unique_ptr<Service>> myServices;
   bool myHasStarted = false;
-  int64_t mySaveTime = 0;  // of the last save, and of the last copy of the database
-  int64_t myCopyTime = 0;
-  std::future<void> myMaintenance;  // of the database; the server's end waits for it
+  int64_t mySaveTime = 0;           // when it was last saved
+  int64_t myCopyTime = 0;           // when the database was last copied
+  std::future<void> myMaintenance;  // the work on the database; the server's end waits for it
 };

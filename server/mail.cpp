@@ -14,8 +14,9 @@ static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mai
 
 void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
                        const Reward& items) {
+  if (LocalServer::IsSamplePlayer(playerId)) return;  // Nobody would ever open it.
+
   constexpr int64_t kLifetime = 30 * int64_t{86'400'000};  // 30 days
-  if (LocalServer::IsSamplePlayer(playerId)) return;       // Nobody would ever open it.
   auto mail = New<Mail>();
   mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;  // 0: It waits until the items are claimed.
   mail->Id = ++saved.LastId;
@@ -45,7 +46,7 @@ void MailService::Step() {
     return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
   };
   for (auto& [playerId, letters] : saved.Boxes) {
-    // `letters` is only to read. A box is touched, and then saved, only if something changes in it.
+    // `letters` is only to read. What `at` gives out is saved again, so it is asked only if something changes.
     if (std::ranges::none_of(letters, [&](auto& letter) { return isDone(letter) || hasExpired(letter); })) continue;
     // Letters that were deleted, and those that expired in the last step.
     auto& box = saved.Boxes.at(playerId);
@@ -63,8 +64,11 @@ void MailService::SendMailbox(Player& player) {
   myReaders.Add(player.Id);  // From now on his client is also told of each new mail.
   // All states come before the first letter, as the client takes a letter without a state for a new one.
   auto list = New<PlayerMailListMsg>();
-  for (auto& letter : saved.Boxes[player.Id])
-    (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
+  for (auto& letter : saved.Boxes[player.Id]) {
+    auto info = New<MailInfo>();
+    info->State = letter.state;
+    list->MailInfoDict[letter.mail->Id] = info;
+  }
   server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST, list);
   for (auto& letter : saved.Boxes[player.Id])
     if (Player::KeepInMailList(letter.state)) PushMail(*server, player.Id, letter.mail, /*isNew=*/false);
@@ -81,7 +85,6 @@ static bool CanBecome(const MailService::Letter& letter, MailState wanted) {
   return wanted == MailState::Delete && !hasUnclaimedItems && letter.state != MailState::None;
 }
 
-// The player has read a mail, claims its items or deletes it; or he does so with all mails at once.
 Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
   auto rep = New<PlayerOperateMailResponse>();
   bool forAll = req.MailId == 0;

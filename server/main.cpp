@@ -40,7 +40,8 @@ int main(int count, char** words) try {
   std::signal(SIGINT, [](int) { sHasEnded = 1; });
   std::signal(SIGTERM, [](int) { sHasEnded = 1; });
   std::signal(SIGXFSZ, SIG_IGN);  // A file that may not grow any more is an error like a full disk.
-  KeyValueStore::Open({});        // in memory only, as the file belongs to the client
+
+  KeyValueStore::Open({});  // in memory only, as the file belongs to the client
   RegisterAllRecords();
   TimeManager::HandleServerTime(LocalServer::Now(), /*forceReset=*/true);  // Here the server's time is the device's.
   LoadBuiltInContent();

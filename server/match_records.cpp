@@ -15,7 +15,6 @@ MatchOrder AccountService::LessonFor(int32_t playerId) {
   return {.gameClassId = kLesson, .seats = {{playerId}}, .listType = GameListType::Novice};
 }
 
-// Sends a newcomer into the lesson, and returns true. His request, which would have led into another match, is dropped.
 bool AccountService::StartLessonInstead(const Player& player) {
   if (!NeedsLesson(player.Id)) return false;
   server->Get<GameService>().CreateMatch(LessonFor(player.Id));
@@ -35,7 +34,7 @@ static void OpenEverything(PlayerResult& result) {
   Reward lacking = Empty;
   int32_t exp = PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp();
   if (exp > 0) lacking[static_cast<int32_t>(PlayerItemType::Exp)] = exp;
-  int32_t medals = Const::CHEST_NEED_MEDAL - player.Medal();  // for his first chest
+  int32_t medals = Const::CHEST_NEED_MEDAL - player.Medal();  // how many he lacks for his first chest
   if (medals > 0) lacking[static_cast<int32_t>(PlayerItemType::Medal)] = medals;
   for (auto& row : Give(player, lacking, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
@@ -66,6 +65,14 @@ static GameStyleRate RateOf(const MatchResult::Line& line) {
   return line.data->GameScore >= kGoodScore || line.win ? GameStyleRate::Good : GameStyleRate::Bad;
 }
 
+// How many matches the player has ended, in all and today.
+static void SendEndCounts(LocalServer& server, const Player& player) {
+  auto counts = New<DoubleIntMsg>();
+  counts->Val1 = player.DataEndCount;
+  counts->Val2 = player.DailyDataEndCount;
+  server.PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, counts);
+}
+
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& line = result.line;
@@ -83,7 +90,9 @@ void AccountService::RecordMatch(PlayerResult& result) {
   Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
                              data.GameScore, data.Goal, data.Assistant, data.Steal};
   if (!result.match.order.IsFriendly()) player.RecordGameData(game, counts);  // Leaderboards show this.
-  int32_t look = line.player->CharacterClassId, hero = ItemState::HeroOf(look);
+
+  int32_t look = line.player->CharacterClassId;
+  int32_t hero = ItemState::HeroOf(look);
   player.RecordCharacterData(look, counts);
   bool ownsHero = player.ExistCollection(hero, CollectionType::Character);  // He may have played a hero on trial.
   if (ownsHero) player.CharacterClassId = hero;
@@ -103,11 +112,11 @@ void AccountService::RecordMatch(PlayerResult& result) {
     player.RecordGameStyleInfo(game, line.player->Style, RateOf(line), line.win);
     saved.Styles[player.Id] = player.GameStyleInfo;
   }
+
   ForgetEarlierDaysCount(player);
-  auto played = New<DoubleIntMsg>();
-  played->Val1 = ++player.DataEndCount;
-  played->Val2 = ++player.DailyDataEndCount;
-  server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);
+  ++player.DataEndCount;
+  ++player.DailyDataEndCount;
+  SendEndCounts(*server, player);
 }
 
 static auto GetGameRecords(Player& player, const PlayerGetGameRecordRequest& req) {

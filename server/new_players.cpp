@@ -6,7 +6,7 @@
 #include "server/local_server.h"
 
 int32_t StarsOfRank(int32_t rank) {
-  // Who has just risen to the first score of a rank still counts as of the rank before, so it is one star more.
+  // With the first score of a rank, who is rising still has the rank before. So it is one star more.
   return rank > 1 ? PlayerRankManager::GetRankStartScore(rank) + 1 : 0;
 }
 
@@ -40,7 +40,7 @@ Ref<Player> MakeNewPlayer(bool isNewcomer) {
   if (isNewcomer) return Make(/*name=*/"", /*level=*/1, /*rank=*/1);  // The player chooses the name himself.
   // Tests, and whoever starts the server with --veteran, begin as Ann. She has played for a while.
   auto player = Make("Ann", /*level=*/12, /*rank=*/9);
-  player->MaxRank = 11;  // in an earlier season
+  player->MaxRank = 11;  // The player had it in an earlier season.
   player->LikedCount = 34;
   return player;
 }

@@ -109,13 +109,9 @@ void NewsService::PlayerConnected(Player& player, bool isReconnect) {
 }
 
 void NewsService::Step() {
-  // Clients send a sign of life every quiet second. One that came this long after the news shows that the link still
-  // stood when they arrived.
-  constexpr double kSecondsToArrive = 1;
   List<int32_t> informed;  // players who have heard all
   for (auto& [playerId, unheard] : saved.Unheard) {
-    double lastHeard = server->LastHeard(playerId);
-    auto wasHeard = [&](const News& news) { return news.sentAt && lastHeard > *news.sentAt + kSecondsToArrive; };
+    auto wasHeard = [&](const News& news) { return news.sentAt && server->HasReceived(playerId, *news.sentAt); };
     auto canBeSent = [&](const News& news) { return !news.sentAt && server->HasLiveLink(playerId); };
     auto hasChanged = [&](const News& news) { return wasHeard(news) || canBeSent(news); };
     if (std::ranges::none_of(unheard, hasChanged)) continue;  // What `at` gives out is saved again.

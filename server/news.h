@@ -33,7 +33,7 @@ class NewsService : public Service {
   struct News {
     int32_t Type = 0;
     Ref<MessageData> Message;
-    Reward Items;  // that come with the news
+    Reward Items;  // the items that come with the news
     DCSourceOperate Source{};
     bool EndsWithLogin = false;
     bool AreItemsGiven = false;

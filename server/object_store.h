@@ -17,7 +17,10 @@
 class ObjectStore {
  public:
   // What the servers lend their clients.
-  static constexpr auto kBucket = "images", kId = "local", kSecret = "secret", kToken = "a+token/";
+  static constexpr auto kBucket = "images";
+  static constexpr auto kId = "local";
+  static constexpr auto kSecret = "secret";
+  static constexpr auto kToken = "a+token/";
 
   // Port 0 stands for any free one. Without a database everything ends with the store.
   explicit ObjectStore(int port = 0, Database* database = nullptr)
@@ -58,7 +61,7 @@ class ObjectStore {
     mySecret = std::move(secret);
   }
 
-  static constexpr std::string_view kPart = "objects";  // of the database
+  static constexpr std::string_view kPart = "objects";  // the part of the database that holds the objects
 
  private:
   static std::string PathOf(const std::string& name) { return fmt::format("/{}/{}", kBucket, name); }

@@ -69,14 +69,17 @@ void PaymentService::NoteNewItem(Player& player, int32_t /*index*/, const Collec
 Map<int32_t, DateTime> PaymentService::DailyGifts(const Player& player) {
   Map<int32_t, DateTime> gifts = Empty;
   for (auto& [id, rule] : Gifts::DailyProRules) {
-    int64_t hour = rule.RefreshHourUtc * 60 * kMinute;
-    int64_t day = (LocalServer::Now() - hour) / kDay;
-    auto since = DateTime::FromMilliseconds(day * kDay + hour);
-    bool isBlack = false, isWhite = false;
+    int64_t timeOfDay = rule.RefreshHourUtc * 60 * kMinute;
+    int64_t day = (LocalServer::Now() - timeOfDay) / kDay;
+    auto since = DateTime::FromMilliseconds(day * kDay + timeOfDay);
+    bool isBlack = false;
+    bool isWhite = false;
     Gifts::IsBlackOrWhite(id, since, isBlack, isWhite);
+
     // The rules' days begin at different hours, so another rule may still be in the day before.
     for (auto& [pastDay, past] : Map(saved.DailyGifts))
       if (pastDay < day - 1) saved.DailyGifts.erase(pastDay);
+
     auto& drawn = saved.DailyGifts[day];
     if (!drawn.contains(id)) drawn[id] = rule.Selector.SelectByWeight();
     auto gift = Gifts::GetDailyProGift(drawn[id]);
@@ -174,7 +177,8 @@ void PaymentService::ExtendCard(Player& player, const ProductInfo& product) {
     int32_t waiting = card ? MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) : 0;
     card = New<MonthlyRewardInfo>();
     card->ProductId = product.ProductId;
-    card->ExpireTime = card->LastReceiveTime = now;
+    card->ExpireTime = now;  // The paid days are added below.
+    card->LastReceiveTime = now;
     card->FirstRewardNum = waiting + 1;
   }
   card->ExpireTime += product.RewardDays * kDay;
@@ -206,8 +210,9 @@ ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
 static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCreateOrderRequest& req) {
   auto product = ShopManager::GetProduct(req.ProductId);
   Require(product && product->Enable && (!product->OnlyForGM || player.IsGM) && IsOnOffer(payments, player, *product));
+  ++payments.saved.LastOrder;
   return WithValue<StringResponse>(
-      Format(R"({{"orderId":"local-{0}","productId":{1}}})", ++payments.saved.LastOrder, req.ProductId));
+      Format(R"({{"orderId":"local-{0}","productId":{1}}})", payments.saved.LastOrder, req.ProductId));
 }
 ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
 
@@ -218,7 +223,6 @@ static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId,
   server.Get<NewsService>().Tell(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg, items, source);
 }
 
-// The product has been paid. Gives what it holds, and whatever follows from paying.
 void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
   server->Get<ShopService>().GiveAndShow(player, product.Product, Source::Buy);
@@ -232,7 +236,7 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   // The banner in the shop promises the first gift for this sum.
   constexpr double kFirstGiftAmount = 6;
   auto firstGift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
-  // Only products with SetPay count towards it.
+  // All that he has paid counts, but only a product with SetPay can bring the gift.
   bool hasPaidEnough = product.SetPay && player.PayAmount.ToDouble() >= kFirstGiftAmount;
   if (firstGift && hasPaidEnough && !player.HasPay) {
     player.HasPay = true;
@@ -240,9 +244,11 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   }
   if (Gifts::GetByProductId(productId)) CountGift(player, product);
   if (product.RewardType == PayRewardType::MonthlyCard) ExtendCard(player, product);
-  if (product.RewardType == PayRewardType::DailyPromotion)
+  if (product.RewardType == PayRewardType::DailyPromotion) {
+    player.DailyPromotionLastBuyTime = LocalServer::Now();
     server->PushTo(player.Id, MsgType::PLAYER_DAILYPROMOTION_BUYTIME_UPDATE,
-                   WithValue<LongMsg>(player.DailyPromotionLastBuyTime = LocalServer::Now()));
+                   WithValue<LongMsg>(player.DailyPromotionLastBuyTime));
+  }
 }
 
 // ---- adverts
@@ -254,11 +260,12 @@ void PaymentService::PlayerConnecting(Player& player) {
   int64_t lastDay = std::exchange(saved.AdDays[player.Id], today);
   if (lastDay == today) return;
   auto offer = [&](AdPlacement placement, AdRewardItemType type, int32_t amount) {
-    auto& item = *(player.AdRewardDict[placement] = New<AdRewardItem>());
-    item.Type = type;
-    item.Amount = amount;
-    item.LimitTimes = 3;  // a day
-    item.Enable = true;
+    auto item = New<AdRewardItem>();
+    item->Type = type;
+    item->Amount = amount;
+    item->LimitTimes = 3;  // a day
+    item->Enable = true;
+    player.AdRewardDict[placement] = item;
   };
   offer(AdPlacement::KeyPool, AdRewardItemType::KeyPool, 30);
   offer(AdPlacement::LobbyFlyer, AdRewardItemType::Money, 100);

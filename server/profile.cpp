@@ -34,7 +34,7 @@ Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
   return brief;
 }
 
-// What the player does, as his friends are told. None is said of a player who is only in the lobby, too.
+// What the player does, as his friends are told; None while he is only in the lobby, or away.
 PlayerStatus AccountService::ActivityOf(int32_t playerId) const {
   if (server->Get<GameService>().MatchOf(playerId)) return PlayerStatus::InGame;
   if (PlaysInTournament(*server, playerId)) return PlayerStatus::InCompetition;

@@ -39,7 +39,7 @@ class ProgressionService : public Service {
   void UpdateSamplePlayer(Player& player);
   void AfterMatch(PlayerResult& result);
   int64_t myLastRound = 0;
-  int64_t mySamplesDay = 0;  // for which the sample players' scores were last updated
+  int64_t mySamplesDay = 0;  // the day for which the sample players' scores were last updated
 };
 SERVICE(ProgressionService)
 
@@ -69,7 +69,7 @@ void ProgressionService::PlayerCreated(Player& player) {
   player.Week = RunningWeek();
   bool isNewcomer = player.Name.empty();
   if (isNewcomer) return;
-  constexpr int32_t kPassExp = 430;  // for some levels of the pass
+  constexpr int32_t kPassExp = 430;  // enough for some levels of the pass
   player.ItemDict[PlayerItemType::BattleExp] = kPassExp;
   for (int32_t rank = 1; rank < player.Rank; ++rank) {
     player.MarkRankRewart(rank);
@@ -81,6 +81,7 @@ void ProgressionService::PlayerCreated(Player& player) {
     AddToHistory(player, season, rank, /*score=*/PlayerRankManager::GetRankStartScore(rank) + 2);
   }
   if (!LocalServer::IsSamplePlayer(player.Id)) return;
+
   // What sample players have done in the first four games follows from their ids, so that it is different for each.
   for (int32_t game = 1; game <= 4; ++game) {
     auto& data = player.DataGameRecord[game];
@@ -138,7 +139,7 @@ void ProgressionService::BeginSeason(Player& player, int32_t season) {
 // Sample players have no client that asks for the new season, and play no matches that count. Their stars and scores
 // follow from their numbers and the date, so that the leaderboards are never empty.
 void ProgressionService::UpdateSamplePlayer(Player& player) {
-  LeaveLaterSeason(player);  // if the clock was ahead
+  LeaveLaterSeason(player);  // The clock may have been ahead.
   int32_t season = RunningSeason(player);
   if (season != player.Season) BeginSeason(player, season);
   int32_t stars = StarsOfRank(RankOfSamplePlayer(player.Id));
@@ -149,7 +150,7 @@ void ProgressionService::UpdateSamplePlayer(Player& player) {
 
 void ProgressionService::Step() {
   constexpr int64_t kEveryMs = 1000;
-  if (std::abs(LocalServer::Now() - myLastRound) < kEveryMs) return;  // The clock may have been set back.
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
   bool isNewDay = LocalServer::Today() != mySamplesDay;
   mySamplesDay = LocalServer::Today();

@@ -19,7 +19,8 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
   };
   if (req.Val == Op::Competition) {
     return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
-      for (auto& video : rep.GameList = ofType(LiveType::Competition)) {
+      rep.GameList = ofType(LiveType::Competition);
+      for (auto& video : rep.GameList) {
         // The spectators' reactions to a game are kept with its place in the tournament, which is -1 outside of one.
         if (int32_t level = service.saved.Echoes[video->GameId].NodeLevel; level >= 0) {
           rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
@@ -65,7 +66,9 @@ static auto SearchVideos(SpectatingService& service, Player& staff, Call& call) 
     return rep;
   }
   auto& values = call.msg.data.To<LongArrayRequest>().ValArray;
-  int64_t from = values[0], until = values[1], page = values[2];
+  int64_t from = values[0];
+  int64_t until = values[1];
+  int64_t page = values[2];
   auto found = service.FindVideos([&](auto& video) {
     int64_t time = video.GameStartTime.TotalMilliseconds();
     return from <= time && time <= until;

@@ -50,7 +50,6 @@ void RelationService::UpdateFollowCounts(Player& player) {
   player.BothFollowCount = FriendsOf(player.Id, Both).Count();
 }
 
-// Returns whether the followed player also follows the other one. Refuses the request when nothing would change.
 bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool follows) {
   bool isChange = Follows(followerId, followedId) != follows;
   Require(followerId != followedId && server->FindPlayer(followedId) && isChange);
@@ -81,31 +80,28 @@ void RelationService::PlayerCreated(Player& player) {
     bool isFan = n < 3 || n > 5;
     if (isFollowed) saved.Followed[player.Id][other] = since;
     if (isFan) saved.Followed[other][player.Id] = since;
-    auto sample = server->FindPlayer(other);
-    if (!sample) continue;
-    // FollowersCount is the number of those whom the sample player follows.
-    sample->FansCount += isFollowed;
-    sample->FollowersCount += isFan;
-    sample->BothFollowCount += isFollowed && isFan;
+    if (auto sample = server->FindPlayer(other)) UpdateFollowCounts(*sample);
   }
 }
 
 // Tells each player's followers when he comes, goes, or does something else.
 void RelationService::Step() {
-  constexpr int64_t kInterval = 1000;  // ms
-  if (LocalServer::Now() < myNextLook) return;
-  myNextLook = LocalServer::Now() + kInterval;
+  constexpr int64_t kEveryMs = 1000;
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
+  myLastRound = LocalServer::Now();
   for (auto& [id, player] : server->Players()) {
     auto status = server->Get<AccountService>().StatusOf(id);
     auto activity = status->GetStatus();
     // `myTold` holds what the followers know.
     auto [wasOnline, lastActivity] = std::exchange(myTold[id], {status->Online, activity});
     if (wasOnline == status->Online && lastActivity == activity) continue;
+
     for (auto& fan : FriendsOf(id, Fans)) {
       auto online = New<IntBoolMsg>();
       online->Int = id;
       online->Bool = status->Online;
       if (wasOnline != status->Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
+
       // The end of the last activity, and the beginning of the new one.
       for (auto changed : {lastActivity, activity}) {
         if (changed == PlayerStatus::None) continue;

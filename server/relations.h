@@ -8,7 +8,8 @@ class RelationService : public Service {
  public:
   bool Follows(int32_t followerId, int32_t followedId) const;
   bool Blocks(int32_t blockerId, int32_t blockedId) const;
-  // Follows, or stops following. Returns whether the other player follows back. Refuses when nothing would change.
+  // Follows, or stops following. Returns whether the followed player also follows the other one. Refuses the request
+  // when nothing would change.
   bool SetFollow(int32_t followerId, int32_t followedId, bool follows);
   // By `state` those whom the player follows, those who follow him, or those with whom it is mutual; the latest first.
   List<Ref<FriendItem>> FriendsOf(int32_t playerId, FriendState state);
@@ -29,7 +30,7 @@ class RelationService : public Service {
  private:
   void UpdateFollowCounts(Player& player);
   Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // by player: whether he is online and what he does, as told
-  int64_t myNextLook = 0;
+  int64_t myLastRound = 0;
 };
 
 // Whether the text that somebody searches for is this id, or a part of this name in capital or small letters.

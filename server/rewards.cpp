@@ -149,7 +149,6 @@ void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOper
   for (int32_t i = 0; i < count; ++i) player.RemoveCollection(collectionId, /*count=*/1, source);
 }
 
-// The punishment for leaving a ranked match, which the player's lobby then shows.
 void TakeStar(LocalServer& server, Player& player) {
   if (player.Score() <= Const::PROTECT_RANK_STAR) return;  // Beginners keep their first stars.
   auto msg = New<PlayerAwardMsg>();

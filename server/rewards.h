@@ -28,7 +28,7 @@ Ref<PlayerRewardResponse> RewardsReply(const RewardRows& rewards);
 // Both refuse the request when the player has too little. The client subtracts the same by itself, or must be told.
 void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source);
 void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source);
-// Takes a star as a punishment, which the lobby then shows to the player. The first few stars are safe.
+// Takes a star for leaving a ranked match, which the lobby then shows to the player. The first few stars are safe.
 void TakeStar(LocalServer& server, Player& player);
 
 // One draw by a rule of the table of random rewards. Draws are counted, as some rules guarantee something after so

@@ -62,7 +62,8 @@ class RoomNewsService : public Service {
   using FindKey = std::function<const char*()>;  // gives the key of a text, or "" if the player has done what was asked
   struct LaterText {
     int64_t time;
-    int32_t teamId, playerId;
+    int32_t teamId;
+    int32_t playerId;
     FindKey findKey;
   };
 

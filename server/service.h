@@ -95,10 +95,10 @@ inline void DoNothing() {}
 // ---- what SERVICE and ANSWER are made of
 
 struct ServiceKind {
-  std::string_view name;  // also that of its part of the database
+  std::string_view name;  // the service's name, and that of its part of the database
   const std::type_info* type;
   std::unique_ptr<Service> (*make)();
-  const ValueType* savedType = nullptr;  // of `saved`; null for a service without it
+  const ValueType* savedType = nullptr;  // the type of `saved`; null for a service without it
   void* (*savedOf)(Service&) = nullptr;
 
   static std::vector<ServiceKind>& All();

@@ -44,7 +44,7 @@ class AccountBindingService : public Service {
   // Who has a publisher's account: his level, his name, and whether he has linked it himself. Nothing when it is free.
   auto Query(Player& player, const StringArrayRequest& req) {
     Require(req.List.Count() == 2);
-    auto& accountId = req.List[1];  // behind the account's type
+    auto& accountId = req.List[1];  // The account's type stands before it.
     auto holder = Holder(player, Json::Object{{"UserId", accountId}});
     if (!holder) return Texts({});
     return Texts({ToText(holder->Level), holder->Name, saved.Linked.contains(holder->Id) ? "True" : "False"});
@@ -90,7 +90,9 @@ static int32_t AgeOf(std::string_view card) {
   Require(card.size() == kLength && std::ranges::all_of(card.substr(0, kLength - 1), isDigit),
           ErrCode::PLAYER_ID_VERIFY_FAILED);
   auto number = [&](size_t from, size_t length) { return ToNumber<int32_t>(card.substr(from, length)).value(); };
-  int32_t year = number(kBirth, 4), month = number(kBirth + 4, 2), day = number(kBirth + 6, 2);
+  int32_t year = number(kBirth, 4);
+  int32_t month = number(kBirth + 4, 2);
+  int32_t day = number(kBirth + 6, 2);
   bool isDay = year >= 1900 && month >= 1 && month <= 12 && day >= 1 && DateTime::Of(year, month, day).Day() == day;
   auto now = DateTime::Now();
   bool isBeforeBirthday = std::pair(now.Month(), now.Day()) < std::pair(month, day);

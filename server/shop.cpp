@@ -75,7 +75,6 @@ void ShopService::PlayerConnecting(Player& player) {
     player.UnlockBlackMarket = false;
 }
 
-// Called when the player's lobby opens. Step() opens the market to him once that is ready to show it.
 void ShopService::TryUnlockBlackMarket(const Player& player) {
   constexpr int64_t kTimeUntilLobbyIsReady = 3000;
   bool isHighEnough = player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", /*index=*/0);
@@ -95,6 +94,7 @@ void ShopService::Step() {
     player.UnlockBlackMarket = true;
     server->Get<NewsService>().Tell(id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
   }
+
   // Chests that fall due while their players are online.
   for (auto& [id, due] : saved.NextChest) {
     if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
@@ -127,6 +127,8 @@ const ActivityUtil::Activities& ShopService::Activities() {
     // By item: which part of its price it costs.
     AddActivity(all, ActivityType::Discount, "",
                 R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
+
+    // Some seasonal events lower the price of a hero.
     for (auto& [id, event] : CelebrationManager::GetAll()) {
       auto sale = event->FindConfig<ZHSDiscountConfig>();
       if (!sale) continue;
@@ -135,6 +137,7 @@ const ActivityUtil::Activities& ShopService::Activities() {
       cheaper.StartTime = event->StartTime;
       cheaper.EndTime = event->EndTime;
     }
+
     // Around each New Year all that costs gold is cheaper, except the bosses' tickets.
     constexpr int32_t kFirstYear = 2026;
     constexpr int32_t kLastYear = 2046;
@@ -144,6 +147,7 @@ const ActivityUtil::Activities& ShopService::Activities() {
       sale.StartTime = DateTime::Of(year, 12, 27);
       sale.EndTime = DateTime::Of(year + 1, 1, 3);
     }
+
     AddActivity(all, ActivityType::Banner, "PayBanner", "");
     // Package 1 stands in the shop as a banner, and opens as a window at each login.
     AddActivity(all, ActivityType::CollectionPackage, "StarterPackage", "[1]");
@@ -164,8 +168,6 @@ static auto GetActivities(Player& player) {
 }
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
 
-// Takes today's price of so many of an item, and returns it. `couponIndex` is the player's entry of a coupon; 0 for
-// none.
 int32_t ShopService::ChargeForItem(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                                    int32_t couponIndex, Source source) {
   Require(item.HasPrice(currency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
@@ -200,6 +202,7 @@ static RewardRows GiveContent(LocalServer& server, Player& player, const ChestIn
     Append(rewards, GiveFixedReward(player, chest.RewardConfig, Source::ChestAward));
     Append(rewards, GiveChestExtras(server, player, chest.Id));
   }
+
   auto tell = [&](int32_t code, int32_t rule, const Map<Text, int32_t>& counts) {
     auto msg = New<PlayerRewardTimesUpdateMsg>();
     msg->RuleId = rule;
@@ -223,6 +226,7 @@ static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest
   Require(chest && times >= 1 && times <= kMostAtOnce);
   auto item = CollectionManager::GetCollectionInfo(chest->Id);
   bool isItem = item && item->CollectionType == CollectionType::Chest;
+
   auto rep = New<PlayerOpenChestResponse>();
   if (req.ValArray.size() == 1 && isItem) {
     rep->CostChest = chest->Id;
@@ -298,7 +302,6 @@ static void TellKeyPool(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
 }
 
-// Whoever earns keys gets some more out of his pool. Returns how many.
 int32_t ShopService::TakeFromKeyPool(Player& player, int32_t earned) {
   int32_t drawn = std::min(earned * Const::KEY_POOL_AWARD_TIMES, player.PlayerItemGet(PlayerItemType::KeyPool));
   if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;  // Whoever has so many keys gains no more.
@@ -387,7 +390,8 @@ ANSWER(PLAYER_REFRESH_DAILY_PRODUCT, RefreshDailyProducts)
 
 static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDailyProductRequest& req) {
   auto& type = req.DailyProductType;
-  int32_t id = 0, count = 0;
+  int32_t id = 0;
+  int32_t count = 0;
   RequireNoError(DailyProductManager::GetProductIdAndCount(player, type, req.Slot, DateTime::Now(), id, count));
   auto& rule = *DailyProductManager::GetSlotConfig(type, req.Slot, DateTime::Now());
   auto& item = *CollectionManager::GetCollectionInfo(id);

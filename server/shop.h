@@ -15,7 +15,8 @@ class ShopService : public Service {
   // player's entry of a coupon that lowers the price and is used up; 0 is none.
   static int32_t ChargeForItem(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                                int32_t couponIndex, DCSourceOperate source);
-  // The keys that the key pool adds to those that a match has earned. They leave the pool; the caller must give them.
+  // The keys that the player's pool adds to those that a match has earned. They leave the pool; the caller must give
+  // them.
   int32_t TakeFromKeyPool(Player& player, int32_t earned);
   // Called when the player's lobby opens. If his level is high enough, the black market opens for him a moment later.
   void TryUnlockBlackMarket(const Player& player);

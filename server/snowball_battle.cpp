@@ -49,18 +49,19 @@ class SnowBallService : public Service {
   Ref<SnowBallInfoResponse> GetMap(Player& player, const IntArrayRequest& req) {
     Open(req.ValArray[0]);
     // The sample players throw only while somebody looks at the map.
-    if (!IsOver() && LocalServer::Now() >= myRivalsDue) {
-      myRivalsDue = LocalServer::Now() + kRivalsEveryMs;
+    if (!IsOver() && LocalServer::HasPassedSince(myLastRivalThrow, kRivalsEveryMs)) {
+      myLastRivalThrow = LocalServer::Now();
       RivalThrows();
     }
     SendDueRewards(player);  // The day or the battle may have ended since the player came.
+
     auto rep = New<SnowBallInfoResponse>();
     rep->SNOW_BALL_OCCUPY_SCORE = kFullScore;
     rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
     rep->IsEnd = IsOver();
     rep->EndTime = myEvent->EndTime.TotalMilliseconds();
     rep->WinFaction = Leader();
-    rep->Player->Faction = -1;  // for a player who hasn't joined
+    rep->Player->Faction = kNobody;
     rep->Player = saved.players.Get(player.Id, rep->Player);
     rep->MyRank = RankOf(player.Id);
     for (auto& area : saved.areas) {
@@ -83,8 +84,9 @@ class SnowBallService : public Service {
     auto thrower = saved.players.Get(player.Id);
     Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
     if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
-    int32_t count = req.ValArray[3];  // of the balls; AreaOf has read the values before
+    int32_t count = req.ValArray[3];  // the number of balls; the values before it name the event and the area
     TakeItems(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
+
     Reward won = Empty;
     for (int32_t ball = 0; ball < count; ++ball) {
       Hit(*area, *thrower);
@@ -121,15 +123,15 @@ class SnowBallService : public Service {
                                     IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);
   }
 
-  // For the player's place among all, and for being in the faction that has won. Who has thrown nothing gets what the
-  // last place gets.
+  // For the player's rank among all, and for being in the faction that has won. Who has thrown nothing gets what the
+  // last rank gets.
   Reward FinalRewards(const SBPlayer& thrower) const {
     auto& cfg = myEvent->Config<SnowBallConfig>();
     Reward due = Empty;
-    int32_t place = RankOf(thrower.PlayerId);
-    bool hasThrownNothing = place < 0 && !cfg.FinalRewards.empty();
-    constexpr int32_t kRewardId = 2;  // its place in a row of the final rewards
-    AddFixedReward(due, hasThrownNothing ? cfg.FinalRewards.back()[kRewardId] : cfg.GetFinalRewardId(place));
+    int32_t rank = RankOf(thrower.PlayerId);
+    bool hasThrownNothing = rank < 0 && !cfg.FinalRewards.empty();
+    constexpr int32_t kRewardId = 2;  // its index in a row of the final rewards
+    AddFixedReward(due, hasThrownNothing ? cfg.FinalRewards.back()[kRewardId] : cfg.GetFinalRewardId(rank));
     if (thrower.Faction == Leader()) AddFixedReward(due, cfg.WinFactionRewardId);
     return due;
   }
@@ -194,17 +196,18 @@ class SnowBallService : public Service {
 
   // The factions are filled in turn.
   SBPlayer& Enter(int32_t playerId) {
-    auto& player = *(saved.players[playerId] = New<SBPlayer>());
-    player.PlayerId = playerId;
-    player.Faction = saved.players.Count() % myHomes.Count();
-    return player;
+    auto player = New<SBPlayer>();
+    saved.players[playerId] = player;
+    player->PlayerId = playerId;
+    player->Faction = saved.players.Count() % myHomes.Count();
+    return *player;
   }
 
   // A ball first wears down what another faction has built up.
   void Hit(SBArea& area, SBPlayer& thrower) {
     if (area.Score == 0) area.Faction = thrower.Faction;
     area.Score = std::min(area.Score + (area.Faction == thrower.Faction ? kBallScore : -kBallScore), kFullScore);
-    if (area.Score == 0) area.Faction = -1;  // nobody's
+    if (area.Score == 0) area.Faction = kNobody;
     // OccTime is since when the area has been full; 0 while it isn't.
     if (area.Score < kFullScore)
       area.OccTime = 0;
@@ -275,7 +278,7 @@ class SnowBallService : public Service {
   Ref<CelebrationInfo> myEvent;  // whose battle is the present one
   SBGrid myMap;
   SBAreas myHomes;  // by faction: the area where it begins
-  int64_t myRivalsDue = 0;
+  int64_t myLastRivalThrow = 0;
 };
 SERVICE(SnowBallService)
 ANSWER(PLAYER_SNOW_BALL_SELECT_FACTION, &SnowBallService::Join)

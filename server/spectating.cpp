@@ -96,7 +96,6 @@ void SpectatingService::Step() {
   }
 }
 
-// What the lists show of the match. As soon as it is recorded, that stays as it is.
 Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   auto& live = myLives[match.game->Id];
   if (!live) live = New<LVGameInfo>();
@@ -124,7 +123,6 @@ std::vector<Match*> SpectatingService::RunningMatches() {
   return matches;
 }
 
-// Has robots play a match for who looks at the list, unless their last one in this list still runs.
 void SpectatingService::StartShowMatch(const MatchOrder& order) {
   auto* last = Games().Find(myShows.Get(order.listType));
   if (!last || last->phase == Match::Phase::Over) myShows[order.listType] = Games().CreateMatch(order).game->Id;
@@ -138,7 +136,7 @@ Match& SpectatingService::RequireMatchWatchedBy(const Player& viewer) {
 
 void SpectatingService::AddViewer(int32_t playerId, int32_t gameId) {
   myViewers[playerId] = gameId;
-  myCounts[gameId] = 0;  // so that all viewers are told the new number
+  myCounts[gameId] = 0;  // All viewers are now told the new number.
 }
 
 void SpectatingService::AnnounceToViewers(Match& match, int32_t msgType, const Ref<GSerializable>& msg) {
@@ -151,7 +149,6 @@ void SpectatingService::AnnounceCounter(Match& match, Counter counter, int32_t v
                     Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = {counter, value}; }));
 }
 
-// Tells the players of the match, once, that it is recommended to others.
 void SpectatingService::Recommend(Match& match) {
   if (!match.game->Started || myRecommended.contains(match.game->Id)) return;
   myRecommended.Add(match.game->Id);
@@ -175,7 +172,6 @@ SpectatingService::Videos SpectatingService::FindVideos(const std::function<bool
   return found;
 }
 
-// Only among the recordings that the hall lists for everybody: the latest, and those that somebody has saved.
 SpectatingService::Videos SpectatingService::FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits) {
   return FindVideos([&](const LVGameInfo& video) {
     bool isListed = myRecent.contains(video.GameId) || IsSavedByPlayers(video);
@@ -216,7 +212,6 @@ void SpectatingService::UpdateSavedFile(const LVGameInfo& video) {
     server->Storage().RemoveFromDisk(video.FileName);
 }
 
-// Notes that the player has saved the recorded match with this fingerprint, or no longer wants it.
 void SpectatingService::SetSaved(int32_t playerId, const Text& fingerprint, bool isSaved) {
   auto& own = saved.SavedVideos[playerId];
   if (isSaved)
@@ -335,6 +330,7 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
     constexpr int32_t kMostFollowed = LocalServer::kFirstSampleId;
     service.StartShowMatch({.gameClassId = kTeamFight, .seats = {{kMostFollowed}}});
   }
+
   auto rep = New<LVGameInfoListResponse>();
   auto wantedType = wantsDuels ? LiveType::Match : LiveType::Recommend;
   for (auto* match : service.RunningMatches()) {

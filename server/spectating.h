@@ -23,7 +23,7 @@ class SpectatingService : public Service {
 
   // ---- live
 
-  // What the lists show of a running match. Once it is over, that is its recording.
+  // What the lists show of the match. As soon as it is recorded, that stays as it is.
   Ref<LVGameInfo> LiveOf(const Match& match);
   std::vector<Match*> RunningMatches();
   // Lets robots play a match for who looks at the list, unless the last one of its list still runs.
@@ -38,7 +38,7 @@ class SpectatingService : public Service {
   // ---- recorded
 
   Videos FindVideos(const std::function<bool(const LVGameInfo&)>& fits);  // the newest first
-  // The same among those that everybody finds in the hall.
+  // The same among those that the hall lists for everybody: the latest, and those that somebody has saved.
   Videos FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits);
   // Refuses the request unless there is such a recording and the viewer may see it.
   LVGameInfo& RequireVideo(int64_t rowId, const Player& viewer);
@@ -57,7 +57,7 @@ class SpectatingService : public Service {
   struct Reactions {  // what a match's record doesn't carry itself
     List<Ref<BulletMsgInfo>> Comments;
     Map<int32_t, List<int32_t>> Likes;  // by player of the match: the viewers who like him
-    int32_t NodeLevel = -1;             // of its game in a tournament, 0 for the final; -1 outside of one
+    int32_t NodeLevel = -1;             // its game's level in a tournament, 0 for the final; -1 outside of one
     DESCRIBE(Reactions, Comments, Likes, NodeLevel)
   };
   struct Saved {

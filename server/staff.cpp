@@ -84,7 +84,7 @@ class StaffService : public Service {
  private:
   void LayBansOverAnswers();
 
-  int64_t myNextInsight = 0;
+  int64_t myLastInsight = 0;
   bool myShowsInsight = false;  // whether the staff's clients show the fighters' marks
 };
 SERVICE(StaffService)
@@ -185,6 +185,7 @@ void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest
   Require(bool(server.FindPlayer(authorId)), ErrCode::AAA_PLAYER_NOT_EXIST);
   auto image = FindUpload(server, req.List[FileName], authorId);
   Require(image && verdict);
+
   image->ScoreFactor = RequireNumber<float>(req.List[ScoreFactor]);
   constexpr int64_t kKeepTime = -1;
   auto time = RequireNumber<int64_t>(req.List[Time]);
@@ -210,7 +211,7 @@ auto QueryWall(LocalServer& server, Call& call) {
 }
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY_TOP, QueryWall)
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY, QueryWall)
-STAFF_ANSWER(GM_SPRAY_WALL_RESORT, DoNothing)  // it is sorted whenever it is asked for
+STAFF_ANSWER(GM_SPRAY_WALL_RESORT, DoNothing)  // The wall is sorted whenever it is asked for.
 
 void DeleteFromWall(StaffService& staff, const GMStringRequest& req) { staff.saved.OffWall.Add(req.Val); }
 STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)
@@ -302,8 +303,8 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
   constexpr float kTooLong = 1800;  // seconds
   auto rep = New<LobbyGameListResponse>();
   for (auto* match : games.Matches()) {
-    if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->SecondsSince(/*time=*/0) < kTooLong))
-      continue;
+    if (match->phase == Match::Phase::Over) continue;
+    if (req.OnlyTimeExceed && match->SecondsSince(/*time=*/0) < kTooLong) continue;
     bool started = match->phase == Match::Phase::Playing;
     ++rep->GameCount;
     rep->GameStartCount += started;
@@ -313,6 +314,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
       ++rep->PlayerCount;
       rep->GameStartPlayerCount += started;
       if (rowIndex / kRowsPerPage != req.Page) continue;
+
       auto& row = *rep->PlayerList.emplace_back(New<LobbyInGamePlayerInfo>());
       row.PlayerId = seat.Id();
       row.Name = seat.player->Name;
@@ -360,7 +362,8 @@ auto ListNodes(LocalServer& server, GameService& games) {
   node.Ip = "127.0.0.1";
   node.Port = server.GamePort();
   node.Handle = ServerFront::kGameManager;
-  node.NodeId = node.Weight = 1;
+  node.NodeId = 1;
+  node.Weight = 1;
   node.Count = std::ssize(games.Matches());
   return rep;
 }
@@ -409,10 +412,9 @@ STAFF_ANSWER(GAME_DEBUG_CHANGE_SCORE, SetScores)
 // Adds a robot that looks like the player, and is everybody's foe.
 auto AddRobot(GameService& games, Player& player) {
   auto& own = OwnFighter(games, player);
-  own.match
-      .Add<Fighter>(own.ClassId(), Pose{own.match.RandomPositionNear(own.Pos(), /*radius=*/5)},
-                    Fighter::kMonsterFaction)
-      .SetRobotControl(true);
+  Pose start{own.match.RandomPositionNear(own.Pos(), /*radius=*/5)};
+  auto& robot = own.match.Add<Fighter>(own.ClassId(), start, Fighter::kMonsterFaction);
+  robot.SetRobotControl(true);
   return New<GameResponseData>();
 }
 STAFF_ANSWER(GAME_DEBUG_ADD_ROBOT, AddRobot)
@@ -423,6 +425,7 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
   Require(req.ValArray.Count() == 1);
   auto& own = OwnFighter(games, player);
   auto& match = own.match;
+
   std::vector<Body*> found;
   switch (req.ValArray[0]) {
     case AnyWeapon:
@@ -444,6 +447,7 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
       Require(false);
   }
   if (found.empty()) return New<GameResponseData>();
+
   auto& victim = *found[match.RandomBelow(std::ssize(found))];
   if (auto* fighter = dynamic_cast<Fighter*>(&victim))
     fighter->Hurt(fighter->self.Hp());
@@ -457,10 +461,11 @@ STAFF_ANSWER(GAME_DEBUG_RANDOM_DESTROY, DestroySomething)
 void StaffService::Step() {
   constexpr int64_t kEveryMs = 200;
   bool shows = saved.Switches.Get("Insight");
-  if (!(shows || myShowsInsight) || LocalServer::Now() < myNextInsight) return;
-  myNextInsight = LocalServer::Now() + kEveryMs;
+  if (!(shows || myShowsInsight) || !LocalServer::HasPassedSince(myLastInsight, kEveryMs)) return;
+  myLastInsight = LocalServer::Now();
   // After the switch is off, the staff's clients get one empty list, which takes the marks away.
   myShowsInsight = shows;
+
   for (auto* match : server->Get<GameService>().Matches()) {
     for (auto& seat : match->seats) {
       if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;

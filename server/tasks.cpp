@@ -161,7 +161,7 @@ void TaskService::SendCompletedTasks(const Player& player) {
 
 void TaskService::Step() {
   constexpr int64_t kEveryMs = 1000;
-  if (std::abs(LocalServer::Now() - myLastRound) < kEveryMs) return;  // The clock may have been set back.
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
   for (auto& entry : server->Players()) {
     if (!server->IsOnline(entry.first)) continue;

@@ -16,7 +16,6 @@ bool HasRealPlayer(const Team& team) {
 
 bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 
-// The first row of this side, or of any for -1, that still takes players. Null when there is none.
 Ref<TeamRow> OpenRow(const Team& team, int32_t faction) {
   for (auto& row : team.RowList)
     if ((faction < 0 || row->Faction == faction) && !row->IsFull() && !row->RowComplete) return row;
@@ -37,8 +36,6 @@ Ref<Team> RequireIdleTeamOf(TeamService& teams, const Player& player) {
   return team;
 }
 
-// The team that the player leads, or in which he leads his row. Refuses the request if he does neither, or if the team
-// is in its match.
 Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player) {
   auto team = RequireIdleTeamOf(teams, player);
   bool leadsRow = HasRowLeaders(*team) && team->FindSeat(player.Id).row->RowLeaderId == player.Id;
@@ -46,8 +43,6 @@ Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player) {
   return team;
 }
 
-// Refuses the request unless the leader may change this row. Where rows have leaders, each has only his own, until he
-// has said that it is complete.
 void RequireRowLedBy(const Team& team, const Player& leader, const Ref<TeamRow>& row) {
   if (!HasRowLeaders(team)) return;
   Require(row == team.FindSeat(leader.Id).row, ErrCode::TEAM_PLAYER_NOT_ROW_LEADER);
@@ -76,7 +71,6 @@ static Ptr<const GameEntryInfo2> EntryOf(int32_t gameClassId) {
   return nullptr;
 }
 
-// The error code that says why the game can't be played in this list now; 0 when it can.
 int32_t CheckOpen(int32_t gameClassId, GameListType type) {
   if (!GameListManager::GetGameListConfig(type)->EnterByEntry) return 0;  // Only the lobby's entries have times.
   auto entry = EntryOf(gameClassId);
@@ -86,7 +80,6 @@ int32_t CheckOpen(int32_t gameClassId, GameListType type) {
   return type == GameListType::Ranking && !isRankedNow ? ErrCode::GAME_ENTRY_UPDATED : 0;
 }
 
-// Refuses the request unless the lobby offers the player this game in this list now.
 void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId) {
   RequireListed(gameClassId, type);
   Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
@@ -99,7 +92,6 @@ void RequireOffered(const Player& player, int32_t gameClassId, GameListType type
           ErrCode::GAME_ENTRY_UPDATED);
 }
 
-// Refuses the request unless the leader has such a ticket for a boss to spare.
 void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId) {
   // A match takes its ticket when it really begins. Until then it is promised.
   int32_t promised = 0;

@@ -10,24 +10,29 @@ bool HasRealPlayer(const Team& team);
 // Whether each row of the team has a leader of its own, as in matches between guilds. He rules only his row, and the
 // match starts by itself.
 bool HasRowLeaders(const Team& team);
-// The first row of this faction that has a free seat and hasn't said that it is complete; below 0: of any faction. Null
-// when there is none.
+// The first row of this side, or of any for -1, that still takes players: it has a free seat, and nobody has said that
+// it is complete. Null when there is none.
 Ref<TeamRow> OpenRow(const Team& team, int32_t faction);
 
-// ---- Each of these refuses the request, unless …
+// ---- what a request needs, or else is refused
 
-Ref<Team> RequireTeamOf(TeamService& teams, const Player& player);      // the player has a team
-Ref<Team> RequireIdleTeamOf(TeamService& teams, const Player& player);  // he has one that isn't in its match
-// … he leads one that isn't in its match, or his row of it.
+// The player's team. Refuses the request when he has none.
+Ref<Team> RequireTeamOf(TeamService& teams, const Player& player);
+// The same, but also refuses the request while the team is in its match.
+Ref<Team> RequireIdleTeamOf(TeamService& teams, const Player& player);
+// The team that the player leads, or in which he leads his row. Refuses the request if he does neither, or if the team
+// is in its match.
 Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player);
-// … the leader may change this row. Only where rows have leaders he may not change all.
+// Refuses the request unless the leader may change this row. Where rows have leaders, each has only his own, until he
+// has said that it is complete.
 void RequireRowLedBy(const Team& team, const Player& leader, const Ref<TeamRow>& row);
-// … the game is in this list.
+// Refuses a game that isn't in this list.
 void RequireListed(int32_t gameClassId, GameListType type);
-// … the lobby offers the player this game in this list at present. `entryId` names an entry of the older page of modes,
-// whose game changes with the time; -1 is none.
+// Refuses the request unless the lobby offers the player this game in this list now. `entryId` names an entry of the
+// older page of modes, whose game changes with the time; -1 is none.
 void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId = -1);
-// … the leader has a ticket for a boss which he hasn't promised to a match that is about to begin.
+// Refuses the request unless the leader has such a ticket for a boss, and hasn't promised it to a match that is about
+// to begin.
 void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId);
 
 // Some games are open on certain days only, and the ranked ones take turns. Gives 0 while this one is open, else the

@@ -80,6 +80,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
+
   int32_t faction = -1;  // any
   if (team->GameType == GameListType::Guild) {
     faction = team->FindSeat(player.Id).row->Faction;
@@ -90,6 +91,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
             ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
   if (LocalServer::IsSamplePlayer(guest.Id)) return teams.AddPlayer(team, guest, faction);
+
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id;
   msg->GameClassId = team->GameClassId;
@@ -144,7 +146,7 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
   auto team = RequireIdleTeamOf(teams, player);
   auto row = team->GetRow(req.Faction);
   Require(row && req.Index >= 0 && req.Index < row->PlayerCount, ErrCode::TEAM_SIT_FAILED);
-  bool hasMoved = team->Sit(player.Id, req.Faction, req.Index);  // not when somebody sits there
+  bool hasMoved = team->Sit(player.Id, req.Faction, req.Index);  // false when somebody sits there
   Require(hasMoved, ErrCode::TEAM_SIT_FAILED);
   teams.seatRequests.erase(player.Id);
   auto msg = WithPlayerId<TeamPlayerSitMsg>(player.Id);
@@ -248,6 +250,7 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
   Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   if (req.GameClassId != kTryOut) RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+
   bool needsLesson = accounts.NeedsLesson(player.Id);
   MatchOrder order{
       .gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId};
@@ -259,7 +262,8 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
   auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
   if (!look || !look->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
   auto& seat = *match.SeatOf(player.Id);
-  seat.lineUp[0] = seat.player->CharacterClassId = req.CharacterClassId;
+  seat.player->CharacterClassId = req.CharacterClassId;
+  seat.lineUp[0] = req.CharacterClassId;
   match.ConfirmChoice(seat);
 }
 ANSWER(PLAYER_START_GAME, StartAlone)

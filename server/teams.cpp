@@ -95,10 +95,24 @@ void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t facti
   Seat(team, MakeMember(player), row->Faction);
 }
 
+// Whether the player is of the same guild as somebody who sits on another side than this one.
+static bool IsInRivalGuild(LocalServer& server, const Team& team, int32_t playerId, int32_t faction) {
+  int32_t guildId = server.ReadPlayer(playerId).GuildId;
+  if (guildId == 0) return false;
+  for (auto& member : team.Members()) {
+    bool isRival = !member->IsRobot && team.FindSeat(member->PlayerId).row->Faction != faction;
+    if (isRival && server.ReadPlayer(member->PlayerId).GuildId == guildId) return true;
+  }
+  return false;
+}
+
 // The robot shows the name and the look of the sample player whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
-  auto isFree = [&](int32_t id) { return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id); };
+  auto isFree = [&](int32_t id) {
+    return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id) &&
+           !(team->GameType == GameListType::Guild && IsInRivalGuild(*server, *team, id, faction));
+  };
   int32_t sampleId = 0;
   for (int32_t tries = 0; tries < LocalServer::kSampleCount; ++tries) {
     ++myLastRobot;
@@ -108,7 +122,8 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(isFree(sampleId), ErrCode::TEAM_ROW_FULL);
   auto robot = MakeMember(server->GetPlayer(sampleId));
   robot->PlayerId = kFirstRobotId + sampleId;
-  robot->IsRobot = robot->Ready = true;
+  robot->IsRobot = true;
+  robot->Ready = true;
   Seat(team, robot, faction);
 }
 
@@ -136,23 +151,23 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   // already, so his client isn't told.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
   Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup ? playerId : 0);
-  RemoveUnannounced(*team, playerId);
+  RemoveUnannounced(*team, playerId, reason);
   bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
   if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
 }
 
 // For a player of whose going the team has been told already.
-void TeamService::RemoveUnannounced(Team& team, int32_t playerId) {
+void TeamService::RemoveUnannounced(Team& team, int32_t playerId, TeamPlayerLeaveReason reason) {
   team.RemoveMember(playerId);
   seatRequests.erase(playerId);
-  TellWhenBack(playerId);  // for the case that his link has just died
+  TellWhenBack(playerId, reason);
 }
 
 // The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he
-// is back.
-void TeamService::TellWhenBack(int32_t playerId) {
+// is back, and why.
+void TeamService::TellWhenBack(int32_t playerId, TeamPlayerLeaveReason reason) {
   bool hasClient = server->FindPlayer(playerId) && !LocalServer::IsSamplePlayer(playerId);
-  if (hasClient) myDropped[playerId] = NetClock::Now();
+  if (hasClient) myLostSeats[playerId] = {.time = NetClock::Now(), .reason = reason};
 }
 
 void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
@@ -168,7 +183,6 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   myRunningMatches.erase(team->Id);
 }
 
-// `wanted` is the type of the team that the player is about to join.
 bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) const {
   auto team = TeamOf(playerId);
   bool isSignedUp = team && team->GameType == GameListType::Competition;
@@ -198,6 +212,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
                    .entryId = team.EntryId,
                    .isHidden = team.GameType == GameListType::Guild && !team.IsPublicLive,
                    .userData = team.UserData};
+
   // In a private match with more than two sides all players wait in one row, and each gets a side of his own.
   constexpr int32_t kAnySide = -1;
   bool eachAlone = team.IsPrivate() && GameManager::GetGameInfo(team.GameClassId)->FactionPlayerCount.size() > 2;
@@ -265,7 +280,7 @@ void TeamService::Started() {
   games.OnMatchFinished.Add(this, &TeamService::MatchFinished);
   games.OnPlayerLeft.Add(this, [this](int32_t playerId) {
     auto team = TeamOf(playerId);
-    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // so that he isn't called back into it
+    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // The player isn't called back into it.
   });
 }
 
@@ -306,25 +321,24 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
   // A new login begins without a team, unless that is in a match.
   if (team && !isReconnect && team->Status == TeamStatus::Idle) return Drop(player.Id);
 
-  bool wasDropped = myDropped.erase(player.Id);
+  auto* lostSeat = myLostSeats.Find(player.Id);
   if (team) {
     server->PushTo(player.Id, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(team));
     // The audience was called when the match began, and the call may have been lost. Who has left the match himself
-    // stays in the room.
-    // After a new login the player's client has forgotten the match, so he is called in any case.
+    // stays in the room. After a new login the player's client has forgotten all that, so he is called in any case.
     bool isWatching = isReconnect && server->Get<GameService>().WatchedBy(player.Id);
     bool hasLeft = isReconnect && myLeftMatch.contains(player.Id);
     if (team->Status == TeamStatus::Game && !isWatching && !hasLeft) CallIfAudience(*team, player.Id);
-  } else if (wasDropped) {
+  } else if (lostSeat) {
     auto msg = WithPlayerId<TeamPlayerLeaveMsg>(player.Id);
-    msg->Reason = TeamPlayerLeaveReason::OperTeamLogin;
+    msg->Reason = lostSeat->reason;
     server->PushTo(player.Id, MsgType::TEAM_MEMBER_REMOVE, msg);
   }
+  myLostSeats.erase(player.Id);
 }
 
 // ---- what happens by itself
 
-// For teams whose rows have leaders of their own: their match starts by itself once all rows are complete.
 void TeamService::UpdateCountDown(const Team& team) {
   constexpr int64_t kTimeToStart = 5000;  // ms; until then a row can take its word back
   myStarts.erase(team.Id);
@@ -341,13 +355,12 @@ void TeamService::Step() {
     if (team && !Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   }
 
-  constexpr int64_t kTimeBetweenLooks = 2000;  // for all that follows
-  if (LocalServer::Now() < myNextLook) return;
-  myNextLook = LocalServer::Now() + kTimeBetweenLooks;
+  constexpr int64_t kEveryMs = 2000;  // how often all that follows is done
+  if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
+  myLastRound = LocalServer::Now();
 
-  // Whoever has been heard a second later has also heard that he has lost his seat.
-  for (auto& [playerId, time] : Map(myDropped))
-    if (server->LastHeard(playerId) > time + 1) myDropped.erase(playerId);
+  for (auto& [playerId, lostSeat] : Map(myLostSeats))
+    if (server->HasReceived(playerId, lostSeat.time)) myLostSeats.erase(playerId);
 
   // Whoever hasn't come back in time loses his seat, but not while his team is in its match.
   for (auto& [playerId, until] : Map(myAway)) {

@@ -30,8 +30,9 @@ class TeamService : public Service {
   void AddRobot(const Ref<Team>& team, int32_t faction);
   // Takes the player out of his team, if he has one, and tells its members. The team may end with that.
   void RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLeave);
-  // The same, when the members have been told already.
-  void RemoveUnannounced(Team& team, int32_t playerId);
+  // The same, when the members have been told already. `reason` is for a player whose link is dead: he hears it later.
+  void RemoveUnannounced(Team& team, int32_t playerId,
+                         TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLogin);
   // Ends the team. `key` names the text that its members read, if any.
   void Dismiss(const Ref<Team>& team, const Text& key = {});
   // Sends the team into its match.
@@ -79,18 +80,21 @@ class TeamService : public Service {
   void ReturnFromMatch(Team& team);
   void KeepSeat(int32_t playerId);
   void Drop(int32_t playerId);
-  void TellWhenBack(int32_t playerId);
+  void TellWhenBack(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLogin);
   void LeadAsSample(const Ref<Team>& team);
 
   Map<int32_t, Ref<Team>> myTeams;
   std::vector<Ref<TeamPublishInfo>> myPublished;
   Map<int32_t, int64_t> myStarts;  // by team: when its count-down ends
   Map<int32_t, int64_t> myAway;    // by player without a link: until when his seat is kept
-  // Since when players have lost their seat whose clients may not have heard of it, by their ids.
-  Map<int32_t, double> myDropped;
+  struct LostSeat {
+    double time = 0;  // by NetClock
+    TeamPlayerLeaveReason reason{};
+  };
+  Map<int32_t, LostSeat> myLostSeats;      // by player whose client may not have heard of it yet
   Map<int32_t, int32_t> myRunningMatches;  // by team: the match that it plays
   Set<int32_t> myLeftMatch;                // members who have left the match that their team still plays
   int32_t myLastId = 1000;
   int32_t myLastRobot = 0;
-  int64_t myNextLook = 0;
+  int64_t myLastRound = 0;
 };

@@ -23,7 +23,7 @@
 namespace {
 
 constexpr int32_t kTeams = 8;
-constexpr int64_t kTimeToGather = 30'000;  // from the first team that signs up to the start, at least
+constexpr int64_t kTimeToGather = 30'000;  // the least time from the first team that signs up to the start
 constexpr int64_t kTimeBetweenGames = 20'000;
 constexpr int64_t kTimeToVote = 30'000;
 
@@ -39,13 +39,13 @@ int32_t SlotBelow(int32_t slot, int32_t side) { return 2 * slot + side; }
 struct Tournament {
   struct Slot {
     int32_t teamId = 0;   // the team that has reached the slot; 0 until that is decided
-    int32_t score = 0;    // of that team in its next game
+    int32_t score = 0;    // that team's score in its next game
     int32_t gameId = 0;   // the match that is played for the slot
     bool isReal = false;  // whether real players take part in that match
   };
   struct Entrant {  // a team
     List<int32_t> players;
-    bool isReal = false;  // of real players, perhaps with sample players whom they have invited
+    bool isReal = false;  // The team is of real players, perhaps with sample players whom they have invited.
     bool isOut = false;
     Set<int32_t> fled;             // players who have left its present match
     Ref<CompGiveupVoteInfo> vote;  // whether to give up; null while nobody has asked for it
@@ -97,7 +97,7 @@ class TournamentService : public Service {
       auto lastTop = saved.Tops.Get(id);
       Begin(cup, /*entered=*/{});
       while (cup.round > 0 || cup.isClosed) Advance(cup);
-      if (lastTop) saved.Tops[id] = lastTop;  // that of the last run, in which real players may have won
+      if (lastTop) saved.Tops[id] = lastTop;  // the best of the last run, in which real players may have won
     }
 
     // A tournament ends with the server. Its players get the prizes of the places that they had.
@@ -127,6 +127,7 @@ class TournamentService : public Service {
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
     if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
+
     // A minor is warned that his play time may end before the tournament. If he agrees, the client asks again without
     // this.
     bool wantsWarning = req.ValArray[1] != 0;
@@ -134,6 +135,7 @@ class TournamentService : public Service {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
+
     auto team = teams.Make(GameOf(*cup.info), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id;
@@ -176,12 +178,13 @@ class TournamentService : public Service {
   // sample players.
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
-    constexpr int64_t kTimeToSeeVotes = 3000;  // once all have voted
+    constexpr int64_t kTimeToSeeVotes = 3000;  // The result stands for so long once all have voted.
     int32_t operation = req.ValArray[0];
     auto& cup = RequireTournament(StatusOf(player)->CompetitionId);
     int32_t teamId = cup.TeamOf(player.Id);
     Require(teamId != 0 && !cup.IsInGame(teamId), ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);
     auto& team = cup.teams.at(teamId);
+
     if (operation == Giveup::kStartVote) {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
       int64_t end = LocalServer::Now() + kTimeToVote;
@@ -190,12 +193,14 @@ class TournamentService : public Service {
     }
     Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
     if (operation == Giveup::kQueryVote) return team.vote;
+
     Require(!team.vote->Votes.contains(player.Id), ErrCode::PLAYER_COMPETITION_TEAM_VOTE_DUPLICATE);
     bool agrees = operation == Giveup::kStartVote || req.ValArray[1] != 0;
     team.vote->Votes[player.Id] = agrees;
     for (int32_t id : team.players)
       if (LocalServer::IsSamplePlayer(id)) team.vote->Votes[id] = true;
     if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + kTimeToSeeVotes;
+
     auto msg = New<CompGiveupVoteInfoMsg>();
     msg->Info = team.vote;
     Tell(team, MsgType::PLAYER_COMPETITION_VOTE_INFO, msg);
@@ -257,7 +262,8 @@ class TournamentService : public Service {
       if (cup.TeamOf(player.Id) != 0) {
         rep->Status = PlayerCompetitionStatus::Started;
         rep->CompetitionId = id;
-        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;  // of his next game; 0 while those of this round are played
+        // When his next game begins; 0 while those of this round are played.
+        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
       }
     }
     return rep;
@@ -302,6 +308,7 @@ class TournamentService : public Service {
       if (withTree) rep->GroupBriefLists.push_back(groups);
     }
     if (teamId == 0) return rep;
+
     // Pairs of a group's level and index, up to the group in which the team plays now.
     int32_t slot = cup.SlotOf(teamId);
     if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, GroupIndexOf(slot)};
@@ -315,42 +322,54 @@ class TournamentService : public Service {
     return rep;
   }
 
+  // A slot as a node of a group's tree, so many rows below the group's winner.
+  static Ref<CompNodeInfo> NodeOf(const Tournament& cup, int32_t slotIndex, int32_t depth) {
+    auto& slot = cup.slots[slotIndex];
+    // The game that decides about the node's team is played for the slot above. The group's first slot is its goal.
+    auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];
+    auto node = New<CompNodeInfo>();
+    node->Level = depth;
+    node->teamId = slot.teamId;
+    node->Score = depth == 0 ? ScoreOfWinner(cup, slotIndex) : slot.score;
+    // The team has given up before its next game.
+    node->Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
+    node->ChildGameId = slot.gameId;
+    node->ChildGameStarted = slot.gameId != 0;
+    bool isPlayed = depth > 0 && parent.gameId != 0;
+    auto undecided = isPlayed ? CompGameStatus::Game : CompGameStatus::Wait;
+    node->Status = parent.teamId != 0 ? CompGameStatus::End : undecided;
+    return node;
+  }
+
   // One group with its teams and games, as a tree of nodes.
   Ref<CompetitionGroupResponse> Group(const Tournament& cup, int32_t level, int32_t index) {
     Require(level >= 0 && level < cup.Levels() && index >= 0 && index < 1 << level, ErrCode::COMPETITION_INDEX_WRONG);
     auto rep = New<CompetitionGroupResponse>();
-    auto& group = *(rep->Group = New<CompGroupInfo>());
+    rep->Group = New<CompGroupInfo>();
+    auto& group = *rep->Group;
     group.Level = level;
     group.Index = index;
+
     // The group's tree, row by row from its winner down to the teams that begin.
     for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {
         int32_t slotIndex = (((1 << level) + index) << depth) + i;  // Each row further down doubles the index.
-        auto& slot = cup.slots[slotIndex];
-        // The game that decides about the node's team is played for the slot above. The group's first slot is its goal.
-        auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];
-        auto& node = *nodes.emplace_back(New<CompNodeInfo>());
-        node.Level = depth;
-        node.Index = i;
-        node.ParentIndex = i / 2;
-        node.teamId = slot.teamId;
-        node.Score = depth == 0 ? ScoreOfWinner(cup, slotIndex) : slot.score;
-        // The team has given up before its next game.
-        node.Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
-        if (int64_t rowId = VideoRowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
-        node.ChildGameId = slot.gameId;
-        node.ChildGameStarted = slot.gameId != 0;
-        bool isPlayed = depth > 0 && parent.gameId != 0;
-        auto undecided = isPlayed ? CompGameStatus::Game : CompGameStatus::Wait;
-        node.Status = parent.teamId != 0 ? CompGameStatus::End : undecided;
-        if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
+        auto node = NodeOf(cup, slotIndex, depth);
+        node->Index = i;
+        node->ParentIndex = i / 2;
+        if (depth < cup.Height(level)) node->Children = {2 * i, 2 * i + 1};
+        nodes.push_back(node);
+        int32_t gameId = cup.slots[slotIndex].gameId;
+        if (int64_t rowId = VideoRowIdOf(*server, gameId)) rep->GameVideos[gameId] = rowId;
       }
     }
+
     for (auto& [id, entrant] : cup.teams) {
-      auto& team = *(rep->TeamDict[id] = New<CompTeamInfo>());
-      team.TeamId = id;
-      for (int32_t playerId : entrant.players) team.Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
+      auto team = New<CompTeamInfo>();
+      team->TeamId = id;
+      for (int32_t playerId : entrant.players) team->Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
+      rep->TeamDict[id] = team;
     }
     return rep;
   }
@@ -391,7 +410,7 @@ class TournamentService : public Service {
 
   // The match has gone before it began, as a side has left it. The other one wins.
   void DecideWithoutMatch(Tournament& cup, int32_t slot) {
-    constexpr int32_t kWinnersScore = 3;  // for a game that wasn't played
+    constexpr int32_t kWinnersScore = 3;  // what the winner of a game gets that wasn't played
     auto hasFled = [&](int32_t side) {
       auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
@@ -407,6 +426,7 @@ class TournamentService : public Service {
     cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
     bool wasPause = std::exchange(cup.isClosed, false);
     if (wasPause) return;
+
     auto& teams = server->Get<TeamService>();
     List<Ref<Team>> entered;
     for (auto& [id, player] : server->Players())
@@ -425,9 +445,11 @@ class TournamentService : public Service {
     cup.teams.clear();
     cup.round = kTeams / 2;  // the first of the slots for which the first games are played
     cup.due = LocalServer::Now() + kTimeBetweenGames;
+
     List<int32_t> samples;  // sample players whom no real team has invited
     for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id)
       if (SignedUpFor(id) != cup.info->Id) samples.push_back(id);
+
     for (int32_t n = 0; n < kTeams; ++n) {
       ++myLastTeamId;
       cup.slots[kTeams + n].teamId = myLastTeamId;
@@ -438,6 +460,7 @@ class TournamentService : public Service {
         team.players = {samples[first], samples[first + 1]};
         continue;
       }
+
       team.players = {entered[n]->TeamLeaderId};
       for (auto& member : entered[n]->Members(/*includeAudience=*/false))
         if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
@@ -606,12 +629,15 @@ class TournamentService : public Service {
     last->GroupLevel = result.GroupLevel;
     last->GroupLevelCount = result.GroupLevelCount;
     last->NodeLevel = result.NodeLevel;
-    auto msg = New<PlayerCompetitionDataUpdateMsg>();
-    auto& data = *(msg->CompetitionData = player.CompetitionData);
+
+    auto& data = *player.CompetitionData;
     // The sum of the levels is the number of games that were missing to the victory, so less is better.
     auto& best = data.BestDict[last->CompId];
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;
+
+    auto msg = New<PlayerCompetitionDataUpdateMsg>();
+    msg->CompetitionData = player.CompetitionData;
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
   }
 
@@ -624,18 +650,19 @@ class TournamentService : public Service {
 
   // Notes how the tournament has ended, for who looks at the last one.
   void End(Tournament& cup) {
-    cup.isClosed = true;  // until the next sign-up begins
+    cup.isClosed = true;  // It stays so until the next sign-up begins.
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
-    auto& top = *(saved.Tops[cup.info->Id] = New<CompGroupResult>());
-    top.CompId = cup.info->Id;
-    top.GameClassId = GameOf(*cup.info);
-    top.NodeLists.resize(Depth(kTeams) + 1);
+    auto top = New<CompGroupResult>();
+    top->CompId = cup.info->Id;
+    top->GameClassId = GameOf(*cup.info);
+    top->NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
-      auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
+      auto& team = *top->NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
       team.TeamId = cup.slots[slot].teamId;
       team.Players = cup.teams.at(team.TeamId).players;
       team.Chars = Heroes(team.Players);
     }
+    saved.Tops[cup.info->Id] = top;
   }
 
   Map<int32_t, Tournament> myCups;  // by the tournament's id in the table

@@ -14,7 +14,6 @@ void LikePlayer(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, boo
   RequireNoError(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
 }
 
-// `time` is that of the match, in ms: a recording shows the comment then. Returns the text as others may read it.
 Text AddComment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time) {
   auto comment = New<BulletMsgInfo>();
   comment->PlayerId = viewer.Id;

@@ -23,7 +23,7 @@ Ref<Reply> WelcomeViewer(const LVGameInfo& match, const Player& viewer) {
 
 // All of these refuse what isn't allowed.
 void LikePlayer(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, bool isLike);
-// `time` is that of the match, in ms. Gives back the text as others may read it.
+// `time` is that of the match, in ms: a recording shows the comment then. Returns the text as others may read it.
 Text AddComment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time);
 // Takes the vouchers from the viewer. They come to the player by mail.
 void GiveVouchers(MailService& mails, const LVGameInfo& match, Player& viewer, int32_t toPlayerId,

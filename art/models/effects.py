@@ -165,7 +165,18 @@ effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, 
 effect('Call', flash('wave', SKY, 1.1, 0.35, [0.3, 1], at=(0, 1.9, 0)), flash('wave', WHITE, 1.8, 0.6, [0.2, 1, 0], at=(0, 1.9, 0)))
 effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A8')),
        rising('spark', WHITE, 2.5, 0.3, 0.7))
-effect('Beam', node('Ray', at=(0, 0, 5), scale=(0.14, 0.14, 10), MeshRenderer={'mesh': 'RoundedBox', 'color': '#FF8FC0', 'castShadows': False}))
+
+
+def along(part, seconds, *children):
+    """Runs the 10 metres of a beam again and again, and has done that part of it when it appears."""
+    rest = seconds * (1 - part)
+    return moving({'position': [[0, [0, 0, 10 * part]], [rest, [0, 0, 10]], [rest + 0.001, ZERO], [seconds, [0, 0, 10 * part]]]}, *children, loop=True)
+
+
+effect('Beam', node('Core', at=(0, 0, 5), scale=(0.07, 0.07, 10), MeshRenderer={'mesh': 'RoundedBox', 'color': '#FFE3F0', 'castShadows': False}),
+       moving({'scale': [[0, [0.6, 1, 12]], [0.25, [0.9, 1, 12]], [0.5, [0.6, 1, 12]]]}, loop=True, at=(0, 0, 5),
+              MeshRenderer={'mesh': 'Plane', 'color': '#FF5FA8', 'materials': [{'shader': 'TransparentUnlit', '_MainTex': 'effect/glow'}]}),
+       [along(part / 8, 1.2, flash('heart', WHITE, 0.5, 3600, [], (0, 0.2, 0))) for part in (1, 3, 5, 7)])
 effect('Planks', thing('Planks', [block(WOOD, (0.4 * x, 0.08, 0.3 * z), (0.18, 0.08, 0.8), (0, 40 * x - 25 * z, 0)) for x in (-1, 1) for z in (-1, 1)]))
 effect('Heart', burst('heart', WHITE, 1, 0.4, 0.6, 1.2, POP))
 effect('Rock', thing('Rock', [ball(STEEL, (0.3 * x, 0.1, 0.2 * z), 0.5 - 0.1 * x * z, (30 * x, 0, 40 * z)) for x in (-1, 1) for z in (-1, 1)]))

@@ -15,7 +15,7 @@ static void FillRandomly(void* bytes, int count) {
 }
 
 int32_t DrawSecretNumber() {
-  int32_t number = 0;  // which stands for no cookie, and so is drawn again
+  int32_t number = 0;  // 0 stands for no cookie, and so is drawn again.
   while (number == 0) FillRandomly(&number, sizeof(number));
   return number;
 }
@@ -73,7 +73,8 @@ static Text TextOf(const Json& credentials, std::string_view member) {
 }
 
 int32_t Logins::NewId() {
-  if (ServerFront::IsReserved(++LastId)) LastId = ServerFront::kLastReservedId + 1;
+  ++LastId;
+  if (ServerFront::IsReserved(LastId)) LastId = ServerFront::kLastReservedId + 1;
   return LastId;
 }
 
@@ -91,7 +92,6 @@ int32_t Logins::LogIn(const Json& credentials) {
 
 int32_t Logins::HolderOf(const Json& credentials) const { return Players.Get(IdentityOf(credentials)); }
 
-// From now on these credentials open this player's account, whosever they were before.
 void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Require(TextOf(credentials, "PhoneNo") != ServerFront::kStaffPhone, ErrCode::PLAYER_ID_BIND_OTHERS);
   Text identity = IdentityOf(credentials);
@@ -116,7 +116,6 @@ void Logins::Register(const Text& phone, const Text& password) {
   Passwords[identity] = Salted(password);
 }
 
-// Empty when the last code for this phone is too new.
 Text Logins::CreateCode(const Text& phone) {
   constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;
   int64_t now = DateTime::Now().TotalMilliseconds();
@@ -133,7 +132,7 @@ Text Logins::CreateCode(const Text& phone) {
 // A new code gives no new guesses: else somebody could ask for codes until one is guessed.
 void Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
   constexpr size_t kMaxWrongGuesses = 5;
-  constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // of a code, and of a wrong guess
+  constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // how long a code holds, and a wrong guess counts
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto* sent = myCodes.Find(phone);
   Require(sent, ErrCode::SMS_VERIFY_FAILED);
@@ -158,7 +157,7 @@ void Logins::ResetPassword(const Text& phone, const Text& password, const Text& 
 
 bool Logins::IsStaffPassword(const Text& password) const { return Same(EnctryptUtil::Md5(staffPassword), password); }
 
-// Lets the staff into anybody's account. Here the password comes as it was typed, elsewhere as a digest.
+// Here the password comes as it was typed, elsewhere as a digest.
 int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
   Require(Same(staffPassword, password), ErrCode::AAA_PASSWORD_ERROR);
   Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
@@ -170,7 +169,7 @@ int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
 
 // A cookie is the player's id, a point and a secret, as in "17.2f0c…". Only its digest is kept.
 Text Logins::NewCookie(int32_t playerId) {
-  constexpr size_t kMaxDevices = 8;  // that stay logged in
+  constexpr size_t kMaxDevices = 8;  // the devices of one player that stay logged in
   Text cookie = fmt::format("{}.{}", playerId, DrawSecret());
   auto& cookies = Cookies[playerId];
   if (cookies.size() >= kMaxDevices) cookies.RemoveAt(0);  // The device that has logged in first must do so again.

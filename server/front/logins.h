@@ -13,7 +13,7 @@ int32_t DrawSecretNumber();  // a number that nobody can guess, never 0
 struct Logins {
   int32_t LastId = 0;                             // the highest id that a player got; none comes again
   SavedMap<Text, int32_t> Players = Empty;        // player ids by the digest of an identity
-  SavedMap<Text, Text> Passwords = Empty;         // of phones, by the digest of the same identity
+  SavedMap<Text, Text> Passwords = Empty;         // the phones' passwords, by the digest of the same identity
   SavedMap<int32_t, List<Text>> Cookies = Empty;  // digests of each player's cookies, the newest last
   DESCRIBE(Logins, LastId, Players, Passwords, Cookies)
 

@@ -176,11 +176,11 @@ class SavedMap<K, V>::ConstRecordIterator {
   using reference = const value_type&;
   using pointer = const value_type*;
   ConstRecordIterator() = default;
-  ConstRecordIterator(Inner place, Inner end) : myPlace(place), myEnd(end) { ReadEntry(); }
+  ConstRecordIterator(Inner position, Inner end) : myPosition(position), myEnd(end) { ReadEntry(); }
   reference operator*() const { return myEntry; }
   pointer operator->() const { return &myEntry; }
   ConstRecordIterator& operator++() {
-    ++myPlace;
+    ++myPosition;
     ReadEntry();
     return *this;
   }
@@ -189,13 +189,13 @@ class SavedMap<K, V>::ConstRecordIterator {
     ++*this;
     return old;
   }
-  bool operator==(const ConstRecordIterator& other) const { return myPlace == other.myPlace; }
+  bool operator==(const ConstRecordIterator& other) const { return myPosition == other.myPosition; }
 
  private:
   void ReadEntry() {
-    if (myPlace != myEnd) myEntry = {myPlace->first, myPlace->second.get()};
+    if (myPosition != myEnd) myEntry = {myPosition->first, myPosition->second.get()};
   }
-  Inner myPlace, myEnd;
+  Inner myPosition, myEnd;
   value_type myEntry{};
 };
 
@@ -224,7 +224,7 @@ struct SavedRowsCodec {
   static constexpr void Describe(ValueType& type) { type.container = &SavedRows::kAccess; }
   static void Write(WireWriter& out, const S&) { out.Nil(); }
   static void Read(WireReader& in, S& value) {
-    if (!in.SkipNil()) value.ReadWhole(in);  // as it was kept before there were rows
+    if (!in.SkipNil()) value.ReadWhole(in);  // the whole map, as it was kept before there were rows
   }
   static Json ToJson(const S&) { return {}; }
   static void FromJson(const Json&, S&) {}

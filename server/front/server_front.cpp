@@ -57,7 +57,6 @@ void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) 
         [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
 
-// A member of the sent record by its name, whatever its class; none when it has no such member.
 Json ServerFront::Call::Get(std::string_view member) const {
   if (!msg.data) return {};
   auto* found = msg.data->GetClass().FindMember(member);
@@ -246,18 +245,19 @@ bool ServerFront::IsOnline(int32_t playerId) const {
   return account && !account->peer.expired();
 }
 
-// Whether something has come over the player's link in the last seconds.
 bool ServerFront::HasLiveLink(int32_t playerId) const {
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;
   return peer && !peer->IsSilent();
 }
 
-// When something has last come over the player's link, in seconds of NetClock; 0 while he has none.
-double ServerFront::LastHeard(int32_t playerId) const {
+// Clients send a sign of life every quiet second. One that comes this long after a push shows that the link still stood
+// when the push arrived.
+bool ServerFront::HasReceived(int32_t playerId, double sentAt) const {
+  constexpr double kSecondsToArrive = 1;
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;
-  return peer ? peer->LastHeard() : 0;
+  return peer && peer->LastHeard() > sentAt + kSecondsToArrive;
 }
 
 void ServerFront::CloseLinksOf(int32_t playerId) {

@@ -32,9 +32,12 @@ class ServerFront {
  public:
   static constexpr int kPlayPort = 9222;
   // The handles by which clients address services. A player's own service is kFirstPlayerHandle + his id.
-  static constexpr int32_t kPlayerManager = 300, kGameManager = 400, kFirstPlayerHandle = 100'000;
+  static constexpr int32_t kPlayerManager = 300;
+  static constexpr int32_t kGameManager = 400;
+  static constexpr int32_t kFirstPlayerHandle = 100'000;
   // Player ids that no new account gets: those of the staff and the sample players.
-  static constexpr int32_t kFirstReservedId = 100, kLastReservedId = 999;
+  static constexpr int32_t kFirstReservedId = 100;
+  static constexpr int32_t kLastReservedId = 999;
   static constexpr bool IsReserved(int32_t id) { return id >= kFirstReservedId && id <= kLastReservedId; }
   // Who logs in with this phone number, and the staff's password, is the staff.
   static constexpr std::string_view kStaffPhone = "13000000000";
@@ -51,7 +54,7 @@ class ServerFront {
   struct Call {
     Link peer;                       // over which it came
     const NetCore::NetMessage& msg;  // what was sent; `msg.data` is its record
-    int32_t playerId = 0;            // who sent it; 0 before he has logged in
+    int32_t playerId = 0;            // the player who has sent it; 0 before he has logged in
     int32_t errCode = 0;             // goes out with the reply; 0 for success
     // Fails the request with this code and no record.
     Ref<GSerializable> Fail(int32_t code) {
@@ -76,8 +79,9 @@ class ServerFront {
   // Whether something has come over that link in the last seconds. Ask this, not IsOnline, before a push that comes
   // only once and would be kept for later otherwise.
   bool HasLiveLink(int32_t playerId) const;
-  // When something has last come over that link, by NetClock; 0 without a link.
-  double LastHeard(int32_t playerId) const;
+  // Whether what was pushed to the player at this time of NetClock has arrived. Until then it may have to be sent
+  // again.
+  bool HasReceived(int32_t playerId, double sentAt) const;
   // From now on requests over this link are the player's: that to his match, as a rule.
   void BindLink(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }
   void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
@@ -90,12 +94,13 @@ class ServerFront {
   // Spoils the next reply to a request of this code, or the next push of this code.
   void MisbehaveOnce(int32_t code, Fault fault) { myFaults[code] = fault; }
   void SendHeldBack();  // sends what was to come late
-  // A bad way to the match and back: how long each message takes, and how many are lost. A lost one is sent again,
-  // which takes a round trip more and holds up those behind it.
-  int32_t gameDelayMs = 0, gameLossPercent = 0;
+  // A bad link to the match: how long each message takes, and how many are lost. A lost one is sent again, which takes
+  // a round trip more and holds up those behind it.
+  int32_t gameDelayMs = 0;
+  int32_t gameLossPercent = 0;
 
   Logins logins;
-  float queueSeconds = 0;                 // for which a login has to wait in the queue
+  float queueSeconds = 0;                 // how long a login has to wait in the queue
   std::vector<int32_t> receivedRequests;  // the codes of all requests so far, if `notesRequests`
   bool notesRequests = true;
 
@@ -109,7 +114,7 @@ class ServerFront {
   // Saves what a request has changed, and tells whether it may be answered now. If saving has failed, the reply is held
   // back: the player must not be told what may be lost, nor that it failed, or he would try and pay again.
   virtual bool SaveChanges(const Call&) { return true; }
-  void SendHeldReplies();    // to be called once everything is saved
+  void SendHeldReplies();    // Call it once everything is saved.
   bool myHasPushed = false;  // whether a player has been sent a push since somebody set this back
 
  private:

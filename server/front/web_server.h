@@ -36,7 +36,8 @@ class WebServer {
     std::string headers;  // a line for each, which ends with CR LF
     std::string body;
     std::string Header(const std::string& name) const {  // empty when it is absent
-      // With a line break before it, the first header is found like the others. In `headers` its name stands here.
+      // With a line break before it, the first header is found like the others. `start` is then the place at which the
+      // name stands in `headers`.
       size_t start = ("\r\n" + headers).find("\r\n" + name + ": ");
       if (start == headers.npos) return {};
       start += name.size() + 2;
@@ -109,7 +110,7 @@ class WebServer {
       } else if (errno == EINVAL) {
         break;  // The destructor has shut the socket down.
       } else {
-        acceptFrom = Clock::now() + kPauseAfterError;  // as when the process has no file handles left
+        acceptFrom = Clock::now() + kPauseAfterError;  // The process may have no file handles left.
       }
     }
     for (auto& client : clients) close(client.socket);
@@ -135,11 +136,16 @@ class WebServer {
   }
 
   static Request Parsed(const std::string& text) {  // an empty request when the first line makes no sense
-    size_t line = text.find("\r\n"), method = text.find(' '), path = text.find(' ', method + 1);
-    if (path > line) return {};
+    size_t methodEnd = text.find(' ');
+    size_t pathEnd = text.find(' ', methodEnd + 1);
+    size_t lineEnd = text.find("\r\n");
+    if (pathEnd > lineEnd) return {};
+    size_t headers = lineEnd + 2;
     size_t body = text.find("\r\n\r\n") + 4;
-    return {text.substr(0, method), text.substr(method + 1, path - method - 1),
-            text.substr(line + 2, body - 2 - (line + 2)), text.substr(body)};  // without the empty line behind them
+    return {.method = text.substr(0, methodEnd),
+            .path = text.substr(methodEnd + 1, pathEnd - methodEnd - 1),
+            .headers = text.substr(headers, body - 2 - headers),  // without the empty line behind them
+            .body = text.substr(body)};
   }
 
   void Reply(int client, const Request& request) {

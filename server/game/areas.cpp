@@ -61,8 +61,9 @@ class Grass : public Area {
  public:
   Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
       : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
-    constexpr float kFadeTime = 0.5f;   // in which clients still show it
     if (info.DestroyTime <= 0) return;  // It stands for ever.
+
+    constexpr float kFadeTime = 0.5f;  // Clients still show it for this time.
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
   }
@@ -280,7 +281,7 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
     if (!isNewSecond) return;
     auto& skill = SkillOf(info.OutSideSkill);
     for (auto* fighter : std::vector(match.fighters)) {
-      bool isMonster = !fighter->seat;  // or a mount
+      bool isMonster = !fighter->seat;  // A mount has no seat either.
       if (!isMonster && Distance(fighter->Pos(), Pos()) > Radius())
         fighter->Hurt(skill.AttackValue, {.body = this, .effectId = Ids().GasHit});
     }
@@ -291,7 +292,6 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
 
 }  // namespace
 
-// Where something that flies into a portal at this place comes out again. None where there is no portal.
 std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   for (auto* area : match.All<Area>()) {
     auto* portal = dynamic_cast<const PortalInfo*>(area->entity->Info().get());
@@ -300,7 +300,6 @@ std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   return {};
 }
 
-// Whether the shrinking ring has left the fighter outside, or nearly so. Robots then run inside.
 bool IsLeftOut(const Fighter& fighter) {
   constexpr float kMargin = 2;  // metres
   auto rings = fighter.match.All<Ring>();
@@ -312,7 +311,6 @@ static const Info* InfoAs(int32_t classId) {
   return GameEntityManager::GetInfo<Info>(classId).get();
 }
 
-// Null when the class isn't that of an area.
 Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (InfoAs<ReduceRegionInfo>(classId)) return &match.Add<Ring>(classId, pos, rot);
   if (auto* stream = InfoAs<DriftingRegionInfo>(classId)) return &match.Add<Stream>(classId, pos, rot, *stream);

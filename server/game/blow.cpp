@@ -10,14 +10,12 @@ const SkillInfo& SkillOf(int32_t classId) {
   return dynamic_cast<const SkillInfo&>(*GameEntityManager::GetEntityInfo(classId));
 }
 
-// With which properties a fighter does something, with this weapon or by this skill.
 PropMap PropsOf(const Fighter& fighter, const WeaponBody* with, int32_t skillId) {
   auto props = Formula::MergeProp(fighter.self.PropDict, fighter.self.SkillPropDict.Get(skillId));
   bool hasHisKits = with && with->lastOwner == &fighter;  // Whoever takes up a weapon puts his own kits into it.
   return hasHisKits ? Formula::MergeKitProp(props, with->self.KitPropDict) : props;
 }
 
-// How many times as large as authored the fighter's skill is, in its reach and on the screens.
 float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBody* with) {
   auto props = PropsOf(fighter, with, skill.ClassId);
   float size = skill.Scale * Formula::SKILL_SCALE(props, skill.SkillType);
@@ -26,7 +24,6 @@ float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBod
   return grows ? size * fighter.self.GetFloatProp(PropType::Scale) : size;
 }
 
-// How much health the blow takes or gives. `target` are the properties of the body that is hit.
 int32_t Blow::DamageOrCure(const PropMap& target) const {
   auto& hit = Hit();
   if (hit.HitType == HitType::Status) return 0;  // Such a step only gives its statuses.
@@ -45,7 +42,6 @@ int32_t Hazard::DamageTo(const PropMap& target, int32_t attack) const {
   return Formula::DAMAGE(Formula::ATTACK(attack, /*distDamp=*/0, ownProps, target, skill->SkillType), target);
 }
 
-// Whether a step of a skill is meant for this body.
 bool IsFor(const HitInfoPhy& step, const Fighter& source, const Body& target) {
   if (&target == &source) return step.CanApplyMe || step.ApplyType == SkillApplyType::Self;
   switch (step.ApplyType) {
@@ -77,8 +73,6 @@ static std::vector<Body*> BodiesWithin(const Blow& blow, const HitInfoPhy& step,
   return found;
 }
 
-// Hits all whom the blow is meant for and meets, and returns them. Those in `spared` aren't hit; the others join them
-// there, so that a step that lasts hits each of them once.
 std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std::vector<Body*>* spared) {
   auto& step = dynamic_cast<const HitInfoPhy&>(blow.Hit());
   auto struck = BodiesWithin(blow, step, origin, rot, spared);

@@ -23,15 +23,15 @@ PropMap PropsOf(const Fighter& fighter, const WeaponBody* with = nullptr, int32_
 float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBody* with = nullptr);
 
 struct Blow {
-  Fighter& source;  // who strikes
+  Fighter& source;  // the fighter who strikes
   const SkillInfo& skill;
-  int32_t index = 0;   // of the step in the skill's TriggerList
+  int32_t index = 0;   // the step's index in the skill's TriggerList
   Vector3 from;        // Whoever is pushed by the blow flies away from here.
   int32_t castId = 0;  // the entity id of the Cast; 0 for a blow without one
   const WeaponBody* weapon = nullptr;
   float size = 1;             // how many times as large as authored the step's shape is
   Vector3 range = {1, 1, 1};  // the same for each of its axes; both are multiplied
-  float nearness = 0;         // of the body that is hit: 1 in the middle of a round shape, 0 at its rim
+  float nearness = 0;         // where the body is that is hit: 1 in the middle of a round shape, 0 at its rim
 
   PropMap Props() const { return PropsOf(source, weapon, skill.ClassId); }
   const HitInfo& Hit() const { return skill.TriggerList[static_cast<size_t>(index)].To<HitInfo>(); }

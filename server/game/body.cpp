@@ -27,7 +27,6 @@ static Json LoadActions() {
   return table;
 }
 
-// Makes the status or push that stands under this id in Config/Game/actions.json. Throws when there is none.
 Ref<ActionEntity> NewAction(int32_t actionId) {
   static const Json table = LoadActions();
   auto* entry = table.Find(std::to_string(actionId));
@@ -90,7 +89,7 @@ void Body::AnnounceHit(const Blow& blow, int32_t value) {
 }
 
 void Body::AnnounceHit(const Hazard& by, int32_t damage) {
-  if (by.skill) {  // It strikes as a fighter does, such as a car.
+  if (by.skill) {  // `by` strikes as a fighter does, for example a car.
     match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
       msg.SkillClassId = by.skill->ClassId;
       msg.SourceId = by.body->Id();
@@ -103,7 +102,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();  // so that nobody gains the anger of an attacker
+    msg.SourceId = Id();  // By this nobody gains the anger of an attacker.
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });

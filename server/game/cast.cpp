@@ -33,7 +33,6 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
 
 // ---- the caster's action
 
-// Has the caster do the skill himself. One that he only sets off, such as a trap, has no action and needs no Begin.
 void Cast::Begin() {
   myIsAct = true;
   auto& action = myCaster.StartAction<SkillActionEntity>(
@@ -61,6 +60,7 @@ void Cast::Begin() {
       record->ActionType = Type::SkillEnd;
     return kGoesOn;
   };
+
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
   if (info.CostEnegySpd > 0)  // While it runs, energy comes back more slowly or is used up.
     myCaster.self.AddActionProp(myActionCookie, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
@@ -74,9 +74,10 @@ void Cast::ActionEnded(bool broken) {
   for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
   myActionCookie = 0;
 
-  // When it is cut short late, the most of it is done, and its other steps go on.
+  // When it is cut short late, most of it is done, and its other steps go on.
   float seconds = match.SecondsSince(self.RelativeStartTime);
   myBroken = broken && seconds < std::max(info.MainActionLength, info.ActionLength / 2);
+
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
   if (myWeapon) {
     // A strike that is broken off while it winds up costs no cool-down.
@@ -108,7 +109,7 @@ void Cast::Steer(Vector3 target) {
 void Cast::LetRobotAim() {
   constexpr float kInterval = 0.1f;  // seconds, as a player's client sends it
   constexpr float kSight = 14;
-  constexpr float kPace = 0.5f;      // of the speed that a player could have
+  constexpr float kPace = 0.5f;      // a share of the speed that a player could have
   constexpr float kFingerSpeed = 6;  // world units per second, for a target that follows a button at once
   if (!myCaster.robot || !IsAimedBy(myCaster) || match.SecondsSince(myAimTime) < kInterval) return;
   auto* foe = myCaster.NearestFoe(kSight);
@@ -119,7 +120,6 @@ void Cast::LetRobotAim() {
   myAimTime = match.Now();
 }
 
-// The radius around the target within which this fighter will be hit; 0 if he won't be. Robots step out of it.
 float Cast::Threat(const Fighter& fighter) const {
   bool isAimedAtGround = info.MaxAimDist > 0;  // All others begin at the caster, where no mark warns of them.
   if (myBroken || !isAimedAtGround || !fighter.IsFoeOf(myCaster)) return 0;
@@ -150,7 +150,7 @@ void Cast::Step() {
   StartDueSteps(time);
   std::erase_if(myRuns, [&](auto& run) {
     auto& [startTime, goOn] = run;
-    bool isDone = true;  // also when it fails
+    bool isDone = true;  // A step that fails is done, too.
     Guard([&] { isDone = goOn(time - startTime); });
     return isDone;
   });

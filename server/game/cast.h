@@ -16,7 +16,9 @@ namespace sim {
 class Cast : public BodyOf<SkillEntity, SkillInfo> {
  public:
   Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, WeaponBody* weapon);
-  void Begin();  // Starts the caster's action, once the clients know the entity of the cast.
+  // Has the caster do the skill himself, once the clients know the entity of the cast. A skill that he only sets off,
+  // such as a trap, has no action and needs no Begin.
+  void Begin();
   void Step() override;
   bool IsAimedBy(const Fighter& fighter) const {
     return info.AimInSkill && myActionCookie != 0 && &fighter == &myCaster;
@@ -24,7 +26,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   void Steer(Vector3 target);  // Moves the target while the skill runs, as far as the skill lets it.
   bool IsKept() const override { return false; }
   // The radius around its target within which this fighter will be hit, as the mark on the ground warns him; 0 if he
-  // won't be.
+  // won't be. Robots step out of it.
   float Threat(const Fighter& fighter) const;
 
  private:
@@ -75,7 +77,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
     float trackLength = 0;  // the way for which the track was made; 0: the usual one
     float acceleration = 0;
   };
-  void Rush(Vector3 way, float speed, const RushPath& path);
+  void Rush(Vector3 offset, float speed, const RushPath& path);
 
   Fighter& myCaster;
   const Ptr<WeaponBody> myWeapon;  // null for the hero's own skills
@@ -87,7 +89,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   bool myBroken = false;
   size_t myNextStep = 0;  // the index of the next step; they stand in the order of their times
   std::vector<std::pair<float, RunningStep>> myRuns;  // with the time at which each has begun
-  int32_t myBusyTime = 0;                             // when something of it last went on
+  int32_t myBusyTime = 0;                             // when a step of the skill last went on
   int32_t myAimTime = 0;                              // when a robot last moved the target
 };
 

@@ -338,7 +338,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.StartRot = Rot();
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
-        constexpr float kLeastLength = 0.1f;  // so that it has a speed
+        constexpr float kLeastLength = 0.1f;  // A flight without a length would have no speed.
         it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
       ball.StartAction(flight);
@@ -377,23 +377,24 @@ void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
 Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;  // He has lost it since the skill began.
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
-  Vector3 way =
-      (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType) * self.Scale;
+  float reachScale = Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType) * self.Scale;
+  Vector3 toEnd = (step.TargePos - step.StartPos) * reachScale;  // as the caster sees it, without walls
   auto flight = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
     it.StartPos = from;
     it.Rot = Rot();
     it.TrackName = step.TrackName;
     it.Speed = step.Speed;
     it.FlyEffectId = step.FlyEffectId;
-    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
+    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * toEnd));
   });
   auto* pulls = dynamic_cast<const HitInfoWeaponPartPull2*>(&step);
   constexpr float kTolerance = 0.3f;
-  bool meetsWall = flight->MaxLength < way.Length() - kTolerance;
+  bool meetsWall = flight->MaxLength < toEnd.Length() - kTolerance;
 
   return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
     if (!myWeapon->FindAction(cookie)) return kDone;  // Something has ended the flight.
-    auto pose = PoseAt(*flight, time / self.Speed);   // A fast skill's own time runs faster than the match's.
+    // A fast skill's own time runs faster than the match's.
+    auto pose = PoseAt(*flight, time / self.Speed);
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return kGoesOn;
     if (!myWeapon->FindAction(cookie)) return kDone;  // The blow may have ended it.
@@ -518,7 +519,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
           ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
     constexpr float kSecondsBetweenCures = 0.5f;
     if (time < flightTime && !myBroken) return kGoesOn;
-    bool hasJustArrived = arrivalTime < 0;  // or is broken off on its way
+    bool hasJustArrived = arrivalTime < 0;  // This also holds for a part that is broken off on its way.
     if (hasJustArrived) {
       arrivalTime = time;
       nextCureTime = time;
@@ -541,7 +542,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
     bool isArmed = myWeapon->owner == &myCaster;
     if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return kGoesOn;
-    for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
+    for (auto& [fighter, cookie] : ties) fighter->EndAction(cookie, /*broken=*/false);
     if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
     if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
     return kDone;
@@ -616,15 +617,15 @@ Cast::RunningStep Cast::Summon(const StInfoSummonRide& step) {
   return [this, &mount](float) {
     if (myCaster.mount == &mount) return kGoesOn;
     match.Remove(mount);
-    myBroken = true;  // so that no other step goes on
+    myBroken = true;  // No other step goes on now.
     return kDone;
   };
 }
 
 // The caster stands still and steers a helper, for as long as the step lasts.
 Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
-  Vector3 place = match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset);
-  auto& helper = match.Add<Fighter>(step.SummonCharacterId, Pose{place, Rot()}, myCaster.Faction());
+  Pose start{match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset), Rot()};
+  auto& helper = match.Add<Fighter>(step.SummonCharacterId, start, myCaster.Faction());
   self.AssistantId = helper.Id();
   match.Announce<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT, [&](auto& msg) {
     msg.SkillId = Id();
@@ -640,7 +641,7 @@ Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
 
 // What the step makes is the caster's: his side sees it, or is spared by it.
 void Cast::Create(const StInfoCreateEntity& step) {
-  match.AnnounceTogether([&] {  // so that clients aren't told of it before it has its maker
+  match.AnnounceTogether([&] {  // Clients must not hear of the new entity before it has its maker.
     auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
     if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
     if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
@@ -649,8 +650,8 @@ void Cast::Create(const StInfoCreateEntity& step) {
 
 // ---- moving the caster
 
-// `way` leads to where he gets, as seen from where he stands.
-void Cast::Rush(Vector3 way, float speed, const RushPath& path) {
+// `offset` leads from where the caster stands to where he gets.
+void Cast::Rush(Vector3 offset, float speed, const RushPath& path) {
   Vector3 from = myCaster.Pos();
   auto move = Filled<SkillMoveActionEntity>([&](auto& it) {
     it.StartPos = from;
@@ -660,7 +661,7 @@ void Cast::Rush(Vector3 way, float speed, const RushPath& path) {
     if (path.trackLength > 0) it.TrackLength = path.trackLength;
     // On foot he slides along walls. On a track he is stopped by the first one.
     it.NavMove = path.track.empty();
-    it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
+    it.Pos = it.NavMove ? offset : match.ground.Reach(from, from + offset) - from;
   });
   auto& action = myCaster.StartAction(move);
   myCaster.MoveAlongPath(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
@@ -682,8 +683,8 @@ void Cast::MoveCaster(const StInfoSourceMove& step) {
 // If the step has a speed, the caster follows a foe. Else he goes to the target, in the step's time.
 void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
   if (step.Speed > 0) return Chase(step);
-  Vector3 way = Flat(self.TargetPos - myCaster.Pos());
-  Rush(way, way.Length() / step.Time,
+  Vector3 toTarget = Flat(self.TargetPos - myCaster.Pos());
+  Rush(toTarget, toTarget.Length() / step.Time,
        {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
 }
 

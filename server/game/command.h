@@ -28,8 +28,7 @@ struct Command {
 
   Fighter& RequireHero();
 
-  // What the function gets for a parameter of type P. The parentheses in `return (match)` make
-  // it a reference.
+  // What the function gets for a parameter of type P. The parentheses in `return (match)` make it a reference.
   template <class P>
   decltype(auto) Argument() {
     using T = std::remove_cvref_t<P>;

@@ -115,7 +115,6 @@ class Search {
 
 }  // namespace
 
-// Lists what the files of the matches name although it doesn't exist, a line for each.
 List<Text> FindVainNames(const std::function<bool(int32_t effectId)>& effectExists) {
   Search search(effectExists);
   for (auto& file : ResouceUtils::LoadLines(std::string(kEntityFolder) + "entity_list.txt")) {

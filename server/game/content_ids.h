@@ -19,8 +19,11 @@ struct ContentIds {
   int32_t InPlane = 0;      // on who rides in the plane
   int32_t BringWeapon = 0;  // the plane that brings a new weapon in place of a broken one
   int32_t TurnToStone = 0;  // on who only seems to die
-  int32_t TargetRises = 0;  // of a target that stands up again
-  int32_t NetIsTooSmall = 0, NetIsFull = 0, NetStaysEmpty = 0;  // tell who swings a net why it catches nothing
+  int32_t TargetRises = 0;  // on a target that stands up again
+  // These tell whoever swings a net why it catches nothing.
+  int32_t NetIsTooSmall = 0;
+  int32_t NetIsFull = 0;
+  int32_t NetStaysEmpty = 0;
   // Things: class ids of Config/Entity.
   int32_t ClosingRing = 0;  // drives the last fighters of a free fight together
   int32_t Coin = 0;         // one piece of money

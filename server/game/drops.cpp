@@ -24,8 +24,6 @@ static void ShowHop(Body& thing, Vector3 from) {
   }));
 }
 
-// Lets things hop out of a place. `things` has their class ids and how many of each. They lie there for so many
-// seconds; 0: for good.
 void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float seconds) {
   constexpr float kRadius = 1.5f;
   for (auto& [classId, count] : things) {
@@ -37,7 +35,6 @@ void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, floa
   }
 }
 
-// Lets out what the game has put into things of this class (DropInfo), each by its chance.
 void SpillContent(const Body& broken) {
   auto& match = broken.match;
   auto& drops = match.info.DropInfo;
@@ -47,7 +44,6 @@ void SpillContent(const Body& broken) {
     if (match.Chance(drop.Percent)) Spill(match, broken.Pos(), {{drop.EntityId, 1}});
 }
 
-// A little experience and health, which a fallen monster or a broken thing leaves for a while.
 void SpillLeavings(Match& match, Vector3 from) {
   constexpr float kSeconds = 20;
   // CalcDrop finds the things that hold so much experience and health together.

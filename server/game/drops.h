@@ -5,10 +5,14 @@
 
 namespace sim {
 
-// Lets items or weapons hop out of a place. `things` are their class ids and how many of each. They lie there for so
-// many seconds; 0: for good.
+// Lets items or weapons hop out of a place. `things` has their class ids and how many of each. They lie there for so
+// many seconds, or for good with 0.
 void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float seconds = 0);
-void SpillContent(const Body& broken);           // what the game's DropInfo says of its class, each thing by its chance
-void SpillLeavings(Match& match, Vector3 from);  // a little experience and health, which lie there for a while
+
+// Lets out what the game has put into things of this class (DropInfo), each by its chance.
+void SpillContent(const Body& broken);
+
+// Lets out a little experience and health, which a fallen monster or a broken thing leaves for a while.
+void SpillLeavings(Match& match, Vector3 from);
 
 }  // namespace sim

@@ -20,8 +20,8 @@ namespace sim {
 
 using Type = MyActionType;
 
-Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat)
-    : BodyOf(match, classId, at.pos, at.rot), seat(seat) {
+Fighter::Fighter(Match& match, int32_t classId, const Pose& start, int32_t faction, Seat* seat)
+    : BodyOf(match, classId, start.pos, start.rot), seat(seat) {
   self.Faction = faction;
   self._Money = match.info.InitialMoney;
   self.Name = info.Name;  // the key of a text
@@ -95,7 +95,6 @@ Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   return nearest;
 }
 
-// The last foe who has hurt this fighter. Null if that was longer ago than `seconds`, or if he has fallen since.
 Fighter* Fighter::LastAttacker(float seconds) const {
   if (myAttackers.empty() || match.SecondsSince(myAttackers.back().time) > seconds) return nullptr;
   auto* last = myAttackers.back().fighter;
@@ -104,7 +103,6 @@ Fighter* Fighter::LastAttacker(float seconds) const {
 
 // ---- who steers it
 
-// Lets a robot steer the fighter, or gives him back to his player.
 void Fighter::SetRobotControl(bool on) {
   if (on == bool(robot)) return;
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
@@ -128,7 +126,6 @@ void Fighter::TellClient(RecordPlayerBehaviour behaviour) {
                }));
 }
 
-// Shows signs above the fighter's head. No words: the server doesn't know the clients' languages.
 void Fighter::Say(const Text& signs) {
   match.Announce<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) {
     msg.CharacterId = Id();
@@ -136,7 +133,6 @@ void Fighter::Say(const Text& signs) {
   });
 }
 
-// The player has just done something. His client is told, as it warns him when he does nothing for long.
 void Fighter::NoteOperation() {
   if (!myIsFree) return;  // The player can't do anything now, so his idle time isn't counted.
   if (match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
@@ -222,25 +218,22 @@ void Fighter::Look(Vector3 dir) {
   if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
 
-// A client moves its own hero at once, and claims that he is at this position. The fighter is put there if he can have
-// got that far. False when he stays where he is.
 bool Fighter::AcceptPosition(Vector3 claimed) {
   constexpr float kMostBesideGround = 0.5f;
   constexpr float kLeastToSearch = 1;  // Shorter ways are measured straight.
   if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
-  Vector3 place = match.ground.Nearest(claimed);
-  float way = Distance(Pos(), place);
+  Vector3 onGround = match.ground.Nearest(claimed);
+  float distance = Distance(Pos(), onGround);
 
   // Server and client may have gone round an obstacle on different sides. Then the way around it counts.
-  if (way > kLeastToSearch && way <= myAllowedDistance && !match.ground.IsClear(Pos(), place))
-    way = match.ground.PathLength(Pos(), place);
-  if (way > myAllowedDistance || Distance(place, claimed) > kMostBesideGround) return false;
-  myAllowedDistance -= way;
-  Place(place);
+  if (distance > kLeastToSearch && distance <= myAllowedDistance && !match.ground.IsClear(Pos(), onGround))
+    distance = match.ground.PathLength(Pos(), onGround);
+  if (distance > myAllowedDistance || Distance(onGround, claimed) > kMostBesideGround) return false;
+  myAllowedDistance -= distance;
+  Place(onGround);
   return true;
 }
 
-// If the fighter can't be where his player's client claims, all clients are told where he is.
 void Fighter::AcceptOrCorrectPosition(Vector3 claimed) {
   if (AcceptPosition(claimed)) return;
   match.Announce<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) {
@@ -347,7 +340,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
     constexpr float kStands = 0.001f;  // metres a second
     Vector3 before = velocity;
     velocity = Approach(velocity, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
-    MoveBy((before + velocity) * (kStepTime / 2));  // with the average of both
+    MoveBy((before + velocity) * (kStepTime / 2));  // at the average of both speeds
     return velocity.Length() < kStands;
   };
   return 0;
@@ -371,8 +364,6 @@ int32_t Fighter::Turn(Vector3 dir) {
   return 0;
 }
 
-// Lets the fighter walk to `place`, around what is in the way. `pace` is a share of his speed. False when he is there
-// or can't walk.
 bool Fighter::GoTo(Vector3 place, float pace) {
   constexpr float kSamePlace = 0.5f;
   constexpr float kIsThere = 0.1f;
@@ -382,8 +373,8 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   // It may be on its way there already.
   auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
   if (auto* walking = Doing(Type::NavMove)) {
-    auto& way = walking->record.To<NavMoveActionEntity>();
-    if (way.Speed == speed && Distance(way.Path.back(), place) < kSamePlace) return true;
+    auto& walk = walking->record.To<NavMoveActionEntity>();
+    if (walk.Speed == speed && Distance(walk.Path.back(), place) < kSamePlace) return true;
   }
 
   auto path = match.ground.Path(Pos(), place);
@@ -391,15 +382,15 @@ bool Fighter::GoTo(Vector3 place, float pace) {
     StopAtOnce();
     return false;
   }
-  auto way = Filled<NavMoveActionEntity>([&](auto& it) {
+  auto walk = Filled<NavMoveActionEntity>([&](auto& it) {
     it.Path = std::move(path);
     it.Speed = speed;
   });
-  StartAction(way).onStep = [this, way](float seconds) {
-    auto leg = LegAt(*way, seconds);
+  StartAction(walk).onStep = [this, walk](float seconds) {
+    auto leg = LegAt(*walk, seconds);
     Look(leg.pos - Pos());
     Place(leg.pos);
-    bool isAtLastCorner = leg.index + 1 >= way->Path.Count();
+    bool isAtLastCorner = leg.index + 1 >= walk->Path.Count();
     return isAtLastCorner ? kDone : kGoesOn;
   };
   return true;
@@ -426,12 +417,11 @@ static int32_t FreeSeatOf(const BeenRideActionEntity& seats) {
 }
 
 // Two fighters who ride or steer each other may each have a status meanwhile. Returns its cookie; 0 for none.
-static int32_t MarkPartner(Fighter& who, Fighter& partner, int32_t statusId) {
-  auto* status = statusId > 0 ? who.ApplyAction(statusId, partner, partner.Pos()) : nullptr;
+static int32_t MarkPartner(Fighter& fighter, Fighter& partner, int32_t statusId) {
+  auto* status = statusId > 0 ? fighter.ApplyAction(statusId, partner, partner.Pos()) : nullptr;
   return status ? status->Cookie() : 0;
 }
 
-// `seatIndex` -1 stands for any free seat, `seconds` -1 for as long as the mount allows.
 int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   auto& settings = other.info.RideInfo;
   if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
@@ -457,6 +447,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
         if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
     };
   }
+
   int32_t riderStatus = MarkPartner(*this, other, settings.RiderStatusId);
   auto& ride = StartAction<RideActionEntity>(
       [&](auto& it) {
@@ -485,8 +476,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   return 0;
 }
 
-// The fighter stands still and steers the other one. An action runs on each of them. Their records name each other, so
-// clients are sent both together.
+// An action runs on each of the two. Their records name each other, so clients are sent both together.
 void Fighter::Control(Fighter& other, float seconds) {
   auto& settings = other.info.ControlInfo;
   if (!settings.CanControl) {
@@ -522,11 +512,11 @@ void Fighter::Control(Fighter& other, float seconds) {
   });
 }
 
-// The fighter hides in the carrier for so many seconds, and is carried along.
+// As with Control, an action runs on each of the two.
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kStepsOutBeside = 1.8f;
   StopAtOnce();
-  match.AnnounceTogether([&] {  // Clients need both actions at once, as their records name each other.
+  match.AnnounceTogether([&] {
     auto carries = Filled<AttachedActionEntity>([&](auto& it) {
       it.SourceInfo.Id = Id();
       it.EffectID = Ids().Carrier;
@@ -538,6 +528,7 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
       it.EffectID = Ids().InCarrier;
     });
     carries->AttachActionCookie = inside.Cookie();
+
     inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
       Place(carrier.Pos());
       if (time < seconds) return kGoesOn;
@@ -556,7 +547,6 @@ const SkillInfo& Fighter::AttackSkill() const {
   return SkillOf(id > 0 ? id : info.DefSkillId);
 }
 
-// Why the fighter can't use this skill now, as an error code; 0 if he can.
 int32_t Fighter::CastError(const SkillInfo& skill) const {
   if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
@@ -585,7 +575,6 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
   return {RotationTo(Pos(), other->Pos()), /*exact=*/true, other->Pos()};
 }
 
-// Begins a skill, without asking CastError whether the fighter can. `wanted` is the player's aim.
 Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
   EndAction(Type::Hide);  // Whoever strikes is seen again.
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
@@ -593,10 +582,11 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
 
   // The target lies as near and as far as the marks on the ground let the player aim.
   float size = with ? with->Scale() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
-  float least = skill.MinAimDist * size;
-  float most = skill.MaxAimDist * size;
-  if (with) most *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
-  float distance = std::clamp(aim.target ? Distance(Pos(), *aim.target) : most, least, std::max(least, most));
+  float nearest = skill.MinAimDist * size;
+  float farthest = skill.MaxAimDist * size;
+  if (with) farthest *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
+  float distance = aim.target ? Distance(Pos(), *aim.target) : farthest;
+  distance = std::clamp(distance, nearest, std::max(nearest, farthest));
 
   auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
   cast.Begin();
@@ -605,11 +595,11 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
   return cast;
 }
 
-void Fighter::SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with) {
-  match.Add<Cast>(*this, SkillOf(skillId), at, with);
+void Fighter::SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with) {
+  match.Add<Cast>(*this, SkillOf(skillId), target, with);
 }
 
-// Does what the attack button stands for now. Returns an error code.
+// Does what the attack button stands for now.
 int32_t Fighter::Attack(const Aim& aim) {
   if (myCaught || (weapon && weapon->IsSpent())) {  // It throws the foe or the useless weapon that it holds.
     myHoldsAttackButton = false;
@@ -640,8 +630,7 @@ int32_t Fighter::PressAttack(const Aim& aim) {
 
 // The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
-  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
-  if (HoldsAimedWeapon()) {           // The button only begins to aim. AimedShot fires.
+  if (HoldsAimedWeapon()) {  // The button only begins to aim. AimedShot fires.
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
     weapon->StartAiming();
@@ -661,11 +650,11 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (canceled) return ErrCode::SKILL_CANCELED;
   // Such a skill begins when the button is pressed, not now. But a spent weapon can still be thrown.
   if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
+  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
   if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
   return 0;
 }
 
-// Fires a weapon with which the attack button only begins to aim. Returns an error code.
 int32_t Fighter::AimedShot(const Aim& aim) {
   if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
   auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
@@ -675,7 +664,6 @@ int32_t Fighter::AimedShot(const Aim& aim) {
   return 0;
 }
 
-// Casts the skill behind this button. Returns an error code.
 int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   int32_t id = SkillIn(slot);
   if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
@@ -684,7 +672,6 @@ int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   return 0;
 }
 
-// Throws the foe or the weapon that the fighter holds. With empty hands he takes something up. Returns an error code.
 int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
   if (myCaught) {
@@ -706,7 +693,7 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   return 0;
 }
 
-// Takes up the nearest weapon on the ground, or else a foe. Returns an error code.
+// Takes up the nearest weapon on the ground, or else a foe.
 int32_t Fighter::PickUp() {
   constexpr float kArmLength = 0.6f;
   WeaponBody* nearest = nullptr;
@@ -723,7 +710,7 @@ int32_t Fighter::PickUp() {
   return 0;
 }
 
-// Catches the nearest foe. Returns an error code, which speaks of weapons: the player's button is for both.
+// Catches the nearest foe. The error code speaks of weapons, as the player's button is for both.
 int32_t Fighter::PickUpFoe() {
   auto* other = info.CanPickCharacter && !match.peace
                     ? NearestFoe(info.CatchCharacterRange * Formula::CATCH_RANGE_SCALE(self.PropDict))
@@ -746,7 +733,6 @@ int32_t Fighter::CatchByHand(Fighter& other) {
   return 0;
 }
 
-// The weapon in the fighter's hands and the one on his back change places. Returns an error code.
 int32_t Fighter::SwitchWeapons() {
   if (!weapon && !spareWeapon) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
   if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;
@@ -761,7 +747,6 @@ int32_t Fighter::SwitchWeapons() {
   return 0;
 }
 
-// Puts a weapon that lies on the ground on the fighter's back. Returns an error code.
 int32_t Fighter::PickSpare(WeaponBody& arm) {
   if (!arm.CanBeTakenBy(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
   if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
@@ -772,7 +757,6 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 
 // ---- catching a foe and throwing him
 
-// Holds a foe for a moment, with a net or by hand (null), and then throws him. Returns an error code.
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
@@ -794,8 +778,8 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   };
   hold.onEnd = [this, &other](bool) {
     myCaught = nullptr;
-    myCatchTime = match.Now();                            // From now on the next catch has to cool down.
-    other.EndAction(Type::Catched, other.EndInfoHere());  // whatever has held him, a net or a hand
+    myCatchTime = match.Now();  // From now on the next catch has to cool down.
+    other.EndAction(Type::Catched, other.EndInfoHere());
   };
   myCaught = &other;
 
@@ -844,7 +828,6 @@ void Fighter::ThrowCaught(Quaternion rot) {
 
 // ---- what happens to it
 
-// Whether a push or a grip can move the fighter.
 bool Fighter::CanBeMoved() const {
   for (auto type : {Type::SuperArmor, Type::Catched, Type::CoveredByBubble, Type::KnockFly, Type::Ride})
     if (Doing(type)) return false;
@@ -914,20 +897,25 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive()) Die(/*blow=*/nullptr, by.body);
 }
 
-// `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
-void Fighter::Die(const Blow* blow, const Body* by) {
-  constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
-  if (StartReborn(blow)) return;        // The fighter only seems to die.
+// Those who have a share in the fighter's fall, the killer last. It forgets them.
+std::vector<Attacker> Fighter::TakeAttackers() {
   auto attackers = std::exchange(myAttackers, {});
-
   // It may have been healed. Then the blows have taken more than its health.
   int32_t allDamage = 0;
   for (auto& attacker : attackers) allDamage += attacker.damage;
   auto fatalDamage = static_cast<float>(std::max({1, allDamage, self.GetProp(PropType::MaxHp)}));
   for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / fatalDamage;
 
+  constexpr float kSecondsToCount = 8;  // Blows of longer ago have no share.
   std::erase_if(attackers,
                 [&](auto& it) { return match.SecondsSince(it.time) >= kSecondsToCount || it.fighter->gone; });
+  return attackers;
+}
+
+// `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
+void Fighter::Die(const Blow* blow, const Body* by) {
+  if (StartReborn(blow)) return;  // The fighter only seems to die.
+  auto attackers = TakeAttackers();
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
   myHoldsAttackButton = false;
@@ -958,7 +946,6 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   match.mode->FighterDied(*this, killer);
 }
 
-// Gives the fighter what `fill` writes into the message, and keeps it for good. Clients do the same by the message.
 void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   auto gain = Filled<PassiveBuffMsg>(fill);
   gain->CharacterId = Id();
@@ -984,7 +971,6 @@ void Fighter::FillAnger() {
   match.Announce<SkillReadyMsg>(MsgType::GAME_SKILL_READY, [&](auto& msg) { msg.EntityId = Id(); });
 }
 
-// The fighter gets a new weapon into his hands, or an accessory or item that he then carries.
 void Fighter::ReceiveGear(int32_t classId) {
   auto& thing = match.Spawn(classId, Pos());
   if (auto* arm = dynamic_cast<WeaponBody*>(&thing))
@@ -999,11 +985,11 @@ void Fighter::DropAll() {
   for (auto* thing : std::vector(carried)) thing->Drop(match.RandomPositionNear(Pos(), /*radius=*/2));
 }
 
-void Fighter::Relive(const Pose& at) {
+void Fighter::Relive(const Pose& pose) {
   if (gone || Alive()) return;
   EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
-  Place(at.pos);
-  Face(at.rot);
+  Place(pose.pos);
+  Face(pose.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   match.Announce<CharacterReliveMsg>(MsgType::GAME_CHARACTER_RELIVE, [&](auto& msg) {
     msg.CharacterId = Id();
@@ -1017,13 +1003,12 @@ void Fighter::Relive(const Pose& at) {
   if (match.info.ReliveWeapon > 0) ReceiveGear(match.info.ReliveWeapon);
 }
 
-// For a new round. The clients are told by the caller.
-void Fighter::Reset(const Pose& at) {
+void Fighter::Reset(const Pose& pose) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
   EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
   EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});  // He keeps his weapons.
-  Place(at.pos);
-  Face(at.rot);
+  Place(pose.pos);
+  Face(pose.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));
   myHoldsAttackButton = false;

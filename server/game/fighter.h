@@ -27,30 +27,30 @@ struct Aim {
 // Somebody who has hurt a fighter since it appeared or came back to life.
 struct Attacker {
   Fighter* fighter;
-  int32_t time;     // of the last blow
-  int32_t damage;   // of all blows together
-  float share = 0;  // of all that has felled the fighter, from 0 to 1; known once it has fallen
+  int32_t time;     // when the last blow has hit
+  int32_t damage;   // the damage of all blows together
+  float share = 0;  // the part of all damage that has felled the fighter, from 0 to 1; known once it has fallen
 };
 
 class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
  public:
   static constexpr int32_t kMonsterFaction = 127;  // the faction of monsters, and of mounts without a rider
 
-  Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat = nullptr);
+  Fighter(Match& match, int32_t classId, const Pose& start, int32_t faction, Seat* seat = nullptr);
   ~Fighter() override;
 
-  Seat* const seat;                   // of the player or robot whose hero it is; null for monsters, mounts and helpers
+  Seat* const seat;                   // the player or robot whose hero it is; null for monsters, mounts and helpers
   std::unique_ptr<Robot> robot;       // steers the fighter; null while a player does, or nobody
-  WeaponBody* weapon = nullptr;       // in its hands
-  WeaponBody* spareWeapon = nullptr;  // on its back
+  WeaponBody* weapon = nullptr;       // the weapon in its hands
+  WeaponBody* spareWeapon = nullptr;  // the weapon on its back
   std::vector<Pickup*> carried;       // the accessories that it wears and the items in its bag
-  Fighter* mount = nullptr;           // on which it rides
+  Fighter* mount = nullptr;           // the fighter on which it rides
   Fighter* puppet = nullptr;          // a helper that obeys its player in its place
 
   int32_t Faction() const { return self.Faction; }
   int32_t PlayerId() const { return self.PlayerID; }  // 0 without a seat
   bool Alive() const { return !gone && self.Hp() > 0; }
-  bool Hidden() const;  // in grass, in smoke, or by a skill
+  bool Hidden() const;  // It is hidden in grass, in smoke, or by a skill.
   bool Evades() const;  // No blow and no grip reaches it.
   float HitRadius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
@@ -59,22 +59,28 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool Sees(const Fighter& other, float within) const;
   Fighter* Nearest(float within, AutoAimType whom) const;
   Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }
-  Fighter* LastAttacker(float seconds) const;  // the last foe that has hurt it within this time; null if he has fallen
+  // The last foe who has hurt it. Null if that was longer ago than `seconds`, or if he has fallen since.
+  Fighter* LastAttacker(float seconds) const;
 
-  void SetRobotControl(bool on);
-  void NoteOperation();  // Its player has just done something. His client warns him when he does nothing for long.
+  void SetRobotControl(bool on);  // Lets a robot steer it, or gives it back to its player.
+  // Its player has just done something. His client is told, as it warns him when he does nothing for long.
+  void NoteOperation();
   float IdleTime() const { return myIsFree ? match.SecondsSince(myOperateTime) : 0; }  // seconds
-  void Say(const Text& signs);  // above its head. Signs only: the server doesn't know the clients' languages.
+  // Shows signs above its head. No words: the server doesn't know the clients' languages.
+  void Say(const Text& signs);
 
   // ---- moving. On a mount it is the mount that moves
 
-  // Clients move their own hero at once and tell where he is. Takes over that position if he can have got there.
+  // A client moves its own hero at once, and claims that he is at this position. He is put there if he can have got
+  // that far. False when he stays where he is.
   bool AcceptPosition(Vector3 claimed);
-  void AcceptOrCorrectPosition(Vector3 claimed);  // If he can't, all clients are told where he really is.
+  // The same. If he can't be there, all clients are told where he is.
+  void AcceptOrCorrectPosition(Vector3 claimed);
   int32_t Walk(const MoveRequest& move);
   int32_t Stop(const StopRequest& stop);
   int32_t Turn(Vector3 dir);
-  bool GoTo(Vector3 place, float pace = 1);  // Walks around what is in the way. False when it is there or can't walk.
+  // Walks there, around what is in the way. `pace` is a share of its speed. False when it is there or can't walk.
+  bool GoTo(Vector3 place, float pace = 1);
   void StopAtOnce();
   void MoveBy(Vector3 step) { Place(match.ground.Move(Pos(), step)); }
   // Lets an action move it over the ground as a path of the model says (model/action_path.h).
@@ -101,7 +107,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   }
   void Control(Fighter& other, float seconds);   // Stands still, and steers the other meanwhile.
   void Attach(Fighter& carrier, float seconds);  // Hides in the carrier, and is carried along.
-  // seatIndex -1: any free seat; seconds -1: as long as the mount allows
+  // `seatIndex` -1 stands for any free seat, `seconds` -1 for as long as the mount allows.
   int32_t Ride(Fighter& mount, int32_t seatIndex, float seconds = -1);
   List<int32_t> nearMounts = Empty;  // ids of the mounts that its player has been told he can ride
   bool showsAim = false;             // The other sides see where it aims.
@@ -110,19 +116,24 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
   int32_t PressAttack(const Aim& aim);
   int32_t ReleaseAttack(const Aim& aim, bool canceled);
-  int32_t AimedShot(const Aim& aim);  // with a weapon that the attack button only shoulders
+  int32_t AimedShot(const Aim& aim);  // Fires a weapon with which the attack button only begins to aim.
   int32_t UseSkill(int32_t slot, const Aim& aim);
-  int32_t ThrowOrPickUp(const Aim& aim);  // With empty hands it picks up a weapon, or else a foe.
-  int32_t SwitchWeapons();
+  // Throws the foe or the weapon that it holds. With empty hands it picks up a weapon, or else a foe.
+  int32_t ThrowOrPickUp(const Aim& aim);
+  int32_t SwitchWeapons();             // The one in its hands and the one on its back change places.
+  int32_t PickSpare(WeaponBody& arm);  // Puts a weapon that lies on the ground on its back.
+
   int32_t SkillIn(int32_t slot) const;              // the id of the skill of this button; below 1 if there is none
-  int32_t PickSpare(WeaponBody& arm);               // to its back
-  int32_t CastError(const SkillInfo& skill) const;  // why it can't cast this now; 0 if it can
   const SkillInfo& AttackSkill() const;             // what the attack button does now
-  Cast& StartCast(const SkillInfo& skill, const Aim& aim, WeaponBody* with = nullptr);  // doesn't ask CastError
+  int32_t CastError(const SkillInfo& skill) const;  // why it can't use this skill now; 0 if it can
+  // Begins a skill, without asking CastError whether it can. `with` is the weapon; null for the hero's own skills.
+  Cast& StartCast(const SkillInfo& skill, const Aim& aim, WeaponBody* with = nullptr);
   // A skill that this fighter has caused, but doesn't do itself: a trap, a bomb, a weapon that bursts (`with`).
-  void SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with = nullptr);
-  int32_t CatchByHand(Fighter& other);                       // costs energy, and has a cool-down
-  int32_t Catch(Fighter& other, WeaponBody* net = nullptr);  // asks for neither
+  void SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with = nullptr);
+
+  // Holds a foe for a moment, with a net or by hand (null), and then throws him.
+  int32_t Catch(Fighter& other, WeaponBody* net = nullptr);
+  int32_t CatchByHand(Fighter& other);  // The same at its player's wish: it costs energy, and has to cool down.
 
   // ---- what happens to it
 
@@ -131,17 +142,19 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   // Puts a status or push of Config/Game/actions.json on it. Null when it is proof against that, or when that was over
   // at once.
   Action* ApplyAction(int32_t actionId, Fighter& source, Vector3 from, const WeaponBody* with = nullptr);
-  Action& AddStatus(const Ref<StatusActionEntity>& status,
-                    float seconds);                             // Its properties change as long as it lasts.
-  void AddStatus(MyActionType type, float seconds);             // one that is nothing but its type
-  bool CanBeMoved() const;                                      // by a push or a grip
-  void Gain(const std::function<void(PassiveBuffMsg&)>& fill);  // health, money, experience and more, for good
+  // What the status changes of its properties lasts as long as the status.
+  Action& AddStatus(const Ref<StatusActionEntity>& status, float seconds);
+  void AddStatus(MyActionType type, float seconds);  // one that is nothing but its type
+  bool CanBeMoved() const;                           // by a push or a grip
+  // Gives it what `fill` writes into the message, such as health or money, for good. Clients do the same by the
+  // message.
+  void Gain(const std::function<void(PassiveBuffMsg&)>& fill);
   void SetMoney(int32_t money);
   void FillAnger();
-  void ReceiveGear(int32_t classId);  // a new weapon, item or accessory
+  void ReceiveGear(int32_t classId);  // Makes a new weapon, item or accessory, which is its own at once.
   void DropAll();
-  void Relive(const Pose& at);
-  void Reset(const Pose& at);  // for a new round. The caller tells the clients.
+  void Relive(const Pose& pose);
+  void Reset(const Pose& pose);  // for a new round. The caller tells the clients.
 
   void Step() override;
   void Refresh() override;
@@ -167,7 +180,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   // Parts of ApplyAction, by the kind of action.
   bool IsProofAgainst(MyActionType type) const;
   Action* UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from);
-  int32_t RenewRunning(ActionEntity& record);  // when the running one of the same id hurts next; 0 if there is none
+  int32_t RenewRunning(ActionEntity& record);
   Action* Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with);
   Action& ChangeGradually(const Ref<AdditionPropActionEntity>& change);
   Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
@@ -176,10 +189,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                     float duration);
   void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
-  bool StartReborn(const Blow* blow);  // false when it can't be reborn, and dies
+  bool StartReborn(const Blow* blow);
   bool HoldsAimedWeapon() const;
-  // The damage that its shield lets through. `source` are the properties of whoever strikes.
   int32_t ReduceByShield(int32_t damage, DamageType type, const PropMap& source);
+  std::vector<Attacker> TakeAttackers();
   void Die(const Blow* blow, const Body* by = nullptr);
 
   float myEnergy = 0;
@@ -190,7 +203,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool myIsFree = false;              // Its player could do something now.
   bool myIsAngry = false;             // Its anger is full, and the player has been told.
   int32_t myOperateTime = 0;          // when its player last did something
-  Fighter* myCaught = nullptr;        // whom it holds in its hands or its net
+  Fighter* myCaught = nullptr;        // the foe whom it holds in its hands or its net
   int32_t myCatchTime = 0;            // when it last let go of somebody; 0: never yet
   std::vector<Attacker> myAttackers;  // the latest last
 };

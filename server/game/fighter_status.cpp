@@ -135,7 +135,7 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   if (auto tie = record.As<SyncStatusActionEntity>()) return &Share(tie, source);
   if (auto levels = record.As<ScaleActionEntity>()) {
     auto& action = StartAction(levels, levels->Time);
-    self.AddAdditionLevel(levels->ScaleLevel);  // on top of those that he has earned
+    self.AddAdditionLevel(levels->ScaleLevel);  // These come on top of those that he has earned.
     action.onEnd = [this, levels](bool) { self.AddAdditionLevel(-levels->ScaleLevel); };
     return &action;
   }
@@ -266,8 +266,8 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
   // Knows the weapon by its id, since it may be gone when the status ends. A skill of 0 stands for none.
   auto setOff = [this, &source, weaponId = with ? with->Id() : 0](int32_t skillId) {
     if (skillId <= 0) return;
-    match.After(0, [this, &source, skillId, at = Pos(), weaponId] {  // once the status has begun or ended
-      source.SetOffSkill(skillId, at, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
+    match.After(0, [this, &source, skillId, pos = Pos(), weaponId] {  // once the status has begun or ended
+      source.SetOffSkill(skillId, pos, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
     });
   };
   if (auto first = status.As<SkillOnStartActionEntity>()) setOff(first->SkillId);
@@ -315,7 +315,7 @@ int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& 
 
 // ---- skills in place of others, and rebirth
 
-// The id of the skill behind this button. Some statuses put another one there for a while.
+// Some statuses put another skill behind a button for a while.
 int32_t Fighter::SkillIn(int32_t slot) const {
   for (auto& action : self.ActionHandler->Actions) {
     auto other = action.As<TransferSkillActionEntity>();

@@ -74,7 +74,6 @@ sim::Match* GameService::WatchedBy(int32_t playerId) const {
   return MatchOf(playerId) ? nullptr : MatchByTicket(playerId);
 }
 
-// The class id of the match into which the player can go back; 0 when there is none.
 int32_t GameService::ResumableClassId(int32_t playerId) const {
   auto* match = MatchOf(playerId);
   if (!match || match->phase == Match::Phase::Over) return 0;
@@ -144,14 +143,11 @@ void GameService::LinkLost(const NetPeer& peer) {
 
 // ---- results
 
-// `own` is the player's own result. It must reach his client before the outcome of the match, or the client shows that
-// without rewards. While the link to the lobby is dead, both wait.
 void GameService::SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own) {
   myHeldResults[playerId].own = own;
   if (server->HasLiveLink(playerId)) SendHeldResult(playerId, /*withOwn=*/true);
 }
 
-// Tells a player who has won the match. His client must have his own result before that, so both may have to wait.
 void GameService::SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome) {
   constexpr int64_t kLongestWait = 15'000;  // milliseconds
   bool ownResultWaits = false;
@@ -186,9 +182,8 @@ void GameService::PlayerReconnecting(Player& player) {
 }
 
 void GameService::SendDueResults() {
-  constexpr double kSecondsToArrive = 1;
   for (auto& [playerId, held] : Map(myHeldResults)) {  // a copy, as entries are erased
-    bool wasHeard = held.sentAt && server->LastHeard(playerId) > *held.sentAt + kSecondsToArrive;
+    bool wasHeard = held.sentAt && server->HasReceived(playerId, *held.sentAt);
     bool canBeSent = !held.sentAt && server->HasLiveLink(playerId);
     bool isOverdue = held.outcome && LocalServer::Now() > held.due;
     if (canBeSent || isOverdue) SendHeldResult(playerId, /*withOwn=*/canBeSent);

@@ -37,7 +37,7 @@ struct MatchOrder {
   std::vector<OrderedSeat> seats;
   GameListType listType = GameListType::Ranking;
   int32_t costId = 0;            // for a match against a boss: the item that is its ticket
-  int32_t payerId = 0;           // who pays the ticket when play begins
+  int32_t payerId = 0;           // the player who pays the ticket when play begins
   int32_t entryId = -1;          // the row of game_entry2.csv through which the players have come; -1: none
   bool fillWithRobots = true;    // false: only a side that would be empty gets robots
   int32_t factionSizeLimit = 0;  // Robots fill each side up to this; 0: up to the last seat.
@@ -57,15 +57,15 @@ bool HasRivals(const GameInfo& info);
 struct MatchResult {
   // One player or robot.
   struct Line {
-    Ref<GamePlayerInfo> player;  // who he is, his side and his hero
+    Ref<GamePlayerInfo> player;  // the player's name, side and hero
     Ref<GamePlayerData> data;    // what he has done; see sim::Seat
     bool win = false;
-    bool mvp = false;      // the best player of the match
-    bool hasLeft = false;  // before the end
-    bool hasLink = false;  // a link to the match, over which his client follows it up to the result
-    int32_t rank = 0;      // of his side, from 1
-    float longestIdleTime = 0,
-          totalTimeWithoutLink = 0;  // the longest that he did nothing, and all that he had no link
+    bool mvp = false;                // the best player of the match
+    bool hasLeft = false;            // The player has left before the end.
+    bool hasLink = false;            // a link to the match, over which his client follows it up to the result
+    int32_t rank = 0;                // the rank of his side, from 1
+    float longestIdleTime = 0;       // the longest that he did nothing, in seconds
+    float totalTimeWithoutLink = 0;  // all seconds without a link
   };
   int32_t gameId = 0;
   MatchOrder order;
@@ -76,7 +76,7 @@ struct MatchResult {
   int64_t endTime = 0;
   Text fingerprint;  // tells this match from all others, also after a restart
   std::vector<Line> lines;
-  Text replayName;         // of its file in LocalServer::Storage(); empty before the end
+  Text replayName;         // the file's name in LocalServer::Storage(); empty before the end
   int64_t replaySize = 0;  // bytes
 
   bool IsCounted() const;  // It earns something, and tasks and boards count it: neither training nor friendly.
@@ -99,12 +99,12 @@ class GameService : public Service {
   // Makes a match, and tells the clients of the ordered players to come in. Refuses an unknown game, too many seats,
   // and a player who is in a match.
   Match& CreateMatch(const MatchOrder& order);
-  Match* MatchOf(int32_t playerId) const;    // where he has a seat that he hasn't left; null if there is none
-  Match* WatchedBy(int32_t playerId) const;  // which he watches; null if there is none
+  Match* MatchOf(int32_t playerId) const;    // the match in which he still has a seat; null if there is none
+  Match* WatchedBy(int32_t playerId) const;  // the match that he watches; null if there is none
   Match* Find(int32_t gameId) const;         // null when it has been deleted
   std::vector<Match*> Matches() const;
   int32_t ResumableClassId(int32_t playerId) const;  // the class id of the match into which he can go back; 0 for none
-  void Leave(int32_t playerId);                      // his match, or the one that he watches
+  void Leave(int32_t playerId);                      // The player leaves his match, or the one that he watches.
 
   // Makes him a spectator. The caller sends him the record, which lets him in.
   Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);

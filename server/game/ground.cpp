@@ -29,7 +29,6 @@ bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point
 Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { LimitToCamp(false); }
 Ground::~Ground() = default;
 
-// With `only`, nobody can leave the camp, in which the players wait for the start. Without it, the camp is closed.
 void Ground::LimitToCamp(bool only) {
   // Two areas have the same number on all maps.
   constexpr uint32_t kNeverOpen = 1 << 3;

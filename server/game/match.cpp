@@ -29,7 +29,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
       game(GameManager::CreateGame(order.gameClassId)),
       heldInfo(game->Info().get()),
       ground(info),
-      mySteps(static_cast<int64_t>(kClientCountDown) * kStepsASecond),  // so that no time before the start is below 0
+      mySteps(static_cast<int64_t>(kClientCountDown) * kStepsASecond),
       myChance(order.seed.value_or(static_cast<uint32_t>(RandomUtils::Range(0, INT32_MAX)))) {
   game->Id = id;
   game->InitTime = LocalServer::Now() - Now();
@@ -117,7 +117,7 @@ float Match::Random(float from, float to) {
 
 int32_t Match::RandomId(const List<int32_t>& ids, const List<int32_t>& weights) {
   int32_t picked = 0;  // stays so when there is nothing to pick
-  int32_t total = 0;   // of the weights up to here
+  int32_t total = 0;   // the sum of the weights up to here
   for (size_t i = 0; i < ids.size(); ++i) {
     int32_t weight = i < weights.size() ? weights[i] : 1;
     if (weight <= 0) continue;
@@ -148,7 +148,6 @@ void Match::TryStartCountDown() {
   if (!allAreReady) return;
 
   phase = Phase::CountDown;
-  // Clients show a longer count-down than ours. So they are told that it began some seconds ago.
   int32_t shownStart = Now() - ToMilliseconds(kClientCountDown - kCountDown);
   game->RelativeWaitCountTime = shownStart;
   Announce(MsgType::GAME_WAIT_COUNT_DOWN, shownStart);
@@ -177,7 +176,7 @@ void Match::Start() {
   game->Started = true;
   phase = Phase::Playing;
   peace = false;
-  if (myEndTime == 0) EndIn(info.GameOvertime);  // unless EndIn was called before
+  if (myEndTime == 0) EndIn(info.GameOvertime);  // The mode may have called EndIn before.
   Announce(MsgType::GAME_WAIT_END, Now());
 
   // So far clients have kept monsters and mounts on the ground of the camp, so they need the real places now.
@@ -234,9 +233,9 @@ Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnB
 
 Fighter& Match::SpawnHero(Seat& seat) { return SpawnHero(seat, seat.player->CharacterClassId, mode->StartOf(seat)); }
 
-Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& at) {
+Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
   auto* previous = seat.fighter;
-  auto& fighter = Add<Fighter>(classId, at, seat.Faction(), &seat);
+  auto& fighter = Add<Fighter>(classId, start, seat.Faction(), &seat);
   seat.fighter = &fighter;
   seat.player->CharacterClassId = classId;
   seat.player->CharacterId = fighter.Id();

@@ -65,7 +65,7 @@ Ref<T> Filled(auto&& fill) {
 // The place of a player, a robot or a spectator in a match. Times are in milliseconds of Match::Now(), durations in
 // seconds.
 struct Seat {
-  Ref<GamePlayerInfo> player;  // who he is and which hero he plays, as all clients know it
+  Ref<GamePlayerInfo> player;  // the player's name, hero and more, as all clients know it
   // What he has done in this match, as all clients know it. KillCount and HelpCount count the foes that he has knocked
   // out or helped with, OnceKillCount those since he last fell; Score is what the mode gives points for, and GameScore
   // the mark from 0 to 120 that stands in the result.
@@ -114,7 +114,7 @@ class Match {
   const Ref<const GameInfo> heldInfo;
   const GameInfo& info = *heldInfo;
   Ground ground;
-  Seats seats;  // of players and robots; spectators have their own list
+  Seats seats;  // the seats of players and robots; spectators have their own list
   std::unique_ptr<Mode> mode;
   std::unique_ptr<Terrain> terrain;  // only in games with a grid
   Phase phase = Phase::Choosing;
@@ -139,7 +139,7 @@ class Match {
 
   // ---- who takes part
 
-  Seat* SeatOf(int32_t playerId);  // also finds spectators; null when the player has left
+  Seat* SeatOf(int32_t playerId);  // a player's or a spectator's seat; null when he has left
   int32_t SpectatorCount() const;
   void AddSpectator(int32_t playerId);
   void Connect(Seat& seat, const ServerFront::Link& link);  // sends the player the whole state of the match
@@ -161,8 +161,8 @@ class Match {
     return static_cast<T&>(AddBody(std::make_unique<T>(*this, std::forward<A>(args)...)));
   }
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());
-  Fighter& SpawnHero(Seat& seat, int32_t classId, const Pose& at);  // replaces the seat's last hero
-  Fighter& SpawnHero(Seat& seat);                                   // the first hero, where the mode starts it
+  Fighter& SpawnHero(Seat& seat, int32_t classId, const Pose& start);  // replaces the seat's last hero
+  Fighter& SpawnHero(Seat& seat);                                      // the first hero, where the mode starts it
   // Runs `act`, and tells the clients of all bodies and actions that it adds in one message each. None of those may end
   // before `act` does.
   void AnnounceTogether(const std::function<void()>& act);
@@ -181,7 +181,7 @@ class Match {
   }
   std::vector<Fighter*> fighters;
   std::vector<Body*> targets;             // everything that can be hit, the fighters included
-  int32_t NewId() { return ++myLastId; }  // for entities and for the cookies of actions
+  int32_t NewId() { return ++myLastId; }  // an id for an entity, or the cookie of an action
 
   // ---- messages to the clients. Announce sends one to everybody in the match and adds it to the replay.
 
@@ -209,9 +209,11 @@ class Match {
  private:
   void FillSeats();
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer);
+  int32_t FreeIndexIn(int32_t faction) const;
+  void SendWholeMatch(Seat& seat);
   bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already
   void CompleteHeart(Seat& robot);
-  std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // none while there are no real players
+  std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // absent while there are no real players
   void SetRobotRank(Seat& seat);
   int32_t ChooseRobotHero(const Seat& seat);
   void FreeSeat(Seat& seat);
@@ -241,12 +243,14 @@ class Match {
   void StoreReplay(MatchResult& result);
 
   int64_t mySteps;  // since the game's InitTime
-  int32_t myLastId = 0, myLastResultBatch = 0;
+  int32_t myLastId = 0;
+  int32_t myLastResultBatch = 0;
   int32_t myEndTime = 0;  // when the match ends by time, and once it is over, when it ended
   std::mt19937 myChance;
   std::multimap<int32_t, std::function<void()>> myTimers;  // by the time at which they are due
   Seats mySpectators;
-  std::vector<std::unique_ptr<Body>> myBodies, myRemovedBodies;
+  std::vector<std::unique_ptr<Body>> myBodies;
+  std::vector<std::unique_ptr<Body>> myRemovedBodies;
   // While AnnounceTogether runs, these collect what it will send.
   Ref<EntityListAppearMsg> myEntitiesToAnnounce;
   Ref<ActionListMsg> myActionsToAnnounce;

@@ -314,7 +314,8 @@ static void CatchWeapon(Fighter& fighter) {
 }
 COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 
-// A client lets its own hero fall: here, and on the other clients. At the end all put him back where he fell.
+// A client asks to let its hero fall. It finds the fall in the reply, and the other clients are told of it. At the end
+// all put him back where he fell.
 static auto Fall(Seat& seat, Fighter& fighter) {
   constexpr float kLongestFall = 3;
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
@@ -395,9 +396,9 @@ COMMAND(GAME_SPRAY, Spray)
 
 // Where a player puts down a toy: as far as the skill of its aim reaches. One without such a skill stands at his feet.
 static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target) {
-  Vector3 way = Flat(Checked(target) - fighter.Pos());
+  Vector3 toTarget = Flat(Checked(target) - fighter.Pos());
   float reach = aimSkill > 0 ? SkillOf(aimSkill).MaxAimDist : 0;
-  return fighter.match.ground.Nearest(fighter.Pos() + way.Normalized() * std::min(way.Length(), reach));
+  return fighter.match.ground.Nearest(fighter.Pos() + toTarget.Normalized() * std::min(toTarget.Length(), reach));
 }
 
 static void AnnounceToy(const Fighter& fighter, int32_t toyId, const Body& body) {
@@ -416,6 +417,7 @@ static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);
   Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
+
   auto& recorder = *match.game->GameToyRecorder;
   if (weapon) {  // He can have only so many of these on the map. Any other toy has a cool-down.
     RequireNoError(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
@@ -443,6 +445,7 @@ static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
     msg.TargetPos = Checked(req.TargetPos);
     msg.TargetRot = Checked(req.TargetRot);
   });
+
   bool wasShown = fighter.showsAim;
   fighter.showsAim = !fighter.Hidden();
   if (fighter.showsAim) return match.Announce(MsgType::GAME_SKILL_INDICATE, mark);

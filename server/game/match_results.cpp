@@ -69,7 +69,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     SendTo(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
              msg.PlayerId = dead.PlayerId();
              msg.IsKiller = isKiller;
-             msg.Hp = attacker.share;  // of all damage that has felled him
+             msg.Hp = attacker.share;  // the part of all damage that has felled him
              msg.Revenge = isKiller && data.LastKillerId == dead.PlayerId();
              msg.KillBig = dead.self.Level >= kLevelOfBigFighter;
              msg.KillCount = data.KillCount;
@@ -172,10 +172,10 @@ MatchResult Match::MakeResult(int32_t winFaction) {
 
   if (phase == Phase::Over) {
     // The best player has won and has the best mark. Where several have the same, the mode's own points decide, and
-    // then the damage, as after a lost fight against a boss.
+    // then the damage, as after a lost fight against a boss. A robot has played for whoever has left, so he comes last.
     auto merit = [this](auto& line) {
       auto& seat = *std::ranges::find(seats, line.player, &Seat::player);
-      return std::tuple(line.win, line.data->GameScore, line.data->Score, seat.damageDealt);
+      return std::tuple(line.win, !line.hasLeft, line.data->GameScore, line.data->Score, seat.damageDealt);
     };
     std::ranges::max_element(result.lines, {}, merit)->mvp = true;
   }
@@ -197,7 +197,6 @@ void Match::AssignResultBatch(const std::vector<Seat*>& group) {
     if (seat->resultBatch == 0) seat->resultBatch = myLastResultBatch;  // The others have got theirs before.
 }
 
-// `rank` is the one that these players are told; 0 stands for the present rank of their side.
 void Match::SendEarlyResults(const std::vector<Seat*>& group, int32_t rank) {
   auto result = MakeResult(kDraw);  // Nobody has won yet.
   AssignResultBatch(group);
@@ -219,7 +218,8 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   msg->GameScore = static_cast<int16_t>(seat.data->GameScore);
   for (auto& other : seats) {
     msg->CharacterGameDataList.push_back(other.data);
-    if (other.resultBatch > 0) msg->PlayerEndBatchDict[other.Id()] = other.resultBatch;  // only those who are out
+    // Only players who are out have one.
+    if (other.resultBatch > 0) msg->PlayerEndBatchDict[other.Id()] = other.resultBatch;
   }
   msg->OtherData = mode->OtherData(result);
   msg->Fingerprint = result.fingerprint;

@@ -146,14 +146,25 @@ static void CopyPlayer(Player& player, GamePlayerInfo& info) {
     info.ActiveCharacterSkinIds.push_back(id);
 }
 
-void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
+// The first index that no seat of this side has.
+int32_t Match::FreeIndexIn(int32_t faction) const {
   auto isTaken = [&](int32_t index) {
     return std::ranges::any_of(seats,
                                [&](auto& seat) { return seat.Faction() == faction && seat.indexInFaction == index; });
   };
   int32_t index = 0;
   while (isTaken(index)) ++index;
+  return index;
+}
 
+// Whoever owns a single hero, without a costume for him or a card that lends him another one, has nothing to choose.
+static bool HasHeroChoice(const Player& player, const GamePlayerInfo& info) {
+  return info.ActiveCharacterIds.Count() > 1 || !info.ActiveCharacterSkinIds.empty() ||
+         !player.FindCollectionsByType(CollectionType::HeroExperienceCard).empty();
+}
+
+void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
+  int32_t index = FreeIndexIn(faction);
   auto& player = service.server->GetPlayer(playerId);
   auto record = New<TeamPlayerInfo>();
   CopyPlayer(player, *record);
@@ -189,10 +200,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
 
-  // Who owns a single hero, without a costume for him or a card that lends him another one, has nothing to choose.
-  bool hasChoice = seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty() ||
-                   !player.FindCollectionsByType(CollectionType::HeroExperienceCard).empty();
-  if (!isRealPlayer || info.AutoSelectCharacter || !hasChoice) EndChoice(seat);
+  if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(player, *seat.player)) EndChoice(seat);
 }
 
 static int32_t HeroOf(int32_t heroOrSkinId) {
@@ -207,7 +215,7 @@ int32_t Match::ChooseRobotHero(const Seat& seat) {
     for (int32_t id : mate.lineUp) heroesOfSide.Add(HeroOf(id));
   }
   List<int32_t> newHeroes = Empty;
-  List<int32_t> heroesOfMates = Empty;  // but not in the robot's own line-up
+  List<int32_t> heroesOfMates = Empty;  // those that aren't in the robot's own line-up
   for (int32_t hero : AllHeroes()) {
     if (!heroesOfSide.contains(hero))
       newHeroes.push_back(hero);
@@ -260,11 +268,9 @@ List<Ref<GameEntity>> Match::EntityRecords() const {
   return entities;
 }
 
-void Match::Connect(Seat& seat, const ServerFront::Link& link) {
-  seat.link = link;
-  seat.hasLostLink = false;
+void Match::SendWholeMatch(Seat& seat) {
   SendTo(&seat, MsgType::GAME_START, Filled<GameStartMsg>([&](auto& msg) {
-    msg.Handle = ServerFront::kGameManager + 1;  // to which clients address all that they ask for in the match
+    msg.Handle = ServerFront::kGameManager + 1;  // Clients address to it all that they ask for in the match.
     msg.TargetGame = game;
     msg.Time = LocalServer::Now();
     msg.IsObserve = seat.isSpectator;
@@ -287,6 +293,12 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
     SendTo(&seat, MsgType::GAME_GRID_TERRAIN_CLEAR_LIST, terrain->BareCells());
   }
   SendTo(&seat, MsgType::GAME_START_COMPLETE, WithValue<GameIntMsg>(seat.isSpectator ? 0 : seat.Id()));
+}
+
+void Match::Connect(Seat& seat, const ServerFront::Link& link) {
+  seat.link = link;
+  seat.hasLostLink = false;
+  SendWholeMatch(seat);
   if (phase == Phase::Playing) mode->PlayerConnected(seat);
   if (seat.isSpectator) return;
 
@@ -371,7 +383,7 @@ void Match::FreeSeat(Seat& seat) {
 
 // ---- the choice of heroes
 
-// The player's client has loaded the match and shows the choice. Until now he has had some time more, for the loading.
+// Until now the player has had some time more, so that his client can load the match.
 void Match::StartChoiceTimer(Seat& seat) {
   if (seat.isSpectator || seat.player->SelectedCharacter) {
     seat.choiceDeadline = 0;  // The match needn't wait for him.
@@ -442,7 +454,6 @@ int32_t Match::ConfirmChoice(Seat& seat) {
   return 0;
 }
 
-// A player who has begun to choose anew keeps the hero that he has in the match.
 void Match::CancelNewChoice(Seat& seat) {
   if (!seat.fighter) return;
   // A line-up of several heroes stays as he has left it.

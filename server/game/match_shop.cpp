@@ -92,7 +92,8 @@ void Shop::Clear() {
   myOfferTime = match.Now();
 }
 
-// What he is sold without asking for it; 0 for nothing. At a counter players choose themselves, and only robots get it.
+// What a fighter is sold without asking for it; 0 for nothing. A pad sells in no other way. At a counter players choose
+// themselves, and only robots are served so.
 int32_t Shop::GoodsFor(const Fighter& buyer) const {
   if (!buyer.seat) return 0;
   if (auto counter = entity.As<ManualStoreEntity>()) return counter->Enable && buyer.robot ? NeedOf(buyer) : 0;
@@ -155,7 +156,7 @@ void Shop::Step() {
   }
 }
 
-// He has come or gone. The clients of players open and close the menu of a counter then.
+// A fighter has come or gone. The clients of players open and close the menu of a counter then.
 void Shop::NoteVisitor(Fighter& fighter, bool isInside) {
   if (isInside)
     myVisits[&fighter] = {};
@@ -169,7 +170,6 @@ void Shop::NoteVisitor(Fighter& fighter, bool isInside) {
                }));
 }
 
-// In metres that the robot would walk to it.
 float Shop::Appeal(const Fighter& robot) const {
   bool needsSomething = !robot.weapon || robot.self.HpPercent() < 0.5f;
   return needsSomething && GoodsFor(robot) > 0 ? 10 : 0;

@@ -15,26 +15,26 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
 
   int32_t Sell(Fighter& buyer, int32_t goodsId);  // an error code, 0 when it is sold
   void SetOpen(bool open);                        // a counter
-  // Forgets that he stands in it, so that the next step tells his client. It needs that after a reconnect.
+  // Forgets that the player's hero stands in it, so that the next step tells his client. It needs that after a
+  // reconnect.
   void Greet(const Seat& seat) { myVisits.erase(seat.fighter); }
 
   void Step() override;
   float Appeal(const Fighter& robot) const override;
 
  private:
-  int32_t CurrentGoods() const;  // what a pad offers now; 0 for nothing
+  int32_t CurrentGoods() const;
   void Clear();
   void DrawGoods();
   void ChangeGoods();
   void NoteVisitor(Fighter& fighter, bool isInside);
-  // What he gets without asking, or 0. A pad sells in no other way; at a counter only robots are served so.
   int32_t GoodsFor(const Fighter& buyer) const;
   int32_t NeedOf(const Fighter& robot) const;
 
   struct Visit {
-    bool hasBought = false;  // since he came
+    bool hasBought = false;  // since the fighter has come
   };
-  std::map<const Fighter*, Visit> myVisits;  // of those who stand in it now
+  std::map<const Fighter*, Visit> myVisits;  // by fighter; only of those who stand in the shop now
   int32_t myOfferTime = 0;                   // when a pad got its present goods, or was emptied
 };
 

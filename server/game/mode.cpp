@@ -18,14 +18,15 @@ Pose Mode::StartAt(int32_t area, int32_t index) {
     auto& list = areas[static_cast<size_t>(area) % areas.size()].List;
     return list[static_cast<size_t>(index) % list.size()];
   };
-  Vector3 place = match.RandomPositionNear(entryOf(match.info.StartPosList), match.info.StartPosRange);
-  return {place, entryOf(match.info.StartRotList)};
+  Vector3 pos = match.RandomPositionNear(entryOf(match.info.StartPosList), match.info.StartPosRange);
+  return {pos, entryOf(match.info.StartRotList)};
 }
 
 // Whether foes come back to life near this place. Robots don't go there, and leave those who stand there alone.
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
-  constexpr float kRoom = 7;                             // metres
   if (!CanRelive() || FactionCount() < 2) return false;  // Nobody comes back, or all foes are monsters.
+
+  constexpr float kRoom = 7;  // metres
   auto& starts = match.info.StartPosList;
   for (int32_t other = 0; other < FactionCount(); ++other) {
     int32_t area = StartAreaOf(other);
@@ -92,7 +93,6 @@ int32_t Mode::Survivors(int32_t faction) const {
   }));
 }
 
-// Returns whether the side has enough points now to win the match.
 bool Mode::AddScore(int32_t faction, int32_t points) {
   match.SetScore(faction, match.Score(faction) + points);
   int32_t goal = match.info.FactionScoreInfo.CompleteScore;  // 0: no score wins the match

@@ -64,7 +64,7 @@ class Mode {
   int32_t FactionCount() const { return match.info.FactionPlayerCount.Count(); }
   int32_t Survivors(int32_t faction) const;
   bool AddScore(int32_t faction, int32_t points);  // true when that wins the match
-  void Award(Fighter& fighter, int32_t points);    // to the own score of its player
+  void Award(Fighter& fighter, int32_t points);    // The points go to the own score of the fighter's player.
   void ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then = {});
   Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t extraLevels = 0, const AIInfo& settings = {});
   static void Raise(Fighter& monster, int32_t levels);

@@ -62,7 +62,7 @@ class LastOne : public Mode {
     }
     if (SidesLeft() <= 1) match.Finish(LeadingFaction());
   }
-  int32_t mySides = 0;  // that have begun
+  int32_t mySides = 0;  // the sides that have begun
 
  private:
   virtual void FactionEliminated(int32_t) {}  // It has nobody left.
@@ -124,7 +124,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   void SendMonster(const EntityAppearInfo& home) {
     myHomes[AddMonster(home.ClassId, home.Pos, /*extraLevels=*/1).Id()] = &home;
   }
-  Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
+  Map<int32_t, const EntityAppearInfo*> myHomes;  // the homes of the monsters, by their id
 };
 MODE(FreeFight)
 
@@ -138,7 +138,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     self.RelativeStartTime = match.Now();
     Place(self.StartPos);
   }
-  float FlownShare() const {  // of its way; 1 at the end
+  float FlownShare() const {  // the part of its way that it has flown; 1 at the end
     return match.SecondsSince(self.RelativeStartTime) * info.Speed / (2 * info.Radius);
   }
 
@@ -153,7 +153,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
-      return kGoesOn;  // until Jump ends it
+      return kGoesOn;  // Jump ends it.
     };
   }
 
@@ -356,7 +356,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void MatchStarted() override {
     Chiji::MatchStarted();
     match.After(static_cast<float>(info.Time), [this] {
-      for (auto& seat : match.seats) ComeBack(seat);  // for the last time
+      for (auto& seat : match.seats) ComeBack(seat);  // The dead come back for the last time.
       game.Mode = ChijiReliveMode::Death;
       match.Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
     });
@@ -390,7 +390,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void ComeBack(Seat& seat) {
     auto& fighter = *seat.fighter;
     if (fighter.Alive()) return;
-    constexpr float kInside = 0.7f;  // of the circle's radius, so that he isn't in the poison at once
+    constexpr float kInside = 0.7f;  // a share of the circle's radius, so that he isn't in the poison at once
     // The first circle may be larger than the map.
     fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * kInside)});
     constexpr int32_t kOfferedWeapons = 3;

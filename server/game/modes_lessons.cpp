@@ -48,7 +48,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     auto* home = myHomes.Find(dead.Id());
-    bool isDummy = !dead.seat && home;  // who has stood there from the start
+    bool isDummy = !dead.seat && home;  // a dummy has stood there from the start
     if (!isDummy) return Mode::FighterDied(dead, killer);
     match.After(info.ReliveDelay, [home = *home, &dead] { dead.Relive(home); });
     if (killer && killer->seat) {
@@ -77,7 +77,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
 
   Map<int32_t, Pose> myHomes;  // where each dummy stands, by its id
   Body* myGate = nullptr;
-  bool myTipIsShown = false;  // that one can leave by the gate
+  bool myTipIsShown = false;  // the tip that one can leave by the gate
 };
 MODE(TrainingNovice)
 COMMAND(GAME_CHANGE_WEAPON, &TrainingNovice::ChangeWeapon)
@@ -109,11 +109,11 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
       match.After(kTimeToSeeEnd, [this] { match.Finish(/*winFaction=*/0); });
   }
 
-  AIInfo SettingsOf(const Fighter& who) const override {
+  AIInfo SettingsOf(const Fighter& fighter) const override {
     AIInfo settings{.AiType = CharacterAiType::Guide};
-    if (auto* npc = myNpcs.Get(who.Id()))
+    if (auto* npc = myNpcs.Get(fighter.Id()))
       settings.StrategyInfoList = npc->AiStrategyList;
-    else if (who.seat)
+    else if (fighter.seat)
       settings.StrategyInfoList = info.MeAiStrategyList;
     return settings;
   }
@@ -127,31 +127,31 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   // Lets a fighter follow somebody, go somewhere, turn or throw. Without a type the player steers it again.
   void Drive(const DriveAiRequest& req) {
-    auto& who = RequireThing<Fighter>(req.CharacterId);
+    auto& fighter = RequireThing<Fighter>(req.CharacterId);
     auto* leader = req.Type == AiStrategyType::GuideFollow ? &RequireThing<Body>(req.FollowEntityId) : nullptr;
     Vector3 place = Checked(leader ? req.Offset : req.TargetPos);  // relative to the leader, if there is one
     Quaternion rot = Checked(req.TargetRot);
     float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
-    who.SetRobotControl(false);  // ends what it was told before
+    fighter.SetRobotControl(false);  // ends what it was told before
     switch (req.Type) {
       case AiStrategyType::GuideFollow:
-        Follow(who, *leader, place, pace, /*looksAtHim=*/req.LookFollower);
+        Follow(fighter, *leader, place, pace, /*looksAtHim=*/req.LookFollower);
         break;
       case AiStrategyType::GuideMove:
-        if (who.GoTo(place, pace) && req.ShouldRotate) {
-          who.Doing(MyActionType::NavMove)->onEnd = [&who, rot](bool broken) {
-            if (!broken) Face(who, Ahead(rot));
+        if (fighter.GoTo(place, pace) && req.ShouldRotate) {
+          fighter.Doing(MyActionType::NavMove)->onEnd = [&fighter, rot](bool broken) {
+            if (!broken) Face(fighter, Ahead(rot));
           };
         }
         break;
       case AiStrategyType::GuideTurn:
-        Face(who, req.FixedRot ? Ahead(rot) : place - who.Pos());
+        Face(fighter, req.FixedRot ? Ahead(rot) : place - fighter.Pos());
         break;
       case AiStrategyType::GuideThrow:
-        who.ThrowOrPickUp({.rot = req.FixedRot ? rot : RotationTo(who.Pos(), place), .exact = true});
+        fighter.ThrowOrPickUp({.rot = req.FixedRot ? rot : RotationTo(fighter.Pos(), place), .exact = true});
         break;
       default:  // Any other type lets a monster or helper do what it likes.
-        who.SetRobotControl(req.Type != AiStrategyType::None && !who.seat);
+        fighter.SetRobotControl(req.Type != AiStrategyType::None && !fighter.seat);
     }
   }
 
@@ -211,20 +211,20 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     }
   }
 
-  static void Face(Fighter& who, Vector3 dir) {
+  static void Face(Fighter& fighter, Vector3 dir) {
     constexpr float kTurnTime = 0.5f;  // A player's turn goes on until he lets the stick go. This ends it here.
-    if (who.Turn(dir) == 0) who.match.After(kTurnTime, [&who] { who.EndAction(MyActionType::Turn); });
+    if (fighter.Turn(dir) == 0) fighter.match.After(kTurnTime, [&fighter] { fighter.EndAction(MyActionType::Turn); });
   }
 
-  static void Follow(Fighter& who, const Body& leader, Vector3 offset, float pace, bool looksAtHim) {
+  static void Follow(Fighter& fighter, const Body& leader, Vector3 offset, float pace, bool looksAtHim) {
     constexpr float kNear = 1;
-    who.SetRobotControl(true);
+    fighter.SetRobotControl(true);
     // Called a few times a second, in place of the robot's own mind.
-    who.robot->script = [=, &who, &leader] {
-      if (Distance(who.Pos(), leader.Pos() + offset) > kNear)
-        who.GoTo(leader.Pos() + offset, pace);
-      else if (looksAtHim && !who.Doing(MyActionType::NavMove))
-        Face(who, leader.Pos() - who.Pos());
+    fighter.robot->script = [=, &fighter, &leader] {
+      if (Distance(fighter.Pos(), leader.Pos() + offset) > kNear)
+        fighter.GoTo(leader.Pos() + offset, pace);
+      else if (looksAtHim && !fighter.Doing(MyActionType::NavMove))
+        Face(fighter, leader.Pos() - fighter.Pos());
     };
   }
 

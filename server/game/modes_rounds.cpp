@@ -51,9 +51,10 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   void EndRound(int32_t winner, bool last = false) {
     match.peace = true;
     if (winner != kDraw && AddScore(winner, 1)) last = true;
-    game.EndMatch(winner);  // only the round, which the records and messages call a match
+    game.EndMatch(winner);  // This ends only the round.
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
+
     // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
     // there.
     constexpr float kLastRoundShown = 3;
@@ -85,14 +86,16 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       reset->PosList.push_back(fighter.Pos());
       reset->RotList.push_back(fighter.Rot());
     }
+
     std::vector<Body*> used;
     for (auto* arm : match.All<WeaponBody>()) {
       bool wasDropped = !arm->owner && arm->lastOwner;
       if (wasDropped || (arm->owner && info.DestroyWeaponHasOwner)) used.push_back(arm);
     }
     match.Remove(used);
+
     match.Announce(MsgType::GAME_RESET_MATCH, reset);
-    for (auto* arm : match.All<WeaponBody>()) arm->Refill();  // with bullets
+    for (auto* arm : match.All<WeaponBody>()) arm->Refill();  // Guns get new bullets.
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
   }
 };
@@ -165,7 +168,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   void FighterAttacked(Fighter& fighter) override { ReleaseActionButton(fighter); }
   void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }  // Step shows him the button again.
 
-  // Between two rounds the bomb lies where it is.
+  // Between two rounds the bomb, like all things, lies where it is.
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
     return game.IsStarted && game.CanFactionTake(fighter.Faction(), thing.ClassId());
   }
@@ -182,15 +185,17 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t PressActionButton(Fighter& fighter) {
     if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill)) return ErrCode::C4_NO_HIT;
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return 0;
+
     fighter.StopAtOnce();
     bool plants = !myBomb->isPlanted;
     float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
     auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)
                         : fighter.StartAction(New<DisposeC4ActionEntity>(), timeToDefuse);
+
     // Whoever moves away or can't go on must begin anew.
-    work.onStep = [this, &fighter, place = fighter.Pos()](float) {
+    work.onStep = [this, &fighter, start = fighter.Pos()](float) {
       constexpr float kMostMove = 0.5f;
-      bool hasMoved = Distance(place, fighter.Pos()) > kMostMove;
+      bool hasMoved = Distance(start, fighter.Pos()) > kMostMove;
       if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill) || hasMoved) ReleaseActionButton(fighter);
       return kGoesOn;
     };
@@ -268,7 +273,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
 
-  float SecondsToBlast() const {  // of a planted bomb
+  float SecondsToBlast() const {  // how long until a planted bomb goes off
     return static_cast<float>(Bomb().AccessoryC4Info()->ExplosionTime) - match.SecondsSince(Bomb().RelativePlaceTime);
   }
 
@@ -460,7 +465,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     auto byDistance = [&](auto& mate) { return Distance(mate.Pos(), ball); };
     auto nearerMates = CountMatesBefore(robot, byDistance);
     if (nearerMates == 0) return Errand{.to = ball, .urgent = true, .within = carrier ? 0.8f : 0, .prey = carrier};
-    float share = nearerMates == 1 ? 0.6f : 0.2f;  // of the way from the goal to the ball
+    float share = nearerMates == 1 ? 0.6f : 0.2f;  // a share of the way from the goal to the ball
     return Errand{
         .to = Vector3::Lerp(GateOf(robot.Faction()), ball, share), .urgent = true, .within = 1.5f, .prey = carrier};
   }
@@ -624,11 +629,11 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   }
 
   WeaponBody* myBall = nullptr;
-  Fighter* myCarrier = nullptr;  // who had the ball last
+  Fighter* myCarrier = nullptr;  // the fighter who had the ball last
   Fighter* myPasser = nullptr;   // the mate who had it before him; null if it wasn't a mate
   Fighter* myCaller = nullptr;   // the last player who has called for it
   int32_t myCallTime = 0;
-  int32_t myLoseTime = 0;  // when somebody last lost it to a blow
+  int32_t myLoseTime = 0;  // when somebody last lost the ball to a blow
   float myTimeLeft = 0;    // seconds of play
   bool myIsOvertime = false;
 };

@@ -106,8 +106,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
                                                    [&](auto& msg) { msg.CharacterId = game.CompleteCharacterId; });
   }
 
-  Fighter* myLeader = nullptr;  // who has enough stars, while the count-down runs; else null
-  int32_t myLeadTime = 0;       // when it began
+  Fighter* myLeader = nullptr;  // the fighter who has enough stars, while the count-down runs; else null
+  int32_t myLeadTime = 0;       // when the count-down began
 };
 MODE(TeamStar)
 

@@ -33,11 +33,11 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
   if (owner || isPlanted || !fighter.CanBeHit() || !CanBeTouchedBy(fighter)) return false;
   bool isTrap = LaidBy() && entity.As<ItemSkillEntity>();
-  if (isTrap) return true;  // also a monster that steps on it
+  if (isTrap) return true;  // Even a monster that steps on it springs it.
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
 
   auto item = entity.As<ItemEntity>();
-  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());  // unless one that he wears keeps it off
+  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());  // One that he wears may keep it off.
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
   return hasGun || !entity.As<ItemBulletEntity>();
@@ -72,7 +72,6 @@ static bool Fits(const Fighter& fighter, const ItemEntity& item, int32_t cell) {
   return item.ItemInfo()->Overlay && fighter.match.Find(first)->ClassId() == item._ClassID;
 }
 
-// `cell` is the one of his bag in which he wants it; -1 for any. Returns false when he can't have it.
 bool Pickup::GiveTo(Fighter& fighter, int32_t cell) {
   if (!CanBeTakenBy(fighter)) return false;
   auto item = entity.As<ItemEntity>();
@@ -131,11 +130,10 @@ void Pickup::TakeEffect(Fighter& fighter) {
   }
 }
 
-// It is his until this action ends.
+// The thing is the fighter's until this action ends. `undo` then takes back what it has given him.
 void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) {
   owner = &fighter;
   fighter.carried.push_back(this);
-  // He has dropped, used or lost it. `undo` takes back what it has given him.
   action.onEnd = [this, &fighter, undo](bool) {
     owner = nullptr;
     myFreeSince = match.Now();
@@ -149,6 +147,7 @@ void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) 
 void Pickup::Wear(Fighter& fighter) {
   for (auto* worn : std::vector(fighter.carried))
     if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
+
   auto& accessory = entity.To<AccessoryEntity>();
   int32_t wearing = fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
   accessory.OwnerId = fighter.Id();
@@ -167,6 +166,7 @@ void Pickup::Wear(Fighter& fighter) {
       if (status) statusCookies.push_back(status->Cookie());
     }
   }
+
   // What happens when he no longer wears it.
   Hold(fighter, worn, [this, &fighter, &accessory, wearing, statusCookies] {
     for (int32_t cookie : statusCookies) fighter.EndAction(cookie);
@@ -192,8 +192,8 @@ void Pickup::Pack(Fighter& fighter, int32_t cell) {
 }
 
 // It is worn or in a bag. The end of that action takes it from its owner, see Hold.
-void Pickup::Drop(Vector3 at) {
-  Place(at);
+void Pickup::Drop(Vector3 pos) {
+  Place(pos);
   EndAction(Type::AccessoryWeared, EndInfoHere());
   EndAction(Type::EntityInBag, EndInfoHere());
 }
@@ -218,7 +218,6 @@ void Pickup::Step() {
     if (GiveTo(*fighter)) return;
 }
 
-// In metres that the robot would walk for it.
 float Pickup::Appeal(const Fighter& robot) const {
   bool isTrap = bool(entity.As<ItemSkillEntity>());
   if (!CanBeTakenBy(robot) || isTrap || ReplacesWornAccessory(robot, ClassId())) return 0;

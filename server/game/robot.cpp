@@ -335,9 +335,9 @@ Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
   constexpr float kTooFar = 15;
   std::optional<Vector3> nearest;
   for (auto place : places) {
-    float way = Distance(me.Pos(), place);
-    if (way >= kTooFar || way >= Distance(foe.Pos(), place)) continue;
-    if (!nearest || way < Distance(me.Pos(), *nearest)) nearest = place;
+    float distance = Distance(me.Pos(), place);
+    if (distance >= kTooFar || distance >= Distance(foe.Pos(), place)) continue;
+    if (!nearest || distance < Distance(me.Pos(), *nearest)) nearest = place;
   }
   if (nearest) return *nearest;
 
@@ -398,7 +398,7 @@ void Robot::Fetch(Body& thing) {
 
 // Each robot of a side has a corner of its own there, and moves about in it.
 void Robot::FollowErrand(const Errand& errand) {
-  if (errand.within <= 0) {  // to the very spot
+  if (errand.within <= 0) {  // The robot must reach the very spot.
     Go(errand.to);
     return;
   }
@@ -436,9 +436,9 @@ bool Robot::Go(Vector3 place) {
   constexpr float kDetour = 6;
   constexpr float kReach = 1.5f;
   constexpr float kIsNearlyThere = 2.5f;
-  float way = Distance(me.Pos(), place);
-  if (RidesFoundMount() && way < kIsNearlyThere) me.EndAction(Type::Ride, me.EndInfoHere());
-  if (me.mount || !me.seat || way <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);
+  float distance = Distance(me.Pos(), place);
+  if (RidesFoundMount() && distance < kIsNearlyThere) me.EndAction(Type::Ride, me.EndInfoHere());
+  if (me.mount || !me.seat || distance <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);
 
   for (auto* other : match.fighters) {
     bool isFreeMount =

@@ -22,7 +22,7 @@ struct Errand {
   bool urgent = false;      // On its way the robot fights only those whom it meets.
   float within = 1;         // It moves about there, up to this many metres away. With 0 it goes to the very spot.
   float sight = kSight;     // It minds no foe who is further away, unless he has hurt it.
-  Fighter* prey = nullptr;  // whom it fights rather than others
+  Fighter* prey = nullptr;  // the foe whom it fights rather than others
 };
 
 class Robot {

@@ -21,7 +21,7 @@ class Rover : public BodyOf<Entity, Info> {
 
  protected:
   // Puts it where it is on its track after so many seconds, and lets it hit those whom it meets there. `turnsBack`: at
-  // the end it goes back the same way.
+  // the end it goes back the same way, so that a round takes twice as long.
   void Roll(float trackTime, bool hurts, bool turnsBack = false) {
     Roll(this->info.AnimationTrackName, this->info.SkillId, trackTime, hurts, turnsBack);
   }
@@ -29,7 +29,6 @@ class Rover : public BodyOf<Entity, Info> {
   void Roll(const Text& trackName, int32_t skillId, float trackTime, bool hurts, bool turnsBack) {
     auto& track = *AnimationManager::GetAnimationData(trackName);
     float trackLength = track.GetTotalTime();
-    // With `turnsBack` a round is twice as long: at the end of the track it goes back the same way.
     myTrackTime = std::fmod(trackTime, turnsBack ? 2 * trackLength : trackLength);
     float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);  // It sinks again on the way back.
     this->Place(track.Sample(timeOnTrack).pos);
@@ -56,7 +55,7 @@ class Rover : public BodyOf<Entity, Info> {
   Map<int32_t, int32_t> mySparedUntil;  // by the fighter's id
 };
 
-// Beaten, it stands still for a while (DieTime), and then rushes for as long.
+// Beaten (Die), it lies there for DieTime seconds. Then it rushes for as long, and goes on as before.
 class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
  public:
   Patrol(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
@@ -69,7 +68,6 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     float seconds = match.SecondsSince(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
     float speed = self.Rush ? info.RushSpeed : info.Speed;
     if (!self.Die) Roll(self.StartTrackTime + seconds * speed, /*hurts=*/true, info.LoopType == PartolType::Pingpong);
-    // Beaten (Die), it lies there for DieTime seconds. After that it rushes for as long, and then goes on as before.
     if ((self.Die || self.Rush) && seconds >= info.DieTime) StartMoving(/*rush=*/self.Die);
   }
 
@@ -80,10 +78,10 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     self.Hp -= damage;
     if (self.Hp > 0) return;
 
-    self.Die = true;  // It lies there for a while, and then moves again, see Step.
+    self.Die = true;
     self.Paused = true;
     self.RelativeDieTime = match.Now();
-    self.Hp = info.MaxHp;  // for when it moves again
+    self.Hp = info.MaxHp;  // It has its full health when it moves again.
     match.Announce<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
                                              [&](auto& msg) { msg.EntityId = Id(); });
     match.Announce<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE,

@@ -37,6 +37,7 @@ class WeaponStand : public BodyOf<Entity, Info> {
       match.template Announce<EntitySpawnPrepareMsg>(MsgType::GAME_ENTITY_SPAWN_PREPARE,
                                                      [&](auto& msg) { msg.SpawnEntityId = this->Id(); });
     }
+
     if (myWeapon || match.peace || match.Now() < nextTime) return;
     int32_t classId = NextClassId();
     if (classId <= 0) return;
@@ -51,7 +52,7 @@ class WeaponStand : public BodyOf<Entity, Info> {
   virtual void Prepare(Body&) {}      // Called for each new weapon.
 
  private:
-  Body* myWeapon = nullptr;  // what it offers now
+  Body* myWeapon = nullptr;  // the weapon that it offers now; null when there is none
 };
 
 // Offers the weapons of its own list, or of a catalog.
@@ -115,7 +116,6 @@ class Carousel : public Fighter {
   Carousel(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
       : Fighter(match, classId, Pose{pos, rot}, kMonsterFaction) {}
 
-  // The car drives round and round, and takes along whoever steps up to it.
   void Step() override {
     if (!Doing(Type::SkillMove)) StartDriving();
     Fighter::Step();
@@ -186,7 +186,6 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
 
 }  // namespace
 
-// Draws the class id of a thing. `weightPostfix` names the column of the table that says how often each one comes.
 int32_t DrawFromCatalog(Match& match, int32_t catalog, const Text& weightPostfix) {
   // The first draw loads the table.
   [[maybe_unused]] static const bool loaded = [] {
@@ -248,8 +247,8 @@ Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (InfoAs<WeaponSpawnCatalogInfo>(classId)) return match.Add<Armoury>(classId, pos, rot);
   if (InfoAs<StoreInfo>(classId)) return match.Add<Shop>(classId, pos, rot);
   if (InfoAs<FixtureInfo>(classId)) return match.Add<Crate>(classId, pos, rot);
-  if (auto* rover = SpawnRover(match, classId, pos, rot))
-    return *rover;  // before targets, whose settings some have, too
+  // Rovers come before targets, as some of them have the settings of a target, too.
+  if (auto* rover = SpawnRover(match, classId, pos, rot)) return *rover;
   if (InfoAs<ActionBattleInfo>(classId)) return match.Add<Target>(classId, pos, rot);
   if (auto* area = SpawnArea(match, classId, pos, rot)) return *area;
   return match.Add<Body>(classId, pos, rot);  // It only stands there.

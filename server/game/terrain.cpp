@@ -19,7 +19,6 @@ Ref<GameMessageData> Terrain::Cells() const {
   return Filled<GridTerrainEntityListAppearMsg>([&](auto& msg) { msg.EntityList = myCells; });
 }
 
-// The cells that the map gives a class, but that are bare by now. A client begins with all that the map gives.
 Ref<GameMessageData> Terrain::BareCells() const {
   return Filled<GameGridTerrainClearListMsg>([&](auto& msg) {
     std::ranges::copy_if(myInfo.GridTerrainConfigGrids, std::back_inserter(msg.ClearList),
@@ -36,7 +35,6 @@ GridTerrainType Terrain::TypeAt(Vector3 pos) const {
   return info ? info->Type : GridTerrainType::None;
 }
 
-// Fire, water or a blow hits the ground. Changes the cells within the radius whose class has a rule for it.
 void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
   Map<int32_t, int32_t> changed = Empty;
   for (auto& [cell, classId] : myCells) {
@@ -106,13 +104,14 @@ void Terrain::Affect(Fighter& fighter) {
   auto info = fighter.CanBeHit() ? InfoOf(cell) : nullptr;
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
-  // He hides in one cell at a time.
+  // A fighter hides in one cell at a time.
   auto* hiding = fighter.Doing(MyActionType::GrassHide);
   if (!hiding || !inGrass || hiding->record.To<GridTerrainGrassHideActionEntity>().Grid != cell) {
     if (hiding) fighter.EndAction(hiding->Cookie(), /*broken=*/false);
     if (inGrass && fighter.CanBeMoved())
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
+
   // Deep water gives a status without a time, which lasts until the fighter is out of it.
   auto* swimming = fighter.Doing(MyActionType::InDeepWater);
   if (swimming && (!info || swimming->record->ActionId != info->ActionId))
@@ -122,6 +121,7 @@ void Terrain::Affect(Fighter& fighter) {
   auto isItsStatus = [&](auto& action) { return action->ActionId == info->ActionId; };
   if (info->ActionId > 0 && std::ranges::none_of(fighter.self.ActionHandler->Actions, isItsStatus))
     fighter.ApplyAction(info->ActionId, fighter, fighter.Pos());
+
   auto* fire = dynamic_cast<const GridTerrainFireInfo*>(info.get());
   if (!fire || fire->Interval <= 0 || fighter.Doing(MyActionType::Invincible)) return;
   bool hurtsNow = myMatch.Now() % ToMilliseconds(fire->Interval) < ToMilliseconds(kStepTime);

@@ -12,7 +12,8 @@ class Terrain {
  public:
   explicit Terrain(Match& match);
 
-  // What a client needs that comes in: all cells with a class, and those that the map gives one but that are bare now.
+  // For a client that connects: all cells with a class, and those that are bare by now though the map gives them one. A
+  // client begins with all that the map gives.
   Ref<GameMessageData> Cells() const;
   Ref<GameMessageData> BareCells() const;
   GridTerrainType TypeAt(Vector3 pos) const;

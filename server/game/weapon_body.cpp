@@ -36,7 +36,6 @@ bool WeaponBody::IsOnGround() const {
   return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
 }
 
-// How many times as large as authored it is in a hand.
 float WeaponBody::Scale() const {
   auto props = Props();
   float size = Formula::WEAPON_SCALE(props, info.WeaponType);
@@ -150,6 +149,7 @@ void WeaponBody::Stow(Fighter& fighter) {
   lastOwner = &fighter;
   fighter.spareWeapon = this;
   fighter.self.SpareWeapon = Id();
+
   int32_t carrying = fighter.StartAction<SpareWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(); }).Cookie();
   auto& spared = StartAction<WeaponSparedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); });
   // The weapon leaves his back again: he has thrown, dropped or exchanged it.
@@ -172,11 +172,11 @@ void WeaponBody::LieAt(Vector3 place) {
   Face(Facing(Ahead(Rot())) * Quaternion::Euler(info.GroundRotation));
 }
 
-void WeaponBody::Drop(Vector3 at) {
+void WeaponBody::Drop(Vector3 pos) {
   auto* dropper = owner;
-  LieAt(at);  // LeaveOwner tells the clients where it is.
+  LieAt(pos);  // LeaveOwner tells the clients where it is.
   LeaveOwner();
-  if (dropper) Hop(*dropper, at);
+  if (dropper) Hop(*dropper, pos);
 }
 
 // Shows how it comes out of the fighter's hands and falls down there.
@@ -188,7 +188,6 @@ void WeaponBody::Hop(const Fighter& from, Vector3 to) {
 
 // ---- flying
 
-// `lob` is the length of a high kick in metres, 0 for a flat throw.
 void WeaponBody::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;
   auto& thrower = *lastOwner;  // A weapon that is thrown out of a net has no owner.
@@ -256,7 +255,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
     it.Dist = flightLength - it.BrakingDist;
     it.Duration = flightLength / it.Speed;
-    it.Cost = back ? 0 : ThrowWear();  // of its quality
+    it.Cost = back ? 0 : ThrowWear();  // what the flight takes of the weapon's quality
   });
   auto& fly = StartAction(flight);
   fly.onEnd = [this, flight](bool) {
@@ -331,7 +330,7 @@ void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 e
   }));
 }
 
-// A kit can spread the cost of one throw over several.
+// How much of its quality a throw costs. A kit can spread the cost of one throw over several.
 int32_t WeaponBody::ThrowWear() const {
   auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
   return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
@@ -389,7 +388,6 @@ void WeaponBody::TakeBlow(const Blow& blow) {
   LoseQuality(damage, blow.source);
 }
 
-// Something of the map hits the weapon in which its owner hides.
 void WeaponBody::Hurt(int32_t attack, const Hazard& by) {
   int32_t damage = std::min(by.DamageTo(BattleProps(), attack), self.Quality);
   AnnounceHit(by, damage);
@@ -524,7 +522,7 @@ void WeaponBody::SpendBullets(int32_t bullets) {
   int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
   if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
   gun.Bullet = 0;
-  myMustReload = true;  // when the shot is over
+  myMustReload = true;  // ReloadIfEmpty does it when the shot is over.
 }
 
 // A shot is over. If it was the last one of the magazine, the next magazine follows after a while.
@@ -558,7 +556,6 @@ int32_t WeaponBody::Energy() const {
   return charged.CalcEnegy(match.SecondsSince(charged.RelativeEnegyUpdateTime));
 }
 
-// Takes the energy that a charged strike costs.
 void WeaponBody::Discharge() {
   auto& charged = entity.To<WeaponChargeEntity>();
   charged.Enegy = std::max(0, Energy() - charged.ChargeInfo()->SkillEnegy);
@@ -573,7 +570,7 @@ void WeaponBody::Discharge() {
 
 // A shield takes what comes from ahead while its owner's hands are free.
 bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
-  constexpr float kLeastCosine = 0.35f;  // of the angle between its owner's view and the blow
+  constexpr float kLeastCosine = 0.35f;  // the cosine of the angle between its owner's view and the blow
   auto shield = entity.As<WeaponShieldEntity>();
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
   if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kLeastCosine) return false;
@@ -616,7 +613,6 @@ void WeaponBody::Step() {
   if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeSince) > lifeTime) match.Remove(*this);
 }
 
-// Returns how far the robot would walk for this weapon, in metres.
 float WeaponBody::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;

@@ -15,7 +15,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
  public:
   WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 
-  Fighter* owner = nullptr;      // who has it in his hand or on his back
+  Fighter* owner = nullptr;      // the fighter who has it in his hand or on his back
   Fighter* lastOwner = nullptr;  // the same, or who had it last; null if nobody ever had
   // Set while a weapon is charged, and called when the attack button is let go: with its aim, or null to give up.
   std::function<void(const Aim*)> onAttackRelease;
@@ -24,7 +24,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsBall() const { return info.EntityType == EntityType::WeaponBall; }
   bool IsSpent() const;     // It can only be thrown.
   bool IsWhole() const;     // No part of it is in the air.
-  bool IsReady() const;     // to strike or shoot: cooled down and loaded
+  bool IsReady() const;     // It can strike or shoot: it has cooled down and is loaded.
   float Scale() const;      // how many times as large as authored it is in its owner's hand
   float ThrowDist() const;  // how far it flies before it brakes, in metres
   PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
@@ -37,14 +37,14 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void GiveTo(Fighter& fighter, bool picked);
   void Stow(Fighter& fighter);  // onto his back
   void LeaveOwner();
-  void Drop(Vector3 at);
+  void Drop(Vector3 pos);
   void Hop(const Fighter& from, Vector3 to);  // It flies a short way and lies there.
   void Throw(const Aim& aim, float lob = 0);  // flat; or in a high arc of this length, in metres
 
   void ApplyAction(int32_t actionId);               // a status of Config/Game/actions.json
-  bool CanBeTakenBy(const Fighter& fighter) const;  // from the ground
-  void Catch(WeaponBody& other);                    // for a net: takes the other weapon in
-  std::vector<WeaponBody*> caught;                  // what is in the net; the last one is thrown first
+  bool CanBeTakenBy(const Fighter& fighter) const;  // The fighter can take it from the ground.
+  void Catch(WeaponBody& other);                    // A net takes the other weapon in.
+  std::vector<WeaponBody*> caught;                  // the weapons in the net; the last one is thrown first
 
   // ---- using it
 
@@ -56,14 +56,15 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   // How many bullets a gun costs that fires for so many seconds without a break; 0 for one that pays by the shot.
   int32_t BulletsFiredIn(float seconds) const;
   void SpendBullets(int32_t bullets);
-  void ReloadIfEmpty();                         // once a shot is over, if it was the last one
-  void Refill();                                // with bullets, if it takes any
+  // Call it when a shot is over: it acts after the last one of a magazine.
+  void ReloadIfEmpty();
+  void Refill();                                // gives it full magazines, if it takes bullets
   void Discharge();                             // takes the energy that a charged strike costs
   bool TryBlock(Vector3 from, int32_t damage);  // A shield takes a blow in its owner's place. False when it can't.
 
   float HitRadius() const override;  // above 0 only for one that can be broken and lies on the ground
   void TakeBlow(const Blow& blow) override;
-  void Hurt(int32_t attack, const Hazard& by);  // while its owner hides in it
+  void Hurt(int32_t attack, const Hazard& by);  // Something of the map hurts it, while its owner hides in it.
   void Step() override;
   void Refresh() override;
   float Appeal(const Fighter& robot) const override;
@@ -71,20 +72,20 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
  private:
   // `back`: it returns to the thrower. `struck` are those whom it has hit before.
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck = {});
-  bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);  // whether it has hit
+  bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);
   void EndFlight(Fighter& thrower, bool isHome);
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
   void Lob(Fighter& kicker, Quaternion rot, float length);
-  const PropMap& BattleProps() const;  // of one that can be broken
+  const PropMap& BattleProps() const;  // only for a weapon that can be broken
   void LoseQuality(int32_t damage, Fighter& breaker);
   void Break(Fighter& by);
   void BringAnother();
-  int32_t ThrowWear() const;  // how much of its quality a throw costs
+  int32_t ThrowWear() const;
   std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void LieAt(Vector3 place);
-  void SetBullets(int32_t clip, int32_t bullet);  // both in fixed point: what is left in reserve and in the magazine
-  int32_t Energy() const;                         // of one that is charged
+  void SetBullets(int32_t clip, int32_t bullet);
+  int32_t Energy() const;  // only for a weapon that is charged
 
   int32_t myFreeSince = -1;   // when it last left a hand; -1: it has never been in one
   size_t myCombo = 0;         // how many strikes of a combo have been done

@@ -79,7 +79,7 @@ REGISTER_COMPONENT(IDVerifyPanel)
 
 static void MsgPlayerChildProtect(Player& player, const IntMsg& msg) {
   LogUtils::Debug("#######MsgPlayerChildProtect:{}", msg.Val);
-  player.ChildProtect(msg.Val);  // an error code that tells why he can't play on, or 0
+  player.ChildProtect(msg.Val);
 }
 PLAYER_PUSH(PLAYER_CHILD_PROTECT, MsgPlayerChildProtect)
 
@@ -88,7 +88,6 @@ PLAYER_PUSH(PLAYER_CP_TIME_END, MsgPlayerCPTimeEnd)
 
 void OperPlayerClientFocus::DoOperation(bool focus) { GameNetUtils::PlayerRPC(ReqType::PLAYER_CLIENT_FOCUS, focus); }
 
-// Sends what the publisher knows of the player's identity. The reply tells which limits protect him from now on.
 void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const Text& channelNo, const Text& token,
                                      const Text& adult, const Text& age,
                                      Callback<void(const Ref<ResponseData>&, int32_t)> callback) {

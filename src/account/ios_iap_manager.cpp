@@ -26,7 +26,6 @@ static List<Text> WaitingTransactions() {
 
 void iOSIAPManager::Created() { Init(); }
 
-// After an error the receipts are sent again once a connection: myHasResent tells whether they were.
 void iOSIAPManager::Init() {
   Store->InitIAPManager();
   MyEventManager::OnLobbyUIInited.Add(this, &iOSIAPManager::SendSavedReceiptToServer);
@@ -59,7 +58,6 @@ void iOSIAPManager::Pay(const Text& orderStr) {
   Store->RequstProductInfo(kProductPrefix + ToText(order->ProdectId));
 }
 
-// `productInfo` begins with the product's name, and has tabs between its parts.
 void iOSIAPManager::RequstProductInfoCallBack(const Text& productInfo) {
   LogUtils::Info("[iOSIAP] get product info success,\n productInfo:{}", productInfo);
   if (!order) return;

@@ -139,7 +139,7 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
     if (auto number = ToNumber<int32_t>(protection)) level = static_cast<ChildProtectLevel>(*number);
     if (level) Me().CPLevel = *level;
     Cookie::SetLastLoginType(loginType);
-    // The reply has the cookie where the id belongs. With the cookie "test" the server knows this when it comes back.
+    // The cookie is saved in place of the id. At the next login, "test" as the cookie tells the server to look there.
     Cookie::SaveCookie(cookie, loginType, "test");
     callback();
     MyEventManager::OnBind();
@@ -147,7 +147,6 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, req, failed, bound, retryOnce);
 }
 
-// Asks whose login this is. The reply has his level, his name and "True" if he was replaced before; else it is empty.
 void OperPlayerQueryBindData::DoOperation(const Text& thirdpartyType, const Text& thirdpartyId,
                                           Callback<void(const Ref<StringArrayResponse>&)> cb) {
   auto req = New<StringArrayRequest>();

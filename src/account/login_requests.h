@@ -31,8 +31,8 @@ struct OperPlayerBind {
   static void DoOperation(const Text& bindType, const Ref<MySerializable>& bindData, Callback<void()> callback,
                           bool retryOnce);
 };
-// Asks which player a login already belongs to. The reply has his level, his name and "True" if he has been replaced
-// before; it is empty for a login that nobody has used.
+// Asks which player a login already belongs to. The reply has his level, his name and "True" if he has linked that
+// login himself; it is empty for a login that nobody has used.
 struct OperPlayerQueryBindData {
   static void DoOperation(const Text& thirdpartyType, const Text& thirdpartyId,
                           Callback<void(const Ref<StringArrayResponse>&)> cb);

@@ -198,7 +198,6 @@ bool Player::IsCollectionEquip(int32_t collectionId, CollectionType type) const 
   }
 }
 
-// `skinId` 0 takes the skin off.
 void Player::SelectWeaponSkin(int32_t weaponId, int32_t skinId) {
   if (skinId < 1)
     WeaponSkins.erase(weaponId);

@@ -33,7 +33,6 @@ void Player::SetEssencesPool(float value) {
 
 // ---- drawings
 
-// Returns 0 if the player can, otherwise the error code.
 int32_t Player::CanMakeDrawing(const DrawingInfo& info) const {
   if (Level < info.Level) return ErrCode::PLAYER_LEVEL_NOT_ENOUGH;
   if (info.PreDrawing > 0 && !CompleteDrawingDict.contains(info.PreDrawing))
@@ -63,7 +62,6 @@ void Player::CompleteDrawing(const DrawingInfo& info) {
 
 // ---- weapons, heroes and skills
 
-// True if a weapon has reached a new level.
 bool Player::IncreaseWeaponExp(const Map<int32_t, int32_t>& gains) {
   bool levelUp = false;
   for (auto& [weapon, gain] : gains) {

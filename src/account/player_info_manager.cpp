@@ -6,7 +6,6 @@ PlayerInfoManager::Infos PlayerInfoManager::GetInfos(const List<int32_t>& player
   return InfoCache.Get(playerIds);
 }
 
-// Asks the server only for players whose records are missing here, or too old.
 void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
   auto fetched = [playerIds, callback](const Infos& infos) {
     for (auto& info : infos) {

@@ -182,7 +182,6 @@ int32_t Player::BattleLevel() const { return SeasonManager::GetBattleLevel(Battl
 
 // ---- rank rewards and exchanges
 
-// False if the player has had the reward of this rank before.
 bool Player::MarkRankRewart(int32_t rank) {
   if (!RankRewardSet.Add(rank)) return false;
   RecordFirstRankReward(rank);

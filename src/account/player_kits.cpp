@@ -24,7 +24,6 @@ bool Player::IsKitWeared(int32_t kitIndex) const {
   return kit && GetWearedKitsByWeapon(kit->FitWeapon).contains(kitIndex);
 }
 
-// Returns 0 for success, otherwise the error code.
 int32_t Player::WearKit(int32_t slot, int32_t weaponClassId, int32_t kitIndex) {
   if (kitIndex < 1 || weaponClassId < 1 || slot < 0) return ErrCode::PLAYER_PARAM_ID_ERROR;
   if (IsSlotLocked(weaponClassId, slot) || slot >= Formula::MAX_KIT_SLOT) return ErrCode::PLAYER_KIT_SLOT_LIMIT;

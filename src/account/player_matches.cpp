@@ -7,7 +7,6 @@
 #include "progression/task_manager.h"
 #include "protocol/const.h"
 
-// The record under a key; a new one gets the key as its `id`.
 // The record of this key, made if there is none yet. `id` is the member in which the record repeats its key.
 template <class T>
 static T& RecordOf(Map<int32_t, Ref<T>>& records, int32_t key, int32_t T::* id) {
@@ -114,7 +113,6 @@ void Player::AddExludeReplacedBattleTask(int32_t taskClassId) { AddExclude(Exclu
 
 // ---- bosses and titles
 
-// False if this boss was open to the player already.
 bool Player::ActiveBoss(int32_t bossId) {
   if (!ActiveBossSet.Add(bossId)) return false;
   OnBossActive(bossId);

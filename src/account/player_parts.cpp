@@ -44,7 +44,6 @@ GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) cons
   return ConLoseCount > bearable ? Compensate : Normal;
 }
 
-// Several of them can hold at once. The first one counts.
 PlayerStatus PlayerBriefStatus::GetStatus() const {
   for (auto& [status, holds] : StatusDict)
     if (holds) return status;

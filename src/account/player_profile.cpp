@@ -45,8 +45,8 @@ void Player::AddImage(const Ref<ImageInfo>& image) {
   OnRemoteImageUpdate();
 }
 
-// The player's newest image takes the place of one that is gone or blocked. Without any, he has the last of the heads
-// that come with the client, whose files are numbered by the last three digits of their ids.
+// The player's newest photo or spray takes the place of one that is gone or blocked. Without another photo, his icon is
+// the last of the heads that come with the client. Their files are numbered by the last three digits of their ids.
 static void StopUsing(Player& player, const Text& fileName) {
   auto latest = [&](ImageType type, const Text& fallback) {
     auto images = player.GetPasswdImageList(type);
@@ -86,7 +86,6 @@ List<Ref<ImageInfo>> Player::GetAllImages() const {
 List<Ref<ImageInfo>> Player::GetImageList(ImageType type) const {
   return ImagesWhere(ImageURLDict, [&](auto& image) { return image.ImageType == type; });
 }
-// The images that have passed the review.
 List<Ref<ImageInfo>> Player::GetPasswdImageList(ImageType type) const {
   return ImagesWhere(ImageURLDict, [&](auto& i) { return i.ImageType == type && i.State == ImageState::Pass; });
 }
@@ -113,7 +112,6 @@ bool Player::HasBuySpray(const Text& fileName) const {
 
 // ---- emotions
 
-// Puts the emotion into a slot of the menu; 0 empties the slot. False if the player has no such slot or emotion.
 bool Player::SetCommonEmotion(int32_t index, int32_t emotionId) {
   if (!CommonEmotions.HasIndex(index) || emotionId < 0) return false;
   if (emotionId > 0) {

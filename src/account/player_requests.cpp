@@ -10,7 +10,6 @@
 #include "protocol/text_utils.h"
 #include "ui/dialogs/message_dialog.h"
 
-// False for a name that is too short or too long. A dialog has told the player by then.
 bool OperPlayerChangeName::CheckLength(const Text& name) {
   int errCode = TextUtils::CheckLength(name);
   if (errCode != 0) MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
@@ -58,7 +57,6 @@ void OperPlayerChangeTitle::DoOperation(int32_t title, Callback<void()> callback
   });
 }
 
-// Gives the records in the order of the list. Players whom the server doesn't know are left out.
 void OperPlayerGetInfo::DoOperation(const List<int32_t>& queryPlayerList, Callback<void(const Infos&)> callback) {
   auto request = New<PlayerInfoGetRequest>();
   request->IdList = queryPlayerList;

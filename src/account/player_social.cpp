@@ -11,7 +11,6 @@ bool Player::HasLikedToday(int32_t playerId) const {
          TimeManager::ToServerLocalDateTime(*liked).TotalDays() == TimeManager::GetServerLocalDateTime().TotalDays();
 }
 
-// A player can be liked once a day: false if he has been today.
 bool Player::LikePlayer(int32_t playerId) {
   if (HasLikedToday(playerId)) return false;
   LikedPlayers[playerId] = TimeManager::GetTime();

@@ -59,7 +59,6 @@ bool SDKUtils::IsOrvell() {
 bool SDKUtils::IsYYB() { return ClientConfigManager::Channel() == YYB; }
 bool SDKUtils::IsTapTap() { return ClientConfigManager::Channel() == ORVELL && Media() == TAPTAP; }
 
-// Package name of the store's app in which players rate the game; absent if this edition has none.
 Text SDKUtils::CanPopupReview() {
   Text channel = ClientConfigManager::Channel(), edition = channel + ":" + Media();
   for (auto& [key, package] : myMarketPackageDict)
@@ -67,7 +66,6 @@ Text SDKUtils::CanPopupReview() {
   return {};
 }
 
-// The credentials in the result of a login to the publisher's account; null if that login failed.
 Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
   static constexpr std::pair<Text OrvellAuthInfo::*, std::string_view> kMembers[] = {
       {&OrvellAuthInfo::UserId, "userId"},
@@ -88,20 +86,19 @@ Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
 
 // ---- binding
 
-// The publisher's account already has a player. `held` tells his level, his name, and "True" if he has replaced another
-// player before, so that he can't be replaced himself. If he can be, the player is asked whether he shall be.
+// The publisher's account already has a player. `held` tells his level, his name, and "True" if he has linked the
+// account himself, so that nobody can replace him. If he can be replaced, the player is asked whether he shall be.
 static void AskToOverride(const List<Text>& held, const std::function<void()>& bind) {
   constexpr int32_t kMostLevel = 11;
   auto& me = Me();
   const Text &level = held[0], &name = held[1];
-  bool hasReplaced = held[2] == "True";
-  if (!hasReplaced && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
+  bool hasLinkedIt = held[2] == "True";
+  if (!hasLinkedIt && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
     return Prompts::Ask(bind, "override_bind", me.Name, me.Level, name, level);
-  int32_t reason = hasReplaced ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT;
+  int32_t reason = hasLinkedIt ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT;
   MessageDialog::Popup(LanguageManager::GetErrTextParam(reason, {name, level}));
 }
 
-// Ties the player's account to one of the publisher's accounts, to which he logs in now. Another player may have it.
 void SDKUtils::Bind() {
   OrvellSdk::Instance().Login([](const Text& data) {
     auto info = AuthInfo(data);
@@ -116,7 +113,6 @@ void SDKUtils::Bind() {
   });
 }
 
-// `data` is the result of the login to the publisher's account to which the player's own is to be tied.
 void SDKUtils::Bind(const Text& data) {
   auto info = AuthInfo(data);
   info->Bind = Absent;  // The servers expect it only when somebody logs in.

@@ -1,4 +1,5 @@
 #include <fmt/ranges.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -30,7 +31,16 @@ static void ChooseLanguage(const std::string& wanted) {
     KeyValueStore::SetText(LanguageManager::LANGUAGE, defaultLanguage);
 }
 
+// Freed memory goes back to the system soon. By default the library would raise the first two limits each time when a
+// large block is freed, and give each thread memory of its own.
+static void LimitHeldMemory() {
+  mallopt(M_MMAP_THRESHOLD, 128 << 10);
+  mallopt(M_TRIM_THRESHOLD, 8 << 20);
+  mallopt(M_ARENA_MAX, 2);
+}
+
 int main(int count, char** words) try {
+  LimitHeldMemory();
   auto options = App::Options::Read(count, words);
   if (options.help) {
     std::puts(App::Options::kUsage);

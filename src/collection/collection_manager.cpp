@@ -80,7 +80,6 @@ void CollectionManager::Init() {
 
 Ptr<const CollectionInfo> CollectionManager::GetCollectionInfo(int32_t id) { return std::as_const(sInfos).Find(id); }
 
-// Joins an item's row with the one that it has in its own kind's table.
 void CollectionManager::Attach(int32_t id, CollectionPartInfo& part) {
   auto info = sInfos.Find(id);
   if (!info) return LogUtils::Error("no collection has the id {} of its part", id);
@@ -101,7 +100,6 @@ const Collections& CollectionManager::GetCollectionsByQuality(CollectionQuality 
   return GetQualityTypedCollections(quality, CollectionType::None);
 }
 
-// How many things one can collect in all, to compare with what a player has.
 int32_t CollectionManager::GetTotalCollectionNumber() {
   using enum CollectionType;
   int32_t count = 0;
@@ -124,7 +122,6 @@ Ptr<const CollectionInfo> CollectionManager::FindCollectionByCharacterId(Collect
 Text CollectionPartInfo::GetDesc() const { return LanguageManager::GetText(CollectionInfo->Desc); }
 Text CollectionInfo::GetDesc() const { return PartInfo ? PartInfo->GetDesc() : LanguageManager::GetText(Desc); }
 
-// The currency that the table names first.
 PlayerItemType CollectionInfo::PreferBuyItemType() const {
   return Price.empty() ? PlayerItemType::Money : Price.begin()->first;
 }

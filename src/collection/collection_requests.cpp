@@ -20,7 +20,6 @@ static Ref<PlayerRewardResponse> OrNothing(const Ref<PlayerRewardResponse>& rep)
 
 // ---- all kinds of items
 
-// Buys `count` of an item. `couponIndex` is that of the player's coupon, or 0 to pay the whole price.
 void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType, int32_t count, int32_t couponIndex,
                                              OnRewards onSuc, bool popupFail, OnErrCode onFail) {
   auto req = New<PlayerCollectionActiveRequest>();
@@ -113,7 +112,6 @@ void OperPlayerUseUsableItem::DoOperation(int32_t itemIndex, OnRewards callback)
                           });
 }
 
-// What the item raises comes by a push.
 void OperPlayerUseAffectPropItem::DoOperation(int32_t affectPropItemId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, affectPropItemId, ShowError, [=] {
     Me().RemoveCollection(affectPropItemId, 1, Source::AffectPropItemUse);

@@ -7,7 +7,6 @@ REGISTER_COMPONENT(DrawingMakeManager)
 
 void DrawingMakeManager::Created() { SetInstance(); }
 
-// Seconds until the drawing is ready, below 0 if that is past; 0 when the player isn't making it.
 float DrawingMakeManager::CalcRemainTime(const DrawingInfo& info) {
   auto& me = MeManager::MainPlayer();
   auto* start = me ? me->DrawingTimeDict.Find(info.Id) : nullptr;

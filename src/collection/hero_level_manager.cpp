@@ -21,7 +21,6 @@ Ptr<const HeroLevelInfo> HeroLevelManager::GetInfo(int32_t classId, int32_t leve
   auto* levels = sLevels.Find(classId);
   return levels ? levels->Find(level) : nullptr;
 }
-// The experience with which the level begins. No hero can reach a level that isn't in the table.
 int32_t HeroLevelManager::GetLevelExp(int32_t classId, int32_t level) {
   auto info = GetInfo(classId, level);
   return info ? info->Exp : std::numeric_limits<int32_t>::max();

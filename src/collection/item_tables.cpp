@@ -32,7 +32,6 @@ void SelectableItemManager::Init() {
 Ptr<const SelectableItemInfo> SelectableItemManager::GetInfo(int32_t id) { return sSelectables.Find(id); }
 List<int32_t> SelectableItemManager::GetIDList() { return IdsOf(sSelectables); }
 
-// Servers can give an entry options of its own. These count before those of the table.
 Map<int32_t, int32_t> SelectableItemInfo::OptionsOf(const PlayerCollectionData& entry) const {
   auto own = entry.GetParam<SelectableItemParam>(CollectionParamType::SelectableItem);
   Map<int32_t, int32_t> options = own ? own->IdCountDict : Empty;

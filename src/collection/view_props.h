@@ -17,9 +17,9 @@ struct ViewPropCfgInfo {
   Text Name;
   bool Float = false;    // The value has decimals: 10000 is shown as 1.
   bool Percent = false;  // 10000 is shown as 100%.
-  bool IsScale =
-      false;  // What a kit adds to this value is added as it is, and isn't a share of the weapon's own value.
-  Text Unit;  // stands behind the number
+  // What a kit adds to this value is added as it is, and isn't a share of the weapon's own value.
+  bool IsScale = false;
+  Text Unit;              // stands behind the number
   bool Inverse = false;   // less is better
   bool IsAttack = false;  // A kit that raises "Attack" raises all values which have this.
   DESCRIBE(ViewPropCfgInfo, PropType, Name, Float, Percent, IsScale, Unit, Inverse, IsAttack)

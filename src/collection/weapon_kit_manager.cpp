@@ -26,8 +26,7 @@ static T Read(const Json& json) {
   return value;
 }
 
-// Reads a column that has a JSON object in each row.
-// The members of a cell's object, each named after a Type.
+// The members of the JSON object in a cell of that column, each named after a Type.
 template <class Type, class Value>
 static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column, Value (*convert)(Type, const Json&)) {
   if (!cells.Has(column)) return {};
@@ -160,7 +159,6 @@ bool WeaponKitManager::HasUniqueKitAlready(const Player& player, int32_t weaponI
   });
 }
 
-// 0 when the weapon can wear the kit, else the code of the error that tells why not.
 int32_t WeaponKitManager::CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit) {
   if (weaponId != kit.FitWeapon) return ErrCode::PLAYER_KIT_WEAPON_NO_FIT;
   return kit.Unique && HasUniqueKitAlready(player, weaponId) ? ErrCode::PLAYER_KIT_UNIQUE : 0;
@@ -173,7 +171,6 @@ bool WeaponKitManager::CanWear(const Player& player, int32_t weaponId, int32_t k
   return CanWear2(player, weaponId, kitId) == 0;
 }
 
-// The better quality comes first, then the lower id.
 int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
   constexpr int32_t kXFirst = -1;
   constexpr int32_t kYFirst = 1;
@@ -189,7 +186,6 @@ int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
   return x < y ? kXFirst : kYFirst;
 }
 
-// Turns counts by id into a list that has each id so many times, in the order in which lists show kits.
 List<int32_t> WeaponKitManager::BreakKits(const Map<int32_t, int32_t>& counts) {
   List<int32_t> ids = Empty;
   for (auto& [id, count] : counts)
@@ -277,7 +273,6 @@ void WeaponKitComposeManager::Init() {
 
 Ptr<const KitComposeFormula> WeaponKitComposeManager::GetFormula(int32_t id) { return sFormulas.Find(id); }
 
-// `mats` are ids of kits in rising order, as each formula has them. Null: there is no formula for them.
 Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const List<int32_t>& mats) {
   for (auto& [id, formula] : sFormulas)
     if (formula.Materials == mats) return &formula;

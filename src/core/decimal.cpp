@@ -6,7 +6,7 @@
 #include "core/error.h"
 
 Decimal Decimal::Parse(std::string_view text) {
-  // The limits are those of a decimal in C#: 96 bits, and 28 digits behind the point.
+  // The servers' limits: 96 bits, and 28 digits behind the point.
   constexpr auto maxDigits = (static_cast<unsigned __int128>(1) << 96) - 1;
   Decimal value;
   auto rest = text;

@@ -94,7 +94,7 @@ struct FormatLetter {
   }
 };
 
-// Writes a number by a format of C#: D3 for three digits, F1 for one decimal, P0 for per cent, or a pattern.
+// Writes a number by its format: D3 for three digits, F1 for one decimal, P0 for per cent, or a pattern.
 void WriteNumber(std::string& out, Digits number, std::string_view format) {
   constexpr int kToPercent = 2;  // places that the point moves
 

@@ -85,8 +85,8 @@ class DeviceManager {
     float rotationAngle = 0;
     bool verticallyMirrored = false;
   };
-  using FrameSource =
-      std::function<std::optional<FrameOrientation>(Bitmap& frame)>;  // takes the newest one, if there is one since
+  // takes the newest one, if there is one since
+  using FrameSource = std::function<std::optional<FrameOrientation>(Bitmap& frame)>;
   virtual List<CameraInfo> Cameras() { return {}; }
   // It runs while the result is kept.
   virtual FrameSource OpenCamera(const Text& /*name*/, int /*width*/, int /*height*/, int /*framesASecond*/) {

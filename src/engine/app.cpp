@@ -250,6 +250,11 @@ int App::Run(const Options& options) {
   auto nextTouch = options.touches.begin();
   bool isPictureSaved = options.picture.empty();
   sRuns = true;
+  // A scene is built at the end of a frame, and its components start with the next one. Until then it has nothing to
+  // show, and the start can take long. So the last picture stays on the screen, where a black one would be seen.
+  Object run;  // owns the listener, which ends with this function
+  bool isSceneNew = false;
+  World::OnSceneLoaded.Add(&run, [&](auto&) { isSceneNew = true; });
   for (int frames = 1; sRuns; ++frames) {
     std::chrono::duration<double> frameLength(1.0 / targetFrameRate);
     std::this_thread::sleep_until(lastFrame + std::chrono::duration_cast<Clock::duration>(frameLength));
@@ -265,7 +270,10 @@ int App::Run(const Options& options) {
     }
     if (options.frames > 0 && frames >= options.frames) Quit();
     if (!sRuns && !options.picture.empty()) isPictureSaved = Screen::TakeScreenshot().SavePng(options.picture);
-    if (Screen::HasGraphics()) Screen::Present();
+    if (std::exchange(isSceneNew, false))
+      Screen::RequestRedraw();  // The next picture can't be compared with this one, which nobody has seen.
+    else if (Screen::HasGraphics())
+      Screen::Present();
   }
   Close();
   bool isTouchMissing = nextTouch != options.touches.end();

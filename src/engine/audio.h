@@ -22,9 +22,9 @@ class AudioSource : public Component {
   bool playOnEnable = true;
   float spatialBlend = 0;  // 0: as loud everywhere and on both sides; 1: heard from its node
   AudioRolloff rolloff = AudioRolloff::Linear;
-  float minDistance = 1,
-        maxDistance = 500;  // Up to the first it has its full volume. Linear ones are silent at the second.
-  int32_t priority = 128;   // When too many sound at once, those with lower numbers are heard.
+  // Up to the first distance it has its full volume. Linear ones are silent at the second.
+  float minDistance = 1, maxDistance = 500;
+  int32_t priority = 128;  // When too many sound at once, those with lower numbers are heard.
 
   void Play();  // from the beginning; does nothing while it isn't active
   void Stop();

@@ -16,10 +16,10 @@ namespace {
 
 constexpr float kRadians = std::numbers::pi_v<float> / 180;
 
-// Random numbers of 0..1 that follow from the seed alone.
+// Random numbers of 0..1 that follow from the seed alone, by the SplitMix64 generator. Its upper 24 bits are used.
 struct RandomNumbers {
   uint64_t state;  // the seed
-  float Next() {   // the SplitMix64 generator, of which the upper 24 bits are used
+  float Next() {
     uint64_t mixed = state += 0x9E3779B97F4A7C15;
     mixed = (mixed ^ mixed >> 30) * 0xBF58476D1CE4E5B9;
     mixed = (mixed ^ mixed >> 27) * 0x94D049BB133111EB;
@@ -68,7 +68,6 @@ void ParticleSystem::Play() {
   if (prewarm && loop && duration > 0) Simulate(std::ceil(Largest(lifetime) / duration) * duration);
 }
 
-// Begins anew with that time passed. From then on only Simulate moves it, not the frames, until Play is called.
 void ParticleSystem::SimulateByHand(double seconds) {
   Restart();
   myState = State::ByHand;
@@ -124,8 +123,8 @@ void ParticleSystem::Emit(double birth, uint64_t number) {
   RandomNumbers random{mySeed + number * kSpread};
   float life = random.Between(lifetime);
   if (birth + life <= myTime || std::cmp_greater_equal(myParticles.size(), maxCount)) return;
-  float outwards =
-      std::sqrt(random.Next());  // 0 in the middle of the disc, 1 at its edge; the root spreads them evenly
+  // 0 in the middle of the disc, 1 at its edge. The root spreads them evenly.
+  float outwards = std::sqrt(random.Next());
   float lean = outwards * angle * kRadians;
   float around = random.Next() * 360 * kRadians;
   Vector3 side{std::cos(around), std::sin(around), 0};

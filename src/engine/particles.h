@@ -44,8 +44,8 @@ class ParticleSystem : public Component {
 
   void Play();                    // from the beginning
   void Simulate(double seconds);  // lets so much time pass
-  void SimulateByHand(
-      double seconds);  // Begins anew with that time passed. Until Play is called, only Simulate moves it.
+  // Begins anew with that time passed. Until Play is called, only Simulate moves it.
+  void SimulateByHand(double seconds);
   void Clear() { myParticles.clear(); }
   bool IsPlaying() const { return myState == State::Plays; }  // until the last particle has gone
 

@@ -22,8 +22,8 @@ struct ScriptClass {
 
   // Puts an event or method of the object at index 1 on the stack, or nil when there is none.
   static void PushMember(lua_State* L, const std::type_info& type, std::string_view name);
+  // These two pass on all values on the stack but the first.
   static int Raise(lua_State* L, const HookEventType& type, void* event);
-  static int CallFunction(lua_State* L, const HookFunction& type,
-                          const void* function);  // with all values on the stack but the first
+  static int CallFunction(lua_State* L, const HookFunction& type, const void* function);
   static Ref<HookCallback> Callback(lua_State* L, int index);
 };

@@ -182,8 +182,6 @@ int FunctionCall(lua_State* L) {
   });
 }
 
-// event:Add(f), event:Add(f, object) for as long as that lives, event:Remove(f), and event(…) to raise it.
-
 // The address of the event whose handle is at index 1.
 void* EventAt(lua_State* L) {
   auto* handle = HandleAt<EventHandle>(L, 1);

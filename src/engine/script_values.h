@@ -51,11 +51,10 @@ struct ScriptValues {
   static void Open(lua_State* L);       // defines what scripts can do with handles
   static void OpenTypes(lua_State* L);  // defines ScriptTypeUtils
 
-  // These put a value of the client on the stack. `address` is where it lies.
+  // These put a value of the client on the stack. `address` is where it lies, and for PushObjectAt `type` its class.
   static void Push(lua_State* L, const HookType& type, void* address, ScriptLifetime life);
   static void PushObject(lua_State* L, Object* object);
-  static void PushObjectAt(lua_State* L, void* address, const std::type_info& type,
-                           ScriptLifetime life);  // an object of that class
+  static void PushObjectAt(lua_State* L, void* address, const std::type_info& type, ScriptLifetime life);
   // Puts a new list or map on the stack, by the name of its type and with so many empty items.
   static void PushNew(lua_State* L, const std::string& typeName, size_t items);
 

@@ -77,8 +77,8 @@ class WebThread {
     curl_easy_setopt(easy, CURLOPT_NOBODY, transfer->method == WebRequest::Method::Head ? 1L : 0L);
     if (transfer->method == WebRequest::Method::Put) {
       curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
-      static char expect[] = "Expect:";  // Without this header the bytes are sent at once, before the server says that
-                                         // it wants them.
+      // Without this header the bytes are sent at once, before the server says that it wants them.
+      static char expect[] = "Expect:";
       static curl_slist without{expect, nullptr};
       curl_easy_setopt(easy, CURLOPT_HTTPHEADER, &without);
       curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(transfer->bytes.size()));

@@ -155,7 +155,6 @@ DateTime Celebration_Common::Now() { return TimeManager::GetDateTime(); }
 
 Text CelebrationUtils::ToCelKey(int32_t celId) { return "Cel" + std::to_string(celId); }
 
-// False for an index that doesn't fit. Of each kind (`what`) only the first such one is logged.
 bool CelebrationUtils::CheckIndex(int64_t index, size_t count, std::string_view what) {
   static Set<Text> sLogged;
   if (index >= 0 && static_cast<size_t>(index) < count) return true;

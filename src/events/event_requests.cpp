@@ -45,7 +45,6 @@ void OperPlayerSignIn::GetReward(int32_t celId, OnRewards callback) {
                &MyEventManager::OnCelebrationSignInChanged);
 }
 
-// `useNew` is for the event of players who have come back, whose new state is in the reply.
 void OperPlayerSignInOld::GetReward(bool useNew, int32_t celId, OnRewards callback) {
   auto req = New<PlayerSignInOldRequest>();
   req->New = useNew;
@@ -62,7 +61,6 @@ void OperPlayerEverydayReward::GetReward(int32_t celId, OnRewards callback) {
   ClaimRewards(ReqType::PLAYER_GET_EVERYDAY_REWARD, {celId}, Source::Cele_EverydayReward, callback);
 }
 
-// `param` is the hero's id if the player has shared a hero, else 0.
 void OperPlayerGetShareRewardCele::ShareSuccess(int32_t celId, ShareType shareType, int32_t param,
                                                 Callback<void()> callback) {
   Ask(ReqType::PLAYER_GET_SHARE_REWARD_CELE, Ints{Report, celId, static_cast<int32_t>(shareType), param}, IgnoreError,
@@ -108,7 +106,6 @@ void OperPlayerKaiHei::GetReward(int32_t celId, int32_t index, OnRewards callbac
   ClaimRewards(ReqType::PLAYER_KAIHEI_OP, {celId, index}, Source::Cele_KaiHei, callback);
 }
 
-// Only lets the servers count who has followed the link.
 void OperPlayerClickCelebractionLink::DoOperation(int32_t celId, const Text& link) {
   auto req = New<IntStringRequest>();
   req->Int = celId;
@@ -120,7 +117,6 @@ void OperPlayerClickMorvesh::DoOperation() { Ask(ReqType::PLAYER_CLICK_MORVESH, 
 
 // ---- paying, buying and exchanging
 
-// `index` is that of the step, and `rewardIndex` tells which of its two rewards is meant: Normal or Wheel.
 void OperPlayerChargeReward::GetReward(int32_t celId, int32_t index, int32_t rewardIndex,
                                        Callback<void(const ChargeRewardResponse&)> callback) {
   Ask(ReqType::PLAYER_CELEBRATION_OP, Ints{celId, Claim, index, rewardIndex}, ShowError,
@@ -168,7 +164,7 @@ void OperPlayerBuyCelebration::DoOperation(int32_t celebrationId, int32_t collec
 void OperPlayerExchangeItem::DoOperation(int32_t celId,
                                          Callback<void(const Ref<PlayerExchangeResponse>&, int32_t)> callback) {
   Ask(ReqType::PLAYER_EXCHANGE_ITEM, celId, callback, [=](const Ref<PlayerExchangeResponse>& rep) {
-    // -1: he has made this exchange as often as before.
+    // Below 0 the server hasn't counted it, and the count in the player's record stays.
     if (rep->ExchangeCount >= 0) Me().SetExchangeCount(rep->CelebrationId, rep->ExchangeCount);
     RemoveEntries(rep->CostDict, Source::CelebrationExchangeCost);
     Me().Award({rep->Reward}, Source::CelebrationExchange);

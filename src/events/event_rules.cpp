@@ -88,7 +88,6 @@ bool Celebration_EverydayReward::CanGetReward(DateTime nowLocal, const Celebrati
   return !info || info->LastTimeLocal < nowLocal.Date().TotalMilliseconds();
 }
 
-// Whether the player hasn't shared today's picture yet.
 bool Celebration_EverydayReward::NeedShare(DateTime nowLocal, const CelebrationInfo& cel, const State& info) {
   int32_t index = DayIndex(nowLocal, cel);
   if (!info || !cel.Config<EverydayRewardConfig>().RewardIds.HasIndex(index)) return true;
@@ -167,18 +166,15 @@ bool Celebration_ChargeReward::CanGetReward2(const State& info, const Config& cf
          Reward2GotCount(info, index) == info->Round;
 }
 
-// How many wheels ("Reward2") the player can spin now.
 int32_t Celebration_ChargeReward::Reward2LeftCount(const State& info, const Config& cfg) {
   int32_t count = 0;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i) count += CanGetReward2(info, cfg, i);
   return count;
 }
 
-// The first step whose wheel hasn't been spun in this round. If all have been, `got` is set, and it is the last step.
 int32_t Celebration_ChargeReward::NextReward2Index(const State& info, const Config& cfg, bool& got) {
   got = false;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
-    // Rounds count from 0: the wheel has been spun in each one before this.
     if (!info || Reward2GotCount(info, i) == info->Round) return i;
   got = true;
   return cfg.Rewards.Count() - 1;
@@ -228,7 +224,6 @@ int32_t Celebration_MonthlyCard::DayIndex(DateTime now, const CelebrationInfo& c
   return static_cast<int32_t>((now.ticks - cel.StartTime.ticks) / DateTime::kTicksPerDay);
 }
 
-// The settings of the running event, or null. `canGetReward`: the player hasn't taken today's gold yet.
 Ptr<const MonthlyCardRewardConfig> Celebration_MonthlyCard::Check1(DateTime now, const Player& player, bool& active,
                                                                    bool& canGetReward) {
   auto cel = MonthlyEvent(now);

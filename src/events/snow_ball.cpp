@@ -32,7 +32,7 @@ Text SnowBallConfig::GetName(int32_t x, int32_t y) { return static_cast<char>('A
 
 bool SBArea::IsOccupiedByFaction(int32_t faction, int64_t now) const {
   bool isFullLongEnough = OccTime > 0 && now - OccTime >= Const::SNOW_BALL_OCCUPY_TIME;
-  return !IsHome && Faction != -1 && Faction == faction && isFullLongEnough;
+  return !IsHome && Faction != kNobody && Faction == faction && isFullLongEnough;
 }
 
 // ---- the map

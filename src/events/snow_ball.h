@@ -6,6 +6,8 @@
 #include "events/event_configs.h"
 #include "events/records.h"
 
+constexpr int32_t kNobody = -1;  // in place of a faction: the area is free, or the player hasn't joined
+
 // An area of the map, as the table has it.
 struct SBAInfo {
   int32_t x = 0, y = 0;

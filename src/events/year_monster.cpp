@@ -34,15 +34,14 @@ int32_t YearMonsterCharacter::FirstNonEmptyCardIndex() const {
   return -1;
 }
 
-// The list holds for each step how many numbers follow, its YMStep, and its values. ReadAll takes it apart again.
+// `Steps` holds for each step how many numbers follow, its YMStep, and its values.
 void YearMonsterCardPlayResponse::Add(YMStep e, const List<int32_t>& values) {
   Steps.push_back(values.Count() + 1);
   Steps.push_back(static_cast<int32_t>(e));
   Steps.insert(Steps.end(), values.begin(), values.end());
 }
 
-// The steps, each as its YMStep and its values. In the list each begins with the number of these. Reading ends at the
-// first one that is empty or too long.
+// Takes `Steps` apart again. Reading ends at the first step that is empty or too long.
 List<List<int32_t>> YearMonsterCardPlayResponse::ReadAll() const {
   List<List<int32_t>> steps = Empty;
   for (auto next = Steps.begin(); next != Steps.end();) {

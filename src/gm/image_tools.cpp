@@ -17,8 +17,8 @@ static int32_t PageCount(const Images& images) { return (images.Count() + COUNT_
 // An image whose player is gone needs no review any more.
 static bool IsReviewed(int32_t errCode) { return errCode == 0 || errCode == ErrCode::AAA_PLAYER_NOT_EXIST; }
 
-template <class Item>
 // Shows one page of the images. The first page is 0.
+template <class Item>
 static void FillPage(Item& shape, const Images& images, int32_t page) {
   Images shown;
   for (int32_t i = page * COUNT_PER_PAGE; i < images.Count() && shown.Count() < COUNT_PER_PAGE; ++i)
@@ -345,8 +345,8 @@ REGISTER_COMPONENT(TopSprayPanel)
 void TopSprayPanel::Started() {
   myQueryBtn->OnClick.Add(this, &TopSprayPanel::OnOpen);
   myPrevBtn->OnClick.Add(this, [this] { ShowPage(std::max(0, CurrentPage - 1)); });
-  myNextBtn->OnClick.Add(
-      this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });  // One empty page follows the last.
+  // One empty page follows the last.
+  myNextBtn->OnClick.Add(this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });
 }
 
 void TopSprayPanel::OnOpen() {

@@ -82,11 +82,9 @@ void CompetitionStateManager::RefreshCompetitionStatus(int32_t competitionId, bo
   // When the time of a sign-up or a pause has run out, the next phase has begun, and what is kept is wrong.
   bool fresh = kept && kept->Age().ticks <= CompetitionStatusDataExpireTime * DateTime::kTicksPerSecond &&
                (kept->Status == CompetitionStatus::Started || kept->TimeLeft().ticks > 0);
-  if (fresh && !force)
-    // The listeners get a copy, as one of them may change what is kept.
-    OnCompetitionStatusUpdate(CompetitionStatusData(*kept));
-  else
-    Query::QueryCompetitionStatus(competitionId);
+  if (!fresh || force) return Query::QueryCompetitionStatus(competitionId);
+  // The listeners get a copy, as one of them may change what is kept.
+  OnCompetitionStatusUpdate(CompetitionStatusData(*kept));
 }
 
 // ---- the player's own

@@ -23,8 +23,8 @@ static Ref<Guild> SetOwnGuild(const SeriResponse& rep) {
   return guild;
 }
 
-template <class Request>
 // What a new guild and a changed one have in common.
+template <class Request>
 static Ref<Request> Settings(const Text& icon, const Text& notice, GuildJoinLimitType limit, bool challenges,
                              bool invites) {
   auto request = New<Request>();

@@ -43,7 +43,6 @@ Ref<Guild> Guild::CloneBrief() const {
   return brief;
 }
 
-// Returns 0 for a good name, otherwise the error code.
 int32_t Guild::CheckName(std::string_view name) {
   if (name.empty()) return ErrCode::GUILD_NAME_EMPTY;
   if (CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH) return ErrCode::GUILD_NAME_TOO_LONG;

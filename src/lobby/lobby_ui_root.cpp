@@ -45,7 +45,7 @@ REGISTER_COMPONENT(LobbyUIBase)
 REGISTER_COMPONENT(PrepareRootUI)
 REGISTER_COMPONENT(MainCameraUIRoot)
 
-// Whether this is the first lobby since the login, not one after a match.
+// Whether the player comes straight from the login, and not from a match.
 static bool IsFirstVisit() {
   auto scenes = MySceneManager::Instance();
   return scenes && scenes->PreviousScene() == scenes->LoginScene();
@@ -184,7 +184,6 @@ void LobbyUIRoot::ShowRootPanel() {
   TryPopupReleaseNotes();
 }
 
-// False if the client is too old for the servers. The dialog then ends the program.
 bool LobbyUIRoot::CheckServerVersion() {
   auto& version = MeManager::Instance()->ServerVersion();
   if (version.empty() || VersionManager::CheckVersion(version) == 0) return true;
@@ -274,7 +273,6 @@ static CollectionType KindOf(const ChestRewardData& reward) {
   return info ? info->CollectionType : CollectionType::None;
 }
 
-// Each title gets a dialog of its own, after one for all else.
 void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   Rewards titles, others;
   for (auto& reward : rewardList) (KindOf(*reward) == CollectionType::Title ? titles : others).push_back(reward);
@@ -422,8 +420,8 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
   };
   auto open = [=, this] {
     if (gift->RewardDataList.empty()) return EndLastLongReturn();
-    constexpr int32_t kOneOfHisOwn = 0;  // in place of a number of chests that he would have to pay for
-    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, kOneOfHisOwn, {this, opened}, {this, opened});
+    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, OperPlayerOpenChest::kNotFromShop, {this, opened},
+                                     {this, opened});
   };
   DateTime away{gift->TimeSpanTicks};  // not a date, but how long he was away
   CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.TotalDays(), away.Hour()),

@@ -158,7 +158,6 @@ void NoticeUI::ShowNoticeHandler() {
   if (IsActive() && !myDisplay.IsRunning()) Run(myDisplay, DisplayNotice());
 }
 
-// Lets one announcement after the other run through the strip, which is hidden when none is left.
 Routine NoticeUI::DisplayNotice() {
   auto& queue = NoticeManager::Instance()->myNoticeQueue;
   while (!queue.empty()) {

@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "core/to_number.h"
 #include "social/chat.h"
+#include "startup/my_scene_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
 
@@ -80,10 +81,10 @@ void RootRedPoint::ValueChanged() {
 }
 
 void RestingRedPoint::Started() {
+  auto scenes = MySceneManager::Instance();
+  if (MeManager::MainPlayer() && scenes && scenes->IsJustLogin()) SeenCount() = 0;
   auto& root = *node->Get<RootRedPoint>();
   root.OnValueChanged.Add(this, &RestingRedPoint::Update);
-  // With a new record the badges begin anew. That they go out then doesn't mean that the player has taken anything.
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] { myLastCount = 0; });
   WindowManager::Instance()->OnWindowClosed.Add(this, &RestingRedPoint::HandleWindowClosed);
   root.ValueChanged();
 }
@@ -95,9 +96,13 @@ int32_t& RestingRedPoint::SeenCount() const {
 }
 
 void RestingRedPoint::Update() {
-  if (!MeManager::MainPlayer()) return;
+  auto& player = MeManager::MainPlayer();
+  if (!player) return;
   auto& root = *node->Get<RootRedPoint>();
   int32_t count = root.WaitingCount();
+  // With a new record the badges begin anew. That they count less then doesn't mean that the player has taken anything.
+  if (player.get() != myRecord) myLastCount = 0;
+  myRecord = player.get();
   int32_t taken = std::max(0, myLastCount - count);
   SeenCount() = std::max(0, SeenCount() - taken);
   myLastCount = count;

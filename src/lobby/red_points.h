@@ -66,8 +66,9 @@ class RestingRedPoint : public Component {
   int32_t& SeenCount() const;
   void Update();
   void HandleWindowClosed(Node& window);
-  Text myWindow;            // its name
-  int32_t myLastCount = 0;  // what waited when the badge changed last
+  Text myWindow;                     // its name
+  int32_t myLastCount = 0;           // what waited when the badge changed last
+  const Player* myRecord = nullptr;  // the player's record at that time
 };
 
 // The base of badges. Show() switches myRedObj and the picture on its own node, and tells the group above.

@@ -24,14 +24,14 @@ class UIModel : public Component {
   Vector3 myPosition, myRotation, myScale{1, 1, 1};  // within its slot
   Weak<SoundAgent> mySoundAgent;
 
-  void Attach(
-      Node& go);  // Puts the model below `go`. Its lights move to the root of the scene, so they don't turn with it.
+  // Puts the model below `go`. Its lights move to the root of the scene, so they don't turn with it.
+  void Attach(Node& go);
   void AttachIgnoreLight(Node& go);
   void UpdateLight();
   void PlayAction();  // what a tap makes it do
   virtual Weak<Animator> GetAnimator() const { return myAnimator; }
-  void SetForceUseGlobalLight(
-      bool value);  // True: the scene's lights stay. False: the model's own lights replace them.
+  // True: the scene's lights stay. False: the model's own lights replace them.
+  void SetForceUseGlobalLight(bool value);
 
   void Created() override;
   void Enabled() override;

@@ -76,7 +76,7 @@ struct LinearFlyActionEntity : CharacterActionEntity {
   Vector3 TargetPos;
   Text TrackAnim;  // name of a sampled track
   bool UseTrack = false;
-  bool HitOnEnd = false;  // never travels
+  bool HitOnEnd = false;  // isn't sent
   LinearFlyActionEntity() { ActionType = MyActionType::KnockFly; }
   RECORD(LinearFlyActionEntity, CharacterActionEntity, Speed, RotSpeed, Length, Pos, Rot, SkillId, TargetPos, TrackAnim,
          UseTrack)
@@ -97,7 +97,7 @@ struct SkillMoveActionEntity : CharacterActionEntity {
   int32_t EffectId = 0;  // id of an effect trigger run on the character while the action runs; 0 or less runs none
   bool TargetInNav = false;
   Vector3 StartPos;              // start position of the move
-  Text TrackName;                // name of a sampled track that shapes the move; empty or null for a straight line
+  Text TrackName;                // name of a sampled track that shapes the move; empty: a straight line
   float TrackLength = 10;        // the length, in world units, that the track covers unscaled
   bool DontScaleTrackY = false;  // when set, only the horizontal part of the track is scaled
   SkillMoveActionEntity() { ActionType = MyActionType::SkillMove; }
@@ -106,9 +106,9 @@ struct SkillMoveActionEntity : CharacterActionEntity {
 };
 struct OwnerMoveByWeaponPartActionEntity : CharacterActionEntity {
   Text TrackName = "";  // name of a sampled track that shapes the path; empty for a straight line
-  Vector3 StartPos;     // start position
+  Vector3 StartPos;
   float MaxLength = 0;  // length of the move, world units
-  Vector3 Dir;          // the direction comes from Rot
+  Vector3 Dir;          // not used: the direction comes from Rot
   float MoveSpeed = 0;  // speed, world units per second
   // Rotation of the move: the straight path runs along Rot applied to the forward axis, and the character faces Rot.
   Quaternion Rot;
@@ -129,7 +129,7 @@ struct AccMoveActionEntity : MoveActionEntity {
   int32_t Acc = 0;     // rate of the speed ramp, world units per second squared x 10000; 0 means Speed from the start
   float StartSpd = 0;  // speed at the start of the walk, world units per second
   int32_t Dec = 0;     // deceleration of the slide, world units per second squared x 10000; 0 means no slide
-  float NSpd = 0;      // Speed of the slide at the start, world units per second
+  float NSpd = 0;      // speed of the slide at the start, world units per second
   Vector3 NDir;        // direction of the slide
   AccMoveActionEntity() { ActionType = MyActionType::Move; }
   RECORD(AccMoveActionEntity, MoveActionEntity, Acc, StartSpd, Dec, NSpd, NDir)
@@ -140,7 +140,7 @@ struct TrackMoveActionEntity : CharacterActionEntity {
   Vector3 Offset;     // added to every position of the path
   Vector3 StartPos;   // where the track is placed
   Vector3 TargetPos;  // end of the horizontal carry
-  // When greater than 0, the whole track is horizontally (height ignored) from StartPos to TargetPos in this many
+  // When greater than 0, the whole track is carried horizontally from StartPos to TargetPos in this many
   // seconds, at an even speed; otherwise it stays at StartPos.
   float MoveToTargetTime = 0;
   int32_t TrackBackActionId = 0;
@@ -162,7 +162,7 @@ struct MoveToTargetActionEntity : CharacterActionEntity {
   // Id of an effect trigger run with the character as its source and the target as its target, while the action runs;
   // 0 or less runs none.
   int32_t TriggerId = 0;
-  Vector3 StartPos;  // start position
+  Vector3 StartPos;
   MoveToTargetActionEntity() { ActionType = MyActionType::SkillMove; }
   RECORD(MoveToTargetActionEntity, CharacterActionEntity, TargetId, MoveSpeed, TriggerId, StartPos)
 };
@@ -172,11 +172,11 @@ struct RotateActionEntity : CharacterActionEntity {
   int32_t Angle = 0;      // angle to rotate through, degrees
   Quaternion SourceRot;   // rotation that the character is set to when the action starts; the angle counts from it
   // Properties that scale the speed: TurnSpeed is multiplied, for each listed property, by that property's value /
-  // 10000, the value being the character's own with ExtraProp's value for it added (Formula.MergeProp).
+  // 10000, the value being the character's own with ExtraProp's value for it added (Formula::MergeProp).
   List<PropType> AffectSpeedProps;
   // CW (1, the default) rotates by positive angles about the vertical axis, CCW (-1) by negative ones.
   ::RotateDirection RotateDirection = ::RotateDirection::CW;
-  PropMap ExtraProp;  // values added to the character's properties for working out the speed; may be null
+  PropMap ExtraProp;  // values added to the character's properties for working out the speed
   RotateActionEntity() { ActionType = MyActionType::Turn; }
   RECORD(RotateActionEntity, CharacterActionEntity, TurnSpeed, Angle, SourceRot, AffectSpeedProps, RotateDirection,
          ExtraProp)
@@ -390,7 +390,7 @@ struct SyncStatusActionEntity : CharacterActionEntity {
 struct ThrowWeaponActionEntity : TimedActionEntity {
   Vector3 Pos;
   Quaternion Rot;     // facing of the throw: the thrower is turned to it when the action starts
-  bool Drag = false;  // drag flag of the throw, the counterpart of the Drag flag of the throw-release request
+  bool Drag = false;  // the button was dragged before its release
   float Length = 0;   // length of the throw
   float Speed = -1;
   // Id of an effect trigger run on the thrower when the action starts, started as far on as the time since the
@@ -472,13 +472,13 @@ struct CharacterPartFlyActionEntity : CharacterActionEntity {
 };
 // A character hooked by an arrow.
 struct ArrowHookActionEntity : CharacterActionEntity {
-  int32_t ArrowId = 0;  // identifies the arrow
+  int32_t ArrowId = 0;
   ArrowHookActionEntity() { ActionType = MyActionType::ArrowHook; }
   RECORD(ArrowHookActionEntity, CharacterActionEntity, ArrowId)
 };
 // A character catches a ball.
 struct CatchBallActionEntity : ActionEntity {
-  int32_t BallId = 0;  // identifies the ball
+  int32_t BallId = 0;
   int32_t NeverCatchedAction = 0, CannotPassAction = 0;
   CatchBallActionEntity() { ActionType = MyActionType::CatchBall; }
   RECORD(CatchBallActionEntity, ActionEntity, BallId, NeverCatchedAction, CannotPassAction)
@@ -548,11 +548,11 @@ struct UseItemActionEntity : CharacterTimedActionEntity {
 };
 
 struct AdditionKnockBackActionEntity : KnockBackActionEntity {
-  int32_t HitWallSkillId = 0;  // skill id for hitting a wall
+  int32_t HitWallSkillId = 0;
   // Trigger id started on the object when the action starts, when it is 1 or more, fast-forwarded by the time since
   // the action's start and ended with the action.
   int32_t EffectId = 0;
-  bool EndWhileHit = false;  // end when hit
+  bool EndWhileHit = false;
   int32_t EndActionId = 0;
   AdditionKnockBackActionEntity() { ActionType = MyActionType::Knockback; }
   RECORD(AdditionKnockBackActionEntity, KnockBackActionEntity, HitWallSkillId, EffectId, EndWhileHit, EndActionId)

@@ -101,7 +101,7 @@ bool CharacterEntity::StopAnger() const { return myStopAnger || (GameObject && G
 
 int32_t CharacterEntity::GetEnegy() const {
   int32_t max = GetProp(PropType::MaxEnegy);
-  // No time is noted while the energy is full.
+  // No time is noted before the hero first uses energy, so he has all of it.
   if (RelativePreEnergyTime == 0) return max;
   float gained = TimeManager::CalcTimeElapsed(PreEnergyTime()) * static_cast<float>(GetProp(PropType::EnegyRecoverSpd));
   float enegy = static_cast<float>(PreEnegy) + gained;
@@ -166,8 +166,8 @@ int32_t CharacterEntity::GetProp(PropType type) const { return Formula::GetProp(
 float CharacterEntity::GetFloatProp(PropType type) const { return Formula::GetFloatProp(PropDict, type); }
 int32_t CharacterEntity::GetSpeed() const { return Formula::SPEED(PropDict); }
 
-template <class K>
 // Throws if there is such a layer already. SetLayer replaces it.
+template <class K>
 void CharacterEntity::AddLayer(Map<K, PropMap>& layers, const K& key, const PropMap& props) {
   if (props.empty()) return;
   layers.Add(key, props);

@@ -29,7 +29,7 @@ struct RideInfo {
 // How others steer a character while they stand still.
 struct ControlInfo {
   bool CanControl = false;         // whether anybody can
-  float ControlTime = -1;          // seconds at most; below 0: no limit
+  float ControlTime = -1;          // seconds at most; 0 or less: no limit
   int32_t ControllerStatusId = 0;  // status of who steers, and BeenControlStatusId of who is steered
   int32_t BeenControlStatusId = 0;
   int32_t ControllerEffectId = 0;  // effect on who steers, with the steered one as its target
@@ -43,42 +43,40 @@ struct CharacterInfo : EntityInfo {
   bool IsPlayer = false;  // players can choose it
   bool IsNpc = false;
   bool IsVehicle = false;  // it waits for a rider
-  int32_t DefSkillId = 0;  // the default attack skill (its icon shows on the attack button)
+  int32_t DefSkillId = 0;  // skill of the attack button without a weapon
   int32_t CatchCharacterActionId = 0, CatchedActionId = 0;
   float CatchWeaponTime = 1, ThrowCharacterLength = 4;
-  float ThrowCharacterSpeed = 6;     // speed of a thrown character
-  float ThrowCharacterRotSpeed = 6;  // spin of a thrown character
+  float ThrowCharacterSpeed = 6;
+  float ThrowCharacterRotSpeed = 6;
   int32_t ThrowCharacterSkillId = 0, ThrowCharacterHitIndex = 0;
-  int32_t PopCharacterSkillId = 0;   // skill of the attack button while the character carries another character
-  Ref<PhyRectInfo> ShieldRange;      // shield shape
+  int32_t PopCharacterSkillId = 0;  // skill of the attack button while the character carries another character
+  Ref<PhyRectInfo> ShieldRange;
   float CatchCharacterRange = 0.2f;  // reach for catching a character
   float PickRange = 0.6f;            // reach for picking things up
   float BodyRange = 0.25f;           // body radius
   List<PropType> PropKeys;           // its properties, with their values at the same index in PropValues
   List<int32_t> PropValues;
   int32_t SkillValuation = 0;
-  // Change of Speed while covered: the covered action adds it, plus the cover weapon's kit value
-  // CoverAdditionMoveSpeed, as a Speed layer.
-  int32_t CoveredSpeed = -10000;
+  int32_t CoveredSpeed = -10000;  // added to Speed while he is under a cover, with what the cover's kits change in it
   int32_t WaitAppearAction = 0, AppearAction = 0;
-  int32_t AngerSkillId = 0;      // the anger (ultimate) skill
-  int32_t NormalSkillId = 0;     // skill of the attack button without a weapon
+  int32_t AngerSkillId = 0;      // skill for which he saves up anger
+  int32_t NormalSkillId = 0;     // the one with a button of its own
   List<int32_t> ExtraSkillList;  // further skills
   bool CanPickWeapon = true;     // and the same for carrying characters and a second weapon
   bool CanPickCharacter = true, CanSpareWeapon = true;
   bool CanBePicked = true;  // others can catch and carry it
   bool CanAttackBtnTurn = true;
-  int32_t RollPickSkill = 0;    // skill of the pick button's drag
-  float MinRange = 0;           // minimum control range
-  float MaxRange = 0.3f;        // maximum control range
-  float PreAttackRange = 1.5f;  // range at which an attack is prepared
+  int32_t RollPickSkill = 0;  // whose marks show when the pick button is dragged
+  float MinRange = 0;
+  float MaxRange = 0.3f;
+  float PreAttackRange = 1.5f;
   bool RecordAnger = false;
   Ref<::PhyInfo> PhyInfo;  // shape that is struck
   Ref<::PhyInfo> PhyPickInfo, PhyWarningInfo;
-  ::RideInfo RideInfo;        // riding settings
-  ::ControlInfo ControlInfo;  // being-controlled settings
+  ::RideInfo RideInfo;
+  ::ControlInfo ControlInfo;
   CharacterGenderType Gender{};
-  int32_t InDeepWaterActionId = 0;  // action while in deep water
+  int32_t InDeepWaterActionId = 0;
   RECORD(CharacterInfo, EntityInfo, IsPlayer, IsNpc, IsVehicle, DefSkillId, CatchCharacterActionId, CatchedActionId,
          CatchWeaponTime, ThrowCharacterLength, ThrowCharacterSpeed, ThrowCharacterRotSpeed, ThrowCharacterSkillId,
          ThrowCharacterHitIndex, PopCharacterSkillId, ShieldRange, CatchCharacterRange, PickRange, BodyRange, PropKeys,

@@ -23,7 +23,7 @@ PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values) {
 }
 
 bool EntityInfo::ByVisualField() const {
-  // Some weapons and stores. In modes with a limited view, the server tells where they are.
+  // Some weapons and stores.
   static const Set<int32_t> ids = {310, 311, 318, 1600, 1601, 1602, 1620};
   return ids.contains(ClassId);
 }

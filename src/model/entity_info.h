@@ -31,7 +31,7 @@ struct EntityInfo : GSerializable {
 
   // Once, when the file is read. What it throws leaves out the class.
   virtual void Init() {}
-  bool ByVisualField() const;  // shown on the mini-map only where it is seen
+  bool ByVisualField() const;  // see GameInfo::HasVisualField
 };
 
 // Properties are given as two lists. A repeated key or a missing value throws.
@@ -97,9 +97,9 @@ struct ThrowInfo {
   int32_t AttackValue = 0;                      // by which the damage is reckoned
   bool BlockCollierUntilTop = false;            // block collisions until the top of the arc
   float BlockColliderBeforeTimePercent = 0.5f;  // block collisions before this share of the flight time
-  bool AutoAim = true;                          // aim automatically
-  bool AutoDist = false;                        // choose the distance automatically
-  float AutoDistMaxLength = 10;                 // longest automatic distance
+  bool AutoAim = true;
+  bool AutoDist = false;         // choose the distance automatically
+  float AutoDistMaxLength = 10;  // longest automatic distance
   ::AutoAimType AutoAimType = ::AutoAimType::Enemy;
   float Scale = 1;  // size scale
   Vector3 Offset;   // of the weapon in flight, with its Rotation

@@ -171,8 +171,8 @@ bool Formula::CanChangeStunWeakFactor(MyActionType actionType) {
 // ---- properties by the names of types
 
 namespace {
-template <class E>
 // Both in one number, as there are fewer than 1024 suffixes.
+template <class E>
 int32_t TypeKey(E type, PropExt ext) {
   return static_cast<int32_t>(type) * 1024 + static_cast<int32_t>(ext);
 }
@@ -181,8 +181,8 @@ Map<int32_t, PropType>& PropsOf() {
   static Map<int32_t, PropType> props;
   return props;
 }
-template <class E>
 // For each type and suffix, such as Gun and DamageScale, the property that is called GunDamageScale.
+template <class E>
 void FindPropsOf() {
   auto& props = PropsOf<E>();
   for (auto& [name, type] : EnumNames::Of(EnumList(E())).Entries()) {

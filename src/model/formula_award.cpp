@@ -144,7 +144,7 @@ int64_t Formula::GET_PRODUCT_REFRESH_TIME(int64_t now, int32_t refreshTime) {
   DateTime refresh = TimeManager::ToDateTime(now).Date().AddMilliseconds(int64_t{refreshTime} * 3'600'000);
   return (refresh.TotalMilliseconds() > now ? refresh : refresh.AddDays(1)).TotalMilliseconds();
 }
-// The price for completing a drawing at once: a diamond for each 5 minutes that are left.
+// The price for completing a drawing at once: a diamond, and another for each 5 minutes that are left.
 int32_t Formula::DRAWING_COMPLETE_DIAMOND(float leftTime) {
   return leftTime > 0 ? ClampTo<int32_t>(leftTime / 300) + 1 : 0;
 }

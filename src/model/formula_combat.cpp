@@ -131,7 +131,7 @@ int32_t Formula::MAX_BULLET(int32_t maxBullet, const PropMap& props) {
   float bullets = static_cast<float>(maxBullet + GetProp(props, PropType::GunBulletCount));
   return ClampTo<int32_t>(bullets * GetFloatProp(props, PropType::GunBulletCountScale));
 }
-// Returns how full the magazine is after `bullets` shots, in fixed point, not what they cost.
+// Returns how full the magazine is after `bullet` shots, in fixed point, not what they cost.
 int32_t Formula::BULLET_COST(int32_t bullet, int32_t curBullet, int32_t maxBullet, const PropMap& props) {
   return CLIP_COST(bullet, curBullet, MAX_BULLET(maxBullet, props));
 }

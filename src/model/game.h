@@ -120,8 +120,8 @@ struct Game : MySerializable {
   void RemoveMiniMapEnt(int32_t id);
   const Map<int32_t, Ref<MiniMapEntity>>& MiniMapEntDict() const { return myMiniMapEntDict; }
   Ref<MiniMapEntity> GetMiniMapEnt(int32_t id) const { return myMiniMapEntDict.Get(id); }  // it moves in place
-  Event<const Ref<MiniMapEntity>&> OnMiniMapEntAdd;  // a mini-map marker was added
-  Event<int32_t> OnMiniMapEntRemove;                 // a mini-map marker was removed
+  Event<const Ref<MiniMapEntity>&> OnMiniMapEntAdd;
+  Event<int32_t> OnMiniMapEntRemove;
 
   // ---- what is to be seen and heard of it
   struct Hit {
@@ -136,9 +136,9 @@ struct Game : MySerializable {
   // ---- and from those who watch it live
   Event<int32_t, const Text&> OnBulletMsg;          // playerId, text
   Event<int32_t, int32_t, int32_t> OnObserveAward;  // playerId, collectionId, targetPlayerId
-  Event<int32_t> OnObserveCountChanged;             // nothing raises it
+  Event<int32_t> OnObserveCountChanged;             // only scripts raise and hear it
   Event<int32_t, const Text&> OnLiveGameLike;       // playerId, sourceName
-  Event<> OnLiveGameLikeCountChanged;               // like count of the live match changed
+  Event<> OnLiveGameLikeCountChanged;               // how often the live match is liked
   Event<> OnLiveGameObserveCountChanged, OnLiveOrVideoEnableBullet;
 
  private:

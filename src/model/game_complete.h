@@ -31,7 +31,7 @@ struct CharacterCompleteInfo : RefCounted {
   int32_t CoinCount = 0, TotalCoinCount = 0;     // gems held at the end and gathered in all; in the star mode the stars
   int32_t PlaceC4Count = 0, DisposeC4Count = 0;  // of the bomb mode
   int32_t BallPointCount = 0, BallAssistCount = 0, BallStealCount = 0, BallOlongCount = 0;
-  // The entity configuration of GamePlayerInfo.CharacterClassId when it is a character configuration, else null.
+  // Of his hero. Null if he has none.
   Ptr<const ::CharacterInfo> CharacterInfo;
   bool Accused = false;  // the player has reported him
   int32_t Rank = 0, GuildId = 0, Season = 0;

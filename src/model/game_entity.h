@@ -45,9 +45,9 @@ struct GameEntity : MySerializable {
     return GameObject ? dynamic_cast<T*>(GameObject.get()) : nullptr;
   }
 
-  Event<GameEntity&> OnPosUpdated;                            // raised after a position was accepted by the Pos setter
-  Event<GameEntity&> OnRotUpdated;                            // raised after a rotation was accepted by the Rot setter
-  Event<GameEntity&> OnScaleUpdated;                          // for listeners on a change of the entity's size
+  Event<GameEntity&> OnPosUpdated;                            // SetPos has set a new position
+  Event<GameEntity&> OnRotUpdated;                            // SetRot has set a new rotation
+  Event<GameEntity&> OnScaleUpdated;                          // only scripts raise and hear it
   Event<GameEntity&, int32_t, int32_t> OnTerrainGridUpdated;  // the old cell, the new one
 
  protected:

@@ -59,7 +59,7 @@ struct RobotCreateInfo {
            MaxFillTime)
 };
 
-// The square cells that lie over the ground. A cell is known by its key, which GameGridTerrain::GetGrid makes of a
+// The square cells that lie over the ground. A cell is known by its key, which GridMath::Vector2Grid makes of a
 // position. Lists that belong together have their values at the same index.
 struct GameGridTerrainInfo : GSerializable {
   // Its x is added to world x and its y to world z before a position is divided into cells.
@@ -67,11 +67,11 @@ struct GameGridTerrainInfo : GSerializable {
   float GridSize = 1;  // side of a cell in world units
   Vector3 LeftBottom, RightTop;
   List<int32_t> ForbidGrids;  // read by the servers only
-  List<GridTerrainType>
-      GridTerrainTypes;  // with GridTerrainTypeIds the class of terrain for each type; a type may stand here only once
+  // With GridTerrainTypeIds the class of terrain for each type. A type may stand here only once.
+  List<GridTerrainType> GridTerrainTypes;
   List<int32_t> GridTerrainTypeIds;
-  List<int32_t>
-      GridTerrainPoses;  // keys of the cells that differ from the ground, with their class ids in GridTerrainIds
+  // Keys of the cells that differ from the ground, with their class ids in GridTerrainIds.
+  List<int32_t> GridTerrainPoses;
   List<int32_t> GridTerrainIds;
   List<int32_t> GridTerrainConfigGrids;  // the same for cells that the mode itself puts there later
   List<int32_t> GridTerrainConfigIds;
@@ -90,14 +90,11 @@ struct GameInfo : GSerializable {
   Text Name;                 // text key, as Goal and Title are
   bool NormalGame = true;    // GameInfoList has it, so that lists of modes offer it
   bool InGameRecord = true;  // listed on the game record screens
-  // Matches with visual field: the battle-royale mini-map leaves out a visual-field entity whose class id is in
-  // MiniMapClassIds or whose entity type is in MiniMapTypes.
-  // Things beyond the player's sight are hidden. The mini-map then leaves out the classes and types that
-  // MiniMapClassIds and MiniMapTypes name, unless they are in sight.
+  // The client knows only what the player can see. Of the classes and types in MiniMapClassIds and MiniMapTypes the
+  // server tells the mini-map where they are.
   bool HasVisualField = false;
-  Text Goal;  // text key of the match goal shown when the match starts (through GetGoal)
-  // Text key (a format without arguments) of the target line of the faction score panel and the guild-in-turn HUD.
-  Text Title;
+  Text Goal;                   // text key of what one must do, shown when the match starts
+  Text Title;                  // text key of the line above the factions' scores
   Text PrepareBg;              // texture path of the background of the character-change panels
   bool HasStyle = true;        // players who are new to the mode, or keep losing it, meet weaker robots
   bool AccusationGame = true;  // the result panels show the report button only when set and the match is not private
@@ -115,8 +112,6 @@ struct GameInfo : GSerializable {
   List<ListQuaternion> StartRotList;  // by faction and seat, as StartPosList
   List<EntityAppearInfo> EntityList;  // what stands on the map from the start
   bool SetStartPosByTeamIndex = false;
-  // Height of the map's ground plane: aim fixing, projection to the ground, grid-terrain cell objects, the shadow
-  // camera, the visual-field manager.
   float GroundHeight = 0;  // height of the ground that one aims at, in world units
   float GroundUpper = 1, GroundBottom = 1;
   Text GameImage;         // texture path of the kind's picture on game entry items
@@ -137,20 +132,17 @@ struct GameInfo : GSerializable {
   float BagDieDropPercent = 0;
   bool BagDieDropRandom = true;
   int32_t BagDieDropMin = 0;
-  Text LevelCfgKey;     // which of the level tables count
-  bool HpToExp = true;  // healing beyond full health gives experience
-  // Kind of result screen (Normal 0, Chiji 1, Guide 2, Solo 3, Boss 4, GuildInTurn 5, SoloInTurn 6); handed to the
-  // result bookkeeping.
+  Text LevelCfgKey;                     // which of the level tables count
+  bool HpToExp = true;                  // healing beyond full health gives experience
   GameCompleteType CompleteType{};      // which result screen follows
   bool ChangeCharactorOnlyOnce = true;  // nobody can change his character once the match has started
   bool EnableCV = true;                 // characters' kill and death voice lines may play
-  // When the game link fails in a kind without it, the link state falls back to none instead of retrying.
-  bool CanReconnect = true;  // a player whose link fails may come back
+  bool CanReconnect = true;             // a player whose link fails may come back
   bool NotifyKillMsg = false;
   List<int32_t> MiniMapClassIds = Empty;  // see HasVisualField
   List<EntityType> MiniMapTypes = Empty;  // see HasVisualField
-  List<PropType>
-      PropKeys;  // properties that every character gets in addition, with their values at the same index in PropValues
+  // Properties that every character gets in addition, with their values at the same index in PropValues.
+  List<PropType> PropKeys;
   List<int32_t> PropValues;
   Vector3 SceneMin;                              // lower corner of the map
   Vector3 SceneMax;                              // upper corner of the map
@@ -161,8 +153,6 @@ struct GameInfo : GSerializable {
   ::FactionScoreInfo FactionScoreInfo;           // scoring rules of the kind
   List<VoiceMsgType> VoiceMsgList;               // quick voice messages offered in the match
   List<FixtureBlockSpawnInfo> FixtureBlockList;  // barriers that may stand on the map, each with its chance
-  // The kind has a grid terrain: its grid file is loaded with the list, a read match binds it, the grid-grass HUD
-  // part works only then.
   bool EnableGridTerrain = false;  // grass, water and oil lie over the ground in square cells (GameGridTerrainInfo)
   bool EnableBattleMsg = true;
   bool AutoSelectCharacter = false;  // the server chooses each player's character, so nobody is asked
@@ -175,8 +165,8 @@ struct GameInfo : GSerializable {
   List<PropType> WaitPropKeys;  // properties in place of PropKeys until the start, with WaitPropValues
   List<int32_t> WaitPropValues;
   bool DismissTeamOnEnterGame = false;
-  List<int32_t>
-      DependWeaponList;  // class ids of weapons that players can choose in the match; their assets are loaded before it
+  // Class ids of weapons that players can choose in the match. Their assets are loaded before it.
+  List<int32_t> DependWeaponList;
   List<int32_t> LimitWeaponList;
   List<WeaponSpawnGroupInfo> WeaponSpawnGroupInfos;
   List<Ref<GameCameraSetting>> CameraSettings = Empty;  // cameras that the player can choose between
@@ -194,7 +184,7 @@ struct GameInfo : GSerializable {
          LimitWeaponList, WeaponSpawnGroupInfos, CameraSettings)
 
   int32_t MaxPlayerCount = 0;  // of all factions
-  int32_t FactionCount = 0;    // set by who fills matches with robots
+  int32_t FactionCount = 0;    // nobody sets it
   virtual void Init();
   virtual Text GetGoal(int32_t) const { return Goal; }  // for a faction
 };

@@ -57,22 +57,22 @@ struct GameInfoTeamArena : GameInfoTeamMatch {
 };
 
 struct GameInfoTeamC4 : GameInfoTeamMatch {
-  int32_t MatchTime = 0;       // length of a match's play; the bomb timer counts it down from MatchStartTime
+  int32_t MatchTime = 0;       // seconds of a round, after those for buying
   int32_t C4ClassID = 1009;    // class id of the bomb accessory
   int32_t ToolClassID = 1010;  // class id of the tool accessory
   float PlaceTime = 3;         // seconds that it takes to plant the bomb
   float DisposeTime = 10;      // seconds that it takes to disarm it by hand
   float QuickDisposeTime = 5;  // the same with the pliers
   int32_t DefaultCTFaction = 0;
-  int32_t DefaultTFaction = 0;  // the faction that GetGoal gives the T goal
-  Text TGoal;                   // goal text of the T side
-  Text CTGoal;                  // goal text of the CT side
-  int32_t ChangeRoleScore = 0;  // after this many rounds the sides change their roles
-  int32_t DisposeC4Score = 2;   // points for disarming the bomb
-  int32_t PlaceC4Score = 2;     // points for planting it
-  int32_t FreezonTime = 5;      // length of the freeze countdown that the bomb timer shows on OnMatchBeforeStart
-  bool CanRelive = false;       // characters relive during a match
-  List<RoleType> RoleArray;     // the roles to which the lists of relive times belong, at the same index
+  int32_t DefaultTFaction = 0;              // the faction that GetGoal gives the T goal
+  Text TGoal;                               // goal text of the T side
+  Text CTGoal;                              // goal text of the CT side
+  int32_t ChangeRoleScore = 0;              // after this many rounds the sides change their roles
+  int32_t DisposeC4Score = 2;               // points for disarming the bomb
+  int32_t PlaceC4Score = 2;                 // points for planting it
+  int32_t FreezonTime = 5;                  // seconds before a round in which one can only buy
+  bool CanRelive = false;                   // who is knocked out returns during the round
+  List<RoleType> RoleArray;                 // the roles to which the lists of relive times belong, at the same index
   List<int32_t> ReliveTime, ReliveTimeAdd;  // of the role at the same place
   List<VoiceMsgType> CT_NoVoices;           // voice messages not offered to a faction in role CT
   List<VoiceMsgType> T_NoVoices;            // voice messages not offered to a faction in role T
@@ -94,8 +94,8 @@ struct GameInfoTeamBall : GameInfoTeamMatch {
   Vector3 BallPos;                                      // where the ball lies at each kick-off
   float TotalTime = 0, AddTime = 0, CelebrateTime = 0;  // seconds
   int32_t CelebrateFailedAction = 0, CelebrateWinAction = 0;
-  List<ListVector3>
-      AttackPos;  // where robots of each faction run to, with the ball in AttackPos and without it in AssistPos
+  // Where robots of each faction run to, with the ball in AttackPos and without it in AssistPos.
+  List<ListVector3> AttackPos;
   List<ListVector3> AssistPos;
   RECORD(GameInfoTeamBall, GameInfoTeamMatch, BallClassID, Gate, DefenceArea, DefenceAreaPos, GatePos, BallPos,
          TotalTime, AddTime, CelebrateTime, CelebrateFailedAction, CelebrateWinAction, AttackPos, AssistPos)
@@ -111,10 +111,8 @@ struct GameInfoTeamNormal : GameInfo {
   int32_t GetScore(int32_t level) const;
 };
 struct GameInfoTeamStar : GameInfo {
-  // The length of the completion countdown: counted down on the star battle screen in whole seconds from the moment a
-  // character completes and quoted in the completion broadcast.
-  float CheckCompleteDelay = 30;
-  int32_t CompleteStar = 6;  // the full mark of each character's star bar
+  float CheckCompleteDelay = 30;  // seconds for which a character must hold CompleteStar stars to win
+  int32_t CompleteStar = 6;       // the most that a character can hold
   int32_t KillMoney = 3;
   RECORD(GameInfoTeamStar, GameInfo, CheckCompleteDelay, CompleteStar, KillMoney)
 };
@@ -144,8 +142,8 @@ struct GameInfoChiji : GameInfo {
   int32_t BagCapacity = 8;
   List<int32_t> PosionStatus;  // action ids of what the poison does outside of the circle, by step
   int32_t ReliveOperateEntity = 0, PlaneClassId = 0;
-  float NextStartPercent =
-      0.2f;  // how far from the middle of the old circle the next one may lie, as a share of what fits
+  // How far from the middle of the old circle the next one may lie, as a share of what fits.
+  float NextStartPercent = 0.2f;
   float NextEndPercent = 0;
   RECORD(GameInfoChiji, GameInfo, PosionDelay, PosionDuration, PosionRadius, PosionCenter, PosionInitialRaidus,
          BagCapacity, PosionStatus, ReliveOperateEntity, PlaneClassId, NextStartPercent, NextEndPercent)
@@ -194,8 +192,8 @@ struct GameInfoGuildInTurn : GameInfo {
 
 struct GameInfoTrainingNovice : GameInfo {
   int32_t KillMoney = 5;  // for each knock-out
-  bool CanShowExitTip =
-      false;  // a pointer leads to the exit after ShowExitTipDelay seconds or ShowExitTipKillCount knock-outs
+  // A pointer leads to the exit after ShowExitTipDelay seconds or ShowExitTipKillCount knock-outs.
+  bool CanShowExitTip = false;
   float ShowExitTipDelay = 45;
   int32_t ShowExitTipKillCount = 3;
   RECORD(GameInfoTrainingNovice, GameInfo, KillMoney, CanShowExitTip, ShowExitTipDelay, ShowExitTipKillCount)

@@ -32,7 +32,7 @@ struct RecorderEvents {
 // Played in rounds.
 struct GameTeamMatch : Game {
   bool IsStarted = false;  // a round runs
-  // Start of the current (or last) match, in milliseconds relative to the game's InitTime.
+  // Start of the current (or last) round, in milliseconds relative to the game's InitTime.
   int32_t RelativeMatchStartTime = 0;
   RECORD_BASE(GameTeamMatch, Game, IsStarted, RelativeMatchStartTime)
 
@@ -172,11 +172,9 @@ struct GameMonsterDefence : Game {
   RECORD(GameMonsterDefence, Game, BatchIndex, MonsterKillRecorder)
 
   void OnAfterDeserialize() override;
-  MulAction<int32_t> OnBatchStart;                      // a batch started
-  MulAction<int32_t> OnBatchEnd;                        // a batch ended
-  MulAction<MonsterKillData&> OnMonsterKillDataAdd;     // an entry was added
-  MulAction<MonsterKillData&> OnMonsterKillDataUpdate;  // an entry was set by an update
-  MulAction<int32_t> OnMonsterKillDataRemove;           // the character's id
+  MulAction<int32_t> OnBatchStart, OnBatchEnd;
+  MulAction<MonsterKillData&> OnMonsterKillDataAdd, OnMonsterKillDataUpdate;
+  MulAction<int32_t> OnMonsterKillDataRemove;  // the character's id
 };
 struct MonsterKillData : MySerializable {
   int32_t CharacterId = 0, KillCount = 0, BossKillCount = 0;

@@ -9,7 +9,7 @@ struct Game;
 struct GamePointer;
 
 struct FactionScore : MySerializable {
-  Map<int32_t, int32_t> FactionScoreDict = Empty;  // faction -> its score;
+  Map<int32_t, int32_t> FactionScoreDict = Empty;  // by faction
   RECORD(FactionScore, MySerializable, FactionScoreDict)
 
   Ptr<const FactionScoreInfo> Info;  // the scoring rules of the mode

@@ -71,7 +71,7 @@ struct GamePlayerInfo : MySerializable {
 
   int32_t CharacterId = 0;                   // the entity id of his character
   bool Leave = false;                        // he left after the start
-  Event<GamePlayerInfo&> OnGameConnChanged;  // raised by FireGameConnChanged after GameConn changed
+  Event<GamePlayerInfo&> OnGameConnChanged;  // GameConn has changed
 
   static Ref<GamePlayerInfo> Find(int32_t playerId);  // among those of the session's match, or none
 };

@@ -13,9 +13,9 @@ ENUM(ItemVisibleType, Any, Self, Enermy, Friend)
 // Something that characters take by stepping on it, or carry in their bag.
 struct ItemInfo : EntityInfo {
   Ref<::PhyInfo> PhyInfo;                              // the item's shape
-  ItemTouchType TouchType{};                           // who may touch it:
-  ItemVisibleType VisibleType{};                       // who sees it, same four values
-  MyActionType TouchAction = MyActionType::TouchItem;  // the action a touch starts
+  ItemTouchType TouchType{};                           // who may take it, as seen from who has made it
+  ItemVisibleType VisibleType{};                       // who sees it, likewise
+  MyActionType TouchAction = MyActionType::TouchItem;  // the action of who takes it
   int32_t Amount = 1;                                  // how many uses it has
   bool InBag = false;    // the item goes to the bag (true by default for bag-action and bullet items)
   bool Overlay = false;  // several of a class share a cell of the bag
@@ -114,10 +114,10 @@ struct AccessoryMineInfo : AccessoryInfo {
 
 // A toy that players put into the arena.
 struct GameToyInfo : EntityInfo {
-  Ref<PhyInfo> PhyRtBodyInfo;  // collider description
+  Ref<PhyInfo> PhyRtBodyInfo;  // shape that is struck
   List<PropType> BattlePropKeys = Empty;
   List<int32_t> BattlePropValues = Empty;
-  float LifeTime = 0;   // lifetime of the toy
+  float LifeTime = 0;   // seconds until it vanishes
   float CD = 0;         // seconds between a player's uses
   int32_t SkillId = 0;  // whose aim its button shows
   RECORD(GameToyInfo, EntityInfo, PhyRtBodyInfo, BattlePropKeys, BattlePropValues, LifeTime, CD, SkillId)

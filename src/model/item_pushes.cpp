@@ -32,14 +32,14 @@ static void MsgGameTransferBullet(Game& game, const TransferBulletMsg& msg) {
 }
 GAME_PUSH(GAME_TRANSFER_BULLET, MsgGameTransferBullet)
 
+// The player's character can now put this thing into his bag.
 static void MsgBagPickableAdd(Game&, const GameIntMsg& msg) {
-  // The player's character can now put this thing into his bag.
   if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, true);
 }
 GAME_PUSH(GAME_BAG_PICKABLE_ADD, MsgBagPickableAdd)
 
+// He can no longer put this thing into his bag.
 static void MsgBagPickableRemvoe(Game&, const GameIntMsg& msg) {
-  // The player's character can no longer put this thing into his bag.
   if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, false);
 }
 GAME_PUSH(GAME_BAG_PICKABLE_REMOVE, MsgBagPickableRemvoe)

@@ -95,7 +95,7 @@ NumericalManager::LevelByExp NumericalManager::CalcLevelByExp(int32_t exp, std::
     if (int32_t start = table->rows.at(next); exp < start) return {next - 1, ClampTo<int32_t>(int64_t{start} - exp)};
   return {table->levels.max, kHighest};
 }
-// Beyond the table's ends, no experience is enough or any is.
+// Above the highest level of the table no experience is enough, and below the lowest one any is.
 int32_t NumericalManager::GetLevelExp(int32_t level, std::string_view cfgKey) {
   auto* table = ExpTable(cfgKey);
   if (!table || level > table->levels.max) return kHighest;

@@ -21,8 +21,8 @@ static void MsgWaitCountDown(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_WAIT_COUNT_DOWN, MsgWaitCountDown)
 
-// Handled at once, even before the match is applied.
-// The count-down is broken off, as a player has lost his link. It begins anew later.
+// The count-down is broken off, as a player has lost his link. It begins anew later. This is handled at once, even
+// before the match is applied.
 static void MsgWaitCountDownEnd() {
   auto& game = *MeSession::MainGame();
   game.RelativeWaitCountTime = 0;

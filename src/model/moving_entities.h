@@ -14,8 +14,8 @@ struct SkillEntity : GameEntity {
   ::SourceInfo SourceInfo;        // who cast it
   int32_t RelativeStartTime = 0;  // start, ms relative to the match's InitTime
   int32_t AssistantId = 0;        // entity id of an assistant object of the skill
-  Vector3 TargetPos;              // target position
-  float Scale = 0;                // size scale of the cast
+  Vector3 TargetPos;
+  float Scale = 0;  // size scale of the cast
   // Playback speed; the skill's scene object advances its clock by frame time times Speed, and its triggers inherit
   // it.
   float Speed = 1;
@@ -34,7 +34,7 @@ struct SkillEntity : GameEntity {
   int32_t WeaponId = 0;                      // entity id of the weapon that casts it
   int32_t _ExcutorID = 0;                    // entity id of who executes it
   Vector3 AttackRangeScale = {1, 1, 1};
-  float ChargeTimeScale = 0;  // time scale of charging
+  float ChargeTimeScale = 0;
   RECORD(SkillEntity, GameEntity, SourceInfo, RelativeStartTime, AssistantId, TargetPos, Scale, Speed, TimeOffset,
          FixRot, DurationScale, GunDistanceScale, GunFlySpeedScale, GunBulletSizeScale, CountDown, CountDownList,
          RotRangeScale, CastCountScale, IsDrag, IsLongPress, WeaponId, _ExcutorID, AttackRangeScale, ChargeTimeScale)

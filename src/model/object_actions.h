@@ -19,7 +19,7 @@ struct FallActionEntity : ActionEntity {
   FallActionEntity() { ActionType = MyActionType::Fall; }
   RECORD(FallActionEntity, ActionEntity, StartPos, StartRot, StartSpd, Grivaty, Speed, RotSpeed)
 };
-// It runs on a weapon or item while that lies in a character's bag
+// It runs on a weapon or item while that lies in a character's bag.
 struct InBagActionEntity : ActionEntity {
   int32_t CharacterId = 0;  // entity id of the character whose bag holds the object
   int32_t BagIndex = 0;     // index of the BagCell in that character's Bag that holds the object
@@ -67,7 +67,7 @@ struct PassiveBuffActionEntity : ActionEntity {
   bool UseGlobalEffect = true;  // start the shared buff pick-up effect on the character
   int32_t EffectId = 0;         // effect trigger started on the character; none when below 1
   bool HpBaseOnSourceAttack = false;
-  ::ChangeHpType ChangeHpType{};  // kind of the HP change:
+  ::ChangeHpType ChangeHpType{};
   RECORD(PassiveBuffActionEntity, ActionEntity, Exp, Level, Hp, Anger, HpToExp, UseSourceHp, UseGlobalEffect, EffectId,
          HpBaseOnSourceAttack, ChangeHpType)
 };
@@ -102,7 +102,7 @@ struct StepCountActionEntity : TimedActionEntity {
   RECORD(StepCountActionEntity, TimedActionEntity, MaxStep, Step, UseMergeLeftTime, EffectId, RestartWhileExceed,
          StepEndAction)
 };
-// It runs on the controller, while the controlled character runs a BeenControlActionEntity
+// It runs on the controller, while the controlled character runs a BeenControlActionEntity.
 struct ControlActionEntity : TimedActionEntity {
   int32_t BeenControlCharacterId = 0;   // entity id of the controlled character
   int32_t BeenControlActionCookie = 0;  // cookie of the controlled character's running BeenControlActionEntity
@@ -163,7 +163,7 @@ struct ActionListInActionEntity : ActionEntity {
   RECORD(ActionListInActionEntity, ActionEntity, ActionList, RateList)
 };
 struct CatchedWithDamageByWeaponPartActionEntity : CatchedByWeaponPartActionEntity {
-  float DamageMinDistance = 2;  // minimum distance of the damage
+  float DamageMinDistance = 2;
   float DamageFactor = 5;
   // Trigger id run from the caught character to the owner of the catching weapon while the catch lasts, when it is 1
   // or more.
@@ -191,7 +191,7 @@ struct WeaponChargeActionEntity : CharacterActionEntity {
 };
 // A character or a weapon caught and carried by a weapon.
 struct CatchedByWeaponActionEntity : ActionEntity {
-  int32_t CatchedActionId = 0;  // action id of the catch
+  int32_t CatchedActionId = 0;
   Vector3 DropOffset;
   ::SourceInfo SourceInfo;
   int32_t CatchCookie = 0;    // cookie of the catching action on the catching weapon

@@ -1,6 +1,7 @@
 #pragma once
 // Messages of the match that carry plain values: what the client asks of the game server, and what that tells back.
-// Those with entities or actions of their own have them from character_actions.h and its like.
+// Those with entities or actions of their own have them from character_actions.h and its like. CharacterId, SourceId,
+// EntityId and the like are ids of entities, ClassId those of their kinds.
 
 #include "model/action_type.h"
 #include "model/match_types.h"
@@ -39,7 +40,7 @@ struct GameExitResponse : ResponseData {
 };
 struct GameCompleteData : MySerializable {
   ::GameType GameType{};  // mode of the ended match
-  int32_t GameId = 0;     // id of the ended match
+  int32_t GameId = 0;
   RECORD_BASE(GameCompleteData, MySerializable, GameType, GameId)
 };
 struct GameDataAddMsg : GameMessageData {
@@ -55,7 +56,7 @@ struct GameDataUpdateMsg : GameMessageData {
   RECORD(GameDataUpdateMsg, GameMessageData, CharacterGameDataList)
 };
 struct GameCompleteMsg : GameMessageData {
-  int32_t WinFaction = 0;     // winning faction
+  int32_t WinFaction = 0;
   List<int32_t> Mvp = Empty;  // player ids of the best players
   RECORD(GameCompleteMsg, GameMessageData, WinFaction, Mvp)
 };
@@ -84,19 +85,19 @@ struct GameTimeRequest : GameRequestData {
   RECORD(GameTimeRequest, GameRequestData)
 };
 struct SpeekMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the speaking character
+  int32_t CharacterId = 0;  // the speaking character
   Text Msg;                 // text of the speech bubble
   RECORD(SpeekMsg, GameMessageData, CharacterId, Msg)
 };
 struct DebugTagMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  Text Tag;                 // tag of the debug text
-  Text Msg;                 // debug text
+  int32_t CharacterId = 0;
+  Text Tag;  // tag of the debug text
+  Text Msg;  // debug text
   RECORD(DebugTagMsg, GameMessageData, CharacterId, Tag, Msg)
 };
 struct EmotionMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t EmotionId = 0;    // emotion shown
+  int32_t CharacterId = 0;
+  int32_t EmotionId = 0;  // emotion shown
   RECORD(EmotionMsg, GameMessageData, CharacterId, EmotionId)
 };
 struct EmotionRequest : GameRequestData {
@@ -131,7 +132,7 @@ struct VoiceMsgRequest : GameRequestData {
   RECORD(VoiceMsgRequest, GameRequestData, MsgType)
 };
 struct GameVoiceMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the speaking character
+  int32_t CharacterId = 0;  // the speaking character
   VoiceMsgType MsgType{};   // the quick message
   RECORD(GameVoiceMsg, GameMessageData, CharacterId, MsgType)
 };
@@ -164,19 +165,19 @@ struct KillContributeMsg : GameMessageData {
   int32_t PlayerId = 0;   // the player whose character was killed
   float Hp = 0;           // the share of the victim's health that the receiving player took, as a fraction (1 = all)
   bool IsKiller = false;  // the receiving player made the kill (otherwise he only helped)
-  bool Revenge = false;   // revenge flag, handed to the killer's battle effect
-  bool KillBig = false;   // kill-big flag, handed to the killer's battle effect
-  int32_t KillCount = 0;  // kill count, handed to the killer's battle effect
+  bool Revenge = false;   // the receiving player was last felled by this victim
+  bool KillBig = false;   // the victim had reached a high level
+  int32_t KillCount = 0;  // how many the receiving player has felled in this match
   RECORD(KillContributeMsg, GameMessageData, PlayerId, Hp, IsKiller, Revenge, KillBig, KillCount)
 };
 struct SetExpMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t Exp = 0;          // its new experience (a total)
+  int32_t CharacterId = 0;
+  int32_t Exp = 0;  // its new experience (a total)
   RECORD(SetExpMsg, GameMessageData, CharacterId, Exp)
 };
 struct SetMoneyMsg : GameMessageData {
   int32_t Money = 0;     // the character's new in-match money (a total)
-  int32_t EntityId = 0;  // entity id of the character
+  int32_t EntityId = 0;  // the character
   RECORD(SetMoneyMsg, GameMessageData, Money, EntityId)
 };
 struct KillDataMsg : GameMessageData {
@@ -190,7 +191,7 @@ struct KillDataMsg : GameMessageData {
 // ---- results
 
 struct PlayerGameEndRequest : PlayerRequestData {
-  int32_t GameId = 0;        // the match's id
+  int32_t GameId = 0;
   int32_t GameClassId = 0;   // class id of the match's settings
   bool RankingGame = false;  // the match counted for the ladder
   bool IsPrivate = false;    // the match was a private one
@@ -201,14 +202,14 @@ struct PlayerGameEndRequest : PlayerRequestData {
          Robots)
 };
 struct PlayerCompleteGameRequest : PlayerRequestData {
-  Map<int32_t, int32_t> AwardDict = Empty;                  // awards of the player
-  Map<::KeyReason, int32_t> KeyReason;                      // reward amounts by reason
-  int32_t GameClassId = 0;                                  // class id of the match's settings
-  int32_t GameId = 0;                                       // the match's id
-  ::GameListType GameListType{};                            // the kind of game list the match came from
-  ::GameStyle GameStyle{};                                  // the player's style in the match
-  ::GameStyleRate GameStyleRate{};                          // the rating of that style
-  int32_t WinFaction = 0;                                   // the winning faction
+  Map<int32_t, int32_t> AwardDict = Empty;  // awards of the player
+  Map<::KeyReason, int32_t> KeyReason;      // reward amounts by reason
+  int32_t GameClassId = 0;                  // class id of the match's settings
+  int32_t GameId = 0;
+  ::GameListType GameListType{};    // the kind of game list the match came from
+  ::GameStyle GameStyle{};          // the player's style in the match
+  ::GameStyleRate GameStyleRate{};  // the rating of that style
+  int32_t WinFaction = 0;
   bool Win = false;                                         // the player won
   List<int32_t> Mvp = Empty;                                // player ids of the match's best players
   int32_t Ranking = 0;                                      // the player's placing
@@ -232,7 +233,7 @@ struct PlayerCompleteGameRequest : PlayerRequestData {
          CharacterId, ExperienceCardId, Fingerprint)
 };
 struct PlayerGameCompleteMsg : MessageData {
-  int32_t WinFaction = 0;                                   // the winning faction
+  int32_t WinFaction = 0;
   bool Win = false;                                         // the receiving player won
   List<Ref<ChestRewardData>> RewardList = Empty;            // what the receiving player gets for the match
   Map<::KeyReason, int32_t> KeyReason = Empty;              // reward amounts by reason
@@ -279,19 +280,19 @@ struct StopRequest : GameRequestData {
   RECORD(StopRequest, GameRequestData, Pos, Dec, NVec)
 };
 struct FallRequest : GameRequestData {
-  int32_t ThrowCharacterID = 0;  // entity id of the source entity given to the request class (the thrower)
+  int32_t ThrowCharacterID = 0;  // the thrower
   Vector3 StartPos;              // start of the fall; the client leaves it zero
   RECORD(FallRequest, GameRequestData, ThrowCharacterID, StartPos)
 };
 struct FallEndRequest : GameRequestData {
   Vector3 EndPos;            // the main character's position when the fall ends
-  int32_t ActionCookie = 0;  // cookie of the main character's running Fall action (MyActionType 67)
+  int32_t ActionCookie = 0;  // cookie of the main character's running Fall action
   RECORD(FallEndRequest, GameRequestData, EndPos, ActionCookie)
 };
 struct AimRequest : GameRequestData {
   // The aim point: kept inside the aim ring around AimCenter, with y set to the match's ground height.
   Vector3 TargetPos;
-  int32_t SkillId = 0;  // entity id of the running skill
+  int32_t SkillId = 0;  // the running skill
   Vector3 AimCenter;    // centre of the aim ring
   RECORD(AimRequest, GameRequestData, TargetPos, SkillId, AimCenter)
 };
@@ -307,7 +308,7 @@ struct ThrowCharacterRequest : GameRequestData {
   Vector3 Pos;
   Quaternion Rot;
   float Length = 0;
-  bool Hit = false;  // a flag; ThrowCharacterRequest only
+  bool Hit = false;
   RECORD(ThrowCharacterRequest, GameRequestData, Pos, Rot, Length, Hit)
 };
 struct ThrowWeaponRequest : GameRequestData {
@@ -383,16 +384,16 @@ struct SkillIndicateRequest : GameRequestData {
 // ---- actions and characters
 
 struct ActionChangeTypeRequest : GameRequestData {
-  int32_t CharacterId = 0;    // character entity id
+  int32_t CharacterId = 0;
   int32_t ActionCookie = 0;   // cookie of one of its actions
   MyActionType ActionType{};  // the action type to change to
   RECORD(ActionChangeTypeRequest, GameRequestData, CharacterId, ActionCookie, ActionType)
 };
 struct ActionEndRequest : GameRequestData {
-  int32_t EntityId = 0;       // entity whose action ends: the main character's entity id
-  int32_t ActionCookie = 0;   // cookie of the action to end (the skill's action)
-  bool IsBreak = false;       // the action is broken off rather than finished; OperEndSkill sends false
-  bool NotifyClient = false;  // a flag; OperEndSkill leaves it false
+  int32_t EntityId = 0;      // entity whose action ends: the main character's entity id
+  int32_t ActionCookie = 0;  // cookie of the action to end (the skill's action)
+  bool IsBreak = false;      // the action is broken off rather than finished
+  bool NotifyClient = false;
   RECORD(ActionEndRequest, GameRequestData, EntityId, ActionCookie, IsBreak, NotifyClient)
 };
 struct ActionEndResponse : GameResponseData {
@@ -420,7 +421,7 @@ struct ActionResponse : GameResponseData {
   RECORD(ActionResponse, GameResponseData, Action)
 };
 struct CatchCharacterRequest : GameRequestData {
-  int32_t CharacterId = 0;  // entity id of the character to catch
+  int32_t CharacterId = 0;  // the character to catch
   RECORD(CatchCharacterRequest, GameRequestData, CharacterId)
 };
 struct CatchCharacterResponse : GameResponseData {
@@ -429,18 +430,18 @@ struct CatchCharacterResponse : GameResponseData {
   RECORD(CatchCharacterResponse, GameResponseData, CatchAction, CatchedAction)
 };
 struct CharacterActionResponse : GameResponseData {
-  int32_t CharacterId = 0;   // character entity id
+  int32_t CharacterId = 0;
   Ref<ActionEntity> Action;  // an action record of that character
   RECORD(CharacterActionResponse, GameResponseData, CharacterId, Action)
 };
 struct CharacterRequest : GameRequestData {
-  int32_t CharacterID = 0;  // character entity id
-  int32_t SkillIndex = 0;   // index in that character's skill list
+  int32_t CharacterID = 0;
+  int32_t SkillIndex = 0;  // index in that character's skill list
   RECORD(CharacterRequest, GameRequestData, CharacterID, SkillIndex)
 };
 struct DestroyEntityRequest : GameRequestData {
-  int32_t EntityId = 0;    // entity id of the step's source object
-  bool Immediate = false;  // the step's Immediate flag
+  int32_t EntityId = 0;    // of the thing that the lesson takes away
+  bool Immediate = false;  // it goes at once, without vanishing slowly
   RECORD(DestroyEntityRequest, GameRequestData, EntityId, Immediate)
 };
 struct DamageRequest : GameRequestData {
@@ -452,11 +453,11 @@ struct DamageRequest : GameRequestData {
   int32_t SourceId = 0;             // source entity id
   Map<PropType, int32_t> PropDict;  // property values by property type
   int32_t EffectId = 0;
-  Vector3 HitDir;  // hit direction
+  Vector3 HitDir;
   List<int32_t> ActionList = Empty;
   int32_t WeaponId = 0;  // weapon entity id
   ::ChangeHpType ChangeHpType{};
-  float DistDamp = 0;  // a damping value
+  float DistDamp = 0;
   RECORD(DamageRequest, GameRequestData, HitType, TargetId, DamageType, DamageValue, ForceAdditionDamage, SourceId,
          PropDict, EffectId, HitDir, ActionList, WeaponId, ChangeHpType, DistDamp)
 };
@@ -466,13 +467,13 @@ struct EnableColliderRequest : GameRequestData {
   RECORD(EnableColliderRequest, GameRequestData, EntityId, Enable)
 };
 struct ExtraAnimationRequest : GameRequestData {
-  int32_t ActionId = 0;     // the action id set on the scene's extra-animation object (ExtraAnimationManager.ActionId)
+  int32_t ActionId = 0;     // that of ExtraAnimationManager
   int32_t AnimationId = 0;  // id of the chosen extra animation (the emote item's id)
   RECORD(ExtraAnimationRequest, GameRequestData, ActionId, AnimationId)
 };
 struct DriveAiRequest : GameRequestData {
   AiStrategyType Type{};       // the strategy to drive the character with
-  int32_t CharacterId = 0;     // entity id of the character to drive
+  int32_t CharacterId = 0;     // the character to drive
   int32_t FollowEntityId = 0;  // entity id to follow; -1 for none
   bool LookFollower = false;   // look at the followed entity
   Vector3 Offset;              // offset from the followed entity
@@ -485,12 +486,12 @@ struct DriveAiRequest : GameRequestData {
          ShouldRotate, FixedRot, SpeedScale, Freedom)
 };
 struct GuideSpawnEntityRequest : GameRequestData {
-  int32_t SourceId = 0;  // entity id of the guide step's source object; -1 when the object or its entity is missing
+  int32_t SourceId = 0;       // the character who gets it into his hands, with Arm
   int32_t EntityClassId = 0;  // class id of the entity to spawn
-  Vector3 Pos;                // position of the step's spawn point; zero without one
-  Quaternion Rot;             // rotation of the step's spawn point; identity without one
-  bool Drop = false;          // the step's drop flag
-  bool Arm = false;           // the step's arm flag
+  Vector3 Pos;                // where it appears
+  Quaternion Rot;
+  bool Drop = false;  // it comes with a hop, as what somebody has dropped
+  bool Arm = false;   // a character gets it into his hands
   RECORD(GuideSpawnEntityRequest, GameRequestData, SourceId, EntityClassId, Pos, Rot, Drop, Arm)
 };
 struct DestroySkillRequest : GameRequestData {
@@ -502,7 +503,7 @@ struct DestroySkillRequest : GameRequestData {
 // ---- entities, mini-map and positions
 
 struct EntityDisappearMsg : GameMessageData {
-  int32_t EntityId = 0;    // id of the entity that leaves the match
+  int32_t EntityId = 0;    // the entity that leaves the match
   bool Immediate = false;  // true: its client object is removed at once
   RECORD(EntityDisappearMsg, GameMessageData, EntityId, Immediate)
 };
@@ -515,8 +516,8 @@ struct EntityListAppearMsg : GameMessageData {
   RECORD(EntityListAppearMsg, GameMessageData, EntityList)
 };
 struct FixPosMsg : GameMessageData {
-  int32_t EntityId = 0;  // id of the entity whose client object is moved
-  Vector3 Pos;           // its position
+  int32_t EntityId = 0;  // the entity whose client object is moved
+  Vector3 Pos;
   RECORD(FixPosMsg, GameMessageData, EntityId, Pos)
 };
 struct FixPosRotMsg : GameMessageData {
@@ -535,7 +536,7 @@ struct PosDictMsg : GameMessageData {
   RECORD(PosDictMsg, GameMessageData, PosDict, RotDict)
 };
 struct PatrolSkillEntityMoveMsg : GameMessageData {
-  int32_t EntityId = 0;           // id of the patrol-skill entity
+  int32_t EntityId = 0;           // the patrol skill
   int32_t RelativeStartTime = 0;  // match time of the (re)start, in ms relative to the match's time base
   float StartTrackTime = 0;       // position on the track at that time, in seconds of track time
   bool StartForward = false;      // true: it moves forward along the track from there; false: backward
@@ -543,7 +544,7 @@ struct PatrolSkillEntityMoveMsg : GameMessageData {
   RECORD(PatrolSkillEntityMoveMsg, GameMessageData, EntityId, RelativeStartTime, StartTrackTime, StartForward, Rush)
 };
 struct PatrolSkillEntityStopMsg : GameMessageData {
-  int32_t EntityId = 0;  // id of the patrol-skill entity
+  int32_t EntityId = 0;  // the patrol skill
   RECORD(PatrolSkillEntityStopMsg, GameMessageData, EntityId)
 };
 struct PatrolSkillEntityDieMsg : GameMessageData {
@@ -556,7 +557,7 @@ struct EntityListDisappearMsg : GameMessageData {
   RECORD(EntityListDisappearMsg, GameMessageData, Immediate, IdList)
 };
 struct SweepRobotRestartMoveMsg : GameMessageData {
-  int32_t Id = 0;                 // id of the sweep-robot entity
+  int32_t Id = 0;                 // the sweep robot
   int32_t RelativeStartTime = 0;  // match time of the restart, ms relative to the match's time base
   float StartAnimTime = 0;        // track time at the restart, in seconds
   float Speed = 0;                // track seconds run per second from then on
@@ -596,14 +597,14 @@ struct MiniMapListMoveMsg : GameMessageData {
 // ---- actions and skills
 
 struct ActionEndMsg : GameMessageData {
-  int32_t EntityId = 0;        // entity id of the object that runs the action
+  int32_t EntityId = 0;        // the object that runs the action
   Ref<ActionEndInfo> EndInfo;  // how the action ended; its Cookie names the running action
   bool Isbreak = false;        // true: the action is broken off; false: it ends normally (passed to the action's end)
   RECORD(ActionEndMsg, GameMessageData, EntityId, EndInfo, Isbreak)
 };
 struct ActionEndListMsg : GameMessageData {
   List<Ref<ActionEndInfo>> EndInfoList = Empty;  // one end record per action to end, handled in list order
-  int32_t EntityId = 0;                          // entity id of the object that runs them
+  int32_t EntityId = 0;                          // the object that runs them
   RECORD(ActionEndListMsg, GameMessageData, EndInfoList, EntityId)
 };
 struct ActionListMsg : GameMessageData {
@@ -612,46 +613,45 @@ struct ActionListMsg : GameMessageData {
   RECORD(ActionListMsg, GameMessageData, EntityIdList, ActionList)
 };
 struct ActionMsg : GameMessageData {
-  int32_t EntityId = 0;      // entity id of the object that runs the action
+  int32_t EntityId = 0;      // the object that runs the action
   Ref<ActionEntity> Action;  // the running action's record, in its own wire form
   RECORD(ActionMsg, GameMessageData, EntityId, Action)
 };
 struct SkillReadyMsg : GameMessageData {
-  int32_t EntityId = 0;  // entity id of the character
+  int32_t EntityId = 0;  // the character
   RECORD(SkillReadyMsg, GameMessageData, EntityId)
 };
 struct ActionBtnMsg : GameMessageData {
   Text BtnText;  // text key of the button's label; the client shows the localised text of this key
-  // Path of the button's template below "Bundles/Prefabs/" (the HUD loads that folder's path plus BtnPrefab once and
-  // reuses it), e.g.
+  // Path of the button's template below "Bundles/Prefabs/".
   Text BtnPrefab = "NewUI/Game/DefaultActionBtn";
   RECORD(ActionBtnMsg, GameMessageData, BtnText, BtnPrefab)
 };
 struct ExtraAnimationMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of a character
+  int32_t CharacterId = 0;
   // Id of an extra animation that the character's model plays (the animation's name is looked up by this id).
   int32_t AnimationId = 0;
   RECORD(ExtraAnimationMsg, GameMessageData, CharacterId, AnimationId)
 };
 struct AimMsg : GameMessageData {
   int32_t SkillId = 0;  // skill entity id of the skill being aimed
-  Vector3 TargetPos;    // the aimed world position (AimMsg only)
+  Vector3 TargetPos;    // the aimed position, in the world
   RECORD(AimMsg, GameMessageData, SkillId, TargetPos)
 };
 struct PassiveBuffMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t Hp = 0;           // hp to add (may be negative)
-  int32_t Exp = 0;          // experience to add
-  int32_t Money = 0;        // match money to add
-  int32_t Level = 0;        // levels to add
-  int32_t Anger = 0;        // anger to add
+  int32_t CharacterId = 0;
+  int32_t Hp = 0;     // hp to add (may be negative)
+  int32_t Exp = 0;    // experience to add
+  int32_t Money = 0;  // match money to add
+  int32_t Level = 0;  // levels to add
+  int32_t Anger = 0;  // anger to add
   int32_t Bullet = 0;
   bool HpToExp = true;  // whether hp above the maximum turns into experience when Hp is added
   // Property values, each added to the value of the same property in the character's passive property layer.
   Map<PropType, int32_t> Props;
-  bool UseGlobalEffect = true;    // true: play the common buff-pickup effect on the character
-  int32_t EffectTrigger = 0;      // id of an effect trigger to play on the character; 0 or less: none
-  ::ChangeHpType ChangeHpType{};  // kind of the hp change (None 0, HPItem 1, HpTransfer 2), passed with Hp
+  bool UseGlobalEffect = true;  // true: play the common buff-pickup effect on the character
+  int32_t EffectTrigger = 0;    // id of an effect trigger to play on the character; 0 or less: none
+  ::ChangeHpType ChangeHpType{};
   RECORD(PassiveBuffMsg, GameMessageData, CharacterId, Hp, Exp, Money, Level, Anger, Bullet, HpToExp, Props,
          UseGlobalEffect, EffectTrigger, ChangeHpType)
 };
@@ -660,7 +660,7 @@ struct AimUpMsg : GameMessageData {
   RECORD(AimUpMsg, GameMessageData, SkillId)
 };
 struct ClientSkillTriggerMsg : GameMessageData {
-  int32_t SkillId = 0;          // skill entity id
+  int32_t SkillId = 0;
   int32_t TriggerIndex = 0;     // key under which the skill remembers the started trigger; the same key ends it later
   int32_t ClientTriggerId = 0;  // id of the effect trigger to start
   bool HasPos = false;          // true: the skill's object is first moved to SkillPos and turned to SkillRot
@@ -673,7 +673,7 @@ struct ClientSkillTriggerMsg : GameMessageData {
          CustomPos, TriggerPos, TriggerRot)
 };
 struct SkillIndicateMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character who aims
+  int32_t CharacterId = 0;  // the character who aims
   int32_t SkillId = 0;      // skill class id of the aimed skill
   int32_t IndicateId = 0;   // id of the indicator's configuration
   Vector3 TargetPos;        // world position of the indicator
@@ -681,8 +681,8 @@ struct SkillIndicateMsg : GameMessageData {
   RECORD(SkillIndicateMsg, GameMessageData, CharacterId, SkillId, IndicateId, TargetPos, TargetRot)
 };
 struct GameSkillAssistantMsg : GameMessageData {
-  int32_t SkillId = 0;      // skill entity id
-  int32_t AssistantId = 0;  // entity id of the object that assists the skill
+  int32_t SkillId = 0;
+  int32_t AssistantId = 0;  // the object that assists the skill
   RECORD(GameSkillAssistantMsg, GameMessageData, SkillId, AssistantId)
 };
 struct EndClientTrigger : MySerializable {
@@ -693,14 +693,14 @@ struct EndClientTrigger : MySerializable {
 // ---- hits and damage
 
 struct CharacterReliveMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character that comes back to life
+  int32_t CharacterId = 0;  // the character that comes back to life
   Vector3 Pos;              // where it comes back
   Quaternion Rot;           // its rotation there
   RECORD(CharacterReliveMsg, GameMessageData, CharacterId, Pos, Rot)
 };
 struct CharacterAIStateUpdateMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  bool IsAI = false;        // new value of the character entity's IsAI (whether AI drives the character)
+  int32_t CharacterId = 0;
+  bool IsAI = false;  // new value of the character entity's IsAI (whether AI drives the character)
   RECORD(CharacterAIStateUpdateMsg, GameMessageData, CharacterId, IsAI)
 };
 struct CharacterMsg : GameMessageData {
@@ -708,16 +708,14 @@ struct CharacterMsg : GameMessageData {
   RECORD(CharacterMsg, GameMessageData, CharacterId)
 };
 struct DropCharacterMsg : GameMessageData {
-  // DropCharacterMsg: entity id of a character that lets go of the character it has caught; CharacterMsg: a
-  // character's entity id.
-  int32_t CharacterId = 0;
+  int32_t CharacterId = 0;  // a character that lets go of the one it has caught
   RECORD(DropCharacterMsg, GameMessageData, CharacterId)
 };
 struct HitMsg : GameMessageData {
   int32_t SkillId = 0;            // skill entity id of the hitting skill
   int32_t SkillClassId = 0;       // skill class id; its configuration holds the hit entry
-  int32_t SourceId = 0;           // entity id of the attacker
-  int32_t TargetId = 0;           // entity id of the object hit
+  int32_t SourceId = 0;           // the attacker
+  int32_t TargetId = 0;           // the object hit
   int32_t HitIndex = 0;           // index of the hit entry in the skill configuration's trigger list
   Vector3 Pos;                    // world position of the hit
   Vector3 Dir;                    // direction of the hit; the hit effects face it
@@ -729,13 +727,13 @@ struct HitMsg : GameMessageData {
 };
 struct SimpleHitMsg : GameMessageData {
   ::HitType HitType{};   // damage lowers the target's hp, any other value raises it
-  int32_t TargetId = 0;  // entity id of the object hit
-  int32_t SourceId = 0;  // entity id of the attacker or healer
+  int32_t TargetId = 0;  // the object hit
+  int32_t SourceId = 0;  // the attacker or healer
   // Id of the effect trigger to play, with the target's object as source and the attacker's as target.
   int32_t EffectId = 0;
   int32_t DamageValue = 0;  // amount of hp taken or given
   bool ForceAdditionDamage = false;
-  ::ChangeHpType ChangeHpType{};  // kind of the hp change, passed to the target's SetHp
+  ::ChangeHpType ChangeHpType{};
   RECORD(SimpleHitMsg, GameMessageData, HitType, TargetId, SourceId, EffectId, DamageValue, ForceAdditionDamage,
          ChangeHpType)
 };
@@ -746,107 +744,107 @@ struct ColliderInfoMsg : GameMessageData {
   RECORD(ColliderInfoMsg, GameMessageData, type, entityId, shapeTypes, valuess)
 };
 struct BreakShieldMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the shield weapon
+  int32_t WeaponId = 0;  // the shield weapon
   int32_t Quality = 0;   // the shield's quality after the blow; 0: broken
   float CD = 0;          // cool-down the weapon starts now, in seconds
   RECORD(BreakShieldMsg, GameMessageData, WeaponId, Quality, CD)
 };
 struct FilterDamageMsg : GameMessageData {
-  int32_t SourceId = 0;      // entity id of the object that runs the protecting action
+  int32_t SourceId = 0;      // the object that runs the protecting action
   int32_t ActionCookie = 0;  // cookie of that running action
   int32_t DamageValue = 0;   // damage absorbed
   RECORD(FilterDamageMsg, GameMessageData, SourceId, ActionCookie, DamageValue)
 };
 struct CostEnergyMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the character
-  int32_t CostEnergy = 0;   // energy spent; subtracted from the character's current energy
+  int32_t CharacterId = 0;
+  int32_t CostEnergy = 0;  // energy spent; subtracted from the character's current energy
   RECORD(CostEnergyMsg, GameMessageData, CharacterId, CostEnergy)
 };
 
 // ---- items, weapons, stores and toys
 
 struct PickWeaponRequest : GameRequestData {
-  int32_t WeaponId = 0;  // entity id of the weapon to pick as the spare weapon
+  int32_t WeaponId = 0;  // the weapon to pick as the spare weapon
   RECORD(PickWeaponRequest, GameRequestData, WeaponId)
 };
 struct PickToBagRequest : GameRequestData {
   int32_t Index = 0;     // bag cell index
-  int32_t EntityId = 0;  // entity id of the thing to pick into that cell
+  int32_t EntityId = 0;  // the thing to pick into that cell
   RECORD(PickToBagRequest, GameRequestData, Index, EntityId)
 };
 struct WeaponBulletMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the weapon
-  int32_t Clip = 0;      // share of the spare clips left, fixed point
-  int32_t Bullet = 0;    // share of the current clip left, fixed point (10000 = full clip)
+  int32_t WeaponId = 0;
+  int32_t Clip = 0;    // share of the spare clips left, fixed point
+  int32_t Bullet = 0;  // share of the current clip left, fixed point (10000 = full clip)
   RECORD(WeaponBulletMsg, GameMessageData, WeaponId, Clip, Bullet)
 };
 struct WeaponEnegyMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the charge weapon
+  int32_t WeaponId = 0;  // the charge weapon
   int32_t Enegy = 0;     // energy now; the client extrapolates from it with the time of arrival
   RECORD(WeaponEnegyMsg, GameMessageData, WeaponId, Enegy)
 };
 struct TouchItemRequest : GameRequestData {
-  int32_t ItemId = 0;  // entity id of the item to touch
+  int32_t ItemId = 0;  // the item to touch
   RECORD(TouchItemRequest, GameRequestData, ItemId)
 };
 struct TouchItemMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the touching character
-  int32_t ItemId = 0;       // entity id of the item
+  int32_t CharacterId = 0;  // the touching character
+  int32_t ItemId = 0;
   RECORD(TouchItemMsg, GameMessageData, CharacterId, ItemId)
 };
 struct TransferBulletMsg : GameMessageData {
-  int32_t SkillId = 0;  // entity id of the skill entity
-  Vector3 Pos;          // new position of those triggers
+  int32_t SkillId = 0;
+  Vector3 Pos;  // where its shot goes on, having come out of a portal
   RECORD(TransferBulletMsg, GameMessageData, SkillId, Pos)
 };
 struct WeaponDropMsg : GameMessageData {
-  int32_t WeaponId = 0;  // entity id of the weapon
+  int32_t WeaponId = 0;
   Vector3 Pos;
   Quaternion Rot;
   RECORD(WeaponDropMsg, GameMessageData, WeaponId, Pos, Rot)
 };
 struct WeaponSpawnRequest : GameRequestData {
   int32_t ClassID = 0;   // class id of the weapon to spawn
-  int32_t PosIndex = 0;  // entity id of the weapon spawn point
+  int32_t PosIndex = 0;  // the entity id of the weapon spawn point
   RECORD(WeaponSpawnRequest, GameRequestData, ClassID, PosIndex)
 };
 struct StoreUpdateGoodsMsg : GameMessageData {
-  int32_t EntityId = 0;    // entity id of the automatic store
+  int32_t EntityId = 0;    // the automatic store
   int32_t GoodsIndex = 0;  // index into the store's EntityIdList of the goods now offered
   RECORD(StoreUpdateGoodsMsg, GameMessageData, EntityId, GoodsIndex)
 };
 struct BuyMsg : GameMessageData {
-  int32_t CharacterId = 0;  // entity id of the buyer
-  int32_t EntityId = 0;     // entity id of the store
+  int32_t CharacterId = 0;  // the buyer
+  int32_t EntityId = 0;     // the store
   int32_t GoodsId = 0;      // class id of the goods bought
   int32_t Money = 0;        // money paid
   RECORD(BuyMsg, GameMessageData, CharacterId, EntityId, GoodsId, Money)
 };
 struct StoreMenuMsg : GameMessageData {
-  int32_t CharacterId = 0;          // entity id of the character
-  int32_t StoreId = 0;              // entity id of the manual store
+  int32_t CharacterId = 0;
+  int32_t StoreId = 0;              // the manual store
   List<int32_t> GoodsList = Empty;  // goods class ids (the client's handlers do not read it)
   RECORD(StoreMenuMsg, GameMessageData, CharacterId, StoreId, GoodsList)
 };
 struct BuyItemRequest : GameRequestData {
-  int32_t StoreId = 0;  // entity id of the store
+  int32_t StoreId = 0;
   int32_t GoodsId = 0;  // class id of the goods to buy
   RECORD(BuyItemRequest, GameRequestData, StoreId, GoodsId)
 };
 struct StoreInTypeUpdateGoodsMsg : GameMessageData {
-  int32_t EntityId = 0;  // entity id of the automatic store
+  int32_t EntityId = 0;  // the automatic store
   int32_t GoodsId = 0;   // class id of the goods now offered
   RECORD(StoreInTypeUpdateGoodsMsg, GameMessageData, EntityId, GoodsId)
 };
 struct UseGameToyRequest : GameRequestData {
-  int32_t ToyId = 0;  // class id of the toy
+  int32_t ToyId = 0;  // class id
   Vector3 TargetPos;  // aimed target position in the arena
   RECORD(UseGameToyRequest, GameRequestData, ToyId, TargetPos)
 };
 struct UseGameToyMsg : GameMessageData {
   int32_t PlayerId = 0;  // id of the player who used the toy
-  int32_t ToyId = 0;     // class id of the toy
-  int32_t EntityId = 0;  // entity id of the entity the use created
+  int32_t ToyId = 0;     // class id
+  int32_t EntityId = 0;  // what the use has created
   RECORD(UseGameToyMsg, GameMessageData, PlayerId, ToyId, EntityId)
 };
 

@@ -23,9 +23,9 @@ ENUM(HitDirType, Pos, Paral)
 ENUM(SkillApplyType, Self, CanAttack, CanCure, Any)
 ENUM(SourceMoveType, SkillMove, PickSkillMove)
 
-// One step of a skill: a hit, a move, something that it creates. The file of a step names its kind (entity_info.cpp).
-// The local server plays the kinds that Cast::Start lists (server/game/cast.cpp); all others are only read, and so are
-// the members without a comment.
+// One step of a skill: a hit, a move, something that it creates. The file of a step names its kind
+// (game_entity_manager.cpp). The local server plays the kinds that Cast::Start lists (server/game/cast_steps.cpp), and
+// minds only some of their members. All others are only kept, as they are in the files of other servers.
 struct SkillTriggerInfo : GSerializable {
   SkillTriggerType TriggerType{};  // set by each class
   float StartTime = 0;             // seconds from the skill's start
@@ -63,9 +63,8 @@ struct HitInfo : SkillTriggerInfo {
   float CanCurePercent = -1;
   bool UseGlobalDamageEffect = true, UseGlobalDamageSoundEffect = true, UseGlobalDamageCharacterSoundEffect = true,
        UseGlobalDamageAnimation = true, UseTargetDamageEffect = true;
-  bool FriendHit = true;  // false: it strikes no one of the caster's own side
-  int32_t DamageEffectID =
-      0;  // effect on who is struck; 0: the common one of each kind, as far as the members below allow it
+  bool FriendHit = true;       // false: it strikes no one of the caster's own side
+  int32_t DamageEffectID = 0;  // an effect on who is struck, beside the common ones; 0 for none
   int32_t DamageSoundEffect = 0, DamageCharacterSoundEffect = 0;
   bool ForceAdditionDamage = false, UseGlobalDieEffect = true, UseGlobalDieAnimation = true;
   int32_t DieEffectID = 0;
@@ -293,8 +292,8 @@ struct HitInfoWeaponPartPeriod : HitInfoPeriod {
 struct HitInfoWeaponPart : HitInfoPhy {
   float HitHeigth = 0.3f;
   bool EndFlyWhileHit = true;
-  int32_t CatchedActionId =
-      0;  // action by which it brings back whom it has struck, or a foe by EnermyCatchedActionId; 0: it doesn't
+  // The action by which it brings back whom it has struck, or a foe by EnermyCatchedActionId. 0: it doesn't.
+  int32_t CatchedActionId = 0;
   int32_t EnermyCatchedActionId = 0;
   Vector3 StartPos;  // from the caster, whose front is z
   Vector3 TargePos;  // how far it flies, likewise

@@ -65,7 +65,7 @@ struct GameDropInfo {
 struct EntitySpawnInfo {
   List<int32_t> IdList = Empty;  // class ids to draw from, by the weights at the same index
   List<int32_t> WeightList = Empty;
-  int32_t Catalog = 0;  // in place of IdList: draws from this catalog of entity_limits.h
+  int32_t Catalog = 0;  // in place of IdList: draws from this catalog of entity_weights.h
   Text WeightPostfix;
   List<Vector3> PosList;  // places where they appear, with RotList at the same index
   List<Quaternion> RotList;

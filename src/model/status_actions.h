@@ -99,7 +99,7 @@ struct TickDamageActionEntity : StatusActionEntity {
   float IntervalTime = 0;             // time between hits, in seconds
   int32_t SkillAttackValue = 0;
   float SkillTimeOffset = 1;
-  float SkillAttackPercent = 0;  // attack percentage of the skill
+  float SkillAttackPercent = 0;
   RECORD(TickDamageActionEntity, StatusActionEntity, SkillId, HitTriggerIndex, FirstHitTriggerIndex, IntervalTime,
          SkillAttackValue, SkillTimeOffset, SkillAttackPercent)
 };

@@ -6,7 +6,7 @@
 
 struct StoreInfo : EntityInfo {
   Ref<::PhyInfo> PhyInfo;         // collider description
-  int32_t Faction = -1;           // that may buy; below 0: every one
+  int32_t Faction = -1;           // the side that may buy; below 0: everybody
   List<int32_t> EntityIdList;     // class ids of the goods; empty: any
   List<int32_t> EntityPriceList;  // below 0: the price of the goods themselves
   RECORD(StoreInfo, EntityInfo, PhyInfo, Faction, EntityIdList, EntityPriceList)
@@ -22,7 +22,7 @@ struct ProductGroupParent {
   DESCRIBE(ProductGroupParent, Name, Groups)
 };
 struct ManualStoreInfo : StoreInfo {
-  ::RoleType RoleType{};                 // role type of the store:
+  ::RoleType RoleType{};
   List<Ref<ProductGroup>> Groups;        // the product groups of the configuration
   List<ProductGroupParent> GroupParent;  // the tabs
   int32_t OpenTime = 0;                  // seconds
@@ -36,7 +36,7 @@ struct AutoStoreInfo : StoreInfo {
   float RefreshInterval = 0, DeliveryInterval = 0;  // seconds
   RECORD(AutoStoreInfo, StoreInfo, EntityWeightList, RefreshInterval, DeliveryInterval)
 };
-// A store that draws from a catalog of entity_limits.h.
+// A store that draws from a catalog of entity_weights.h.
 struct AutoStoreInTypeInfo : AutoStoreInfo {
   int32_t Catalog = 0;
   Text WeightPostfix;

@@ -88,7 +88,7 @@ struct WeaponFlyActionEntity : WeaponActionEntity {
   // lowered by Cost.
   int32_t Cost = 0;
   float BrakingDist = 0;       // length, world units, of a braking stretch after Dist; 0.00001 or less means no braking
-  float BrakingSpeedRate = 0;  // Speed at the end of the braking stretch, as a fraction of Speed
+  float BrakingSpeedRate = 0;  // speed at the end of the braking stretch, as a share of Speed
   float Duration = 0;          // seconds after the action's start time at which the weapon counts as landed
   float TrackLength = 0;       // length, world units, that the track covers unstretched
   bool UseTrackTime = false;   // true: the track plays at its own time
@@ -111,7 +111,7 @@ struct WeaponTimeBoomActionEntity : StatusActionEntity {
   int32_t BoomSkillId = 0;       // skill of the explosion
   float HitBoomDelay = 0;        // delay of the explosion, seconds, once the weapon is hit
   List<DamageType> HitBoomType;  // damage types whose hit sets off the explosion
-  // True (the constructor's default) when a hit makes the hitter the source of the explosion.
+  // True when a hit makes the hitter the source of the explosion.
   bool HitChangeSource = true;
   WeaponTimeBoomActionEntity() { ActionType = MyActionType::Status; }
   RECORD(WeaponTimeBoomActionEntity, StatusActionEntity, BoomSkillId, HitBoomDelay, HitBoomType, HitChangeSource)
@@ -144,7 +144,7 @@ struct WeaponPartBackActionEntity : WeaponActionEntity {
   Text TrackName = "";   // name of the sampled track animation that shapes the return
   Vector3 StartPos;      // position where the return starts (where the part is)
   Vector3 TargetPos;     // target position of the return as the server computed it
-  float Speed = 0;       // Speed of the return; the part only moves with a speed greater than 0
+  float Speed = 0;       // speed of the return; the part only moves with a speed greater than 0
   int32_t EffectId = 0;  // effect played on the part during the return; 0 or less means none
   // Effect trigger played once, at the start, on the weapon's owner (if the weapon has one); 0 or less means none.
   int32_t SourceTriggerId = 0;
@@ -158,7 +158,7 @@ struct WeaponPartBackActionEntity : WeaponActionEntity {
 struct WeaponPartFlyActionEntity : WeaponActionEntity {
   Text TrackName = "";      // name of the sampled track animation that shapes the flight
   Vector3 StartPos;         // position where the part's flight starts
-  float Speed = 0;          // Speed of the part
+  float Speed = 0;          // world units per second
   float MaxLength = 0;      // greatest length of the flight, world units
   Quaternion Rot;           // flight rotation: the part flies along Rot applied to the forward axis (0, 0, 1)
   int32_t FlyEffectId = 0;  // effect played on the part during the flight; less than 1 means none
@@ -185,7 +185,7 @@ struct WeaponPartStayActionEntity : WeaponActionEntity {
   Vector3 StartPos;  // like the next it never travels
   int32_t LinkedActionId = 0;
 };
-// Keys 7-12 as in WeaponPartFlyActionEntity, then.
+// The same, but the part homes on a character.
 struct WeaponPartFlyTraceActionEntity : WeaponPartFlyActionEntity {
   int32_t TraceId = 0;  // entity id of the character that the part homes on
   WeaponPartFlyTraceActionEntity() { ActionType = MyActionType::WeaponPartFly; }

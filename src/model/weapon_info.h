@@ -17,45 +17,45 @@ struct ToyInfo : GSerializable {
 
 // A weapon. The kinds below add what only they have; WeaponKind tells the scene component that plays it.
 struct WeaponInfo : EntityInfo {
-  ::WeaponUsage WeaponUsage{};  // usage: Attack 0, Cure 1, Move 2, Control 3, Debuff 4, Buff 5, Shield 6, Toy 7
-  SkillType WeaponType{};       // skill type of the weapon
+  ::WeaponUsage WeaponUsage{};
+  SkillType WeaponType{};  // the kind of its skills, by which properties raise them
   ::WeaponKind WeaponKind{};
   bool IsSceneWeapon = false;
   int32_t SkillId = 0;      // normal attack skill
-  int32_t Quality = 0;      // quality value of the configuration
+  int32_t Quality = 0;      // damage that it takes before it breaks
   bool ShowInLobby = true;  // the weapon is listed in the lobby's weapon list and in the weapon-change panel
   Text GameIcon;            // icon sprite name of the weapon's list entries
   bool AutoAim = true;
-  bool IgnoreAutoAimSetting = false;                 // auto-aim flag that ignores the player's auto-aim setting
-  ::AutoAimType AutoAimType = ::AutoAimType::Enemy;  // targets of auto-aim:
+  bool IgnoreAutoAimSetting = false;                 // it aims by itself even if the player has switched that off
+  ::AutoAimType AutoAimType = ::AutoAimType::Enemy;  // at whom it aims by itself
   int32_t ArmActionId = 0;                           // status that its owner has while he holds it
   bool CanPick = true;                               // the weapon can be picked up
   float PickScale = 0;
   bool ScaleByOwner = true;     // the armed weapon's scale is multiplied by its owner's scale
-  bool CanNotCatch = false;     // the weapon cannot be caught
+  bool CanNotCatch = false;     // nets can't catch it
   Text CanNotCatchMsg;          // message key that goes with CanNotCatch
   bool CanPickWhenFly = false;  // the weapon can be picked up while it flies
   bool CanNotTransfer = false;  // the weapon cannot be transferred
   ::ThrowInfo ThrowInfo;        // how the weapon flies when thrown; its SkillId is the default throw skill
   Vector3 GroundOffset;         // pose of the weapon while it lies on the ground, with GroundRotation
   Vector3 GroundRotation;
-  bool GroundFixRot = false;  // fixed rotation on the ground
+  bool GroundFixRot = false;  // it always lies the same way round
   Vector3 ArmedOffset;        // offset when armed
   Vector3 SpawnOffset;        // pose on the stand where it appears, with SpawnRotation
   Vector3 SpawnRotation;
   Vector3 PartOffset;  // pose of its flying part, with PartRot
   Vector3 PartRot;
-  bool DestroyWhileBreak = true;  // destroy-on-break flag
-  float BreakDestroyDelay = -1;   // destroy delay after a break
-  int32_t BrokenSkillId = 0;      // broken skill (the last link of GetBrokenSkillId)
-  int32_t BrokenActionId = 0;     // carried only
+  bool DestroyWhileBreak = true;
+  float BreakDestroyDelay = -1;
+  int32_t BrokenSkillId = 0;   // skill that strikes around it when it breaks
+  int32_t BrokenActionId = 0;  // carried only
   bool DestroyWhenActionEnd = true;
-  Ref<::PhyInfo> PhyInfo;  // collider description
+  Ref<::PhyInfo> PhyInfo;  // its shape
   // Properties that its owner has in addition, with their values at the same index in PropValues.
   List<PropType> PropKeys;
   List<int32_t> PropValues;
-  bool AIRaycast = false;  // ray-cast flag for AI use
-  float MinRange = 0;      // nearer than this, or farther than MaxRange, robots don't strike with it
+  bool AIRaycast = false;
+  float MinRange = 0;  // nearer than this, or farther than MaxRange, robots don't strike with it
   float MaxRange = 0;
   float DestroyTime = 20;  // seconds after which it vanishes when nobody takes it
   bool IgnoreGameFactor = false;
@@ -64,8 +64,8 @@ struct WeaponInfo : EntityInfo {
   // What every one of its kind has, as if a kit gave it, with BaseKitPropValues.
   List<PropType> BaseKitPropKeys = Empty;
   List<int32_t> BaseKitPropValues = Empty;
-  Ref<::ToyInfo> ToyInfo;                      // present when the weapon is also a toy
-  List<DamageType> FilterDamageTypes = Empty;  // filtered damage types (DamageType:
+  Ref<::ToyInfo> ToyInfo;  // present when the weapon is also a toy
+  List<DamageType> FilterDamageTypes = Empty;
   RECORD(WeaponInfo, EntityInfo, WeaponUsage, WeaponType, WeaponKind, IsSceneWeapon, SkillId, Quality, ShowInLobby,
          GameIcon, AutoAim, IgnoreAutoAimSetting, AutoAimType, ArmActionId, CanPick, PickScale, ScaleByOwner,
          CanNotCatch, CanNotCatchMsg, CanPickWhenFly, CanNotTransfer, ThrowInfo, GroundOffset, GroundRotation,
@@ -206,7 +206,7 @@ struct WeaponSpawnInfo : EntityInfo {
   RECORD(WeaponSpawnInfo, EntityInfo, Interval, SpawnInOrder, WeaponIds, Weights, ActionId)
 };
 struct WeaponSpawnInTypeInfo : WeaponSpawnInfo {
-  int32_t Catalog = 0;  // of entity_limits.h, from which weapons are drawn if WeaponIds is empty
+  int32_t Catalog = 0;  // of entity_weights.h, from which weapons are drawn if WeaponIds is empty
   Text WeightPostfix;
   RECORD(WeaponSpawnInTypeInfo, WeaponSpawnInfo, Catalog, WeightPostfix)
 };

@@ -56,12 +56,8 @@ struct MyEventManager {
   static inline Event<const Ref<Guild>&> OnGuildUpdate;  // none when the player has left it
   static inline Event<> OnGuildInviteUpdate;
 
-  // ---- collection and progression
-  static inline Event<> OnWeaponRedPointUpdate, OnWeaponManualRedPointUpdate, OnCharacterRedPointUpdate;
-  static inline Event<int32_t> OnCollectionRedPointUpdate;  // id
-  static inline Event<int32_t> OnDrawingComplete;           // drawingId
+  // ---- progression
   static inline Event<> OnTaskUpdate, OnBattleRewardRecived;
-  static inline Event<int32_t> OnBattleTaskComplete;  // taskClassId
 
   // ---- shop, chests and gifts
   static inline Event<> OnUnlockBlackMarket;
@@ -71,10 +67,17 @@ struct MyEventManager {
   // ---- seasonal events
   static inline Event<const Ref<CelebrationInfo>&> OnPlayerCelebrationInfoUpdate;  // may be none
   static inline Event<const Ref<CelebrationInfo>&> OnExchangeItemSuc;
-  static inline Event<> OnCelebrationTaskChanged, OnCelebrationSignInChanged, OnCelebrationSignInOldChanged;
+  static inline Event<> OnCelebrationSignInChanged, OnCelebrationSignInOldChanged;
   static inline Event<> OnCelebrationShareChanged, OnPlayerReturnCallbackListUpdate, OnCarnivalUpdate;
   // The error code, the throws asked for (0 on failure) and the reply (none on failure).
   static inline Event<int32_t, int32_t, const Ref<SnowBallAreaInfoResponse>&> OnSnowBallThrowBallResult;
+
+  // ---- for scripts: nothing else raises or hears them
+  static inline Event<> OnWeaponRedPointUpdate, OnWeaponManualRedPointUpdate, OnCharacterRedPointUpdate;
+  static inline Event<int32_t> OnCollectionRedPointUpdate;  // id
+  static inline Event<int32_t> OnDrawingComplete;           // drawingId
+  static inline Event<int32_t> OnBattleTaskComplete;        // taskClassId
+  static inline Event<> OnCelebrationTaskChanged;
 
   static void Print();  // does nothing; a script may put in its place what shows the events
 };

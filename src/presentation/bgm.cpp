@@ -92,7 +92,6 @@ void BgmList::Play() {
   Ref<AudioClip> clip;
   float volume = 1;
   GetClip(clip, volume);
-  // `def`: the clip becomes the screen's own music, which returns after any other.
   if (auto player = BgmManager::Instance())
     player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }

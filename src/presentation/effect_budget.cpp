@@ -26,7 +26,7 @@ void LodLimited::Enabled() {
   myLastRefCount = 0;
   if (myObjects.IsAbsent() || myRefCounts.IsAbsent()) return;
   if (myObjects.size() != 3 || myRefCounts.size() != 3) return LogUtils::Error("the LodLimited params error!!!");
-  // 0: the effect may show everything, 1: less, 2: only what matters. For each it takes another part of the budget.
+  // The more the effect may show, the more of the budget it takes.
   auto state = static_cast<size_t>(ERenderLimiter::Instance().GetAllowState());
   myLastRefCount = myRefCounts[state];
   ERenderLimiter::Instance().OnAdd(myLastRefCount);

@@ -11,6 +11,7 @@
 #include "model/game_modes.h"
 #include "settings/setting_manager.h"
 #include "ui/layout/free_size.h"
+#include "ui/layout/screen_fit.h"
 
 REGISTER_COMPONENT(FollowCameraController)
 REGISTER_COMPONENT(MapCameraController)
@@ -27,8 +28,7 @@ CameraSetting CameraSetting::Lerp(const CameraSetting& start, const CameraSettin
 void FollowCameraController::Created() {
   SetInstance();
   myCamera = node->Get<::Camera>();
-  // A tablet's screen is at least two thirds as high as it is wide.
-  myIsPad = static_cast<float>(Screen::Height()) / static_cast<float>(Screen::Width()) >= 0.66f;
+  myIsPad = IpadSpecialUI::IsTablet();
 }
 
 void FollowCameraController::Started() {

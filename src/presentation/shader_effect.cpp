@@ -170,7 +170,6 @@ void StateColorObject::SetParams(Color stateColor) {
 void StateColorObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;  // Only heroes and their things take it.
   // GetShader gives the number of a material.
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(GetShader()), *srcMat);
   retMats[matID]->SetColor("_StateColor", myStateColor);
 }
@@ -181,14 +180,12 @@ void HideObject::SetParams(float time) {
   NotifyParamsChanged();
 }
 void HideObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kHide), *srcMat);
   retMats[matID]->SetFloat("_TimeFlow", myTime);
 }
 
 Ref<GrayObject> GrayObject::Create(const Weak<Renderer>& renderer) { return Make<GrayObject>(renderer); }
 void GrayObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithMainTexture(GetMaterial(kGray), *srcMat);
 }
 
@@ -209,7 +206,6 @@ void DissolveObject::SetParams(float amount, float startAmount, Color fireColor)
   NotifyParamsChanged();
 }
 void DissolveObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithMainTexture(GetMaterial(myMaterial), *srcMat);
   retMats[matID]->SetFloat("_Amount", myAmount);
   retMats[matID]->SetFloat("_StartAmount", myStartAmount);
@@ -223,15 +219,13 @@ void FadeObject::SetColor(Color c) {
 }
 void FadeObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;  // Only heroes and their things take it.
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFade), *srcMat);
   retMats[matID]->SetColor("_RimColor", myColor);
 }
 
 Ref<FlashObject> FlashObject::Create(const Weak<Renderer>& renderer) { return Make<FlashObject>(renderer); }
 void FlashObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  // Without `switchShader` the slot has the flash already. Only heroes and their things take it.
-  if (!switchShader || !srcMat->shader->ofModels) return;
+  if (!switchShader || !srcMat->shader->ofModels) return;  // Only heroes and their things take it.
   myCloneMats.resize(retMats.size());
   // The same copies serve each later flash.
   if (!myCloneMats[matID]) myCloneMats[matID] = WithModelTextures(GetMaterial(kFlash), *srcMat);
@@ -244,7 +238,6 @@ void FlatObject::SetDir(Vector3 dir) {
   NotifyParamsChanged();
 }
 void FlatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFlat), *srcMat, {"_AlbedoMap"});
   auto scene = GlobalShaderSetting::Instance();
   retMats[matID]->SetFloat("_PlaneY", scene ? scene->ShadowPlaneY : 0);
@@ -259,7 +252,6 @@ void TransparentObject::SetColor(Color c) {
   NotifyParamsChanged();
 }
 void TransparentObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithMainTexture(GetMaterial(kTransparent), *srcMat);
   retMats[matID]->SetColor("_Color", myColor);
 }
@@ -289,7 +281,6 @@ void OutlineObject::SetParams(float width, Color color) {
 }
 void OutlineObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;  // Only heroes and their things take it.
-  // Without `switchShader` the slot has this effect's material already.
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(kOutline), *srcMat);
   retMats[matID]->SetFloat("_Outline", myWidth);
   retMats[matID]->SetColor("_OutLineColor", myColor);

@@ -22,7 +22,8 @@ class ShaderEffect : public RefCounted {
   bool IsValid() const;
   void NotifyParamsChanged();
 
-  // Does its work on one slot. Only with `switchShader` may it put another material there.
+  // Does its work on one slot. With `switchShader` it puts its own material there. Otherwise that is there already, and
+  // only gets new values.
   virtual void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader);
   virtual std::string_view Kind() const = 0;
 

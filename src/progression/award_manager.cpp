@@ -45,8 +45,6 @@ void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& 
   }
 }
 
-// Other functions that book rewards leave medals alone. The player never has more of them than his chests have room
-// for.
 void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {
   constexpr auto kMedal = PlayerItemType::Medal;
   int32_t before = player.Medal(), count = player.ClampPlayerItem(before, before + change, kMedal);
@@ -93,7 +91,6 @@ void AwardManager::Punish(const Rewards& rewardList) {
   OnPlayerPunish();
 }
 
-// The player is back after a long time, and gets a gift for that.
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
   auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;

@@ -81,7 +81,6 @@ Set<int32_t> BattleRewardManager::AllCanGetLevels(const Player& player) {
   return levels;
 }
 
-// Level 0 stands for all that the player can claim. Returns the rewards that weren't marked before.
 BattleRewardManager::RewardInfos BattleRewardManager::MarkClaimed(Player& player, int32_t level) {
   RewardInfos marked;
   for (auto& slot : level == 0 ? AllCanGetRewards(player) : GetRewardsByLevel(level, player.Season))

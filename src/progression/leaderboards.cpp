@@ -66,7 +66,6 @@ void TopManager::MarkAsDirty() {
   myInfoDict.clear();
 }
 
-// The own record in the short form in which the server tells of other players.
 Ref<PlayerBriefInfo> TopManager::ConvertPlayer(const Player& player) {
   auto brief = New<PlayerBriefInfo>();
   brief->Id = player.Id;

@@ -24,7 +24,6 @@ Ptr<const RankInfo> PlayerRankManager::GetRankInfo(int32_t rank) {
   return RankInfoList.HasIndex(rank - 1) ? &RankInfoList[rank - 1] : nullptr;
 }
 
-// A score that just fills a rank still counts as that rank if the player has come up to it, else as the next one.
 int32_t PlayerRankManager::CalcRankByScore(int32_t score, bool scoreUp) {
   for (int32_t i = 0; i < RankInfoList.Count(); ++i)
     if (RankInfoList[i].Score > score - (scoreUp ? 1 : 0)) return i + 1;
@@ -35,12 +34,10 @@ int32_t PlayerRankManager::CalcGradeByRank(int32_t rank) {
   auto info = GetRankInfo(rank);
   return info ? info->Grade : 0;
 }
-// How many ranks the grade has.
 int32_t PlayerRankManager::GetGradeRank(int32_t grade) {
   return static_cast<int32_t>(
       std::count_if(RankInfoList.begin(), RankInfoList.end(), [&](auto& info) { return info.Grade == grade; }));
 }
-// The rank's place within its grade, from 1 on. 0 for an unknown rank.
 int32_t PlayerRankManager::CalcRemainRank(int32_t rank) {
   int32_t grade = CalcGradeByRank(rank), first = rank;
   if (!GetRankInfo(rank)) return 0;

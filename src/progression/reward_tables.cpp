@@ -41,7 +41,7 @@ void AddPack(const std::string& name, CollectionType type, CollectionQuality qua
   pack.Name = name;
   pack.ColTypes = {type};
   pack.PackQuality = pack.Quality = quality;
-  narrow(pack);  // sets what else the pack asks of its items
+  narrow(pack);
   Guard([&] { AddOnce(sPacks, name, std::move(pack)); });
 }
 

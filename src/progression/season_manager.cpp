@@ -35,7 +35,6 @@ Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) {
 }
 const SeasonInfo& SeasonManager::GetPlayerSeason() { return *GetSeasonInfo(Me().Season); }
 
-// The season that runs at `date`, or `startId` if none has begun since that one.
 const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
   while (sSeasons.HasIndex(startId + 1) && sSeasons[startId + 1].StartTime <= date) ++startId;
   return sSeasons[startId];

@@ -82,9 +82,10 @@ Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
 
 int32_t TaskManager::GetSeasonMaxWeek(int32_t season) {
   int32_t last = 1;
-  for (auto& [id, task] : sTasks)
-    // A task with a season below 0 comes in every season.
-    if (task.Season == season || task.Season < 0) last = std::max(last, task.Week);
+  for (auto& [id, task] : sTasks) {
+    bool comesEverySeason = task.Season < 0;
+    if (comesEverySeason || task.Season == season) last = std::max(last, task.Week);
+  }
   return last;
 }
 

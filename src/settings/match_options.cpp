@@ -68,8 +68,7 @@ Routine MatchOptions::PickUpAndSwitchWeapons() {
     auto& options = *MySettingManager::Instance();
     if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != lastHeldWeapon)
       MeManager::Instance()->TrySwitchWeapon();
-    else if (options.AutoPick() && CanPickUp(*hero))
-      // With empty hands this button picks up.
+    else if (options.AutoPick() && CanPickUp(*hero))  // With empty hands the button for throwing picks up.
       MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), /*drag=*/false, /*canceled=*/false);
     else
       continue;

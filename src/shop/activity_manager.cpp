@@ -20,7 +20,6 @@ void ActivityData::Init() {
   if (ActivityType == ::ActivityType::AllDiscount) AllDiscountData = JsonUtils::FromJson<::AllDiscountData>(Data);
 }
 
-// False, and a factor of 1, when the activity doesn't lower that price.
 bool ActivityData::TryGetDiscount(int32_t id, PlayerItemType currency, float& discount) const {
   auto* factors = DiscountData.Find(id);
   discount = factors ? factors->Get(currency, 1) : 1;
@@ -66,7 +65,6 @@ int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activi
   return ClampTo<int32_t>(std::ceil(price));
 }
 
-// Whether the activity has something for the player now. A package has as long as he lacks one of its items.
 bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player, DateTime now) {
   if (!activity.IsRunning(now)) return false;
   if (activity.ActivityType != ActivityType::CollectionPackage) return true;

@@ -21,7 +21,6 @@ bool ChestManager::PaysForCapsules(int32_t voucherId) {
   return false;
 }
 
-// The rule of a chest in which exactly one prize becomes sure after so many draws; null for other chests.
 Ptr<const RewardRule> ChestInfo::PityRule() const {
   if (RewardRules.size() != 1) return nullptr;
   auto* rule = dynamic_cast<const RewardRule*>(RewardRuleManager::GetRewardRule(RewardRules[0]).get());

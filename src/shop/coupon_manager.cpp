@@ -10,7 +10,6 @@ void CouponManager::Init() {
 }
 Ptr<const CouponInfo> CouponManager::GetInfo(int32_t id) { return sCoupons.Find(id); }
 
-// 0 when the coupon can be used at this price, else the error code that tells why not.
 int32_t CouponInfo::CanUse(const ::CollectionInfo& product, ::PlayerItemType itemType, int32_t price) const {
   if (itemType != PlayerItemType) return ErrCode::PLAYER_COUPON_PLAYER_ITEM_TYPE;
   if (MinPrice >= 1 && price < MinPrice) return ErrCode::PLAYER_COUPON_MIN_PRICE;

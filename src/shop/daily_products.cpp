@@ -84,13 +84,11 @@ bool DailyProductManager::IsAlwaysSell(const Text& dailyProductType) {
   return !rules.empty() && rules.begin()->second.AlwaysSell;
 }
 
-// Players can buy most kits again and again, but of a golden one they need no second.
 bool DailyProductManager::IsOnSaleTo(const Player& player, const CollectionInfo& product) {
   bool isGoldKit = product.CollectionType == CollectionType::WeaponKit && product.Quality == CollectionQuality::Gold;
   return ItemState::CanReceive(player, product) && !(isGoldKit && ItemState::IsOwned(player, product));
 }
 
-// Returns 0, or an error code when the slot sells nothing.
 int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Text& dailyProductType, int32_t slot,
                                                   DateTime time, int32_t& id, int32_t& count) {
   id = count = 0;

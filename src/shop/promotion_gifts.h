@@ -96,8 +96,8 @@ struct PromotionGiftManager {
   static const auto& GetAllNewHeroProGifts() { return NewHeroProGifts; }
   static const auto& GetAllDailyProRules() { return DailyProRules; }
 
-  static Ptr<const NormalPromotionGiftInfo> GetNextNormalProGift(
-      int32_t id);  // the one with the next higher id, or null
+  // the one with the next higher id, or null
+  static Ptr<const NormalPromotionGiftInfo> GetNextNormalProGift(int32_t id);
   static Ptr<const PromotionGiftInfoBase> GetByProductId(int32_t productId);  // of any kind; null for other products
   // Logs an error when there is no such product, or when it isn't sold as this kind.
   static void CheckProductId(int32_t productId, PayRewardType payRewardType);

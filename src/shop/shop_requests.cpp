@@ -46,7 +46,6 @@ void ShowBuyError(int32_t errCode) {
 
 // ---- chests and bundles
 
-// With a count the player pays for so many chests. With 0 he opens one that he has, or pays for one of the lobby's.
 void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback) {
   List<int32_t> request{index};
   if (count > 0) request.push_back(count);

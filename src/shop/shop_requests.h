@@ -12,9 +12,10 @@ void ShowShortage(int32_t collectionId, Callback<void()> leave = {});
 void ShowShortage(PlayerItemType currency, Callback<void()> leave = {});
 void ShowBuyError(int32_t errCode);  // as ShowShortage if the error means that, else as a message
 
-// Opens a chest. With a count the player pays for so many. With 0 he opens one that he has; the chests of the lobby
-// have no entry of their own, and he pays for one, or by keys for as many as he can.
+// Opens a chest. With a count the player buys so many in the shop. With kNotFromShop he opens one that he has; the
+// chests of the lobby have no entry of their own, and he pays for one, or by keys for as many as he can.
 struct OperPlayerOpenChest {
+  static constexpr int32_t kNotFromShop = 0;
   using Answer = Callback<void(const Ref<PlayerOpenChestResponse>& response, int32_t errCode)>;
   static void DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback = {});
 };

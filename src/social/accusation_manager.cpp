@@ -42,7 +42,6 @@ Ptr<const CreditScoreRule> AccusationManager::GetRule(const Text& postfix, Credi
   return sRules[postfix].Find(type);
 }
 
-// How such conduct counts for a player's credit score. Null where it doesn't, as in matches among friends.
 Ptr<const CreditScoreRule> AccusationManager::RuleFor(int32_t level, GameListType list, int32_t gameClassId,
                                                       CreditScoreRuleType type) {
   auto rule = GetRule(GetPostfix(list), type);

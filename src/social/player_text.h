@@ -4,8 +4,9 @@
 
 // What other players have written, made fit to be shown.
 struct PlayerText {
+  // UTF-16 units
   static constexpr int kMaxNameLength = 24, kMaxTitleLength = 60, kMaxNoticeLength = 120, kMaxLineLength = 400,
-                       kMaxLetterLength = 4000;  // UTF-16 units
+                       kMaxLetterLength = 4000;
 
   // Cuts the text to `length`, and takes out bytes that are no characters. Line breaks are kept in letters only, that
   // is with kMaxLetterLength.

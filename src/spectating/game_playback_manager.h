@@ -57,6 +57,6 @@ class GamePlaybackManager : public MonoSingleton<GamePlaybackManager> {
   int64_t NextMsgTime = 0;             // ms since the match's start
   List<Ref<BulletMsgInfo>> myBullets;  // the viewers' comments, by time
   size_t myBulletIndex = 0;            // the next one to be shown
-  std::vector<std::pair<int32_t, Ref<GSerializable>>>
-      currentMsgs;  // pushes that are due in this frame, with their types
+  // pushes that are due in this frame, with their types
+  std::vector<std::pair<int32_t, Ref<GSerializable>>> currentMsgs;
 };

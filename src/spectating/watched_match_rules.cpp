@@ -40,8 +40,6 @@ int32_t LVGameInfo::GetPlayerFaction(int32_t playerId) const {
   return player ? player->Faction : 0;
 }
 
-// A viewer writes a comment, which flies over the screens of all. The result is an error code, 0 for success, as that
-// of the two functions below.
 int32_t LVGameInfo::OnBulletMsg(const Ref<BulletMsgInfo>& bullet) {
   constexpr int kLongest = 30;         // characters
   constexpr int kCoolDownMs = 10'000;  // until the same viewer can write again

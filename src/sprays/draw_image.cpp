@@ -47,8 +47,7 @@ void TextureUtils::ReplaceColor(Bitmap& tex, Color source, Color target) {
 }
 
 void TextureUtils::Move(Bitmap& tex, Vector2 dir) {
-  // `dir` is one pixel to a side, up or down. Moves all pixels on by some places; those beyond the end come in at the
-  // beginning.
+  // Moves these pixels on by some places; those beyond the end come in at the beginning.
   auto moveOn = [](std::span<Pixel> pixels, int by) {
     std::rotate(pixels.begin(), by > 0 ? pixels.end() - by : pixels.begin() - by, pixels.end());
   };

@@ -15,8 +15,8 @@ class ImageCache {
   void Init();
   Ref<Texture> GetImage(const Text& key, ImageType imageType);  // null if it isn't kept
   void SetImage(const Text& key, std::string_view bytes, ImageType imageType);
-  static Ref<Texture> ByteArray2Texture(std::string_view bytes,
-                                        ImageType imageType);  // Null, and logged, for no image.
+  // Null, and logged, for no image.
+  static Ref<Texture> ByteArray2Texture(std::string_view bytes, ImageType imageType);
   static std::string StoragePath();
 
  private:

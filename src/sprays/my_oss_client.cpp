@@ -121,7 +121,6 @@ void MyOSSClient::PutObjectAsync(std::string_view key, std::string bytes, Callba
         [&] { return WebRequest::Put(SignedAddress("PUT", key), std::move(bytes), kMostSeconds); });
 }
 
-// Hands out one finished transfer, if there is any; the others wait for the next frames.
 void MyOSSClient::Update() {
   auto isDone = [](auto& transfer) { return transfer.request.IsDone(); };
   auto done = std::find_if(myTransfers.begin(), myTransfers.end(), isDone);

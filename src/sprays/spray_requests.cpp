@@ -69,8 +69,14 @@ static void MsgSprayStateChange(Player& player, const PlayerSprayStateMsg& msg) 
 }
 PLAYER_PUSH(PLAYER_SPRAY_STATE_CHANGE, MsgSprayStateChange)
 
-static void MsgPlayerSprayLikeAdd(Player& player, const StringMsg& msg) { ++player.GetImageInfo(msg.Val)->Like; }
+static void MsgPlayerSprayLikeAdd(Player& player, const StringMsg& msg) {
+  ++player.GetImageInfo(msg.Val)->Like;
+  player.OnRemoteImageUpdate();
+}
 PLAYER_PUSH(PLAYER_SPRAY_LIKE_ADDED, MsgPlayerSprayLikeAdd)
 
-static void MsgPlayerSpraySellAdd(Player& player, const StringMsg& msg) { ++player.GetImageInfo(msg.Val)->SellCount; }
+static void MsgPlayerSpraySellAdd(Player& player, const StringMsg& msg) {
+  ++player.GetImageInfo(msg.Val)->SellCount;
+  player.OnRemoteImageUpdate();
+}
 PLAYER_PUSH(PLAYER_SPRAY_SELL_ADDED, MsgPlayerSpraySellAdd)

@@ -84,8 +84,12 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
       LogUtils::Error("SpriteProxy/{} has null element(s)", atlas);
     }
   }
+  auto readAgain = [names](size_t index) {
+    auto picture = Resources().Load2<ImageAsset>(Path(ResourceManager::SPRITE_PROXY_PATH, names[index]));
+    return picture ? std::move(picture->image) : Bitmap();
+  };
   List<Ref<Sprite>> sprites;
-  for (auto& sprite : PackAtlas(images)) {
+  for (auto& sprite : PackAtlas(images, readAgain)) {
     // The sprites come in the order of their names.
     SpriteDict.Add(names[sprites.size()], sprite);
     sprites.push_back(sprite);
@@ -240,7 +244,7 @@ Routine ResourceManager::LoadSpritesAsync(Text atlas, List<Ref<Sprite>>& sprites
 
 void SpriteProxyLoader::Created() {
   if (myPath.empty()) return;
-  // of a path like "…/item/560.png" the sprite's name is "item/560"
+  // The sprite of a path like "…/item/560.png" is called "item/560".
   size_t file = myPath.rfind('/') + 1, folder = file > 1 ? myPath.rfind('/', file - 2) + 1 : 0;
   node->Get<Picture>()->sprite = ResourceManager::LoadSprite(myPath.substr(folder, myPath.rfind('.') - folder));
 }

@@ -54,6 +54,7 @@ Routine AssetBundleDownloader::ReadRemoteManifest() {
     if (tries == MAX_TRY_TIMES)
       throw UpdateError(LanguageManager::GetText("下载资源配置失败, 网络连接正常后重试, 错误原因: ") + answer.error +
                         " , code: " + std::to_string(answer.code));
+    // The log counts the attempts from 0.
     LogUtils::Info("第{}次下载资源配置失败, 错误原因: {}, code: {}", tries - 1, answer.error, answer.code);
   }
   try {

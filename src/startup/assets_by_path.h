@@ -58,19 +58,23 @@ class ResourcesManager {
  private:
   template <class T>
   friend class ResourceLoadRequest;
+  // Reads and decodes an asset. Any thread.
+  template <class T>
+  static auto Prepare(const AssetSource& source) {
+    return AssetType<T>::Prepare(source.package->Get(source.name));
+  }
   template <class T>
   Ref<T> Read(const AssetSource& source) {
-    return MakeAsset<T>(source, [&] { return AssetType<T>::Prepare(source.package->Get(source.name)); });
+    return MakeAsset<T>(source, [&] { return Prepare<T>(source); });
   }
   template <class T, class F>
   Ref<T> MakeAsset(const AssetSource& source, F prepared) {
     Ref<T> asset;
     if (source) LoadOrLog(source, [&] { asset = AssetType<T>::Make(prepared(), source.path); });
-    auto readAgain = [source] { return AssetType<T>::Prepare(source.package->Get(source.name)); };
-    if constexpr (std::is_same_v<T, Texture>)
-      if (asset) asset->ReadAgainBy(readAgain);
-    if constexpr (std::is_same_v<T, Sprite>)
-      if (asset) asset->texture->ReadAgainBy(readAgain);
+    if (!asset) return asset;
+    auto readAgain = [source] { return Prepare<T>(source); };
+    if constexpr (std::is_same_v<T, Texture>) asset->ReadAgainBy(readAgain);
+    if constexpr (std::is_same_v<T, Sprite>) asset->texture->ReadAgainBy(readAgain);
     return asset;
   }
   void LoadOrLog(const AssetSource& source, const std::function<void()>& load);
@@ -94,9 +98,8 @@ class ResourceLoadRequest {
 
  public:
   explicit ResourceLoadRequest(AssetSource source)
-      : mySource(std::move(source)), myWork([source = mySource] {
-          return source ? AssetType<T>::Prepare(source.package->Get(source.name)) : Prepared();
-        }) {}
+      : mySource(std::move(source)),
+        myWork([source = mySource] { return source ? ResourcesManager::Prepare<T>(source) : Prepared(); }) {}
   bool IsDone() const { return myWork.IsDone(); }
   Ref<T> Asset() const {  // once it is done
     return ResourcesManager::Instance().MakeAsset<T>(mySource, [this] { return myWork.Take(); });

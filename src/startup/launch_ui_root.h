@@ -28,8 +28,8 @@ class LaunchUIRoot : public SceneInstance<LaunchUIRoot> {
   void ServerChosen();
   void StartHotUpdate();
 
-  float myGetServerListInterval =
-      10;  // seconds until the server list is asked for again, while a server is in maintenance
+  // Seconds until the server list is asked for again, while a server is in maintenance.
+  float myGetServerListInterval = 10;
   Text myNextScene = "Login";
   Weak<LaunchNoticeUI> myNoticeUI, myUpdateGameBtn;
   Weak<SelectServerMsg> mySelectServerMsg;

@@ -18,7 +18,6 @@ void MySceneManager::EnterGameScene() { LoadSceneWithSplash(GameScene()); }
 
 void MySceneManager::Created() {
   SetInstance();
-  // in megabytes
   if (DeviceMemory == 0) DeviceMemory = sysconf(_SC_PHYS_PAGES) / 1024 * sysconf(_SC_PAGESIZE) / 1024;
   ConnectManager::Instance()->OnAnyLoginFailed.Add(this, &MySceneManager::OnAnyLoginFailed);
   ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &MySceneManager::OnAnyConnectGameFailed);

@@ -110,7 +110,6 @@ void PreloadManager::DoUnloadCharacters() {
 void PreloadManager::UnloadUnusedCharacterAndUIModels() {
   OnFreeMemory();
   ResourceManager::UnloadAtlas("character");  // the heroes' pictures
-  Texture::FreeUnseen();                      // above all the pages of the lobby
   DoUnloadCharacters();
   Run(CollectScriptGarbage());
 }

@@ -1,5 +1,7 @@
 #include "startup/scenes.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 
 #include "core/log.h"
@@ -37,5 +39,9 @@ void Scenes::Init() {
 void Scenes::Load(const std::string& name) {
   auto sceneTemplate = Template::Find("Scenes/" + name);
   if (!sceneTemplate) return LogUtils::Error("there is no scene {}", name);
-  World::LoadScene(name, [sceneTemplate] { Build(*sceneTemplate->Root()); });
+  World::LoadScene(name, [sceneTemplate] {
+    Texture::FreeReadable();  // above all the pages that the last scene has shown
+    malloc_trim(0);           // gives to the system what that scene has left
+    Build(*sceneTemplate->Root());
+  });
 }

@@ -7,8 +7,8 @@
 // The button that leads to the newest app.
 class UpdateGameBtn : public Component {
  public:
-  static inline std::function<Text()> StoreUrl =
-      ChannelManager::UpdateUrl;  // editions with a store of their own set theirs
+  // Editions with a store of their own set theirs.
+  static inline std::function<Text()> StoreUrl = ChannelManager::UpdateUrl;
   void Created() override;
   COMPONENT(UpdateGameBtn, Component)
 };

@@ -63,8 +63,8 @@ int32_t GameEntryManager::GetCurrentGameId(int32_t entryId, float& remainTime) {
   auto& entry = *GetGameEntfyInfo(entryId);
   Rotation own(entry.StartTime, entry.Interval);
   remainTime = entry.Interval - own.seconds;
-  // The entries of a group begin their games at different times, and each takes the next game of the list.
-  // The games that the group had begun when this entry began its present one.
+  // The entries of a group begin their games at different times, and each takes the next game of the list. So we count
+  // the games that the group had begun when this entry began its present one.
   int64_t begun = 0;
   for (int32_t id : *GetEntryByGroup(entry.GroupId)) {
     Rotation turn(GetGameEntfyInfo(id)->StartTime, entry.Interval);
@@ -125,8 +125,6 @@ Ptr<const List<ExtraOpenInfo>> GameEntryManager2::GetExtraOpenInfos(int32_t entr
   return sExtraOpenings.Find(entryId);
 }
 
-// Open on its days of the week, and in extra times, as on a holiday. `extraOpenMsg` then gets the reason, else it is
-// absent.
 bool GameEntryManager2::IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg) {
   extraOpenMsg = {};
   if (info.OpenDay.empty()) return true;

@@ -9,10 +9,10 @@ REGISTER_COMPONENT(TeamManager)
 
 void TeamManager::Created() {
   SetInstance();
-  // Not left to the team's window, which hears nothing while it is covered.
+  // Not left to the team's window, which hears nothing while it is covered. The chat may show the team's channel.
   auto closeItsWindows = [](const auto&...) {
-    for (auto window :
-         {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL, WindowName::TEAM_COMPLETE_BLOCK})
+    for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL,
+                        WindowName::TEAM_COMPLETE_BLOCK, WindowName::CHAT_ROOM_PANEL})
       WindowManager::Instance()->Close(window);
   };
   OnKicked.Add(this, closeItsWindows);
@@ -44,8 +44,7 @@ Node* TeamManager::PopupTeamPanel() {
 
 void TeamManager::HandleQRCode(std::string_view content) {
   if (auto teamId = ToNumber<int32_t>(content))
-    OperPlayerTeamJoin::DoOperation(*teamId, /*faction=*/-1, /*condition=*/nullptr,
-                                    {this, &TeamManager::JoinTeamSuccess});
+    OperPlayerTeamJoin::DoOperation(*teamId, kAnyFaction, /*condition=*/nullptr, {this, &TeamManager::JoinTeamSuccess});
 }
 
 void TeamManager::JoinTeamSuccess() { PopupTeamPanel(); }

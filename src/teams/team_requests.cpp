@@ -34,8 +34,6 @@ static Ref<PlayerTeamSitRequest> MakeSeatRequest(int32_t index, int32_t faction)
   return req;
 }
 
-// `entryId` is the card of the lobby through which the player comes, -1 for none. `costId` is the item that he pays, 0
-// for none.
 void OperPlayerTeamCreate::DoOperation(int32_t gameClassId, GameListType type, int32_t entryId, int32_t faction,
                                        int32_t costId, Callback<void()> callback) {
   auto req = New<PlayerTeamCreateRequest>();
@@ -47,7 +45,6 @@ void OperPlayerTeamCreate::DoOperation(int32_t gameClassId, GameListType type, i
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_CREATE, req, ShowErrorOrBan, callback);
 }
 
-// `teamId` -1 joins any published team that meets the condition, and `faction` -1 any side of the team.
 void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
                                      const Ref<TeamPlayerGetPublishDataRequest>& condition, Callback<void()> callback,
                                      Callback<void(int32_t)> failedCallback) {

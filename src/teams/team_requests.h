@@ -7,8 +7,10 @@
 
 struct LobbyGameListResponse;
 
+constexpr int32_t kAnyFaction = -1;  // in place of a side: whichever has room
+
 struct OperPlayerTeamCreate {
-  // `entryId` -1: without an entry. `faction` -1: any. `costId`: the item that a match costs, 0 for none.
+  // `entryId` -1: without an entry. `costId`: the item that a match costs, 0 for none.
   static void DoOperation(int32_t gameClassId, GameListType type, int32_t entryId, int32_t faction, int32_t costId,
                           Callback<void()> callback = {});
 };

@@ -20,6 +20,11 @@ struct Parts {
   static void Show(const List<Weak<T>>& parts, bool shown) {
     for (auto& part : parts) Show(part, shown);
   }
+  // Shows an effect from its beginning, also if it is still playing.
+  static void Replay(const auto& effects) {
+    Show(effects, false);
+    Show(effects, true);
+  }
   // Shows one of them and hides the others; an index outside of the list hides all.
   template <class T>
   static void ShowOnly(const List<Weak<T>>& parts, int shownIndex) {

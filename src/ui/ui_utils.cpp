@@ -68,8 +68,8 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 
 // ---- lists
 
+// A child on which a finger lies isn't used for another item. It is destroyed when the finger is lifted.
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
-  // A child on which a finger lies isn't used for another item.
   for (auto* child : parent.Children())
     if (child != &shape && Clicks::KeepIfPressed(*child))
       break;  // That child is the last one now; no other is pressed.
@@ -83,7 +83,6 @@ UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), m
 Node& UIUtils::Rows::Next() {
   auto& children = myParent.Children();
   auto* child = myNext < children.size() ? children[myNext] : nullptr;
-  // A child on which a finger lies isn't used for another item. It goes when the finger is lifted.
   if (!child || Clicks::KeepIfPressed(*child)) {
     child = Instantiate(myShape, myParent);
     child->SetSiblingIndex(static_cast<int>(myNext));
@@ -96,7 +95,7 @@ Node& UIUtils::Rows::Next() {
 void UIUtils::Rows::End(bool destroy) {
   auto children = myParent.Children();
   for (size_t i = myNext; i < children.size(); ++i) {
-    if (Clicks::KeepIfPressed(*children[i])) continue;  // A finger lies on it, so it goes once that is lifted.
+    if (Clicks::KeepIfPressed(*children[i])) continue;
     if (destroy)
       children[i]->Destroy();
     else

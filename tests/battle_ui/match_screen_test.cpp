@@ -3,8 +3,9 @@
 #include "battle_ui/hud/bubbles.h"
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "lobby/extra_animation_manager.h"
-#include "model/game_manager.h"
 #include "model/game_modes.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
@@ -12,11 +13,14 @@
 
 namespace {
 
+constexpr int32_t kMintDrop = 562;
+constexpr int32_t kPotion = 572;
+
 struct MatchScreen : ClientMatchTest {
   static bool IsDead() { return Hero() && Hero()->myActionAgent->IsCurrentDie(); }
 
   void SetUp() override { ASSERT_TRUE(EnterLobby()); }
-  void StandsAmongIdleRobots(int32_t gameClassId = 1) {
+  void StandsAmongIdleRobots(int32_t gameClassId = kTeamMatch) {
     ASSERT_TRUE(EnterMatchScene({.gameClassId = gameClassId, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");
     Wait(0.3);
@@ -32,7 +36,7 @@ struct MatchScreen : ClientMatchTest {
 };
 
 TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
   ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
   Wait(1);
   SavePicture("choice_empty");
@@ -62,7 +66,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   SavePicture("big_map");
   Click("SmallMapBtn");
 
-  MatchOnServer().SeatOf(Me().Id)->data->KillCount = 20;  // he is the best
+  MatchOnServer().SeatOf(Me().Id)->data->KillCount = 20;  // makes the player the best of the match
   MatchOnServer().Finish(MeManager::Faction());
   ASSERT_TRUE(WaitFor("GameEndPanel"));
   Wait(0.6);
@@ -70,6 +74,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   ASSERT_TRUE(WaitFor("GameCompleteMvpPanel"));
   Wait(1);
   SavePicture("result_mvp");
+
   Click("ShareMVPBtn");
   ASSERT_TRUE(WaitFor("ShareMVPPanel"));
   Wait(0.5);
@@ -78,6 +83,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Click("ShareMVPPanel/ShareBtn");
   ASSERT_TRUE(WaitFor("SharePanel"));
   CloseWindow();
+
   Click("CloseMvpBtn");
   ASSERT_TRUE(WaitFor("GameTeamCompletePanel/Win"));
   Wait(1);
@@ -85,6 +91,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Wait(0.3);
   EXPECT_EQ(TextOf("EnemyCard/LikeCount"), "1");
   SavePicture("result_team");
+
   Click("Stage/DataBtn");
   Wait(0.5);
   SavePicture("result_data");
@@ -98,9 +105,10 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
 
 TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
   StandsAmongIdleRobots();
-  Receives(312);
+  Receives(kBubbleGun);
   Vector3 start = Hero()->node->Position();
-  Vector2 attack = CenterOf(*FindVisible("BtnB")), roll = CenterOf(*FindVisible("NormalSkillBtn"));
+  Vector2 attack = CenterOf(*FindVisible("BtnB"));
+  Vector2 roll = CenterOf(*FindVisible("NormalSkillBtn"));
   std::string bullets = TextOf("BulletText");
   Steer({0, 0, -1});
   Wait(0.2);
@@ -121,7 +129,7 @@ TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
 
 TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
   StandsAmongIdleRobots();
-  Receives(311);
+  Receives(kHammer);
   HeroOnServer().FillAnger();
   Input::Press(CenterOf(*FindVisible("BtnA")), 2);
   Wait(0.4);
@@ -137,7 +145,7 @@ TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
 
 TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   StandsAmongIdleRobots();
-  Receives(342);
+  Receives(kLongGun);
   Click("BtnB");
   ASSERT_TRUE(WaitFor("AimBtnAttack"));
   Steer({1, 0, 0});
@@ -161,7 +169,7 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
 }
 
 TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
-  constexpr int32_t kHammer = 311, kCandyHammer = 6700;
+  constexpr int32_t kCandyHammer = 6700;
   OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer);
   Wait(0.5);
   StandsAmongIdleRobots();
@@ -191,11 +199,11 @@ TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
 }
 
 TEST_F(MatchScreen, WhatIsTappedInTheBagIsUsedAndWhatIsDraggedOutIsDropped) {
-  StandsAmongIdleRobots(8);
-  Receives(572);
+  StandsAmongIdleRobots(kRoyale);
+  Receives(kPotion);
   Click("ItemSlot/Content");
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ItemSlot/Content") && Hero()->GetScale() > 1; }, 1));
-  Receives(562);
+  Receives(kMintDrop);
   ASSERT_TRUE(WaitFor("ItemSlot/Content"));
   Input::Press(CenterOf(*FindVisible("ItemSlot/Content")), 2);
   Wait(0.2);
@@ -229,6 +237,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   SavePicture("calls");
   Click("MsgList/Row");
   ASSERT_TRUE(WaitFor("BubbleSlot/Speech"));
+
   Click("EmotionBtn/Open");
   Wait(0.3);
   SavePicture("emotes");
@@ -240,6 +249,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Wait(1);
   SavePicture("emote");
   Click("EmotionBtn/Open");
+
   Click("Moves/Move");
   auto& dancers = ExtraAnimationManager::Instance()->DoExtraAnimationCharacterList;
   EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
@@ -250,6 +260,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Click("Moves/Move");
   EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
   EXPECT_TRUE(WaitUntil([&] { return dancers.empty(); }, 5)) << "it ends by itself, too";
+
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);
     Wait(0.5);
@@ -317,13 +328,12 @@ TEST_F(MatchScreen, ABubbleThatIsSkippedAgainGoesAllTheSame) {
   skip();
   Wait(0.2);
   skip();
-  Wait(0.2);  // it fades for 0.3 s
+  Wait(0.2);  // The bubble fades for 0.3 s, and has done so for 0.2 s.
   EXPECT_FALSE(FindVisible("EmojiSpeech"));
   EXPECT_EQ(ended, 1);
 }
 
 TEST_F(MatchScreen, ANetIsSeenOverWhoHoldsIt) {
-  constexpr int32_t kButterflyNet = 346;
   StandsAmongIdleRobots();
   EXPECT_FALSE(FindVisible("AttachSlot/Caught/Content"));
   Receives(kButterflyNet);
@@ -366,9 +376,7 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
 }
 
 TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
-  int32_t inTurns = 1;
-  while (GameManager::GetGameInfo(inTurns)->GameType != GameType::SoloInTurn) ++inTurns;
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = inTurns}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTagDuel}));
   ASSERT_TRUE(WaitFor("SelectMultiCharacterPanel"));
   auto& cards = *FindVisible("CharacterGo/Content");
   for (int card : {0, 0, 1}) {
@@ -386,7 +394,7 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   EXPECT_FALSE(FindVisible("ConfirmDialog"));
 
   Click("ChangeCharacterBtn");
-  Click("SelectMultiCharacterPanel/Clear");  // and takes one out just before the start
+  Click("SelectMultiCharacterPanel/Clear");  // takes a hero out just before the start
   ASSERT_TRUE(WaitUntil([&] { return chosen[0] == 0; }, 1));
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }, 10));
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("SelectMultiCharacterPanel"); }, 1));
@@ -395,7 +403,7 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
 TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {
   constexpr int32_t kSkin = 2010;
   MeOnServer().Title = CollectionManager::GetCollectionsByType(CollectionType::Title)[0]->Id;
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
   ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
   Click(*FindVisible("CharacterGo/Content")->Children()[1]);
   Wait(0.3);
@@ -424,17 +432,17 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   Click("Board/TopBar");
   Wait(1.5);
   EXPECT_NEAR(CenterOf(*FindVisible("Board/TopBar")).y, shut, 1);
-  for (float way : {-60, 60}) {
+  for (float pull : {-60, 60}) {
     Vector2 bar = CenterOf(*FindVisible("Board/TopBar"));
     Input::Press(bar);
     Step();
     for (float part : {0.25f, 0.5f, 0.75f, 1.f}) {
-      Input::Move(bar + Vector2{0, way * part});
+      Input::Move(bar + Vector2{0, pull * part});
       Step();
     }
     Input::Release();
     Wait(1.5);
-    EXPECT_EQ(std::abs(CenterOf(*FindVisible("Board/TopBar")).y - shut) > 150, way < 0) << "pulled by hand";
+    EXPECT_EQ(std::abs(CenterOf(*FindVisible("Board/TopBar")).y - shut) > 150, pull < 0) << "pulled by hand";
   }
 }
 

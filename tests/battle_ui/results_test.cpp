@@ -3,6 +3,7 @@
 #include "battle_ui/results/match_table.h"
 #include "battle_ui/results/team_panels.h"
 #include "engine/template.h"
+#include "game_server/ids.h"
 #include "model/character_info.h"
 #include "model/game_complete.h"
 #include "model/game_entity_manager.h"
@@ -29,14 +30,14 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
     Result::Rank = Result::Win ? 0 : 3;
     Result::EndCharacterList = Empty;
     for (int32_t i = 0; i < 2 * perSide; ++i) {
-      auto& one = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
-      one.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
-      one.Name = Format("Player {0}", i);
-      one.Faction = i % 2;
-      one.WinActionId = 1400;
-      one.LoseActionId = 1410;
-      one.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(100 + i % 4);
-      Result::PlayerCharacterIdsDict[one.PlayerId] = {100, 101, 102, 103, 100};
+      auto& player = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
+      player.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
+      player.Name = Format("Player {0}", i);
+      player.Faction = i % 2;
+      player.WinActionId = 1400;
+      player.LoseActionId = 1410;
+      player.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(kBran + i % 4);
+      Result::PlayerCharacterIdsDict[player.PlayerId] = {kBran, kMika, kOtto, kSuri, kBran};
     }
     Result::MeCharacter = Result::EndCharacterList.front();
     for (int32_t id : rewardIds) {

@@ -14,6 +14,8 @@
 #include "battle_ui/results/award_panel.h"
 #include "engine/camera.h"
 #include "engine/template.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -22,7 +24,7 @@ namespace {
 struct SpareWidgets : ClientMatchTest {
   void SetUp() override {
     ASSERT_TRUE(EnterLobby());
-    ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");
     Wait(0.3);
     Click("ConfirmBtn");
@@ -56,7 +58,7 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
     "children": [{"name": "Load", "rect": {"position": [50, 50]}}]})");
   MiniMapUI::Instance()->AddPoint(
       *carrier, [](MiniMapPoint& point) { dynamic_cast<GlobalMiniMapPoint&>(point).Init(*Hero()->node); });
-  HeroOnServer().ReceiveGear(312);
+  HeroOnServer().ReceiveGear(kBubbleGun);
   Wait(1);
   auto weapon = Template(R"({"name": "Gun", "rect": {}, "Picture": {}, "MiniMapWeaponPoint": {"myImage": "."}})");
   MiniMapUI::Instance()->AddPoint(*weapon, [](MiniMapPoint& point) {
@@ -70,7 +72,7 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
     EXPECT_NEAR(shown->Get<Slider>()->Value(), 0.5, 0.01);
   EXPECT_EQ(over.Position(), GameUIRoot::Instance()->GetAttachTopUIMainNode(*Hero())->Position());
   EXPECT_TRUE(FindVisible("Monster"));
-  EXPECT_FALSE(FindVisible("Gun"));  // it is held
+  EXPECT_FALSE(FindVisible("Gun")) << "it is held";
   EXPECT_LT(Vector3::Distance(FindVisible("Carrier/Load")->Position(), FindVisible("Carrier")->Position()), 0.01);
 }
 
@@ -84,8 +86,10 @@ TEST_F(SpareWidgets, ListsHoldWhatHeOwns) {
                             kind));
   };
   auto count = [](Node& list) { return list.Children()[0]->Children().size(); };
-  Node &emotes = list("EmotionHandler"), &toys = list("GameToyHandler");
-  Node &rings = list("CommonEmojiHandler"), &row = list("CommonEmojiHandler");
+  Node& emotes = list("EmotionHandler");
+  Node& toys = list("GameToyHandler");
+  Node& rings = list("CommonEmojiHandler");
+  Node& row = list("CommonEmojiHandler");
   emotes.Get<EmotionHandler>()->Init();
   toys.Get<GameToyHandler>()->Init();
   rings.Get<CommonEmojiHandler>()->Init();
@@ -99,7 +103,8 @@ TEST_F(SpareWidgets, ListsHoldWhatHeOwns) {
 
 TEST_F(SpareWidgets, TheFrontButtonsReturnWithTheLastThatHidThem) {
   auto hider = R"({"name": "Hider", "HideGameFrontBtns": {}})";
-  Node &first = Make(hider), &second = Make(hider);
+  Node& first = Make(hider);
+  Node& second = Make(hider);
   first.SetActive(false);
   Wait(0.5);
   EXPECT_FALSE(FindVisible("BtnB"));

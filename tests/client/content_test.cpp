@@ -1,3 +1,5 @@
+// The sample content as a whole: every table loads, every template finds its parts, and every text has both languages.
+
 #include "support/content.h"
 
 #include <gtest/gtest.h>
@@ -63,20 +65,21 @@ TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
       auto found = Template::Find(path);
       ASSERT_TRUE(found) << path;
       ++count;
-      for (auto* text : found->Root()->GetAll<LocalText>(true))
+      for (auto* text : found->Root()->GetAll<LocalText>(/*includeInactive=*/true))
         EXPECT_TRUE(text->key.empty() || LanguageManager::HasText(text->key)) << path << ": " << text->key;
     }
   }
   EXPECT_GT(count, 50);
 }
 
-int LinksOf(const Member& member, Component& component) {
+// How many nodes and components the member has found.
+int CountLinks(const Member& member, Component& component) {
+  if (!member.type->hasSceneReferences) return 0;
   int count = 0;
-  if (member.type->hasSceneReferences) {
-    member.type->visitSceneReferences(
-        member.AddressIn(&component), [](WeakBase& link, void* count) { *static_cast<int*>(count) += link.WasSet(); },
-        &count);
-  }
+  auto countLink = [](WeakBase& link, void* sum) {
+    if (link.WasSet()) ++*static_cast<int*>(sum);
+  };
+  member.type->visitSceneReferences(member.AddressIn(&component), countLink, &count);
   return count;
 }
 
@@ -88,7 +91,7 @@ Json NamedAgain(const Node& node) {
 }
 void NameAgain(const Node& node, const std::string& above, Json::Array& edits) {
   for (auto* child : node.Children()) {
-    if (node.Child(child->name) != child) continue;  // a namesake
+    if (node.Child(child->name) != child) continue;  // An edit only finds the first child of a name.
     edits.push_back(NamedAgain(*child));
     edits.back()["edit"] = above + child->name;
     NameAgain(*child, above + child->name + '/', edits);
@@ -108,16 +111,19 @@ TEST_F(WholeClient, EveryComponentHasThePartsThatItsTemplateHolds) {
     if (!found) continue;
     Json json = NamedAgain(*found->Root());
     json["use"] = path;
-    NameAgain(*found->Root(), "", (json["children"] = Json::Array()).AsArray());
+    json["children"] = Json::Array();
+    NameAgain(*found->Root(), "", json["children"].AsArray());
     auto again = ReadTemplate(json, "again");  // not by its path, as what a template leaves empty is named here, too
-    auto before = found->Root()->GetAll<Component>(true), after = again->GetAll<Component>(true);
+
+    auto before = found->Root()->GetAll<Component>(/*includeInactive=*/true);
+    auto after = again->GetAll<Component>(/*includeInactive=*/true);
     ASSERT_EQ(before.size(), after.size()) << path;
     for (size_t i = 0; i < before.size(); ++i) {
-      if (dynamic_cast<MyGameObject*>(before[i])) continue;  // which finds its parts when it is created
+      if (dynamic_cast<MyGameObject*>(before[i])) continue;  // These find their parts when they are created.
       for (auto& member : before[i]->GetClass().Members()) {
         auto name = fmt::format("{}.{}", before[i]->GetClass().name, member.name);
-        if (!filledOtherwise.contains(name))
-          EXPECT_EQ(LinksOf(member, *before[i]), LinksOf(member, *after[i])) << path << ": " << name;
+        if (filledOtherwise.contains(name)) continue;
+        EXPECT_EQ(CountLinks(member, *before[i]), CountLinks(member, *after[i])) << path << ": " << name;
       }
     }
   }
@@ -125,15 +131,16 @@ TEST_F(WholeClient, EveryComponentHasThePartsThatItsTemplateHolds) {
 
 std::set<std::string> PlaceholdersOf(std::string_view text) {
   std::set<std::string> found;
-  for (size_t at = 0; (at = text.find('{', at)) != text.npos; ++at)
-    found.emplace(text.substr(at, text.find('}', at) - at));
+  for (size_t brace = text.find('{'); brace != text.npos; brace = text.find('{', brace + 1))
+    found.emplace(text.substr(brace, text.find('}', brace) - brace));
   return found;
 }
 
 TEST_F(WholeClient, EveryTextHasBothLanguages) {
   ASSERT_TRUE(EnterLobby());
   for (auto& [key, row] : LanguageManager::Dict) {
-    auto chinese = row.CellText("zh_CN"), english = row.CellText("en_US");
+    auto chinese = row.CellText("zh_CN");
+    auto english = row.CellText("en_US");
     EXPECT_FALSE(chinese.empty() || english.empty()) << key;
     EXPECT_EQ(PlaceholdersOf(chinese), PlaceholdersOf(english)) << key;
   }

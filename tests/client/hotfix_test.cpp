@@ -117,79 +117,124 @@ TEST_F(HotFixes, WhatStaysAsItIs) {
 
 // The methods that a source defines, as "Class.Method", read from its lines as the house's format leaves them. Passed
 // over are templates, named namespaces and heads of more than one line.
-List<std::string> MethodsOf(const std::string& path) {
-  struct Scope {
+class MethodFinder {
+ public:
+  static List<std::string> MethodsOf(const std::string& path) {
+    MethodFinder finder;
+    std::ifstream in(path);
+    for (std::string line; std::getline(in, line);) finder.Read(line);
+    return finder.myFound;
+  }
+
+ private:
+  struct Class {
     size_t indent;
-    std::string owner;  // none of a template
+    std::string name;  // empty for a template
   };
-  std::vector<Scope> classes;
-  List<std::string> found;
-  std::ifstream in(path);
-  bool isTemplate = false, inNamespace = false;
-  auto dotted = [](std::string name) {
-    for (size_t at; (at = name.find("::")) != name.npos;) name.replace(at, 2, ".");
-    return name;
-  };
-  for (std::string line; std::getline(in, line);) {
-    size_t indent = std::min(line.find_first_not_of(' '), line.size()), open = line.find('('), end = open;
+
+  void Read(const std::string& line) {
+    size_t indent = std::min(line.find_first_not_of(' '), line.size());
     auto text = std::string_view(line).substr(indent);
-    if (indent == 0 && text.starts_with("namespace ")) inNamespace = text != "namespace {";
-    if (text.starts_with("}  // namespace")) inNamespace = false;
-    while (!classes.empty() && text.starts_with("}") && indent <= classes.back().indent) classes.pop_back();
-    bool inTemplate = std::exchange(isTemplate, text.starts_with("template <"));
-    if (inNamespace || indent != (classes.empty() ? 0 : classes.back().indent + 2)) continue;
-    if (open == line.npos && text.ends_with("{") && (text.starts_with("class ") || text.starts_with("struct "))) {
-      std::string name(text.substr(text.find(' ') + 1));
-      name = (classes.empty() ? "" : classes.back().owner + ".") + dotted(name.substr(0, name.find(' ')));
-      classes.push_back({indent, inTemplate || name[0] == '.' ? "" : name});
-      continue;
+    if (indent == 0 && text.starts_with("namespace ")) myIsInNamedSpace = text != "namespace {";
+    if (text.starts_with("}  // namespace")) myIsInNamedSpace = false;
+    while (!myClasses.empty() && text.starts_with("}") && indent <= myClasses.back().indent) myClasses.pop_back();
+    bool isOfTemplate = myLastLineWasTemplate;
+    myLastLineWasTemplate = text.starts_with("template <");
+
+    size_t indentOfHeads = myClasses.empty() ? 0 : myClasses.back().indent + 2;
+    if (myIsInNamedSpace || indent != indentOfHeads) return;
+    bool opensClass = text.ends_with("{") && (text.starts_with("class ") || text.starts_with("struct "));
+    if (text.find('(') == text.npos) {
+      if (opensClass) EnterClass(text, indent, isOfTemplate);
+    } else if (!isOfTemplate && IsHead(text)) {
+      NoteMethod(text);
     }
-    if (open == line.npos || inTemplate || text.starts_with("friend ") || text.starts_with("template <") ||
-        line.find("constexpr ") < open || line.find("operator") < open)
-      continue;
-    for (int depth = 0; end < line.size(); ++end) {
-      depth += (line[end] == '(') - (line[end] == ')');
+  }
+
+  void EnterClass(std::string_view text, size_t indent, bool isTemplate) {
+    text.remove_prefix(text.find(' ') + 1);
+    auto name = Dotted(text.substr(0, text.find(' ')));
+    if (!myClasses.empty()) name = myClasses.back().name + "." + name;
+    bool isOfTemplate = name[0] == '.';
+    myClasses.push_back({indent, isTemplate || isOfTemplate ? "" : name});
+  }
+
+  // Whether a method's body begins behind the line's first pair of brackets.
+  static bool IsHead(std::string_view text) {
+    size_t open = text.find('(');
+    if (text.starts_with("friend ") || text.starts_with("template <")) return false;
+    if (text.find("constexpr ") < open || text.find("operator") < open) return false;
+
+    size_t close = open;
+    for (int depth = 0; close < text.size(); ++close) {
+      if (text[close] == '(') ++depth;
+      if (text[close] == ')') --depth;
       if (depth == 0) break;
     }
-    if (end == line.size()) continue;
-    auto rest = text.substr(end + 1 - indent);
+    if (close == text.size()) return false;
+    auto rest = text.substr(close + 1);
     for (std::string_view word : {" const", " noexcept", " override", " final"})
       if (rest.starts_with(word)) rest.remove_prefix(word.size());
-    if (!rest.starts_with(" {") && !rest.starts_with(" : ")) continue;
-    size_t start = line.find_last_of(" *&", open) + 1;
-    auto name = line.substr(start, open - start);
-    size_t colons = name.rfind("::");
-    if (!classes.empty() && !classes.back().owner.empty())
-      found.push_back(classes.back().owner + "." + name);
-    else if (classes.empty() && name.starts_with("Msg") && colons == name.npos)
-      found.push_back(name + ".OnMessage");
-    else if (classes.empty() && colons != name.npos && std::isupper(name[0]) && name[colons - 1] != '>')
-      found.push_back(dotted(name));
+    return rest.starts_with(" {") || rest.starts_with(" : ");
   }
-  return found;
-}
+
+  void NoteMethod(std::string_view head) {
+    size_t open = head.find('(');
+    size_t beforeName = head.find_last_of(" *&", open);
+    std::string name(head.substr(beforeName + 1, open - beforeName - 1));
+    if (!myClasses.empty()) {
+      if (!myClasses.back().name.empty()) myFound.push_back(myClasses.back().name + "." + name);
+      return;
+    }
+    size_t colons = name.rfind("::");
+    if (colons == name.npos) {
+      if (name.starts_with("Msg")) myFound.push_back(name + ".OnMessage");  // the handler of a push
+    } else if (std::isupper(name[0]) && name[colons - 1] != '>') {
+      myFound.push_back(Dotted(name));
+    }
+  }
+
+  static std::string Dotted(std::string_view qualified) {
+    std::string name(qualified);
+    for (size_t colons = name.find("::"); colons != name.npos; colons = name.find("::")) name.replace(colons, 2, ".");
+    return name;
+  }
+
+  std::vector<Class> myClasses;  // those around the present line, the innermost last
+  bool myIsInNamedSpace = false;
+  bool myLastLineWasTemplate = false;
+  List<std::string> myFound;
+};
 
 TEST_F(HotFixes, EveryMethodOfTheClientCanBeReplaced) {
+  // The build's own list has two lines for each source: its command, and then its path.
+  constexpr std::string_view kBeforePath = "\"file\": \"";
   std::ifstream commands(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "compile_commands.json");
   Set<std::string> names;
-  bool hooked = false;
+  bool hasHooks = false;
   for (std::string line; std::getline(commands, line);) {
-    if (line.find("\"command\"") != line.npos) hooked = line.find("-DCLIENT_HOOKS") != line.npos;
-    size_t file = line.find("\"file\": \"") + 9;
-    if (!hooked || line.find("/src/") == line.npos || file < 9) continue;
-    for (auto& name : MethodsOf(line.substr(file, line.rfind('"') - file))) names.Add(name);
+    if (line.find("\"command\"") != line.npos) hasHooks = line.find("-DCLIENT_HOOKS") != line.npos;
+    size_t key = line.find(kBeforePath);
+    if (!hasHooks || key == line.npos || line.find("/src/") == line.npos) continue;
+    size_t start = key + kBeforePath.size();
+    for (auto& name : MethodFinder::MethodsOf(line.substr(start, line.rfind('"') - start))) names.Add(name);
   }
   EXPECT_GT(names.size(), 5000u);
   for (auto& push : Push::All()) names.Add(fmt::format("{}.OnMessage", push.name));
 
-  Set<std::string> records;  // whose methods can only be called; those of a header have no types in their names
-  for (auto& method : HookMethod::All())
-    if ((method.flags & HookMethod::CallsOnly) && strchr(method.name, '('))
+  // The methods of records can only be called. Others of that kind are those that headers define: their names are
+  // without types.
+  Set<std::string> records;
+  for (auto& method : HookMethod::All()) {
+    bool isOfHeader = !strchr(method.name, '(');
+    if ((method.flags & HookMethod::CallsOnly) && !isOfHeader)
       records.Add(std::string(method.name, strchr(method.name, '.')));
+  }
 
   std::string script = "missing = ''\n";
   for (auto& name : names) {
-    auto owner = name.substr(0, name.rfind('.')), method = name.substr(owner.size() + 1);
+    auto owner = name.substr(0, name.rfind('.'));
+    auto method = name.substr(owner.size() + 1);
     if (records.contains(owner)) continue;
     script +=
         fmt::format("if not pcall(hotfix, '{}', '{}') then missing = missing .. '{}\\n' end\n", owner, method, name);

@@ -104,15 +104,23 @@ Sums SumsOf(LocalServer& server) {
 
 // ---- the players
 
+// A whole number from the environment.
+int Setting(const char* name, int usual) {
+  auto* text = std::getenv(name);
+  return text ? std::atoi(text) : usual;
+}
+
 struct Kills : testing::Test {
   const std::filesystem::path folder =
       std::filesystem::temp_directory_path() / ("kills_test_" + std::to_string(getpid()));
-  std::minstd_rand chance{std::getenv("TEST_SEED") ? static_cast<uint32_t>(std::atoi(std::getenv("TEST_SEED"))) : 1};
-  pid_t process = 0;
+  std::minstd_rand chance{static_cast<uint32_t>(Setting("TEST_SEED", 1))};
+  pid_t process = 0;  // the server's; 0 when it doesn't run
   int port = 0;
 
   Kills() {
-    NetRunner::HasTimer = NetRunner::HasThreads = true;  // Only the client's: the server begins its own.
+    // Those of the clients. The server, a process of its own, begins its own.
+    NetRunner::HasTimer = true;
+    NetRunner::HasThreads = true;
     RegisterAllRecords();
     TimeManager::HandleServerTime(LocalServer::Now(), true);
     LoadBuiltInContent();
@@ -123,13 +131,13 @@ struct Kills : testing::Test {
   }
 
   void StartServer() {
-    int started[2];
-    ASSERT_EQ(pipe(started), 0);
+    int portPipe[2];  // The server writes its port into the second end.
+    ASSERT_EQ(pipe(portPipe), 0);
     process = fork();
-    if (process == 0) Serve(folder, started[1]);
-    close(started[1]);
-    ASSERT_EQ(read(started[0], &port, sizeof port), static_cast<ssize_t>(sizeof port)) << "the server doesn't start";
-    close(started[0]);
+    if (process == 0) Serve(folder, portPipe[1]);
+    close(portPipe[1]);
+    ASSERT_EQ(read(portPipe[0], &port, sizeof port), static_cast<ssize_t>(sizeof port)) << "the server doesn't start";
+    close(portPipe[0]);
   }
   void Kill() {
     if (process > 0) {
@@ -202,72 +210,90 @@ struct Deed {
   bool isMatch = false;
 };
 
+// What a player may do. Gifts go to his friend.
+std::vector<Deed> DeedsOf(const Client& player, int32_t friendId, int guildNumber) {
+  auto guild = New<GuildCreateRequest>();
+  guild->GuildName = Format("G{0}", guildNumber);
+  guild->GuildIcon = "TeamIcon/1";
+  guild->GuildNotice = "";
+  auto code = New<PlayerGiftCodeRequest>();
+  code->GiftCode = "TUMBLE";
+  auto mail = New<PlayerOperateMailRequest>();
+  mail->MailState = MailState::Reward;
+  auto gift = New<PlayerGiveRequest>();
+  gift->PlayerId = friendId;
+  gift->Collections = {{player.IndexOf(kWoodenChest), 1}};
+  return {{ReqType::PLAYER_CREATE_GUILD, guild, {.money = -2000, .guilds = 1}},
+          {ReqType::PLAYER_EXIT_GUILD, {}, {.guilds = -1}},
+          {ReqType::PLAYER_BUY_MONEY, 1, {.money = 1000, .diamonds = -50}},
+          {ReqType::PLAYER_REDEEM_GIFT_CODE, code, {.diamonds = 50}},
+          {ReqType::PLAYER_OPERATE_MAIL, mail, {}},
+          {ReqType::PLAYER_GIVE, gift, {}},
+          {kPlayMatch, {}, {.matches = 1}, /*isMatch=*/true}};
+}
+
+// The error code of the answer, if it comes in time.
+std::optional<int32_t> TryDeed(Client& player, const Deed& deed, std::chrono::microseconds patience) {
+  player.Send(deed.reqType, deed.req);
+  auto until = std::chrono::steady_clock::now() + patience;
+  while (true) {
+    auto errCode = player.ErrCodeSoFar();
+    if (errCode || std::chrono::steady_clock::now() >= until) return errCode;
+    Client::Wait();
+  }
+}
+
+// All of the deed has happened, or nothing of it.
+void ExpectAllOrNothing(const Deed& deed, const Sums& before, const Sums& now) {
+  EXPECT_EQ(now.strays, 0);
+  if (now == before) return;
+  if (deed.isMatch) {
+    EXPECT_EQ(now.matches, before.matches + 1);
+    EXPECT_GE(now.money, before.money);
+    EXPECT_EQ(now.guilds, before.guilds);
+  } else {
+    EXPECT_EQ(now, before + deed.change);
+  }
+}
+
 TEST_F(Kills, CostNobodyAnythingAndDoubleNothing) {
   constexpr const char* kPlayers[] = {"Ann", "Bea", "Cid", "Dan"};
-  const int kills = std::getenv("KILLS") ? std::atoi(std::getenv("KILLS")) : 20;
+  const int kills = Setting("KILLS", 20);
   StartServer();
   for (auto* name : kPlayers) Client(port, name);
   const int32_t eve = Client(port, "Eve").id;
-  int guildNumber = 0, cutOff = 0, done = 0;
-  for (int round = 0; round < kills; ++round) {
-    {
-      Client player(port, kPlayers[Below(std::size(kPlayers))]);
-      auto guild = New<GuildCreateRequest>();
-      guild->GuildName = Format("G{0}", ++guildNumber);
-      guild->GuildIcon = "TeamIcon/1";
-      guild->GuildNotice = "";
-      auto code = New<PlayerGiftCodeRequest>();
-      code->GiftCode = "TUMBLE";
-      auto mail = New<PlayerOperateMailRequest>();
-      mail->MailState = MailState::Reward;
-      auto gift = New<PlayerGiveRequest>();
-      gift->PlayerId = eve;
-      gift->Collections = {{player.IndexOf(kWoodenChest), 1}};
-      const Deed deeds[] = {{ReqType::PLAYER_CREATE_GUILD, guild, {.money = -2000, .guilds = 1}},
-                            {ReqType::PLAYER_EXIT_GUILD, {}, {.guilds = -1}},
-                            {ReqType::PLAYER_BUY_MONEY, 1, {.money = 1000, .diamonds = -50}},
-                            {ReqType::PLAYER_REDEEM_GIFT_CODE, code, {.diamonds = 50}},
-                            {ReqType::PLAYER_OPERATE_MAIL, mail, {}},
-                            {ReqType::PLAYER_GIVE, gift, {}},
-                            {kPlayMatch, {}, {.matches = 1}, true}};
-      // Some deeds are done in peace. In the last one the server is killed.
-      for (int left = static_cast<int>(Below(4)); left >= 0; --left) {
-        auto& deed = deeds[Below(std::size(deeds))];
-        Sums before = player.AskSums();
-        player.Send(deed.reqType, deed.req);
-        auto patience = std::chrono::microseconds(left > 0 ? 10'000'000 : Below(4000));
-        auto until = std::chrono::steady_clock::now() + patience;
-        std::optional<int32_t> errCode;
-        while (!(errCode = player.ErrCodeSoFar()) && std::chrono::steady_clock::now() < until) Client::Wait();
-        if (left == 0) {
-          Kill();
-          errCode = player.ErrCodeSoFar();
-          StartServer();
-        }
-        Sums now = left > 0 ? player.AskSums() : Client(port, "Eve").AskSums();
-        SCOPED_TRACE(fmt::format("round {}, request {}, answer {}", round, ReqType::ToString(deed.reqType),
-                                 errCode ? std::to_string(*errCode) : "none"));
 
-        bool hasHappened = now != before;
-        if (hasHappened && deed.isMatch) {
-          EXPECT_EQ(now.matches, before.matches + 1);
-          EXPECT_GE(now.money, before.money);
-          EXPECT_EQ(now.guilds, before.guilds);
-        } else if (hasHappened) {
-          EXPECT_EQ(now, before + deed.change);
-        }
-        EXPECT_EQ(now.strays, 0);
-        // Other codes below 100 are the link's own: it has broken.
-        bool isAnswered = errCode && (*errCode == 0 || *errCode >= NetCore::ErrCode::ERR_USR_START);
-        if (isAnswered && deed.change != Sums()) EXPECT_EQ(hasHappened, *errCode == 0);
-        cutOff += left == 0 && !isAnswered;
-        done += hasHappened;
+  int unanswered = 0;  // deeds during which the server was killed before it answered
+  int changes = 0;
+  for (int round = 0; round < kills && !HasFailure(); ++round) {
+    Client player(port, kPlayers[Below(std::size(kPlayers))]);
+    const auto deeds = DeedsOf(player, eve, /*guildNumber=*/round + 1);
+    // Some deeds are done in peace. In the last one the server is killed.
+    for (int left = static_cast<int>(Below(4)); left >= 0; --left) {
+      bool isKilled = left == 0;
+      auto& deed = deeds[Below(deeds.size())];
+      Sums before = player.AskSums();
+      auto errCode = TryDeed(player, deed, std::chrono::microseconds(isKilled ? Below(4000) : 10'000'000));
+      if (isKilled) {
+        Kill();
+        errCode = player.ErrCodeSoFar();  // The answer may have been on its way.
+        StartServer();
       }
+      Sums now = isKilled ? Client(port, "Eve").AskSums() : player.AskSums();
+
+      SCOPED_TRACE(fmt::format("round {}, request {}, answer {}", round, ReqType::ToString(deed.reqType),
+                               errCode ? std::to_string(*errCode) : "none"));
+      ExpectAllOrNothing(deed, before, now);
+      bool hasHappened = now != before;
+      // Other codes below 100 are the link's own: it has broken.
+      bool isAnswered = errCode && (*errCode == 0 || *errCode >= NetCore::ErrCode::ERR_USR_START);
+      if (isAnswered && deed.change != Sums()) EXPECT_EQ(hasHappened, *errCode == 0);
+      if (isKilled && !isAnswered) ++unanswered;
+      if (hasHappened) ++changes;
     }
-    if (HasFailure()) break;
   }
-  EXPECT_GT(done, kills / 4);
-  std::printf("%d kills, %d of them before the answer; %d changes\n", kills, cutOff, done);
+  EXPECT_GT(changes, kills / 4);
+  std::printf("%d kills, %d of them before the answer; %d changes\n", kills, unanswered, changes);
 }
 
 }  // namespace

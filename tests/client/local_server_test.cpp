@@ -1,3 +1,5 @@
+// The local server: whom it lets in, who hears of what, and what outlasts it.
+
 #include "server/local_server.h"
 
 #include "account/player_requests.h"
@@ -10,7 +12,18 @@
 #include "sprays/records.h"
 #include "support/client.h"
 
-struct Server : ClientTest {};
+struct Server : ClientTest {
+  static constexpr int32_t kPlayer = LocalServer::kFirstSampleId;
+  static constexpr int32_t kStaff = kPlayer + 1;
+
+  // The server's own answer to a request, without a link.
+  static Ref<GSerializable> Ask(LocalServer& server, int32_t playerId, int32_t reqType, const Payload& req) {
+    NetCore::NetMessage msg{};
+    msg.data = req.data;
+    ServerFront::Call call{nullptr, msg, playerId};
+    return server.answers.at(reqType)(call);
+  }
+};
 
 TEST_F(Server, ARequestThatItDoesNotKnowFails) {
   ASSERT_TRUE(EnterLobby());
@@ -23,7 +36,8 @@ TEST_F(Server, ARequestThatItDoesNotKnowFails) {
 
 TEST_F(Server, APushGoesToOnePlayerAndOthersSeeWhatHeChanges) {
   ASSERT_TRUE(EnterLobby());
-  OtherClient bea(*this, "Bea"), cid(*this, "Cid");
+  OtherClient bea(*this, "Bea");
+  OtherClient cid(*this, "Cid");
   server.PushTo(bea.id, MsgType::PLAYER_COST);
   OperPlayerChangeIcon::DoOperation("PlayerIcon/pi3", {});
   Wait(0.2);
@@ -38,8 +52,8 @@ TEST_F(Server, APushGoesToOnePlayerAndOthersSeeWhatHeChanges) {
 TEST_F(Server, ItGoesOnWhereItStood) {
   ASSERT_TRUE(EnterLobby());
   auto folder = dataFolder / "server";
-  LocalServer(0, folder).GetPlayer(LocalServer::kFirstSampleId).Name = "Renamed";
-  EXPECT_EQ(LocalServer(0, folder).GetPlayer(LocalServer::kFirstSampleId).Name, "Renamed");
+  LocalServer(0, folder).GetPlayer(kPlayer).Name = "Renamed";
+  EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).Name, "Renamed");
 }
 
 // ---- who acts for a player
@@ -48,6 +62,8 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
   ASSERT_TRUE(EnterLobby());
   OtherClient eve(*this, "Eve");
   int32_t id = Me().Id;
+
+  // A saved login.
   auto byCookie = [&](const Text& account, const Text& cookie) {
     auto req = New<AAALoginByCookieRequest>();
     req->ThirdpartyId = account;
@@ -56,6 +72,8 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
   };
   EXPECT_EQ(byCookie(ToText(id), Format("cookie of {0}", id)), ErrCode::AAA_ACCOUNT_NOT_EXIST);
   EXPECT_EQ(byCookie(ToText(id), "test"), ErrCode::AAA_ACCOUNT_NOT_EXIST);
+
+  // The staff's login as somebody else.
   auto byId = [&](const Text& password) {
     auto req = New<AAALoginByPlayerIdRequest>();
     req->PlayerId = id;
@@ -63,6 +81,8 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
     return eve.SendRequest(ReqType::AAA_LOGIN_BY_PLAYER_ID, req).errCode;
   };
   EXPECT_EQ(byId(""), ErrCode::AAA_PASSWORD_ERROR);
+
+  // The link that follows the login, and the one to a match.
   for (int32_t guess = 0; guess < 5; ++guess) {
     auto req = New<PMConnectRequest>();
     req->PlayerId = id;
@@ -72,6 +92,7 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
   server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{id}}});
   for (int32_t guess = 0; guess < 5; ++guess)
     EXPECT_EQ(eve.SendRequest(ReqType::GAMA_CONNECT, List<int32_t>{id, guess}).errCode, ErrCode::GAME_COOKIE_ERROR);
+
   EXPECT_TRUE(server.IsOnline(id));
   EXPECT_EQ(byId("staff"), 0);
   EXPECT_EQ(eve.SendRequest(ReqType::AAA_LOGIN, New<AAALoginRequest>()).errCode, ErrCode::AAA_NAME_REQUIRED);
@@ -127,7 +148,7 @@ TEST_F(Server, NewCodesGiveNoNewGuesses) {
   EXPECT_ANY_THROW(logins.ResetPassword("138", "third", code)) << "the code is too old";
 }
 
-// As after a link that broke before the answer came.
+// A client asks again when the link has broken before the answer came.
 TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
   ASSERT_TRUE(EnterLobby());
   OtherClient ann(*this, "Ann");
@@ -138,13 +159,17 @@ TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
   auto answers = New<PlayerAnswerQuestionnaireRequest>();
   answers->QuestionnaireId = 1;
   answers->Answers = {New<Answer>()};
-  for (int64_t money = 0, diamonds = 0, time = 0; time < 2; ++time) {
+  auto sendBoth = [&] {
     EXPECT_EQ(ann.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, photo).errCode, 0);
     EXPECT_EQ(ann.SendRequest(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, answers).errCode, 0);
-    if (time == 1) EXPECT_TRUE(player.Money() == money && player.Diamond() == diamonds);
-    money = player.Money();
-    diamonds = player.Diamond();
-  }
+  };
+  sendBoth();
+  int64_t money = player.Money();
+  int64_t diamonds = player.Diamond();
+  sendBoth();
+  EXPECT_EQ(player.Money(), money);
+  EXPECT_EQ(player.Diamond(), diamonds);
+
   OtherClient thief(*this, "thief");
   EXPECT_NE(thief.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, photo).errCode, 0) << "the name is taken";
 }
@@ -153,42 +178,40 @@ TEST_F(Server, ABanOutlastsTheServer) {
   ASSERT_TRUE(EnterLobby());
   auto folder = dataFolder / "server";
   auto ban = New<StringArrayRequest>();
-  ban->List = {"101", "3", "rude"};
+  ban->List = {ToText(kPlayer), "3", "rude"};
   {
     LocalServer before(0, folder);
-    NetCore::NetMessage msg{};
-    msg.data = ban;
-    ServerFront::Call call{nullptr, msg, 102};
-    before.GetPlayer(102).IsGM = true;
-    EXPECT_NE(before.answers.at(ReqType::PLAYER_GM_BAN)(call), nullptr);
+    before.GetPlayer(kStaff).IsGM = true;
+    EXPECT_NE(Ask(before, kStaff, ReqType::PLAYER_GM_BAN, ban), nullptr);
   }
-  EXPECT_EQ(LocalServer(0, folder).GetPlayer(101).BanReason, "rude");
+  EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).BanReason, "rude");
 }
 
 TEST_F(Server, TheRecordOfAReportedMatchOutlastsIt) {
   ASSERT_TRUE(EnterLobby());
   auto folder = dataFolder / "server";
-  int32_t reported = 0, other = 0;
-  auto ask = [](LocalServer& server, int32_t code, const Payload& req) {
-    NetCore::NetMessage msg{};
-    msg.data = req.data;
-    ServerFront::Call call{nullptr, msg, 101};
-    return server.answers.at(code)(call);
-  };
+  int32_t reported = 0;
+  int32_t other = 0;
   {
     LocalServer before(0, folder);
     before.Players();
-    for (auto* id : {&reported, &other}) {
-      auto& match = before.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{101}}});
-      *id = match.game->Id;
+    auto play = [&](bool isReported) {
+      auto& match = before.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{kPlayer}}});
+      int32_t id = match.game->Id;
       while (!match.game->Started) match.Step();
-      if (id == &reported) ask(before, ReqType::GAME_RECORD_SAVE, List<int32_t>{reported, 0, 0});  // it still runs
+      // A player reports it while it still runs.
+      if (isReported) Ask(before, kPlayer, ReqType::GAME_RECORD_SAVE, List<int32_t>{id, 0, 0});
       match.Finish(0);
-    }
+      return id;
+    };
+    reported = play(/*isReported=*/true);
+    other = play(/*isReported=*/false);
   }
   LocalServer after(0, folder);
-  after.GetPlayer(101).IsGM = true;
-  auto found = [&](int32_t id) { return ask(after, ReqType::VIDEO_SEARCH, id).To<VideoSearchResponse>().List; };
+  after.GetPlayer(kPlayer).IsGM = true;
+  auto found = [&](int32_t id) {
+    return Ask(after, kPlayer, ReqType::VIDEO_SEARCH, id).To<VideoSearchResponse>().List;
+  };
   EXPECT_TRUE(found(other).empty());
   ASSERT_EQ(found(reported).Count(), 1);
   EXPECT_FALSE(after.Storage().Get(found(reported)[0]->FileName).IsAbsent());
@@ -206,6 +229,9 @@ TEST_F(LocalStorage, TakesWhatIsSignedWithTheCredentialsOfAPlayer) {
                                            rep->AccessSecretKey, rep->SecretToken);
                             client->PutObjectAsync("1.png", "1", [&](auto& error, auto&) { result = error; });
                           });
-  EXPECT_TRUE(WaitUntil([&] { return client && (client->Update(), result != "none"); }));
+  EXPECT_TRUE(WaitUntil([&] {
+    if (client) client->Update();
+    return result != "none";
+  }));
   EXPECT_EQ(result, "");
 }

@@ -47,8 +47,8 @@ Json Sample(const ValueType& type, int depth) {
         return {};  // a base that doesn't travel itself
       Json::Object members;
       for (auto& member : type.declaredClass->Members()) {
-        bool follows =
-            type.declaredClass->name == "Player" && member.name == "Level";  // from the experience: none here
+        // from the experience: none here
+        bool follows = type.declaredClass->name == "Player" && member.name == "Level";
         members.emplace_back(std::string(member.name), follows ? Json(1) : Sample(*member.type, depth + 1));
       }
       return members;

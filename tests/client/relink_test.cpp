@@ -11,17 +11,25 @@
 
 namespace {
 
+constexpr int32_t kMoney = 1;
+constexpr int32_t kTicket = 6300;
+
 struct Relink : ClientTest {
+  // Changes something on the server while all its pushes are lost, then breaks the link.
   void CutOffUnheard(const std::function<void()>& change) {
     for (auto& push : Push::All()) server.MisbehaveOnce(push.code, ServerFront::Missing);
     change();
     Wait(0.5);
     EXPECT_NE(Known(Me()), Known(MeOnServer())) << "nothing was held back";
     for (auto& push : Push::All()) server.MisbehaveOnce(push.code, ServerFront::None);
+    BreakLink();
+    Wait(1);
+  }
+  // Until the client has linked again.
+  void BreakLink() {
     server.DropPlayerConnections();
     ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
     ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
-    Wait(1);
   }
   static Text Known(const Player& player) { return RecordToJson(&player).ToString(); }
 };
@@ -30,7 +38,6 @@ TEST_F(Relink, TellsWhatWasNotHeard) {
   ASSERT_TRUE(EnterLobby());
   Wait(2);
   CloseWindowsAbove();
-  constexpr int32_t kMoney = 1, kTicket = 6300;
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"things and money",
        [&] { GiveByPush(server, MeOnServer(), {{kMoney, 100}, {kTicket, 1}}, DCSourceOperate::Debug); }},
@@ -49,27 +56,23 @@ TEST_F(Relink, TellsWhatWasNotHeard) {
   }
 }
 
-// Whatever becomes of the link while a prize is on its way: the player reads of it, and has it once.
+// Whatever becomes of the link while a prize is on its way, the player reads of it, and has it once.
 TEST_F(Relink, APrizeIsToldUntilItIsHeard) {
   enum Link { Stands, IsSilent, LosesThePush, BreaksBehindIt };
-  constexpr int32_t kMoney = 1, kTicket = 6300;
   ASSERT_TRUE(EnterLobby());
   Wait(2);
   CloseWindowsAbove();
   for (auto link : {Stands, IsSilent, LosesThePush, BreaksBehindIt}) {
     SCOPED_TRACE(link);
-    int32_t money = Me().Money(), tickets = Me().GetCollectionAmount(kTicket);
+    int32_t money = Me().Money();
+    int32_t tickets = Me().GetCollectionAmount(kTicket);
     if (link == IsSilent) NetClock::Advance(3);
     if (link == LosesThePush) server.MisbehaveOnce(MsgType::PLAYER_REWARD, ServerFront::Missing);
     server.Get<NewsService>().TellReward(Me().Id, {{kMoney, 100}, {kTicket, 1}}, DCSourceOperate::Gift);
     server.Update();
     EXPECT_EQ(MeOnServer().Money(), link == IsSilent ? money : money + 100);
     if (link == BreaksBehindIt) Step();
-    if (link != Stands) {
-      server.DropPlayerConnections();
-      ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
-      ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
-    }
+    if (link != Stands) BreakLink();
     EXPECT_TRUE(WaitFor("MultipleCollectionRewardDialog"));
     Wait(3);
     CloseWindowsAbove();

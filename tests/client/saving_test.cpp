@@ -15,7 +15,7 @@
 
 namespace fs = std::filesystem;
 
-// As the logins were kept before.
+// As the logins were kept before the server had a database.
 struct OldLogins {
   int32_t LastId = 7;
   Map<Text, int32_t> Players{{EnctryptUtil::Md5("PhoneNo\"13800000002\""), 7}};
@@ -30,61 +30,72 @@ struct Saving : ClientTest {
 
   Saving() { EXPECT_TRUE(EnterLobby()); }
 
+  // What all players own together.
   static int64_t Money(LocalServer& server) {
     int64_t money = 0;
     for (auto& [id, player] : server.Players()) money += player->Money();
     return money;
   }
-  void Damage(const fs::path& file, size_t place) {
+  static void GiveCoin(LocalServer& server, int32_t playerId) {
+    server.GetPlayer(playerId).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+  }
+  // Changes one byte.
+  static void Damage(const fs::path& file, size_t offset) {
     std::fstream bytes(file, std::ios::in | std::ios::out | std::ios::binary);
-    bytes.seekg(static_cast<std::streamoff>(place));
+    bytes.seekg(static_cast<std::streamoff>(offset));
     char byte = static_cast<char>(bytes.get() ^ 0x55);
-    bytes.seekp(static_cast<std::streamoff>(place));
+    bytes.seekp(static_cast<std::streamoff>(offset));
     bytes.put(byte);
+  }
+  // Replaces the server's folder by a copy of this one.
+  void CopyFrom(const fs::path& other) {
+    fs::remove_all(folder);
+    fs::copy(other, folder);
   }
 };
 
-// Half of the places lie anywhere in the file, the others where its structure begins.
 TEST_F(Saving, ADamagedDatabaseCostsNoMoreThanItsLastChanges) {
   ExpectError("server.db is damaged");
   auto whole = dataFolder / "whole";
-  int64_t copied = 0, saved = 0;
+  int64_t copied = 0;
+  int64_t saved = 0;
   {
     LocalServer server(0, whole);
     server.logins.LogIn(phone);
     copied = Money(server);
     server.Save();
     server.SavedIn()->MakeCopy();
-    server.GetPlayer(101).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+    GiveCoin(server, 101);
     saved = copied + 1;
   }
+
   std::minstd_rand chance(std::getenv("TEST_SEED") ? std::stoul(std::getenv("TEST_SEED")) : 1);
   const int rounds = std::getenv("DAMAGES") ? std::stoi(std::getenv("DAMAGES")) : 24;
-  int told = 0;
+  int damagesFound = 0;
   for (int round = 0; round < rounds; ++round) {
-    fs::remove_all(folder);
-    fs::copy(whole, folder);
+    CopyFrom(whole);
+    // By turns anywhere in the file, and where its structure begins.
     size_t size = fs::file_size(folder / "server.db");
-    size_t place = chance() % (round % 2 ? size : 4096);
-    Damage(folder / "server.db", place);
+    size_t offset = chance() % (round % 2 ? size : 4096);
+    Damage(folder / "server.db", offset);
     size_t errors = logged.Errors().size();
     LocalServer server(0, folder);
-    bool hasTold = logged.Errors().size() > errors;
-    told += hasTold;
-    EXPECT_EQ(Money(server), hasTold ? copied : saved) << "damaged at " << place;
-    EXPECT_EQ(server.logins.LogIn(phone), 1) << "damaged at " << place;
-    EXPECT_EQ(fs::exists(folder / "server.db.damaged1"), hasTold);
+    bool isFound = logged.Errors().size() > errors;  // Not every byte is in use.
+    if (isFound) ++damagesFound;
+    EXPECT_EQ(Money(server), isFound ? copied : saved) << "damaged at " << offset;
+    EXPECT_EQ(server.logins.LogIn(phone), 1) << "damaged at " << offset;
+    EXPECT_EQ(fs::exists(folder / "server.db.damaged1"), isFound);
   }
-  EXPECT_GT(told, rounds / 4);
+  EXPECT_GT(damagesFound, rounds / 4);
 }
 
-// As after a loss of power.
+// A loss of power can leave such a file.
 TEST_F(Saving, AnEmptyDatabaseIsReplacedByItsCopy) {
   ExpectError("server.db is damaged (it is missing or empty)");
   int64_t copied = 0;
   {
     LocalServer server(0, folder);
-    server.GetPlayer(101).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+    GiveCoin(server, 101);
     server.Save();
     server.SavedIn()->MakeCopy();
     copied = Money(server);
@@ -94,7 +105,7 @@ TEST_F(Saving, AnEmptyDatabaseIsReplacedByItsCopy) {
   EXPECT_EQ(Money(server), copied);
 }
 
-// As after a crash: the last changes still stand in the journal alone.
+// After a crash the last changes still stand in the journal alone.
 TEST_F(Saving, ADamagedJournalIsTold) {
   ExpectError("server.db has a damaged journal");
   auto killed = dataFolder / "killed";
@@ -102,22 +113,23 @@ TEST_F(Saving, ADamagedJournalIsTold) {
   {
     LocalServer server(0, dataFolder / "whole");
     for (int change = 0; change < 20; ++change) {
-      server.GetPlayer(101 + change).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+      GiveCoin(server, 101 + change);
       server.Save();
     }
     saved = Money(server);
-    fs::copy(dataFolder / "whole", killed);
+    fs::copy(dataFolder / "whole", killed);  // while the server runs, as a crash would leave it
   }
+
   std::minstd_rand chance(1);
   for (int round = 0; round < 12; ++round) {
-    fs::remove_all(folder);
-    fs::copy(killed, folder);
-    if (round > 0) Damage(folder / "server.db-wal", chance() % fs::file_size(folder / "server.db-wal"));
+    CopyFrom(killed);
+    bool isDamaged = round > 0;
+    if (isDamaged) Damage(folder / "server.db-wal", chance() % fs::file_size(folder / "server.db-wal"));
     size_t errors = logged.Errors().size();
     LocalServer server(0, folder);
-    bool hasTold = logged.Errors().size() > errors;
-    if (!hasTold) EXPECT_EQ(Money(server), saved) << round;
-    if (round == 0) EXPECT_FALSE(hasTold);
+    bool isFound = logged.Errors().size() > errors;
+    if (!isFound) EXPECT_EQ(Money(server), saved) << round;
+    if (!isDamaged) EXPECT_FALSE(isFound);
   }
 }
 
@@ -137,7 +149,6 @@ TEST_F(Saving, ALostDatabaseAndOneWhoseCopyIsDamagedTooDontKeepTheServerFromStar
   EXPECT_EQ(Files::Read(folder / "server.db.damaged1"), "something else");
 }
 
-// As on a full disk.
 TEST_F(Saving, NothingIsChangedOrPromisedWhileNothingCanBeSaved) {
   struct Server : LocalServer {
     using LocalServer::LocalServer;
@@ -150,7 +161,7 @@ TEST_F(Saving, NothingIsChangedOrPromisedWhileNothingCanBeSaved) {
     ServerFront::Call call{nullptr, msg, 101};
     return kept.RefusalOf(call);
   };
-  kept.SavedIn()->leastRoom = UINT64_MAX;
+  kept.SavedIn()->leastRoom = UINT64_MAX;  // Now any disk counts as full.
   ExpectError("the disk is full");
   for (int time = 0; time < 3; ++time) {
     EXPECT_EQ(ask(ReqType::PLAYER_CHANGE_GENDER, {}), ErrCode::SQL_UPDATE_FAIELD);
@@ -202,9 +213,10 @@ TEST_F(Saving, EarlierFilesAreTakenOverOnce) {
     std::string bytes(reinterpret_cast<const char*>(out.Written().data()), out.Size());
     Files::Write(folder / name, "kept " + EnctryptUtil::Md5(name + ' ' + EnctryptUtil::Md5(bytes)) + '\n' + bytes);
   };
-  Map<int32_t, Ref<Player>> players = Empty;
-  (players[7] = New<Player>())->Id = 7;
-  players[7]->Name = "Old";
+  auto player = New<Player>();
+  player->Id = 7;
+  player->Name = "Old";
+  Map<int32_t, Ref<Player>> players{{7, player}};
   write("players", players);
   OldLogins logins;
   write("logins", logins);

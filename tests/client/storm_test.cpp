@@ -61,8 +61,10 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
         return Input::Type(OneOf(kTexts));
       case 6:
         return Wait(0.3);
-      default:
-        if (auto buttons = ReachedButtons(); !buttons.empty()) Press(*OneOf(buttons), finger);
+      default: {
+        auto buttons = ReachedButtons();
+        if (!buttons.empty()) Press(*OneOf(buttons), finger);
+      }
     }
   }
 
@@ -86,48 +88,69 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
         "Confirm|Close|Back|Cancel|Continue|Next|Exit|Leave|Skip|Late|Lobby|Enter|OldLogin|Quick");
     auto buttons = ReachedButtons();
     std::erase_if(buttons, [](Node* button) {
-      bool door = MyGame::Instance() && button->name == "SettingBtn";  // out of a match that the server has forgotten
-      return !door && !std::regex_search(button->name, leadsOn);
+      // Its window leads out of a match that the server has forgotten.
+      bool leadsOut = MyGame::Instance() && button->name == "SettingBtn";
+      return !leadsOut && !std::regex_search(button->name, leadsOn);
     });
-    if (size_t way = Below(6); way == 0) {
+    size_t choice = Below(6);
+    if (choice == 0) {
       PressBack();
     } else {
-      Input::Press(way == 1 || buttons.empty() ? Anywhere() : CenterOf(*OneOf(buttons)));
+      Input::Press(choice == 1 || buttons.empty() ? Anywhere() : CenterOf(*OneOf(buttons)));
       Input::Release();
     }
   }
 
   bool FindsHome() {
     Input::ReleaseAll();
-    for (int tries = 0; tries < 300; ++tries, TryAWayOn(), Wait(0.7)) {
-      if (IsAtHome() && (Wait(2), IsAtHome())) return true;
-      if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
+    for (int tries = 0; tries < 300; ++tries) {
+      if (IsAtHome()) {
+        Wait(2);  // Something may yet come up.
+        if (IsAtHome()) return true;
+      }
+      FinishHisMatch();
+      TryAWayOn();
+      Wait(0.7);
     }
     return false;
   }
+  void FinishHisMatch() {
+    auto* match = HisMatch();
+    if (match && match->game->Started) match->Finish(0);
+  }
 
-  std::string WhereHeIs() {
+  // For the message of a failure; a picture goes with it.
+  std::string WhereHeIsStuck() {
+    SavePicture("stuck");
     auto& links = *ConnectManager::Instance();
-    std::string place = World::SceneName();
-    for (auto& window : WindowManager::Instance()->myWindowList) place += ", " + window->node->name;
-    place += fmt::format(", links {} and {}", NameOf(links.Status), NameOf(links.GameStatus));
-    if (auto* match = HisMatch()) place += fmt::format(", a match in phase {}", int(match->phase));
-    place += "; he reaches";
-    for (auto* button : ReachedButtons()) place += ' ' + button->name;
-    if (Node* top = Pointers::NodeUnder({Screen::Width() / 2.f, Screen::Height() / 2.f}))
-      for (place += "; in front is "; top; top = top->Parent()) place += top->name + '<';
-    return place;
+    std::string text = World::SceneName();
+    for (auto& window : WindowManager::Instance()->myWindowList) text += ", " + window->node->name;
+    text += fmt::format(", links {} and {}", NameOf(links.Status), NameOf(links.GameStatus));
+    if (auto* match = HisMatch()) text += fmt::format(", a match in phase {}", int(match->phase));
+    text += "; he reaches";
+    for (auto* button : ReachedButtons()) text += ' ' + button->name;
+    Node* front = Pointers::NodeUnder({Screen::Width() / 2.f, Screen::Height() / 2.f});
+    if (front) text += "; in front is ";
+    for (Node* node = front; node; node = node->Parent()) text += node->name + '<';
+    return text;
   }
 
   void ExpectHimToPlayAgain() {
-    ASSERT_TRUE(FindsHome()) << (SavePicture("stuck"), WhereHeIs());
-    ASSERT_TRUE(EnterMatch()) << (SavePicture("stuck"), WhereHeIs());
+    ASSERT_TRUE(FindsHome()) << WhereHeIsStuck();
+    ASSERT_TRUE(EnterMatch()) << WhereHeIsStuck();
     Vector3 start = HeroOnServer().Pos();
-    auto runs = [&] {  // he may yet be told of a request that was never answered, or of a cup he has joined
-      WindowManager::Instance()->HasWindowPopup() ? (Steer({}), Wait(0.5), TryAWayOn()) : SteerTo({});
+    auto runs = [&] {
+      // He may yet be told of a request that was never answered, or of a cup he has joined.
+      if (WindowManager::Instance()->HasWindowPopup()) {
+        Steer({});
+        Wait(0.5);
+        TryAWayOn();
+      } else {
+        SteerTo({});
+      }
       return Vector3::Distance(HeroOnServer().Pos(), start) > 1;
     };
-    EXPECT_TRUE(WaitUntil(runs, 2)) << (SavePicture("stuck"), WhereHeIs());
+    EXPECT_TRUE(WaitUntil(runs, 2)) << WhereHeIsStuck();
   }
 
   bool IsThere() {
@@ -141,12 +164,12 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
       ASSERT_TRUE(WaitForScene("Login"));
       return;
     }
-    ASSERT_TRUE(FindsHome()) << (SavePicture("stuck"), WhereHeIs());
+    ASSERT_TRUE(FindsHome()) << WhereHeIsStuck();
     if (GetParam() != "Match") return;
     int32_t game = OneOf(GameManager::GameInfoList())->ClassId;
     LogUtils::Info("storm: enters game {}", game);
     ASSERT_TRUE(EnterMatchScene(OrderOf(game)) && WaitUntil([] { return MeManager::MainGame()->Started && Hero(); }))
-        << (SavePicture("stuck"), WhereHeIs());
+        << WhereHeIsStuck();
   }
 
   // ---- the server
@@ -177,7 +200,8 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     }
   }
 
-  // The record that the answer to such a request reads: without one, it names what it misses.
+  // The record that the answer to such a request reads. Without one the answer fails, and its message ends with the
+  // name of the record that it misses.
   const ClassInfo* ReadBy(int32_t code, int32_t asking) {
     NetCore::NetMessage nothing{};
     ServerFront::Call call{nullptr, nothing, asking};
@@ -208,9 +232,11 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
 
   Json AnyRecord(const ClassInfo& kind, int depth) {
     Json::Object members{{"$class", kind.name}};
-    for (auto& member : kind.WireMembers())
-      if (member.type->kind != ValueKind::Gap && Below(5) != 0)
-        if (Json value = AnyValue(*member.type, depth + 1); !value.IsNull()) members.emplace_back(member.name, value);
+    for (auto& member : kind.WireMembers()) {
+      if (member.type->kind == ValueKind::Gap || Below(5) == 0) continue;
+      Json value = AnyValue(*member.type, depth + 1);
+      if (!value.IsNull()) members.emplace_back(member.name, value);
+    }
     return members;
   }
 
@@ -248,7 +274,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     }
   }
 
-  // As it comes off the wire; none where it can't travel.
+  // The record as it comes off the wire; none where it can't travel.
   static Ref<GSerializable> Travelled(const Json& json, const ClassInfo& kind) try {
     return MPSerializer::Deserialize(MPSerializer::SerializeUnsafe(RecordFromJson(json, kind).get()));
   } catch (const std::exception&) {
@@ -265,23 +291,25 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
                                            "Ann",     "{0}{9}%s%n", "<size=9999><b>x",
                                            "../../x", "\xff\xfe\n", "很长很长很长很长很长很长很长很长很长很长很长很长"};
   std::mt19937 myChance{static_cast<uint32_t>(RandomUtils::Below(INT32_MAX))};
-  bool myRages = true;
-  std::vector<int64_t> myNumbers;  // which he draws from, if there are any
+  bool myRages = false;            // whether the server spoils answers now
+  std::vector<int64_t> myNumbers;  // If there are any, most of the numbers in records are drawn from these.
 };
 
 TEST_P(Storm, OfTouchesWhileTheServerFalters) {
   ASSERT_TRUE(EnterLobby());
   SpoilAnswers();
   for (int gust = 0; gust < 4; ++gust) {
-    ASSERT_NO_FATAL_FAILURE(myRages = false; GoThere(); myRages = true);
-    for (int frame = 0; frame < 300; ++frame, Step()) {
+    ASSERT_NO_FATAL_FAILURE(GoThere());
+    myRages = true;
+    for (int frame = 0; frame < 300; ++frame) {
       Fumble();
       if (Below(30) == 0) server.SendHeldBack();
       if (Below(400) == 0) CutLinks(Below(2));
+      Step();
     }
     server.SendHeldBack();
+    myRages = false;
   }
-  myRages = false;
   ExpectHimToPlayAgain();
 }
 
@@ -303,21 +331,23 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
       LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).ToString());
       push.Receive(record);
       Step();
-      MeManager::Instance()->SetServerVersion({});  // a client that is out of date rightly offers nothing but its end
+      // A client that is out of date would rightly offer nothing but its end.
+      MeManager::Instance()->SetServerVersion({});
     }
   }
   EXPECT_GT(mutated, 3 * Push::All().size());
-  // What he was told in lies, a new link puts right.
-  CutLinks();
+  CutLinks();  // A new link puts right what the player was told wrongly.
   ExpectHimToPlayAgain();
 }
 
-// What a stranger's program could send, or his own. Whatever is refused has changed nothing, nobody ever owes anything,
-// and who doesn't ask pays nothing.
+// The player's program or a stranger's could send anything. Whatever is refused has changed nothing, nobody ever owes
+// anything, and who doesn't ask pays nothing.
 TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
   if (GetParam() == "Login") return;  // nobody is there to ask
   ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(GoThere());
+
+  // Both players' links, as the server sees them.
   std::map<int32_t, ServerFront::Link> links;
   auto ping = server.answers.at(ReqType::PLAYER_PING);
   server.answers[ReqType::PLAYER_PING] = [&](auto& call) {
@@ -328,20 +358,21 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
   stranger.SendRequest(ReqType::PLAYER_PING);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
   ASSERT_TRUE(WaitUntil([&] { return links.size() == 2; }));
-  Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
-  auto refuses = [&](const Player& asking, int32_t code, const Ref<GSerializable>& record) -> Text {
+
+  auto isRefused = [&](const Player& asking, int32_t code, const Ref<GSerializable>& record) {
     NetCore::NetMessage msg{.msgTagType = NetCore::Tag(code, 2, NetCore::TAG_SIGN::REQUEST),
                             .data = record,
                             .handle = ServerFront::kFirstPlayerHandle + asking.Id};
     ServerFront::Call call{links[asking.Id], msg, asking.Id};
     try {
       server.answers.at(code)(call);
-    } catch (const std::exception& error) {
-      return error.what();
+    } catch (const std::exception&) {
+      return true;
     }
     for (auto& step : call.after) Guard(step);
-    return call.errCode ? "refused" : "";
+    return call.errCode != 0;
   };
+  Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
   for (auto& [code, answer] : Map(server.answers)) {
     if (code == ReqType::PLAYER_LOGOUT || code == ReqType::PM_CONNECT || code == ReqType::PM_RECONNECT) continue;
     SCOPED_TRACE(ReqType::ToString(code));
@@ -350,10 +381,11 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
     for (int i = 0; i < 20; ++i) {
       auto record = Travelled(AnyRecord(*kind, 0), *kind);
       SCOPED_TRACE(RecordToJson(record.get()).ToString());
-      Player &asking = *players[i % 2], &other = *players[1 - i % 2];
+      Player& asking = *players[i % 2];
+      Player& other = *players[1 - i % 2];
       auto before = SerializeUtils::SerializeSafe(&asking);
       auto itemsOfOther = other.ItemDict;
-      if (!refuses(asking, code, record).empty()) EXPECT_EQ(SerializeUtils::SerializeSafe(&asking), before);
+      if (isRefused(asking, code, record)) EXPECT_EQ(SerializeUtils::SerializeSafe(&asking), before);
       for (auto& [item, count] : asking.ItemDict) EXPECT_GE(count, 0) << NameOf(item);
       for (auto& [index, entry] : asking.CollectionDict) EXPECT_GT(entry->Count, 0) << entry->Id;
       for (auto& [item, count] : itemsOfOther) EXPECT_GE(other.ItemDict.Get(item), count) << NameOf(item);
@@ -366,58 +398,70 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
 
 class Strangers : public Storm {
  protected:
-  void Come(std::string_view wanted) {
+  // From now on they ask for what has one of the wanted words in its name.
+  void Come(std::string_view wantedWords) {
     ASSERT_TRUE(EnterLobby());
     for (auto name : {"Ann", "Bob"}) myStrangers.push_back(std::make_unique<OtherClient>(*this, name));
-    std::regex isWanted{std::string(wanted)}, leadsOut("^(AAA|PM|LQ|GAMA)_");
+    std::regex wanted{std::string(wantedWords)};
+    std::regex leadsOut("^(AAA|PM|LQ|GAMA)_");
     for (auto& [code, answer] : server.answers) {
       std::string name(ReqType::ToString(code));
-      if (!std::regex_search(name, isWanted) || std::regex_search(name, leadsOut)) continue;
+      if (!std::regex_search(name, wanted) || std::regex_search(name, leadsOut)) continue;
       myRequests.emplace_back(code, ReadBy(code, myStrangers[0]->id));
     }
   }
+  // One of them, for anything.
   void Ask() {
     auto [code, kind] = OneOf(myRequests);
     auto record = kind ? Travelled(AnyRecord(*kind, 0), *kind).As<RequestData>() : nullptr;
     SCOPED_TRACE(Format("{0} {1}", ReqType::ToString(code), RecordToJson(record.get()).ToString()));
     ASSERT_NE(myStrangers[Below(2)]->SendRequest(code, record).errCode, -1);
   }
-  std::vector<std::unique_ptr<OtherClient>> myStrangers;
+  void PressAnything() {
+    static const std::regex leadsAway("Log[oO]ut|Share|Shop|TopUp|Language|Guide");
+    auto buttons = ReachedButtons();
+    if (buttons.empty() || Below(3) == 0) return;
+    auto* button = OneOf(buttons);
+    if (!std::regex_search(std::string(button->name), leadsAway)) Press(*button, 0);
+  }
+
+  // What either side knows of the player and of those around him.
+  static auto Facts(const Player& player, const Ref<Team>& team, const Ref<Guild>& guild) {
+    std::set<std::string> members;
+    if (team)
+      for (auto& member : team->Members()) members.insert(RecordToJson(member.get()).ToString());
+    return std::tuple(members, RecordToJson(guild.get()).ToString(), player.FollowersCount, player.FansCount,
+                      player.BothFollowCount, player.LikedCount, player.ItemDict);
+  }
 
  private:
-  std::vector<std::pair<int32_t, const ClassInfo*>> myRequests;
+  std::vector<std::unique_ptr<OtherClient>> myStrangers;
+  std::vector<std::pair<int32_t, const ClassInfo*>> myRequests;  // their codes, and the records they bring
 };
 
-// He presses what he sees, and they invite, challenge and follow him, and put him out again. Nobody meets an error, and
-// whenever they rest, both sides know the same of him.
+// The player presses what he sees. The strangers invite, challenge and follow him, and put him out again. Nobody meets
+// an error, and whenever they rest, client and server know the same of him.
 TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
   ASSERT_NO_FATAL_FAILURE(Come("TEAM|GUILD|CHALLENGE|FOLLOW|SHIELD|LIKE|CHAT"));
-  static const std::regex leadsAway("Log[oO]ut|Share|Shop|TopUp|Language|Guide");
   size_t errors = logged.Errors().size();
   for (int i = 1; i <= 600; ++i) {
-    if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
-    if (World::SceneName() != "NewLobby") ASSERT_TRUE(FindsHome()) << (SavePicture("stuck"), WhereHeIs());
+    FinishHisMatch();
+    if (World::SceneName() != "NewLobby") ASSERT_TRUE(FindsHome()) << WhereHeIsStuck();
     auto team = server.Get<TeamService>().TeamOf(Me().Id);
     myNumbers = {0, 1, 1, 2, 2, 3, 13, team ? team->Id : 1, MeOnServer().GuildId, 1001};
     ASSERT_NO_FATAL_FAILURE(Ask());
-    if (auto buttons = ReachedButtons(); !buttons.empty() && Below(3))
-      if (auto* button = OneOf(buttons); !std::regex_search(std::string(button->name), leadsAway)) Press(*button, 0);
+    PressAnything();
     if (Below(10) == 0) PressBack();
+
     if (i % 30 != 0) continue;
     Wait(2);
     if (World::SceneName() != "NewLobby") continue;
-    auto facts = [](const Player& player, const Ref<Team>& team, const Ref<Guild>& guild) {
-      std::set<std::string> members;
-      if (team)
-        for (auto& one : team->Members()) members.insert(RecordToJson(one.get()).ToString());
-      return std::tuple(members, RecordToJson(guild.get()).ToString(), player.FollowersCount, player.FansCount,
-                        player.BothFollowCount, player.LikedCount, player.ItemDict);
-    };
-    ASSERT_EQ(facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),
-              facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));
+    ASSERT_EQ(Facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),
+              Facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));
   }
   for (auto all = logged.Errors(); errors < all.size(); ++errors)
-    EXPECT_TRUE(all[errors].starts_with("local server: PLAYER")) << all[errors];  // which is what they have asked
+    // Those lines tell what the strangers have asked.
+    EXPECT_TRUE(all[errors].starts_with("local server: PLAYER")) << all[errors];
 }
 
 INSTANTIATE_TEST_SUITE_P(, Strangers, testing::Values("NewLobby"));

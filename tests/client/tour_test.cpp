@@ -23,8 +23,10 @@ const std::string kEntries[] = {"ProfileBtn",  "RankBtn",      "ShopBtn",     "H
 class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tuple<std::string, std::string>> {
  protected:
   static constexpr int kMostPresses = 150;
-  const std::string entry = std::get<0>(GetParam()), language = std::get<1>(GetParam());
+  const std::string entry = std::get<0>(GetParam());
+  const std::string language = std::get<1>(GetParam());
 
+  // The window in front; null when none is open.
   static Node* Top() {
     auto windows = WindowManager::Instance();
     return windows && windows->GetTopWindow() ? windows->GetTopWindow()->node : nullptr;
@@ -35,7 +37,8 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     return &node == Top() || !node.Parent() ? node.name : PathOf(*node.Parent()) + '/' + node.name;
   }
 
-  // Not so what only shows something, what has a twin above it that takes its touches, and what lies behind a panel.
+  // Whether no corner of the button can be touched. A twin in the same place that takes its touches covers nothing, and
+  // what only shows something can't be covered.
   static bool IsCovered(const Node& node) {
     if (auto graphic = node.Get<Graphic>(); graphic && !graphic->touchable) return false;
     return std::ranges::none_of(node.rect->WorldCorners(), [&](auto& corner) {
@@ -46,13 +49,14 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
 
   bool IsReached(Selectable& button) {
     if (!button.node->rect || !button.IsInteractable()) return false;
-    Vector2 at = CenterOf(*button.node);
-    bool reached = ClientTest::IsTouchable(*button.node);
-    if (button.node->GetAbove<Mask>()) return reached;  // he may scroll to it
-    EXPECT_TRUE(at.x >= 0 && at.y >= 0 && at.x <= Screen::Width() && at.y <= Screen::Height())
+    Vector2 center = CenterOf(*button.node);
+    bool isReached = ClientTest::IsTouchable(*button.node);
+    if (button.node->GetAbove<Mask>()) return isReached;  // The player may scroll to it.
+    EXPECT_TRUE(center.x >= 0 && center.y >= 0 && center.x <= Screen::Width() && center.y <= Screen::Height())
         << PathOf(*button.node) << " is off the screen";
-    myEverReached[PathOf(*button.node)] |= reached || !IsCovered(*button.node);
-    return reached;
+    bool& wasEverReached = myEverReached[PathOf(*button.node)];
+    if (isReached || !IsCovered(*button.node)) wasEverReached = true;
+    return isReached;
   }
 
   // The scene changes when the game server has answered, which may be in the middle of any step.
@@ -61,13 +65,15 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
            ConnectManager::Instance()->GameStatus == GameConnectStatus::NoneLink;
   }
 
-  // From the login, or from a match that he has had a look at.
+  // Into the lobby, from the login or from a match that the player has had a look at.
   bool ComesBack() {
     if (World::SceneName() == "Login") return EnterLobby();
     if (!WaitUntil([] { return MyGame::Instance() && MyGame::Instance()->myInited; }, 20)) return false;
     Wait(0.5);
     LobbyManager::ExitToLobby();
-    return WaitForScene("NewLobby") && (Wait(1), true);
+    if (!WaitForScene("NewLobby")) return false;
+    Wait(1);
+    return true;
   }
 
   // The buttons in a panel, a group or a row stay in it, at least by their middle; lists that scroll aside. A window
@@ -103,20 +109,24 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
   // Buttons before tabs, then those that lead away, and those that close the window last. The duel that every player's
   // card offers is left to its own test: it would take him away from the middle of most tours.
   Node* NextButton(Node& within) {
-    static const std::regex closes("Close|Back|Cancel"), leaves("Start|Ready|RowComplete|Exit|TryBtn");
+    static const std::regex closes("Close|Back|Cancel");
+    static const std::regex leadsAway("Start|Ready|RowComplete|Exit|TryBtn");
+    enum Turn { Buttons, Tabs, ThoseLeadingAway, ThoseClosing, Never };
     Node* next = nullptr;
-    int first = INT32_MAX;
+    Turn turnOfNext = Never;
     for (auto* button : within.GetAll<Selectable>()) {
       auto* node = button->node;
-      bool tab(node->Get<Toggle>());
-      if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node))) continue;
-      if (Top() ? within.name == "SoloChallengePanel" && node->name == "Btn" : std::ranges::count(kEntries, node->name))
-        continue;
-      int place = tab;
-      if (std::regex_search(node->name, leaves)) place = 2;
-      if (std::regex_search(node->name, closes)) place = 3;
-      if (IsReached(*button) && place < first) {
-        first = place;
+      bool isTab(node->Get<Toggle>());
+      if ((!isTab && !node->Get<Button>()) || myPressed.contains(PathOf(*node))) continue;
+      bool isDuel = within.name == "SoloChallengePanel" && node->name == "Btn";
+      bool hasOwnTour = std::ranges::count(kEntries, node->name) > 0;
+      if (Top() ? isDuel : hasOwnTour) continue;
+
+      Turn turn = isTab ? Tabs : Buttons;
+      if (std::regex_search(node->name, leadsAway)) turn = ThoseLeadingAway;
+      if (std::regex_search(node->name, closes)) turn = ThoseClosing;
+      if (IsReached(*button) && turn < turnOfNext) {
+        turnOfNext = turn;
         next = node;
       }
     }
@@ -125,29 +135,32 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
 
   void Press(Node& button) {
     std::string path = PathOf(button);
-    bool tab(button.Get<Toggle>());
+    bool isTab(button.Get<Toggle>());
     myPressed.insert(path);
     LogUtils::Info("tour: {}", path);
     Click(button);
     Wait(0.7);
-    WaitUntil([] { return !FindVisible("Windows/Blocker"); }, 1);  // a window may open only with a reply
-    if (tab) SavePicture(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
+    WaitUntil([] { return !FindVisible("Windows/Blocker"); }, 1);  // A window may open only with a reply.
+    if (isTab) SavePicture(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
   }
 
+  // Opens a window from the lobby.
   void Enter() {
     if (entry != "LobbyUI") {
       Click(entry);
       return Wait(0.7);
     }
     Wait(0.7);
-    if (!Top() && !NextButton(*FindVisible(entry))) {  // its menu folds after each choice
+    if (!Top() && !NextButton(*FindVisible(entry))) {  // The lobby's menu folds after each choice.
       Click("MoreBtn");
       Wait(0.7);
     }
-    if (auto* button = Top() ? nullptr : NextButton(*FindVisible(entry))) Press(*button);
+    if (Top()) return;
+    auto* button = NextButton(*FindVisible(entry));
+    if (button) Press(*button);
   }
 
-  // By the back key, else by a touch, as often as an animation may ask for.
+  // Leaves the window in front: by the back key, else by a touch, as often as an animation may ask for.
   bool Leaves() {
     Weak<Node> window = Top();
     for (int tries = 0; tries < 12 && window == Top(); ++tries) {
@@ -171,20 +184,23 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     return window != Top();
   }
 
-  std::set<std::string> myPressed, mySeen;
-  std::map<std::string, bool> myEverReached;
+  std::set<std::string> myPressed;            // the paths of buttons
+  std::set<std::string> mySeen;               // the names of windows
+  std::map<std::string, bool> myEverReached;  // by the path of a button
 };
 
 TEST_P(Tour, BreaksNothingAndFindsBack) {
   KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
   Restart();
   ASSERT_TRUE(EnterLobby());
-  size_t known = SIZE_MAX;
+  size_t pressedBefore = SIZE_MAX;  // when the lobby was last without a window
   for (int steps = 0; !HasFatalFailure(); ++steps) {
     if (!StaysInLobby()) ASSERT_TRUE(ComesBack()) << World::SceneName();
-    bool tired = steps >= kMostPresses;
+    bool isTired = steps >= kMostPresses;
     if (!Top()) {
-      if (tired || std::exchange(known, myPressed.size()) == myPressed.size()) break;
+      bool hasPressedAll = myPressed.size() == pressedBefore;
+      if (isTired || hasPressedAll) break;
+      pressedBefore = myPressed.size();
       Enter();
       continue;
     }
@@ -192,7 +208,7 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
       SavePicture(fmt::format("{}_{}_{}", language, entry, Top()->name.substr(Top()->name.rfind('/') + 1)));
       ExpectButtonsInTheirBoxes(*Top());
     }
-    if (auto* button = tired ? nullptr : NextButton(*Top()))
+    if (auto* button = isTired ? nullptr : NextButton(*Top()))
       Press(*button);
     else
       ASSERT_TRUE(Leaves()) << Top()->name << " can't be left";

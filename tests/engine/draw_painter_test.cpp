@@ -237,6 +237,32 @@ TEST_F(Painting, APictureLikeTheLastOneIsNotDrawnAgain) {
   EXPECT_FALSE(drawsAgain(Color(kWhite), kBlue));
 }
 
+TEST_F(Painting, APictureThatIsFreedIsReadAgainWhenItIsNextDrawn) {
+  painter.End();
+  int reads = 0;
+  auto page = New<Texture>(Bitmap(2, 2, kGreen));
+  page->ReadAgainBy([&] {
+    ++reads;
+    return Bitmap(2, 2, kGreen);
+  });
+  auto isDrawn = [&] {
+    Screen::Clear({0, 0, 0, 1});
+    painter.Begin(kAll);
+    painter.Picture({20, 0, 10, 10}, page, {0, 0, 1, 1});
+    painter.End();
+    Screen::Present();
+    return DrawQuality::drawCalls > 0;
+  };
+  isDrawn();
+  Texture::FreeReadable();
+  EXPECT_FALSE(isDrawn());  // It is still on the screen, and looks the same.
+  EXPECT_EQ(reads, 0);
+  Screen::RequestRedraw();
+  EXPECT_TRUE(isDrawn());
+  EXPECT_EQ(reads, 1);
+  ExpectColor(Screen::TakeScreenshot(), 25, 5, kGreen);
+}
+
 TEST_F(Painting, SlowMovementIsDrawnInEverySecondFrame) {
   painter.End();
   float x = 0;

@@ -160,6 +160,7 @@ void Panel::Elsewhere() {}
 TEST_F(HooksTool, StopsAtWhatItCannotRead) {
   const std::pair<const char*, const char*> cases[] = {
       {"\nvoid Lost::Do() {}", "2: error: no included header declares the class Lost\n"},
+      {"#define TWO \\\n  1 + \\\n  1\nvoid Lost::Do() {}", "4: error: no included header declares the class Lost\n"},
       {"struct A { void f(); };\nvoid A::g() {}", "2: error: A declares no g\n"},
       {"struct A { void f(int); static void f(char); };\nvoid A::f(long a) {}",
        "2: error: no declaration of f has these types\n"},

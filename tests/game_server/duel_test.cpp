@@ -15,28 +15,28 @@
 namespace {
 
 using enum MyActionType;
-constexpr int32_t kMallet = 311, kGun = 312, kShield = 313, kGlove = 314, kWand = 315;
 
 TEST_F(Duel, EachSkillHasItsOwnEffect) {
   struct {
-    int32_t hero, slot;
+    int32_t hero;
+    int32_t slot;
     float gap;
     MyActionType onMe;
     std::optional<MyActionType> onFoe;
-    int32_t lost;
-  } skills[] = {{100, 0, 1.5f, ForceMovableSkill, Knockback, 4 * 353},
-                {100, 1, 6, Roll, {}, 0},
-                {101, 0, 6, SkillMove, Poison, 750 + 3 * 110},
-                {101, 1, 1, Ride, Knockback, 240},
-                {102, 0, 2.5f, CatchCharacter, Catched, 750 + 520},
-                {102, 1, 3, Shield, {}, 0},
-                {103, 0, 2, Hide, Stun, 900},
-                {103, 1, 4, MovableSkill, CoveredByBubble, 300}};
+    int32_t lost;  // the foe's health
+  } skills[] = {{kBran, 0, 1.5f, ForceMovableSkill, Knockback, 4 * 353},
+                {kBran, 1, 6, Roll, {}, 0},
+                {kMika, 0, 6, SkillMove, Poison, 750 + 3 * 110},
+                {kMika, 1, 1, Ride, Knockback, 240},
+                {kOtto, 0, 2.5f, CatchCharacter, Catched, 750 + 520},
+                {kOtto, 1, 3, Shield, {}, 0},
+                {kSuri, 0, 2, Hide, Stun, 900},
+                {kSuri, 1, 4, MovableSkill, CoveredByBubble, 300}};
   for (auto& skill : skills) {
     auto name = fmt::format("skill_{}_{}", skill.hero, skill.slot);
     SCOPED_TRACE(name);
-    Line(skill.hero, skill.gap);
-    ASSERT_EQ(me->UseSkill(skill.slot, {aim.rot, true, foe->Pos()}), 0);
+    LineUp(skill.hero, skill.gap);
+    ASSERT_EQ(me->UseSkill(skill.slot, {.rot = aim.rot, .exact = true, .target = foe->Pos()}), 0);
     EXPECT_NE(me->UseSkill(skill.slot, aim), 0);
     Watch(0.7);
     SavePicture(name);
@@ -50,15 +50,18 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
 }
 
 TEST_F(Duel, WhatThePlayerHasEarnedMakesHisHeroStronger) {
-  constexpr int32_t kMika = 101, kHerSkin = 2010, kDelivery = 10002, kScooter = 10011, kHerBlueprint = 5204;
+  constexpr int32_t kMikasSkin = 2010;
+  constexpr int32_t kScooter = 10011;  // her other skill
+  constexpr int32_t kMikasBlueprint = 5204;
+  constexpr int32_t kBlueprintForAll = 5200;
   auto strength = [&](int32_t hero) {
-    Line(hero, 6);
+    LineUp(hero, 6);
     auto& shown = Shown(*me);
     EXPECT_EQ(shown.PropDict, me->self.PropDict);
     auto value = [&](int32_t skill) {
       return sim::Blow{*me, sim::SkillOf(skill), skill == kDelivery}.DamageOrCure({});
     };
-    return std::tuple(shown.Hp(), value(10000), value(kDelivery), shown.GetProp(PropType::CdScale));
+    return std::tuple(shown.Hp(), value(kPunch), value(kDelivery), shown.GetProp(PropType::CdScale));
   };
   EXPECT_EQ(strength(kMika), std::tuple(2700, 260, 750, 10000));
   auto& player = MeOnServer();
@@ -66,15 +69,15 @@ TEST_F(Duel, WhatThePlayerHasEarnedMakesHisHeroStronger) {
   EXPECT_EQ(strength(kMika), std::tuple(3100, 286, 825, 10000));
   player.SetSkillLevel(kDelivery, 3);
   player.SetSkillLevel(kScooter, 2);
-  player.AddCompleteDrawing(kHerBlueprint);
-  player.AddCompleteDrawing(5200);
-  EXPECT_EQ(strength(kHerSkin), std::tuple(3250, 286, 900, 9500));
+  player.AddCompleteDrawing(kMikasBlueprint);
+  player.AddCompleteDrawing(kBlueprintForAll);
+  EXPECT_EQ(strength(kMikasSkin), std::tuple(3250, 286, 900, 9500));
   Mine().seats[0].player->ExperienceCardId = 1;
-  EXPECT_EQ(std::get<0>(strength(103)), 2800 + 1160);
+  EXPECT_EQ(std::get<0>(strength(kSuri)), 2800 + 1160);
 }
 
 TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
-  Line(100, 4, kWand);
+  LineUp(kBran, 4, kStarWand);
   foe->Place({-14, 0, -1});
   foe->AnnouncePose();
   PressKey(KeyCode::K);
@@ -89,13 +92,13 @@ TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
   Wait(0.7);
   EXPECT_NEAR(Vector3::Distance(shown(), first), 5, 0.05f);
   EXPECT_LT(Vector3::Distance(shown(), cast.self.TargetPos), 0.2f);
-  cast.Steer({100, 0, 0});
+  cast.Steer({kBran, 0, 0});
   EXPECT_NEAR(Vector3::Distance(cast.self.TargetPos, first), 5, 0.01f) << "whatever a client asks for";
   Steer({});
   Wait(2);
   EXPECT_GT(Lost(*foe), 0);
 
-  foe->ReceiveGear(kWand);
+  foe->ReceiveGear(kStarWand);
   auto& theirs = foe->StartCast(foe->AttackSkill(), {aim.rot, true}, foe->weapon);
   first = theirs.self.TargetPos;
   Wait(1);
@@ -107,9 +110,10 @@ TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
 
 // The lucky potion may give a hero another skill for a while: a thundercloud that follows the finger on its button.
 TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
-  constexpr int32_t kOtherSkill = 189, kThundercloud = 10014;
+  constexpr int32_t kOtherSkill = 189;  // the status that gives it
+  constexpr int32_t kThundercloud = 10014;
   constexpr float kReach = 6 - 0.02f;
-  Line(100, 4);
+  LineUp(kBran, 4);
   foe->Place(me->Pos() - Vector3{0, 0, 6});
   foe->AnnouncePose();
   me->ApplyAction(kOtherSkill, *me, me->Pos());
@@ -144,7 +148,7 @@ TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
 
 TEST_F(Duel, RageStrikesHarderAndWearsOff) {
   constexpr int32_t kRage = 186;
-  Line(101, 4);
+  LineUp(kMika, 4);
   me->ApplyAction(kRage, *me, me->Pos());
   auto attack = [&] { return me->self.GetProp(PropType::AttackScale); };
   Wait(0.05);
@@ -156,8 +160,7 @@ TEST_F(Duel, RageStrikesHarderAndWearsOff) {
 }
 
 TEST_F(Duel, AnAimThatLastsTooLongIsCastByItselfAndItsMarkStaysUntilThen) {
-  constexpr int32_t kMika = 101, kDelivery = 10002;
-  Line(kMika, 6);
+  LineUp(kMika, 6);
   auto mark = [] { return World::FindActive("Circle/Middle") != nullptr; };
   auto casts = [&] { return Mine().All<sim::Cast>().size(); };
   Input::Press(CenterOf(*FindVisible("CharacterSkillBtn")));
@@ -178,15 +181,17 @@ TEST_F(Duel, AnAimThatLastsTooLongIsCastByItselfAndItsMarkStaysUntilThen) {
 }
 
 TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
-  Line(100, 9);
+  LineUp(kBran, 9);
   auto ahead = [&](sim::Body& rover, float seconds) {  // how far it gets, the same on the client
     Vector3 from = rover.Pos();
     Wait(seconds);
     EXPECT_LT(Vector3::Distance(GameObjectManager::Find(rover.Id())->node->Position(), rover.Pos()), 0.6f);
     return Vector3::Distance(from, rover.Pos());
   };
-  auto strike = [&](sim::Body& rover, int32_t skill) { rover.TakeBlow({*me, sim::SkillOf(skill), 0, me->Pos()}); };
-  auto& patrol = Mine().Spawn(740, {});
+  auto strike = [&](sim::Body& rover, int32_t skill) {
+    rover.TakeBlow({.source = *me, .skill = sim::SkillOf(skill), .from = me->Pos()});
+  };
+  auto& patrol = Mine().Spawn(kPatrol, {});
   me->Place({4, 0, 0});
   me->AnnouncePose();
   Watch(4);
@@ -194,16 +199,16 @@ TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
   EXPECT_EQ(Lost(*me), 200);
   EXPECT_TRUE(onMe.contains(Knockback));
   float usual = ahead(patrol, 0.5f);
-  for (int i = 0; i < 3; ++i) strike(patrol, 10001);
+  for (int i = 0; i < 3; ++i) strike(patrol, kWhirl);
   EXPECT_EQ(ahead(patrol, 4.9f), 0);
   Wait(0.2);
   EXPECT_GT(ahead(patrol, 0.5f), 2 * usual);
   Mine().Remove(patrol);
 
-  auto& sweeper = Mine().Spawn(743, {});
+  auto& sweeper = Mine().Spawn(kSweeper, {});
   Step();
   usual = ahead(sweeper, 0.5f);
-  strike(sweeper, 10000);
+  strike(sweeper, kPunch);
   EXPECT_GT(ahead(sweeper, 0.5f), 3 * usual);
   Wait(4);
   EXPECT_NEAR(ahead(sweeper, 0.5f), usual, 0.1f);
@@ -211,19 +216,25 @@ TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
 
 TEST_F(Duel, EachWeaponHasItsOwnReach) {
   struct {
-    int32_t weapon;
+    int32_t weapon;  // 0 for empty hands
     float gap;
-    double held;
+    double held;  // how many seconds the attack button is held
     bool hurts;
-  } strikes[] = {{0, 1.2f, 0, true},   {0, 2.3f, 0, false},    {kMallet, 2.3f, 0, true}, {kShield, 1.2f, 0, true},
-                 {kGun, 8, 0.5, true}, {kGlove, 4, 0.1, true}, {kGlove, 8, 0.1, false},  {kGlove, 8, 1, true}};
+  } strikes[] = {{0, 1.2f, 0, true},
+                 {0, 2.3f, 0, false},
+                 {kHammer, 2.3f, 0, true},
+                 {kPotLid, 1.2f, 0, true},
+                 {kBubbleGun, 8, 0.5, true},
+                 {kRocketGlove, 4, 0.1, true},
+                 {kRocketGlove, 8, 0.1, false},
+                 {kRocketGlove, 8, 1, true}};
   for (auto& strike : strikes) {
     auto name = fmt::format("weapon_{}_{}_{}", strike.weapon, strike.gap, strike.held);
     SCOPED_TRACE(name);
-    Line(100, strike.gap, strike.weapon);
+    LineUp(kBran, strike.gap, strike.weapon);
     me->PressAttack(aim);
     Watch(strike.held);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.3);
     SavePicture(name);
     Watch(2);
@@ -238,7 +249,7 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
     if (mark) EXPECT_NEAR(mark->Size.y, reach, 0.25f) << skill;
     return bool(mark);
   };
-  auto reachOf = [](int32_t skill) -> float {  // of what strikes around the hero, and of arrows
+  auto reachOf = [](int32_t skill) -> float {  // the reach of what strikes around the hero, and of arrows
     for (auto& step : sim::SkillOf(skill).TriggerList) {
       if (auto arrow = step.As<StInfoShootArrow>()) {
         return static_cast<float>(arrow->MaxDist);
@@ -249,21 +260,21 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
     }
     return 0;
   };
-  int marks = expect(10000, reachOf(10000));
+  int marks = expect(kPunch, reachOf(kPunch));
   for (int32_t id : GameEntityManager::WeaponIdList) {
     auto& weapon = *GameEntityManager::GetInfo<WeaponInfo>(id);
     if (weapon.SkillId <= 0) continue;
     if (float reach = reachOf(weapon.SkillId); reach > 0) marks += expect(weapon.SkillId, reach);
   }
   EXPECT_GE(marks, 6);
-  auto& flight = GameEntityManager::GetInfo<WeaponInfo>(kMallet)->ThrowInfo;
+  auto& flight = GameEntityManager::GetInfo<WeaponInfo>(kHammer)->ThrowInfo;
   EXPECT_TRUE(expect(flight.SkillId, flight.Dist + flight.BrakingDist + reachOf(flight.SkillId)));
 }
 
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
-  Line(100, 1.2f, kShield);
+  LineUp(kBran, 1.2f, kPotLid);
   auto punch = [&] {
-    foe->ReleaseAttack({RotationTo(foe->Pos(), me->Pos()), true}, false);
+    foe->ReleaseAttack({.rot = RotationTo(foe->Pos(), me->Pos()), .exact = true}, /*canceled=*/false);
     Watch(1);
   };
   punch();
@@ -272,17 +283,17 @@ TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
   punch();
   EXPECT_GT(Lost(*me), 0);
 
-  for (int32_t weapon : {kShield, kMallet}) {
-    Line(100, 4, weapon);
+  for (int32_t weapon : {kPotLid, kHammer}) {
+    LineUp(kBran, 4, weapon);
     ASSERT_EQ(me->ThrowOrPickUp(aim), 0);
     Watch(2);
     EXPECT_GT(Lost(*foe), 0);
-    EXPECT_EQ(Shown(*me).Weapon > 0, weapon == kShield);
+    EXPECT_EQ(Shown(*me).Weapon > 0, weapon == kPotLid);
   }
 }
 
 TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
-  Line(100, 1);
+  LineUp(kBran, 1);
   ASSERT_EQ(me->ThrowOrPickUp(aim), 0);
   Watch(0.6);
   SavePicture("caught");
@@ -295,9 +306,9 @@ TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
 }
 
 TEST_F(Duel, AKillScoresAndTheDeadComeBack) {
-  Line(100, 1.2f);
+  LineUp(kBran, 1.2f);
   foe->Hurt(foe->self.Hp() - 1);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Watch(1);
   EXPECT_TRUE(onFoe.contains(Die));
   EXPECT_EQ(MainGame().FactionScoreRecorder->GetFactionScore(0), 1);

@@ -6,28 +6,29 @@
 
 namespace {
 
-constexpr int32_t kMika = 101, kMax = 100, kHammer = 311, kSharpEdge = 4001, kHealth = 504;
+constexpr int32_t kHealth = 504;  // an item that heals
 
 struct Figures : Duel {
   void SetUp() override { ASSERT_TRUE(EnterLobby()); }
 };
 
+// The first match ends just below level 13, which begins at 2040. The second one, with the kit, leads to it.
 TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
   auto order = DuelIn(1);
   order.listType = GameListType::Ranking;
-  for (int32_t damage : {600, 660}) {
-    if (damage == 660) OperPlayerWearWeaponKit::DoOperation(0, kHammer, Me().FindCollectionsById(kSharpEdge)[0]);
+  for (bool wearsKit : {false, true}) {
+    if (wearsKit) OperPlayerWearWeaponKit::DoOperation(0, kHammer, Me().FindCollectionsById(kSteelHead)[0]);
     for (auto* player : {&Me(), &MeOnServer()}) {
       player->ItemDict[PlayerItemType::Medal] = 0;
-      player->ItemDict[PlayerItemType::Exp] = damage == 600 ? 1960 : 2000;  // level 13 begins at 2040
+      player->ItemDict[PlayerItemType::Exp] = wearsKit ? 2000 : 1960;
     }
     Wait(0.2);
     ASSERT_TRUE(EnterMatch(order));
-    Line(kMika, 1.5f, kHammer);
+    LineUp(kMika, 1.5f, kHammer);
     PressKey(KeyCode::K);
     Wait(0.5);
-    EXPECT_EQ(Lost(*foe), damage);
-    Line(kMika, 1.5f, kHammer);
+    EXPECT_EQ(Lost(*foe), wearsKit ? 660 : 600);
+    LineUp(kMika, 1.5f, kHammer);
     foe->Hurt(foe->self.Hp() - 1);
     PressKey(KeyCode::K);
     ASSERT_TRUE(WaitUntil([&] { return !foe->Alive(); }, 3));
@@ -41,17 +42,17 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
     // 120 points earn 18, the win 2 and good credit 2, and the pool adds three times that.
     EXPECT_EQ(gained(PlayerItemType::Key), 88);
     EXPECT_EQ(gained(PlayerItemType::Medal), 4);
-    EXPECT_EQ(gained(PlayerItemType::Money), damage == 600 ? 0 : 650);
+    EXPECT_EQ(gained(PlayerItemType::Money), wearsKit ? 650 : 0);  // the award of the new level
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(WaitForScene("NewLobby"));
-    if (damage == 660) EXPECT_TRUE(WaitFor("LevelUpPanel"));
+    if (wearsKit) EXPECT_TRUE(WaitFor("LevelUpPanel"));
   }
 }
 
 TEST_F(Figures, OfAThrowACureAndARoll) {
   ASSERT_TRUE(EnterMatch(DuelIn(1)));
   auto here = [] { return Hero()->node->Position(); };
-  Line(kMika, 20, kHammer);
+  LineUp(kMika, 20, kHammer);
   auto& hammer = *me->weapon;
   PressKey(KeyCode::J);
   Wait(2);
@@ -64,7 +65,7 @@ TEST_F(Figures, OfAThrowACureAndARoll) {
   Wait(1);
   EXPECT_EQ(Lost(*me), 400);
 
-  Line(kMax, 20);
+  LineUp(kBran, 20);
   auto rolls = [&] {
     Vector3 from = here();
     PressKey(KeyCode::U);
@@ -72,7 +73,7 @@ TEST_F(Figures, OfAThrowACureAndARoll) {
     return sim::Distance(here(), from);
   };
   EXPECT_NEAR(rolls(), 3.5f, 0.05f);
-  Wait(1.6);  // he can't again within 2.5 s from its end
+  Wait(1.6);  // He can't roll again within 2.5 s after a roll.
   EXPECT_NEAR(rolls(), 0, 0.01f);
   EXPECT_NEAR(rolls(), 3.5f, 0.05f);
 }

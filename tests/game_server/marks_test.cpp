@@ -19,16 +19,19 @@ struct Marks : Duel {
     });
   }
   void Aims(std::string_view button) {
-    auto at = CenterOf(*FindVisible(button));
-    Input::Press(at, kFinger);
+    Vector2 center = CenterOf(*FindVisible(button));
+    Input::Press(center, kFinger);
     Wait(0.1);
-    Input::Move(at + Vector2(150, 0), kFinger);
+    Input::Move(center + Vector2(150, 0), kFinger);
     Wait(0.2);
   }
-  // As it is drawn: from its middle to its end, and to its side.
+  // As it is drawn on the ground.
   struct Mark {
-    Vector3 middle, ahead, aside;
-    float end = 0, side = 0;
+    Vector3 middle;
+    Vector3 ahead;   // the direction in which it is aimed
+    Vector3 aside;   // the direction to its right
+    float end = 0;   // metres from the middle to its end
+    float side = 0;  // metres from the middle to its right side
   };
   static Mark Drawn() {
     auto unit = IndicateManager::Instance()->ShownIndicate();
@@ -37,13 +40,13 @@ struct Marks : Duel {
     Mark mark{node.Position(), node.Forward(), node.Right()};
     for (auto* drawn : node.GetAll<MeshRenderer>()) {
       auto part = drawn->node->Get<ModelPart>();
-      auto place = drawn->LocalToWorld();
-      if (part) place = place * Matrix4::Transform(part->offset, Quaternion::Euler(part->turn), part->size);
-      auto bounds = (part ? part->mesh : drawn->mesh)->GetBounds().Transformed(place);
+      auto toWorld = drawn->LocalToWorld();
+      if (part) toWorld = toWorld * Matrix4::Transform(part->offset, Quaternion::Euler(part->turn), part->size);
+      auto bounds = (part ? part->mesh : drawn->mesh)->GetBounds().Transformed(toWorld);
       for (Vector3 corner : {bounds.Min(), bounds.Max()}) {
-        Vector3 way = corner - mark.middle;
-        mark.end = std::max(mark.end, Vector3::Dot(way, mark.ahead));
-        mark.side = std::max(mark.side, Vector3::Dot(way, mark.aside));
+        Vector3 fromMiddle = corner - mark.middle;
+        mark.end = std::max(mark.end, Vector3::Dot(fromMiddle, mark.ahead));
+        mark.side = std::max(mark.side, Vector3::Dot(fromMiddle, mark.aside));
       }
     }
     return mark;
@@ -54,37 +57,38 @@ struct Marks : Duel {
 };
 
 TEST_F(Marks, WhatIsMarkedIsHit) {
-  constexpr float kWithin = 0.1f, kWellOutside = 0.5f;
+  constexpr float kWithin = 0.1f;
+  constexpr float kWellOutside = 0.5f;
   struct {
     int32_t hero;
     std::string_view button;
     int32_t weapon = 0;
-  } skills[] = {{100, "BtnB"},
-                {100, "CharacterSkillBtn"},
-                {101, "CharacterSkillBtn"},
-                {102, "CharacterSkillBtn"},
-                {103, "CharacterSkillBtn"},
-                {103, "NormalSkillBtn"},
-                {100, "BtnB", 311},
-                {100, "BtnB", 313},
-                {100, "BtnB", 315},
-                {100, "BtnB", 344},
-                {100, "BtnB", 345},
-                {100, "BtnB", 346},
-                {100, "BtnB", 349},
-                {101, "BtnA", 311}};
+  } skills[] = {{kBran, "BtnB"},
+                {kBran, "CharacterSkillBtn"},
+                {kMika, "CharacterSkillBtn"},
+                {kOtto, "CharacterSkillBtn"},
+                {kSuri, "CharacterSkillBtn"},
+                {kSuri, "NormalSkillBtn"},
+                {kBran, "BtnB", kHammer},
+                {kBran, "BtnB", kPotLid},
+                {kBran, "BtnB", kStarWand},
+                {kBran, "BtnB", kPlungerGun},
+                {kBran, "BtnB", kShortSword},
+                {kBran, "BtnB", kButterflyNet},
+                {kBran, "BtnB", kToyBow},
+                {kMika, "BtnA", kHammer}};
   for (auto& [hero, button, weapon] : skills) {
     for (float size : kGrown) {
       for (bool within : {true, false}) {
         SCOPED_TRACE(fmt::format("{} {} {} at {}, {}", hero, button, weapon, size, within ? "within" : "outside"));
-        Line(hero, 20, weapon);
-        auto& other = static_cast<sim::Fighter&>(Mine().Spawn(902, {}));
+        LineUp(hero, 20, weapon);
+        auto& other = static_cast<sim::Fighter&>(Mine().Spawn(kDummy, {}));
         Grows(size);
         Aims(button);
         auto mark = Drawn();
         ASSERT_GT(mark.end, 0);
-        auto put = [](sim::Fighter& fighter, Vector3 at) {
-          fighter.Place({at.x, 0, at.z});
+        auto put = [](sim::Fighter& fighter, Vector3 pos) {
+          fighter.Place({pos.x, 0, pos.z});
           fighter.AnnouncePose();
         };
         float beyond = foe->HitRadius() + kWellOutside;

@@ -56,7 +56,7 @@ struct WholeWay : EveryMode {
       Click("PlayBtn");
       ASSERT_TRUE(WaitFor(card));
       EXPECT_FALSE(LanguageManager::GetText(fmt::format("game_rule_{}", GetParam())).empty());
-      FindVisible(card)->GetBelow<Button>()->Click();  // it may lie beyond the edge
+      FindVisible(card)->GetBelow<Button>()->Click();  // The card may lie beyond the edge.
     } else {
       return void(EnterMatchScene(OrderOf(GetParam())));
     }
@@ -122,16 +122,17 @@ struct WholeWay : EveryMode {
   }
 
   // Gives how many of its windows he has closed.
-  int LeaveTheResult(int32_t place) {
+  int LeaveTheResult(int32_t rank) {
     Wait(1);
     SavePicture(fmt::format("end_{}", GetParam()));
     if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
     EXPECT_TRUE(WaitUntil([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
     int closed = 0;
-    for (Wait(3.5); closed < 5 && World::SceneName() == "GameComplete"; ++closed, Wait(3.5)) {
+    Wait(3.5);
+    while (closed < 5 && World::SceneName() == "GameComplete") {
       SavePicture(fmt::format("result_{}_{}", GetParam(), closed));
       if (FindVisible("GameIndividualCompletePanel/Rank"))
-        EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", place));
+        EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", rank));
       if (GetParam() == 2 && closed == 0) {
         Click("AccusationBtn");
         EXPECT_TRUE(WaitFor("AccusationPlayerListPanel"));
@@ -150,6 +151,8 @@ struct WholeWay : EveryMode {
       }
       auto* button = FindVisible("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn" : "CloseBtn";
       Click(FindVisible("CloseMvpBtn") ? "CloseMvpBtn" : button);
+      ++closed;
+      Wait(3.5);
     }
     return closed;
   }

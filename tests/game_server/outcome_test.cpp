@@ -4,6 +4,7 @@
 #include "battle_ui/hud/battle_msg.h"
 #include "collection/collection_manager.h"
 #include "game_server/fixture.h"
+#include "game_server/ids.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
@@ -27,8 +28,8 @@ struct Outcome : GameServerTest {
     auto shops = Mine().All<sim::Shop>();
     return **std::ranges::find(shops, classId, &sim::Shop::ClassId);
   }
-  void Puts(Vector3 at) {
-    MyFighter().Place(at);
+  void StandAt(Vector3 pos) {
+    MyFighter().Place(pos);
     MyFighter().AnnouncePose();
   }
 };
@@ -97,7 +98,7 @@ TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
       *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.isRealPlayer && it.Faction() == 0; })->fighter;
   auto& keg = Mine().Spawn(kKeg, mate.Pos());
   mate.Hurt(mate.self.Hp() - 1);
-  keg.TakeBlow({MyFighter(), MyFighter().AttackSkill(), 0, MyFighter().Pos(), 0, nullptr, 1, {1, 1, 1}, 0});
+  keg.TakeBlow({.source = MyFighter(), .skill = MyFighter().AttackSkill(), .from = MyFighter().Pos()});
   ASSERT_TRUE(WaitUntil([&] { return !mate.Alive(); }, 3));
   Wait(0.2);
   auto shown = MainGame().PlayerDataHandler->GetGameData(Me().Id);
@@ -149,7 +150,7 @@ TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
   StopRobots();
   auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
   auto& second = Mine().seats[1];
-  boss.TakeBlow({*second.fighter, second.fighter->AttackSkill(), 0, second.fighter->Pos()});
+  boss.TakeBlow({.source = *second.fighter, .skill = second.fighter->AttackSkill(), .from = second.fighter->Pos()});
   for (auto& seat : Mine().seats) seat.fighter->Hurt(seat.fighter->self.Hp());
   Wait(2);
   ASSERT_TRUE(result);
@@ -196,7 +197,6 @@ TEST_F(Outcome, ForRankNobodyPlaysOnTrial) {
 }
 
 TEST_F(Outcome, OneChoosesWhatOneCanPlayAndNobodyTwice) {
-  constexpr int32_t kMika = 101;
   ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 13, .seats = {{Me().Id, 0}}, .listType = GameListType::Ranking}));
   auto& me = MeOnServer();
@@ -296,10 +296,10 @@ TEST_F(Outcome, WhoIsOfflineIsGreyInTheRankingWhileARobotPlaysForHim) {
   auto link = seat.link;
   Mine().Disconnect(seat);
   EXPECT_TRUE(isOffline());
-  Vector3 place = seat.fighter->Pos();
+  Vector3 before = seat.fighter->Pos();
   Wait(3);
   EXPECT_TRUE(isOffline());
-  EXPECT_GT(sim::Distance(place, seat.fighter->Pos()), 0.5f);
+  EXPECT_GT(sim::Distance(before, seat.fighter->Pos()), 0.5f);
   Mine().Connect(seat, link);
   EXPECT_FALSE(isOffline());
 }
@@ -449,7 +449,7 @@ TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDef
   ASSERT_TRUE(EnterMatch(order));
   StopRobots();
   auto& store = ShopOf(1602);
-  Puts(store.Pos());
+  StandAt(store.Pos());
   ASSERT_TRUE(WaitUntil([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::OUT_OF_RANGE; }, 1));
   MyFighter().SetMoney(10);
   Wait(0.3);
@@ -481,7 +481,7 @@ TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
   MyFighter().SetMoney(100);
   MyFighter().ReceiveGear(pad.info.EntityIdList[0]);
   offers(0);
-  Puts(pad.Pos());
+  StandAt(pad.Pos());
   Wait(0.3);
   EXPECT_FALSE(MyFighter().spareWeapon) << "he holds that one";
   offers(1);

@@ -28,7 +28,7 @@ TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
   Wait(20);
   server.DropGameConnections();
   ASSERT_TRUE(WaitUntil([&] { return !match.SeatOf(Me().Id)->link; }));
-  ASSERT_TRUE(WaitUntil(isBack, 20));  // he only notices the silence
+  ASSERT_TRUE(WaitUntil(isBack, 20));  // The client only notices the silence.
   EXPECT_FALSE(MyFighter().robot);
   Wait(5);
 
@@ -57,7 +57,7 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
     fill(*req);
     GameNetUtils::GameRPC(type, req, [](int32_t) {});
   };
-  for (int round = 0; round < 300 && !result; ++round, Wait(0.1)) {
+  for (int round = 0; round < 300 && !result; ++round) {
     MyFighter().FillAnger();
     send(New<MoveRequest>(), ReqType::GAME_MOVE, [&](auto& req) {
       req.StartPos = vector();
@@ -98,6 +98,7 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
     });
     if (round % 40 == 20 && MyFighter().Alive()) MyFighter().ReceiveGear(311 + round / 40 % 4);
     ASSERT_TRUE(MyFighter().Pos().IsFinite());
+    Wait(0.1);
   }
   ExpectTheClientToHaveIt(match);
 }
@@ -167,9 +168,9 @@ TEST_F(MatchPlayers, ASpectatorComesIntoARunningMatch) {
   ASSERT_TRUE(EnterLobby());
   auto& match = games.CreateMatch(OrderOf(1));
   Wait(30);
-  auto way = games.Watch(Me().Id, match.game->Id);
+  auto admission = games.Watch(Me().Id, match.game->Id);
   MeManager::Instance()->IsObserve = true;
-  LobbyManager::MsgStartGame(*way);
+  LobbyManager::MsgStartGame(*admission);
   ASSERT_TRUE(WaitUntil([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
   Wait(10);
   SavePicture("spectator");
@@ -192,22 +193,27 @@ TEST_F(MatchPlayers, TheReplayHoldsAllThatWasTold) {
   MyBinaryReader in(bytes);
   auto body = [&] {
     WireReader record(in.ReadBytes(static_cast<size_t>(in.Read7BitInt())));
-    return ReadBody(record, true);
+    return ReadBody(record, /*strict=*/true);
   };
   EXPECT_EQ(in.Read<int64_t>(), result->endTime - result->startTime);
   EXPECT_EQ(in.ReadString(), VersionManager::GameRecordVersion);
   EXPECT_EQ(body().To<GameRecordHead>().PlayerList.size(), 6u);
-  int32_t type = 0, time = 0, deaths = 0;
+
+  int32_t lastType = 0;
+  int32_t lastTime = 0;
+  int32_t deaths = 0;
   while (!in.IsAtEnd()) {
-    type = in.ReadUInt16();
-    int32_t before = std::exchange(time, in.Read7BitInt());
-    ASSERT_LE(before, time);
+    lastType = in.ReadUInt16();
+    int32_t time = in.Read7BitInt();
+    ASSERT_GE(time, lastTime);
+    lastTime = time;
     ASSERT_TRUE(body());
-    deaths += type == MsgType::GAME_KILL;
+    if (lastType == MsgType::GAME_KILL) ++deaths;
   }
-  for (auto& line : result->lines) deaths -= line.data->DieCount;
-  EXPECT_EQ(type, MsgType::GAME_GAME_COMPLETE);
-  EXPECT_EQ(deaths, 0);
+  EXPECT_EQ(lastType, MsgType::GAME_GAME_COMPLETE);
+  int32_t countedDeaths = 0;
+  for (auto& line : result->lines) countedDeaths += line.data->DieCount;
+  EXPECT_EQ(deaths, countedDeaths);
 }
 
 }  // namespace

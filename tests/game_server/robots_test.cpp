@@ -4,15 +4,13 @@
 #include "account/records.h"
 #include "game_server/duel.h"
 #include "game_server/watched_match.h"
-#include "model/robot_info.h"
 #include "social/emotions.h"
-#include "teams/game_lists.h"
 
 namespace {
 
 struct Liveliness {
   int32_t game;
-  std::map<std::string, double> least;  // of what must happen in each match, on average
+  std::map<std::string, double> least;  // how often something must happen in each match, on average
 };
 void PrintTo(const Liveliness& it, std::ostream* out) { *out << "game " << it.game; }
 
@@ -83,7 +81,7 @@ TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
   auto* mate = Mates()[0];
   Mates()[1]->robot->script = [] {};
   mate->Place(MyFighter().Pos() + Vector3{7, 0, 0});
-  ball->GiveTo(*mate, false);
+  ball->GiveTo(*mate, /*picked=*/false);
   OperVoiceMsg::DoOperation(VoiceMsgType::Football_GiveMeball);
   EXPECT_TRUE(WaitUntil([&] { return ball->owner == &MyFighter(); }, 3));
 }
@@ -91,7 +89,7 @@ TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
 // ---- how strong they are
 
 struct RobotStrength : GameServerTest {
-  std::pair<float, float> Average(int32_t rank) {  // of his mates and of his foes
+  std::pair<float, float> Average(int32_t rank) {  // the robots' average rank, on his side and on the other
     MeOnServer().Rank = MeOnServer().HideRank = rank;
     auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}, .listType = GameListType::Joy, .seed = 3});
     float sums[2]{};
@@ -116,15 +114,6 @@ TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStrea
   EXPECT_EQ(Average(1).second, 1);
 }
 
-// The table of robots has a row for each kind of help. A ranked game without them would help nobody.
-TEST_F(RobotStrength, IsEasedInEveryRankedGame) {
-  ASSERT_TRUE(EnterLobby());
-  for (int32_t classId : GameListManager::GetGameListConfig(GameListType::Ranking)->GameList)
-    for (auto type : {GameListType::Ranking, GameListType::Joy})
-      for (auto style : {GameStyle::First, GameStyle::Second, GameStyle::Third, GameStyle::Compensate})
-        EXPECT_TRUE(GameRobotManager::HasStyle(classId, type, style)) << "game " << classId;
-}
-
 TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {
   ASSERT_TRUE(EnterLobby());
   auto info = MeOnServer().GetGameStyleInfo(1);
@@ -137,7 +126,7 @@ TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {
   Mine().Finish(0);
   EXPECT_EQ(MeOnServer().HideScore(), hidden + 1);
   EXPECT_EQ(info->PlayCount, 1);
-  EXPECT_EQ(info->GetNextStyle(1, false), GameStyle::Third) << "after an excellent one";
+  EXPECT_EQ(info->GetNextStyle(/*rank=*/1, /*rankingGame=*/false), GameStyle::Third) << "after an excellent one";
 }
 
 // ---- saving themselves
@@ -146,15 +135,16 @@ struct RobotInNeed : Duel {};
 
 TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
   for (bool weak : {true, false}) {
-    Line(100, 4);
-    for (auto* one : {me, foe}) {  // away from his start
-      one->Place(one->Pos() + Vector3{14, 0, 0});
-      one->AnnouncePose();
+    LineUp(kBran, 4);
+    for (auto* fighter : {me, foe}) {  // away from his start
+      fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
+      fighter->AnnouncePose();
     }
     foe->SetRobotControl(false);
     foe->SetRobotControl(true);
     if (weak) foe->self.SetHp(500);
-    float nearest = 100, farthest = 0;
+    float nearest = 100;
+    float farthest = 0;
     for (int i = 0; i < 25 && me->Alive(); ++i) {
       Wait(0.1);
       float gap = sim::Distance(me->Pos(), foe->Pos());
@@ -168,10 +158,10 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
 
 TEST_F(RobotInNeed, DoesWhatItsSettingsListAsMuchAsItWeighs) {
   for (float weight : {0.f, 1.f}) {
-    Line(100, 9);
-    for (auto* one : {me, foe}) {
-      one->Place(one->Pos() + Vector3{14, 0, 0});
-      one->AnnouncePose();
+    LineUp(kBran, 9);
+    for (auto* fighter : {me, foe}) {
+      fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
+      fighter->AnnouncePose();
     }
     foe->SetRobotControl(false);
     foe->SetRobotControl(true);

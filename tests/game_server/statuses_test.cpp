@@ -47,12 +47,14 @@ TEST_F(Statuses, EachHasItsNumbers) {
     int32_t status;
     MyActionType type;
     float seconds;
-    int32_t speed, lost;
-  } statuses[] = {{121, FreezeSpeed, 2.5f, 25200, 0}, {151, BuffStatus, 4, 54600, 0}, {122, Poison, 3.1f, kSpeed, 330},
-                  {111, Stun, 1.2f, kSpeed, 0},       {113, Freeze, 2, kSpeed, 0},    {115, Flat, 2, kSpeed, 0}};
+    int32_t speed;  // how fast a fighter with the status is, in fixed point
+    int32_t lost;   // the health that it has cost
+  } statuses[] = {{kSlow, FreezeSpeed, 2.5f, 25200, 0}, {kHaste, BuffStatus, 4, 54600, 0},
+                  {kPoison, Poison, 3.1f, kSpeed, 330}, {kStun, Stun, 1.2f, kSpeed, 0},
+                  {kFreeze, Freeze, 2, kSpeed, 0},      {kFlatten, Flat, 2, kSpeed, 0}};
   for (auto& [status, type, seconds, speed, lost] : statuses) {
     SCOPED_TRACE(status);
-    Line(101, 4);
+    LineUp(kMika, 4);
     int32_t begin = Mine().Now();
     Suffers(status);
     Wait(0.1);
@@ -66,12 +68,12 @@ TEST_F(Statuses, EachHasItsNumbers) {
 }
 
 TEST_F(Statuses, WhatIsRenewedGoesOn) {
-  Line(101, 4);
-  Suffers(111);
+  LineUp(kMika, 4);
+  Suffers(kStun);
   Wait(0.4);
   auto stars = Effect("Stun");
   ASSERT_TRUE(stars);
-  Suffers(111);
+  Suffers(kStun);
   Wait(1);
   EXPECT_TRUE(stars) << "the same ones";
   EXPECT_TRUE(foe->Doing(Stun));
@@ -79,17 +81,17 @@ TEST_F(Statuses, WhatIsRenewedGoesOn) {
   EXPECT_EQ(heard.count("stun"), 1u);
 
   for (int strike = 0; strike < 5; ++strike) {  // as the syringe does
-    Suffers(123);
+    Suffers(kSyringePoison);
     Wait(0.75);
   }
   EXPECT_EQ(Lost(*foe), 330) << "one in each second, all the same";
 }
 
 TEST_F(Statuses, AShieldTakesWhatItHolds) {
-  Line(101, 4);
-  Suffers(131);
-  auto strike = [&] {  // 330
-    foe->TakeBlow({*me, sim::SkillOf(10001), 0, me->Pos()});
+  LineUp(kMika, 4);
+  Suffers(kGuard);
+  auto strike = [&] {
+    foe->TakeBlow({.source = *me, .skill = sim::SkillOf(kWhirl), .from = me->Pos()});
     Wait(0.3);
   };
   strike();
@@ -101,9 +103,8 @@ TEST_F(Statuses, AShieldTakesWhatItHolds) {
 }
 
 TEST_F(Statuses, AShieldHelpsAgainstWhatRoamsTheMapButNotAgainstGas) {
-  constexpr int32_t kPatrol = 740, kShield = 131;  // 200 damage, 700 points
-  Line(100, 9);
-  me->ApplyAction(kShield, *me, me->Pos());
+  LineUp(kBran, 9);
+  me->ApplyAction(kGuard, *me, me->Pos());
   auto& patrol = Mine().Spawn(kPatrol, {15, 0, 15});
   auto& skill = sim::SkillOf(dynamic_cast<const PatrolSkillInfo&>(*patrol.entity->Info()).SkillId);
   for (int i = 0; i < 3; ++i) me->Hurt(skill.AttackValue, {.body = &patrol, .skill = &skill});
@@ -115,9 +116,9 @@ TEST_F(Statuses, AShieldHelpsAgainstWhatRoamsTheMapButNotAgainstGas) {
 }
 
 TEST_F(Statuses, WhoIsTiedToAnotherGivesHimHisAnger) {
-  Line(101, 4);
+  LineUp(kMika, 4);
   for (auto* hero : {&me->self, &Shown(*me)}) hero->SetAnger(0);
-  Suffers(199);
+  Suffers(kTie);
   foe->Gain([](auto& gain) { gain.Anger = 500; });
   Wait(0.1);
   EXPECT_EQ(me->self.Anger, 500);
@@ -125,22 +126,22 @@ TEST_F(Statuses, WhoIsTiedToAnotherGivesHimHisAnger) {
 }
 
 TEST_F(Statuses, WhoIsRootedWhileHeWalksCanStop) {
-  Line(101, 4);
+  LineUp(kMika, 4);
   Steer({0, 0, 1});
   Wait(0.3);
-  me->ApplyAction(114, *foe, foe->Pos());
+  me->ApplyAction(kRoot, *foe, foe->Pos());
   Wait(0.2);
   Steer({});
   Wait(0.2);
-  Vector3 place = me->Pos();
+  Vector3 before = me->Pos();
   Wait(4);
-  EXPECT_LT(Vector3::Distance(me->Pos(), place), 0.01f);
+  EXPECT_LT(Vector3::Distance(me->Pos(), before), 0.01f);
   ExpectInPlace(*me);
 }
 
 TEST_F(Statuses, WhoIsStunnedNeitherDancesNorUsesHisBag) {
   constexpr int32_t kPotion = 572;
-  Line(101, 4);
+  LineUp(kMika, 4);
   int32_t cell = me->self.AddToBag(*Mine().Spawn(kPotion, {}).entity, 0);
   auto ask = [&](int32_t reqType, const auto& req) {
     int32_t refusal = -1;
@@ -151,7 +152,7 @@ TEST_F(Statuses, WhoIsStunnedNeitherDancesNorUsesHisBag) {
   auto dance = New<ExtraAnimationRequest>();
   dance->AnimationId = 1200;
   EXPECT_EQ(ask(ReqType::GAME_EXTRA_ANIMATION, dance), 0);
-  me->ApplyAction(111, *foe, foe->Pos());
+  me->ApplyAction(kStun, *foe, foe->Pos());
   EXPECT_EQ(ask(ReqType::GAME_EXTRA_ANIMATION, dance), ErrCode::ACTION_DISCARD);
   EXPECT_EQ(ask(ReqType::GAME_BAG_CLICK, cell), ErrCode::ACTION_DISCARD);
   EXPECT_TRUE(me->Doing(Stun));
@@ -160,22 +161,21 @@ TEST_F(Statuses, WhoIsStunnedNeitherDancesNorUsesHisBag) {
 }
 
 TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
-  Line(100, 1);
+  LineUp(kBran, 1);
   foe->UseSkill(1, {Quaternion::Identity(), true});
   EXPECT_EQ(me->Catch(*foe), ErrCode::CHARACTER_CANNOT_BE_PICKED);
   Wait(1);
   foe->Place(me->Pos());
   EXPECT_EQ(me->Catch(*foe), 0);
 
-  constexpr int32_t kHook = 344, kNet = 346;
-  for (int32_t weapon : {kHook, kNet}) {
+  for (int32_t weapon : {kPlungerGun, kButterflyNet}) {
     SCOPED_TRACE(weapon);
-    Line(100, weapon == kNet ? 2.5f : 4, weapon);
-    foe->ReceiveGear(311);
+    LineUp(kBran, weapon == kButterflyNet ? 2.5f : 4, weapon);
+    foe->ReceiveGear(kHammer);
     foe->FillAnger();
     foe->UseSkill(1, {RotationTo(foe->Pos(), me->Pos()), true});
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.35);
     EXPECT_FALSE(onFoe.contains(Catched));
     EXPECT_TRUE(foe->weapon);
@@ -183,27 +183,25 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
 }
 
 TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
-  constexpr int32_t kHammer = 311, kBall = 332, kNet = 346;
   for (int32_t held : {kHammer, kBall}) {
     SCOPED_TRACE(held);
-    Line(100, 2.5f, kNet);
+    LineUp(kBran, 2.5f, kButterflyNet);
     foe->ReceiveGear(held);
     foe->AddStatus(SuperArmor, 5);
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.35);
     EXPECT_EQ(bool(foe->weapon), held == kBall);
   }
 }
 
 TEST_F(Statuses, WhoSwingsANetInVainReadsWhy) {
-  constexpr int32_t kNet = 346, kBall = 332;
-  Line(100, 8, kNet);
+  LineUp(kBran, 8, kButterflyNet);
   Text words;
   LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node*, const Text& text, float) { words = text; });
   auto swing = [&] {
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(0.8);
     return words;
   };
@@ -215,23 +213,23 @@ TEST_F(Statuses, WhoSwingsANetInVainReadsWhy) {
 
 TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {
   for (bool hit : {true, false}) {
-    Line(102, 4);
+    LineUp(kOtto, 4);
     me->UseSkill(0, aim);
     Wait(0.15);
     auto skill = GameObjectManager::Find<SkillScenario>(Mine().All<sim::Cast>().at(0)->Id());
     ASSERT_TRUE(skill);
-    if (hit) me->ApplyAction(102, *foe, foe->Pos());
+    if (hit) me->ApplyAction(kKnock, *foe, foe->Pos());
     ASSERT_TRUE(WaitUntil([&] { return skill->myActionEnd; }, 2));
     EXPECT_EQ(skill->IsBreak, hit);
   }
 }
 
 TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
-  Line(101, 4);
-  auto& boulder = Mine().Spawn(741, {-14, 0, -3});
+  LineUp(kMika, 4);
+  auto& boulder = Mine().Spawn(kBoulder, {-14, 0, -3});
   me->Place({-14, 0, 4});
   me->AnnouncePose();
-  auto roll = [&] { boulder.TakeBlow({*foe, sim::SkillOf(10000), 0, foe->Pos()}); };
+  auto roll = [&] { boulder.TakeBlow({.source = *foe, .skill = sim::SkillOf(kPunch), .from = foe->Pos()}); };
   roll();
   Wait(1.2);
   EXPECT_EQ(Lost(*me), 400);
@@ -249,20 +247,19 @@ TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
 }
 
 TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
-  constexpr int32_t kPotion = 183, kWand = 315;
   auto aimsAt = [&](int32_t hero, int32_t weapon, bool grown) {
-    Line(hero, 4, weapon);
-    if (grown) me->ApplyAction(kPotion, *me, me->Pos());
-    sim::Aim far{aim.rot, true, me->Pos() + Vector3{50, 0, 0}};
+    LineUp(hero, 4, weapon);
+    if (grown) me->ApplyAction(kGrow, *me, me->Pos());
+    sim::Aim far{.rot = aim.rot, .exact = true, .target = me->Pos() + Vector3{50, 0, 0}};
     auto& cast = me->StartCast(weapon ? me->AttackSkill() : sim::SkillOf(me->info.GetSkill(0)), far, me->weapon);
     return Vector3::Distance(cast.self.TargetPos, me->Pos());
   };
-  EXPECT_NEAR(aimsAt(101, 0, false), 8, 0.05f);
-  EXPECT_NEAR(aimsAt(101, 0, true), 12.8f, 0.05f);
-  EXPECT_NEAR(aimsAt(102, kWand, false), 6.9f, 0.05f);
+  EXPECT_NEAR(aimsAt(kMika, 0, /*grown=*/false), 8, 0.05f);
+  EXPECT_NEAR(aimsAt(kMika, 0, /*grown=*/true), 12.8f, 0.05f);
+  EXPECT_NEAR(aimsAt(kOtto, kStarWand, /*grown=*/false), 6.9f, 0.05f);
 
   auto whirlHits = [&](const std::function<void()>& grow) {
-    Line(100, 3.2f + 0.3f);  // the foe's body has a radius of 0.35
+    LineUp(kBran, 3.2f + 0.3f);  // the foe's body has a radius of 0.35
     grow();
     Wait(0.1);
     me->UseSkill(0, aim);
@@ -270,14 +267,14 @@ TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
     return Lost(*foe) > 0;
   };
   EXPECT_FALSE(whirlHits([] {}));
-  EXPECT_TRUE(whirlHits([&] { me->ApplyAction(kPotion, *me, me->Pos()); }));
+  EXPECT_TRUE(whirlHits([&] { me->ApplyAction(kGrow, *me, me->Pos()); }));
   EXPECT_TRUE(whirlHits([&] { Learns(PropType::AttackRangeScaleZ, 6000); }));
 }
 
 TEST_F(Statuses, WhoStandsInTheMiddleOfABlowMayBeHurtMore) {
-  Line(101, 1);
+  LineUp(kMika, 1);
   Learns(PropType::CenterRangeAttackScale, 5000);
-  me->StartCast(sim::SkillOf(10001), aim);  // 330 within 2 m
+  me->StartCast(sim::SkillOf(kWhirl), aim);  // 330 within 2 m
   Wait(0.3);
   EXPECT_EQ(Lost(*foe), 412);
 }
@@ -285,12 +282,12 @@ TEST_F(Statuses, WhoStandsInTheMiddleOfABlowMayBeHurtMore) {
 TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
   struct {
     PropType skill;
-    Vector3 second;  // who stands there is met, too
+    Vector3 second;  // where a second foe stands
   } throws[] = {
       {PropType::MaxHp, {-13, 0, 3}}, {PropType::Penetrate, {-13, 0, 3}}, {PropType::ThrowReboundCount, {-15, 0, 6}}};
   for (auto& [skill, second] : throws) {
-    Line(101, 3, 311);
-    auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, second));
+    LineUp(kMika, 3, kHammer);
+    auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(kDummy, second));
     Learns(skill, 1);
     me->ThrowOrPickUp(aim);
     Wait(1.5);
@@ -301,15 +298,15 @@ TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
 }
 
 TEST_F(Statuses, WhatTheirSourceHasMakesThemStronger) {
-  Line(101, 4);
+  LineUp(kMika, 4);
   Learns(PropType::BuffSpeedScale, 5000);
-  Suffers(121);
+  Suffers(kSlow);
   Wait(0.1);
   EXPECT_NEAR(Shown(*foe).GetSpeed(), 16800, 1);  // 60 % slower in place of 40 %
 }
 
 TEST_F(Statuses, TheGroundTheGasAndAFallAreHeard) {
-  Line(101, 4);
+  LineUp(kMika, 4);
   for (auto [effect, sound] : {std::pair{1006, "bubble"}, {1007, "fire"}, {1008, "hit_heavy"}}) {
     heard.clear();
     me->Hurt(10, {.effectId = effect});
@@ -319,10 +316,10 @@ TEST_F(Statuses, TheGroundTheGasAndAFallAreHeard) {
 }
 
 TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
-  Line(101, 4);
+  LineUp(kMika, 4);
   auto& bin = Mine().Spawn(1043, {-18, 0, 9});
-  me->ReceiveGear(341);
-  me->ReleaseAttack(aim, false);
+  me->ReceiveGear(kBarrel);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Mine().Step();
   Mine().Step();
   me->Place(bin.Pos());
@@ -340,10 +337,10 @@ TEST_F(Statuses, AStepsOwnEffectEndsWithItOrWithAHit) {
   flight.TargetPos.z = 16;
   for (bool byHit : {false, true}) {
     flight.HandleEndClientTrigger = byHit;
-    Line(101, 3, 312);
+    LineUp(kMika, 3, kBubbleGun);
     me->PressAttack(aim);
     Step();
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     EXPECT_TRUE(WaitUntil([] { return bool(Effect("Fast")); }, 0.3));
     EXPECT_TRUE(WaitUntil([&] { return Lost(*foe) > 0; }, 0.5));
     Wait(0.3);
@@ -356,8 +353,8 @@ TEST_F(Statuses, AStepsOwnEffectEndsWithItOrWithAHit) {
 
 // A content's author makes mistakes; the match goes on.
 TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
-  Line(100, 1);
-  auto& steps = const_cast<SkillInfo&>(sim::SkillOf(10000)).TriggerList;
+  LineUp(kBran, 1);
+  auto& steps = const_cast<SkillInfo&>(sim::SkillOf(kPunch)).TriggerList;
   auto good = steps;
   auto odd = [&](SkillTriggerType type) {
     return sim::Filled<SkillTriggerInfo>([&](auto& step) {
@@ -367,7 +364,7 @@ TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
   };
   steps = {nullptr, odd(SkillTriggerType::HitSelf), odd(SkillTriggerType::CostBullet), good[0]};
   for (auto* error : {"has no step HitSelf", "cast", "empty reference"}) ExpectError(error);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Wait(1);
   EXPECT_FALSE(result);
   EXPECT_GT(Lost(*foe), 0);
@@ -393,7 +390,7 @@ TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
   Wait(0.8);
   Steer({});
   SavePicture("trap");
-  auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, trap->Pos()));
+  auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(kDummy, trap->Pos()));
   Wait(0.3);
   EXPECT_TRUE(dummy.Doing(Freeze));
   EXPECT_TRUE(trap->gone);

@@ -36,6 +36,9 @@ TEST_F(MatchTables, WhatEasesAModeEasesItsRankedMatchesToo) {
   ASSERT_TRUE(EnterLobby());
   for (int32_t game : GameListManager::GetGameListConfig(GameListType::Ranking)->GameList) {
     for (auto style : {GameStyle::First, GameStyle::Second, GameStyle::Third, GameStyle::Compensate}) {
+      // Without a row of its own, a style would ease the game for nobody.
+      for (auto list : {GameListType::Ranking, GameListType::Joy})
+        ASSERT_TRUE(GameRobotManager::HasStyle(game, list, style)) << game;
       auto mates = [&](GameListType list) {
         return GameRobotManager::GetInfo(game, list, style, 10, 0)->FactionRobotInfos[0].RankAdd;
       };

@@ -1,3 +1,5 @@
+// The ground of the harbor, which water, ice, oil and fire change while a match runs.
+
 #include "server/game/terrain.h"
 
 #include "battle/objects/animation_controller.h"
@@ -5,6 +7,7 @@
 #include "battle/terrain/grid_terrain_objects.h"
 #include "engine/animator.h"
 #include "game_server/fixture.h"
+#include "game_server/ids.h"
 #include "model/action_path.h"
 #include "server/game/fighter.h"
 
@@ -24,8 +27,10 @@ struct HarborGround : GameServerTest {
     Wait(0.4);
   }
   void Cast(int32_t skill, Vector3 target = {}) {
-    MyFighter().StartCast(sim::SkillOf(skill), {RotationTo(MyFighter().Pos(), target), true, target});
+    MyFighter().StartCast(sim::SkillOf(skill),
+                          {.rot = RotationTo(MyFighter().Pos(), target), .exact = true, .target = target});
   }
+  // What the client shows there, which is what the server has.
   GridTerrainType At(Vector3 pos) {
     auto& grid = *MainGame().GridTerrain;
     EXPECT_TRUE(grid.GetTerrain(grid.Vector2Grid(pos))->GridTerrain);
@@ -35,13 +40,21 @@ struct HarborGround : GameServerTest {
 };
 
 TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
-  constexpr Vector3 kPuddle{12, 0, 0}, kPool{11, 0, 0}, kSlick{5, 0, 2}, kMeadow{3, 0, 6};
+  constexpr int32_t kIceSkill = 10004;
+  constexpr Vector3 kPuddle{12, 0, 0};
+  constexpr Vector3 kPool{11, 0, 0};
+  constexpr Vector3 kSlick{5, 0, 2};
+  constexpr Vector3 kMeadow{3, 0, 6};
+
+  // Shallow water slows him down.
   auto speed = [&] { return Shown(MyFighter()).GetSpeed(); };
-  auto dry = speed();
+  auto speedOnLand = speed();
   StandAt(kPuddle);
   EXPECT_EQ(At(kPuddle), Water);
-  EXPECT_LT(speed(), dry);
+  EXPECT_LT(speed(), speedOnLand);
   SavePicture("terrain_water");
+
+  // In deep water he swims.
   StandAt(kPool);
   EXPECT_EQ(At(kPool), WaterDeep);
   auto swims = [&] { return Shown(MyFighter()).ActionHandler->IsCurrentActionType(MyActionType::InDeepWater); };
@@ -53,15 +66,18 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   SavePicture("terrain_pool");
   StandAt(kPuddle);
   EXPECT_FALSE(swims());
-  Cast(10004);
+
+  // On ice he is faster than on land.
+  Cast(kIceSkill);
   Wait(1.5);
   EXPECT_EQ(At(kPuddle), Ice);
-  EXPECT_GT(speed(), dry);
+  EXPECT_GT(speed(), speedOnLand);
   SavePicture("terrain_ice");
 
+  // Burning oil sets the grass on fire, which doesn't hide him any more but hurts him.
   StandAt({8, 0, 0});
   EXPECT_EQ(At(kSlick), Oil);
-  Cast(10002, kSlick);
+  Cast(kDelivery, kSlick);
   Wait(1.2);
   EXPECT_EQ(At(kSlick), Fire);
   StandAt(kMeadow);
@@ -70,12 +86,15 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   EXPECT_FALSE(MyFighter().Hidden());
   EXPECT_LT(Shown(MyFighter()).Hp(), Shown(MyFighter()).GetProp(PropType::MaxHp));
   SavePicture("terrain_fire");
+
+  // The fires go out.
   EXPECT_TRUE(WaitUntil([&] { return MainGame().GridTerrain->GetTerrainType(kSlick) == None; }, 7))
       << "the oil has burnt up";
   EXPECT_EQ(Mine().terrain->TypeAt(kSlick), None);
   Wait(4.2);
   EXPECT_EQ(At(kMeadow), GrassAsh);
   SavePicture("terrain_ash");
+
   Restart();
   Click("EnterBtn");
   ASSERT_TRUE(WaitUntil([] { return bool(Hero()); }));

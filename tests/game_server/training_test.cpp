@@ -1,6 +1,7 @@
 // What the training ground has and other maps lack: a bag, a helper to steer, a pit, and toys to break.
 
 #include "game_server/fixture.h"
+#include "game_server/ids.h"
 #include "model/item_entities.h"
 #include "protocol/req_type.h"
 #include "server/game/pickup.h"
@@ -29,7 +30,8 @@ struct TrainingGround : GameServerTest {
 };
 
 TEST_F(TrainingGround, WhatIsInTheBagStacksAndIsUsedAsOftenAsItSays) {
-  constexpr int32_t kPotion = 572, kTrap = 574;
+  constexpr int32_t kPotion = 572;
+  constexpr int32_t kTrap = 574;
   auto& me = MyFighter();
   for (int32_t item : {kPotion, kPotion, kTrap}) me.ReceiveGear(item);
   auto& bag = me.self.Bag;
@@ -78,7 +80,7 @@ TEST_F(TrainingGround, SeedsGrowABushThatHidesTheirOwnSideForAWhile) {
 }
 
 TEST_F(TrainingGround, WhoSteersAHelperKeepsWhatIsHisAndIsFreeWhenItFalls) {
-  constexpr int32_t kLever = 12004, kGun = 312;
+  constexpr int32_t kLever = 12004;  // The lever's skill brings the helper.
   auto& me = MyFighter();
   me.SetOffSkill(kLever, me.Pos());
   ASSERT_TRUE(WaitUntil([&] { return me.puppet; }, 2));
@@ -88,9 +90,9 @@ TEST_F(TrainingGround, WhoSteersAHelperKeepsWhatIsHisAndIsFreeWhenItFalls) {
         ReqType::GAME_BTN_AIM_EXIT, ReqType::GAME_RIDE_END, ReqType::GAME_DROP_CHARACTER})
     Ask(type);
   Ask<CatchCharacterRequest>(ReqType::GAME_CATCH_CHARACTER, [&](auto& req) { req.CharacterId = me.Id(); });
-  Ask<IntRequest>(ReqType::GAME_CHANGE_WEAPON, [&](auto& req) { req.Val = kGun; });
+  Ask<IntRequest>(ReqType::GAME_CHANGE_WEAPON, [&](auto& req) { req.Val = kBubbleGun; });
   ASSERT_TRUE(me.weapon);
-  EXPECT_EQ(me.weapon->ClassId(), kGun);
+  EXPECT_EQ(me.weapon->ClassId(), kBubbleGun);
   EXPECT_FALSE(helper.weapon);
 
   ASSERT_EQ(me.puppet, &helper);
@@ -105,7 +107,7 @@ TEST_F(TrainingGround, WhoSteersAHelperKeepsWhatIsHisAndIsFreeWhenItFalls) {
 }
 
 TEST_F(TrainingGround, APitTakesWhatLiesInItAndASnowmanBreaks) {
-  constexpr int32_t kHammer = 311, kSnowman = 1700;
+  constexpr int32_t kSnowman = 1700;
   Vector3 pit{13, 0, 3};
   auto& me = MyFighter();
   auto& hammer = Mine().Spawn(kHammer, pit);

@@ -12,20 +12,19 @@
 namespace {
 
 using enum MyActionType;
-constexpr int32_t kHammer = 311, kBubbleGun = 312, kLid = 313, kGlove = 314;
 
 struct Weapons : Duel {
   // Mika has no factors of her own.
-  void Arm(int32_t weapon, float gap, const List<int32_t>& kits = Empty, int32_t hero = 101) {
-    Wait(1);  // what the last one has shot has landed
+  void Arm(int32_t weapon, float gap, const List<int32_t>& kits = Empty, int32_t hero = kMika) {
+    Wait(1);  // What the last weapon has shot has landed by then.
     for (auto* player : {Mine().seats[0].player.get(), GamePlayerInfo::Find(Me().Id).get()})
       player->WeaponKits[weapon] = kits;
-    Line(hero, gap, weapon);
+    LineUp(hero, gap, weapon);
   }
   int32_t Strikes(double held = 0) {
     me->PressAttack(aim);
     Watch(held);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Watch(2);
     return Lost(*foe);
   }
@@ -38,48 +37,59 @@ struct Weapons : Duel {
 };
 
 TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
-  for (auto& [kits, damage] : std::vector<std::pair<List<int32_t>, int32_t>>{
-           {{}, 600}, {{4000}, 630}, {{4001}, 660}, {{4002}, 648}, {{4008}, 690}, {{4000, 4001}, 690}}) {
+  // The hammer's blows and their reach.
+  for (auto& [kits, damage] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 600},
+                                                                             {{kIronHead}, 630},
+                                                                             {{kSteelHead}, 660},
+                                                                             {{kTwinHammer}, 648},
+                                                                             {{kShockHead}, 690},
+                                                                             {{kIronHead, kSteelHead}, 690}}) {
     Arm(kHammer, 1.5f, kits);
     EXPECT_EQ(Strikes(), damage) << (kits.empty() ? 0 : kits[0]);
   }
   // 2.2 m and the foe's 0.35; the long handle adds a twentieth.
-  for (auto& [kits, hits] : std::vector<std::pair<List<int32_t>, bool>>{{{}, false}, {{4007}, true}}) {
+  for (auto& [kits, hits] : std::vector<std::pair<List<int32_t>, bool>>{{{}, false}, {{kLongHandle}, true}}) {
     Arm(kHammer, 2.6f, kits);
     auto& swing = me->StartCast(me->AttackSkill(), aim, me->weapon);
     EXPECT_FLOAT_EQ(swing.self.Scale, hits ? 1.05f : 1);
     EXPECT_FLOAT_EQ(Seen().GetScale(), swing.self.Scale) << "it is drawn as large";
-    sim::Blow blow{*me, swing.info, 0, me->Pos(), 0, me->weapon, swing.self.Scale};
+    sim::Blow blow{
+        .source = *me, .skill = swing.info, .from = me->Pos(), .weapon = me->weapon, .size = swing.self.Scale};
     EXPECT_EQ(sim::Strike(blow, me->Pos(), aim.rot).size(), hits ? 1u : 0u);
   }
 
+  // The bubble gun: how far and how fast it shoots, and what its magazine holds.
   Arm(kBubbleGun, 9.9f);
   EXPECT_EQ(Strikes(), 0);
   EXPECT_FLOAT_EQ(Shot().GunFlySpeedScale, 0.75f);
-  Arm(kBubbleGun, 9.9f, {4003});  // 8.4 m from the muzzle become 8.9
+  Arm(kBubbleGun, 9.9f, {kLongBarrel});  // 8.4 m from the muzzle become 8.9
   EXPECT_EQ(Strikes(), 150);
-  Arm(kBubbleGun, 4, {4009});
+  Arm(kBubbleGun, 4, {kGoldenSuds});
   EXPECT_EQ(Strikes(), 168);
   EXPECT_FLOAT_EQ(Shot().GunFlySpeedScale, 0.9f);
-  for (auto& [kits, left] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 9584}, {{4004}, 9616}}) {
+  for (auto& [kits, left] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 9584}, {{kSoapBox}, 9616}}) {
     Arm(kBubbleGun, 12, kits);  // 24 and 26 to a magazine
     Shot();
     EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, left);
   }
 
-  for (auto& [kits, throws] : std::vector<std::pair<List<int32_t>, int>>{{{}, 3}, {{4002}, 6}}) {
+  // How often the hammer can be thrown.
+  for (auto& [kits, throws] : std::vector<std::pair<List<int32_t>, int>>{{{}, 3}, {{kTwinHammer}, 6}}) {
     Arm(kHammer, 20, kits);
     auto& hammer = *me->weapon;
     int count = 0;
-    for (; !hammer.gone && count < 10; ++count) {
-      if (!me->weapon) hammer.GiveTo(*me, true);
+    while (!hammer.gone && count < 10) {
+      if (!me->weapon) hammer.GiveTo(*me, /*picked=*/true);
       me->ThrowOrPickUp(aim);
       Watch(1.5);
+      ++count;
     }
     EXPECT_EQ(count, throws);
   }
-  for (auto& [kits, dist] : std::vector<std::pair<List<int32_t>, float>>{{{}, 7}, {{4010}, 7.7f}}) {
-    Arm(kLid, 20, kits);
+
+  // The pot lid: how far it flies, and how many blows it takes.
+  for (auto& [kits, dist] : std::vector<std::pair<List<int32_t>, float>>{{{}, 7}, {{kSpringGrip}, 7.7f}}) {
+    Arm(kPotLid, 20, kits);
     Vector3 from = me->Pos();
     float furthest = 0;
     auto& lid = *me->weapon;
@@ -90,38 +100,45 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     }
     EXPECT_NEAR(furthest, dist, 0.3f);
   }
-  for (auto& [kits, holds] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 900}, {{4005}, 960}}) {
-    Arm(kLid, 4, kits);
+  for (auto& [kits, holds] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 900}, {{kThickLid}, 960}}) {
+    Arm(kPotLid, 4, kits);
     Wait(1.5);
     auto& lid = dynamic_cast<WeaponShield&>(Seen());
     EXPECT_EQ(lid.GetShieldQuality(), holds);
     EXPECT_TRUE(me->weapon->TryBlock(foe->Pos(), 500));
     Wait(0.3);
-    EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // it mends by 60 a second
+    EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // The lid mends by 60 a second.
   }
-  // Fully charged after 0.8 s, for her; a kit takes 0.12 s off it, the better one with its fellow 0.184 s.
+
+  // The rocket glove is fully charged after 0.8 s. One kit takes 0.12 s off it, both together 0.184 s.
   struct {
     List<int32_t> kits;
     int32_t hero;
     double held;
     bool full;
-  } charges[] = {{{}, 101, 0.74, false},     {{}, 101, 0.86, true},     {{4006}, 101, 0.74, true},
-                 {{4011}, 101, 0.70, false}, {{4011}, 101, 0.79, true}, {{4006, 4011}, 101, 0.67, true},
-                 {{}, 103, 0.64, false},     {{}, 103, 0.75, true}};  // she is quicker by 15 %
+  } charges[] = {{{}, kMika, 0.74, false},
+                 {{}, kMika, 0.86, true},
+                 {{kSecondStage}, kMika, 0.74, true},
+                 {{kLightShell}, kMika, 0.70, false},
+                 {{kLightShell}, kMika, 0.79, true},
+                 {{kSecondStage, kLightShell}, kMika, 0.67, true},
+                 {{}, kSuri, 0.64, false},
+                 {{}, kSuri, 0.75, true}};  // Suri is quicker by 15 %.
   for (auto& charge : charges) {
-    Arm(kGlove, 3, charge.kits, charge.hero);
+    Arm(kRocketGlove, 3, charge.kits, charge.hero);
     EXPECT_EQ(Strikes(charge.held), charge.full ? 820 : 420) << charge.hero << " after " << charge.held;
   }
 }
 
 TEST_F(Weapons, ThePagesShowTheFightsFigures) {
-  for (int32_t id : {kHammer, kBubbleGun, kLid, kGlove}) {
+  for (int32_t id : {kHammer, kBubbleGun, kPotLid, kRocketGlove}) {
     SCOPED_TRACE(id);
     auto weapon = GameEntityManager::GetInfo<WeaponInfo>(id);
     auto shown = [&](ViewPropType type) { return ViewPropsManager::GetInfo(id)->PropDict.Get(type); };
     auto meters = [&](ViewPropType type) { return static_cast<float>(shown(type)) / 10000; };
     auto* skill = &sim::SkillOf(weapon->SkillId);
-    float reach = 0, charge = 0;
+    float reach = 0;
+    float charge = 0;
     if (auto held = skill->TriggerList[0].As<StInfoWeaponChargeSkill>()) {
       auto& full = sim::SkillOf(held->Skill.back().Skill);
       EXPECT_EQ(shown(ViewPropType::DamageCharge), full.AttackValue);
@@ -131,8 +148,9 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
     } else if (auto blow = skill->TriggerList[0].As<HitInfoPhy>()) {
       auto& arc = blow->PhyInfo.To<PhyRectInfo>();
       reach = arc.Center.y + arc.Hy;
-      int at = blow->StatusList.IndexOf(112);
-      EXPECT_EQ(shown(ViewPropType::StunRate), at < 0 ? 0 : blow->StatusRateList[static_cast<size_t>(at)]);
+      constexpr int32_t kShortStun = 112;
+      int index = blow->StatusList.IndexOf(kShortStun);
+      EXPECT_EQ(shown(ViewPropType::StunRate), index < 0 ? 0 : blow->StatusRateList[static_cast<size_t>(index)]);
     }
     EXPECT_EQ(shown(ViewPropType::Damage), skill->AttackValue);
     EXPECT_NEAR(meters(ViewPropType::Range), reach, 0.001f);
@@ -152,7 +170,8 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
 }
 
 TEST_F(Weapons, ABeltHoldsMoreBulletsUntilSkatesTakeItsPlace) {
-  constexpr int32_t kBelt = 9001, kSkates = 9002;
+  constexpr int32_t kBelt = 9001;
+  constexpr int32_t kSkates = 9002;
   Arm(kBubbleGun, 12);
   me->ReceiveGear(kBelt);
   Shot();
@@ -172,7 +191,7 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   gun.Bullet = 500;  // one of 24
   me->PressAttack(aim);
   Watch(0.1);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Watch(0.25);
   EXPECT_TRUE(Seen().IsInCd());
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
@@ -188,7 +207,7 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   gun.Bullet = 500;
   me->PressAttack(aim);
   Watch(0.1);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   ASSERT_TRUE(WaitUntil([&] { return me->Doing(MyActionType::MovableSkillEnd); }, 1));
   me->AddStatus(MyActionType::Halt, 0.1f);  // cuts the reload short
   Watch(0.2);
@@ -196,11 +215,11 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
 }
 
 TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
-  constexpr int32_t kWand = 315;  // Its first star comes after 0.2 s, and it needs 2.5 s then.
+  // The wand's first star comes after 0.2 s, and it needs 2.5 s then.
   for (double brokenOffAfter : {0.1, 0.4}) {
-    Arm(kWand, 12);
+    Arm(kStarWand, 12);
     me->PressAttack(aim);
-    ASSERT_EQ(me->ReleaseAttack(aim, false), 0);
+    ASSERT_EQ(me->ReleaseAttack(aim, /*canceled=*/false), 0);
     Watch(brokenOffAfter);
     me->AddStatus(Halt, 0.1f);
     Watch(0.3);
@@ -210,9 +229,8 @@ TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
 }
 
 TEST_F(Weapons, AFoeWhoIsPulledInCostsTheHookACoolDownAndAFriendNone) {
-  constexpr int32_t kHook = 344;
   for (bool isFriend : {false, true}) {
-    Arm(kHook, 5);
+    Arm(kPlungerGun, 5);
     if (isFriend) {
       foe->self.Faction = me->Faction();
       Shown(*foe).Faction = me->Faction();
@@ -230,7 +248,7 @@ TEST_F(Weapons, AGunWhosePartStaysOutDrainsAllTheWhile) {
   auto& bee = dynamic_cast<WeaponWithBullet&>(Seen());
   EXPECT_EQ(bee.GetBulletCount(), 45);
   me->PressAttack(aim);
-  me->ReleaseAttack(aim, false);
+  me->ReleaseAttack(aim, /*canceled=*/false);
   Watch(1);
   int32_t afterOne = bee.GetBulletCount();
   Watch(2);
@@ -242,7 +260,7 @@ TEST_F(Weapons, AGunWhosePartStaysOutDrainsAllTheWhile) {
 
 TEST_F(Weapons, ABagsBulletsAreKeptForAGun) {
   constexpr int32_t kBullets = 561;
-  Line(101, 12);
+  LineUp(kMika, 12);
   int32_t cell = me->self.AddToBag(*Mine().Spawn(kBullets, {}).entity, 0);
   auto use = [&] {
     int32_t refusal = -1;
@@ -280,7 +298,7 @@ TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
     me->ReceiveGear(kSurpriseBox);
     Watch(0.5);
     if (!changesFirst) {
-      hammer.GiveTo(*me, true);
+      hammer.GiveTo(*me, /*picked=*/true);
       Watch(0.5);
     }
     me->ThrowOrPickUp(aim);
@@ -291,10 +309,10 @@ TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
 }
 
 TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
-  Arm(341, 6);
+  Arm(kBarrel, 6);
   auto press = [&] {
     me->PressAttack(aim);
-    me->ReleaseAttack(aim, false);
+    me->ReleaseAttack(aim, /*canceled=*/false);
     Wait(1.5);
   };
   press();
@@ -309,15 +327,19 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
   for (int32_t weapon : {kHammer, kBubbleGun}) {
     SCOPED_TRACE(weapon);
     Arm(weapon, 4);
-    auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // to (12, -12)
+    auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // a portal to (12, -12)
     foe->Place({14, 0, -12});
     foe->AnnouncePose();
-    weapon == kHammer ? void(me->ThrowOrPickUp(aim)) : void(me->StartCast(me->AttackSkill(), aim, me->weapon));
+    if (weapon == kHammer)
+      me->ThrowOrPickUp(aim);
+    else
+      me->StartCast(me->AttackSkill(), aim, me->weapon);
     Watch(0.4);
     SavePicture("portal_" + std::to_string(weapon));
     Watch(1.5);
     EXPECT_GT(Lost(*foe), 0);
-    if (auto& arm = *Mine().All<sim::WeaponBody>()[0]; weapon == kHammer) {
+    if (weapon == kHammer) {
+      auto& arm = *Mine().All<sim::WeaponBody>()[0];
       EXPECT_GT(arm.Pos().x, 12);
       EXPECT_LT(sim::Distance(GameObjectManager::Find(arm.Id())->node->Position(), arm.Pos()), 0.3f);
     }
@@ -326,9 +348,9 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
 }
 
 TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
-  Arm(342, 6);
+  Arm(kLongGun, 6);
   me->weapon->StartAiming();
-  auto& between = dynamic_cast<sim::Fighter&>(Mine().Spawn(902, me->Pos() + Vector3{3, 0, 0}));
+  auto& between = dynamic_cast<sim::Fighter&>(Mine().Spawn(kDummy, me->Pos() + Vector3{3, 0, 0}));
   std::vector<int32_t> answers;
   GameCallback answered = [&](const Ref<GameResponseData>&, int32_t err) { answers.push_back(err); };
   for (int i = 0; i < 2; ++i) {
@@ -339,10 +361,10 @@ TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
   EXPECT_EQ(Lost(*foe), 520);
   EXPECT_EQ(Lost(between), 0);
 
-  Arm(342, 14);
+  Arm(kLongGun, 14);
   me->Gain([](auto& gain) { gain.Props = {{PropType::GunDistanceScale, 3000}}; });
   me->weapon->StartAiming();
-  me->AimedShot({aim.rot, true, foe->Pos()});
+  me->AimedShot({.rot = aim.rot, .exact = true, .target = foe->Pos()});
   Wait(1);
   EXPECT_EQ(Lost(*foe), 520) << "as far as his marker goes";
 }

@@ -186,8 +186,8 @@ TEST_F(Tournaments, WhoLeavesBeforeTheStartLosesToo) {
 
 TEST_F(Tournaments, NobodyWinsByTheRobotsThatHaveTakenHisPlace) {
   OtherClient cat(*this, "cat");
-  cat.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP,
-                  List<int32_t>{100, 0});  // she has the first place, Ann the second
+  // she has the first place, Ann the second
+  cat.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
   SignUp("Cup100");
   Begin();
   clock.Advance(20'000);

@@ -261,6 +261,11 @@ TEST_F(Lobby, ABadgeCallsOnlyForWhatHasComeSinceThePlayerLooked) {
   ASSERT_TRUE(WaitFor("CelebrationPanel"));
   CloseWindowsAbove();
   EXPECT_FALSE(isCalling()) << "though gifts are left there";
+  server.DropPlayerConnections();
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  Wait(1);
+  EXPECT_FALSE(isCalling()) << "after a lost link";
   auto& badges = *RedPointManager::Instance();
   auto& events = FindVisible("EventsBtn")->Find("Triggers")->Get<MultiRedPointMsg>()->myTriggers;
   auto quiet = std::ranges::find_if(events, [&](auto event) { return !badges.GetTrigger(event); });

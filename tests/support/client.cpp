@@ -82,9 +82,9 @@ void ClientTest::Restart() {
 
 bool ClientTest::EnterLobby() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  KeyValueStore::SetInt("releasenotes_1.5", 1);  // he has read them
+  KeyValueStore::SetInt("releasenotes_1.5", 1);  // The player has read them.
   if (!WaitUntil([] { return FindVisible("OldLoginBtn") || FindVisible("EnterBtn"); })) return false;
-  if (FindVisible("EnterBtn")) {  // the saved login has gone ahead
+  if (FindVisible("EnterBtn")) {  // The saved login has gone ahead.
     Click("EnterBtn");
   } else {
     Click("OldLoginBtn");
@@ -105,7 +105,8 @@ static bool OtherThreadsRest() {
   static DIR* threads = opendir("/proc/self/task");
   rewinddir(threads);
   while (auto* thread = readdir(threads)) {
-    if (int id = std::atoi(thread->d_name); id == 0 || id == gettid()) continue;
+    int id = std::atoi(thread->d_name);
+    if (id == 0 || id == gettid()) continue;  // 0: "." and ".."
     char line[64] = {};
     int file = openat(dirfd(threads), fmt::format("{}/stat", thread->d_name).c_str(), O_RDONLY);
     if (file < 0) continue;
@@ -121,16 +122,16 @@ void LetMessagesArrive() {
   using namespace std::chrono_literals;
   auto& travelling = FramedConnection::FramesOnTheWay;
   // What was sent into a closed link never comes: after so many looks at a process that rests it is given up.
-  for (int patience = 40;;) {
-    bool rest = OtherThreadsRest();
+  int looksLeft = 40;
+  while (true) {
+    bool rests = OtherThreadsRest();
     if (NetRunner::PollAll()) {
       while (NetRunner::PollAll()) continue;
-    } else if (rest && (travelling <= 0 || patience == 0)) {
-      break;
-    } else {
-      if (rest) --patience;
-      std::this_thread::sleep_for(50us);
+      continue;
     }
+    if (rests && (travelling <= 0 || looksLeft == 0)) break;
+    if (rests) --looksLeft;
+    std::this_thread::sleep_for(50us);
   }
   travelling = 0;
 }
@@ -217,7 +218,8 @@ void ClientTest::Click(std::string_view name) {
   Touch([&] { return FindVisible(name); }, name);
 }
 void ClientTest::Click(Node& node) {
-  Touch([alive = Weak<Node>(&node)] { return alive && alive->IsActive() ? alive.get() : nullptr; }, node.name + "");
+  Touch([alive = Weak<Node>(&node)] { return alive && alive->IsActive() ? alive.get() : nullptr; },
+        std::string(node.name));  // a copy, as the click may delete the node
 }
 
 void ClientTest::ExpectOneRequest(int32_t reqType, std::string_view button) {
@@ -248,10 +250,12 @@ bool ClientTest::IsOpen(std::string_view window) { return WindowManager::Instanc
 void ClientTest::CloseWindow() { WindowManager::Instance()->CloseLast(); }
 
 void ClientTest::CloseWindowsAbove(Node* window) {
-  for (int left = 10; left > 0; --left, CloseWindow()) {
+  constexpr int kMostWindows = 10;
+  for (int i = 0; i < kMostWindows; ++i) {
     Wait(0.5);
     auto top = WindowManager::Instance()->GetTopWindow();
     if (!top || top->node == window) return;
+    CloseWindow();
   }
   ADD_FAILURE() << "windows keep coming up";
 }

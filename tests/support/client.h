@@ -10,9 +10,9 @@
 //     ASSERT_TRUE(WaitFor("ShopPanel"));
 //     SavePicture("shop");
 //
-// With PICTURES=folder in the environment Snap saves the screen there; TEST_LANGUAGE and TEST_SIZE (2400x1080) change
-// how it looks. Every run begins at the same instant and draws the same chances; TEST_DATE (2027-01-01 08:00:00) and
-// TEST_SEED choose others.
+// With PICTURES=folder in the environment SavePicture saves the screen there; TEST_LANGUAGE and TEST_SIZE (2400x1080)
+// change how it looks. Every run begins at the same instant and draws the same chances; TEST_DATE
+// (2027-01-01 08:00:00) and TEST_SEED choose others.
 
 #include <gtest/gtest.h>
 

@@ -28,21 +28,21 @@ sim::Fighter& ClientMatchTest::HeroOnServer() { return *MatchOnServer().SeatOf(M
 
 void ClientMatchTest::StopRobots() {
   for (auto* fighter : MatchOnServer().fighters) {
-    if (fighter->robot) {
-      fighter->SetRobotControl(false);
-      fighter->StopAtOnce();
-    }
+    if (!fighter->robot) continue;
+    fighter->SetRobotControl(false);
+    fighter->StopAtOnce();
   }
 }
 
 Weak<MyCharacter> ClientMatchTest::NearestEnemy() {
   Weak<MyCharacter> nearest;
-  auto away = [](const Weak<MyCharacter>& one) {
-    return Vector3::Distance(one->node->Position(), Hero()->node->Position());
+  auto distanceTo = [](const Weak<MyCharacter>& enemy) {
+    return Vector3::Distance(enemy->node->Position(), Hero()->node->Position());
   };
   for (auto& entity : MyGame::Instance()->myEnemyCharacters) {
     Weak<MyCharacter> enemy = entity->ObjectAs<MyCharacter>().get();
-    if (enemy && !enemy->myActionAgent->IsCurrentDie() && (!nearest || away(enemy) < away(nearest))) nearest = enemy;
+    if (!enemy || enemy->myActionAgent->IsCurrentDie()) continue;
+    if (!nearest || distanceTo(enemy) < distanceTo(nearest)) nearest = enemy;
   }
   return nearest;
 }
@@ -56,17 +56,21 @@ void ClientMatchTest::PressKey(KeyCode key, double seconds) {
 
 void ClientMatchTest::Steer(Vector3 dir) {
   constexpr int kFinger = 1;
+  constexpr float kPush = 40;  // pixels from the middle of the stick
   auto stick = JoyStickMoveMsg::Instance();
-  if (dir == Vector3() || !stick || !stick->myJoyStick->IsActive()) {
-    if (std::exchange(mySteers, false)) Input::Release(kFinger);
+  bool hadFingerOnStick = mySteers;
+  mySteers = dir != Vector3() && stick && stick->myJoyStick->IsActive();
+  if (!mySteers) {
+    if (hadFingerOnStick) Input::Release(kFinger);
     return;
   }
-  auto base = CenterOf(*stick->node->Find("DefaultPos"));
-  if (!std::exchange(mySteers, true)) Input::Press(base, kFinger);
+
+  auto middle = CenterOf(*stick->node->Find("DefaultPos"));
+  if (!hadFingerOnStick) Input::Press(middle, kFinger);
   auto& control = *MyControlManager::Instance();
   auto along = [&](Vector3 axis) { return Vector3::Dot(control.AdjustDirByCamera(axis).Normalized(), dir); };
   Vector2 push{along({1, 0, 0}), along({0, 0, 1})};
-  Input::Move(base + push * (40 / push.Length()), kFinger);
+  Input::Move(middle + push * (kPush / push.Length()), kFinger);
 }
 
 void ClientMatchTest::SteerTo(Vector3 place) {
@@ -89,19 +93,24 @@ bool ClientMatchTest::RunTo(Vector3 place, double seconds) {
 }
 
 bool ClientMatchTest::FightUntil(const std::function<bool()>& done, double seconds) {
-  int frame = 0;
-  bool over = WaitUntil(
-      [&] {
-        if (done()) return true;
-        bool plays = MyGame::Instance() && Hero() && !Hero()->myActionAgent->IsCurrentDie();
-        auto enemy = plays ? NearestEnemy() : nullptr;
-        enemy ? SteerTo(enemy->node->Position()) : Steer({});
-        bool near = enemy && Vector3::Distance(enemy->node->Position(), Hero()->node->Position()) < 1.8f;
-        Input::SetKeyHeld(KeyCode::K, near && ++frame % 6 < 3);
-        return false;
-      },
-      seconds);
+  constexpr float kReach = 1.8f;
+  int framesInReach = 0;
+  auto fight = [&] {
+    if (done()) return true;
+    bool plays = MyGame::Instance() && Hero() && !Hero()->myActionAgent->IsCurrentDie();
+    auto enemy = plays ? NearestEnemy() : nullptr;
+    if (enemy)
+      SteerTo(enemy->node->Position());
+    else
+      Steer({});
+
+    bool isInReach = enemy && Vector3::Distance(enemy->node->Position(), Hero()->node->Position()) < kReach;
+    if (isInReach) ++framesInReach;
+    Input::SetKeyHeld(KeyCode::K, isInReach && framesInReach % 6 < 3);  // three frames down, three up
+    return false;
+  };
+  bool isDone = WaitUntil(fight, seconds);
   Steer({});
   Input::SetKeyHeld(KeyCode::K, false);
-  return over;
+  return isDone;
 }

@@ -401,6 +401,25 @@ TEST_F(Teams, WhoIsPutOutWhileHisLinkIsDownHearsOfIt) {
   EXPECT_TRUE(WaitUntil([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
 }
 
+TEST_F(Teams, WhoHasLoggedOutOfARoomIsntToldThatHeWasAwayForTooLong) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game1");
+  {
+    OtherClient other(*this, "other");
+    other.SendRequest(ReqType::PLAYER_TEAM_JOIN,
+                      Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+    ASSERT_TRUE(server.Get<TeamService>().TeamOf(other.id));
+    other.SendRequest(ReqType::PLAYER_LOGOUT);
+    EXPECT_FALSE(server.Get<TeamService>().TeamOf(other.id));
+  }
+  Wait(0.5);
+  OtherClient again(*this, "other");
+  Wait(1);
+  auto removal = again.LastPush(MsgType::TEAM_MEMBER_REMOVE).As<TeamPlayerLeaveMsg>();
+  EXPECT_TRUE(!removal || removal->Reason != TeamPlayerLeaveReason::OperTeamLogin);
+}
+
 TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");

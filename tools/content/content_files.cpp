@@ -17,6 +17,7 @@ static std::string ReadFile(const fs::path& path) {
   return (std::ostringstream() << file.rdbuf()).str();
 }
 
+// The first cell of a table's row, without its quotation marks, or the whole line of a list.
 static std::string KeyOf(const std::string& row) {
   return row.starts_with('"') ? row.substr(1, row.find("\",") - 1) : row.substr(0, row.find(','));
 }
@@ -27,25 +28,29 @@ bool IsFolderToJoin(const fs::path& path) {
 
 std::string ReadContent(const fs::path& path) {
   if (!IsFolderToJoin(path)) return ReadFile(path);
-  const int headLines = path.extension() == ".csv" ? 2 : 0;
-  std::string head, rows;
-  std::map<std::string, fs::path> keys;
+  const int headLines = path.extension() == ".csv" ? 2 : 0;  // the types and the names of the columns
+  std::string head;
+  std::string rows;
+  std::map<std::string, fs::path> filesByKey;
   for (auto& file : std::set<fs::path>(fs::directory_iterator(path), {})) {
     std::istringstream lines(ReadFile(file));
-    std::string own;
-    int count = 0;
+    std::string ownHead;
+    int lineNumber = 0;
     for (std::string line; std::getline(lines, line);) {
       if (line.empty() || line.starts_with('#')) continue;
-      if (count++ < headLines) {
-        own += line + '\n';
+      ++lineNumber;
+      if (lineNumber <= headLines) {
+        ownHead += line + '\n';
         continue;
       }
-      if (auto [first, added] = keys.emplace(KeyOf(line), file.filename()); !added)
-        throw AccessError(fmt::format("{}: {} is in {} already", file.string(), first->first, first->second.string()));
+      auto [known, isNew] = filesByKey.emplace(KeyOf(line), file.filename());
+      if (!isNew)
+        throw AccessError(fmt::format("{}: {} is in {} already", file.string(), known->first, known->second.string()));
       rows += line + '\n';
     }
-    if (!head.empty() && own != head) throw AccessError(file.string() + " has other columns than the files before it");
-    head = own;
+    if (!head.empty() && ownHead != head)
+      throw AccessError(file.string() + " has other columns than the files before it");
+    head = ownHead;
   }
   return head + rows;
 }

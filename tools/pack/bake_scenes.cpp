@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr std::string_view kNodeKeys[] = {"use", "edit", "name", "active", "position", "rotation", "scale"};
-
+// The template of a scene without its components, except those for the navigation.
 Json KeepNavigation(const Json& node) {
+  constexpr std::string_view kNodeKeys[] = {"use", "edit", "name", "active", "position", "rotation", "scale"};
   Json kept = Json::Object();
   kept.line = node.line;
   for (auto& [name, value] : node.AsObject()) {
@@ -27,15 +27,21 @@ Json KeepNavigation(const Json& node) {
 
 std::map<std::string, std::string> BakeScenes(const std::map<std::string_view, std::string_view>& assets) {
   constexpr std::string_view kScenes = "Scenes/";
-  std::map<std::string, std::unique_ptr<Node>, std::less<>> read;
+  std::map<std::string, std::unique_ptr<Node>, std::less<>> templates;  // those that were read, by path
   auto find = [&](std::string_view path) -> Node* {
-    auto [known, fresh] = read.try_emplace(std::string(path));
-    auto source = assets.find(known->first);
-    if (fresh)  // what is missing here may be built into the app; if not, the client tells
-      known->second = source == assets.end() ? Node::MakeTemplate("Node")
-                                             : ReadTemplate(KeepNavigation(Json::Parse(source->second, path)), path);
-    return known->second.get();
+    auto [known, isNew] = templates.try_emplace(std::string(path));
+    auto& result = known->second;
+    if (!isNew) return result.get();
+
+    auto source = assets.find(path);
+    if (source != assets.end())
+      result = ReadTemplate(KeepNavigation(Json::Parse(source->second, path)), path);
+    else
+      result = Node::MakeTemplate("Node");  // It may be built into the app. If it isn't, the client tells.
+    return result.get();
   };
+
+  // Templates that scenes use are looked for by this function until all meshes are baked.
   struct Restore {
     decltype(Assets::findPackageTemplate) before;
     ~Restore() { Assets::findPackageTemplate = before; }

@@ -22,21 +22,24 @@ void Write(const fs::path& path, std::string_view bytes) {
 }
 
 struct Source {
-  std::string path;  // as the client names it
+  std::string path;  // the path by which the client names it
   std::string bytes;
 };
 
 void ReadFolder(const fs::path& folder, std::vector<Source>& sources) {
   for (auto& entry : fs::recursive_directory_iterator(folder)) {
-    if (!IsFolderToJoin(entry) && (!entry.is_regular_file() || IsFolderToJoin(entry.path().parent_path()))) continue;
+    bool isInJoinedFolder = IsFolderToJoin(entry.path().parent_path());  // It is read together with its folder.
+    if (!IsFolderToJoin(entry) && (!entry.is_regular_file() || isInJoinedFolder)) continue;
     fs::path path = entry.path().lexically_relative(folder);
     std::string bytes = ReadContent(entry.path());
     if (path.extension() == ".lua") {
       SimpleEncrypt::encode(bytes);
       path.replace_extension(".bytes");
     }
-    bool whole = path.begin()->string() == "AssetBundles" || path.begin()->string() == "HotFixLua";
-    sources.push_back({(whole ? path : path.replace_extension()).generic_string(), std::move(bytes)});
+    std::string topFolder = path.begin()->string();
+    bool keepsExtension = topFolder == "AssetBundles" || topFolder == "HotFixLua";
+    if (!keepsExtension) path.replace_extension();
+    sources.push_back({path.generic_string(), std::move(bytes)});
   }
 }
 
@@ -50,13 +53,43 @@ std::vector<Source> ReadFolders(const fs::path& content, const fs::path& art) {
   return sources;
 }
 
-// The rule with the longest beginning that fits.
+// Adds what follows from the other files: the navigation meshes, and the lists of what is loaded before a match.
+void AddDerivedFiles(std::vector<Source>& sources) {
+  std::map<std::string_view, std::string_view> byPath;
+  for (auto& source : sources) byPath[source.path] = source.bytes;
+  auto derived = BakeScenes(byPath);
+  derived.merge(ListDependences(byPath));
+  std::erase_if(sources, [&](auto& source) { return derived.contains(source.path); });
+  for (auto& [path, bytes] : derived) sources.push_back({path, bytes});
+}
+
+// `rules` give the package for each beginning of a path. The longest one that fits counts.
 std::string PackageOf(const std::string& path, const Map<Text, Text>& rules) {
   const std::pair<Text, Text>* best = nullptr;
   for (auto& rule : rules)
     if (path.starts_with(rule.first) && (!best || rule.first.size() > best->first.size())) best = &rule;
   if (!best) throw AccessError("no package is given for " + path);
   return best->second;
+}
+
+std::vector<ContentPackage> SortIntoPackages(std::vector<Source> sources, const Map<Text, Text>& rules) {
+  std::map<std::string, ContentPackage> packages;
+  for (auto& source : sources) {
+    std::string path = "Assets/" + source.path;
+    std::string assetName(ABUtil::LowerPath(path));
+    std::string packageName = PackageOf(source.path, rules);
+    bool isAlone = packageName.empty();  // The file has a package of its own, which is named after it.
+    if (isAlone) {
+      packageName = ABUtil::Path2AssetBundleName(path);
+      assetName = ABUtil::GetNameFromAloneAssetBundle(packageName);
+    }
+    auto& package = packages[packageName];
+    package.name = packageName;
+    package.assets.push_back({std::move(assetName), std::move(source.bytes)});
+  }
+  std::vector<ContentPackage> all;
+  for (auto& [name, package] : packages) all.push_back(std::move(package));
+  return all;
 }
 
 }  // namespace
@@ -75,7 +108,8 @@ void WritePackages(const std::string& folder, std::vector<ContentPackage> packag
 
 void PackContent(const std::string& content, const std::string& art, const std::string& appFolder,
                  const std::string& privateKey) {
-  fs::path from = content, to = appFolder;
+  fs::path from = content;
+  fs::path to = appFolder;
   fs::create_directories(to);
   fs::copy(from / "app", to, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
   Write(to / "content_key.pem", Signature::PublicKey(privateKey));
@@ -85,26 +119,9 @@ void PackContent(const std::string& content, const std::string& art, const std::
     builtIn.push_back({ABUtil::LowerPath(source.path), std::move(source.bytes)});
   Write(to / "resources", AssetPackage::Build(std::move(builtIn)));
 
+  auto sources = ReadFolders(from / "assets", fs::path(art) / "assets");
+  AddDerivedFiles(sources);
   Map<Text, Text> rules;
   Codec<Map<Text, Text>>::FromJson(Json::Parse(Files::Read(from / "packages.json"), "packages.json"), rules);
-  std::map<std::string, ContentPackage> packages;
-  auto sources = ReadFolders(from / "assets", fs::path(art) / "assets");
-  std::map<std::string_view, std::string_view> byPath;
-  for (auto& source : sources) byPath[source.path] = source.bytes;
-  auto made = BakeScenes(byPath);
-  made.merge(ListDependences(byPath));
-  std::erase_if(sources, [&](auto& source) { return made.contains(source.path); });
-  for (auto& [path, bytes] : made) sources.push_back({path, bytes});
-  for (auto& source : sources) {
-    std::string path = "Assets/" + source.path, name = PackageOf(source.path, rules);
-    bool alone = name.empty();
-    if (alone) name = ABUtil::Path2AssetBundleName(path);
-    std::string asset = alone ? ABUtil::GetNameFromAloneAssetBundle(name) : std::string(ABUtil::LowerPath(path));
-    auto& package = packages[name];
-    package.name = name;
-    package.assets.push_back({std::move(asset), std::move(source.bytes)});
-  }
-  std::vector<ContentPackage> all;
-  for (auto& [name, package] : packages) all.push_back(std::move(package));
-  WritePackages(to / ABUtil::ABRootName, std::move(all), privateKey);
+  WritePackages(to / ABUtil::ABRootName, SortIntoPackages(std::move(sources), rules), privateKey);
 }

@@ -70,7 +70,9 @@ class CellEditor : public Component {
     for (auto* marker : node->GetAll<EditorGridTerrain>())
       marker->node->Get<MeshRenderer>()->color = marker->GetGizmo().color;
     bool paints = Input::IsPointerHeld() || Input::IsRightButtonHeld();
-    if (std::exchange(myPaints, paints) && !paints) Save();
+    bool hasFinishedStroke = myPaints && !paints;
+    myPaints = paints;
+    if (hasFinishedStroke) Save();
   }
   COMPONENT(CellEditor, Component)
 
@@ -79,6 +81,7 @@ class CellEditor : public Component {
     std::map<int32_t, int32_t> cells;
     for (auto* marker : node->Child("Slot")->GetAll<EditorGridTerrain>())
       cells[node->Get<MyGameGridTerrainInfo>()->Grid().Vector2Grid(marker->node->Position())] = marker->myClassId;
+
     Json::Array grids, ids, types, typeIds;
     std::map<std::string_view, int32_t> classes;  // one for each type, as the file asks for
     for (auto& [grid, id] : cells) {
@@ -90,6 +93,7 @@ class CellEditor : public Component {
       types.emplace_back(type);
       typeIds.emplace_back(id);
     }
+
     std::string path = sFolder + "/grid_terrain.json";
     auto file = Json::Parse(Files::Read(path), path);
     file["GridTerrainTypes"] = types;

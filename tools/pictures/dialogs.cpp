@@ -21,8 +21,10 @@
 
 namespace {
 
-void Windows() { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); }
-Text Long() {
+// The layer in which windows open.
+void AddWindowLayer() { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); }
+
+Text LongText() {
   Text text;
   for (int i = 1; i < 5; ++i) text += LanguageManager::GetText("splash_tip_" + std::to_string(i)) + "\n";
   return text + text;
@@ -31,53 +33,53 @@ Text Long() {
 }  // namespace
 
 PICTURE(MessageDialog) {
-  Windows();
+  AddWindowLayer();
   MessageDialog::Popup(LanguageManager::GetText("msg_kick"));
 }
 PICTURE(MessageDialogLong) {
-  Windows();
-  MessageDialog::Popup(Long());
+  AddWindowLayer();
+  MessageDialog::Popup(LongText());
 }
 PICTURE(MessageDialogEx) {
-  Windows();
-  MessageDialog::PopupEx(Long());
+  AddWindowLayer();
+  MessageDialog::PopupEx(LongText());
 }
 PICTURE(ConfirmDialog) {
-  Windows();
+  AddWindowLayer();
   ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {});
 }
 PICTURE(ConfirmDialogMust) {
-  Windows();
-  ConfirmDialog::Popup(LanguageManager::GetErrText(218), {}, {}, false);
+  AddWindowLayer();
+  ConfirmDialog::Popup(LanguageManager::GetErrText(218), {}, {}, /*canClose=*/false);
 }
 PICTURE(DelayConfirmDialog) {
-  Windows();
+  AddWindowLayer();
   DelayConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {}, 9);
 }
 PICTURE(Button3Dialog) {
-  Windows();
+  AddWindowLayer();
   Button3Dialog::Popup(LanguageManager::GetText("exit_confirm"), {}, {});
 }
 PICTURE(MessageBlock) {
-  Windows();
+  AddWindowLayer();
   MessageBlock::Popup(LanguageManager::GetText("LoginDialog.msg2"));
 }
 PICTURE(ObserveAwardConfirmDialog) {
   Text gift = LanguageManager::GetText("voucher_gold");
-  Windows();
+  AddWindowLayer();
   ObserveAwardConfirmDialog::Popup2(LanguageManager::GetText("observe_award_confirm", "Momo", gift), {});
 }
 PICTURE(HotFixConfirmDialog) {
-  Windows();
+  AddWindowLayer();
   WindowManager::Open<ConfirmDialog>(WindowName::HOTFIX_CONFIRM_DIALOG)
       ->Init(LanguageManager::GetErrText(ErrCode::AAA_HOT_UPDATE), {}, {});
 }
 PICTURE(WatchAdConfirmDialog) {
-  Windows();
+  AddWindowLayer();
   WatchAdConfirmDialog::Popup(AdRewardItemType::Diamond, 20, {});
 }
 PICTURE(WatchAdRewardDialog) {
-  Windows();
+  AddWindowLayer();
   WatchAdRewardDialog::Popup(AdRewardItemType::Money, 200);
 }
 PICTURE(MiniDialog) {
@@ -85,7 +87,7 @@ PICTURE(MiniDialog) {
   MiniDialog::Instance()->Show(LanguageManager::GetText("asked_team_sit", "Momo"), {});
 }
 PICTURE(Focus) {
-  Windows();
+  AddWindowLayer();
   auto* bar = Assets::Template("Bundles/Prefabs/UI/Common/DialogButtons")->Copy(World::Find("Canvas").get());
   World::RunFrame(0.1);
   GlobalUIManager::Instance()->FocusUI(*bar->Find("ConfirmBtn"));
@@ -113,7 +115,7 @@ PICTURE(PanelChrome) {
   bar->Find("Icon")->Get<Picture>()->sprite = ResourceManager::LoadSprite("PlayerItemType/Medal");
 }
 PICTURE(Waiting) {
-  Windows();
+  AddWindowLayer();
   World::RunFrame(0.1);
   UserOperateBlockManager::Instance()->AddBlock();
   World::RunFrame(0.8);

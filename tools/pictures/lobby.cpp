@@ -48,7 +48,8 @@ static void JoinGuildTeam(LocalServer& server) {
 
 static void ShowInvitation(LocalServer& server) {
   auto other = TeamService::MakeMember(server.GetPlayer(LocalServer::kFirstSampleId));
-  WindowManager::Open<InvitePanel>()->Fill(1, GameListType::Ranking, *other, 1001, -1);
+  WindowManager::Open<InvitePanel>()->Fill(/*gameClassId=*/1, GameListType::Ranking, *other, /*teamID=*/1001,
+                                           /*faction=*/-1);
 }
 
 static void ShowLevelUp(LocalServer&) {

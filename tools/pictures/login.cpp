@@ -61,5 +61,5 @@ PICTURE(PhoneLoginPanel) {
 }
 PICTURE(PhoneVerifyPanel) {
   Enter();
-  WindowManager::Open<PhoneVerifyPanel>()->Init(false, "phone_register", {}, "13800000000");
+  WindowManager::Open<PhoneVerifyPanel>()->Init(/*isPlayerConnect=*/false, "phone_register", {}, "13800000000");
 }

@@ -34,8 +34,8 @@ A name is that of a sample (tools/pictures/), else of a window, else the path of
 
 constexpr double kSettling = 0.6;  // seconds, until everything has come in
 constexpr int kDrawnFrames = 2;    // a window may show what a camera drew in the frame before
-constexpr int kColumns = 4, kLines = 5;
 
+// Shows a sample, a window or a thing of the world, by its name.
 void Show(const std::string& name) {
   auto* canvas = new Node("Canvas");
   canvas->Add<Canvas>();
@@ -47,7 +47,7 @@ void Show(const std::string& name) {
   for (auto* folder : {"", "Bundles/Prefabs/NewUI/", "Bundles/Prefabs/UI/"})
     if (!shape && Assets::findPackageTemplate) shape = Assets::findPackageTemplate(folder + name);
   if (!shape) throw AccessError("there is neither a sample nor a template " + name);
-  if (!shape->rect && shape->GetBelow<Renderer>(true)) {  // a thing of the world
+  if (!shape->rect && shape->GetBelow<Renderer>(/*includeInactive=*/true)) {  // a thing of the world
     ShowFloor();
     return shape->Copy()->SetActive(true);
   }
@@ -69,36 +69,72 @@ Bitmap TakePicture(const std::string& name) {
   return image;
 }
 
-// Small pictures side by side, with their names below. Tells how many have failed.
-int DrawSheets(const std::vector<std::string>& names, int width, int height) {
-  constexpr float kCell = 480, kText = 36;
-  float high = kCell * static_cast<float>(height) / static_cast<float>(width) + kText;
+// ---- sheets: small pictures side by side, with their names below
+
+constexpr size_t kColumns = 4;
+constexpr size_t kLines = 5;
+constexpr float kCellWidth = 480;
+constexpr float kNameHeight = 36;
+
+struct Cell {
+  std::string name;
+  Ref<Texture> picture;
+};
+
+// Returns false when the file can't be written.
+bool SaveSheet(const std::vector<Cell>& cells, float cellHeight, const std::string& path) {
+  size_t lines = (cells.size() + kColumns - 1) / kColumns;
+  Rect area{0, 0, kCellWidth * kColumns, cellHeight * static_cast<float>(lines)};
+  auto target = Texture::Target(static_cast<int>(area.width), static_cast<int>(area.height));
+  Painter painter;
+  painter.Begin(area, target);
+  painter.Box(area, {Color{0.1f, 0.1f, 0.12f, 1}});
+  for (size_t i = 0; i < cells.size(); ++i) {
+    constexpr float kGap = 4;
+    float left = kCellWidth * static_cast<float>(i % kColumns);
+    float bottom = area.height - cellHeight * static_cast<float>(i / kColumns + 1);
+    Rect place{left + kGap, bottom + kNameHeight, kCellWidth - 2 * kGap, cellHeight - kNameHeight - kGap};
+    painter.Picture(place, cells[i].picture, {0, 0, 1, 1});
+    TextStyle style;
+    style.size = 20;
+    painter.Text({left + 2 * kGap, bottom + kNameHeight - kGap}, *TextLayout::Of(cells[i].name, style));
+  }
+  painter.End();
+  return target->Read().SavePng(path);
+}
+
+// `width` and `height` are those of a whole picture. Returns how many pictures and sheets have failed.
+int SaveSheets(const std::vector<std::string>& names, int width, int height) {
+  float pictureHeight = kCellWidth * static_cast<float>(height) / static_cast<float>(width);
   int failed = 0;
-  auto name = names.begin();
-  for (int sheet = 1; name != names.end(); ++sheet) {
-    std::vector<std::pair<std::string, Ref<Texture>>> cells;
-    for (; cells.size() < kColumns * kLines && name != names.end(); ++name) {
-      failed += !Guard([&] {
-        cells.emplace_back(
-            *name, New<Texture>(TakePicture(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText))));
-      });
-    }
-    auto lines = static_cast<float>((cells.size() + kColumns - 1) / kColumns);
-    Rect area{0, 0, kCell * kColumns, high * lines};
-    auto target = Texture::Target(static_cast<int>(area.width), static_cast<int>(area.height));
-    Painter painter;
-    painter.Begin(area, target);
-    painter.Box(area, {Color{0.1f, 0.1f, 0.12f, 1}});
-    for (size_t i = 0; i < cells.size(); ++i) {
-      float x = kCell * static_cast<float>(i % kColumns), top = area.height - high * static_cast<float>(i / kColumns);
-      painter.Picture({x + 4, top - high + kText, kCell - 8, high - kText - 4}, cells[i].second, {0, 0, 1, 1});
-      TextStyle style;
-      style.size = 20;
-      auto text = TextLayout::Of(cells[i].first, style);
-      painter.Text({x + 8, top - high + kText - 4}, *text);
-    }
-    painter.End();
-    failed += !target->Read().SavePng("pictures/all_" + std::to_string(sheet) + ".png");
+  int sheetNumber = 0;
+  std::vector<Cell> cells;
+  auto finishSheet = [&] {
+    ++sheetNumber;
+    if (!SaveSheet(cells, pictureHeight + kNameHeight, fmt::format("pictures/all_{}.png", sheetNumber))) ++failed;
+    cells.clear();
+  };
+
+  for (auto& name : names) {
+    bool works = Guard([&] {
+      auto small = TakePicture(name).Scaled(static_cast<int>(kCellWidth), static_cast<int>(pictureHeight));
+      cells.push_back({name, New<Texture>(small)});
+    });
+    if (!works) ++failed;
+    if (cells.size() == kColumns * kLines) finishSheet();
+  }
+  if (!cells.empty()) finishSheet();
+  return failed;
+}
+
+// Each picture as a file of its own. Returns how many have failed.
+int SavePictures(const std::vector<std::string>& names) {
+  int failed = 0;
+  for (auto& name : names) {
+    auto file = std::filesystem::path(name).filename().string() + ".png";
+    bool isSaved = false;
+    Guard([&] { isSaved = TakePicture(name).SavePng("pictures/" + file); });
+    if (!isSaved) ++failed;
   }
   return failed;
 }
@@ -109,30 +145,38 @@ int main(int count, char** words) {
   App::Options options;
   options.language = "en_US";
   std::vector<std::string> names;
-  bool sheets = false;
+  bool onSheets = false;
+  bool isClear = true;  // false for a size that isn't one
   for (int i = 1; i < count; ++i) {
     std::string word = words[i];
+    bool hasValue = i + 1 < count;
     if (word == "--all") {
-      sheets = true;
+      onSheets = true;
       for (auto& [name, show] : Pictures::All()) names.push_back(name);
-    } else if (word == "--sheets")
-      sheets = true;
-    else if (word == "--language" && i + 1 < count)
-      options.language = words[++i];
-    else if (word == "--size" && i + 1 < count &&
-             std::sscanf(words[++i], "%dx%d", &options.width, &options.height) == 2) {
-    } else
+    } else if (word == "--sheets") {
+      onSheets = true;
+    } else if (word == "--language" && hasValue) {
+      ++i;
+      options.language = words[i];
+    } else if (word == "--size" && hasValue) {
+      ++i;
+      if (std::sscanf(words[i], "%dx%d", &options.width, &options.height) != 2) isClear = false;
+    } else {
       names.push_back(word);
+    }
   }
-  if (names.empty() || names[0].starts_with('-')) {
+  if (!isClear || names.empty() || names[0].starts_with('-')) {
     std::fputs(kHelp, stdout);
-    return names.empty() || names[0] != "--help";
+    bool wantsHelp = !names.empty() && names[0] == "--help";
+    return wantsHelp ? 0 : 1;
   }
+
   if (std::filesystem::exists("pictures") && !std::filesystem::is_directory("pictures")) {
     std::fputs("Run this in another folder: here a file has the name of the folder for the pictures.\n", stderr);
     return 1;
   }
   std::filesystem::create_directory("pictures");
+
   options.picture = "pictures";
   KeyValueStore::Open({});
   KeyValueStore::SetText(LanguageManager::LANGUAGE, options.language);
@@ -140,16 +184,7 @@ int main(int count, char** words) {
   World::ShutDown();
   TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);
   LoadBuiltInContent();
-  int failed = 0;
-  if (sheets) {
-    failed = DrawSheets(names, options.width, options.height);
-  } else {
-    for (auto& name : names) {
-      failed += !Guard([&] {
-        failed += !TakePicture(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png");
-      });
-    }
-  }
+  int failed = onSheets ? SaveSheets(names, options.width, options.height) : SavePictures(names);
   App::Close();
   return failed > 0;
 }

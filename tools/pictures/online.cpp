@@ -70,7 +70,7 @@ LocalServer& EnterLobbyOnline() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   KeyValueStore::SetInt("releasenotes_1.5", 1);
   CelebrationTotalController::PopsUpAfterLogin = false;
-  NetRunner::HasThreads = false;  // so that a busy machine delays no answer
+  NetRunner::HasThreads = false;  // A busy machine then delays no answer.
   sServer = std::make_unique<LocalServer>();
   Scenes::Load("Launch");
   WaitForNode("OldLoginBtn");

@@ -16,12 +16,12 @@ struct Pictures {
   static bool Add(const char* name, Show show) { return All().emplace(name, show).second; }
 };
 
-// As Ann, with a local server that answers while time passes: EnterLobbyOnline(), Click("ShopBtn"), RunFor(1);
+// Logs in as Ann, to a local server of the sample's own. It answers while RunFor or Click lets time pass.
 class LocalServer;
 LocalServer& EnterLobbyOnline();
 void RunFor(double seconds);
 void Click(std::string_view path);  // a button or toggle, as soon as it is seen: "ShopPanel/BuyBtn"
-void LeaveServer();                 // after each picture
+void LeaveServer();                 // Called after each picture.
 
 // Puts ground, light and a camera in place of the canvas, for pictures of things of the world.
 void ShowFloor();

@@ -48,7 +48,9 @@ PICTURE(PunishPanel) {
 
 PICTURE(NewSeasonPanel) {
   auto& server = EnterLobbyOnline();
-  server.GetPlayer(MeManager::MainPlayer()->Id).Season = --MeManager::MainPlayer()->Season;
+  auto& me = *MeManager::MainPlayer();
+  --me.Season;  // Now the client asks for the new one.
+  server.GetPlayer(me.Id).Season = me.Season;
   Click("RankBtn");
   WindowManager::Instance()->CloseLast();
   RunFor(1);

@@ -10,7 +10,13 @@
 #include "server/local_server.h"
 #include "startup/my_scene_manager.h"
 
-static void Show(GameCompleteType type, bool won, int32_t players = 6) {
+struct Shown {
+  GameCompleteType type{};
+  bool won = true;
+  int32_t players = 6;
+};
+static void Show(const Shown& shown = {}) {
+  auto [type, won, players] = shown;
   using Result = GameCompleteManager;
   EnterLobbyOnline();
   Result::Clear();
@@ -22,14 +28,14 @@ static void Show(GameCompleteType type, bool won, int32_t players = 6) {
   Result::EndCharacterList = Empty;
   constexpr const char* kNames[] = {"Ann", "Ben", "Iris", "小虎", "Momo", "Jonas", "糖糖", "Hugo", "阿飞", "Finn"};
   for (int32_t i = 0; i < players; ++i) {
-    auto& one = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
-    one.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
-    one.Name = kNames[i];
-    one.Faction = type == GameCompleteType::Boss ? 0 : i % 2;
-    one.WinActionId = 1400;
-    one.LoseActionId = 1410;
-    one.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(100 + i % 4);
-    Result::PlayerCharacterIdsDict[one.PlayerId] = {100, 101, 102};
+    auto& player = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
+    player.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
+    player.Name = kNames[i];
+    player.Faction = type == GameCompleteType::Boss ? 0 : i % 2;
+    player.WinActionId = 1400;
+    player.LoseActionId = 1410;
+    player.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(100 + i % 4);
+    Result::PlayerCharacterIdsDict[player.PlayerId] = {100, 101, 102};
   }
   Result::MeCharacter = Result::EndCharacterList.front();
   Result::GameScore = 38;
@@ -42,14 +48,14 @@ static void Show(GameCompleteType type, bool won, int32_t players = 6) {
   RunFor(4);
 }
 
-PICTURE(ResultWon) { Show({}, true); }
-PICTURE(ResultLost) { Show({}, false); }
-PICTURE(ResultOfTen) { Show({}, true, 10); }
+PICTURE(ResultWon) { Show(); }
+PICTURE(ResultLost) { Show({.won = false}); }
+PICTURE(ResultOfTen) { Show({.players = 10}); }
 PICTURE(ResultRewards) {
-  Show({}, true);
+  Show();
   Click("CloseBtn");
   RunFor(2);
 }
-PICTURE(ResultSolo) { Show(GameCompleteType::Solo, true); }
-PICTURE(ResultRoyale) { Show(GameCompleteType::Chiji, true); }
-PICTURE(ResultBoss) { Show(GameCompleteType::Boss, true, 3); }
+PICTURE(ResultSolo) { Show({.type = GameCompleteType::Solo}); }
+PICTURE(ResultRoyale) { Show({.type = GameCompleteType::Chiji}); }
+PICTURE(ResultBoss) { Show({.type = GameCompleteType::Boss, .players = 3}); }

@@ -22,21 +22,22 @@ constexpr auto kShapes = R"({"rect": {"size": [1000, 560]}, "Picture": {"box": "
     {"name": "Underline", "rect": {"size": [400, 50], "position": [0, -3]}, "Label": {"wrap": false}}]},
   {"name": "Count", "rect": {"size": [300, 60], "position": [0, -190]}, "Label": {"role": "Number", "size": 44}, "CountdownUI": {"myText": "."}}]})";
 
-void Windows() { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); }
+// The layer in which windows open.
+void AddWindowLayer() { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); }
 
 }  // namespace
 
 PICTURE(RulePanel) {
-  Windows();
+  AddWindowLayer();
   RulePanel::Popup(
-      "[积分规则]\n击败一名对手获得 10 分。\n连续击败获得额外奖励，最多 50 分。\n[Season]\nThe season ends on Sunday "
-      "at "
-      "midnight. Whoever is among the first hundred then keeps the golden frame for all of the next season.\n"
+      "[积分规则]\n击败一名对手获得 10 分。\n连续击败获得额外奖励，最多 50 分。\n"
+      "[Season]\nThe season ends on Sunday at midnight. Whoever is among the first hundred then keeps the golden frame "
+      "for all of the next season.\n"
       "[Prizes]\nRank 1: 500 diamonds\nRank 2 to 10: 200 diamonds");
 }
 
 PICTURE(DelayDialog) {
-  Windows();
+  AddWindowLayer();
   DelayDialog::Show([] {});
 }
 

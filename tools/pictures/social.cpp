@@ -61,7 +61,8 @@ void OpenPlayerCard() {
 
 void EnterAsGuildCaptain() {
   auto& server = EnterLobbyOnline();
-  OperPlayerCreateGuild::DoOperation("Rollers", "TeamIcon/3", "每晚八点开黑", GuildJoinLimitType::Open, true, true);
+  OperPlayerCreateGuild::DoOperation("Rollers", "TeamIcon/3", "每晚八点开黑", GuildJoinLimitType::Open,
+                                     /*allowChallenge=*/true, /*allowMemberInvite=*/true);
   RunFor(0.2);
   auto guild = GuildOf(server, Me());
   guild->Members[101] = GuildMemberType::ViceCaptain;
@@ -138,16 +139,22 @@ const bool sWindows =
     AddWindowsBehind(SignUpForTournament,
                      {{"CompetitionPreparePanelTeam", {}}, {"TeamFriendsPanel", {"TeamUI/InviteBtn"}}});
 
-void ShowResult(int32_t groupLevel, int32_t nodeLevel, bool wins, bool isEnd) {
+struct CupResult {
+  int32_t groupLevel;  // 0 for the final's group
+  int32_t nodeLevel;   // the row of the group's tree in which the team has ended; 0 for the winner
+  bool wins = false;
+  bool isEnd = true;
+};
+void ShowResult(const CupResult& shown) {
   EnterLobbyOnline();
   auto& state = *CompetitionStateManager::Instance();
   auto& result = *(state.Result = New<PlayerCompetitionResultMsg>())->Result;
   result.CompetitionId = CompetitionManager::kPeakId;
   result.GroupLevelCount = 2;
-  result.IsEnd = isEnd;
-  result.GroupLevel = groupLevel;
-  result.NodeLevel = nodeLevel;
-  result.ChangeReason = wins ? CompTeamChangeReason::Win_GameEnd : CompTeamChangeReason::Lose_GameEnd;
+  result.IsEnd = shown.isEnd;
+  result.GroupLevel = shown.groupLevel;
+  result.NodeLevel = shown.nodeLevel;
+  result.ChangeReason = shown.wins ? CompTeamChangeReason::Win_GameEnd : CompTeamChangeReason::Lose_GameEnd;
   result.Players = {Me().Id, 101, 102};
   result.PlayerCharacterIds = {{Me().Id, 100}, {101, 101}, {102, 102}};
   state.PopResult();
@@ -167,7 +174,8 @@ PICTURE(ChangeNamePanel) {
 }
 PICTURE(TeamInvitePanel) {
   EnterLobbyOnline();
-  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  OperPlayerTeamCreate::DoOperation(/*gameClassId=*/1, GameListType::Ranking, /*entryId=*/-1, /*faction=*/-1,
+                                    /*costId=*/0);
   Click("TeamPanel/InviteBtn");
 }
 PICTURE(ChatPanel) {
@@ -272,11 +280,11 @@ PICTURE(CompetitionRewardPanel) {
   EnterLobbyOnline();
   Popup(WindowName::COMPETITION_REWARD_PANEL);
 }
-PICTURE(CompetitionWinPanel) { ShowResult(1, 1, true, false); }
-PICTURE(CompetitionLosePanel) { ShowResult(1, 2, false, true); }
-PICTURE(CompetitionResultTopPanel) { ShowResult(0, 3, false, true); }
-PICTURE(CompetitionRunnerupPanel) { ShowResult(0, 1, false, true); }
-PICTURE(CompetitionChampionPanel) { ShowResult(0, 0, true, true); }
+PICTURE(CompetitionWinPanel) { ShowResult({.groupLevel = 1, .nodeLevel = 1, .wins = true, .isEnd = false}); }
+PICTURE(CompetitionLosePanel) { ShowResult({.groupLevel = 1, .nodeLevel = 2}); }
+PICTURE(CompetitionResultTopPanel) { ShowResult({.groupLevel = 0, .nodeLevel = 3}); }
+PICTURE(CompetitionRunnerupPanel) { ShowResult({.groupLevel = 0, .nodeLevel = 1}); }
+PICTURE(CompetitionChampionPanel) { ShowResult({.groupLevel = 0, .nodeLevel = 0, .wins = true}); }
 PICTURE(CompetitionExitVotePanel) {
   EnterLobbyOnline();
   auto vote = New<CompGiveupVoteInfo>();

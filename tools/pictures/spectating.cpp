@@ -13,7 +13,9 @@
 // With a record of each kind.
 static void OpenHall(const char* tab) {
   auto& server = EnterLobbyOnline();
-  MeManager::MainPlayer()->IsGM = server.GetPlayer(MeManager::MainPlayer()->Id).IsGM = tab == std::string("Tabs/GM");
+  auto& me = *MeManager::MainPlayer();
+  me.IsGM = tab == std::string("Tabs/GM");  // a tab that only the staff has
+  server.GetPlayer(me.Id).IsGM = me.IsGM;
   for (auto [game, list] : {std::pair(6, GameListType::Ranking), std::pair(13, GameListType::Solo),
                             std::pair(1, GameListType::Competition), std::pair(3, GameListType::Competition)}) {
     auto& match = server.Get<GameService>().CreateMatch({.gameClassId = game, .listType = list});

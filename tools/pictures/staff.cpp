@@ -7,7 +7,8 @@
 
 static LocalServer& EnterAsStaff() {
   auto& server = EnterLobbyOnline();
-  Me().IsGM = server.GetPlayer(Me().Id).IsGM = true;
+  server.GetPlayer(Me().Id).IsGM = true;
+  Me().IsGM = true;
   return server;
 }
 

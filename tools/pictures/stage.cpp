@@ -33,7 +33,8 @@ PICTURE(Bodies) {
         R"({"turn": [[0, -0.5], [0.3, -0.5], [0.5, -0.1], [0.4, 0.2], [0.15, 0.5], [0.3, 0.8], [0, 0.8]]})",
         R"({"extrude": [[-0.6, 0], [0, 0.6], [0.6, 0], [0.2, 0], [0.2, -0.5], [-0.2, -0.5], [-0.2, 0]]})"}) {
     auto text = fmt::format(R"({{"ModelRenderer": {{}}, "ModelPart": {{"color": "#FFB238", "mesh": {}}}}})", mesh);
-    ReadTemplate(Json::Parse(text), "body")->Copy()->SetPosition(PositionOf(number++) + Vector3{0, 1, 0});
+    ReadTemplate(Json::Parse(text), "body")->Copy()->SetPosition(PositionOf(number) + Vector3{0, 1, 0});
+    ++number;
   }
 }
 
@@ -41,8 +42,9 @@ PICTURE(ShaderEffects) {
   ShowFloor();
   auto next = [number = 0]() mutable {
     Node& hero = *Assets::Template(fmt::format("Bundles/Models/Character/{}", 100 + number % 4))->Copy();
-    hero.SetPosition(PositionOf(number++));
+    hero.SetPosition(PositionOf(number));
     hero.SetRotation(Quaternion::Euler(0, 180, 0));
+    ++number;
     return Weak<Renderer>(hero.Get<Renderer>());
   };
   next();

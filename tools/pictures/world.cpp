@@ -39,9 +39,9 @@ PICTURE(Poses) {
   const std::pair<const char*, float> poses[] = {{"idle", 0},        {"run", 0.25f},   {"attack", 0.2f},
                                                  {"attack", 0.42f},  {"skill", 0.44f}, {"throw", 0.3f},
                                                  {"dieBack1", 0.9f}, {"lose", 0}};
-  Sheet(32, [&](size_t i, Vector3 at) {
-    auto* hero = PlaceModel(fmt::format("Character/{}", 100 + i / 8), at, 155);
-    PlaceModel(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), false);
+  Sheet(32, [&](size_t i, Vector3 pos) {
+    auto* hero = PlaceModel(fmt::format("Character/{}", 100 + i / 8), pos, 155);
+    PlaceModel(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), /*keepWorld=*/false);
     auto animator = hero->Get<Animator>();
     animator->Play(poses[i % 8].first, 0, poses[i % 8].second);
     animator->speed = 0;
@@ -54,7 +54,7 @@ PICTURE(Models) {
                           "Item/560",       "Item/561",       "Item/562",       "Item/500",       "Item/563",
                           "Accessory/1009", "Accessory/1010", "Accessory/1020", "Accessory/9001", "Accessory/9002",
                           "Fixture/1900",   "Other/700",      "Store/1600",     "Store/1610",     "Character/904"};
-  Sheet(std::size(models), [&](size_t i, Vector3 at) { PlaceModel(models[i], at, 160); });
+  Sheet(std::size(models), [&](size_t i, Vector3 pos) { PlaceModel(models[i], pos, 160); });
 }
 
 PICTURE(Plaza) {

@@ -79,8 +79,7 @@ void BindBtn::OnBound() {
   Prompts::Tell("bind_success");
 }
 
-// Lets the player log in to the other app, and ties that login to his account. `read` takes the credentials out of the
-// app's answer, or gives null.
+// Lets the player log in to the other app, and ties that login to his account.
 void BindBtn::AskApp(std::string_view loginType, Ref<MySerializable> (*read)(const Text&)) {
   auto answered = [this, loginType, read](const Text& type, int32_t code, const Text& data) {
     LogUtils::Debug("bind {}, code:{}", loginType, code);

@@ -5,18 +5,16 @@
 REGISTER_COMPONENT(CreditScorePanel)
 
 void CreditScorePanel::Init(int32_t score) {
-  myOutsideScore = true;  // It is another player's, so the panel doesn't follow the own one.
+  myOutsideScore = true;  // It is another player's, so the panel doesn't follow the player's own one.
   RefreshUI(score);
 }
 
-// Without a score from outside (Init), the panel follows the player's own.
 void CreditScorePanel::Enabled() {
   if (myOutsideScore) return;
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CreditScorePanel::OnPlayerUpdate);
   OnPlayerUpdate();
 }
 
-// Shows the own score, unless the panel was given another player's from outside.
 void CreditScorePanel::OnPlayerUpdate() {
   auto& player = MeManager::MainPlayer();
   if (!player || myOutsideScore) return;

@@ -69,7 +69,6 @@ void NotificationManager::Created() {
   App::OnFocus.Add(this, [this](bool hasFocus) { OnApplicationPause(!hasFocus); });
 }
 
-// While the player does something else, the device tells him when his pool of essences is full.
 void NotificationManager::OnApplicationPause(bool paused) {
   auto& device = DeviceManager::Instance();
   if (!paused) return device.CleanNotification();

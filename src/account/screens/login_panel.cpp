@@ -124,7 +124,6 @@ bool LoginPanel::CheckServerStatus() {
 // The player's id and the staff's password, if the next login screen is to begin by logging in as that player.
 static std::optional<std::pair<int32_t, Text>> sTakeover;
 
-// For the staff: logs out, and logs in as any player. `password` is that of the member of the staff.
 void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
   sTakeover = {playerId, password};
   if (MeManager::MainPlayer()) OperPlayerLogout::DoOperation();
@@ -202,7 +201,6 @@ void LoginPanel::HideLoginBtn() {
   for (auto* part : {myOldLoginPanel.get(), myOrvellLoginBtn->node, myOldLoginBtn->node}) part->SetActive(false);
 }
 
-// Whether the user agreement was accepted on this device. If not, the player is asked, and `callback` runs after that.
 bool LoginPanel::IsAgreed(Callback<void()> callback) {
   if (KeyValueStore::Has(AgreementPanel::AgreementKey)) return true;
   LoadAgreementPanel().Init(/*onlyView=*/false, [callback = std::move(callback)](bool) { callback(); });

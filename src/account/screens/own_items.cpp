@@ -117,7 +117,6 @@ void MePlayerItemUI::TempChangeValue(int32_t value, DCSourceOperate sourceOper) 
   DoChangeValue(value, sourceOper);
 }
 
-// The gain is booked, but the player hasn't seen yet how he wins it. TempChangeEnd will add it to the number.
 void MePlayerItemUI::TempHideGain(int32_t gain) {
   StopRoutines();
   Parts::Show(myChangeText, false);

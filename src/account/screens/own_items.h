@@ -18,8 +18,8 @@ struct Player;
 class MePlayerItemUI : public PlayerUIBase {
  public:
   PlayerItemType myType = PlayerItemType::Money;
-  static Weak<MePlayerItemUI> GetInstance(
-      PlayerItemType type);  // the counter shown last; null if none is on the screen
+  // the counter shown last; null if none is on the screen
+  static Weak<MePlayerItemUI> GetInstance(PlayerItemType type);
   // Shows what the player would have left after a purchase, until the real amount changes or TempChangeEnd is called.
   void TempChangeValue(int32_t value, DCSourceOperate sourceOper);
   // Hides a gain that is booked already, until TempChangeEnd: the player hasn't seen yet how he wins it.

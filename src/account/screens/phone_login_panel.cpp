@@ -84,7 +84,6 @@ void PhoneVerifyPanel::Created() {
   mySendBtn->OnClick.Add(this, &PhoneVerifyPanel::SendBtnClickHandler);
 }
 
-// With `isPlayerConnect` the player server sends the code, else the account server, as nobody is logged in yet.
 void PhoneVerifyPanel::Init(bool isPlayerConnect, std::string_view title, ConfirmHandler confirmHandler,
                             const Text& phone) {
   myIsPlayerConnect = isPlayerConnect;

@@ -66,7 +66,6 @@ void PhotoSelectObj::ImageClickHandler(Node&) {
 
 void PhotoAddBtn::Created() { myPickBtn->OnClick.Add(this, &PhotoAddBtn::AddButtonClickHandler); }
 
-// A player can add a photo only every seven days. Before he picks one, he reads the rules for photos.
 void PhotoAddBtn::AddButtonClickHandler() {
   constexpr int64_t kDaysBetween = 7;
   int64_t newest = 0;
@@ -118,7 +117,10 @@ void PhotoAddBtn::OpenAlbum() {
 
 void UploadPlayerIcon::Init() {
   auto& storage = *OSSManager::Instance();
-  storage.myInit ? OSSManagerInitHandler() : storage.OnInit.Add(this, &UploadPlayerIcon::OSSManagerInitHandler);
+  if (storage.myInit)
+    OSSManagerInitHandler();
+  else
+    storage.OnInit.Add(this, &UploadPlayerIcon::OSSManagerInitHandler);
 }
 
 void UploadPlayerIcon::OSSManagerInitHandler() {

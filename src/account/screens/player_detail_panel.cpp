@@ -20,7 +20,6 @@ REGISTER_COMPONENT(PlayerDetailBtn)
 
 void PlayerDetailBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); }
 
-// Turns to the page whose toggle has this name, and opens the window first if it isn't on top.
 void PlayerDetailPanel::SwitchToPanel(std::string_view panelName) {
   auto* top = WindowManager::Instance()->GetTopWindow();
   Ptr<PlayerDetailPanel> panel = top ? top->node->Get<PlayerDetailPanel>() : nullptr;

@@ -49,6 +49,18 @@ void RemoteIcon::ClearIconTexture() {
   Icon().texture = nullptr;
 }
 
+Ref<Sprite> HeroFigureOf(int32_t playerId, const Text& icon, bool cheers) {
+  constexpr int32_t kHeroCount = 4;
+  constexpr std::string_view kHeroIcon = "PlayerIcon/pi";  // followed by the hero's number; higher numbers are signs
+  auto hero = static_cast<int32_t>(static_cast<uint32_t>(playerId) % kHeroCount);
+  if (icon.starts_with(kHeroIcon) && icon.size() == kHeroIcon.size() + 1) {
+    int32_t number = icon.back() - '0';
+    if (number >= 0 && number < kHeroCount) hero = number;
+  }
+  if (playerId == Me().Id) hero = std::clamp(Me().CharacterClassId - Const::DEF_CHARACTER_ID, 0, kHeroCount - 1);
+  return ResourceManager::LoadSprite(Format("team/hero{0}{1}", hero, cheers ? "_cheers" : ""));
+}
+
 void PlayerIcon::Created() {
   if (myBtn)
     myBtn->OnClick.Add(this, &PlayerIcon::Click);

@@ -56,6 +56,7 @@ void ActionAgent::DoAction(const Ref<BaseAction>& action) {
       PauseAction(*action, *running);
     }
   }
+
   AddAction(action);
   action->StartAction();
   myActionStateChanged = true;
@@ -176,7 +177,8 @@ void ActionAgent::Destroyed() {
 List<Ref<BaseAction>> ActionAgent::TakeAll() {
   myCurrentActionTypeDict.clear();
   myPauses.clear();
-  return NewestFirst(std::exchange(myCurrentActionList, {}));
+  auto running = std::exchange(myCurrentActionList, {});
+  return NewestFirst(std::move(running));
 }
 
 void ActionAgent::ClearListener() {
@@ -185,7 +187,7 @@ void ActionAgent::ClearListener() {
   OnActionStateChanged.Clear();
 }
 
-// ---- its books
+// ---- the list of what runs, and what pauses what
 
 void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
   CountType(ba->myType(), /*change=*/1);
@@ -269,16 +271,20 @@ void ActionAgent::FireActionEnd(BaseAction& action, bool isBreak) {
 bool ActionAgent::IsCurrentActionType(MyActionType actionType) const {
   return actionType == MyActionType::Idle ? IsCurrentIdle() : myCurrentActionTypeDict.contains(actionType);
 }
+
 bool ActionAgent::IsCurrentOnlyActionType(MyActionType actionType) const {
   return IsCurrentActionType(actionType) && myCurrentActionTypeDict.size() <= 1;
 }
+
 int32_t ActionAgent::GetCurrentCountByActionType(MyActionType actionType) const {
   return myCurrentActionTypeDict.Get(actionType);
 }
+
 bool ActionAgent::IsCurrentDie() const { return IsCurrentActionType(MyActionType::Die); }
 bool ActionAgent::IsCurrentMove() const {
   return IsCurrentActionType(MyActionType::Move) || IsCurrentActionType(MyActionType::NavMove);
 }
+
 bool ActionAgent::IsCurrentSkill() const { return IsCurrentActionType(MyActionType::Skill) || IsCurrentMovableSkill(); }
 bool ActionAgent::IsCurrentMovableSkill() const { return IsCurrentActionType(MyActionType::MovableSkill); }
 bool ActionAgent::HasCookiePlaying(int32_t cookie) const { return bool(GetActionByCookie(cookie)); }
@@ -286,13 +292,16 @@ bool ActionAgent::HasCookiePlaying(int32_t cookie) const { return bool(GetAction
 Ptr<BaseAction> ActionAgent::GetActionByType(MyActionType actionType) const {
   return First(myCurrentActionList, [=](auto& action) { return action.myType() == actionType; });
 }
+
 // `serType` is the type code of the action's record.
 Ptr<BaseAction> ActionAgent::GetActionBySerType(int32_t serType) const {
   return First(myCurrentActionList, [=](auto& action) { return action.myEntity->GetOpCode() == serType; });
 }
+
 Ptr<BaseAction> ActionAgent::GetActionByCookie(int32_t cookie) const {
   return First(myCurrentActionList, [=](auto& action) { return action.myCookie() == cookie; });
 }
+
 Ptr<SkillAction> ActionAgent::GetActionBySkillID(int32_t skillID) const {
   for (auto* skill : GetActions<SkillAction>())
     if (skill->GetSkillID() == skillID) return skill;

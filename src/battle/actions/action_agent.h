@@ -7,9 +7,9 @@
 
 class ActionAgent : public Component {
  public:
-  // Each names the runner's node first. Starts and ends are told only while that is active.
+  // Each event names the agent's node first. Starts and ends are told only while that node is active.
   using ActionDel = Event<Node*, BaseAction&>;
-  using ActionEndDel = Event<Node*, BaseAction&, bool>;  // isBreak
+  using ActionEndDel = Event<Node*, BaseAction&, bool>;  // true: the action was broken off
   ActionDel OnActionStart;
   ActionEndDel OnActionEnd;
   Event<Node*> OnActionStateChanged;  // once after a frame in which actions began or ran out
@@ -26,9 +26,9 @@ class ActionAgent : public Component {
   int32_t NewCookie() { return --myCurCookie; }  // cookies below 0: for records that the client makes itself
   void RefreshActions();                         // runs what the handler lists, instead of all that runs now
 
-  // ---- ending; what has ended already is passed over
+  // ---- ending. Nothing happens to what has ended already.
   void EndAction(BaseAction& action, bool isBreak, BaseAction* nextAction = nullptr);
-  void EndActionByCookie(int32_t cookie, bool isbreak);  // never the client's own
+  void EndActionByCookie(int32_t cookie, bool isbreak);  // never ends an action that the client has begun by itself
   void EndActionByEndInfo(const Ref<ActionEndInfo>& endInfo, bool isbreak);
   void EndActionByType(MyActionType actionType, bool isBreak);
   void ClearBut(const List<MyActionType>& typeList);
@@ -39,7 +39,7 @@ class ActionAgent : public Component {
   void ActionChangeType(BaseAction& ba, MyActionType aType);
   void FireActionStart(BaseAction& action);
 
-  // ---- what runs; Idle stands for nothing at all
+  // ---- what runs. The type Idle stands for nothing at all.
   bool IsCurrentIdle() const { return myCurrentActionList.empty(); }
   bool IsCurrentActionType(MyActionType actionType) const;
   bool IsCurrentOnlyActionType(MyActionType actionType) const;
@@ -50,13 +50,13 @@ class ActionAgent : public Component {
   bool IsCurrentMovableSkill() const;
   bool HasCookiePlaying(int32_t cookie) const;
 
-  // The oldest one that fits, or none.
+  // The oldest running action that fits; null if there is none.
   Ptr<BaseAction> GetActionByType(MyActionType actionType) const;
   Ptr<BaseAction> GetActionBySerType(int32_t serType) const;
   Ptr<BaseAction> GetActionByCookie(int32_t cookie) const;
   Ptr<class SkillAction> GetActionBySkillID(int32_t skillID) const;
-  template <class T>
   // The oldest running action that is a T, which may be an interface; null if there is none.
+  template <class T>
   Ptr<T> GetAction() const {
     for (auto& action : myCurrentActionList)
       if (auto* found = action->As<T>()) return found;

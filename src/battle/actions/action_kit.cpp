@@ -8,22 +8,24 @@ ActionAgent* ActionAgentOf(MyGameObject* object) {
   auto* actor = dynamic_cast<IActionAgentObject*>(object);
   return actor ? actor->GetActionAgent().get() : nullptr;
 }
+
 bool IsActionOfType(const BaseAction* nextAction, MyActionType type) {
   return nextAction && nextAction->myType() == type;
 }
+
 Weak<MyCharacter> FindMainCharacter() {
   if (auto character = MeManager::MainCharacter()) return character;
   // While the match is still being applied, the session knows only the entity of the player's character.
   auto entity = MeManager::MainCharacterEntity();
   return entity ? entity->ObjectAs<MyCharacter>().get() : nullptr;
 }
+
 bool IsMainCharacter(const Weak<MyCharacter>& character) { return character && character == FindMainCharacter(); }
 
-// Many actions have a partner on another object, as those of a rider and his mount. The one that ends first ends the
-// other one by these.
 void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak) {
   if (auto* agent = ActionAgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
 }
+
 void EndPartnerAction(MyGameObject* object, MyActionType type) {
   if (auto* agent = ActionAgentOf(object)) agent->EndActionByType(type, /*isBreak=*/true);
 }
@@ -33,6 +35,7 @@ void BlockMovement(const Weak<MyCharacter>& character) {
   character->myMoveAgent->SetMoveEnable(false);
   character->myMoveAgent->StopTurn();
 }
+
 void AllowMovement(const Weak<MyCharacter>& character) {
   if (character) character->myMoveAgent->SetMoveEnable(true);
 }
@@ -43,31 +46,30 @@ void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
   object.DoSetPosition(pos);
   object.SetRotation(rot);
 }
+
 void Place(Node& node, const Pose& pose) {
   if (!MathUtils::IsValid(pose.pos) || !MathUtils::IsValid(pose.rot)) return;
   node.SetPosition(pose.pos);
   node.SetRotation(pose.rot == Quaternion() ? Quaternion::Identity() : pose.rot);  // Unset, it holds only zeros.
 }
-// Leaves an object where the end of its action says. If that says nothing, it comes down where it is, turned by `rot`.
+
 void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
   Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);
 }
-// Leaves a character where the end of his action says. If that says nothing, he comes to the nearest ground on which he
-// can stand.
+
 void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place) {
   if (!place) return character.myMoveAgent->FixOnNav();
   character.SetPosition(place->Pos);
   character.myMoveAgent->SetRotation(place->Rot);
 }
 
-// Effects aim at nodes, so a mere place gets one for some seconds.
 Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds) {
   auto* node = new Node(std::move(name));
   Place(*node, pose);
   node->Destroy(seconds);
   return node;
 }
-// Lets an object hop to a place, as accessories do when they are dropped.
+
 TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds) {
   auto effect = TriggerManager::GetGlobalPrefab(&TriggerManager::myAccessoryDropTrigger);
   if (!effect) return {};

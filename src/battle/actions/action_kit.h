@@ -1,5 +1,5 @@
 #pragma once
-// What many kinds of actions do; for their sources. Where an object may be none, nothing happens without it.
+// What many kinds of actions do, for their source files. Where an object may be null, nothing happens without it.
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/animation_controller.h"
@@ -17,31 +17,35 @@ inline Node* NodeOf(const Component* object) { return object ? object->node : nu
 inline Pose PoseOf(const Node& node) { return {node.Position(), node.Rotation()}; }
 ActionAgent* ActionAgentOf(MyGameObject* object);
 bool IsActionOfType(const BaseAction* nextAction, MyActionType type);
-Weak<MyCharacter> FindMainCharacter();  // the player's, also while the match is still being applied; may be none
+Weak<MyCharacter> FindMainCharacter();  // the player's own, also while the match is still being applied; may be null
 bool IsMainCharacter(const Weak<MyCharacter>& character);
 
-// Ends the other half of a pair.
+// Many actions have a partner on another object, as those of a rider and his mount. The one that ends first ends the
+// other one by these.
 void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak = true);
 void EndPartnerAction(MyGameObject* object, MyActionType type);
 
-void BlockMovement(const Weak<MyCharacter>& character);  // until AllowMovement he neither walks nor turns by himself
+void BlockMovement(const Weak<MyCharacter>& character);  // He neither walks nor turns by himself until AllowMovement.
 void AllowMovement(const Weak<MyCharacter>& character);
-void ChoosePose(MyCharacter& character);  // anew, by what he does and holds now
+void ChoosePose(MyCharacter& character);  // gives him the pose for what he does and holds now
 
-// Only where its model stands, not its record.
+// Moves only the model. The object's record keeps its place.
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot);
 void Place(Node& node, const Pose& pose);
-// Where the end of an action says; else on the ground below it, turned so.
+// Leaves an object where the end of its action says. If that says nothing, it comes down where it is, turned by `rot`.
 void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot);
-// Where the end of an action says, with his feet; else at the nearest place to stand on.
+// Leaves a character where the end of his action says. If that says nothing, he comes to the nearest ground on which he
+// can stand.
 void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place);
 
-Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);  // something that an effect can aim at
-// Lets it hop to a place from where it is; without the effect for that nothing happens, and the run was never started.
+// Effects aim at nodes, so a mere place gets one for some seconds.
+Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);
+// Lets an object hop to a place, as accessories do when they are dropped. Without an effect for that nothing happens,
+// and the run was never started.
 TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds = 1);
 
 template <class Buff>
-void GiveBuff(CharacterEntity& character, const Buff& buff) {  // what a passive buff gives at once and for good
+void GiveBuff(CharacterEntity& character, const Buff& buff) {  // gives what a passive buff brings at once and for good
   if (buff.Hp != 0) {
     int32_t before = character.Hp();
     character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);

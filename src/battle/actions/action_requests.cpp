@@ -22,12 +22,11 @@ void SendGesture(int32_t reqType, const Payload& request, int32_t emojiId, Callb
 
 }  // namespace
 
-// Seat 0 steers the mount, and -1 stands for any free one.
 void OperRide::DoOperation(int32_t mountId, int32_t seat, Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_RIDE, List<int32_t>{mountId, seat}, IgnoreError, callback);
 }
+
 void OperRideEnd::DoOperation() { GameNetUtils::GameRPC(ReqType::GAME_RIDE_END); }
-// Asks for the mounts within reach.
 void OperUpdateCanRide::DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_UPDATE_CAN_RIDE, nullptr, IgnoreError, callback);
 }
@@ -43,9 +42,11 @@ void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const
                           callback(rep);
                         });
 }
+
 void OperCatchWeapon::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_CATCH_WEAPON, New<GameRequestData>(), IgnoreError, callback);
 }
+
 void OperDropCharacter::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_DROP_CHARACTER, New<GameRequestData>(), IgnoreError, callback);
 }
@@ -59,6 +60,7 @@ void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionR
     callback(rep);
   });
 }
+
 // The player's character has landed where he is now.
 void OperEndFall::DoOperation() {
   auto me = MeManager::MainCharacter();
@@ -78,6 +80,7 @@ void OperEmotion::DoOperation(int32_t emotionId, Callback<void()> callback) {
   request->EmotionId = emotionId;
   SendGesture(ReqType::GAME_EMOTION, request, emotionId, callback);
 }
+
 // `animationId` is the item that the player has chosen, and `actionId` the action by which his character shows it.
 void OperExtraAnimation::DoOperation(int32_t actionId, int32_t animationId, Callback<void()> callback) {
   auto request = New<ExtraAnimationRequest>();
@@ -93,6 +96,7 @@ void OperSecondaryMove::DoOperation(const Vector3& startPos, const Vector3& dir,
   request->Dir = dir;
   GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE, request, IgnoreError, callback);
 }
+
 void OperSecondaryMoveEnd::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE_END, {}, IgnoreError, callback);
 }

@@ -10,13 +10,13 @@ struct CatchCharacterResponse;
 struct GameEntity;
 struct GameIntArrayResponse;
 
-struct OperRide {  // seat 0 steers, -1 is any free one
+struct OperRide {  // Who sits in seat 0 steers the mount. -1 asks for any free seat.
   static void DoOperation(int32_t mountId, int32_t seat, Callback<void()> callback = {});
 };
 struct OperRideEnd {
   static void DoOperation();
 };
-struct OperUpdateCanRide {  // tells the mounts within reach
+struct OperUpdateCanRide {  // asks for the mounts within reach
   static void DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback);
 };
 
@@ -30,7 +30,7 @@ struct OperDropCharacter {
   static void DoOperation(Callback<void()> callback = {});
 };
 
-struct OperFall {  // without a source he falls by himself
+struct OperFall {  // The source is who has thrown the player's character; null if he falls by himself.
   static void DoOperation(const GameEntity* source, Callback<void(const ActionResponse&)> callback = {});
 };
 struct OperEndFall {

@@ -53,9 +53,11 @@ void BaseAction::StartAction() {
 void BaseAction::UpdateAction() {
   if (myStarted && !myShouldEnd) LogExceptions(*this, "UpdateAction", [&] { UpdateImpl(); });
 }
+
 void BaseAction::PauseAction() {
   if (myStarted && !myShouldEnd) PauseImpl();
 }
+
 void BaseAction::ResumeAction() {
   if (myStarted && !myShouldEnd) ResumeImpl();
 }
@@ -63,7 +65,8 @@ void BaseAction::ResumeAction() {
 void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
   if (!myInited) return LogUtils::Error("action not inited while end, action = {}", ToString());
   if (!myStarted) return LogUtils::Error("action not started while end, action = {}", ToString());
-  myInited = myStarted = false;
+  myInited = false;
+  myStarted = false;
   myEnded = true;
   LogExceptions(*this, "EndAction", [&] { EndImpl(isBreak, nextAction); });
   LogExceptions(*this, "EndAction", [&] { Release(); });
@@ -98,7 +101,6 @@ TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<Trig
                                         /*parentTrigger=*/nullptr, fastForward);
 }
 
-// Cameras that follow the player of `viewer` show the given entity until the action ends.
 void BaseAction::RedirectObservers(const MyCharacter& viewer, int32_t entityId) {
   myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity()->PlayerID, entityId);
 }
@@ -113,16 +115,18 @@ void TimedAction::StartImpl() {
   myTime = myEntity.To<TimedActionEntity>().Time;
   myStartTime = RecordStartTime();
 }
+
 void TimedAction::UpdateImpl() {
   if (!myPaused && IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
-// The whole time of the action runs again.
+
 void TimedAction::ResetTime() { myStartTime = TimeManager::GetTime(); }
 
 void CharacterTimedAction::StartImpl() {
   myTime = myEntity.To<CharacterTimedActionEntity>().Time;
   myStartTime = RecordStartTime();
 }
+
 void CharacterTimedAction::UpdateImpl() {  // Unlike a TimedAction, it also runs out while it is paused.
   if (IsUp(myTime, myStartTime)) myShouldEnd = true;
 }
@@ -132,6 +136,7 @@ void SwitchAction::StartImpl() {
   TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();
 }
+
 void PickAction::StartImpl() {
   TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();

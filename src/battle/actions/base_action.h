@@ -1,9 +1,10 @@
 #pragma once
-// An action plays one record of the match on one scene object. A kind overrides the steps that it needs, and has a row
-// in the table of action_factory.cpp.
+// An action plays one record of the match on one scene object. What the record means is told beside it, in the model
+// (model/character_actions.h and its neighbours). A kind of action overrides the steps that it needs, and has a row in
+// the table of action_factory.cpp.
 //
-// Whether it ends or is dropped, its effect ends and the view that it has turned comes back. Once that has been told,
-// it listens to nothing any more, and a Weak of it reads as none.
+// When an action ends or is dropped, its effect ends, and cameras that it has turned to another object come back. Once
+// its end has been told, the action listens to nothing any more, and a Weak of it is null.
 
 #include "battle/control/me_manager.h"
 #include "battle/triggers/effect_handle.h"
@@ -34,12 +35,12 @@ class BaseAction : public RefCounted, public Object {
   int32_t myCookie() const { return myEntity->Cookie; }
   bool IsEnd() const { return myEnded; }
   template <class T>
-  T* As() {  // a kind or an interface; none when it is another
+  T* As() {  // T is a kind of action or an interface; null if this action is no T
     return dynamic_cast<T*>(this);
   }
   virtual std::string ToString() const;
 
-  // ---- for its runner; what a kind's start, update or end throws is logged
+  // ---- called by the action's agent. An exception in a kind's start, update or end is logged.
   void Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, ActionAgent& actionAgent);
   void StartAction();
   void UpdateAction();
@@ -55,28 +56,29 @@ class BaseAction : public RefCounted, public Object {
   virtual void UpdateImpl() {}
   virtual void PauseImpl() {}
   virtual void ResumeImpl() {}
-  virtual void EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {}  // the next one is the one that ends it
-  virtual void ClearOnDestroy() {}
-  virtual void ClearOnSceneDestroy() {}
+  // `isBreak`: the action is broken off. `nextAction`: the new action that ends this one; null if none does.
+  virtual void EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {}
+  virtual void ClearOnDestroy() {}       // in place of EndImpl, when the object leaves the match
+  virtual void ClearOnSceneDestroy() {}  // in place of EndImpl, when the object goes with its scene
   // Lets go of what it holds outside of its object, after EndImpl as well as after ClearOnDestroy, and even when those
   // have failed.
   virtual void Release() {}
 
-  // ms, by the servers' clock
-  int64_t RecordStartTime() const { return myMatchInitTime + myEntity->RelativeStartTime; }
-  float SecondsSinceStart() const;  // seconds since then
+  int64_t RecordStartTime() const { return myMatchInitTime + myEntity->RelativeStartTime; }  // ms by the servers' clock
+  float SecondsSinceStart() const;
   // How much of a restored action is over. A new one begins at its beginning, however late its record comes.
   float SecondsToSkip() const { return myRestored ? SecondsSinceStart() : 0; }
   float DeltaTimeScaled() const;
   Ref<PosActionEndInfo> EndPose() const { return myEndInfo.As<PosActionEndInfo>(); }
   void EndNow(bool isBreak);
   Node* ObjectNode() const;
-  TriggerRun PlayEffect(int32_t triggerId, float fastForward = 0,
-                        Ref<TriggerParams> param = {}) const;           // on its object
-  void RedirectObservers(const MyCharacter& viewer, int32_t entityId);  // whoever watches him sees that one meanwhile
+  // Plays an effect on the action's object.
+  TriggerRun PlayEffect(int32_t triggerId, float fastForward = 0, Ref<TriggerParams> param = {}) const;
+  // Cameras that follow the player of `viewer` show the given entity until the action ends.
+  void RedirectObservers(const MyCharacter& viewer, int32_t entityId);
 
   EffectHandle myEffect;     // lasts as long as the action
-  bool myShouldEnd = false;  // the runner ends it after its next update
+  bool myShouldEnd = false;  // The agent ends the action after its next update.
 
  private:
   void ReleaseAll();
@@ -93,7 +95,7 @@ struct ActionRecord {
   Record& operator*() const { return action->myEntity.To<Record>(); }
 };
 
-// ---- the plain bases; the object is none where it is of another kind
+// ---- the plain bases. Their member for the object is null if that is of another kind.
 
 class CharacterAction : public BaseAction {
  public:
@@ -102,6 +104,7 @@ class CharacterAction : public BaseAction {
  protected:
   void AwakeImpl() override;
 };
+
 class WeaponAction : public BaseAction {
  public:
   Weak<Weapon> myWeapon;
@@ -109,6 +112,7 @@ class WeaponAction : public BaseAction {
  protected:
   void AwakeImpl() override;
 };
+
 class AccessoryAction : public BaseAction {
  public:
   Weak<Accessory> myAccessory;
@@ -117,10 +121,10 @@ class AccessoryAction : public BaseAction {
   void AwakeImpl() override;
 };
 
-// Both end after their record's time, unless that is negative; the first one not while it is paused.
+// These two end after their record's time, unless that is below 0. A TimedAction doesn't end while it is paused.
 class TimedAction : public CharacterAction {
  public:
-  void ResetTime();  // all of it runs again
+  void ResetTime();  // The whole time runs again.
 
  protected:
   void StartImpl() override;
@@ -128,6 +132,7 @@ class TimedAction : public CharacterAction {
   float myTime = 0;
   int64_t myStartTime = 0;
 };
+
 class CharacterTimedAction : public TimedAction {
  protected:
   void StartImpl() override;
@@ -152,12 +157,14 @@ class ActionListInAction : public BaseAction {};
 struct IStatusAction {
   virtual ActionStatusType GetStatusType() const = 0;
 };
+
 struct IFilterDamageAction {
   Event<> OnProtectValueChanged;
   virtual void FilterDamage(int32_t damageValue) = 0;
   virtual int32_t GetShieldHp() const = 0;  // the share that is left, in fixed point
   virtual MyGameObject* GetObject() const = 0;
 };
+
 struct IPositionAction {  // goes on from where a transfer has put it, by the record that replaces its own
   virtual void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) = 0;
 };
@@ -177,6 +184,6 @@ struct IWeaponPartPosAction {
 };
 
 struct ActionUtils {
-  // Bound to the record and the runner, not yet started; a record that no kind plays is logged and gives none.
+  // The action that plays this record for the agent, not yet started. Null, and logged, if no kind plays such records.
   static Ref<BaseAction> CreateActionByEntity(const Ref<ActionEntity>& entity, ActionAgent& aa);
 };

@@ -67,7 +67,6 @@ void DieAction::ClearOnDestroy() {
   AllowMovement(myCharacter);
 }
 
-// The character plays dead.
 void FakeDieStartAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = myEntity.To<FakeDieStartActionEntity>();
@@ -75,12 +74,12 @@ void FakeDieStartAction::StartImpl() {
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
   myDieTriggerList = DeathEffects(record, ObjectNode());
 }
+
 void FakeDieStartAction::Release() {
   StatusAction::Release();
   myDieTriggerList.End();
 }
 
-// The character has only played dead, and gets up.
 void FakeDieAction::EndImpl(bool, BaseAction*) {
   myCharacter->SetHp(myEntity.To<FakeDieActionEntity>().RebornHP, ChangeHpType::None);
 }

@@ -14,14 +14,19 @@ class DieAction : public CharacterAction {
   void AwardAnger();
   void PlayDeath();
 };
+
+// The character falls as if he died.
 class FakeDieStartAction : public StatusAction {
   void StartImpl() override;
   void Release() override;
   EffectHandle myDieTriggerList;
 };
+
+// The character lies there, and gets up when the action ends.
 class FakeDieAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+// The object lives again, with the health that the record tells. Ends at once.
 class ReliveAction : public CharacterAction {
   void StartImpl() override;
 };

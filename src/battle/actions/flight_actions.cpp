@@ -7,7 +7,8 @@
 void WeaponFlyAction::StartImpl() {
   auto& record = *myWeaponFlyEntity;
   myTarget = FindObject(record.TargetId);
-  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;  // of the start above the ground
+  // How far the start is above the ground.
+  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;
   Place(*ObjectNode(), CalcPos(SecondsSinceStart()));
   TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, ObjectNode(), ObjectNode());
   if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
@@ -61,6 +62,7 @@ void WeaponCatchAction::StartImpl() {
   myHoldsCharacter = dynamic_cast<MyCharacter*>(GetCatchedObject());
   SetHolding(true);
 }
+
 void WeaponCatchAction::EndImpl(bool, BaseAction*) { SetHolding(false); }
 // The weapon's animation shows that it holds a character.
 void WeaponCatchAction::SetHolding(bool holding) {
@@ -80,20 +82,22 @@ void WeaponDropAction::StartImpl() {
   Place(*myObject, myPlace.pos, myPlace.rot);
   myShouldEnd = true;
 }
+
 void WeaponDropAction::UpdateImpl() {
   TimedAction::UpdateImpl();
   if (!myEffect) myShouldEnd = true;  // The weapon has hopped to its place.
 }
+
 void WeaponDropAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
   Place(*myObject, myPlace.pos, myPlace.rot);
 }
 
-// A weapon has caught this character or weapon, and carries it in its slot. A caught weapon isn't seen there.
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
   myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   myCatchWeaponOwner = myCatchWeapon->myOwner;
+
   if (myCharacter) {
     myCharacter->myAnimationController->OnCatched(myCatchWeapon->myAnimationPostfix);
     BlockMovement(myCharacter);
@@ -104,6 +108,7 @@ void CatchedByWeaponAction::StartImpl() {
     MyWeaponEntity_OnScaleUpdated();
     myCatchWeapon->myWeaponEntity()->OnScaleUpdate.Add(this, [this] { MyWeaponEntity_OnScaleUpdated(); });
   }
+
   myActionAgent->OnActionLateUpdate.Add(this, &CatchedByWeaponAction::LateUpdateImpl);
   LateUpdateImpl();
 }
@@ -136,6 +141,7 @@ void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
     myWeapon->OnCatchedEnd();
   }
 }
+
 void CatchedByWeaponAction::ClearOnDestroy() { PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation()); }
 void CatchedByWeaponAction::Release() {
   EndPartnerAction(FindObject(myCatchedEntity->CatchWeaponId), myCatchedEntity->CatchCookie);
@@ -151,9 +157,11 @@ void WeaponPartAction::DetachPart(int32_t effectId) {
   Place(*myFlyPart, {GetPartPos(), GetPartRot()});
   myEffect = TriggerManager::ExecuteTrigger(effectId, myFlyPart, ObjectNode());
 }
+
 void WeaponPartAction::UpdateImpl() {
   if (myFlyPart) myFlyPart->SetPosition(GetPartPos());
 }
+
 void WeaponPartAction::EndImpl(bool, BaseAction*) { ClearOnDestroy(); }
 void WeaponPartAction::ClearOnDestroy() {
   myEffect.End();
@@ -164,14 +172,17 @@ void WeaponPartFlyAction::StartImpl() {
   DetachPart(myFlyActionEntity->FlyEffectId);
   if (!myFlyPart) LogUtils::Error("WeaponPartFlyAction StartImpl myFlyPart == null");
 }
+
 void WeaponPartFlyAction::UpdateImpl() {
   if (!myFlyPart) LogUtils::Error("WeaponPartFlyAction UpdateImpl myFlyPart == null");
   WeaponPartAction::UpdateImpl();
 }
+
 void WeaponPartFlyAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   if (!myFlyPart) LogUtils::Error("WeaponPartFlyAction UpdateImpl EndImpl == null");
   WeaponPartAction::EndImpl(isBreak, nextAction);
 }
+
 Vector3 WeaponPartFlyAction::GetPartPos() {
   PathPose pose = PoseAt(*myFlyActionEntity, SecondsSinceStart());
   myRot = pose.rot;  // for GetPartRot
@@ -182,37 +193,40 @@ void WeaponPartFlyTraceAction::StartImpl() {
   myTraceCharacter = FindObject<MyCharacter>(myEntity.To<WeaponPartFlyTraceActionEntity>().TraceId);
   WeaponPartFlyAction::StartImpl();
 }
-// The part flies at a character, and turns to him wherever he goes.
+
 Vector3 WeaponPartFlyTraceAction::GetPartPos() {
   if (myTraceCharacter)
     myFlyActionEntity->Rot = RotationTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
   return WeaponPartFlyAction::GetPartPos();
 }
 
-// The weapon's part flies to a character and stays above him, to cure him.
 void WeaponPartStayAction::StartImpl() {
   myCureCharacter = FindObject<MyCharacter>(myCureActionEntity->CureCharacterId);
   DetachPart(myCureActionEntity->CureEffectId);
 }
+
 void WeaponPartStayAction::UpdateImpl() {
   if (myFlyPart) Place(*myFlyPart, CalcPos());
 }
+
 PathPose WeaponPartStayAction::CalcPos() const {
   if (!myWeapon || !myCureCharacter) return {};  // the origin
   return {PartStayPose(ObjectNode()->Position(), myCureCharacter->node->Position())};
 }
 
-// The weapon's part sticks to an object, or to a place if there is no such object.
 void WeaponPartFixedAction::StartImpl() {
   myTarget = FindObject(myFixedActionEntity->FixTargetId);
   DetachPart(myFixedActionEntity->EffectId);
 }
+
 Vector3 WeaponPartFixedAction::GetPartPos() {
   return myTarget ? myTarget->node->Position() : myFixedActionEntity->FixedPos;
 }
+
 Quaternion WeaponPartFixedAction::GetPartRot() {
   return myTarget ? myTarget->node->Rotation() : myFixedActionEntity->FixedRot;
 }
+
 void WeaponPartFixedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   EndPartnerAction(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);  // Nothing pulls the owner any more.
   WeaponPartAction::EndImpl(isBreak, nextAction);
@@ -222,6 +236,7 @@ void WeaponPartBackAction::StartImpl() {
   DetachPart(myBackActionEntity->EffectId);
   if (myWeapon->myOwner) TriggerManager::ExecuteTrigger(myBackActionEntity->SourceTriggerId, myWeapon->myOwner->node);
 }
+
 // The part waits where it is for StartDelay, and then returns to the weapon.
 PathPose WeaponPartBackAction::CalcPos() const {
   auto& record = *myBackActionEntity;
@@ -231,13 +246,14 @@ PathPose WeaponPartBackAction::CalcPos() const {
   pose.over |= time >= 0 && record.Speed <= 0;  // Without a speed it is back at once.
   return pose;
 }
+
 void WeaponPartBackAction::UpdateImpl() {
   PathPose pose = CalcPos();
   if (myFlyPart) myFlyPart->SetPosition(pose.pos);
   myShouldEnd = pose.over || !myFlyPart;
 }
 
-// ---- whom it catches and pulls
+// ---- whom a weapon's part catches and pulls
 
 void CatchedByWeaponPartAction::StartImpl() {
   if (myCharacter) myCharacter->myAnimationController->OnCatched();
@@ -257,7 +273,7 @@ void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& act
 
 void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
-  if (myCatchPreEnd) {  // The part is back on the weapon, and what it has caught glides there.
+  if (myCatchPreEnd) {
     float glided = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
     // With 1 it speeds up for the first half of the time, and slows down for the second.
     float share = MathUtils::SmoothPercent(glided, /*smooth=*/1);
@@ -288,19 +304,19 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
   if (!myCharacter) return LogUtils::Error("myCharacter is null");
   if (!myWeapon) return LogUtils::Error("myWeapon is null");
   if (!myWeapon->myOwner) {
-    if (myRestored) return;  // the weapon's own actions may be restored after this one
+    if (myRestored) return;  // The weapon's own actions may be restored after this one.
     return LogUtils::Error("myWeapon.myOwner is null");
   }
   myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,
                                             ObjectNode(), myWeapon->myOwner->node);
 }
 
-// The part holds fast somewhere, and pulls the weapon's owner there.
 void OwnerMoveByWeaponPartAction::StartImpl() {
   // Only the player's own character could walk off: the stick moves him before the server answers.
   if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);
   TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode());
 }
+
 void OwnerMoveByWeaponPartAction::UpdateImpl() {
   float time = SecondsSinceStart() - std::max(myMoveActionEntity->StartDelay, 0.f);
   if (time < 0) return;
@@ -308,6 +324,7 @@ void OwnerMoveByWeaponPartAction::UpdateImpl() {
   Place(*myObject, pose.pos, pose.rot);
   myShouldEnd = pose.over;
 }
+
 void OwnerMoveByWeaponPartAction::EndImpl(bool, BaseAction*) {
   EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);  // The part lets go.
   if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
@@ -325,6 +342,7 @@ void CharacterPartFlyAction::StartImpl() {
   Place(*myFlyPart, {GetPartPos(), GetPartRot()});
   myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, ObjectNode(), myFlyPart);
 }
+
 Vector3 CharacterPartFlyAction::GetPartPos() {
   auto& record = *myFlyActionEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
@@ -332,10 +350,12 @@ Vector3 CharacterPartFlyAction::GetPartPos() {
   myRot = pose.rot;  // for GetPartRot
   return pose.pos;
 }
+
 void CharacterPartFlyAction::UpdateImpl() {
   if (!myFlyPart) return LogUtils::Error("CharacterPartFlyAction UpdateImpl myFlyPart == null");
   myFlyPart->SetPosition(GetPartPos());
 }
+
 void CharacterPartFlyAction::Release() {
   myEffect.End();
   if (!myFlyPart) return;

@@ -9,6 +9,7 @@
 
 // ---- whole weapons
 
+// The weapon has been thrown. It flies straight ahead or towards its target, and may slide on when it has landed.
 class WeaponFlyAction : public WeaponAction, public IPositionAction {
  public:
   ActionRecord<WeaponFlyActionEntity> myWeaponFlyEntity{this};
@@ -26,6 +27,8 @@ class WeaponFlyAction : public WeaponAction, public IPositionAction {
   Weak<MyGameObject> myTarget;  // the weapon flies towards it; null: straight ahead
   float myHeight = 0;           // world units from the ground to where the flight starts
 };
+
+// The weapon has caught a character or another weapon.
 class WeaponCatchAction : public TimedAction {
  public:
   ActionRecord<WeaponCatchActionEntity> myCatchEntity{this};
@@ -37,6 +40,8 @@ class WeaponCatchAction : public TimedAction {
   void SetHolding(bool holding);
   bool myHoldsCharacter = false;
 };
+
+// The weapon hops from somebody to the place where it will lie.
 class WeaponDropAction : public TimedAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -44,7 +49,8 @@ class WeaponDropAction : public TimedAction {
   ActionRecord<WeaponDropActionEntity> myWeaponDropActionEntity{this};
   Pose myPlace;  // pose in which the weapon lies after the flight
 };
-// Of a character or a weapon that a weapon carries in its catch slot.
+
+// A weapon has caught this character or weapon, and carries it in its catch slot. A caught weapon isn't seen there.
 class CatchedByWeaponAction : public CharacterAction, public IPositionAction {
  public:
   ActionRecord<CatchedByWeaponActionEntity> myCatchedEntity{this};
@@ -63,7 +69,7 @@ class CatchedByWeaponAction : public CharacterAction, public IPositionAction {
 
 // ---- parts
 
-// The weapon's part is out of its slot, and goes where the kind says.
+// The base of the actions in which a part of the weapon flies by itself. The kind says where.
 class WeaponPartAction : public WeaponAction, public IWeaponPartPosAction {
  protected:
   void DetachPart(int32_t effectId);
@@ -72,6 +78,7 @@ class WeaponPartAction : public WeaponAction, public IWeaponPartPosAction {
   void ClearOnDestroy() override;
   Weak<Node> myFlyPart;
 };
+
 class WeaponPartFlyAction : public WeaponPartAction {
  public:
   Vector3 GetPartPos() override;
@@ -86,6 +93,8 @@ class WeaponPartFlyAction : public WeaponPartAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   Quaternion myRot = Quaternion::Identity();
 };
+
+// The part flies at a character, and turns to him wherever he goes.
 class WeaponPartFlyTraceAction : public WeaponPartFlyAction {
  public:
   Vector3 GetPartPos() override;
@@ -95,7 +104,8 @@ class WeaponPartFlyTraceAction : public WeaponPartFlyAction {
   void StartImpl() override;
   Weak<MyCharacter> myTraceCharacter;
 };
-// Its place and turn are reckoned together.
+
+// The base of kinds that reckon the place and the rotation of the part together.
 class PosedWeaponPartAction : public WeaponPartAction {
  public:
   Vector3 GetPartPos() override { return CalcPos().pos; }
@@ -104,6 +114,8 @@ class PosedWeaponPartAction : public WeaponPartAction {
  private:
   virtual PathPose CalcPos() const = 0;
 };
+
+// The part flies to a character and stays above him, to cure him.
 class WeaponPartStayAction : public PosedWeaponPartAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -112,6 +124,8 @@ class WeaponPartStayAction : public PosedWeaponPartAction {
   ActionRecord<WeaponPartStayActionEntity> myCureActionEntity{this};
   Weak<MyCharacter> myCureCharacter;
 };
+
+// The part sticks to an object, or to a place if there is no such object.
 class WeaponPartFixedAction : public WeaponPartAction {
  public:
   Vector3 GetPartPos() override;
@@ -123,6 +137,8 @@ class WeaponPartFixedAction : public WeaponPartAction {
   ActionRecord<WeaponPartFixedActionEntity> myFixedActionEntity{this};
   Weak<MyGameObject> myTarget;
 };
+
+// The part returns to the weapon.
 class WeaponPartBackAction : public PosedWeaponPartAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -130,6 +146,7 @@ class WeaponPartBackAction : public PosedWeaponPartAction {
   ActionRecord<WeaponPartBackActionEntity> myBackActionEntity{this};
 };
 
+// The part of a weapon has caught this character or object, and carries it.
 class CatchedByWeaponPartAction : public CharacterAction, public IPositionAction {
  public:
   ActionRecord<CatchedByWeaponPartActionEntity> myCatchedEntity{this};
@@ -144,13 +161,16 @@ class CatchedByWeaponPartAction : public CharacterAction, public IPositionAction
   void ClearOnDestroy() override;
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override { UpdateImpl(); }
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
-  bool myCatchPreEnd = false;  // the part is home, and he glides to where he is let go
+  bool myCatchPreEnd = false;  // The part is back on the weapon, and whom it has caught glides to it.
   double myPreEndStartTime = 0;
   Vector3 myPreEndFromPos;
 };
+
 class CatchedWithDamageByWeaponPartAction : public CatchedByWeaponPartAction {
   void StartImpl() override;
 };
+
+// The part holds fast somewhere, and pulls the weapon's owner there.
 class OwnerMoveByWeaponPartAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -158,6 +178,7 @@ class OwnerMoveByWeaponPartAction : public CharacterAction {
   ActionRecord<OwnerMoveByWeaponPartActionEntity> myMoveActionEntity{this};
 };
 
+// A part of the character's body flies at a target.
 class CharacterPartFlyAction : public CharacterAction, public IWeaponPartPosAction {
  public:
   Vector3 GetPartPos() override;

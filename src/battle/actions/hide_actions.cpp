@@ -119,12 +119,13 @@ void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
+
 void GrassHideAction::Release() {
   if (!myGrass.WasSet()) return;  // The character never entered any.
   if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
 void GridTerrainGrassHideAction::StartImpl() {
@@ -132,17 +133,17 @@ void GridTerrainGrassHideAction::StartImpl() {
   if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
+
 void GridTerrainGrassHideAction::Release() {
   if (!myGrass) return;
   myGrass->Leave(myCharacter->myCharacterEntity());
-  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
 // ---- the weapon
 
-// Hides the character's weapon. Meanwhile it gives him none of its properties.
 void HideWeaponAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& entity = *myCharacter->myCharacterEntity();
@@ -154,6 +155,7 @@ void HideWeaponAction::StartImpl() {
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
 }
+
 // Shows the weapon again, which then also gives its properties back to the character.
 void HideWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();

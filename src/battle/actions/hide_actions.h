@@ -22,7 +22,8 @@ class HideAction : public StatusAction {
   Map<int32_t, EffectHandle> myWeaponTriggerDict;  // running effects of weapons, by entity id
 };
 
-// The player sees under his own roof; under the others he sees nobody's bar.
+// The character is under a roof. The player sees into the house in which he is himself; in the others he sees nobody's
+// bar.
 class RoofHideAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -34,12 +35,14 @@ class RoofHideAction : public CharacterAction {
   ActionRecord<HideRoofActionEntity> myAction{this};
 };
 
+// The character is in a patch of grass, which is a thing of the scene or a cell of the terrain.
 class GrassHideAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;
   ActionRecord<GrassHideActionEntity> myGrassHideActionEntity{this};
   Weak<Grass> myGrass;
 };
+
 class GridTerrainGrassHideAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;
@@ -47,6 +50,7 @@ class GridTerrainGrassHideAction : public CharacterAction {
   Ref<GridTerrainGrassEntity> myGrass;  // the grass that he entered, even if another terrain has taken its cell since
 };
 
+// Hides the character's weapon. Meanwhile it gives him none of its properties.
 class HideWeaponAction : public CharacterTimedAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;

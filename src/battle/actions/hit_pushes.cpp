@@ -66,7 +66,8 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target
   auto play = [&](auto effect, Node* parent = nullptr) {
     T::ExecuteTrigger(effect, targetNode, source.node, parent, param);
   };
-  bool damage = hit.HitType == HitType::Damage, alive = target.battle && target.battle->GetHp() > 0;
+  bool damage = hit.HitType == HitType::Damage;
+  bool alive = target.battle && target.battle->GetHp() > 0;
 
   if (heard) {
     play(hit.DamageSoundEffect);
@@ -97,11 +98,13 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
     if (info->AddAttackAnger && target.character) AngerAttacker(target, source, msg.DamageValue);
     TellDamage(game, target, source, msg.DamageValue, hit.UseGlobalDamageAnimation);
   }
+
   if (scenario)
     for (auto& name : hit.DestroyTriggerNames) scenario->GetNamedTrigger(name).End();
   ShowHit(msg, hit, target, source, scenario);
   if (scenario && target.character && target.battle->GetHp() <= 0)
     scenario->PlayKillEffect(*target.character, /*param=*/{});
+
   game.OnHit(
       {msg.SourceId, msg.TargetId, msg.SkillId, msg.SkillClassId, msg.HitIndex, msg.Pos, msg.Dir, msg.DamageValue});
   // The hit may end an effect of the skill, such as the missile that has struck.

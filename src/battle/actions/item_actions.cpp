@@ -13,9 +13,10 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
   Place(object, pose.pos, pose.rot);
 }
 
+// Puts an item where its flight begins, and plays the effect of that flight. A flight that no skill has caused has
+// none.
 template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
-  // The item is placed where its flight begins. Its effect is a part of the skill, and without one there is none.
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
   auto* skill = FindObject(record.SkillId);
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;
@@ -41,6 +42,7 @@ void WearAccessoryAction::StartImpl() {
   if (!listed) entity.AccessoryList.push_back(id);
   entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
 }
+
 void WearAccessoryAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   entity.RemoveAccessoryProp(myWearActionEntity->AccessoryId);
@@ -49,16 +51,19 @@ void WearAccessoryAction::EndImpl(bool, BaseAction*) {
 }
 
 void AccessoryWearedAction::StartImpl() {
-  myAccessory->myOwner = myCharacter = FindObject<MyCharacter>(myWearedActionEntity->CharacterId);
+  myCharacter = FindObject<MyCharacter>(myWearedActionEntity->CharacterId);
+  myAccessory->myOwner = myCharacter;
   Node* wearer = myCharacter->node;
   myAccessory->SetVisible(false);  // While it is worn, the effect shows it.
   myAccessory->DoWear(myCharacter.get());
   myEffect = TriggerManager::ExecuteTrigger(myAccessory->myWearEffect, wearer, wearer);
 }
+
 void AccessoryWearedAction::EndImpl(bool isBreak, BaseAction*) {
   myAccessory->myOwner = nullptr;
   Detach(isBreak);
 }
+
 void AccessoryWearedAction::ClearOnDestroy() { Detach(/*isBreak=*/true); }
 void AccessoryWearedAction::Detach(bool isBreak) {
   myAccessory->SetVisible(true);
@@ -112,6 +117,7 @@ void ItemTrackAction::UpdateImpl() {
   PlaceScaled(*myObject, pose);
   myShouldEnd = pose.over;
 }
+
 void ItemTrackAction::ClearOnDestroy() {
   Vector3 pos = ObjectNode()->Position();
   LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
@@ -122,6 +128,7 @@ void ItemHookAction::StartImpl() {
   auto& record = *myHookAction;
   auto* character = FindObject<MyCharacter>(record.HookObj);
   if (!character) return;
+
   float best = std::numeric_limits<float>::max();
   for (size_t i = 0; i < record.HookBone.size(); ++i) {
     Node* bone = character->myAttachAgent->getBone(record.HookBone[i]).get();
@@ -133,8 +140,10 @@ void ItemHookAction::StartImpl() {
     myBone = bone;
     myClosestOffset = offset;
   }
+
   if (myBone) mySourceRot = ObjectNode()->Rotation() * myBone->Rotation().Inverse();
 }
+
 void ItemHookAction::UpdateImpl() {
   if (myBone) Place(*ObjectNode(), {myBone->Position() + myClosestOffset, mySourceRot * myBone->Rotation()});
 }
@@ -154,12 +163,14 @@ void InBagAction::StartImpl() {
   // Otherwise the item would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
 }
+
 void InBagAction::SetShown(bool shown) {
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
     weapon->SetVisible(shown, VisibleFlag::BAG);
   else if (dynamic_cast<Item*>(myObject.get()))
     ObjectNode()->SetActive(shown);
 }
+
 void InBagAction::EndImpl(bool, BaseAction*) {
   ClearOnDestroy();  // takes the item off the bag's list
   SetShown(true);
@@ -167,6 +178,7 @@ void InBagAction::EndImpl(bool, BaseAction*) {
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
   if (auto endPose = EndPose()) PutOut(*myObject, *endPose, /*hop=*/true);
 }
+
 void InBagAction::ClearOnDestroy() {
   if (!myCharacter) return;
   if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoOutBag(*myCharacter);
@@ -184,6 +196,7 @@ void UseItemAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(), target, /*parentObj=*/{}, param,
                                             /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
+
 // Ends the effect only if the use is broken off during its casting time. Otherwise the effect plays on.
 void UseItemAction::EndImpl(bool, BaseAction*) {
   if (SecondsSinceStart() >= myUseItemEntity->Intonate) myEffect.LetRunOn();
@@ -195,21 +208,23 @@ void BubbleFlyAction::StartImpl() {
   Place(*ObjectNode(), PoseAt(*myBubbleFlyEntity, SecondsSinceStart()));
   if (auto* bubble = dynamic_cast<Bubble*>(myObject.get())) bubble->DoFloatAnimation();
 }
+
 void BubbleFlyAction::UpdateImpl() {
   PathPose pose = PoseAt(*myBubbleFlyEntity, SecondsSinceStart());
   ObjectNode()->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
+
 // A transfer has put the bubble elsewhere, and its flight goes on from there.
 void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
-  auto &record = *myBubbleFlyEntity, &next = action.To<BubbleFlyActionEntity>();
+  auto& record = *myBubbleFlyEntity;
+  auto& next = action.To<BubbleFlyActionEntity>();
   record.Dist = next.Dist;
   record.RelativeStartTime = next.RelativeStartTime;
   record.StartPos = next.StartPos;
   ObjectNode()->SetPosition(PoseAt(record, SecondsSinceStart()).pos);
 }
 
-// The bubble grows before the character who blows it.
 void BubbleScaleAction::UpdateImpl() {
   auto* character = FindObject<MyCharacter>(myBubbleScaleEntity->SourceId);
   myShouldEnd = !character;
@@ -220,7 +235,6 @@ void BubbleScaleAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 
-// The fireball grows beside the character who will throw it.
 void FireballChargeAction::UpdateImpl() {
   auto* owner = FindObject<MyCharacter>(myAction->Owner);
   myShouldEnd = !owner;

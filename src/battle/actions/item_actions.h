@@ -17,6 +17,7 @@ class WearAccessoryAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+
 class AccessoryWearedAction : public AccessoryAction {
  public:
   ActionRecord<AccessoryWearedActionEntity> myWearedActionEntity{this};
@@ -31,6 +32,7 @@ class AccessoryWearedAction : public AccessoryAction {
 
 // ---- items
 
+// The item flies to a point or to an object.
 class ItemMoveAction : public BaseAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -39,13 +41,16 @@ class ItemMoveAction : public BaseAction {
   Weak<MyGameObject> myRelativeObj;
   std::optional<Vector3> myTargetPos;  // last known position of the target, in case that it goes
 };
+
+// The item flies along the path that its record describes.
 class ItemTrackAction : public BaseAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void ClearOnDestroy() override;
   ActionRecord<ItemTrackActionEntity> myTrackAction{this};
 };
-// Sticks to the bone nearest to the hit.
+
+// The item sticks to the bone that is nearest to the hit.
 class ItemHookAction : public BaseAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -54,6 +59,8 @@ class ItemHookAction : public BaseAction {
   Vector3 myClosestOffset;
   Quaternion mySourceRot;
 };
+
+// The item, or weapon, is out of sight in a character's bag.
 class InBagAction : public BaseAction {
  public:
   ActionRecord<InBagActionEntity> myActionEntity{this};
@@ -65,6 +72,7 @@ class InBagAction : public BaseAction {
   void ClearOnDestroy() override;
   void SetShown(bool shown);
 };
+
 class UseItemAction : public CharacterTimedAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -79,12 +87,15 @@ class BubbleFlyAction : public BaseAction, public IPositionAction {
   void UpdatePos(const Vector3& transferPos, const Ref<ActionEntity>& action) override;
   ActionRecord<BubbleFlyActionEntity> myBubbleFlyEntity{this};
 };
+
+// The bubble grows before the character who blows it.
 class BubbleScaleAction : public BaseAction {
   void UpdateImpl() override;
   ActionRecord<BubbleScaleActionEntity> myBubbleScaleEntity{this};
 };
 class BubbleCoverAction : public BaseAction {};
 class BubbleNormalAction : public BaseAction {};
+// The fireball grows beside the character who will throw it.
 class FireballChargeAction : public BaseAction {
   void UpdateImpl() override;
   ActionRecord<FireballChargeActionEntity> myAction{this};

@@ -15,6 +15,7 @@ bool WalksOn(const BaseAction* next) {
 void Stop(MyCharacter& character, bool allowSlide = false) {
   if (character.myMoveAgent->myMoving) character.myMoveAgent->Stop(character.node->Position(), allowSlide);
 }
+
 // Unless another turn follows, the character faces the way that he walks again.
 void EndTurn(MyCharacter& character, const BaseAction* next) {
   if (IsActionOfType(next, MyActionType::Turn)) return;
@@ -63,6 +64,7 @@ void SlideAction::StartImpl() {
   if (record.UserMove && IsSteered(myCharacter)) return;
   myCharacter->myMoveAgent->Slide(record.StartPos, record.NDir * record.NSpd, record.Dec);
 }
+
 void SlideAction::UpdateImpl() { myShouldEnd = !myCharacter->myMoveAgent->mySliding; }
 void SlideAction::EndImpl(bool isBreak, BaseAction*) {
   if (IsSteered(myCharacter) && !isBreak) return;  // The player's own slide runs on until it comes to rest.
@@ -76,7 +78,8 @@ void NavMoveAction::StartImpl() {
     myShouldEnd = true;
   } else if (SecondsSinceStart() <= kCatchUp) {
     if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();  // A leg without length is left out.
-  } else {                                                   // He is set to where he must be by now.
+  } else {
+    // The character is set to where he must be by now.
     auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);
@@ -118,9 +121,9 @@ void TurnAction::StartImpl() {
   if (IsMainCharacter(myCharacter)) return;  // He has turned when the player asked for it.
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
+
 void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
-// The character turns by so many degrees. His properties may change how fast he does so, even on the way.
 void RotateAction::StartImpl() {
   auto& record = *myRotateEntity;
   auto angle = static_cast<float>(record.Angle);
@@ -130,6 +133,7 @@ void RotateAction::StartImpl() {
     myCharacter->myMoveAgent->ChangeRotateSpeed(angle, GetRotateSpeed(), myRotateEntity->RotateDirection);
   });
 }
+
 // The record's speed in degrees a second, times the properties that it names.
 float RotateAction::GetRotateSpeed() const {
   auto& record = *myRotateEntity;
@@ -139,19 +143,21 @@ float RotateAction::GetRotateSpeed() const {
     speed *= Formula::Int2Float(Formula::GetProp(props, type) + record.ExtraProp.Get(type));
   return speed;
 }
+
 void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
 void RestrictTurnAction::StartImpl() {
-  myTarget = FindObject(myTurnEntity->TargetId);  // null: the character turns only once, to Dir
+  myTarget = FindObject(myTurnEntity->TargetId);
   myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
-// The character keeps facing his target.
+
 void RestrictTurnAction::UpdateImpl() {
   if (!myTarget) return;
   Vector3 toTarget = myTarget->node->Position() - ObjectNode()->Position();
   myCharacter->myMoveAgent->Turn({toTarget.x, 0, toTarget.z}, static_cast<float>(myTurnEntity->TurnSpeed));
 }
+
 void RestrictTurnAction::EndImpl(bool, BaseAction* nextAction) {
   if (!IsActionOfType(nextAction, MyActionType::RestrictTurn)) myCharacter->myMoveAgent->ResetRotation();
 }

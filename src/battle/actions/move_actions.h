@@ -11,22 +11,27 @@ class MoveAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, const Vector3& nDir);
 };
+
+// A walk that gathers speed.
 class AccMoveAction : public MoveAction {
   void StartImpl() override;
 };
+
+// The character slides on after a walk until he comes to rest.
 class SlideAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
-// Leg by leg.
+
+// The character walks along a path, leg by leg.
 class NavMoveAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  bool WalkLeg(const Vector3& from, int64_t startTime);  // false for one without length
+  bool WalkLeg(const Vector3& from, int64_t startTime);
   ActionRecord<NavMoveActionEntity> myNavEntity{this};
-  int32_t myIndex = 0;
+  int32_t myIndex = 0;  // index of the point where the present leg begins
 };
 
 class TurnAction : public CharacterAction {
@@ -34,6 +39,8 @@ class TurnAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionRecord<TurnActionEntity> myTurnEntity{this};
 };
+
+// The character turns by so many degrees. His properties may change how fast he does so, even on the way.
 class RotateAction : public CharacterAction, public IRotateAction {
  public:
   float GetRotateSpeed() const override;
@@ -43,6 +50,8 @@ class RotateAction : public CharacterAction, public IRotateAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionRecord<RotateActionEntity> myRotateEntity{this};
 };
+
+// The character keeps facing his target. Without one he turns once.
 class RestrictTurnAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;

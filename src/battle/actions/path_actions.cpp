@@ -19,10 +19,12 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
   else
     character.myMoveAgent->SetMoveStartPos(pos);
 }
+
 // Moves the character over the ground by `step`, until a wall stops him.
 void MoveUntilWall(MyCharacter& character, const Vector3& step) {
   character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
+
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
 
 }  // namespace
@@ -33,6 +35,7 @@ void TrackMoveAction::StartImpl() {
   myCharacter->myMoveAgent->SetMoveEnable(false);
   myCharacter->myMoveAgent->SetRotation(myTrackEntity->Rot);
 }
+
 void TrackMoveAction::UpdateImpl() { myCharacter->SetPosition(PoseAt(*myTrackEntity, SecondsSinceStart()).pos); }
 void TrackMoveAction::Release() {
   LandAtEnd(*myCharacter, EndPose());
@@ -43,13 +46,15 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  PrePos = StartPos;
   if (record.NavMove)
     StartFrom(*myCharacter, StartPos, myRestored);
   else
     BlockMovement(myCharacter);
   myEffect = PlayEffect(record.EffectId);
 }
+
 void AnimationMoveAction::UpdateImpl() {
   auto& record = *myActionEntity;
   float time = SecondsSinceStart();
@@ -60,27 +65,28 @@ void AnimationMoveAction::UpdateImpl() {
     // The action stays for a moment after its way, as the record says.
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
+
   if (record.NavMove) {
-    Vector3 step = pose.pos - PrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - PrePos);
     PrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     myObject->SetPosition(pose.pos);
   }
   if (record.UseRot) myObject->SetRotation(pose.rot);
 }
+
 void AnimationMoveAction::EndImpl(bool, BaseAction*) {
   Guard([&] { UpdateImpl(); });  // takes the object as far as its way has led by now
   if (!myActionEntity->NavMove) AllowMovement(myCharacter);
 }
 
 void AnimationGlobalMoveAction::StartImpl() { BlockMovement(myCharacter); }
-// The track tells places of the world, wherever the object was before.
 void AnimationGlobalMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*myActionEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot);
   myShouldEnd = pose.over;
 }
+
 void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
 
 void SkillMoveAction::StartImpl() {
@@ -95,17 +101,18 @@ void SkillMoveAction::StartImpl() {
   StartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
+
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
-    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - myPrePos);
     myPrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     myCharacter->SetPosition(pose.pos);
   }
   myShouldEnd = pose.over;
 }
+
 void SkillMoveAction::Release() {
   LandAtEnd(*myCharacter, EndPose());
   if (!mySkillActionEntity->NavMove) AllowMovement(myCharacter);
@@ -117,11 +124,13 @@ void MoveToTargetAction::StartImpl() {
   if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);
   myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode(), NodeOf(myTarget.get()));
 }
+
 void MoveToTargetAction::UpdateImpl() {
   if (!myTarget) return;
   PathPose pose = PoseAt(*myMoveActionEntity, SecondsSinceStart(), myTarget->node->Position());
   Place(*myObject, pose.pos, pose.rot);
 }
+
 void MoveToTargetAction::EndImpl(bool, BaseAction*) {
   if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
@@ -133,10 +142,12 @@ void DriftingActionBase::Drift(const Vector3& start, int32_t effectId) {
   myObject->DoSetPosition(start);
   if (effectId >= 1)
     myEffect = PlayEffect(effectId);
-  else if ((myDriftingEffect = ObjectNode()->Get<DriftingEffect>()))
-    myDriftingEffect->Play();
+  else
+    myDriftingEffect = ObjectNode()->Get<DriftingEffect>();
+  if (myDriftingEffect) myDriftingEffect->Play();
   BlockMovement(myCharacter);
 }
+
 void DriftingActionBase::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
 void DriftingActionBase::Release() {
   if (myDriftingEffect) myDriftingEffect->EndPlay();
@@ -150,10 +161,11 @@ void DriftingAction::UpdateImpl() {
 void NavDriftingAction::StartImpl() {
   auto& record = *myDriftEntity;
   Drift(record.StartPos, record.EffectID);
-  myNavObj = NavObjectManager::Instance()->GetNavObj();  // unseen; it goes over the ground, and this object follows it
+  myNavObj = NavObjectManager::Instance()->GetNavObj();
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
+
 void NavDriftingAction::UpdateImpl() {
   auto& record = *myDriftEntity;
   if (record.Speed <= 0 || !myNavObj) return;
@@ -164,6 +176,7 @@ void NavDriftingAction::UpdateImpl() {
   Vector3 pos = myNavObj->node->Position();
   myObject->DoSetPosition({pos.x, record.StartPos.y + record.PosOffset.y, pos.z});
 }
+
 void NavDriftingAction::Release() {
   DriftingActionBase::Release();
   if (auto pool = NavObjectManager::Instance(); pool && myNavObj) pool->ReturnNavObj(myNavObj);
@@ -182,17 +195,18 @@ void KnockBackAction::StartImpl() {
   myStartTime = FrameTime::realNow - SecondsToSkip();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
 }
+
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
   if (myCharacter) {
-    Vector3 step = pose.pos - myPrePos;  // since the last frame
+    MoveUntilWall(*myCharacter, pose.pos - myPrePos);
     myPrePos = pose.pos;
-    MoveUntilWall(*myCharacter, step);
   } else {
     ObjectNode()->SetPosition(pose.pos);
   }
   myShouldEnd = pose.over;
 }
+
 void KnockBackAction::EndImpl(bool, BaseAction*) {
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTakenEnd();
 }
@@ -207,30 +221,37 @@ void FallAction::StartImpl() {
   BlockMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFall();
   // The camera stays above while the player's own character falls.
-  if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
-    camera->Pause = myPausedCamera = true;
+  if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter)) {
+    camera->Pause = true;
+    myPausedCamera = true;
+  }
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))  // A weapon is turned as in a throw.
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ForRenderers(DisableShadow);
 }
+
 void FallAction::UpdateImpl() {
   PathPose pose = PoseAt(*myFallEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot * myOwnRot);
 }
+
 void FallAction::EndImpl(bool, BaseAction*) {
   AllowMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFallEnd();
   ForRenderers(EnableShadow);
 }
+
 void FallAction::Release() {
   if (auto camera = FollowCameraController::Instance(); camera && myPausedCamera) camera->Pause = false;
 }
+
 // Does this to all that is drawn of a falling character or weapon. Other things keep their shadow.
 void FallAction::ForRenderers(void (*change)(Renderer&)) {
   if (!myCharacter && !dynamic_cast<Weapon*>(myObject.get())) return;
   for (auto& renderer : myObject->myRenderers)
     if (renderer) change(*renderer);
 }
+
 void FallAction::DisableShadow(Renderer& rnd) { rnd.shaderValues.SetColor("_ShadowColor", {0, 0, 0, 0}); }
 void FallAction::EnableShadow(Renderer& rnd) {
   if (auto setting = GlobalShaderSetting::Instance()) rnd.shaderValues.SetColor("_ShadowColor", setting->ShadowColor);
@@ -249,12 +270,13 @@ void LinearFlyAction::StartImpl() {
                                                   /*fastForwardTime=*/0);
     myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, true);
   }
+
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
   // A new flight has been moved ahead, too, as its record comes late. It still flies its whole length from there.
   if (myRestored) myDist = flown;
 }
-// The character follows a track, or flies straight on and spins.
+
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
   if (myHasTrack) {
@@ -263,13 +285,16 @@ void LinearFlyAction::UpdateImpl() {
     myShouldEnd = pose.over;
     return;
   }
+
   auto& agent = *myCharacter->myMoveAgent;
   agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
-  float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
+  float left = record.Length - myDist;
+  float step = std::min(record.Speed * FrameTime::delta, left);
   agent.DoMove(myDir * step, /*onGround=*/false, /*allowSplit=*/true);
   myDist += step;
   myShouldEnd = step >= left || record.Speed <= 0;
 }
+
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
   myObject->SetRotation(myLinearFlyEntity->Rot);
   // The model may lag behind the move object, and gets nearer to it with each step. This step goes into the ground, so
@@ -277,9 +302,11 @@ void LinearFlyAction::EndImpl(bool, BaseAction*) {
   myCharacter->myMoveAgent->DoMove({0, -2, 0}, /*onGround=*/false, /*allowSplit=*/false);
   myCharacter->myAnimationController->SetParamBool(kFlyingOnBelly, false);
 }
+
 // A transfer has put the character elsewhere, and his flight goes on from there.
 void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
-  auto &record = *myLinearFlyEntity, &next = action.To<LinearFlyActionEntity>();
+  auto& record = *myLinearFlyEntity;
+  auto& next = action.To<LinearFlyActionEntity>();
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
@@ -299,6 +326,7 @@ void AttractedAction::StartImpl() {
     weapon->node->SetLocalScale(1);
   }
 }
+
 void AttractedAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (!myCenterObject) return;
@@ -310,32 +338,36 @@ void AttractedAction::UpdateImpl() {
   else
     myObject->DoSetPosition(target);
 }
+
 // Where the pull has the object after that many seconds. Once it has reached the centre it stays there.
 Vector3 AttractedAction::Pull(float seconds) {
   constexpr float kArrived = 0.05f;  // world units
   const Node& puller = *myCenterObject->node;
-  Vector3 center = puller.Position(), pos = ObjectNode()->Position();
+  Vector3 center = puller.Position();
+  Vector3 pos = ObjectNode()->Position();
   // Items and accessories are drawn right into the centre, all others keep their height.
   if (!dynamic_cast<Item*>(myObject.get()) && !dynamic_cast<Accessory*>(myObject.get())) {
     center += puller.Rotation() * myAttractedActionEntity->CenterOffset;
     center.y = myStartPos.y;
   }
-  Vector3 way{center.x - pos.x, 0, center.z - pos.z};
-  if (!myAttractedEnd && way.Length() < kArrived) {
+
+  Vector3 toCenter{center.x - pos.x, 0, center.z - pos.z};
+  if (!myAttractedEnd && toCenter.Length() < kArrived) {
     myAttractedEnd = true;
     BlockMovement(myCharacter);
   }
   if (myAttractedEnd) return center;
-  float speed = PullSpeed(*myAttractedActionEntity, way.Length(), puller.LocalScale().x);
-  return pos + way.Normalized() * std::min(way.Length(), speed * seconds);
+
+  float speed = PullSpeed(*myAttractedActionEntity, toCenter.Length(), puller.LocalScale().x);
+  return pos + toCenter.Normalized() * std::min(toCenter.Length(), speed * seconds);
 }
+
 void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   AllowMovement(myCharacter);
   if (auto endPose = EndPose()) Place(*myObject, endPose->Pos, endPose->Rot);
 }
 
-// Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 void TransferAction::StartImpl() {
   auto& record = myEntity.To<TransferActionEntity>();
   bool moving = false;  // A move places the object itself.

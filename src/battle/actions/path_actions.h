@@ -10,6 +10,7 @@ class Renderer;
 
 // ---- along tracks
 
+// The character follows a recorded track, until the server ends that.
 class TrackMoveAction : public CharacterAction, public IPositionAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -17,6 +18,8 @@ class TrackMoveAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
   ActionRecord<TrackMoveActionEntity> myTrackEntity{this};
 };
+
+// The object follows a recorded track from where it is, as for a jump.
 class AnimationMoveAction : public CharacterAction {
  public:
   ActionRecord<AnimationMoveActionEntity> myActionEntity{this};
@@ -28,12 +31,16 @@ class AnimationMoveAction : public CharacterAction {
   Vector3 StartPos, PrePos;
   std::optional<float> myEndStartTime;  // seconds since the start when the track ended; empty while it runs
 };
+
+// The same, but the track tells places of the world, wherever the object was before.
 class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionRecord<AnimationGlobalMoveActionEntity> myActionEntity{this};
 };
+
+// A skill moves its caster.
 class SkillMoveAction : public CharacterAction, public IPositionAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -44,6 +51,8 @@ class SkillMoveAction : public CharacterAction, public IPositionAction {
   Vector3 myPrePos;
   double StartTime = 0;
 };
+
+// The object flies to another one, wherever that goes.
 class MoveToTargetAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -54,6 +63,7 @@ class MoveToTargetAction : public CharacterAction {
 
 // ---- drifts
 
+// The base of both drifts: the object is carried along, as by a stream.
 class DriftingActionBase : public CharacterAction {
  protected:
   void Drift(const Vector3& start, int32_t effectId);
@@ -63,12 +73,14 @@ class DriftingActionBase : public CharacterAction {
  private:
   Weak<DriftingEffect> myDriftingEffect;
 };
+
 class DriftingAction : public DriftingActionBase {
   void StartImpl() override;
   void UpdateImpl() override;
   ActionRecord<DriftingActionEntity> myDriftEntity{this};
 };
-// Stops at walls.
+
+// A drift that stops at walls.
 class NavDriftingAction : public DriftingActionBase {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -80,6 +92,7 @@ class NavDriftingAction : public DriftingActionBase {
 
 // ---- pushed, pulled and dropped
 
+// A blow pushes the object away.
 class KnockBackAction : public CharacterAction {
  protected:
   void StartImpl() override;
@@ -91,9 +104,12 @@ class KnockBackAction : public CharacterAction {
   Vector3 myPrePos;
   double myStartTime = 0;
 };
+
 class AdditionKnockBackAction : public KnockBackAction {
   void StartImpl() override;
 };
+
+// The object falls off the map, or into a pit.
 class FallAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -106,6 +122,8 @@ class FallAction : public CharacterAction {
   Quaternion myOwnRot = Quaternion::Identity();  // rotation that a thrown weapon had before it fell
   bool myPausedCamera = false;
 };
+
+// The character has been knocked flying. He follows a track, or flies straight on and spins.
 class LinearFlyAction : public CharacterAction, public IPositionAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -116,6 +134,8 @@ class LinearFlyAction : public CharacterAction, public IPositionAction {
   float myDist = 0;  // world units
   bool myHasTrack = false;
 };
+
+// The object is pulled to a centre, such as a vortex.
 class AttractedAction : public StatusAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -127,7 +147,8 @@ class AttractedAction : public StatusAction {
   double myPreCalcTime = 0;
   bool myAttractedEnd = false;  // the object has reached the centre
 };
-// Puts its object elsewhere, or has the moves that run on it go on from there.
+
+// Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
 class TransferAction : public CharacterAction {
   void StartImpl() override;
 };

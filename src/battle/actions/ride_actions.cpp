@@ -66,6 +66,7 @@ bool BeenControlAction::TryEnd() {
   EndNow(/*isBreak=*/false);
   return true;
 }
+
 void BeenControlAction::Release() {
   myActionAgent->EndActionByCookie(myBeenControlEntity->BeenControlStatusCookie, /*isBreak=*/true);
   EndPartnerAction(FindObject(myBeenControlEntity->ControllerId), myBeenControlEntity->ControlActionCookie);
@@ -81,6 +82,7 @@ void RideAction::StartImpl() {
     LogUtils::Error("RideAction start failed, been ride character == null");
     return EndNow(/*isBreak=*/true);
   }
+
   TakeSeat();
   // Otherwise the rider would be destroyed together with his mount.
   myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
@@ -88,6 +90,7 @@ void RideAction::StartImpl() {
     HandleMeCharacterUpdated(/*oldChar=*/nullptr, MeManager::MainCharacter());
     MeManager::Instance()->OnCharacterUpdated.Add(this, &RideAction::HandleMeCharacterUpdated);
   }
+
   RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
   auto& animation = *myCharacter->myAnimationController;
   animation.UpdateWeaponPostfix();
@@ -105,7 +108,8 @@ void RideAction::StartImpl() {
 
 // Hangs the rider on his seat's bone of the mount.
 void RideAction::TakeSeat() {
-  int32_t seat = myRideEntity->Seat, rider = myObject->myEntity->Id;
+  int32_t seat = myRideEntity->Seat;
+  int32_t rider = myObject->myEntity->Id;
   auto seatIndex = static_cast<size_t>(seat);
   // A mount that was received with its riders has him already.
   if (auto ridden = myBeenRideCharacter->myActionAgent->GetAction<BeenRideAction>())
@@ -164,6 +168,7 @@ void BeenRideAction::HandleSetRunAnim(const Vector3& moveDir, const Vector3& fac
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider)
       rider->myMoveAgent->SetRunAnim(moveDir, faceDir, speed);
 }
+
 void BeenRideAction::HandleStopRunAnim() {
   for (int32_t id : myBeenRideEntity->RiderIds)
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider) rider->myMoveAgent->StopRunAnim();
@@ -218,11 +223,13 @@ void RidePlaneAction::StartImpl() {
   myEffect = PlayEffect(myRideEntity->EffectId);
   if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
 }
+
 void RidePlaneAction::MyPlane_OnPosUpdated() {
   if (!myObject) return LogUtils::Error("MyPlane_OnPosUpdated, myObject is null");
   if (!myPlane) return LogUtils::Error("MyPlane_OnPosUpdated, myPlane is null");
   Place(*myObject, myPlane->node->Position(), myPlane->node->Rotation());
 }
+
 void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
   if (myPlane) {
     myPlane->UpdatePos();
@@ -232,6 +239,7 @@ void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
   if (!jump || jump->myActionEntity->NavMove) AllowMovement(myCharacter);
 }
+
 void RidePlaneAction::Release() {
   if (myPlane && myPlane->myPlaneEntity()) myPlane->myPlaneEntity()->CharacterList.Remove(myObject->myEntity->Id);
 }
@@ -245,6 +253,7 @@ void CatchCharacterAction::StartImpl() {
   ChoosePose(*myCharacter);
   UpdateCatchedCharacterCatchState();  // Whoever has been caught may hold somebody, too.
 }
+
 void CatchCharacterAction::EndImpl(bool, BaseAction*) { ChoosePose(*myCharacter); }
 
 // Somebody may be caught while he holds another one. He then starts holding that one anew, and so on down the chain. In
@@ -268,18 +277,21 @@ void CatchedAction::StartImpl() {
   myCatchCharacter = FindObject<MyCharacter>(myCatchedEntity->CatchCharacterId);
   myEffect = PlayEffect(myCatchedEntity->EffectId, SecondsSinceStart());
 }
+
 void CatchedAction::UpdateImpl() {
   if (!myCatchCharacter) return;
   auto& slot =
       myCatchCharacter->myCatchCharacterSlot ? *myCatchCharacter->myCatchCharacterSlot : *myCatchCharacter->node;
   Place(*myObject, slot.Position(), slot.Rotation());
 }
+
 void CatchedAction::EndImpl(bool, BaseAction*) {
   // Without a place from the server he comes down where he is, upright and facing the same way.
   PlaceAtEnd(*myObject, EndPose(), Quaternion::Euler(0, ObjectNode()->Rotation().EulerAngles().y, 0));
   myCharacter->myAnimationController->OnCatchedEnd();
   AllowMovement(myCharacter);
 }
+
 void CatchedAction::ClearOnDestroy() { PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation()); }
 void CatchedAction::Release() { EndPartnerAction(myCatchCharacter.get(), myCatchedEntity->CatchCookie); }
 

@@ -19,6 +19,7 @@ class ControlAction : public TimedAction {
   void Release() override;
   void HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, const Weak<MyCharacter>& newChar);
 };
+
 class BeenControlAction : public CharacterAction {
  public:
   Weak<MyCharacter> myController;
@@ -45,6 +46,7 @@ class RideAction : public TimedAction {
   void HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, const Weak<MyCharacter>& newChar);
   Weak<Node> myRiderSlot;
 };
+
 class BeenRideAction : public CharacterAction {
  public:
   ActionRecord<BeenRideActionEntity> myBeenRideEntity{this};  // has the seats
@@ -59,6 +61,7 @@ class BeenRideAction : public CharacterAction {
   void HandleStopRunAnim();
   Ref<CharacterEntity> myCurrentDriver;
 };
+
 class RidePlaneAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -80,6 +83,7 @@ class CatchCharacterAction : public TimedAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void UpdateCatchedCharacterCatchState();
 };
+
 class CatchedAction : public CharacterAction {
  public:
   ActionRecord<CatchedActionEntity> myCatchedEntity{this};
@@ -92,6 +96,7 @@ class CatchedAction : public CharacterAction {
   void ClearOnDestroy() override;
   void Release() override;
 };
+
 class ThrowCharacterAction : public TimedAction {
   void StartImpl() override;
 };

@@ -75,7 +75,8 @@ void RideManager::MyActionAgent_OnActionStateChanged(Node* mount) { UpdateCanRid
 
 // Forgets all mounts.
 void RideManager::Clear() {
-  for (auto& mount : std::exchange(AmountList, {}))
+  for (auto& mount : AmountList)
     if (mount) mount->myActionAgent->OnActionStateChanged.RemoveAll(this);
+  AmountList.clear();
   UsableAmountSet.clear();
 }

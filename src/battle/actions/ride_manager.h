@@ -10,14 +10,15 @@ struct GameIntArrayResponse;
 
 class RideManager : public SceneInstance<RideManager> {
  public:
-  List<Weak<MyCharacter>> AmountList, UsableAmountSet;  // all mounts within reach, and those that can be ridden
+  List<Weak<MyCharacter>> AmountList;       // the mounts within reach of the player's character
+  List<Weak<MyCharacter>> UsableAmountSet;  // those of them that can be ridden now
   Event<> OnUsableAmountUpdate;
 
   void AddMount(MyCharacter* character);  // nothing happens for null
   void RemoveMount(MyCharacter* character);
   void UpdateCanRide(MyCharacter& character);
   static bool CanBeenRide(MyCharacter& character);
-  void UpdateAllCanRide();  // asks the server
+  void UpdateAllCanRide();  // asks the server which mounts are within reach
   void Clear();
 
   void Created() override;

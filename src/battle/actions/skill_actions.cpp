@@ -70,7 +70,7 @@ void SkillAction::PlayVoice() {
 
 void SkillAction::UpdateImpl() {
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
-    myMainActionLength = 0;  // so that this happens only once
+    myMainActionLength = 0;  // The type changes only once.
     // A restored action may have been in its end phase already.
     bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
     if (!over) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
@@ -80,7 +80,7 @@ void SkillAction::UpdateImpl() {
 
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
-    bool goesOn = !myActionAgent->myHandler;  // the runner is being refreshed, and starts the action again
+    bool goesOn = !myActionAgent->myHandler;  // The agent is being refreshed, and starts the action again.
     // For the skill of a weapon EndWeaponSkill starts the cool-down.
     if (myWeaponId < 1 && !goesOn) myCharacter->DoCd(GetSkillID());
     if (!goesOn) EndScenario(isBreak);
@@ -110,7 +110,6 @@ void SkillAction::EndWeaponSkill(bool isBreak) {
 
 // ---- transfers
 
-// A skill moves the object somewhere, as by a dash or a pull.
 void SkillTransferAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = *myTransferEntity;
@@ -123,25 +122,28 @@ void SkillTransferAction::StartImpl() {
   if (myCharacter && record.ObserveSource && FindObject<MyCharacter>(record.SourceInfo.Id))
     RedirectObservers(*myCharacter, record.SourceInfo.Id);
 }
+
 void SkillTransferAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (myShouldMove && SecondsSinceStart() > myTransferEntity->MoveDelay)
     myObject->DoSetPosition(PoseAt(*myTransferEntity, SecondsSinceStart()).pos);
 }
+
 void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   // A weapon in somebody's hand stays there.
   if (auto endPose = EndPose(); endPose && !IsArmedWeapon()) Place(*myObject, endPose->Pos, endPose->Rot);
   AllowMovement(myCharacter);
 }
+
 bool SkillTransferAction::IsArmedWeapon() const {
   return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed);
 }
 
-// Meanwhile one of the character's slots holds another skill. -1: this isn't that slot.
 int32_t TransferSkillAction::GetSkill(int32_t index) const {
   return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;
 }
+
 // Plays an effect that leads to where the status has ended.
 void TransferSkillAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);

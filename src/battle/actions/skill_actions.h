@@ -1,5 +1,5 @@
 #pragma once
-// A caster's share in his skill; the skill itself is played by its scenario.
+// What a skill is for its caster: the action that keeps him busy. The skill itself is played by its SkillScenario.
 
 #include "battle/actions/status_actions.h"
 
@@ -8,7 +8,7 @@ struct SkillInfo;
 
 class SkillAction : public CharacterAction, public IStopAngerAction {
  public:
-  Weak<SkillScenario> mySkillScenario;  // may be gone before the action
+  Weak<SkillScenario> mySkillScenario;  // null if the skill's scene object is gone before the action
   ActionRecord<SkillActionEntity> mySkillActionEntity{this};
   Ptr<const SkillInfo> mySkillInfo;  // null if the skill has never had a scene object
   int32_t myWeaponId = 0;            // below 1 for a skill of the character himself
@@ -29,7 +29,7 @@ class SkillAction : public CharacterAction, public IStopAngerAction {
   float myMainActionLength = 0;  // 0 once it is over
 };
 
-// A dash or a pull, from rest and ever faster.
+// A skill moves the object somewhere, as by a dash or a pull: from rest and ever faster.
 class SkillTransferAction : public StatusAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -40,6 +40,7 @@ class SkillTransferAction : public StatusAction {
   bool myShouldMove = false;
 };
 
+// One of the character's slots holds another skill for a while.
 class TransferSkillAction : public StatusAction, public ICharacterSkillAction {
   int32_t GetSkill(int32_t index) const override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;

@@ -14,6 +14,7 @@ void StatusAction::StartImpl() {
   if (myCharacter)
     myCharacter->myCharacterEntity()->AddActionProp(myCookie(),
                                                     Formula::GetStatusProp(record.Props(), record.SourceProp));
+
   // The status before this one may have handed on its effects (EndImpl).
   if (!myEffect && record.EffectID > 0) {
     auto param = TriggerParams::Of();
@@ -22,6 +23,7 @@ void StatusAction::StartImpl() {
     myEffect = TriggerManager::ExecuteTrigger(record.EffectID, ObjectNode(), source ? source->node : ObjectNode(),
                                               /*parentObj=*/{}, param, /*parentTrigger=*/nullptr, SecondsSinceStart());
   }
+
   // The effect that all statuses of this type share.
   if (!myGlobalEffect && record.UseGlobalEffect)
     myGlobalEffect = PlayEffect(TriggerManager::GetStatusTrigger(myType()), SecondsSinceStart());
@@ -64,7 +66,6 @@ void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
 
 }  // namespace
 
-// What cures the source cures the character, too, and what angers him angers the source.
 void SyncStatusAction::StartImpl() {
   mySourceCharacter = FindObject<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
   if (!mySourceCharacter) return;
@@ -84,7 +85,7 @@ void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActio
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
   ShareUnlessTooDeep(/*depth=*/AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
-    mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // so it isn't shared any further
+    mySourceCharacter->myCharacterEntity()->AddAnger(value, /*fireAddAnger=*/false);  // It isn't shared any further.
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
   });
 }
@@ -115,14 +116,17 @@ void ProtectAction::StartImpl() {
   StatusAction::StartImpl();
   UpdateShield();
 }
+
 void ProtectAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (myCharacter) myCharacter->myCharacterEntity()->RemoveActionShield(myCookie());
 }
+
 void ProtectAction::AddTriggerParam(TriggerParams& param) {
   StatusAction::AddTriggerParam(param);
   param.Set("action_cookie", myCookie());
 }
+
 void ProtectAction::UpdateShield() {
   if (myCharacter) myCharacter->myCharacterEntity()->SetActionShield(myCookie(), myProtectEntity->CurValue);
 }
@@ -134,12 +138,14 @@ void ProtectAction::FilterDamage(int32_t damageValue) {
   PlayEffect(myProtectEntity->HitEffectId);
   OnProtectValueChanged();
 }
+
 // The share of the shield that is left, in fixed point.
 int32_t ProtectAction::GetShieldHp() const {
   auto& record = *myProtectEntity;
   if (record.ProtectValue <= 0) return 0;
   return Formula::Float2Int(static_cast<float>(record.CurValue) / static_cast<float>(record.ProtectValue));
 }
+
 MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 
 void ChargeProtectAction::StartImpl() {
@@ -147,6 +153,7 @@ void ChargeProtectAction::StartImpl() {
   // The shield was received with what it had charged until then.
   if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
+
 // Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
 // taken away since.
 void ChargeProtectAction::UpdateImpl() {
@@ -158,12 +165,12 @@ void ChargeProtectAction::UpdateImpl() {
   record.CurValue = ClampTo<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
   UpdateShield();
 }
+
 // The shield points charged since the start, without regard to damage.
 int32_t ChargeProtectAction::Charged() const {
   return ClampTo<int32_t>(myChargeEntity->ChargedAt(SecondsSinceStart()));
 }
 
-// The character walks about under a weapon that covers him, such as a box. That makes him slower.
 void CoveredAction::StartImpl() {
   myCharacter->myAnimationController->OnCovered();
   ChoosePose(*myCharacter);
@@ -174,24 +181,26 @@ void CoveredAction::StartImpl() {
   entity.AddActionProp(myCookie(), {{PropType::Speed, change}});
   myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
 }
+
 void CoveredAction::EndImpl(bool, BaseAction*) {
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnCoverEnd();
   ChoosePose(*myCharacter);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
 }
+
 void CoveredAction::Release() {
   if (myCharacter) myCharacter->SetSelfVisible(true, VisibleFlag::COVERED);
   EndPartnerAction(FindObject(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
 }
 
-// The character is caught in a bubble. He glides into its middle, and goes where it goes.
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
   myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
   StartTime = FrameTime::now - SecondsToSkip();
   StartPos = ObjectNode()->Position();
 }
+
 void CoveredByBubbleAction::UpdateImpl() {
   constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble
   StatusAction::UpdateImpl();
@@ -200,6 +209,7 @@ void CoveredByBubbleAction::UpdateImpl() {
   target.y = StartPos.y;
   myObject->DoSetPosition(Vector3::Lerp(StartPos, target, static_cast<float>(FrameTime::now - StartTime) / kGlideTime));
 }
+
 // A transfer has put the character elsewhere.
 void CoveredByBubbleAction::UpdatePos(const Vector3& pos, const Ref<ActionEntity>&) {
   StartPos = {pos.x, StartPos.y, pos.z};
@@ -209,14 +219,17 @@ void ScaredAction::StartImpl() {
   StatusAction::StartImpl();
   if (myCharacter) myCharacter->myAnimationController->OnScared();
 }
+
 void ScaredAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (myCharacter) myCharacter->myAnimationController->OnScaredEnd();
 }
+
 void InDeepWaterAction::StartImpl() {
   StatusAction::StartImpl();
   if (myCharacter) myCharacter->myAnimationController->OnSwim();
 }
+
 void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (myCharacter) myCharacter->myAnimationController->OnSwimEnd();
@@ -224,7 +237,6 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 void DisableAction::StartImpl() { SetEnabled(false); }
 void DisableAction::EndImpl(bool, BaseAction*) { SetEnabled(true); }
-// A disabled object counts as gone for a while, such as a broken weapon of the map until another one comes.
 void DisableAction::SetEnabled(bool enabled) {
   if (myCharacter) {
     myCharacter->SetVisible(enabled, VisibleFlag::DISABLE);
@@ -251,21 +263,19 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 // ---- properties and steps
 
-// The added properties slide between two levels of the table that LevelType names. `percent` tells how far they are,
-// from 0 to 1.
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
-  float percent = record.PercentAt(SecondsSinceStart());
+  float percent = record.PercentAt(SecondsSinceStart());  // from 0, the first level, to 1, the second one
   if (percent == myPrePercent) return;
   myPrePercent = percent;
   auto props = NumericalManager::PropsOfAddition(record, percent);
   myCharacter->myCharacterEntity()->SetAdditionActionProp(record.LevelType, myCookie(), props);
 }
+
 void AdditionPropAction::Release() {
   myCharacter->myCharacterEntity()->RemoveAdditionActionProp(myPropEntity->LevelType, myCookie());
 }
 
-// Gives the character the properties of one row of the level table that LevelType names.
 void AdditionPropLevelAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& record = *myLevelEntity;
@@ -277,6 +287,7 @@ void AdditionPropLevelAction::StartImpl() {
     props[PropType::HPAdditionScale] = *hp;
   myCharacter->myCharacterEntity()->SetActionProp(myCookie(), props);
 }
+
 void AdditionPropLevelAction::EndImpl(bool, BaseAction*) {
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
 }
@@ -303,18 +314,17 @@ void DirectionStatusAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
 }
 
-// Meanwhile the character is as strong, and so as big, as with some levels more.
 void ScaleAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   if (!myRestored) myCharacter->myCharacterEntity()->AddAdditionLevel(myScaleEntity->ScaleLevel);
 }
+
 void ScaleAction::EndImpl(bool, BaseAction*) {
   myCharacter->myCharacterEntity()->AddAdditionLevel(-myScaleEntity->ScaleLevel);
 }
 
 // ---- attaching
 
-// The character hides on another one, who carries him.
 void AttachAction::StartImpl() {
   StatusAction::StartImpl();
   myTarget = FindObject<MyCharacter>(myAttachEntity->TargetId);
@@ -322,10 +332,12 @@ void AttachAction::StartImpl() {
   if (myTarget) myCharacter->myMoveAgent->SetRotation(myTarget->node->Rotation());
   myCharacter->SetVisible(false, VisibleFlag::ATTACH);
 }
+
 void AttachAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (myTarget) ObjectNode()->SetPosition(myTarget->node->Position());
 }
+
 void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   LandAtEnd(*myCharacter, EndPose());

@@ -6,7 +6,8 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 
-// A layer of properties and its effects, which it hands on to a status of its own type that replaces it.
+// Gives its character properties and shows its effects, until it ends. If another status of the same type follows at
+// once, that takes over the effects, so that they don't start anew.
 class StatusAction : public TimedAction, public IStatusAction {
  public:
   ActionRecord<StatusActionEntity> myStatusEntity{this};
@@ -41,7 +42,8 @@ class ShieldAction : public StatusAction {};
 class AdditionStatusAction : public TimedAction {};
 class StepStatusAction : public BaseAction {};
 
-// Its holder shares the cures of the source, and the source his anger.
+// Whatever cures the source of this status cures the character, too. In return the source gains as much anger as the
+// character does.
 class SyncStatusAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;
@@ -51,11 +53,12 @@ class SyncStatusAction : public CharacterAction {
   void SourceCharacter_OnActionStart(Node* obj, BaseAction& action);
   ActionRecord<SyncStatusActionEntity> mySyncActionEntity{this};
   Weak<MyCharacter> mySourceCharacter;
-  int32_t AngerStep = 0, HpStep = 0, ActionStartStep = 0;  // how deep each listener is within itself
+  int32_t AngerStep = 0, HpStep = 0, ActionStartStep = 0;  // how many calls deep each listener is within itself
 };
 
 // ---- protection and restraint
 
+// A shield, which takes damage in place of the character until its points are used up.
 class ProtectAction : public StatusAction, public IFilterDamageAction {
  public:
   ActionRecord<ProtectActionEntity> myProtectEntity{this};
@@ -69,6 +72,8 @@ class ProtectAction : public StatusAction, public IFilterDamageAction {
   void AddTriggerParam(TriggerParams& param) override;
   void UpdateShield();
 };
+
+// A shield that gains points while it lasts.
 class ChargeProtectAction : public ProtectAction {
  public:
   ActionRecord<ChargeProtectActionEntity> myChargeEntity{this};
@@ -79,12 +84,16 @@ class ChargeProtectAction : public ProtectAction {
   int32_t Charged() const;
   int32_t myPreValue = 0;
 };
+
+// The character walks about under a weapon that covers him, such as a box. That makes him slower.
 class CoveredAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
   ActionRecord<CoveredActionEntity> myCoveredActionEntity{this};
 };
+
+// The character is caught in a bubble. He glides into its middle, and goes where it goes.
 class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -94,6 +103,7 @@ class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   double StartTime = 0;
   Vector3 StartPos;
 };
+
 class ScaredAction : public StatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -102,11 +112,14 @@ class InDeepWaterAction : public StatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+
+// A disabled object counts as gone for a while, such as a broken weapon of the map until another one comes.
 class DisableAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void SetEnabled(bool enabled);
 };
+
 class BlockTurnAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
@@ -117,6 +130,7 @@ class FlatAction : public StatusAction {
 
 // ---- properties and steps
 
+// Gives the character properties that slide between two levels of the table that LevelType names.
 class AdditionPropAction : public CharacterAction, public IStatusAction {
   void UpdateImpl() override;
   void Release() override;
@@ -124,24 +138,32 @@ class AdditionPropAction : public CharacterAction, public IStatusAction {
   ActionRecord<AdditionPropActionEntity> myPropEntity{this};
   float myPrePercent = -1;
 };
+
+// Gives the character the properties of one level of the table that LevelType names.
 class AdditionPropLevelAction : public CharacterTimedAction, public IStatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionStatusType GetStatusType() const override { return myLevelEntity->StatusType; }
   ActionRecord<AdditionPropLevelActionEntity> myLevelEntity{this};
 };
+
+// Gives the character something for good, such as health or a property.
 class PassiveBuffAction : public CharacterAction {
   void StartImpl() override;
   ActionRecord<PassiveBuffActionEntity> myPassiveBuffActionEntity{this};
 };
+// Plays an effect that shows which step has been reached.
 class StepCountAction : public BaseAction {
   void StartImpl() override;
   ActionRecord<StepCountActionEntity> myStepEntity{this};
 };
+// Puts the character at a place and turns him, when it begins.
 class DirectionStatusAction : public StatusAction {
   void StartImpl() override;
   ActionRecord<DirectionStatusActionEntity> myDirectionEntity{this};
 };
+
+// The character is as strong, and so as big, as with some levels more.
 class ScaleAction : public CharacterTimedAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -158,6 +180,7 @@ class AttachAction : public StatusAction {
   ActionRecord<AttachActionEntity> myAttachEntity{this};
   Weak<MyCharacter> myTarget;
 };
+
 class AttachedAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override { EndImpl(false, nullptr); }

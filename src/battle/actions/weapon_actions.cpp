@@ -5,25 +5,29 @@
 #include "model/formula.h"
 #include "model/weapon_entities.h"
 
-// ---- of the character
+// ---- actions of the character
 
 void ArmWeaponAction::StartImpl() {
   auto& record = *myArmWeaponActionEntity;
   myWeapon = FindObject<Weapon>(record.WeaponId);
   auto& weapon = *myWeapon->myWeaponEntity();
   auto& entity = *myCharacter->myCharacterEntity();
-  weapon.UnloadKits();                // The last owner's go, and the new one's come.
-  Formula::CALC_WEAPON_PROP(weapon);  // in a match that is being joined, the weapon may not have its properties yet
+
+  weapon.UnloadKits();                // The last owner's kits go, and the new one's come below.
+  Formula::CALC_WEAPON_PROP(weapon);  // In a match that is being joined, the weapon may not have its properties yet.
   if (auto player = MeManager::Instance()->FindGamePlayer(entity.PlayerID))
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
+
   entity.Weapon = record.WeaponId;
   myCharacter->myEquipAgent->SetWeapon(myWeapon.get());
   ChoosePose(*myCharacter);
   entity.SetWeaponProp(weapon.PropDict);
+
   bool pickedNow = record.IsPick && !myRestored;
   myWeapon->OnArmed(pickedNow);
   myCharacter->DoPickWeaponTrigger();
 }
+
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   // Otherwise the character holds another weapon by now.
@@ -42,10 +46,12 @@ void SpareWeaponAction::StartImpl() {
   myCharacter->myCharacterEntity()->SpareWeapon = mySpareWeaponActionEntity->WeaponId;
   myCharacter->myEquipAgent->SetSpareWeapon(myWeapon.get());
 }
+
 void SpareWeaponAction::EndImpl(bool, BaseAction*) {
   myCharacter->myCharacterEntity()->SpareWeapon = -1;  // none
   myCharacter->myEquipAgent->SetSpareWeapon(nullptr);
 }
+
 void SpareWeaponAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponSpared); }
 
 void AimAction::StartImpl() {
@@ -55,10 +61,12 @@ void AimAction::StartImpl() {
   if (!myWeapon->myAnimStateName.empty())
     animation.CrossFade(myWeapon->myAnimStateName, /*transitionDuration=*/0, /*layer=*/0, /*fastForwardTime=*/0);
 }
+
 void AimAction::EndImpl(bool, BaseAction*) {
   if (myWeapon && !myWeapon->myAnimParameter.empty())
     myCharacter->myAnimationController->SetParamBool(myWeapon->myAnimParameter, false);
 }
+
 void AimAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponAim); }
 
 // Turns the character, and plays the effect. If `effectId` is 0, the one that all throws share is played.
@@ -69,11 +77,13 @@ void WeaponReleaseAction::PlayRelease(const Quaternion& rot, int32_t effectId) {
   else
     TriggerManager::ExecuteGlobal(&TriggerManager::myThrowWeaponTrigger, ObjectNode(), ObjectNode());
 }
+
 void PutdownWeaponAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = myEntity.To<PutdownWeaponActionEntity>();
   PlayRelease(record.Rot, record.EffectID);
 }
+
 void ThrowWeaponAction::StartImpl() {
   TimedAction::StartImpl();
   myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, /*layer=*/0);
@@ -87,8 +97,7 @@ void CatchWeaponAction::StartImpl() {
 }
 
 void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - SecondsToSkip(); }
-// The longer a weapon is charged, the more it changes the character's properties, until Time has passed. Without a Time
-// the record tells how far it is.
+// The weapon is fully charged after Time seconds. Without a Time the record tells how far it is.
 void WeaponChargeAction::UpdateImpl() {
   if (myUpdateEnd) return;  // fully charged
   auto& record = *myChargeEntity;
@@ -96,13 +105,14 @@ void WeaponChargeAction::UpdateImpl() {
   myUpdateEnd = record.Time <= 0 || percent >= 1;
   myCharacter->myCharacterEntity()->SetActionProp(record.PropCookie, record.PropsAt(percent));
 }
+
 void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
   // Another charge goes on from these properties.
   if (!IsActionOfType(nextAction, MyActionType::WeaponCharge))
     myCharacter->myCharacterEntity()->RemoveActionProp(myChargeEntity->PropCookie);
 }
 
-// ---- of the weapon
+// ---- actions of the weapon
 
 void WeaponHeldAction::BindToOwner(int32_t characterId) {
   myCharacter = FindObject<MyCharacter>(characterId);
@@ -113,6 +123,7 @@ void WeaponHeldAction::BindToOwner(int32_t characterId) {
     if (ObjectNode()->Parent()) PutOnBone();  // An aimed weapon hangs on nothing.
   });
 }
+
 // Hangs the weapon on its owner's bone. On a body that is switched off the weapon would be off, too, and miss its next
 // action; it then hangs on the owner's own node.
 void WeaponHeldAction::PutOnBone() {
@@ -122,6 +133,7 @@ void WeaponHeldAction::PutOnBone() {
   ObjectNode()->SetLocalPosition(myWeapon->myPickPosition);
   ObjectNode()->SetLocalRotation(Quaternion::Euler(myWeapon->myPickRotation));
 }
+
 // Puts the weapon where the end of the action says, or lays it down where it is.
 void WeaponHeldAction::DropWeapon() {
   ObjectNode()->SetParent(nullptr);
@@ -145,12 +157,14 @@ void WeaponArmedAction::StartImpl() {
   if (IsMainCharacter(myCharacter))
     TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, ObjectNode(), myCharacter->node);
 }
+
 void WeaponArmedAction::Attach() {
   PutOnBone();
   FollowVisibility();
   myCharacter->OnVisibleUpdated.Add(this, [this](auto&&) { FollowVisibility(); });
   SetArmed(true);
 }
+
 void WeaponArmedAction::Detach() {
   if (myCharacter) myCharacter->OnVisibleUpdated.RemoveAll(this);
   // What has hidden the weapon in its owner's hand doesn't count any more.
@@ -159,10 +173,12 @@ void WeaponArmedAction::Detach() {
   DropWeapon();
   SetArmed(false);
 }
+
 void WeaponArmedAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::ARM); }
 void WeaponArmedAction::SetArmed(bool armed) {
   if (!myWeapon->myArmAimPara.empty()) myWeapon->AnimatorSetBool(myWeapon->myArmAimPara, armed);
 }
+
 // The weapon's size follows from its owner's properties and its kits, and for some kinds from his own size, too.
 void WeaponArmedAction::UpdateWeaponScale(bool smooth) {
   if (!myCharacter) return;
@@ -172,6 +188,7 @@ void WeaponArmedAction::UpdateWeaponScale(bool smooth) {
       Formula::MergeKitProp(myCharacter->myCharacterEntity()->PropDict, weapon.KitPropDict), info->WeaponType);
   myWeapon->SetScale(info->ScaleByOwner ? scale * myCharacter->GetScale() : scale, smooth);
 }
+
 void WeaponArmedAction::EndImpl(bool, BaseAction*) { myWeapon->SetOwner(nullptr); }
 void WeaponArmedAction::Release() {
   Detach();
@@ -186,12 +203,14 @@ void WeaponSparedAction::StartImpl() {
   myWeapon->OnSpared();
   myWeapon->OnStopRun();  // Its owner's steps move it no more.
 }
+
 void WeaponSparedAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetOwner(nullptr);
   myWeapon->SetVisible(true, VisibleFlag::SPARE);
   DropWeapon();
   myWeapon->OnSpareEnd();
 }
+
 void WeaponSparedAction::Release() { EndPartnerAction(myCharacter.get(), MyActionType::SpareWeapon); }
 
 void WeaponAimAction::StartImpl() {
@@ -203,18 +222,21 @@ void WeaponAimAction::StartImpl() {
   UpdateImpl();
   myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM);
 }
+
 void WeaponAimAction::UpdateImpl() {
   if (!myAimWeapon) return;
   if (myCharacter)
     ObjectNode()->SetRotation(myCharacter->node->Rotation() * Quaternion::Euler(myAimWeapon->myWeaponRot));
   ObjectNode()->SetLocalScale(myAimWeapon->myWeaponScale * myWeapon->myWeaponEntity()->Scale);
 }
+
 void WeaponAimAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetVisible(true, VisibleFlag::AIM);
   // StartImpl has taken the weapon out of its owner's hand.
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>(); armed && armed->myCharacter) armed->Attach();
   myWeapon->UpdateGameObjectScale(/*smooth=*/false);
 }
+
 void WeaponAimAction::Release() { EndPartnerAction(myCharacter.get(), MyActionType::Aim); }
 
 void WeaponCoverAction::Release() {

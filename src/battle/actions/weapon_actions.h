@@ -6,7 +6,7 @@
 
 class WeaponAim;
 
-// ---- of the character
+// ---- actions of the character
 
 class ArmWeaponAction : public CharacterAction {
  public:
@@ -17,6 +17,7 @@ class ArmWeaponAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+
 class SpareWeaponAction : public CharacterAction {
  public:
   ActionRecord<SpareWeaponActionEntity> mySpareWeaponActionEntity{this};
@@ -27,6 +28,7 @@ class SpareWeaponAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
 };
+
 class AimAction : public CharacterAction {
  public:
   ActionRecord<AimActionEntity> myAimActionEntity{this};
@@ -37,6 +39,8 @@ class AimAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
 };
+
+// The base of putting down a weapon and of throwing it.
 class WeaponReleaseAction : public TimedAction {
  protected:
   void PlayRelease(const Quaternion& rot, int32_t effectId);
@@ -44,6 +48,7 @@ class WeaponReleaseAction : public TimedAction {
 class PutdownWeaponAction : public WeaponReleaseAction {
   void StartImpl() override;
 };
+
 class ThrowWeaponAction : public WeaponReleaseAction {
  public:
   ActionRecord<ThrowWeaponActionEntity> myThrowEntity{this};
@@ -51,9 +56,12 @@ class ThrowWeaponAction : public WeaponReleaseAction {
  private:
   void StartImpl() override;
 };
+
 class CatchWeaponAction : public TimedAction {
   void StartImpl() override;
 };
+
+// The longer a weapon is charged, the more it changes the character's properties.
 class WeaponChargeAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -62,12 +70,13 @@ class WeaponChargeAction : public CharacterAction {
   double myStartTime = 0;
   bool myUpdateEnd = false;
 };
+
 class ArrowHookAction : public CharacterAction {};
 class CatchBallAction : public CharacterAction {};
 
-// ---- of the weapon
+// ---- actions of the weapon
 
-// The weapon hangs on a bone of its owner, and outlives him.
+// The base of the actions in which the weapon hangs on a bone of its owner. The weapon outlives him.
 class WeaponHeldAction : public WeaponAction {
  public:
   Weak<MyCharacter> myCharacter;
@@ -77,6 +86,7 @@ class WeaponHeldAction : public WeaponAction {
   void PutOnBone();
   void DropWeapon();
 };
+
 class WeaponArmedAction : public WeaponHeldAction {
  public:
   ActionRecord<WeaponArmedActionEntity> myArmedActionEntity{this};
@@ -91,12 +101,14 @@ class WeaponArmedAction : public WeaponHeldAction {
   void FollowVisibility();
   void SetArmed(bool armed);  // tells the weapon's animator whether it is held
 };
+
 class WeaponSparedAction : public WeaponHeldAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
   ActionRecord<WeaponSparedActionEntity> mySparedActionEntity{this};
 };
+
 class WeaponAimAction : public WeaponAction {
   void StartImpl() override;
   void UpdateImpl() override;
@@ -106,6 +118,7 @@ class WeaponAimAction : public WeaponAction {
   Weak<MyCharacter> myCharacter;
   Weak<WeaponAim> myAimWeapon;
 };
+
 class WeaponCoverAction : public WeaponAction {
   void Release() override;
   ActionRecord<WeaponCoverActionEntity> myWeaponCoverActionEntity{this};

@@ -107,7 +107,7 @@ struct OperChangeCharacterEnd {
   static void DoOperation(bool confirm, GameCallback callback = {});
 };
 
-// ---- what the steps of a tutorial ask for; -1 is the id of an object that isn't there
+// ---- what the steps of a tutorial ask for. An id of -1 stands for an object that isn't there.
 
 struct OperGuideSpawnEntity {
   static void DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos, const Quaternion& rot, bool drop,

@@ -21,7 +21,8 @@ class SkillBtnJoyStick : public Component {
   float myRadiusView = 80, myShowDelay = 0.2f;
 };
 
-// Who listens to OnUp still sees the flags of that press.
+// A button that tells when it is dragged, and when a press is long. Who listens to OnUp still sees the flags of that
+// press.
 class DragSkillButton : public DownUpButton, public IDragHandler {
  public:
   float myDragThreshold = 10;  // pixels, squared
@@ -36,7 +37,9 @@ class DragSkillButton : public DownUpButton, public IDragHandler {
   static bool IsDraging(const PointerEvent* data, float dragThreshold);
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
-  void OnPotentialDrag(PointerEvent& event) override { event.dragging = true; }  // it has a threshold of its own
+  void OnPotentialDrag(PointerEvent& event) override {
+    event.dragging = true;
+  }  // The button has a threshold of its own.
   void OnDrag(PointerEvent& event) override;
   COMPONENT(DragSkillButton, DownUpButton, myDragThreshold, Optional, mySkillJoyStick, myCancelSkillRegion)
 

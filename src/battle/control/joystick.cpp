@@ -7,8 +7,6 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/my_character.h"
-#include "battle/skills/indicate_manager.h"
-#include "battle_ui/hud/cancel_skill_region.h"
 #include "settings/match_control_settings.h"
 #include "settings/setting_manager.h"
 #include "ui/effects/effect_lists.h"
@@ -17,8 +15,6 @@ REGISTER_COMPONENT(JoyStick)
 REGISTER_COMPONENT(JoyStickMoveMsg)
 REGISTER_COMPONENT(JoystickTurnMsg)
 REGISTER_COMPONENT(JoystickVibible)
-REGISTER_COMPONENT(DragSkillButton)
-REGISTER_COMPONENT(SkillBtnJoyStick)
 
 // Where the finger is, in the units of the node and from its middle.
 static Vector3 Within(const Node& node, const PointerEvent& event) {
@@ -108,7 +104,7 @@ void JoyStick::MoveBaseToFinger(const Vector3& offset) {
 
 void JoyStick::FireEvent(const Vector3& offset) { OnJoyStick(node, {offset.x, offset.y}); }
 
-// ---- its signals
+// ---- what is made of the stick and of dragged buttons
 
 void JoyStickMoveMsg::Created() {
   SetInstance();
@@ -199,6 +195,7 @@ void JoystickVibible::UpdateVisible() {
   bool visible =
       myCharacter && myHideCount == 0 && !runs(MyActionType::AppearAnimation) && !runs(MyActionType::Disable);
   if (myVisible == visible) return;
+
   myVisible = visible;
   myContent->SetActive(visible);
   if (auto control = MyControlManager::Instance()) {
@@ -211,64 +208,6 @@ void JoystickVibible::UpdateVisible() {
         control->AddInterrputKey(key);
     }
   }
+
   OnVisibleUpdate(visible);
-}
-
-// ---- buttons that can be dragged
-
-// Whether a press has moved further than the threshold, which is in pixels, squared.
-bool DragSkillButton::IsDraging(const PointerEvent* data, float dragThreshold) {
-  if (!data) return false;
-  auto drag = data->position - data->pressPosition;
-  return dragThreshold < drag.x * drag.x + drag.y * drag.y;
-}
-
-void DragSkillButton::OnPointerDown(PointerEvent& event) {
-  IsDrag = false;
-  DragData.reset();
-  DownUpButton::OnPointerDown(event);
-  if (!IsDown()) return;  // What it has set off may have ended the press, too.
-  Run(myLongPressCorotine, WaitLongPress());
-  if (mySkillJoyStick) mySkillJoyStick->ShowDelay();
-}
-
-// A press counts as long once it lasts as long as the marks on the ground take to appear.
-Routine DragSkillButton::WaitLongPress() {
-  auto indicators = IndicateManager::Instance();
-  co_await Seconds(indicators ? indicators->myDelay : 0);
-  IsLongPress = true;
-}
-
-void DragSkillButton::OnDrag(PointerEvent& event) {
-  if (!IsDown() || (!IsDrag && !IsDraging(&event, myDragThreshold))) return;
-  IsDrag = true;
-  if (mySkillJoyStick) mySkillJoyStick->OnDrag(event);
-  if (myCancelSkillRegion) myCancelSkillRegion->OnDrag(event);
-  DragData = event;
-  OnButtonDrag(node, event);
-}
-
-void DragSkillButton::OnPointerUp(PointerEvent& event) {
-  DownUpButton::OnPointerUp(event);
-  myLongPressCorotine.Stop();
-  if (mySkillJoyStick) mySkillJoyStick->OnPointerUp();
-  if (myCancelSkillRegion) myCancelSkillRegion->OnPointerUp(event);
-  if (IsDrag) OnButtonDragEnd();
-  IsDrag = IsLongPress = false;  // only now, as those who heard of the release have asked for them
-}
-
-// The small stick appears a moment after the press, so that a tap never shows it.
-void SkillBtnJoyStick::ShowDelay() {
-  StopRoutines();
-  After(myShowDelay, [this] { myBackground->SetActive(true); });
-}
-
-void SkillBtnJoyStick::OnDrag(const PointerEvent& event) { DragButton(Within(*myBackground, event)); }
-
-void SkillBtnJoyStick::DragButton(const Vector3& offset) { myButton->SetLocalPosition(AtMost(offset, myRadiusView)); }
-
-void SkillBtnJoyStick::OnPointerUp() {
-  StopRoutines();
-  myButton->SetLocalPosition({});
-  myBackground->SetActive(false);
 }

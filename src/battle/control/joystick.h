@@ -1,5 +1,6 @@
 #pragma once
-// The stick that moves the character, and what makes signals for the control manager of it and of dragged buttons.
+// The stick that moves the character, and what turns its moves, and those of dragged buttons, into events for the
+// control manager.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "engine/ui/pointer.h"
@@ -7,7 +8,7 @@
 class DragSkillButton;
 class UIEffectList;
 
-// Its node is the pad that takes the finger.
+// The stick itself. Its node is the pad that takes the finger.
 class JoyStick : public Component, public IPressHandler, public IDragHandler {
  public:
   Event<Node*> OnJoyStickStart, OnJoyStickEnd;

@@ -27,7 +27,6 @@ bool MeManager::IsMeCharacter(const Ref<::CharacterEntity>& character) const {
   return character->IsPlayer && character->PlayerID == PlayerId;
 }
 
-// The player's side; for a spectator that of the player whom he watches.
 int32_t MeManager::Faction() {
   auto& me = *Instance();
   return me.CharacterEntity ? me.CharacterEntity->Faction : me.MeFaction;
@@ -59,7 +58,7 @@ Routine MeManager::SendLater(Throttle& throttle, double delay) {
   request();
 }
 
-// The stick is held. A character that can't walk now at least turns, and walks as soon as he can.
+// A character that can't walk now at least turns, and walks as soon as he can.
 void MeManager::TryMove(const Vector3& dir) {
   if (!MyMoveCharacter()) return;
   myCommands.tryMoving = true;
@@ -216,12 +215,12 @@ Routine MeManager::DelayTryMove() {
   } while (!IsMoving(MyMoveCharacter()));  // a move that is refused at once, as without a link, is tried again
 }
 
-// The stick steers another character from now on. A stick that is held moves him at once.
 void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& curChar) {
   SetListening(preChar, /*listen=*/false);
   SetListening(curChar, /*listen=*/true);
   if (preChar && curChar && preChar != curChar) {
-    auto &from = *preChar->myMoveAgent, &to = *curChar->myMoveAgent;
+    auto& from = *preChar->myMoveAgent;
+    auto& to = *curChar->myMoveAgent;
     to.myMoving = from.myMoving;
     to.myStartSpd = from.myStartSpd;
     to.myStartNSpd = from.myStartNSpd;
@@ -337,7 +336,6 @@ void MeManager::DoAimAttackBtnDown() {
   OperBtnAimAttackDown::DoOperation(pos, rot, weapon->myAimPos);
 }
 
-// An aimed weapon fires when its button is let go.
 void MeManager::DoAimAttackBtnUp() {
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon) return;

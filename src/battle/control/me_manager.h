@@ -50,7 +50,7 @@ class MeManager : public MeSession {
   void DoAimAttackBtnUp();
   void DoAimExit();
   bool TrySwitchWeapon();
-  void Aim(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos);  // of a running skill
+  void Aim(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos);  // moves the aim of a running skill
   void DoSkillIndicate(int32_t skillId, int32_t indicateId, const Vector3& pos, const Quaternion& rot);
   void DoSkillIndicateEnd();
 

@@ -27,12 +27,10 @@ static Vector3 DragOffset(Pointer e) {
   return {drag.x, 0, drag.y};
 }
 
-// A flag of one of the skill panel's buttons; false without that panel.
-static bool HasButtonFlag(Weak<DragSkillButton> SkillPanel::* btn, bool DragSkillButton::* flag) {
-  auto panel = SkillPanel::Instance();
-  return panel && *(*panel.*btn).*flag;
-}
-static bool IsBDragged() { return HasButtonFlag(&SkillPanel::myBtnB, &DragSkillButton::IsDrag); }
+// The buttons A and B of the screen, to ask how they are pressed. Null without the panel on which they stand.
+static Weak<DragSkillButton> ButtonA() { return SkillPanel::Instance() ? SkillPanel::Instance()->myBtnA : nullptr; }
+static Weak<DragSkillButton> ButtonB() { return SkillPanel::Instance() ? SkillPanel::Instance()->myBtnB : nullptr; }
+static bool IsDragged(const Weak<DragSkillButton>& button) { return button && button->IsDrag; }
 
 void MyControlManager::Created() {
   SetInstance();
@@ -49,6 +47,7 @@ void MyControlManager::Created() {
     else
       Session().TryTurn(dir);
   });
+
   // For a finger beyond the stick's outer ring. What it does is up to the server. Our stick has no such ring, and
   // nothing in the client raises this event.
   OnSecondaryMove.Add(this, [this](const Vector3& dir) {
@@ -57,6 +56,7 @@ void MyControlManager::Created() {
     Session().SecondaryMove(dir);
   });
   OnSecondaryMoveEnd.Add(this, [] { Session().SecondaryMoveEnd(); });
+
   AddBtnEvent();
   OnBtnActionDown.Add(this, [](Pointer) { Session().DoActionBtnDown(); });
   OnBtnActionUp.Add(this, [](Pointer) { Session().DoActionBtnUp(); });
@@ -70,7 +70,6 @@ void MyControlManager::Created() {
   });
 }
 
-// From now on the buttons A, B and C give their commands, until RemoveBtnEvent.
 void MyControlManager::AddBtnEvent() {
   OnBtnAUp.Add(this, &MyControlManager::ControlManager_OnBtnAUp);
   OnBtnADown.Add(this, &MyControlManager::ControlManager_OnBtnADown);
@@ -80,7 +79,6 @@ void MyControlManager::AddBtnEvent() {
   OnBtnCDown.Add(this, &MyControlManager::ControlManager_OnBtnCDown);
 }
 
-// From now on the buttons A, B and C give no commands, as a guide has taken them over.
 void MyControlManager::RemoveBtnEvent() {
   for (auto* event : {&OnBtnADown, &OnBtnBDown, &OnBtnBDrag, &OnBtnCDown}) event->RemoveAll(this);
   for (auto* event : {&OnBtnAUp, &OnBtnBUp}) event->RemoveAll(this);
@@ -106,6 +104,7 @@ void MyControlManager::BindSkillPanel() {
   auto relay = [this](auto& from, auto& to) {
     from.Add(this, [&to](PointerEvent& e, auto... more) { to(&e, more...); });
   };
+
   auto& panel = *SkillPanel::Instance();
   relay(panel.OnBtnADown, OnBtnADown);
   relay(panel.OnBtnAUp, OnBtnAUp);
@@ -119,6 +118,7 @@ void MyControlManager::BindSkillPanel() {
   relay(panel.OnSkillBtnUp, OnSkillUp);
   relay(panel.OnSkillBtnDown, OnSkillDown);
   panel.OnSkillBtnDrag.Add(this, [this](int32_t index, const Vector3& offset) { OnSkillDrag(offset, index); });
+
   if (!panel.myAimHandler) return;
   relay(panel.myAimHandler->OnAimBtnAttackDown, OnBtnAimAttackDown);
   relay(panel.myAimHandler->OnAimBtnAttackUp, OnBtnAimAttackUp);
@@ -143,13 +143,15 @@ void MyControlManager::ReadMoveKeys() {
   }
 }
 
-// The keys raise the same events as the buttons on the screen: J throws (A), K attacks (B), I switches weapons (C).
+// The keys raise the same events as the buttons on the screen.
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
   static const PointerEvent fresh;  // a press that hasn't been dragged
   auto aiming = [] { return Hero() && Hero()->myActionAgent->IsCurrentActionType(MyActionType::Aim); };
+
   if (IsKeyDown(J)) OnBtnADown(nullptr);
   if (IsKeyUp(J)) OnBtnAUp(&fresh, /*canceled=*/false);
+
   if (IsKeyDown(K)) {
     if (aiming())
       OnBtnAimAttackDown(nullptr);
@@ -162,14 +164,17 @@ void MyControlManager::ReadButtonKeys() {
     else
       OnBtnBUp(&fresh, /*canceled=*/false);
   }
+
   // Slot 0 is the great skill.
   for (auto [key, slot] : {std::pair{U, 1}, {O, 2}, {H, 0}}) {
-    bool up = IsKeyUp(key), tapped = up && IsKeyDown(key) && !IsKeyHeld(key);
     // A key may go up and down within one frame. If it isn't held now, it went down first.
+    bool up = IsKeyUp(key);
+    bool tapped = up && IsKeyDown(key) && !IsKeyHeld(key);
     if (up && !tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
     if (IsKeyDown(key)) OnSkillDown(nullptr, slot);
     if (tapped) OnSkillUp(nullptr, slot, /*isDrag=*/false, /*canceled=*/false);
   }
+
   if (IsKeyDown(I)) OnBtnCDown(nullptr);
   if (IsKeyUp(I)) OnBtnCUp(nullptr);
 }
@@ -186,6 +191,7 @@ void MyControlManager::ClearInterruptKey() { myInterruptKeySet.clear(); }
 bool MyControlManager::IsKeyDown(KeyCode key) const {
   return !myInterruptKeySet.contains(key) && Input::KeyWentDown(key);
 }
+
 bool MyControlManager::IsKeyHeld(KeyCode key) const {
   return !myInterruptKeySet.contains(key) && Input::IsKeyHeld(key);
 }
@@ -216,7 +222,7 @@ Quaternion MyControlManager::GetCurRotation() const {
                                                        : agent.GetCharacterRotation();
 }
 
-// With a dragged button, he faces where that was dragged.
+// If the button was dragged, he faces the way of the drag.
 Quaternion MyControlManager::GetCurRotation(Pointer e, bool isDrag) const {
   return GetCurRotationIgnoreTurnSpeed(e, isDrag && e && Hero()->myMoveAgent->IsImmediateTurn());
 }
@@ -240,7 +246,7 @@ void MyControlManager::ControlManager_OnBtnADown(Pointer e) {
 }
 
 void MyControlManager::ControlManager_OnBtnAUp(Pointer e, bool canceled) {
-  bool drag = HasButtonFlag(&SkillPanel::myBtnA, &DragSkillButton::IsDrag);
+  bool drag = IsDragged(ButtonA());
   if (Hero()) Session().DoThrowBtnUp(GetCurRotation(e, drag), drag, canceled);
 }
 
@@ -264,14 +270,14 @@ static float MaxRangeScale(int32_t skillId, const Weak<Weapon>& weapon) {
 
 void MyControlManager::ControlManager_OnBtnBDown(Pointer e) {
   if (!Hero()) return;
-  Session().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
+  Session().DoAttackBtnDown(GetCurRotation(e, IsDragged(ButtonB())), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   CheckAim(skillId, weapon);
 }
 
 void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
   if (!Hero()) return;
-  Session().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
+  Session().DoAttackBtnDrag(GetCurRotation(e, IsDragged(ButtonB())), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);  // The weapon or its skill has changed.
   if (!IsAiming(ControlAimBtn::BtnB, skillId)) return;
@@ -283,13 +289,13 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   if (!Hero()) return;
   bool sameSkill = IsAiming(ControlAimBtn::BtnB, myCurrentBtnBSkillId);
   myCurrentBtnBSkillId = 0;
-  bool drag = IsBDragged();
+  bool drag = IsDragged(ButtonB());
   if (myAimBtn != ControlAimBtn::BtnB)
     return Session().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, ScreenPosition(e));
   EndAim();
   // What was aimed for another skill isn't cast, but the button must not stay held, here or on the server.
-  Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag,
-                             HasButtonFlag(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
+  bool longPress = ButtonB() && ButtonB()->IsLongPress;
+  Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag, longPress);
 }
 
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {

@@ -20,10 +20,10 @@ class MyControlManager : public SceneInstance<MyControlManager> {
   Event<const Vector3&> OnMove, OnTurn, OnSecondaryMove;
   Event<> OnSecondaryMoveEnd;
   Event<Pointer> OnBtnADown, OnBtnBDown, OnBtnBDrag, OnBtnCDown, OnBtnCUp, OnBtnActionDown, OnBtnActionUp;
-  Event<Pointer, bool> OnBtnAUp, OnBtnBUp;        // the press was cancelled
+  Event<Pointer, bool> OnBtnAUp, OnBtnBUp;        // true: the press was cancelled
   Event<Pointer, int32_t> OnSkillDown;            // index of the skill's slot
   Event<const Vector3&, int32_t> OnSkillDrag;     // drag in pixels as (x, 0, y), index of the slot
-  Event<Pointer, int32_t, bool, bool> OnSkillUp;  // index of the slot, was dragged, was cancelled
+  Event<Pointer, int32_t, bool, bool> OnSkillUp;  // index of the slot, whether it was dragged, whether it was cancelled
   Event<Pointer> OnBtnAimAttackDown, OnBtnAimAttackUp, OnBtnAimExit;
   Event<> OnAimPosUpdate;
 

@@ -28,12 +28,13 @@
   return true;
 }();
 
-// ---- on the way in the player's input waits, for one reason, which every end of that way takes back
+// ---- The player can do nothing while a match is on its way. Whatever ends that way gives him his input back.
 
 static Weak<UserOperateBlockManager> sInputBlocker;
 
 static void UnblockInput() {
-  if (auto blocked = std::exchange(sInputBlocker, nullptr)) blocked->RemoveBlock();
+  auto blocker = std::exchange(sInputBlocker, nullptr);
+  if (blocker) blocker->RemoveBlock();
 }
 
 static void BlockInput() {
@@ -49,7 +50,7 @@ static void ForgetGame() {
   ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
 }
 
-// ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
+// ---- lost links. The server still keeps the player's seat, and gives him no other one while it does.
 
 static int32_t sUnreadFailure = 0;  // error code that the player hasn't read yet; 0: none
 static bool sMayResume = false;     // the player has a seat in the match, and may go back to it
@@ -114,10 +115,12 @@ static void WatchLinks() {
 static void ChooseTransport(bool live) {
   static std::optional<int32_t> before;
   auto& mode = MyTavNetwork::Instance()->GameNetwork->ModeOverride;
-  if (before) mode = *std::exchange(before, std::nullopt);
+  if (before) mode = *before;
+  before.reset();
   if (!live) return;
   LogUtils::Debug("enter live, change game network to TCP!");
-  before = std::exchange(mode, int32_t{TavNetwork::Tcp});
+  before = mode;
+  mode = TavNetwork::Tcp;
 }
 
 // The player server tells which game server has the match. The client links to it, and is then sent the match.
@@ -128,11 +131,13 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
   me.ResetGame();
+
   me.GameServerIp = msg.Ip;
   me.GameServerPort = msg.Port;
   me.GameManagerHandle = msg.ManagerHandle;
   me.GameCookie = msg.Cookie;
   me.GameNodeId = msg.NodeId;
+
   WatchLinks();
   // In the login scene the login button begins the link.
   if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
@@ -203,21 +208,24 @@ void LobbyManager::ExitToLobby(Callback<void()> answered) {
     EnterLobby(errCode);
   });
 }
+
 void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLobby); }
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
-    ForgetGame();  // also after an error, as nobody waits for a spectator
+    ForgetGame();  // After an error, too: nobody in the match waits for a spectator.
     callback(errCode);
   });
 }
 
-// ---- the pushes of this road; none of them waits for the match
+// ---- the pushes on the road into a match and out of it. None of them waits for the match.
 
 // The player gets a match in which he plays himself.
 static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
-  me.IsObserve = me.IsWatchingLive = me.IsWatchingVideo = false;
+  me.IsObserve = false;
+  me.IsWatchingLive = false;
+  me.IsWatchingVideo = false;
   LobbyManager::MsgStartGame(msg);
 }
 PLAYER_PUSH(LOBBY_GAME_START, MsgLobbyStartGame)
@@ -258,12 +266,13 @@ static void MsgGameKickOut(const GameKickOutMsg& msg) {
 }
 GAME_PUSH(GAME_KICK_OUT, MsgGameKickOut)
 
-// The values are the match's id, the player who is liked, and the player who likes him.
 static void MsgPlayerGameEndLike(const IntListMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerGameEndLike while MainPlayer is null");
-  int32_t gameId = msg.ValList[0], liked = msg.ValList[1], liking = msg.ValList[2];
-  if (gameId != GameCompleteManager::GameId) return;
-  ++GameCompleteManager::LikeCountDict[liked];
-  MyEventManager::OnGameEndLike(liked, liking);
+  int32_t matchId = msg.ValList[0];
+  int32_t likedPlayerId = msg.ValList[1];
+  int32_t likingPlayerId = msg.ValList[2];
+  if (matchId != GameCompleteManager::GameId) return;
+  ++GameCompleteManager::LikeCountDict[likedPlayerId];
+  MyEventManager::OnGameEndLike(likedPlayerId, likingPlayerId);
 }
 PLAYER_PUSH(PLAYER_GAME_END_LIKE, MsgPlayerGameEndLike)

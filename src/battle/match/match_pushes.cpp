@@ -38,7 +38,7 @@ static void MsgGameBehaviourRecord(Game&, const BehaviourRecordMsg& msg) {
 }
 GAME_PUSH(GAME_BEHAVIOUR_RECORD, MsgGameBehaviourRecord)
 
-// For who looks for faults: where the server has the characters.
+// For developers who look for faults: where the server has the characters.
 static void MsgPosDict(Game&, const PosDictMsg& msg) {
   if (auto match = MyGame::Instance()) match->UpdateDebugCharacterPos(msg.PosDict, msg.RotDict);
 }
@@ -52,7 +52,7 @@ static void MsgSpeek(Game&, const SpeekMsg& msg) {
 }
 GAME_PUSH(GAME_SPEEK, MsgSpeek)
 
-// For who looks for faults: a text above the character.
+// For developers who look for faults: a text above the character.
 static void MsgDebugTag(Game&, const DebugTagMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (auto events = LocalEventManager::Instance(); events && character)
@@ -60,7 +60,7 @@ static void MsgDebugTag(Game&, const DebugTagMsg& msg) {
 }
 GAME_PUSH(GAME_DEBUG_TAG, MsgDebugTag)
 
-// ---- coming back, and rounds
+// ---- coming back to life, and new rounds
 
 static void PutAt(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   if (!pos.IsFinite() || !rot.IsFinite()) return LogUtils::Error("no place for character {}", character.myEntity->Id);

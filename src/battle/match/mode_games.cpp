@@ -39,7 +39,6 @@ void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionAll->SetActive(all);
 }
 
-// The size of the safe band `time` seconds after the round's start. `started`: it has begun to narrow.
 Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
   auto& game = myMatch.To<GameTeamArena>();
   auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
@@ -83,7 +82,6 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& character : myCharacters) ShowComplete(character);
 }
 
-// Marks a character whose side has enough gems, and wins unless it loses some before the count-down ends.
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
       object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
@@ -130,9 +128,9 @@ void MyGameBall::InitImpl() {
     HideEntrance();
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
-  if (auto panel = SkillPanel::Instance())
-    panel->myBtnB->myDragThreshold = 20 * 20;  // squared: a tap that slips a little is no drag
-  constexpr float kShadowsOnTheField = 18;     // world units from the camera
+  constexpr float kTapMaySlip = 20;  // pixels; from there on it is a drag
+  if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
+  constexpr float kShadowsOnTheField = 18;  // world units from the camera
   myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);
 }
 
@@ -143,7 +141,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
   myBall = entity->ObjectAs<Weapon>().get();
-  if (myBallPrefab) Run(MarkBall(entity));  // It is the ball's mark on the mini map.
+  if (myBallPrefab) Run(MarkBall(entity));
 }
 
 // Marks the ball on the mini map as soon as there is one.
@@ -251,7 +249,8 @@ void MyGameBall::EachFrame() {
 
 void MyGameC4::InitImpl() {
   auto& game = myMatch.To<GameTeamC4>();
-  if (game.InfoTeamC4()->CanRelive) {  // Each time that somebody has come back, he waits longer the next time.
+  if (game.InfoTeamC4()->CanRelive) {
+    // Each time that somebody has come back, he waits longer the next time.
     OnCharacterAppear.Add(this, [this, &game](const Character& character) {
       character->ObjectAs<MyCharacter>()->OnRelive.Add(
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
@@ -316,16 +315,18 @@ void MyGameChijiRelive::InitImpl() {
   MyGameChiji::InitImpl();
   myMatch->OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject* killer) {
     if (MeManager::MainCharacter() != character || myMatch->End) return;
-    if (myMatch.To<GameChijiRelive>().Mode == ChijiReliveMode::Death) return;  // in this phase nobody comes back
+    if (myMatch.To<GameChijiRelive>().Mode == ChijiReliveMode::Death) return;  // In this phase nobody comes back.
     WindowManager::Open<MeRelivePanel>()->Init(killer, myMatch->Info()->ReliveDelay);
   });
   myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });
+
   if (!myMatch->Started) return;
   // The places are known already when the player comes back into the match.
   RankPlayers();
   auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
   // Nobody has a place until somebody has a score.
   if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
+
   OnInit.Add(this, [this] {
     if (myMatch.To<GameChijiRelive>().Mode != ChijiReliveMode::Death) MeRelivePanel::Resume();
   });
@@ -349,7 +350,7 @@ bool MyGameChijiRelive::IsBoss(const Character& character) const {
   return rank == 1 || rank == 2;
 }
 
-// ---- in turns
+// ---- modes in which fighters step in one after another
 
 static void LoadIfChosen(int32_t classId) {
   if (classId > 0) PreloadManager::Instance()->LoadCharacter(classId);
@@ -384,7 +385,6 @@ void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  // These are the ones whom he had before he chose anew.
   for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
   PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);
@@ -433,7 +433,7 @@ bool MyGameGuildInTurn::MiniMapCanShow(const Character& character) const {
 
 void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成员都退出了游戏，本次挑战取消"); }
 
-// ---- which of them
+// ---- the choice between modes that share a map
 
 class MatchModes : public Component {
  public:

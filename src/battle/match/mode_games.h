@@ -24,7 +24,7 @@ class MyGameTeamArena : public MyGame {
   Weak<Node> myPosionStart, myPosionEnd, myPosionAll;
 };
 
-// Shows who holds the goal.
+// Marks the side that has enough gems to win: its characters and its things on the field.
 class MyGameTeamMine : public MyGame {
  public:
   COMPONENT(MyGameTeamMine, MyGame, myCompleteEffectTrigger)

@@ -138,12 +138,11 @@ void MyGame::CheckShouldLeave() {
   if (myMatch && myMatch->GameListType == GameListType::Solo) LeaveIfUnopposed("对方退出了游戏，本次挑战取消");
 }
 
-// Before the start: if only one side is left, the match won't take place, and the player is sent back to the lobby.
-void MyGame::LeaveIfUnopposed(const char* message) {
+void MyGame::LeaveIfUnopposed(const char* textKey) {
   if (!myMatch || myMatch->Started) return;
   Set<int32_t> factions;
   for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
-  if (factions.size() < 2) MessageDialog::Popup(LanguageManager::GetText(message), [] { LobbyManager::ExitToLobby(); });
+  if (factions.size() < 2) MessageDialog::Popup(LanguageManager::GetText(textKey), [] { LobbyManager::ExitToLobby(); });
 }
 
 // ---- a player who doesn't play
@@ -163,6 +162,7 @@ Routine MyGame::NoOperateTickTime() {
   auto rule =
       AccusationManager::GetRule(AccusationManager::GetPostfix(myMatch->GameListType), CreditScoreRuleType::NoOperate);
   if (!rule || rule->ExcludeGame.contains(myMatch->_ClassID)) co_return;
+
   auto limit = static_cast<float>(rule->WarnVal);
   for (;;) {
     co_await Seconds(1);
@@ -171,6 +171,7 @@ Routine MyGame::NoOperateTickTime() {
     ++myNoOperateTime;
     if (wasWithinLimit && myNoOperateTime > limit) break;
   }
+
   bool costsCredit = bool(
       AccusationManager::RuleFor(Me().Level, myMatch->GameListType, myMatch->_ClassID, CreditScoreRuleType::NoOperate));
   if (auto messages = BattleMsgManager::Instance())
@@ -182,7 +183,6 @@ void MyGame::DoOnWaitEnd() {
   if (myWaitEndSound) myWaitEndSound->Play();
 }
 
-// Shows where the server has the characters, by entity id. Who isn't listed any more loses his marker.
 void MyGame::UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict) {
   auto shape = Template::Find("Bundles/Prefabs/Battle/DebugMarker");  // for modes without a marker of their own
   for (auto& [id, pos] : posDict) {

@@ -31,15 +31,15 @@ class MyGame : public SceneInstance<MyGame> {
 
   virtual bool MiniMapCanShow(const Character& character) const;
   virtual bool IsBoss(const Character& character) const;
-  // Place among all players, from 0; -1: the mode has no ranks.
+  // The character's place among all players, from 0. Below 0: the mode has no ranks.
   virtual int32_t GetRank(const Character& character) const;
   virtual bool ShouldCharacterUnload(int32_t classId) const;
   bool AllFriendDie() const;
 
-  // Counts as a sign that the player still plays.
+  // What the player's hero does. Who does nothing for too long is warned.
   void PlayerBehaviourRecord(int32_t playerId, RecordPlayerBehaviour behaviour);
   void DoOnWaitEnd();
-  // Shows where the server has the characters, by entity id.
+  // Marks where the server has the characters, by entity id. Who isn't listed any more loses his marker.
   void UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict);
 
   void Created() override;
@@ -51,7 +51,9 @@ class MyGame : public SceneInstance<MyGame> {
  protected:
   virtual void InitImpl() {}  // called when the match has been applied; the lists of characters are still empty
   virtual void CheckShouldLeave();
-  void LeaveIfUnopposed(const char* message);  // before the start: asks the player to leave if only one side is left
+  // If only one side is left before the start, the match won't take place. The player reads this text, and is sent back
+  // to the lobby.
+  void LeaveIfUnopposed(const char* textKey);
   bool IsSeenByFriend(const Character& character) const;
   Ref<Game> myMatch;  // keeps the match as long as its objects, even if the session has given it up
 

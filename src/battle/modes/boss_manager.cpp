@@ -10,22 +10,21 @@ CONFIG_STEP(BossManager)
 void BossManager::Init() {
   sBosses.Load("AssetBundles/Config/boss.csv", "id");
   // Bosses are found by their ticket, and by BaseId and level, so neither may stand in two rows.
-  for (auto& [id, boss] : sBosses)
+  for (auto& [id, boss] : sBosses) {
     if (GetTicketInfo(boss.TicketId)->Id != id || GetInfoByBaseBossLevel(boss.BaseId, boss.Level)->Id != id)
       LogUtils::Error("boss {} has the ticket or the level of another", id);
+  }
 }
 
 const Table<int32_t, BossInfo>& BossManager::All() { return sBosses; }
 Ptr<const BossInfo> BossManager::GetInfo(int32_t bossId) { return sBosses.Find(bossId); }
 
-// The boss whom one fights with this ticket; null if there is none.
 Ptr<const BossInfo> BossManager::GetTicketInfo(int32_t ticketId) {
   for (auto& [id, boss] : sBosses)
     if (boss.TicketId == ticketId) return &boss;
   return nullptr;
 }
 
-// All levels of one boss have the same BaseId. Null if he doesn't have this one.
 Ptr<const BossInfo> BossManager::GetInfoByBaseBossLevel(int32_t baseBossId, BossLevel level) {
   for (auto& [id, boss] : sBosses)
     if (boss.BaseId == baseBossId && boss.Level == level) return &boss;

@@ -5,15 +5,17 @@
 #include "model/formula.h"
 
 struct BossInfo {
-  int32_t Id = 0, BaseId = 0;
-  Text Name, Desc;  // keys
+  int32_t Id = 0;
+  int32_t BaseId = 0;  // the same for all levels of one boss
+  Text Name, Desc;     // keys of texts
   BossLevel Level{};
   int32_t TicketId = 0, CharacterId = 0, SpawnerId = 0;
   Text Title() const;  // name and level, for the player
   DESCRIBE(BossInfo, Id, BaseId, Name, Desc, Level, TicketId, CharacterId, SpawnerId)
 };
 
-// Each gives none where there is no such row.
+// Bosses are found by their id, by the ticket that their fight costs, or by level. Each search gives null if there is
+// no such boss.
 struct BossManager {
   static void Init();
   static const Table<int32_t, BossInfo>& All();

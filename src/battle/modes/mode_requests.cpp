@@ -4,7 +4,6 @@
 #include "net/game_net_utils.h"
 #include "protocol/req_type.h"
 
-// Buys what a store of the match sells. The callback doesn't come if the server refuses.
 void OperBuyItem::DoOperation(int32_t storeId, int32_t goodsId, Callback<void()> callback) {
   auto request = New<BuyItemRequest>();
   request->StoreId = storeId;

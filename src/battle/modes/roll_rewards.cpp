@@ -54,8 +54,10 @@ void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
     RollDict[result->PlayerId] = result;
     if (!GetPlayerInfo(result->PlayerId)) unknown.push_back(result->PlayerId);
   }
+
   WinPlayer = msg.WinPlayer;
   RewardList = msg.RewardList;
+
   if (!unknown.empty()) {  // The event comes again with their names.
     OperPlayerGetInfo::DoOperation(unknown, {this, [this](const OperPlayerGetInfo::Infos& infos) {
                                                for (auto& info : infos) PlayerInfoDict[info->Id] = info;

@@ -21,7 +21,7 @@ struct RollRewardConfigManager {
   static Ptr<const RollRewardConfig> GetConfig(RollRewardType type);
 };
 
-// What comes of these is pushed.
+// Requests to join a roll, and to roll. What comes of them is pushed.
 struct OperPlayerJoinRollReward {
   static void DoOperation(RollRewardType type, int32_t id, Callback<void(int32_t errCode)> callback = {});
 };
@@ -32,8 +32,8 @@ struct OperPlayerRollReward {
 class RollRewardManager : public SceneInstance<RollRewardManager> {
  public:
   MulAction<> OnRollUpdated;                     // raised for new rolls, and when the players' names have come
-  Map<int32_t, Ref<RollRewardResult>> RollDict;  // each player's newest
-  int32_t WinPlayer = 0;                         // below 1 while it is open
+  Map<int32_t, Ref<RollRewardResult>> RollDict;  // each player's newest roll, by the player's id
+  int32_t WinPlayer = 0;                         // id of the winner; below 1 until there is one
   List<Ref<ChestRewardData>> RewardList;
   bool IsPrizeBooked = false;  // the player has won while no window showed the roll, and has the prize already
 

@@ -10,7 +10,7 @@
 #include "model/records.h"
 #include "net/push.h"
 
-// ---- those that show one thing at a time
+// ---- stores that show one thing at a time
 
 // The store now sells another entry of the list in its configuration.
 static void MsgStoreUpdateGoods(Game&, const StoreUpdateGoodsMsg& msg) {
@@ -30,7 +30,6 @@ static void MsgStoreInTypeUpdateGoods(Game&, const StoreInTypeUpdateGoodsMsg& ms
 }
 GAME_PUSH(GAME_STORE_IN_TYPE_UPDATE_GOODS, MsgStoreInTypeUpdateGoods)
 
-// Somebody has bought this for that money.
 static void MsgBuy(Game&, const BuyMsg& msg) {
   auto buyer = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!buyer) return LogUtils::Error("MsgBuy, character not exist, id: {}", msg.CharacterId);
@@ -38,12 +37,12 @@ static void MsgBuy(Game&, const BuyMsg& msg) {
     store->Buy(buyer.get(), msg.GoodsId);
   else
     LogUtils::Error("MsgBuy, store not exist, id: {}", msg.EntityId);
-  auto entity = buyer->myCharacterEntity();  // the buyer has paid, whether the store is still there or not
+  auto entity = buyer->myCharacterEntity();  // The buyer has paid, whether the store is still there or not.
   entity->SetMoney(entity->Money() - msg.Money);
 }
 GAME_PUSH(GAME_BUY, MsgBuy)
 
-// ---- those that the player walks into
+// ---- stores with a menu, which the player walks into
 
 static void ShowShopBtn(bool shown) {
   if (auto root = GameUIRoot::Instance(); root && root->myShopBtn) root->myShopBtn->SetActive(shown);

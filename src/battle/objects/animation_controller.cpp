@@ -76,7 +76,8 @@ void AnimationControllerBase::CrossFade(const Text& animName, float transitionDu
                                         float fastForwardTime) {
   if (!myAnimator || layer < 0 || layer >= myAnimator->LayerCount() || !myAnimator->HasState(animName, layer)) return;
   // A state that repeats itself goes on.
-  auto current = myAnimator->CurrentState(layer), next = myAnimator->NextState(layer);
+  auto current = myAnimator->CurrentState(layer);
+  auto next = myAnimator->NextState(layer);
   if (auto& playing = current.Is(animName) ? current : next; playing.Is(animName) && playing.loop) return;
   myAnimator->CrossFade(animName, transitionDuration < 0 ? DEF_TRANSITION_TIME : transitionDuration, layer,
                         fastForwardTime);
@@ -89,14 +90,13 @@ void AnimationControllerBase::OnRun(const Vector3& moveDir, const Vector3& turnD
 
 void AnimationControllerBase::OnStop() { SetParamBool("run", false); }
 
-// ---- of heroes, and whoever is built like them
+// ---- heroes, and whoever is built like them
 
 class AnimationController : public AnimationControllerBase {
  public:
   void SetWeaponPostfix(const Text& postfix, int32_t index);
   bool RunInDir() const;
   void GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName, int32_t& turnParam) const;
-  // Where `dir2` points as seen from `dir1`: 0 ahead, 1 back, 2 right, 3 left.
   int32_t GetDir(const Vector3& dir1, const Vector3& dir2) const;
   Routine StartRunFast(float runBlend);
 
@@ -133,12 +133,16 @@ class AnimationController : public AnimationControllerBase {
   void PlayAny(const List<Text>& animations, float transitionDuration, int32_t layer);
 
   int32_t myAdditionLayer = 2;
-  List<Text> myForwardDieAnimations = {"dieForward"}, myBackDieAnimations = {"dieBack1", "dieBack2", "dieBack3"},
-             myLeftDieAnimations = {"dieLeft"}, myRightDieAnimations = {"dieRight"},
-             myExplosiveDieAnimations = {"dieExplosive"},
-             myDamageAnimations = {"additionDamage", "additionDamage 1", "additionDamage 2", "additionDamage 3"};
-  float myRunFastAfterTime = 2, myRunFastBlendTime = 0.5f, myCurRunBlend = 0;
-  // Sines and cosines of the angles between the four directions.
+  List<Text> myForwardDieAnimations = {"dieForward"};
+  List<Text> myBackDieAnimations = {"dieBack1", "dieBack2", "dieBack3"};
+  List<Text> myLeftDieAnimations = {"dieLeft"};
+  List<Text> myRightDieAnimations = {"dieRight"};
+  List<Text> myExplosiveDieAnimations = {"dieExplosive"};
+  List<Text> myDamageAnimations = {"additionDamage", "additionDamage 1", "additionDamage 2", "additionDamage 3"};
+  float myRunFastAfterTime = 2;     // seconds of running until the run gets faster
+  float myRunFastBlendTime = 0.5f;  // seconds in which it does
+  float myCurRunBlend = 0;
+  // GetDir tells the four directions from each other by these cosines and this sine of the angle between two vectors.
   float C1 = 0.70710677f, C2 = -0.70710677f, S1 = 0.70710677f;
   double myStartRunTime = 0;
   Text myWeaponPostfix;
@@ -163,11 +167,13 @@ std::pair<Text, int32_t> AnimationController::ChoosePose() const {
   using enum MyActionType;
   auto& own = *myCharacter;
   auto runs = [&](MyActionType type) { return own.myActionAgent->IsCurrentActionType(type); };
+
   if (!myAnimPostfix.empty()) return {myAnimPostfix, myAnimIndex};
   if (runs(CatchCharacter)) return {own.myCatchCharacterAnimPostfix, own.myCatchCharacterWeaponIndex};
   if (runs(Covered)) return {own.myCoveredAnimPostfix, own.myCoveredWeaponIndex};
   if (runs(InDeepWater)) return {own.mySwimAnimPostfix, own.mySwimWeaponIndex};
   if (runs(Scared)) return {own.myScaredAnimPostfix, own.myScaredWeaponIndex};
+
   if (auto action = own.myActionAgent->GetActionByType(Ride)) {
     auto* ride = action->As<RideAction>();
     if (!ride || !ride->myBeenRideCharacter) return {};
@@ -176,6 +182,7 @@ std::pair<Text, int32_t> AnimationController::ChoosePose() const {
     if (!seats.RideAnimPostfix.HasIndex(seat) || !seats.RideWeaponIndex.HasIndex(seat)) return {};
     return {seats.RideAnimPostfix[seat], seats.RideWeaponIndex[seat]};
   }
+
   if (runs(BeenRide)) {
     auto& mount = own.Info().RideInfo;
     if (mount.myBeenRideWeaponIndex >= 1) return {mount.myBeenRideAnimPostfix, mount.myBeenRideWeaponIndex};
@@ -214,7 +221,6 @@ Text AnimationController::AnimName(const Text& animName) const {
 int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) const {
   // Without a direction both arguments are 0. Adding 0 keeps the second one from being -0, which would mean "back".
   float yaw = std::atan2(dir1.z * dir2.x - dir1.x * dir2.z, dir1.x * dir2.x + dir1.z * dir2.z + 0.f);
-  // C1, C2 and S1 are cosines and a sine of the angles between the four directions.
   if (std::cos(yaw) >= C1) return 0;
   if (std::cos(yaw) <= C2) return 1;
   if (std::sin(yaw) > S1) return 2;
@@ -245,10 +251,12 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   auto weapon = CarriedWeapon();
   // With some weapons the character always faces the way that he walks.
   if (RunInDir() && (!weapon || weapon->myMultiJoystick)) GetRumAnimInfo(moveDir, turnDir, animName, turnParam);
+
   bool blockMove = GetParamBool("block_move");
   if (!blockMove) CrossFade(AnimName(animName));
   SetParamBool("run", true);
   SetParamInteger("turn_dir", turnParam);
+
   // From 1, the run at its own pace, to 2, the fastest.
   float runBlend = MathUtils::Clamp(1.f, 2.f, speed / myStandardRunSpeed);
   SetParamFloat("run_blend", runBlend);
@@ -293,6 +301,7 @@ void AnimationController::OnRelive() { SetParamBool("die", false); }
 void AnimationController::OnThrow(const Text& throwAnim, int32_t layer) {
   CrossFade(AnimName(throwAnim), /*transitionDuration=*/0, layer, /*fastForwardTime=*/0.1f);
 }
+
 void AnimationController::OnCatch() {
   CrossFade("catch", /*transitionDuration=*/0.05f, /*layer=*/1, /*fastForwardTime=*/0.05f);
 }
@@ -339,7 +348,7 @@ void AnimationController::OnScared() {
 
 void AnimationController::OnScaredEnd() { UpdateWeaponPostfix(); }
 
-// ---- of a body that swims in place of running
+// ---- a body that swims in place of running
 
 class AnimationControllerDorov : public AnimationControllerBase {
  public:
@@ -373,7 +382,7 @@ void AnimationControllerDorov::OnSwimEnd() {
   SetParamBool("block_move", false);
 }
 
-// ---- of a flattened body, whose animator knows little
+// ---- a flattened body, whose animator knows little
 
 class AnimationControllerFlat : public AnimationControllerBase {
  public:

@@ -68,7 +68,6 @@ void BodyAgent::Init() {
   }
 }
 
-// The body that is shown now.
 Weak<MyBody> BodyAgent::GetBody() const { return myTmpBody ? myTmpBody : GetBody(myPreBody); }
 
 // One of the character's own bodies. It is asked for also before Init has filled the map.
@@ -94,7 +93,8 @@ void BodyAgent::HandOver(MyBody& from, MyBody& to) {
 // has nothing to do.
 void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
   if (newBody == myPreBody || !myBodyDict.contains(newBody)) return;
-  auto old = GetBody(myPreBody), body = GetBody(newBody);
+  auto old = GetBody(myPreBody);
+  auto body = GetBody(newBody);
   myPreBody = newBody;
   if (myTmpBody) return;  // The new body is shown when the temporary one goes.
   HandOver(*old, *body);
@@ -137,7 +137,8 @@ void BodyAgent::AddTmpBody(Weak<Node> bodyPrefab) {
 void BodyAgent::RemoveTmpBody() {
   if (!myTmpBody) return;
   for (auto& renderer : myTmpBody->SkinnedRenderers) myCharacter->myRenderers.Remove(renderer);
-  std::exchange(myTmpBody, nullptr)->node->Destroy();
+  myTmpBody->node->Destroy();
+  myTmpBody = nullptr;
 }
 
 // ---- bones
@@ -166,7 +167,6 @@ void AttachAgent::GenerateBoneMap() {
   Utils::FillListByMapSort(myBoneMap, myBoneNameList, myBoneList);
 }
 
-// Scales a bone by one more factor. Gives the cookie by which RemoveBoneScale takes it back.
 int32_t AttachAgent::AddBoneScale(const Text& bone, float scale) {
   int32_t cookie = NewBoneScalerCookie();
   myBoneScale[bone][cookie] = scale;
@@ -174,7 +174,6 @@ int32_t AttachAgent::AddBoneScale(const Text& bone, float scale) {
   return cookie;
 }
 
-// Takes back the factor that AddBoneScale has given this cookie.
 void AttachAgent::RemoveBoneScale(const Text& bone, int32_t cookie) {
   if (auto* factors = myBoneScale.Find(bone)) {
     factors->erase(cookie);
@@ -192,7 +191,7 @@ void AttachAgent::CalcBoneScale(const Text& bone) {
   for (auto& [cookie, factor] : myBoneScale.Get(bone)) scaler->myScale *= factor;
 }
 
-// ---- what it may pick up, and its slots
+// ---- things to pick up, and the slots for items
 
 void PickAgent::AddPickable(int32_t id) { myPickableList.push_back(GameObjectManager::Find(id)); }
 void PickAgent::RemovePickable(int32_t id) { myPickableList.Remove(GameObjectManager::Find(id)); }
@@ -269,7 +268,6 @@ void DynamicBoneAgent::Generate() {
   myCharacter = owner->node->GetAbove<MyCharacter>();
 }
 
-// The bones swing only while the renderer beside this component is seen, and if the quality allows it.
 void DynamicBoneAgent::Started() {
   if (myDynamicBones.IsAbsent()) Generate();
   SettingManager::OnQualityChanged.Add(this, &DynamicBoneAgent::HandleOnQualityChanged);

@@ -8,7 +8,8 @@ class Weapon;
 
 class EquipAgent : public CharacterPart {
  public:
-  Event<MyCharacter*, Weapon*, Weapon*> OnWeaponUpdated, OnSpareWeaponUpdated;  // before, now; each may be none
+  // With the weapon before and the one now, each of which may be null.
+  Event<MyCharacter*, Weapon*, Weapon*> OnWeaponUpdated, OnSpareWeaponUpdated;
   Event<MyCharacter*> OnWeaponThrowed;
 
   Weak<Weapon> myWeapon, mySpareWeapon;  // changed by these two only
@@ -72,7 +73,8 @@ class AttachAgent : public Component {
   void GenerateBoneMap();
   Weak<Node> getBone(std::string_view boneName) const { return myBoneMap.Get(boneName); }  // may be none
 
-  int32_t AddBoneScale(const Text& bone, float scale);  // gives the cookie
+  // Scales a bone by one more factor. RemoveBoneScale takes it back by the cookie that this returns.
+  int32_t AddBoneScale(const Text& bone, float scale);
   void RemoveBoneScale(const Text& bone, int32_t cookie);
   int32_t NewBoneScalerCookie() { return ++myBoneScalerCookie; }
   void CalcBoneScale(const Text& bone);
@@ -104,7 +106,7 @@ class PickAgent : public CharacterPart {
   List<Weak<MyGameObject>> myPickableList;
 };
 
-// Slots that each hold an item's class id, or -1. An index out of range throws.
+// The character's slots. Each holds an item's class id, or -1. An index out of range throws.
 class ItemAgent : public CharacterPart {
  public:
   using CharacterItemEvent = Event<MyCharacter*, int32_t>;  // the slot

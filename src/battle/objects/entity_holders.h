@@ -75,6 +75,8 @@ class MyEntityInfo : public HolderOf<EntityInfo> {
   List<Weak<MyPhyInfo>> OwnShapes() const;
 };
 
+// Each X(Name, Kind) is a component Name that holds a record of the class Kind. The holders of one list tell their
+// shapes in the same way.
 // clang-format off
 #define PLAIN_ENTITY_HOLDERS(X) \
   X(MyWeaponInfo, WeaponInfo) X(MyWeaponAimInfo, WeaponAimInfo) X(MyWeaponBreakableInfo, WeaponBreakableInfo) \
@@ -131,63 +133,74 @@ class MyCharacterInfo : public RecordHolder<MyEntityInfo, CharacterInfo> {
   }
   COMPONENT(MyCharacterInfo, MyEntityInfo, myInfo, Optional, myPickPhyInfo, myWarningInfo)
 };
+
 class MySkillInfo : public RecordHolder<MyEntityInfo, SkillInfo> {
  public:
   List<Weak<MySkillTriggerInfo>> myTriggerList;
   List<Weak<MyPhyInfo>> myAiPhyInfoList;
   COMPONENT(MySkillInfo, MyEntityInfo, myInfo, Optional, myTriggerList, myAiPhyInfoList)
 };
+
 class MyAccessoryC4Info : public RecordHolder<MyEntityInfo, AccessoryC4Info> {
  public:
   Weak<MyPhyInfo> myDisposeArea;
   Shapes GetPhyInfoDict() const override { return ShapesWith({{"dispose_phy", myDisposeArea}}); }
   COMPONENT(MyAccessoryC4Info, MyEntityInfo, myInfo, Optional, myDisposeArea)
 };
+
 class MyWeaponCoverInfo : public RecordHolder<MyEntityInfo, WeaponCoverInfo> {
  public:
   Weak<MyPhyInfo> myRtBodyPhyInfo;
   Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myRtBodyPhyInfo}}); }
   COMPONENT(MyWeaponCoverInfo, MyEntityInfo, myInfo, Optional, myRtBodyPhyInfo)
 };
+
 class MyWeaponShieldInfo : public RecordHolder<MyEntityInfo, WeaponShieldInfo> {
  public:
   Weak<MyPhyInfo> myRtBodyPhyInfo;
   Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myRtBodyPhyInfo}}); }
   COMPONENT(MyWeaponShieldInfo, MyEntityInfo, myInfo, Optional, myRtBodyPhyInfo)
 };
+
 class MyWeaponBallInfo : public MyWeaponInfo {
  public:
   Weak<MyPhyInfo> myPickPhyInfo;
   COMPONENT(MyWeaponBallInfo, MyWeaponInfo, Optional, myPickPhyInfo)
 };
+
 class MyWeaponSkinInfo : public RecordHolder<MyEntityInfo, WeaponSkinInfo> {
  public:
   WeaponSkin myWeaponSkin;
   COMPONENT(MyWeaponSkinInfo, MyEntityInfo, myInfo, Optional, myWeaponSkin)
 };
+
 class MyPatrolSkillInfo : public RecordHolder<MyEntityInfo, PatrolSkillInfo> {
  public:
   Weak<MyPhyInfo> myRushPhyInfo, myRtBodyPhyInfo;
   Shapes GetPhyInfoDict() const override;
   COMPONENT(MyPatrolSkillInfo, MyEntityInfo, myInfo, Optional, myRushPhyInfo, myRtBodyPhyInfo)
 };
+
 class MyGameToyInfo : public RecordHolder<MyEntityInfo, GameToyInfo> {
  public:
   Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myPhyInfo}}); }
   List<Weak<MyPhyInfo>> GetPhyInfoList() const override { return OwnShapes(); }
   COMPONENT(MyGameToyInfo, MyEntityInfo, myInfo)
 };
+
 class MyPlaneInfo : public RecordHolder<MyEntityInfo, PlaneInfo> {
  public:
   Shapes GetPhyInfoDict() const override { return Absent; }
   COMPONENT(MyPlaneInfo, MyEntityInfo, myInfo)
 };
+
 class MyMonsterSpawnInfo : public RecordHolder<MyEntityInfo, MonsterSpawnInfo> {
  public:
   Weak<MyAIInfo> myAIInfo;
   Weak<MyAIInfo> GetAiInfo() const override { return myAIInfo; }
   COMPONENT(MyMonsterSpawnInfo, MyEntityInfo, myInfo, Optional, myAIInfo)
 };
+
 class MyGarbageInfo : public MyEntityInfo {
  public:
   Ref<GarbageInfo> Info;
@@ -197,6 +210,7 @@ class MyGarbageInfo : public MyEntityInfo {
   Ref<EntityInfo> GetRecord() const override { return Info; }
   void SetRecord(const Ref<EntityInfo>& record) override { Info = record.As<GarbageInfo>(); }
 };
+
 class MyPortalInfo : public MyEntityInfo {
  public:
   Ref<PortalInfo> Info;

@@ -79,7 +79,7 @@ void GameToy::DoRemove(bool immediate) {
   ActionObject::DoRemove(immediate);
 }
 
-// ---- what runs actions
+// ---- things that run actions
 
 int32_t ActionBattleObject::GetHp() const { return myActionBattleEntity()->Hp; }
 void ActionBattleObject::SetHp(int32_t hp, ChangeHpType changeType) { myActionBattleEntity()->Hp = hp; }

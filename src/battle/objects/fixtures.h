@@ -1,5 +1,6 @@
 #pragma once
-// Things that stand in the arena and take hits: fixtures, toys, and what runs actions beside them.
+// Things that stand in the arena and take hits. What each kind does is told beside its configuration
+// (model/scenery_info.h, and model/item_info.h for toys).
 
 #include "battle/objects/my_game_object.h"
 #include "model/moving_entities.h"
@@ -45,7 +46,7 @@ class FixtureBlockObject : public FixtureObject {
   COMPONENT(FixtureBlockObject, FixtureObject, Optional, myFixtureBlockInfo)
 };
 
-// Shines while its faction has the mine complete.
+// Shines while its faction has enough gems to win.
 class FixtureFactionObject : public FixtureObject {
  public:
   int32_t Faction = 0;
@@ -76,6 +77,7 @@ class GameToy : public ActionObject, public IBattleObject {
   COMPONENT(GameToy, ActionObject, myAppearTriggerPrefab, myDropTriggerPrefab, DestroyEffectPrefab, Optional, myToyInfo)
 };
 
+// Something that takes hits and runs actions without being a character.
 class ActionBattleObject : public ActionObject, public IBattleObject, public IAnimatorObject {
  public:
   Weak<MyActionBattleInfo> myActionBattleInfo;

@@ -10,7 +10,7 @@
 
 REGISTER_COMPONENT(GameObjectManager)
 
-// Where the templates of that type lie. {0} stands for the class id. Empty for a type that has no objects.
+// Empty for a type that has no objects.
 static std::string_view PathFormat(EntityType type) {
   using enum EntityType;
   using M = GameObjectManager;
@@ -45,7 +45,6 @@ static std::string_view PathFormat(EntityType type) {
   // clang-format on
 }
 
-// The path of the class's template; empty for a type that has no objects.
 Text GameObjectManager::GetObjectPath(const EntityInfo& info) {
   auto format = PathFormat(info.EntityType);
   if (!format.empty()) return fmt::format(fmt::runtime(format), info.ClassId);
@@ -74,12 +73,12 @@ void GameObjectManager::Destroyed() { Resign(); }
 
 // ---- templates
 
-// The template of a class; null if it can't be loaded, which is tried only once.
 Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   if (auto* known = myObjectPrefabMap.Find(classID)) return known->get();
   auto info = GameEntityManager::GetEntityInfo(classID);
   if (!info) return {};
   Text path = GetObjectPath(*info);
+
   std::shared_ptr<Node> shape;
   if (auto loaded = path.empty() ? nullptr : Template::Find(path)) {
     shape = loaded->Root()->CopyAsTemplate();
@@ -88,7 +87,9 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   } else {
     LogUtils::Error("load object failed!!!{}", classID);
   }
-  return (myObjectPrefabMap[classID] = shape).get();
+
+  myObjectPrefabMap[classID] = shape;
+  return shape.get();
 }
 
 void GameObjectManager::RemovePrefab(int32_t classId) { myObjectPrefabMap.erase(classId); }
@@ -132,6 +133,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
     LogUtils::Error("the template of class {} is no object", entity._ClassID);
     return nullptr;
   }
+
   auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>().get();
   object->SetEntity(Ref(&entity));
   myObjectDic[entity.Id] = object;
@@ -144,7 +146,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
 void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   auto* object = GetObject(id);
   if (!myObjectDic.erase(id)) return LogUtils::Error("移除gameobject失败: {}", id);
-  if (!object) return;  // the object was destroyed with the one that it hung on
+  if (!object) return;  // It was destroyed with the one that it hung on.
   Guard([&] { OnObjectRemoved(object); });
   // An object that stood in the scene and never started has nothing to undo.
   if (!object->HasStart()) return object->MyGameObject::DoRemove(immediate);

@@ -41,7 +41,7 @@ bool Item::IsForPlayer() const {
 void Item::DoRemove(bool immediate) {
   LooseObject::DoRemove(immediate);
   ListenToActions(false);
-  SetMarkedInGrass(false);  // ends the effect that shows where an accessory lies in grass
+  SetMarkedInGrass(false);
   myActionAgent->OnRemove();
 }
 
@@ -130,7 +130,6 @@ void Accessory::SetVisible(bool value) {
   FireVisibleUpdated();
 }
 
-// While an action of one of myActionTypes runs, the effect at the same place of myEffects plays.
 void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   int index = myActionTypes.IndexOf(action.myType());
   if (myEffects.HasIndex(index) && !myActionEffectDict[action.myType()])

@@ -1,5 +1,6 @@
 #pragma once
-// What lies on the ground to be touched or put into the bag, and what a character wears.
+// What lies on the ground to be touched or put into the bag, and what a character wears. What each kind does is told
+// beside its configuration (model/item_info.h).
 
 #include "battle/objects/my_game_object.h"
 #include "model/item_entities.h"
@@ -23,6 +24,7 @@ struct IBagAmountObject {
   Event<IBagAmountObject*> OnAmountUpdated;  // not when none is left
   virtual int32_t GetAmount() const = 0;
 };
+
 struct IBagBehaviourObject {
   virtual ~IBagBehaviourObject() = default;
   virtual void DoInBag(MyCharacter& /*character*/) {}
@@ -56,18 +58,21 @@ class ItemAction : public Item {
   void Touch(SceneObject& character) override;
   COMPONENT(ItemAction, Item, Optional, myItemInfo)
 };
+
 class ItemBagAction : public Item, public IBagBehaviourObject {
  public:
   Weak<MyItemBagActionInfo> myItemInfo;
   Ref<ItemBagActionEntity> myItemBagActionEntity() const { return myEntity.As<ItemBagActionEntity>(); }
   COMPONENT(ItemBagAction, Item, Optional, myItemInfo)
 };
+
 class ItemBullet : public Item, public IBagBehaviourObject {
  public:
   Weak<MyItemBulletInfo> myItemInfo;
   Ref<ItemBulletEntity> myItemBulletEntity() const { return myEntity.As<ItemBulletEntity>(); }
   COMPONENT(ItemBullet, Item, Optional, myItemInfo)
 };
+
 class ItemPassiveBuff : public Item {
  public:
   Weak<MyItemPassiveBuffInfo> myItemInfo;
@@ -75,6 +80,7 @@ class ItemPassiveBuff : public Item {
   void Touch(SceneObject& character) override;
   COMPONENT(ItemPassiveBuff, Item, Optional, myItemInfo)
 };
+
 class ItemBagPassive : public ItemPassiveBuff, public IBagBehaviourObject {
  public:
   Ref<ItemBagPassiveEntity> myItemBagPassiveEntity() const { return myEntity.As<ItemBagPassiveEntity>(); }
@@ -83,6 +89,7 @@ class ItemBagPassive : public ItemPassiveBuff, public IBagBehaviourObject {
   void DoOutBag(MyCharacter& character) override;
   COMPONENT(ItemBagPassive, ItemPassiveBuff)
 };
+
 class ItemSkill : public Item {
  public:
   Weak<MyItemSkillInfo> myItemInfo;
@@ -91,6 +98,7 @@ class ItemSkill : public Item {
   void DoStart() override;
   COMPONENT(ItemSkill, Item, Optional, myItemInfo)
 };
+
 class ItemSourceSkill : public Item {
  public:
   Weak<MyItemSourceSkillInfo> myItemInfo;
@@ -119,8 +127,9 @@ class Accessory : public LooseObject, public IBattleObject, public IAnimatorObje
   Weak<Animator> myAnimator;
   Weak<Node> myWearEffect;
   bool myUseDefaultDropEffect = true, myUseGlobalGrassIdleEffect = true;
-  List<MyActionType> myActionTypes;  // while one of these runs,
-  List<Weak<Node>> myEffects;        // the effect of the same place shows
+  // While an action of one of these types runs, the effect of the same index plays.
+  List<MyActionType> myActionTypes;
+  List<Weak<Node>> myEffects;
 
   Ref<AccessoryEntity> myAccessoryEntity() const { return myEntity.As<AccessoryEntity>(); }
   bool Visible() const override { return myVisible; }
@@ -145,22 +154,26 @@ class AccessoryNormal : public Accessory {
   Weak<MyAccessoryInfo> myAccessoryInfo;
   COMPONENT(AccessoryNormal, Accessory, Optional, myAccessoryInfo)
 };
+
 class AccessoryActionList : public Accessory {
  public:
   Weak<MyAccessoryActionListInfo> myAccessoryInfo;
   COMPONENT(AccessoryActionList, Accessory, Optional, myAccessoryInfo)
 };
+
 class AccessoryBullet : public Accessory {
  public:
   Weak<MyAccessoryBulletInfo> myInfo;
   COMPONENT(AccessoryBullet, Accessory, Optional, myInfo)
 };
+
 class AccessoryMine : public Accessory {
  public:
   Weak<MyAccessoryMineInfo> myAccessoryInfo;
   Ref<AccessoryMineEntity> myAccessoryMimeEntity() const { return myEntity.As<AccessoryMineEntity>(); }
   COMPONENT(AccessoryMine, Accessory, Optional, myAccessoryInfo)
 };
+
 class AccessoryC4Tool : public Accessory {
  public:
   Weak<MyAccessoryC4ToolInfo> myInfo;

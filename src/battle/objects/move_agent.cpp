@@ -100,7 +100,8 @@ bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
 
   // To that comes the way to the side, on which the motion before this move dies down.
   if (myDeceleration <= 0) return myPreferSpd <= 0;
-  float untilRest = myStartNSpd / myDeceleration, braking = std::min(time, untilRest);
+  float untilRest = myStartNSpd / myDeceleration;
+  float braking = std::min(time, untilRest);
   pos += myStartNDir * ((myStartNSpd - 0.5f * myDeceleration * braking) * braking);
   return myPreferSpd <= 0 && untilRest <= time;
 }
@@ -142,8 +143,10 @@ void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) 
   mySliding = true;
   myStartNSpd = vec.Length();
   myStartNDir = vec.Normalized();
-  myStartSpd = myPreferSpd = 0;
-  myPreferDir = myWayDone = {};
+  myStartSpd = 0;
+  myPreferSpd = 0;
+  myPreferDir = {};
+  myWayDone = {};
   TryFixPos(startPos);
   StartClock(FrameTime::realNow);
 }
@@ -160,16 +163,21 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
   constexpr float kLongestStep = 1000;  // farther than any map reaches
   float length = dir.Length();
   if (!std::isfinite(length) || (myNavAgent && !myNavAgent->IsEnabled())) return;
+
   if (length > kLongStep && allowSplit) {
     float piece = mySplitMoveDist > 0 ? mySplitMoveDist : kLongStep;
     for (float left = std::min(length, kLongestStep); left >= 0; left -= piece)
       DoMove(dir * (std::min(left, piece) / length), onGround, /*allowSplit=*/false);
     return;
   }
+
   if (onGround) dir.y = 0;
   Vector3 before = GetMoveCurrentPos();
   if (myNavAgent) myNavAgent->Move(dir);
-  Vector3 target = GetMoveCurrentPos(), alongside = node->Position() + (target - before), gap = target - alongside;
+  Vector3 target = GetMoveCurrentPos();
+  Vector3 alongside = node->Position() + (target - before);
+  Vector3 gap = target - alongside;
+
   // If the model is away from the move object, it gets nearer by a part of each step.
   float reach = length * myFixFactor;
   myCharacter->DoSetPosition(gap.Length() > reach ? alongside + gap.Normalized() * reach : target);
@@ -278,18 +286,21 @@ void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
 
 // Turns frame by frame until the character faces `dir`.
 Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
-  if (turnSpeed <= 0) turnSpeed = 1;  // so that the turn ends at all
+  if (turnSpeed <= 0) turnSpeed = 1;  // Without a speed the turn would never end.
   myPreRotation = node->Rotation();
   myTargetRotation = Quaternion::LookRotation(dir);
   float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
   myTurning = angle >= 0.01f;
+
   float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
   // Half a turn has no nearer side, so it always goes the same way round.
   float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
+
   // The server tells the turns of other characters only now and then. They turn smoothly, as jumps would look like
   // jerks.
   constexpr float kShortestTurn = 0.15f;  // seconds
   if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / kShortestTurn);
+
   for (float elapsed = 0; myTurning; co_await NextFrame()) {
     elapsed += FrameTime::delta;
     float turned = std::min(elapsed * turnSpeed, angle);
@@ -326,7 +337,7 @@ Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direct
   myLastAngle = 0;
   myPreRotation = node->Rotation();
   myLastRotateTime = FrameTime::now;
-  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;  // so that it gets there at all
+  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;  // Without a speed the turn would never end.
   while (!UpdateRotate(angle, direction)) co_await NextFrame();
   myTurning = false;
 }
@@ -383,7 +394,8 @@ void MoveAgent::ForceSetRunAnim(const Vector3& dir) { ShowRun(dir, dir, GetSpeed
 // Shows the character standing.
 void MoveAgent::StopRunAnim() {
   myRunAnimCoro.Stop();
-  myPreRunAnimSpd = myTargetRunAnimSpd = 0;
+  myPreRunAnimSpd = 0;
+  myTargetRunAnimSpd = 0;
   myCharacter->myAnimationController->OnStop();
   OnStopRunAnim();
 }

@@ -15,7 +15,7 @@ class MoveAgent : public CharacterPart {
   Event<const Vector3&, const Vector3&, float> OnSetRunAnim;
   Event<> OnStopRunAnim;
 
-  float myImmediaFixDist = 1;  // further from where a move starts, it jumps there
+  float myImmediaFixDist = 1;  // world units; who is farther from the start of his move jumps there
   float mySplitMoveDist = 2;
   // How much the model can get nearer to its move object with each step, as a share of the step's length.
   static constexpr float myFixFactor = 0.5f;
@@ -78,7 +78,7 @@ class MoveAgent : public CharacterPart {
  private:
   void StartClock(double startTime);
   float CalcMoveTime();
-  bool CalcPos(float maxDist, Vector3& pos, float& moveDist);  // whether it has come to rest
+  bool CalcPos(float maxDist, Vector3& pos, float& moveDist);
   void UpdateAreaMask();
   Routine DelayReEnableNav();
   Routine DoTurn(Vector3 dir, float turnSpeed);

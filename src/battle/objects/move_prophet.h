@@ -1,5 +1,4 @@
 #pragma once
-// A ghost that shows where a character will come to when it walks on. Only scripts use it.
 
 #include "core/event.h"
 #include "engine/node.h"
@@ -9,7 +8,8 @@ class CharacterController;
 class MyCharacter;
 struct CharacterEntity;
 
-// A ghost that walks ahead of a character against the level's colliders, and is back whenever that can't move.
+// A ghost that walks ahead of a character against the level's colliders, to show where he will come to. It is back with
+// him whenever he can't move. Only scripts use it.
 class MoveProphet : public Component {
  public:
   bool myMoving = false;

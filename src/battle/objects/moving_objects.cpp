@@ -29,10 +29,12 @@ void PatrolSkillObject::EachFrame() {
   auto entity = myPatrolEntity();
   if (!myTrack || myTrack->GetTotalTime() <= 0 || entity->Paused) return;
   if (double start = ServerStartTime(); std::abs(start - myStartTime) > kDrift) myStartTime = start;
+
   auto info = entity->PatrolSkillInfo();
   double total = myTrack->GetTotalTime();
   double timeOnTrack =
       entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
+
   // Such a patrol goes back on every second round.
   bool turned = info->LoopType == PartolType::Pingpong && std::fmod(timeOnTrack / total, 2) >= 1;
   double time = std::fmod(timeOnTrack, total);
@@ -43,7 +45,8 @@ void PatrolSkillObject::EachFrame() {
 // The server starts a new run: from which point of the track, which way, and whether it rushes at somebody.
 void PatrolSkillObject::Move(int32_t relativeStartTime, float trackTime, bool forward, bool rush) {
   auto entity = myPatrolEntity();
-  entity->Die = entity->Paused = false;
+  entity->Die = false;
+  entity->Paused = false;
   entity->RelativeStartTime = relativeStartTime;
   entity->StartTrackTime = trackTime;
   entity->StartForward = forward;
@@ -120,7 +123,7 @@ void Bubble::DoRemove(bool immediate) {
   ActionObject::DoRemove(immediate);
 }
 
-// ---- what flies
+// ---- planes, arrows and fireballs
 
 // The plane may have taken off before the player came.
 void PlaneObject::DoStart() {

@@ -1,5 +1,6 @@
 #pragma once
 // What rolls, floats or flies by itself. Motions are played from the server's start times, the same on all clients.
+// What each kind does is told beside its configuration (model/scenery_info.h).
 
 #include "battle/objects/my_game_object.h"
 #include "model/moving_entities.h"

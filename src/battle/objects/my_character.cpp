@@ -56,7 +56,8 @@ void MyCharacter::DoStart() {
   if (game && game->Info()->HasBag && myEntity == MeManager::MainCharacterEntity()) {
     if (!myPickAgent) myPickAgent = node->Add<PickAgent>();
   } else if (myPickAgent) {
-    std::exchange(myPickAgent, nullptr)->Destroy();
+    myPickAgent->Destroy();
+    myPickAgent = nullptr;
   }
 }
 
@@ -183,13 +184,13 @@ void MyCharacter::SetVisible(bool shown, int32_t reason) {
 }
 
 // The same for his model alone: what follows OnVisibleUpdated, such as his weapon, stays in sight.
-void MyCharacter::SetSelfVisible(bool value, int32_t flag) {
-  if (VisibleFlag::SetShown(mySelfVisible, value, flag)) UpdateVisible();
+void MyCharacter::SetSelfVisible(bool shown, int32_t reason) {
+  if (VisibleFlag::SetShown(mySelfVisible, shown, reason)) UpdateVisible();
 }
 
 // The same for the round shadow at his feet.
-void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
-  if (myCircleNode && VisibleFlag::SetShown(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
+void MyCharacter::SetCircleNodeVisible(bool shown, int32_t reason) {
+  if (myCircleNode && VisibleFlag::SetShown(myCNVisible, shown, reason)) myCircleNode->SetVisible(CNVisible());
 }
 
 // Shows the character and the shadow at his feet, unless something hides him or his model.
@@ -231,13 +232,11 @@ void MyCharacter::DoCd(int32_t skillId) {
   FireCd(skillId, cd);
 }
 
-// Seconds until the skill can be used again.
 float MyCharacter::GetCdRemain(int32_t skillId) const {
   if (myCharacterEntity()->LastSkillTimeDict.Get(skillId) < 1) return 0;  // never used
   return std::max(0.f, CoolDown(*this, skillId) - TimeManager::CalcTimeElapsed(GetLastSkillTime(skillId)));
 }
 
-// In ms by the servers' clock; 0 for never.
 int64_t MyCharacter::GetLastSkillTime(int32_t skillId) const {
   auto* time = myCharacterEntity()->LastSkillTimeDict.Find(skillId);
   return time ? myEntity->Game()->ToAbsoluteTime(*time) : 0;
@@ -245,7 +244,7 @@ int64_t MyCharacter::GetLastSkillTime(int32_t skillId) const {
 
 // ---- what it may do
 
-// Class id of the skill in this slot; -1 for none. A running action may have put another one there.
+// A running action may have put another skill into the slot than the character's own.
 int32_t MyCharacter::GetSkill(int32_t index) const {
   for (auto* action : myActionAgent->GetActions<ICharacterSkillAction>())
     if (int32_t skill = action->GetSkill(index); skill != -1) return skill;
@@ -274,7 +273,6 @@ bool MyCharacter::CanDoThrow() const {
   return caught && caught->myActionAgent->CanDoAction(MyActionType::KnockFly);
 }
 
-// Whether a running skill keeps him from turning.
 bool MyCharacter::HasFixedRotation() const {
   return std::ranges::any_of(myActionAgent->GetActions<SkillAction>(), [](SkillAction* action) {
     return action->mySkillScenario && action->mySkillScenario->mySkillEntity()->FixRot;

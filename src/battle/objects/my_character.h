@@ -38,7 +38,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   void FireRelive() { OnRelive(this); }
   void FireFadeUpdated(GrassState state) { OnFadeUpdated(state); }
   void FireWeaponFly() { OnWeaponFly(this); }
-  void FireSkillReady();  // also fills the character's anger
+  void FireSkillReady();  // fills the character's anger as well
   void FireAIStateUpdated(bool isAI);
   void FireCd(int32_t skillId, float cd) { OnCd(this, skillId, cd); }
   void FireSkillSelected(int32_t index) { OnSkillSelected(index); }
@@ -50,7 +50,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   Weak<ItemAgent> myItemAgent;
   Weak<BodyAgent> myBodyAgent;
   Weak<PickAgent> myPickAgent;                          // only the player's own has one, in matches with a bag
-  Weak<AnimationControllerBase> myAnimationController;  // it drives the body that is shown
+  Weak<AnimationControllerBase> myAnimationController;  // drives the body that is shown
   Weak<MoveAgent> myMoveAgent;
   Weak<SoundAgent> mySoundAgent;
   Weak<VisibleJudger> myVisibleJudger;  // from here on each may be null
@@ -60,11 +60,18 @@ class MyCharacter : public ActionObject, public IBattleObject {
   bool myUseDefDestroyEffect = true, myShowAttachUI = true, myShowFactionEffect = true;
   float myScaleTime = 0.5f, myTargetScale = 1, myCameraDistScale = 1;
 
-  // Poses, by what the character does: what is added to the names of animations, and the animator's parameter "weapon".
-  Text myAnimationPostfix, myCatchCharacterAnimPostfix = "box", myCoveredAnimPostfix = "covered",
-                           mySwimAnimPostfix = "swim", myScaredAnimPostfix = "scared";
-  int32_t myWeaponAnimIndex = 0, myCatchCharacterWeaponIndex = 1, myCoveredWeaponIndex = 16, mySwimWeaponIndex = 27,
-          myScaredWeaponIndex = 49;
+  // Poses, by what the character does. The postfix is added to the names of animations, as in "run_box", and the index
+  // is the animator's parameter "weapon".
+  Text myAnimationPostfix;
+  int32_t myWeaponAnimIndex = 0;
+  Text myCatchCharacterAnimPostfix = "box";
+  int32_t myCatchCharacterWeaponIndex = 1;
+  Text myCoveredAnimPostfix = "covered";
+  int32_t myCoveredWeaponIndex = 16;
+  Text mySwimAnimPostfix = "swim";
+  int32_t mySwimWeaponIndex = 27;
+  Text myScaredAnimPostfix = "scared";
+  int32_t myScaredWeaponIndex = 49;
 
   Ref<CharacterEntity> myCharacterEntity() const { return myEntity.As<CharacterEntity>(); }
   const CharacterInfo& Info() const;  // the record of myCharacterInfo
@@ -82,9 +89,9 @@ class MyCharacter : public ActionObject, public IBattleObject {
   bool SelfVisible() const { return mySelfVisible == 0; }
   bool CNVisible() const { return myCNVisible == 0; }
   bool GetVisibleFlag(int32_t flag) const { return (myHidingReasons & flag) == 0; }
-  void SetVisible(bool shown, int32_t reason);    // a VisibleFlag
-  void SetSelfVisible(bool value, int32_t flag);  // hides or shows the model alone, and raises no event
-  void SetCircleNodeVisible(bool value, int32_t flag);
+  void SetVisible(bool shown, int32_t reason);            // a VisibleFlag
+  void SetSelfVisible(bool shown, int32_t reason);        // the same for the model alone; raises no event
+  void SetCircleNodeVisible(bool shown, int32_t reason);  // the round shadow at his feet; a CircleNodeVisibleFlag
   void UpdateVisible();
   void HideAttachUI(const void* cookie, bool hide);
   bool IsHideAttachUI() const { return !myHideAttachUISet.empty(); }
@@ -134,6 +141,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   EffectHandle myPickWeaponTrigger;
   List<const void*> myHideAttachUISet;
   float myScaleVelocity = 0;
+  // Reasons to hide the character, his model alone, and the round shadow at his feet; 0: each is seen.
   int32_t myHidingReasons = 0, mySelfVisible = 0, myCNVisible = 0;
 };
 

@@ -20,8 +20,18 @@ class Renderer;
 // Reasons to hide an object. It is hidden while any of their bits is set.
 ENUM(VisibleFlagType, Fade = 1, Hide, Die, Disable, Arm, Aim, Spare, HideWeapon, Bag, Attach, ChangeBody, Covered)
 struct VisibleFlag {
-  static constexpr int32_t FADE = 2, HIDE = 4, DIE = 8, DISABLE = 16, ARM = 32, AIM = 64, SPARE = 128,
-                           HIDE_WEAPON = 256, BAG = 512, ATTACH = 1024, CHANGE_BODY = 2048, COVERED = 4096;
+  static constexpr int32_t FADE = 1 << 1;
+  static constexpr int32_t HIDE = 1 << 2;
+  static constexpr int32_t DIE = 1 << 3;
+  static constexpr int32_t DISABLE = 1 << 4;
+  static constexpr int32_t ARM = 1 << 5;
+  static constexpr int32_t AIM = 1 << 6;
+  static constexpr int32_t SPARE = 1 << 7;
+  static constexpr int32_t HIDE_WEAPON = 1 << 8;
+  static constexpr int32_t BAG = 1 << 9;
+  static constexpr int32_t ATTACH = 1 << 10;
+  static constexpr int32_t CHANGE_BODY = 1 << 11;
+  static constexpr int32_t COVERED = 1 << 12;
   static constexpr int32_t Of(VisibleFlagType reason) { return 1 << (static_cast<int32_t>(reason) & 31); }
   // Takes away or adds a reason to hide the owner of the mask. True if he appears or vanishes by that.
   static bool SetShown(int32_t& hidingReasons, bool shown, int32_t reason) {
@@ -30,14 +40,19 @@ struct VisibleFlag {
     return wasShown != (hidingReasons == 0);
   }
 };
+
+// Reasons to hide the round shadow at a character's feet.
 struct CircleNodeVisibleFlag {
-  static constexpr int32_t VISIBLE = 1, GRASS = 2, FADE = 4;
+  static constexpr int32_t VISIBLE = 1 << 0;  // the character himself is hidden
+  static constexpr int32_t GRASS = 1 << 1;
+  static constexpr int32_t FADE = 1 << 2;
 };
 
 // An object that can be hit. Objects that override nothing here belong to no side and take no harm.
 class IBattleObject {
  public:
-  static constexpr int32_t kNoFaction = 100, kMonsterFaction = 127;
+  static constexpr int32_t kNoFaction = 100;
+  static constexpr int32_t kMonsterFaction = 127;
   virtual ~IBattleObject() = default;
 
   Event<IBattleObject*> OnHpUpdated;

@@ -1,12 +1,12 @@
 #pragma once
-// What drifts over the ground is pushed by this.
 
 #include "core/event.h"
 #include "engine/node.h"
 
 class NavAgent;
 
-// Is pushed over the navigation mesh, for things that drift.
+// A walker: finds the way over the navigation mesh for somebody who drifts, and stops at walls. NavObjectManager lends
+// it.
 class NavObject : public Component {
  public:
   Weak<NavAgent> myNavAgent;  // if the template leaves it empty: the one of the same node

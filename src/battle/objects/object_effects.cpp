@@ -27,7 +27,6 @@ void AnimationEffect::Started() {
   if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);
 }
 
-// Chooses the effect of each step by what the character does. False if this action has none of its own.
 bool AnimationEffect::HandleAction(BaseAction& action) {
   auto triggers = TriggerManager::Instance();
   int index = triggers ? triggers->myMoveStatusList.IndexOf(action.myType()) : -1;
@@ -65,7 +64,7 @@ void AppearEffect::EndPlay() { myIsPlaying = false; }
 void DriftingEffect::Play() { myObject = TriggerManager::ExecuteTrigger(myDriftingTrigger, node, node); }
 void DriftingEffect::EndPlay() { myObject.End(); }
 
-// ---- on bones
+// ---- effects on bones
 
 void AttachEffect::Created() {
   CharacterPart::Created();
@@ -77,7 +76,7 @@ void AttachEffect::Character_OnVisibleUpdated(MyGameObject* character) {
     if (effect) effect->SetActive(character->Visible());
 }
 
-// Hangs each effect on the bone that stands at the same place of the other list.
+// Hangs each effect on the bone of the same index.
 void AttachEffect::Attach() {
   Delete();
   for (size_t i = 0; i < myBoneNames.size(); ++i) {

@@ -7,7 +7,7 @@
 class AnimationEffect : public CharacterPart {
  public:
   void OnStep();
-  bool HandleAction(BaseAction& action);  // whether it has steps of its own
+  bool HandleAction(BaseAction& action);  // takes the effect for steps during this action; false if it has none
   void Started() override;
   MESSAGES(OnStep)
   COMPONENT(AnimationEffect, CharacterPart, Optional, myStepTriggerPrefab)

@@ -5,6 +5,7 @@
 #include "model/game_mode_info.h"
 #include "model/robot_info.h"
 
+// Each X(Name, Kind) is a component Name that holds a record of the class Kind. Those of one list have the same base.
 // clang-format off
 #define STEP_HOLDERS(X) \
   X(MyHitGridTerrainInfo, HitGridTerrainInfo) X(MyHitGridTerrainInfoPeriod, HitGridTerrainInfoPeriod) \
@@ -130,6 +131,7 @@ struct AttackPosList {
   ::List<Weak<Node>> List;
   DESCRIBE(AttackPosList, List)
 };
+
 class MyGameInfoBall : public RecordHolder<MyGameInfo, GameInfoTeamBall> {
  public:
   List<Weak<MyPhyInfo>> myPhyList, myDefenceArea;

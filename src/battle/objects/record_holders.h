@@ -15,11 +15,13 @@ class MyHitInfo : public MySkillTriggerInfo {
  public:
   COMPONENT(MyHitInfo, MySkillTriggerInfo)
 };
+
 class MyHitInfoPhy : public MyHitInfo {
  public:
   Weak<MyPhyInfo> myPhyInfo;
   COMPONENT(MyHitInfoPhy, MyHitInfo, myPhyInfo)
 };
+
 class MyHitInfoMultiPhy : public MyHitInfo {
  public:
   List<Weak<MyPhyInfo>> myPhyInfoList;
@@ -37,12 +39,14 @@ class MyAIStrategyInfoBase : public Component {
   virtual Ptr<const AIStrategyInfo> GetAIInfo() const { return nullptr; }
   COMPONENT(MyAIStrategyInfoBase, Component)
 };
+
 class MyAIInfoBase : public Component {
  public:
   List<Weak<MyAIStrategyInfoBase>> myStrategyList;
   virtual Ptr<const AIInfo> GetAIInfo() const { return nullptr; }
   COMPONENT(MyAIInfoBase, Component, myStrategyList)
 };
+
 class MyAIInfo : public MyAIInfoBase {
  public:
   AIInfo myAIInfo;
@@ -50,7 +54,7 @@ class MyAIInfo : public MyAIInfoBase {
   COMPONENT(MyAIInfo, MyAIInfoBase, myAIInfo)
 };
 
-// In the scene of a match.
+// The configuration of the match that is played in this scene.
 class MyGameInfo : public HolderOf<GameInfo> {
  public:
   List<Weak<Node>> myHelpObjList;  // help to build the scene, and are removed when it is loaded

@@ -34,7 +34,6 @@ void Grass::Leave(const Ref<CharacterEntity>& entity) {
   if (auto manager = GrassManager::Instance()) manager->Leave(entity, this);
 }
 
-// The side that the grass hides; -1: everybody.
 int32_t Grass::GetFaction() const { return myGrassInfo->myInfo->FactionLimit ? myFaction : -1; }
 
 void ReduceRegionObject::DoStart() {
@@ -64,7 +63,6 @@ void SmokeRegionObject::DoStart() {
 void RoofRegionObject::Hide() { myRoof->SetActive(false); }
 void RoofRegionObject::Show() { myRoof->SetActive(true); }
 
-// Only the side that can use the object sees its mark.
 void OperateObject::DoStart() {
   MyGameObject::DoStart();
   if (myHideForFaction) myVisibleObj->SetActive(MeManager::Faction() == myEntity.To<OperateEntity>().Faction);

@@ -1,5 +1,6 @@
 #pragma once
-// Areas of the arena, and places where something happens. The server applies their rules; few show more than a mark.
+// Areas of the arena, and places where something happens. The server applies their rules, which are told beside their
+// configuration (model/scenery_info.h). Few show more than a mark.
 
 #include "battle/objects/my_game_object.h"
 #include "model/scene_entities.h"
@@ -67,23 +68,26 @@ class FallRegionObject : public MyGameObject {
   Weak<MyFallRegionInfo> myFallRegionInfo;
   COMPONENT(FallRegionObject, MyGameObject, Optional, myFallRegionInfo)
 };
+
 class C4RegionObject : public MyGameObject {
  public:
   Weak<MyC4RegionInfo> myC4RegionInfo;
   COMPONENT(C4RegionObject, MyGameObject, Optional, myC4RegionInfo)
 };
+
 class DriftingRegionObject : public MyGameObject {
  public:
   Weak<MyDriftingRegionInfo> myDriftingRegionInfo;
   COMPONENT(DriftingRegionObject, MyGameObject, Optional, myDriftingRegionInfo)
 };
+
 class FactionRegionObject : public MyGameObject {
  public:
   Weak<MyFactionRegionInfo> myFactionRegionInfo;
   COMPONENT(FactionRegionObject, MyGameObject, Optional, myFactionRegionInfo)
 };
 
-// Can be used; only its own faction sees its mark.
+// Something that characters of one side can use. Only they see its mark.
 class OperateObject : public MyGameObject {
  public:
   bool myHideForFaction = true;
@@ -91,6 +95,7 @@ class OperateObject : public MyGameObject {
   void DoStart() override;
   COMPONENT(OperateObject, MyGameObject, myHideForFaction, myVisibleObj)
 };
+
 class OperateSkillObject : public OperateObject {
  public:
   Weak<MyOperateSkillInfo> myOperateSkillInfo;
@@ -103,17 +108,20 @@ class MonsterSpawnObject : public MyGameObject {
   Ref<MonsterSpawnEntity> myMonsterSpawnEntity() const { return myEntity.As<MonsterSpawnEntity>(); }
   COMPONENT(MonsterSpawnObject, MyGameObject, Optional, myMonsterSpawnInfo)
 };
+
 class GarbageObject : public MyGameObject {
  public:
   Weak<MyGarbageInfo> myGarbageInfo;
   Ref<GarbageEntity> myGarbageEntity() const { return myEntity.As<GarbageEntity>(); }
   COMPONENT(GarbageObject, MyGameObject, Optional, myGarbageInfo)
 };
+
 class Exit : public MyGameObject {
  public:
   Weak<MyExitInfo> myGateInfo;
   COMPONENT(Exit, MyGameObject, Optional, myGateInfo)
 };
+
 class Portal : public MyGameObject {
  public:
   Weak<MyPortalInfo> myPortalInfo;

@@ -17,10 +17,10 @@
     RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
                     WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>();
 
-// Tells the stand which character the player has: at once if he has one, otherwise whenever he gets one.
+// Tells the stand which character the player has: now, and whenever he gets another one.
 template <class Stand>
-static void AwaitCharacter(Stand* stand) {
-  if (auto character = MeManager::MainCharacter()) return stand->HandleOnCharacterUpdated({}, character);
+static void FollowOwnCharacter(Stand* stand) {
+  if (auto character = MeManager::MainCharacter()) stand->HandleOnCharacterUpdated({}, character);
   MeManager::Instance()->OnCharacterUpdated.Add(stand, &Stand::HandleOnCharacterUpdated);
 }
 
@@ -36,7 +36,7 @@ void AutoStore::Created() {
   if (myStoreObj) myText = myStoreObj->GetBelow<StringSetter>();
 }
 
-void AutoStore::Started() { AwaitCharacter(this); }
+void AutoStore::Started() { FollowOwnCharacter(this); }
 
 void AutoStore::Destroyed() {
   Store::Destroyed();
@@ -109,7 +109,8 @@ void AutoStore::PutGoods(int32_t classId) {
 
 void AutoStore::RemoveGoods() {
   myTrigger.End();
-  if (myGo) std::exchange(myGo, nullptr)->Destroy();
+  if (myGo) myGo->Destroy();
+  myGo = nullptr;
 }
 
 // The ring around the stand fills within that time.
@@ -198,7 +199,8 @@ void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
 
 // The weapon has been taken, and the ring begins to fill for the next one.
 void SpawnStand::StartWait() {
-  if (myEffect) std::exchange(myEffect, nullptr)->Destroy();
+  if (myEffect) myEffect->Destroy();
+  myEffect = nullptr;
   if (myUVAnimation) myUVAnimation->Reset();
 }
 
@@ -213,7 +215,7 @@ void WeaponSpawnObject::GameInit() {
 
 void WeaponSpawnCatalogObject::GameInit() {
   InitProgress(myWeaponSpawnEntity()->WeaponSpawnInfo()->Interval, myWeaponSpawnEntity()->SpawnTime());
-  AwaitCharacter(this);
+  FollowOwnCharacter(this);
 }
 
 void WeaponSpawnCatalogObject::Destroyed() {

@@ -112,6 +112,7 @@ class WeaponSpawnObject : public SpawnStand {
   void GameInit() override;
   COMPONENT(WeaponSpawnObject, SpawnStand, Optional, myWeaponSpawnInfo)
 };
+
 class WeaponSpawnInTypeObject : public WeaponSpawnObject {
  public:
   Weak<MyWeaponSpawnInTypeInfo> myWeaponSpawnInTypeInfo;

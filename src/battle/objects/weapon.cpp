@@ -50,7 +50,8 @@ void Weapon::DoStart() {
   // Some weapons close a navigation area until somebody takes them.
   if (entity->NavMask != -1) SetNavAreaClosed(entity->NavMask, /*closed=*/true);
   // The record may name a skin already, but the model that has just been made still shows the weapon's own look.
-  int32_t own = entity->_ClassID, skin = std::exchange(entity->WeaponSkinId, own);
+  int32_t own = entity->_ClassID;
+  int32_t skin = std::exchange(entity->WeaponSkinId, own);
   mySkinDict[own] = {myDefaultSkinObjs, myRenderers, myAnimator, {}};
   if (skin > 0 && skin != own) ChangeSkin(own, skin);
 }
@@ -59,6 +60,7 @@ void Weapon::DoRemove(bool immediate) {
   myRemoved = true;
   // A weapon that falls off the map vanishes without an effect, and so does one that doesn't stay for a moment.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall) && myDestroyDelay > 0) PlayDestroyEffects();
+
   ListenToActions(false);
   myGlobalIdleEffectIns.End();
   SetMarkedInGrass(false);
@@ -67,6 +69,7 @@ void Weapon::DoRemove(bool immediate) {
   ResetFlyPart();  // a part that is still out would stay in the scene
   ResetNavMask();
   myPickTrigger.End();
+
   if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())
     After(myRemoveIdleEffectDelayOnRemove, [this] { myIdleEffectIns.End(); });
   else
@@ -97,7 +100,8 @@ void Weapon::SetOwner(Weak<MyCharacter> owner) {
 
 // The weapon takes the skin that the new owner's player has chosen for it, and keeps it when it is dropped.
 void Weapon::Weapon_OnOwnerUpdated(Weapon* weapon, MyCharacter* preOwner, MyCharacter* owner) {
-  if (myChangeSkinEffect) std::exchange(myChangeSkinEffect, nullptr)->Destroy();
+  if (myChangeSkinEffect) myChangeSkinEffect->Destroy();
+  myChangeSkinEffect = nullptr;
   auto character = owner ? owner->myCharacterEntity() : nullptr;
   auto player = character ? MeManager::Instance()->FindGamePlayer(character->PlayerID) : nullptr;
   int32_t chosen = player ? player->WeaponSkins.Get(myEntity->_ClassID) : 0;
@@ -127,11 +131,13 @@ void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   auto* skin = FindOrBuildSkin(newSkinId);
   if (!skin) return;
   if (auto* current = mySkinDict.Find(currentSkinId)) Parts::Show(current->mySkinObjs, false);
+
   if (skin->mySkinChangeEffect && myOwner) {
     auto hand = myOwner->myAttachAgent->getBone(myPickBone);
     myChangeSkinEffect = skin->mySkinChangeEffect->Copy();
     Place(*myChangeSkinEffect, hand ? hand.get() : myOwner->node);
   }
+
   Parts::Show(skin->mySkinObjs, true);
   auto previous = std::exchange(myRenderers, skin->myRenderers);
   ShowRenderers(Visible());
@@ -140,7 +146,6 @@ void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   OnRendererUpdated(this, previous);
 }
 
-// The effect that the weapon's skin adds to its blows; 0: none.
 int32_t Weapon::GetWeaponSkinEffectTrigger() const {
   auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(CurrentSkinId());
   return skin ? skin->SkinTriggerId : 0;
@@ -195,7 +200,6 @@ void Weapon::SetGameObjectScale(float scale) {
   node->SetLocalPosition(myPickPosition * share);
 }
 
-// Only shows the weapon in another size; its record keeps the real one. Gives the size that is shown.
 float Weapon::UpdateScaleFake(float scale) {
   float shown = Formula::WEAPON_SCALE(OwnerProps(), myWeaponEntity()->WeaponInfo()->WeaponType) * scale;
   node->SetLocalScale(shown);
@@ -315,7 +319,8 @@ void Weapon::AnimatorSetBool(const Text& param, bool value) {
 // Changes to a state of the weapon's animator, or to its variant for the weapon's condition. A weapon's animation
 // always starts from its beginning, so `fastForwardTime` has no effect.
 void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastForwardTime) {
-  Text postfix = GetAnimationPostfix(), state = postfix.empty() ? anim : Text(anim + "_" + postfix);
+  Text postfix = GetAnimationPostfix();
+  Text state = postfix.empty() ? anim : Text(anim + "_" + postfix);
   if (myAnimator && myAnimator->HasState(state)) myAnimator->CrossFade(state, transitionDuration);
 }
 
@@ -407,7 +412,6 @@ void Weapon::DoCd(float cd) {
   if (entity->Cd > 0) FireCd(entity->Cd);
 }
 
-// The whole cool-down for as long as it runs, then 0.
 float Weapon::GetCDRemain() const {
   auto entity = myWeaponEntity();
   return entity->Cd > 0 && TimeManager::CalcTimeElapsed(entity->LastSkillTime()) < entity->Cd ? entity->Cd : 0;

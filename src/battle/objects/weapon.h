@@ -14,10 +14,10 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
  public:
   Event<Weapon*, float> OnCd;  // seconds
   Event<> SkillStartEvent, SkillEndEvent, WeaponArmedEvent;
-  Event<Weapon*, MyCharacter*, MyCharacter*> OnOwnerUpdated;      // before, now; each may be none
-  Event<Weapon*, const List<Weak<Renderer>>&> OnRendererUpdated;  // those before
+  Event<Weapon*, MyCharacter*, MyCharacter*> OnOwnerUpdated;      // the owner before, the owner now; each may be null
+  Event<Weapon*, const List<Weak<Renderer>>&> OnRendererUpdated;  // the renderers before
 
-  // ---- its model; each may be none
+  // ---- its model; each part may be missing
   Weak<Animator> myAnimator;
   List<Weak<Node>> myDefaultSkinObjs, myParticles;
   Weak<VisibleJudger> myVisibleJudger;
@@ -67,8 +67,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   void ResetNavMask();  // opens the navigation area that the weapon closes while it lies there
 
   // ---- animation
-  // The transition's length, as a share of the state's.
-  void PlayAnimation(const Text& anim, float transitionDuration);
+  void PlayAnimation(const Text& anim, float transitionDuration);  // a share of the animation's length
   void AnimatorSetBool(const Text& param, bool value);
   void CrossFade(const Text& anim, float transitionDuration, float fastForwardTime);
   void OnRun(bool blockMove, float runBlend);

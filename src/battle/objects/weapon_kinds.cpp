@@ -35,7 +35,7 @@ bool WeaponCharge::IsInCd() const {
 
 void WeaponSyringe::Reset() { AnimatorSetBool("full", false); }
 
-// ---- that catch
+// ---- weapons that catch
 
 // A character in the net is thrown out by the next attack.
 int32_t WeaponCatch::GetAttackSkill() const {
@@ -58,11 +58,13 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
   Weapon::MyActionAgent_OnActionEnd(obj, action, isBreak);
   auto* catching = action.As<WeaponCatchAction>();
   if (!catching) return;
+
   int32_t id = catching->myCatchEntity->CatchedEntityId;
   if (myCatchCharacter && myCatchCharacter->myEntity->Id == id) {
     myCatchCharacter = nullptr;
     return;
   }
+
   auto slot = std::ranges::find_if(myCatchWeaponList, [&](auto& held) { return held && held->myEntity->Id == id; });
   // The caught weapon may have left the match already.
   if (slot == myCatchWeaponList.end()) slot = std::ranges::find_if(myCatchWeaponList, [](auto& held) { return !held; });
@@ -71,7 +73,7 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
   FireCatchWeaponUpdate();
 }
 
-// ---- with bullets
+// ---- weapons with bullets
 
 // Both are shares, with 10,000 for all: of the magazines that the gun has in reserve, and of the bullets in this one.
 void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
@@ -109,7 +111,6 @@ static int32_t BulletsOf(int32_t magazine, int32_t fill) {
   return ClampTo<int32_t>(int64_t{magazine} * fill / Formula::FLOAT_SCALE);
 }
 
-// How many bullets are left in the magazine.
 int32_t WeaponWithBullet::GetBulletCount() const {
   return BulletsOf(Formula::MAX_BULLET(myWeaponWithBulletEntity()->BulletInfo()->Bullet, OwnerProps()), GetBullet());
 }
@@ -237,6 +238,7 @@ void WeaponBulletObject::UpdateBullet() {
   int32_t magazine =
       Formula::MAX_BULLET(entity->BulletInfo()->Bullet, Formula::MergeKitProp(player->PropDict, entity->KitPropDict));
   if (magazine < 1) return;
+
   int64_t slots = std::min(magazine, myBulletEndIndex - myBulletStartIndex + 1);
   int64_t shown = (BulletsOf(magazine, myWeapon->GetBullet()) * slots + magazine - 1) / magazine;
   for (int32_t i = myBulletStartIndex; i <= myBulletEndIndex; ++i) {
@@ -247,12 +249,11 @@ void WeaponBulletObject::UpdateBullet() {
   }
 }
 
-// ---- that break
+// ---- weapons that break
 
 int32_t WeaponBreakable::GetHp() const { return myWeaponEntity()->Quality; }
 const PropMap& WeaponBreakable::GetBattlePropDict() const { return myWeaponEntity()->WeaponInfo()->BattlePropDict; }
 
-// Falling below one of the values in myQualityRange starts the effect that belongs to it.
 void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
   int32_t old = std::exchange(myWeaponEntity()->Quality, hp);
   FireHpUpdated();
@@ -362,7 +363,6 @@ static WeaponFlyAction* AsKickFlight(BaseAction& action) {
   return flight && flight->myWeaponFlyEntity->TrackName == "football2" ? flight : nullptr;
 }
 
-// An arrow marks the ball while it lies about, and where it will land after a kick.
 void WeaponBall::DoStart() {
   WeaponNormal::DoStart();
   myActionAgent->OnActionEnd.Add(this, &WeaponBall::BallActionEndHandler);
@@ -403,7 +403,6 @@ void WeaponBall::HideBallArrow() {
 void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
   auto* flight = AsKickFlight(action);
   if (!flight) return HideBallArrow();
-  // The arrow marks where the ball will land.
   ShowBallArrow(flight->myWeaponFlyEntity->StartPos + flight->myRot * Vector3{0, 0, flight->myWeaponFlyEntity->Dist});
   StopPulls();  // The kick is done, so the camera needn't go back any more.
   flight->OnLand.Add(this, &WeaponBall::OnLandHandler);
@@ -426,7 +425,6 @@ bool WeaponBall::IsKick(SkillAction& action) const {
   return action.GetSkillID() == myWeaponEntity()->WeaponInfo()->SkillId;
 }
 
-// While the player aims a kick, the camera goes back to show more of the field.
 void WeaponBall::OnSkillStart(SkillAction& action) {
   WeaponNormal::OnSkillStart(action);
   if (myOwner && myOwner == MeManager::MainCharacter() && IsKick(action))
@@ -455,7 +453,8 @@ Routine WeaponBall::TryRecoverCamera(float time) {
 }
 
 void WeaponBall::StopPulls() {
-  for (auto& pull : std::exchange(myPulls, {})) pull.Stop();
+  for (auto& pull : myPulls) pull.Stop();
+  myPulls.clear();
 }
 
 void WeaponBall::StopAimCamera() {

@@ -22,6 +22,7 @@ class WeaponNormal : public Weapon {
   Weak<MyWeaponInfo> myWeaponInfo;
   COMPONENT(WeaponNormal, Weapon, Optional, myWeaponInfo)
 };
+
 class WeaponCombo : public Weapon {
  public:
   Weak<MyWeaponComboInfo> myWeaponInfo;
@@ -63,7 +64,8 @@ class WeaponCatch : public Weapon {
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) override;
 };
 
-// ---- with bullets: a full magazine is 10,000. The server counts; continuous fire is foreseen between its reports.
+// ---- weapons with bullets. A full magazine counts as 10,000. The server counts the bullets; while a gun fires on, the
+// client reckons them between the server's reports.
 
 class WeaponWithBullet : public Weapon {
  public:
@@ -159,14 +161,15 @@ class WeaponBulletObject : public Component {
   RoutineSlot myRefresh;
 };
 
-// ---- that take hits
+// ---- weapons that take hits
 
 class WeaponBreakable : public Weapon {
  public:
   Weak<MyWeaponBreakableInfo> myWeaponInfo;
   Weak<Node> myHpSliderPrefab, DamageTrigger;
-  List<int32_t> myQualityRange;         // when the quality falls below a value of this list,
-  List<Weak<Node>> myHPStatusTriggers;  // the effect with the same index plays
+  // When the quality falls below one of these values, the effect of the same index plays.
+  List<int32_t> myQualityRange;
+  List<Weak<Node>> myHPStatusTriggers;
   Ref<WeaponBreakableEntity> myWeaponBreakableEntity() const { return myEntity.As<WeaponBreakableEntity>(); }
   int32_t GetHp() const override;
   void SetHp(int32_t hp, ChangeHpType changeType) override;
@@ -182,6 +185,7 @@ class WeaponBreakable : public Weapon {
   EffectHandle myPreStatusTrigger;
 };
 
+// A weapon under which its owner hides, such as a box.
 class WeaponCover : public WeaponBreakable {
  public:
   Weak<MyWeaponCoverInfo> myWeaponCoverInfo;
@@ -222,7 +226,8 @@ class WeaponShield : public Weapon {
   EffectHandle myFadeinTrigger, myFadeoutTrigger;
 };
 
-// The ball of the ball mode: marks where it lies or will land, and pulls the camera back for the player's kick.
+// The ball of the ball mode. An arrow marks where it lies or will land, and the camera goes back while the player aims
+// a kick.
 class WeaponBall : public WeaponNormal {
  public:
   void ShowBallArrow(const Vector3& pos);

@@ -5,7 +5,9 @@
 #include "core/describe.h"
 #include "core/vector.h"
 
-ENUM(IndicateSkillType, Attack, Throw, Character)  // which one must be ready, and gives the marks their size and reach
+// What the skill belongs to: the weapon's attack, a throw, or the character himself. That must be ready for the marks
+// to look so, and gives them their size and reach.
+ENUM(IndicateSkillType, Attack, Throw, Character)
 ENUM(IndicateType, Default, Circle, Rect, ArrowAttack, ArrowThrow, CircleWithTrack, Custom, CircleWithMove)
 ENUM(IndicateDragType, Rotate, Move)  // Rotate: the mark turns around the character; Move: it goes to the aim point
 
@@ -26,10 +28,11 @@ struct SkillIndicateInfo {
   int32_t DragIndicateId = 0;     // mark that takes its place when the button is dragged; 0: none
   bool HasMinRangeIndicate = false;
   float DelayChangeIndicate = 0;
-  int32_t ChangeIndicateId = 0;  // mark that takes its place after DelayChangeIndicate seconds; 0: none
-  float TargetDistScale = 1;
-  bool TrackScale = true, ScaleOffsetByGlobalScale = true;
-  bool Broadcast = false;  // the other players see it, too
+  int32_t ChangeIndicateId = 0;          // mark that takes its place after DelayChangeIndicate seconds; 0: none
+  float TargetDistScale = 1;             // factor for the distance from the character to the main mark
+  bool TrackScale = true;                // the track grows with the character or his weapon
+  bool ScaleOffsetByGlobalScale = true;  // Offset grows with the character or his weapon
+  bool Broadcast = false;                // the other players see it, too
   bool CameraDistEnable = false;
   float CameraDistScaleCritical = 3, CameraDistScale = 1.2f;
   bool UseWeaponChargeTimeScale = false, UseSkillChargeTimeScale = false;

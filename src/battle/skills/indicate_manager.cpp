@@ -191,19 +191,22 @@ void IndicateManager::UpdateIndicateScale(float scale) {
 // Takes the marks away. Those of some skills stay until the skill has begun, unless it is cancelled or `force` is set.
 void IndicateManager::HideIndicate(bool force) {
   bool cancelled = (myCancelRegion && myCancelRegion->Canceled()) || (myIndicateUnit && myIndicateUnit->IsRefused());
+
   if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
     myDelayHiding = true;
     myShowing.Stop();
     if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();  // Only the main mark stays.
     return Run(DelayHide(myIndicateInfo->DelayHide));
   }
+
   if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
   StopRoutines();
   myDelayHiding = false;
   myCurrentSkillId = 0;
   mySkillInfo = nullptr;
   myIndicateInfo = nullptr;
-  myPreBtn = std::exchange(myBtn, nullptr);
+  myPreBtn = myBtn;
+  myBtn = nullptr;
   myBtnDragData.reset();
   myCancelRegion = nullptr;
   myIndicateUnit = nullptr;
@@ -216,7 +219,7 @@ Routine IndicateManager::DelayHide(float seconds) {
   HideIndicate(/*force=*/true);
 }
 
-// ---- those of the others
+// ---- the marks of other characters
 
 void BroadcastIndicateManager::Created() { SetInstance(); }
 
@@ -245,7 +248,6 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
 
 void BroadcastIndicateManager::HideIndicate(int32_t id) { myIndicateDict.erase(id); }
 
-// The marks of the others' aims glide on, as the server tells their places only now and then.
 void BroadcastIndicateManager::EachFrame() {
   for (auto& [id, unit] : myIndicateDict) {
     unit->UpdateIndicatePos(/*smooth=*/true);

@@ -100,7 +100,8 @@ void SkillAimManager::OnSkillDown(const PointerEvent*, int32_t skillIndex) {
 void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
   if (!IsAimed(skillIndex)) return;
   myAim.justDown = false;
-  myAim.dragging = myAim.dirty = true;
+  myAim.dragging = true;
+  myAim.dirty = true;
   UpdateAimPos();
   myAim.dirty = true;  // The control manager brings its aim point up to date only later in this frame.
 }
@@ -108,7 +109,9 @@ void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
 // The skill's button is released. The aim stays where it is.
 void SkillAimManager::OnSkillUp(const PointerEvent*, int32_t skillIndex, bool, bool cancel) {
   if (!IsAimed(skillIndex)) return;
-  myAim.justDown = myAim.dragging = myAim.dirty = false;
+  myAim.justDown = false;
+  myAim.dragging = false;
+  myAim.dirty = false;
   LocalEventManager::Instance()->OnSkillAimUp(myAim.skill.get(), cancel);
 }
 

@@ -6,8 +6,6 @@
 #include "battle/skills/skill_lookup.h"
 #include "battle/triggers/trigger_helper.h"
 #include "battle_ui/hud/cancel_skill_region.h"
-#include "core/resouce_utils.h"
-#include "core/to_number.h"
 #include "engine/navigation.h"
 #include "engine/renderer.h"
 #include "model/formula.h"
@@ -18,24 +16,6 @@ REGISTER_COMPONENT(RaycastIndicate)
 REGISTER_COMPONENT(BowIndicate)
 REGISTER_COMPONENT(MultiIndicateScaler)
 REGISTER_COMPONENT(MultiIndicateTrackScaler)
-
-static Map<int32_t, SkillIndicateInfo> sInfos;
-
-CONFIG_STEP(IndicateInfoManager)
-void IndicateInfoManager::Init() {
-  const std::string folder = "AssetBundles/Config/Indicate/";
-  sInfos.clear();
-  for (auto& name : ResouceUtils::LoadLines(folder + "indicate_list.txt")) {
-    Guard([&] {
-      auto info = JsonUtils::FromJson<SkillIndicateInfo>(ResouceUtils::LoadText(folder + name));
-      // Each file is named by the id of its marks.
-      info.ClassId = ToNumber<int32_t>(std::string_view(name).substr(0, name.find('.'))).value();
-      sInfos.Add(info.ClassId, info);
-    });
-  }
-}
-
-Ptr<const SkillIndicateInfo> IndicateInfoManager::GetIndicateInfo(int32_t id) { return sInfos.Find(id); }
 
 // ---- one mark
 
@@ -92,7 +72,8 @@ void RaycastIndicate::EachFrame() {
   myLastRot = node->Rotation();
   Trace();
 
-  float span = myMaxLength - myMinLength, duration = myDuration * myTimeScale;
+  float span = myMaxLength - myMinLength;
+  float duration = myDuration * myTimeScale;
   float grown = duration > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - myStartTime) / duration) : 1;
   myLength = std::max(myMinLength, std::min(myRaycastLimitLength, myMinLength + span * grown));
   // The animation shows the line from its shortest to its longest, and stands still at its present length.
@@ -143,21 +124,21 @@ void MultiIndicateScaler::SetScale(const Vector3& scale) {
   for (auto& object : myScaleObjs) object->SetLocalScale(scale);
 }
 
-// The segments begin at places of their own and end at the same point. myOffsets leads from them to the mark's origin.
 void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
   for (size_t i = 0; i < myScaleObjs.size(); ++i) {
-    Vector3 toEnd = myLength * scale + myOffsets[i];
+    Vector3 toEnd = myLength * scale + myOffsets[i];  // The offset leads from the segment to the mark's origin.
     myScaleObjs[i]->SetLocalScale({1, 1, toEnd.Length()});
     myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(toEnd));
   }
 }
 
-// ---- one aim
+// ---- all marks of one aim
 
 static Vector3 Uniform(float size) { return {size, size, size}; }
 
 static void Remove(Weak<SkillIndicate>& mark) {
-  if (auto gone = std::exchange(mark, nullptr)) gone->node->Destroy();
+  if (mark) mark->node->Destroy();
+  mark = nullptr;
 }
 
 // By how much longer than usual the mark grows, as the skill takes longer to charge.
@@ -172,9 +153,12 @@ static float TimeScaleOf(const SkillIndicateInfo& info, const PropMap& props) {
 IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, const SkillIndicateInfo& indicateInfo,
                            const Weak<CancelSkillRegion>& region)
     : myCharacter(&character), mySkill(skillInfo), myInfo(indicateInfo) {
-  myTargetPos = myPrePos = character.node->Position();
-  myTargetRot = myPreRot = character.node->Rotation();
+  myPrePos = character.node->Position();
+  myPreRot = character.node->Rotation();
+  myTargetPos = myPrePos;
+  myTargetRot = myPreRot;
   auto& manager = *IndicateManager::Instance();
+  // The template of that name; `otherwise` if the marks name none of their own.
   auto custom = [&](const Text& name, const Weak<Node>& otherwise) {
     int index = name.empty() ? -1 : manager.myCustomIndicateNames.IndexOf(name);
     return index < 0 ? otherwise : manager.myCustomIndicatePrefabs[static_cast<size_t>(index)];
@@ -183,6 +167,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   auto reach = Formula::GetControlAttackRange(mySkill.ClassId, props);
   auto distScale = Formula::GetControlDistScale(mySkill.ClassId, props);
   bool moves = myInfo.DragType == IndicateDragType::Move;
+
   // The main mark is as large as what the skill hits, if that is known.
   float size = myInfo.Radius;
   if (reach.radius > 0)
@@ -190,8 +175,12 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   else if (moves)
     size = mySkill.AimHitRadius;
 
-  Weak<Node> main = custom(myInfo.IndicateName, manager.myRangeSmallIndicate), track;
-  Vector3 scale = Uniform(size), oblong{myInfo.Size.x, 1, myInfo.Size.y}, offset = myInfo.Offset;
+  // By their type the marks have other templates, and a main mark of another shape.
+  Weak<Node> main = custom(myInfo.IndicateName, manager.myRangeSmallIndicate);
+  Weak<Node> track;
+  Vector3 scale = Uniform(size);
+  const Vector3 oblong{myInfo.Size.x, 1, myInfo.Size.y};
+  Vector3 offset = myInfo.Offset;
   switch (myInfo.Type) {
     case IndicateType::Circle:
       break;
@@ -223,23 +212,30 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
       scale = Uniform(1);
   }
 
-  if ((myMain = Make(main, region))) {
+  myMain = Make(main, region);
+  if (myMain) {
     myMain->SetScale(moves ? Uniform(size) : scale);
     myMain->SetOffset(offset);
     if (auto timed = myMain->node->Get<ITimeScaleObject>()) timed->SetTimeScale(TimeScaleOf(myInfo, props));
   }
-  if ((myTrack = Make(track, region))) {
+
+  // The track leads from the character to the main mark.
+  myTrack = Make(track, region);
+  if (myTrack) {
     myTrack->node->SetPosition(TrackStart());
     myTrack->SetOffset({0, offset.y, 0});
     myTrack->SetScale({1, 1, offset.z});
   }
-  if (myInfo.RangeRadius > 0 && (myRange = Make(manager.myRangeLargeIndicate, region))) {
+
+  // Two rings around the character show how far the skill reaches, and how near it can't strike.
+  if (myInfo.RangeRadius > 0) myRange = Make(manager.myRangeLargeIndicate, region);
+  if (myRange) {
     myRange->SetOffset({0, offset.y, 0});
     myRange->SetScale(
         Uniform((moves ? mySkill.MaxAimDist : myInfo.RangeRadius) * distScale.max * myInfo.TargetDistScale));
   }
-  if (myInfo.HasMinRangeIndicate && (myMinRange = Make(manager.myRangeSmallIndicate, region)) && moves)
-    myMinRange->SetScale(Uniform(mySkill.MinAimDist * distScale.min * myInfo.TargetDistScale));
+  if (myInfo.HasMinRangeIndicate) myMinRange = Make(manager.myRangeSmallIndicate, region);
+  if (myMinRange && moves) myMinRange->SetScale(Uniform(mySkill.MinAimDist * distScale.min * myInfo.TargetDistScale));
 }
 
 IndicateUnit::~IndicateUnit() {

@@ -1,8 +1,9 @@
 #pragma once
-// The components of the marks' templates, and the unit that makes one aim of several of them.
+// The components of the templates by which skills mark their aim on the ground, and the unit that shows one aim by
+// several such marks.
 
 #include "battle/skills/indicate_info.h"
-#include "battle/triggers/position_trigger.h"
+#include "battle/triggers/time_triggers.h"
 #include "engine/curve.h"
 #include "engine/node.h"
 #include "model/prop_dict.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What aiming asks about a skill.
+// What those who aim a skill need to know about it.
 
 #include "model/skill_info.h"
 

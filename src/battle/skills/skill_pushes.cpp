@@ -78,10 +78,11 @@ static void MsgSkillTriggerStart(Game&, const ClientSkillTriggerMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_TRIGGER_START, MsgSkillTriggerStart)
 
-// The values are the skill's entity id, and the key under which the effect was started.
 static void MsgSkillTriggerEnd(Game&, const GameIntListMsg& msg) {
   if (msg.ValList.size() < 2) return LogUtils::Error("MsgSkillTriggerEnd, too few values");
-  if (auto skill = GameObjectManager::Find<SkillScenario>(msg.ValList[0])) skill->EndSkillClientTrigger(msg.ValList[1]);
+  int32_t skillEntityId = msg.ValList[0];
+  int32_t effectKey = msg.ValList[1];  // the key under which the effect was started
+  if (auto skill = GameObjectManager::Find<SkillScenario>(skillEntityId)) skill->EndSkillClientTrigger(effectKey);
 }
 GAME_PUSH(GAME_SKILL_TRIGGER_END, MsgSkillTriggerEnd)
 

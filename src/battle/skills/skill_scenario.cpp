@@ -81,6 +81,7 @@ void SkillScenario::SetActionEnd() {
 void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigger) {
   myNamedTriggerMap[name] = trigger;
 }
+
 TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
 
 // The skill's bullet has been moved to another place, and those of its effects that show it go with it.
@@ -137,7 +138,8 @@ static Quaternion LookLevel(const Vector3& dir) { return Quaternion::LookRotatio
 // Without a target of the skill, its base is where the skill aims.
 void SPPositionTarget::DoUpdatePos() {
   auto& skill = *mySkillScenario;
-  auto &source = skill.mySource, &target = skill.mySkillTarget;
+  auto& source = skill.mySource;
+  auto& target = skill.mySkillTarget;
   Vector3 from = source->Position();
   Vector3 base = skill.mySkillEntity()->TargetPos;
   if (myRelativeToSource)

@@ -21,7 +21,7 @@ class SkillScenario : public MyGameObject {
 
   Weak<Node> mySource;                          // the character who uses the skill
   Weak<Node> mySkillTarget;                     // null, unless TryCreatePositionTarget has made one
-  IBattleObject* mySourceBattleObject() const;  // may be none
+  IBattleObject* mySourceBattleObject() const;  // may be null
   Ref<SkillEntity> mySkillEntity() const;
   Ptr<const SkillInfo> Info() const;
   int32_t GetSkillID() const;  // class id of the skill
@@ -72,7 +72,7 @@ class SkillPart : public Component {
 // The object that assists a skill.
 class SPAssistant : public SkillPart {
  public:
-  Weak<MyGameObject> myObj();  // may be none
+  Weak<MyGameObject> myObj();  // may be null
   void CreateObject();         // finds the object again
   COMPONENT(SPAssistant, SkillPart)
 

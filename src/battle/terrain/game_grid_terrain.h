@@ -37,7 +37,7 @@ struct GameGridTerrain : MySerializable, GridMath {
   void ClearGrid(const List<int32_t>& grids);
   void ClearGrid(int32_t grid);
 
-  Event<int32_t> OnGridTerrainUpdated;  // the cell that was replaced
+  Event<int32_t> OnGridTerrainUpdated;  // grid key of the cell that has another terrain now
   using Change = Event<int32_t>;
   Change& OnAreaUpdated(int32_t grid);  // the same for the area around a cell
 

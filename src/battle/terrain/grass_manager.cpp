@@ -146,6 +146,7 @@ void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
     SetState(entity, GrassState::Show, {});
   }
   if (skill->mySkillEntity()->WeaponId <= 0 || !skill->myShowWeaponInGrass) return;
+
   // The weapon is seen, so the arm that swings it must be animated, although the character is hidden.
   SetCulling(character, Animator::Culling::AlwaysAnimate);
   if (auto& weapon = character.myEquipAgent->myWeapon) {
@@ -160,8 +161,8 @@ void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
   auto* skill = action.As<SkillAction>();
   if (!skill) return;
   auto entity = character.myCharacterEntity();
-  if (auto held = std::exchange(myLooks[entity->Id].afterSkill, std::nullopt))
-    SetState(entity, *held, myLooks[entity->Id].rim);
+  auto afterSkill = std::exchange(myLooks[entity->Id].afterSkill, std::nullopt);
+  if (afterSkill) SetState(entity, *afterSkill, myLooks[entity->Id].rim);
   if (skill->myWeaponId < 1) return;  // The skill is no weapon's.
   // A hidden character needn't be animated any more.
   SetCulling(character, Animator::Culling::CullUpdateTransforms);
@@ -192,21 +193,21 @@ static bool IsFriend(const Ref<CharacterEntity>& entity) { return entity->Factio
 
 List<Weak<Grass>> GrassManager::PatchesOf(const Character& entity) const {
   List<Weak<Grass>> patches;
-  for (auto& stay : myOccupants)
-    if (stay.character == entity) patches.push_back(stay.grass);
+  for (auto& occupant : myOccupants)
+    if (occupant.character == entity) patches.push_back(occupant.grass);
   return patches;
 }
 
 List<GrassManager::Character> GrassManager::EnemiesIn(const Weak<Grass>& grass) const {
   List<Character> enemies;
-  for (auto& stay : myOccupants)
-    if (stay.grass == grass && !IsFriend(stay.character)) enemies.push_back(stay.character);
+  for (auto& occupant : myOccupants)
+    if (occupant.grass == grass && !IsFriend(occupant.character)) enemies.push_back(occupant.character);
   return enemies;
 }
 
 bool GrassManager::HasFriend(const Weak<Grass>& grass) const {
-  return std::ranges::any_of(myOccupants,
-                             [&](const Occupant& stay) { return stay.grass == grass && IsFriend(stay.character); });
+  return std::ranges::any_of(
+      myOccupants, [&](const Occupant& occupant) { return occupant.grass == grass && IsFriend(occupant.character); });
 }
 
 bool GrassManager::HasMeFaction(const List<Weak<Grass>>& grassList) const {
@@ -223,11 +224,11 @@ void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
 
 // A character steps out of a patch. If he was the last of the player's side there, the enemies in it are hidden again.
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
-  auto stay = std::ranges::find_if(myOccupants,
-                                   [&](const Occupant& one) { return one.character == entity && one.grass == grass; });
+  auto leaving = std::ranges::find_if(
+      myOccupants, [&](const Occupant& occupant) { return occupant.character == entity && occupant.grass == grass; });
   // Once the match has ended, everybody keeps his look.
-  if (stay == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
-  myOccupants.erase(stay);
+  if (leaving == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
+  myOccupants.erase(leaving);
   if (PatchesOf(entity).empty())
     myLooks.Forget(entity);
   else
@@ -245,6 +246,7 @@ void GrassManager::UpdateGrassState(const Character& entity) {
 GrassState GrassManager::GetState(const Character& character) const {
   return character ? myLooks.GetState(*character) : GrassState::Show;
 }
+
 void GrassManager::SetState(const Character& entity, GrassState state) { myLooks.SetState(entity, state, myFadeColor); }
 void GrassManager::SetState(Weapon& weapon, GrassState state) { myLooks.SetState(weapon, state, myFadeColor); }
 
@@ -264,13 +266,14 @@ void GrassManager::CreateFade(const Weak<Renderer>& rnd) { CreateFade(rnd, myFad
 void GrassManager::CreateFade(const Weak<Renderer>& rnd, Color color) {
   if (!rnd) return;
   std::erase_if(myFades, [](const Ref<FadeObject>& fade) { return !fade->myRender; });
-  auto fade = std::ranges::find_if(myFades, [&](const Ref<FadeObject>& one) { return one->myRender == rnd; });
-  (fade == myFades.end() ? myFades.emplace_back(FadeObject::Create(rnd)) : *fade)->SetColor(color);
+  auto known = std::ranges::find(myFades, rnd, &FadeObject::myRender);
+  auto fade = known == myFades.end() ? myFades.emplace_back(FadeObject::Create(rnd)) : *known;
+  fade->SetColor(color);
 }
 
 // Draws the renderer as usual again.
 void GrassManager::DestroyFade(const Weak<Renderer>& rnd) {
-  auto fade = std::ranges::find_if(myFades, [&](const Ref<FadeObject>& one) { return one->myRender == rnd; });
+  auto fade = std::ranges::find(myFades, rnd, &FadeObject::myRender);
   if (fade == myFades.end()) return;
   ShaderEffect::Destroy(*fade);
   myFades.erase(fade);

@@ -1,5 +1,5 @@
 #pragma once
-// What lives in a cell of the match's grid. Only grass, and what fire makes of it, does more than be there.
+// The terrain of one cell of the match's grid. Only grass, and what fire makes of it, does more than be there.
 
 #include "battle/terrain/game_grid_terrain.h"
 #include "battle/terrain/grass_manager.h"
@@ -66,7 +66,7 @@ class GridTerrainGrassEntity : public GridTerrainEntity {
   void CheckCanSee();
   void OnGridTerrainUpdated(int32_t grid);
 
-  Map<int32_t, int32_t> mySeers;           // who sees into this cell: side by entity id
+  Map<int32_t, int32_t> mySeers;           // the characters who see into this cell: their side by entity id
   Map<int32_t, Set<int32_t>> ViewVisited;  // for each character in the cell: the cells into which he has tried to see
   GrassLooks myLooks;
 };

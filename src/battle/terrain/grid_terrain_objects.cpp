@@ -2,10 +2,8 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
-#include "battle/objects/nav_object.h"
 #include "battle/terrain/game_grid_terrain.h"
 #include "battle/terrain/map_editor_tools.h"
-#include "battle/terrain/nav_object_manager.h"
 #include "battle/triggers/trigger_manager.h"
 #include "engine/particles.h"
 #include "presentation/shader_effect.h"
@@ -17,7 +15,6 @@ REGISTER_COMPONENT(GridTerrainGrassArena)
 REGISTER_COMPONENT(MyGridTerrainObject)
 REGISTER_COMPONENT(GameGridTerrainObjectManager)
 REGISTER_COMPONENT(GridTerrainGrassManager)
-REGISTER_COMPONENT(NavObjectManager)
 
 // The template says all about the other kinds.
 #define PLAIN_TERRAIN(Kind)           \
@@ -91,7 +88,8 @@ void GridTerrainGrass::DeleteFadeObject() {
   myFading.Stop();
   myFade = false;
   myPreAlpha = 1;
-  for (auto& effect : std::exchange(myTransparentList, {})) ShaderEffect::Destroy(effect);
+  auto fades = std::exchange(myTransparentList, {});
+  for (auto& fade : fades) ShaderEffect::Destroy(fade);
 }
 
 // Does a step after some seconds; at once if they have passed already.
@@ -146,20 +144,24 @@ static void EachOf(const List<Weak<Renderer>>& renderers, F step) {
   for (auto& renderer : renderers)
     if (renderer) step(*renderer);
 }
+
 void GridTerrainGrass::Visible() {
   EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(true); });
 }
+
 void GridTerrainGrass::Invisible() {
   EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(false); });
 }
+
 void GridTerrainGrass::OpenShadow() {
   EachOf(myRenderers, [](Renderer& one) { one.castShadows = true; });
 }
+
 void GridTerrainGrass::CloseShadow() {
   EachOf(myRenderers, [](Renderer& one) { one.castShadows = false; });
 }
 
-// ---- who hands them out
+// ---- the objects of all cells
 
 GameGridTerrainObjectManager::GameGridTerrainObjectManager() = default;
 GameGridTerrainObjectManager::~GameGridTerrainObjectManager() = default;
@@ -195,6 +197,7 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
         there->node->name, there->GetClass().name, classId);
     DestroyGridTerrainObject(grid);
   }
+
   auto object = PoolGetGridTerrain(classId);
   if (!object) {
     auto* prefab = GetRawObject(classId);
@@ -202,7 +205,9 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
     object = prefab->Copy()->Get<MyGridTerrain>();
     object->myClassId = classId;
   }
-  return myGridTerrainDict[grid] = object;
+
+  myGridTerrainDict[grid] = object;
+  return object;
 }
 
 // Takes the object of a cell away, and keeps it for another cell. One that was placed in the scene stays.
@@ -282,7 +287,7 @@ void GameGridTerrainObjectShadowManager::Cast(bool shadows) {
     terrain->CloseShadow();
 }
 
-// ---- what lies in the grass
+// ---- things that lie in the grass
 
 void GridTerrainGrassManager::Created() { SetInstance(); }
 
@@ -340,24 +345,4 @@ void GridTerrainGrassManager::RegisterGrassIdle(const Weak<MyGameObject>& mgo) {
 void GridTerrainGrassManager::UnregisterGrassIdle(const Weak<MyGameObject>& mgo) {
   if (!std::erase_if(myGrassIdleObject, [&](const Idle& idle) { return idle.object == mgo; })) return;
   if (auto* loose = dynamic_cast<LooseObject*>(mgo.get())) loose->RemoveGrassIdleEffect();
-}
-
-// ---- walkers
-
-void NavObjectManager::Created() { SetInstance(); }
-
-// Lends a walker, which finds the way over the navigation mesh for somebody who drifts.
-Weak<NavObject> NavObjectManager::GetNavObj() {
-  if (NavObjPool.empty()) NavObjPool.push_back(NavObjPrefab->Copy()->Get<NavObject>());
-  auto obj = NavObjPool.front();
-  NavObjPool.pop_front();
-  obj->node->SetActive(true);
-  return obj;
-}
-
-// Takes a walker back, so that it can be lent again.
-void NavObjectManager::ReturnNavObj(const Weak<NavObject>& obj) {
-  if (!obj) return;
-  obj->node->SetActive(false);
-  NavObjPool.push_back(obj);
 }

@@ -59,7 +59,8 @@ size_t AutoSpawnGroup::IndexOf(Cell cell) const {
 
 // The middle of a cell in the world. Cells are one unit wide, and the group's node stands in the middle of them.
 Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
-  int32_t x = cell.x - myWidth / 2, z = cell.y - myHeight / 2;
+  int32_t x = cell.x - myWidth / 2;
+  int32_t z = cell.y - myHeight / 2;
   auto middle = node->ToWorld({static_cast<float>(x) + 0.5f, 0, static_cast<float>(z) + 0.5f});
   return {middle.x, node->Position().y, middle.z};
 }
@@ -67,8 +68,9 @@ Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
 // The cell at a place. Cells are one unit wide, begin at 0, and the group's node stands in the middle of them.
 Cell AutoSpawnGroup::Transform2GridPos(const Vector3& worldPos) const {
   auto local = node->ToLocal(worldPos);
-  int32_t x = myWidth / 2, z = myHeight / 2;
-  return {static_cast<int32_t>(local.x + static_cast<float>(x)), static_cast<int32_t>(local.z + static_cast<float>(z))};
+  auto halfWidth = static_cast<float>(myWidth / 2);
+  auto halfHeight = static_cast<float>(myHeight / 2);
+  return {static_cast<int32_t>(local.x + halfWidth), static_cast<int32_t>(local.z + halfHeight)};
 }
 
 // Whether the rectangle, of which Hx and Hy are half the sides, contains the point as seen from above.
@@ -112,8 +114,11 @@ List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   if (x < 0 || y < 0 || x + area.width >= myWidth || y + area.height >= myHeight || area.density == 0) return Absent;
   if (myPosList.empty()) Init();
   myUsedArea[area.index].clear();
+
   // So many places with their spacing fit into the area. On average one of `oneIn` is taken.
-  int32_t side = 2 * std::max(0, area.spacing) + 1, oneIn = std::max(1, static_cast<int32_t>(1 / area.density));
+  int32_t side = 2 * std::max(0, area.spacing) + 1;
+  int32_t oneIn = std::max(1, static_cast<int32_t>(1 / area.density));
+
   List<Vector3> places = Empty;
   for (int32_t attempts = (area.width / side) * (area.height / side); attempts > 0; --attempts) {
     if (RandomUtils::Range(0, oneIn) != 0) continue;
@@ -131,7 +136,8 @@ std::optional<Cell> AutoSpawnGroup::FindPos(Cell start, const Area& area) const 
   for (std::vector<Cell> open{start}; !open.empty();) {
     Cell cell = open.back();
     open.pop_back();
-    int32_t x = cell.x - area.first.x, y = cell.y - area.first.y;
+    int32_t x = cell.x - area.first.x;
+    int32_t y = cell.y - area.first.y;
     if (x < 0 || x >= area.width || y < 0 || y >= area.height || !visited.Add(IndexOf(cell))) continue;
     if (CanPutPos(cell, area)) return cell;
     auto beside = Beside(cell);
@@ -161,9 +167,9 @@ void AutoSpawnPos::Generate() {
   if (myWidth < myMinSpace || myHeight < myMinSpace) return;
   node->DestroyChildren();
   auto& group = *node->GetAbove<AutoSpawnGroup>();
-  int32_t halfWidth = myWidth / 2, halfHeight = myHeight / 2;
-  auto first = group.Transform2GridPos(node->Position() -
-                                       Vector3{static_cast<float>(halfWidth), 0, static_cast<float>(halfHeight)});
+  auto halfWidth = static_cast<float>(myWidth / 2);
+  auto halfHeight = static_cast<float>(myHeight / 2);
+  auto first = group.Transform2GridPos(node->Position() - Vector3{halfWidth, 0, halfHeight});
   for (auto& place : group.Random({first, myWidth, myHeight, myDensity, myMinSpace, myCloseWall, myIndex})) {
     auto* marker = myPosPrefab->Copy(node);
     marker->name = myPosPrefab->name + "_" + std::to_string(marker->SiblingIndex());
@@ -185,7 +191,9 @@ void GridTerrainTouchPlane::Place(Node& marker, const Vector3& at) const {
 
 // Finds the markers that stand in the scene already, one for each cell.
 void GridTerrainTouchPlane::Refresh() {
-  if (!myInfo && !(myInfo = World::FindComponent<MyGameGridTerrainInfo>())) return;
+  if (!myInfo) myInfo = World::FindComponent<MyGameGridTerrainInfo>();
+  if (!myInfo) return;
+
   myDict.clear();
   auto markers = AllInScene<EditorGridTerrain>();
   for (auto& marker : markers) {
@@ -236,10 +244,12 @@ void GridTerrainTouchPlane::EachFrame() {
           DrawTerrain(hit->point);
       }
     }
+
     auto held = [](KeyCode key) { return Input::IsKeyHeld(key) ? 1.f : 0.f; };
-    Vector3 way{held(KeyCode::D) - held(KeyCode::A), 0, held(KeyCode::W) - held(KeyCode::S)};
-    camera->node->SetPosition(camera->node->Position() + way * (myConfig->myCameraMoveSpeed * FrameTime::delta));
+    Vector3 direction{held(KeyCode::D) - held(KeyCode::A), 0, held(KeyCode::W) - held(KeyCode::S)};
+    camera->node->SetPosition(camera->node->Position() + direction * (myConfig->myCameraMoveSpeed * FrameTime::delta));
   }
+
   auto offset = myInfo->myInfo->GridPositionOffset;
   Vector3 pos{offset.x, myConfig->gridHeight, offset.y};
   // The grid has been moved, and its markers follow.

@@ -25,22 +25,26 @@ class EditorAiPos : public EditorMarker {
   Gizmo GetGizmo() const override;
   COMPONENT(EditorAiPos, EditorMarker, myColor)
 };
+
 class EditorAiHidePos : public EditorAiPos {
  public:
   EditorAiHidePos() { myColor = {0.3f, 1, 0.3f, 1}; }
   COMPONENT(EditorAiHidePos, EditorAiPos)
 };
+
 class EditorAiRiverPos : public EditorAiPos {
  public:
   int32_t mySide = 0;
   COMPONENT(EditorAiRiverPos, EditorAiPos, mySide)
 };
+
 class EditorNpcPos : public EditorMarker {
  public:
   Color myColor{0, 1, 0, 1};
   Gizmo GetGizmo() const override;
   COMPONENT(EditorNpcPos, EditorMarker, myColor)
 };
+
 class EditorFixtureBlockSpawnPos : public EditorMarker {
  public:
   int32_t ClassId = 0, NavMask = 0;
@@ -49,6 +53,7 @@ class EditorFixtureBlockSpawnPos : public EditorMarker {
   Gizmo GetGizmo() const override;
   COMPONENT(EditorFixtureBlockSpawnPos, EditorMarker, ClassId, NavMask, Percent, myColor)
 };
+
 class EditorSpawnPos : public EditorMarker {
  public:
   List<Color> myColors;
@@ -56,6 +61,7 @@ class EditorSpawnPos : public EditorMarker {
   Gizmo GetGizmo() const override;
   COMPONENT(EditorSpawnPos, EditorMarker, myColors, myIndex)
 };
+
 class EditorStartPos : public EditorMarker {
  public:
   List<Color> myColors;
@@ -63,6 +69,7 @@ class EditorStartPos : public EditorMarker {
   Gizmo GetGizmo() const override;
   COMPONENT(EditorStartPos, EditorMarker, myColors, myFaction, myIndex)
 };
+
 class EditorGridTerrain : public EditorMarker {
  public:
   List<Color> myColors;                // colour of each type of terrain
@@ -154,11 +161,12 @@ class GridTerrainCompute : public Component {
   COMPONENT(GridTerrainCompute, Component, Coordinate, Grid)
 };
 
-// On the plane under the field, on the layer "GridTerrain": the mouse paints it, and WASD move the camera.
+// A tool for those who build a map. It stands on the plane under the field, on the layer "GridTerrain": the mouse
+// paints cells, its right button erases them, and WASD move the camera.
 class GridTerrainTouchPlane : public Component {
  public:
-  void Refresh();                          // from the markers in the scene
-  void DrawTerrain(const Vector3& point);  // a class without terrain only erases
+  void Refresh();                          // finds the markers that stand in the scene already
+  void DrawTerrain(const Vector3& point);  // with a class that has no terrain it only erases
   void ClearTerrain(const Vector3& point);
 
   void Started() override;

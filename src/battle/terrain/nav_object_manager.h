@@ -1,5 +1,5 @@
 #pragma once
-// Lends walkers on the navigation mesh to those who drift.
+// Lends walkers to those who drift. A walker finds the way over the navigation mesh.
 
 #include <deque>
 

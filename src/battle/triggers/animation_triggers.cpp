@@ -12,7 +12,7 @@
 // animator is as it was before the first.
 struct AnimatorOverrides : Component {
   struct Override {
-    const Component* by;       // who asks for it, and will take it back
+    const Component* by;       // the trigger or state that asks for the change, and will take it back
     float speed = 1;           // a factor
     bool playsUnseen = false;  // The animation goes on while no camera sees it.
     bool enabled = false;      // The animator is switched on, if it was off.
@@ -30,7 +30,6 @@ struct AnimatorOverrides : Component {
 };
 REGISTER_COMPONENT(AnimatorOverrides)
 
-// Asks something of an animator until Remove takes it back. Several triggers may ask at the same time.
 void AnimatorOverrides::Add(Animator& animator, Override wish) {
   auto* overrides = animator.node->GetOrAdd<AnimatorOverrides>();
   overrides->myOverrides.push_back(wish);
@@ -60,6 +59,7 @@ void AnimatorOverrides::Apply(Animator& animator) {
     animator.culling = *myCulling;
     myCulling.reset();
   }
+
   if (std::ranges::any_of(myOverrides, &Override::enabled)) {
     mySwitchedOn |= !animator.IsEnabled();
     animator.SetEnabled(true);
@@ -140,18 +140,22 @@ void AnimationTrigger::OnTriggerStart() {
   Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
+
   // The animators of characters are always on; those of other things may be off.
   AnimatorOverrides::Add(
       *run.animator, {.by = this, .speed = SpeedScale(), .playsUnseen = myForcePlay, .enabled = !mySourceCharacter()});
+
   // An effect that has started too late skips the time that it has missed, too.
   float skipped = (skippedByParam > 0 ? skippedByParam : myFastForwardTime) + run.late * SpeedScale();
   CrossFade(state, myUseWeaponPostfix, myTransitionTime, skipped);
+
   if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr) {
     if (!model->updateWhenOffscreen) {
       model->updateWhenOffscreen = true;
       run.keptSeen = model;
     }
   }
+
   run.animator->Step(0);  // applies the new state in this frame already
   if (!myAutoDestroy || !IsRunning()) return;
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength
@@ -302,7 +306,6 @@ struct AnimationOnceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AnimationOnceTrigger)
 
-// Gives the source an animator, which OnTriggerEnd takes away again.
 void AnimationOnceTrigger::OnTriggerStart() {
   run.animator = mySource()->Add<Animator>();
   run.animator->table = myAnimController;
@@ -316,16 +319,14 @@ void AnimationOnceTrigger::OnTriggerEnd() {
 
 // Imposes a pose on a character, in place of his weapon's.
 struct AnimatorStateTrigger : BaseTrigger {
-  Text myStatePostfix;
-  int32_t myStateIndex = 0;
+  Text myStatePostfix;       // is added to the names of his animations
+  int32_t myStateIndex = 0;  // for the animator's parameter "weapon"
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
   COMPONENT(AnimatorStateTrigger, BaseTrigger, myStatePostfix, myStateIndex)
 };
 REGISTER_COMPONENT(AnimatorStateTrigger)
 
-// Gives the character a pose in place of his weapon's: what is added to the names of his animations, and the number for
-// the animator's parameter "weapon".
 void AnimatorStateTrigger::OnTriggerStart() {
   if (auto controller = ControllerOf(*this); KeepRunningIf(bool(controller)))
     controller->UpdateAnimatorState(myStatePostfix, myStateIndex);
@@ -347,7 +348,6 @@ struct ScaleAnimationTimeTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ScaleAnimationTimeTrigger)
 
-// Plays the source's animation, which takes myOriginTime seconds, in just the time of the status that is shown.
 void ScaleAnimationTimeTrigger::OnTriggerStart() {
   run.animator = TriggerKit::AnimatorOf(mySource());
   float time = Param<float>("status_time").value_or(0);

@@ -20,7 +20,7 @@
 
 static constexpr Vector3 kOne{1, 1, 1};
 
-// ---- on a bone
+// ---- effects that hang on a bone
 
 struct AttachToBoneTrigger : PositionTrigger, IAdditionalScale {
   float myMoveTime = -1;      // seconds that the effect follows the bone; below 0: always
@@ -64,14 +64,17 @@ void AttachToBoneTrigger::OnTriggerStart() {
   run.parent = TriggerHelper::GetParentObj(*this, myAttachToSource, myBoneName);
   if (!KeepRunningIf(bool(run.parent))) return;
   Pose bone = ReadBone();
+
   // The effect may sit at the point that was hit, and follow the bone from there.
   if (myUseHitPos) run.shift = Param<Vector3>("hit_pos").value_or(bone.pos) - bone.pos;
   if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
   if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
-  auto upTo = [](float most) { return RandomUtils::Range(0.f, most); };
+
+  auto upTo = [](float limit) { return RandomUtils::Range(0.f, limit); };
   auto& random = myRandomRotation;
   run.turn =
       Quaternion::Euler(random == Vector3() ? myRotation : Vector3{upTo(random.x), upTo(random.y), upTo(random.z)});
+
   run.prePos = bone.pos + run.shift;
   run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   Place(bone);
@@ -95,8 +98,11 @@ void AttachToBoneTrigger::Place(Pose bone) {
   bone.pos += run.shift;
   bone.rot = run.hitRot.value_or(bone.rot);
   if (myRotationMask != kOne) bone.rot = Quaternion::Euler(bone.rot.EulerAngles() * myRotationMask);
-  if (myMoveLerpSpeed > 0)  // The effect lags behind the bone.
-    bone.pos = run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
+  if (myMoveLerpSpeed > 0) {  // The effect lags behind the bone.
+    run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
+    bone.pos = run.prePos;
+  }
+
   float factor = 1;
   if (myUseSkillScale)
     factor = run.skillScale;
@@ -104,12 +110,14 @@ void AttachToBoneTrigger::Place(Pose bone) {
     factor = bone.scale.x;
   Vector3 offset = myOffset + run.addedOffset;
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
+
   // The effect may have to stay on the walkable ground, in the areas whose numbers are in myMask.
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
     uint32_t areas = 0;
     for (int32_t area : myMask) areas |= 1u << (area & 31);
     pos = mesh->Nearest(pos, areas, /*maxDistance=*/100).value_or(pos);
   }
+
   node->SetPosition(myUseGroundHeight ? Utils::ToGround(pos) : pos);
   node->SetRotation(bone.rot * run.turn);
   node->SetLocalScale(myAddistionScale * (myScale * factor));
@@ -186,7 +194,7 @@ void AttachSourceTrigger::MoveSource() {
   if (myAttachScale) mySource()->SetLocalScale(node->LocalScale());
 }
 
-// ---- one object, driven by the effect's clock
+// ---- an attached object, which is driven by the effect's clock
 
 struct AttachObjectTrigger : BaseTrigger {
   static inline bool myGEnable = true;  // false: no effect attaches objects
@@ -242,7 +250,6 @@ REGISTER_COMPONENT(AttachObjectTrigger)
 void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 
 void AttachObjectTrigger::OnTriggerStart() {
-  // myGEnable is false while no effect at all is to attach objects.
   if (!KeepRunningIf(myGEnable && GetPrefab())) return;
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
   if (IsRunning()) EachFrame();  // The frame in which it starts counts, too.
@@ -252,15 +259,18 @@ void AttachObjectTrigger::CreateCommonObject() {
   Node* object = TriggerKit::CreateShownCopy(GetPrefab(), node);
   run.object = object;
   if (!object) return;
+
   bool atTarget = myUseTargetTransform && myTarget();
   Node& poseSource = atTarget ? *myTarget() : *node;
   object->SetPosition(poseSource.Position() + poseSource.Rotation() * (atTarget ? myAttachTargetOffset : Vector3()));
   object->SetRotation(poseSource.Rotation());
+
   auto setLayer = [](auto& self, Node& below, int32_t layer) -> void {
     below.layer = layer;
     for (auto* child : below.Children()) self(self, *child, layer);
   };
   if (!myLayer.empty()) setLayer(setLayer, *object, Layers::NumberOf(myLayer));
+
   // Thick bullets have a thick effect. With myUseGunBulletSizeScale it gets longer as well.
   auto gun = TriggerKit::ParentGunSkill(*this);
   float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
@@ -273,12 +283,14 @@ void AttachObjectTrigger::CreateObject() {
   CreateCommonObject();
   if (!run.object) return;
   Node& object = *run.object;
+
   run.isRegistered = !myNotifyGlobalKey.empty();
   if (run.isRegistered) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
   if (myShowObjectDelay > 0) object.SetActive(false);
   TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object,
                                  myUseParentSkill && myParentSkill() ? myParentSkill()->node : node, myParam(), this,
                                  run.late);
+
   // These messages may have come before the object was there.
   if (!run.visible) OnParentVisible(false);
   if (run.grassState != GrassState::Show) OnParentFade(run.grassState);
@@ -335,7 +347,8 @@ void AttachObjectTrigger::UpdateSpeed() {
 // All that the effect draws: its own shown renderers, and those of the attached object, hidden ones too.
 List<Weak<Renderer>> AttachObjectTrigger::Renderers() const {
   if (!run.object) return {};
-  auto shown = node->GetAll<Renderer>(), own = run.object->GetAll<Renderer>(/*includeInactive=*/true);
+  auto shown = node->GetAll<Renderer>();
+  auto own = run.object->GetAll<Renderer>(/*includeInactive=*/true);
   std::erase_if(shown, [&](auto* renderer) { return renderer->node->IsBelow(*run.object); });
   shown.insert(shown.end(), own.begin(), own.end());
   return {shown.begin(), shown.end()};
@@ -379,6 +392,7 @@ void AttachObjectTrigger::OnTriggerEnd() {
   OnParentVisible(true);
   if (!run.faded.empty()) OnParentFade(GrassState::Show);
   Unregister();
+
   auto manager = TriggerManager::Instance();
   // Without a fade-out the effects with which the object goes start only now. They run on it, so it is left to them.
   bool handsOver = run.object && !run.isFadeoutPlayed && manager &&
@@ -476,7 +490,9 @@ void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds
     copy->SetLocalScale(myScale);
     run.copies.insert(bothEnds && added % 2 == 1 ? run.copies.begin() : run.copies.end(), copy);
   }
-  float step = range / static_cast<float>(std::max(1, count - 1)), yaw = -range / 2;
+
+  float step = range / static_cast<float>(std::max(1, count - 1));
+  float yaw = -range / 2;
   for (auto& copy : run.copies) {
     copy->SetLocalRotation(Quaternion::Euler(0, yaw, 0));
     copy->SetLocalPosition(copy->LocalRotation() * myOffset);
@@ -488,12 +504,14 @@ void AttachObjectAroundTrigger::EachFrame() {
   if (!run.grows) return;
   auto skill = ParentSkillEntity();
   run.elapsed += DeltaTime();
+
   // The ring of copies grows in whole steps until myMaxTime seconds have passed: to more copies, and to a longer arc.
   float grown = std::min(1.f, run.elapsed / static_cast<float>(std::max(1, myMaxTime)));
   float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
   float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
+
   if (int32_t wantedCount = std::min(myMaxCount, ClampTo<int32_t>(count)); wantedCount > run.copies.Count())
     Spread(wantedCount, range, /*bothEnds=*/true);
   run.grows = range < 360;
@@ -561,7 +579,7 @@ void NumberTrigger::OnTriggerStart() {
   if (myPrefab) {
     Show(myPrefab);
     SetNumber(number);
-  } else if (myNumberList.HasIndex(int64_t{number} - 1)) {  // The list has a node for each number from 1 on.
+  } else if (myNumberList.HasIndex(int64_t{number} - 1)) {
     Show(myNumberList[static_cast<size_t>(number - 1)]);
     if (myObject) {
       myObject->SetLocalPosition({});
@@ -587,6 +605,7 @@ REGISTER_COMPONENT(CountdownTrigger)
 
 void CountdownTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myPrefab && (!myIsUI || GameUIRoot::Instance()))) return;
+
   // The seconds come from the template or a parameter, from the skill, or from an action of the source.
   auto skill = ParentSkillEntity();
   int32_t number = myUseSkillTimeOffset && skill ? ClampTo<int32_t>(std::nearbyint(skill->TimeOffset))
@@ -596,12 +615,14 @@ void CountdownTrigger::OnTriggerStart() {
     number = skill->CountDown;
     list = skill->CountDownList;
   }
+
   auto* actions = myUseSourceActionTime && list.empty() ? TriggerKit::ActionAgentOf(mySource()) : nullptr;
   if (auto action = actions ? actions->GetActionBySerType(ClassOf<CountDownActionEntity>().typeCode) : nullptr) {
     auto& record = action->myEntity.To<CountDownActionEntity>();
     number = record.CountDown;
     list = record.CountDownList;
   }
+
   CreateObject();
   Run(StartCountdown(number, list));
 }

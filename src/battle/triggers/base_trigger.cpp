@@ -9,7 +9,7 @@ REGISTER_COMPONENT(TriggerInfo)
 REGISTER_COMPONENT(BaseTrigger)
 REGISTER_COMPONENT(TriggerSource)
 
-// ---- the run
+// ---- the run of an effect
 
 TriggerRun TriggerInfo::CurrentRun() {
   TriggerRun run;
@@ -35,7 +35,9 @@ void TriggerInfo::SetParentObject(Weak<Node> parent) {
 // Makes this instance and its triggers as new, before they run again.
 void TriggerInfo::OnTriggerResetBase() {
   mySpeedScale = 1;
-  myEnd = myEndImmediate = _myEndBySource = false;
+  myEnd = false;
+  myEndImmediate = false;
+  _myEndBySource = false;
   preActive = true;
   for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerResetBase(); });
 }
@@ -72,7 +74,8 @@ void TriggerInfo::EndBySource() {
 }
 
 void TriggerInfo::LeaveSource() {
-  if (auto source = std::exchange(mySourceObj, nullptr)) source->OnDestroyEvent.RemoveAll(this);
+  if (mySourceObj) mySourceObj->OnDestroyEvent.RemoveAll(this);
+  mySourceObj = nullptr;
 }
 
 // Ends a run whose source is gone, if EndBySource() wants that. Some effects start again when a source that was
@@ -90,7 +93,8 @@ void TriggerInfo::EachFrame() {
 
 // Starts the run again. It keeps its number, so that whoever holds it can still end it.
 void TriggerInfo::Replay() {
-  myEnd = myEndImmediate = true;
+  myEnd = true;
+  myEndImmediate = true;
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
   node->SetActive(false);
@@ -124,7 +128,7 @@ void TriggerInfo::Destroyed() {
 
 void TriggerSource::Destroyed() { OnDestroyEvent(); }
 
-// ---- its triggers
+// ---- the triggers of an effect
 
 TriggerInfo& BaseTrigger::Info() const {
   if (!myTriggerInfo) myTriggerInfo = &*node->Get<TriggerInfo>();
@@ -173,7 +177,7 @@ void BaseTrigger::OnTriggerStartBase() {
 
 void BaseTrigger::OnTriggerEndBase() {
   bool isFirstEnd = myStarted && !myEnded;
-  myEnded = true;  // also before a start, which then never comes
+  myEnded = true;  // A trigger that hasn't started by now never will.
   if (!isFirstEnd) return;
   StopRoutines();
   try {
@@ -181,11 +185,13 @@ void BaseTrigger::OnTriggerEndBase() {
   } catch (const std::exception& error) {
     LogUtils::Error("Trigger end excep, trigger = {}\nexcep:{}", ToString(), error.what());
   }
+
   // From now on a new trigger of the kind finds no other one to end (EndOthersOnSource, EndOthersInScene).
   auto manager = TriggerManager::Instance();
-  if (auto* kind = std::exchange(mySourceKind, nullptr); kind && manager)
-    manager->NotifyEndObjectMutexTrigger(*this, kind);
-  if (auto* kind = std::exchange(mySceneKind, nullptr); kind && manager) manager->NotifyEndMutexTrigger(*this, kind);
+  if (mySourceKind && manager) manager->NotifyEndObjectMutexTrigger(*this, mySourceKind);
+  if (mySceneKind && manager) manager->NotifyEndMutexTrigger(*this, mySceneKind);
+  mySourceKind = nullptr;
+  mySceneKind = nullptr;
 }
 
 void BaseTrigger::OnTriggerFadeoutBase(float fadeoutTime) {
@@ -193,7 +199,8 @@ void BaseTrigger::OnTriggerFadeoutBase(float fadeoutTime) {
 }
 
 void BaseTrigger::OnTriggerResetBase() {
-  myStarted = myEnded = false;
+  myStarted = false;
+  myEnded = false;
   OnTriggerReset();
 }
 
@@ -212,25 +219,23 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
-// Makes this the only trigger of a kind on its source: the effect of the one before ends now.
+// Makes this the only trigger of a kind on its source. The one before undoes its change now, also while the rest of its
+// effect fades out.
 void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   mySourceKind = &kind;
   manager->NotifyStartObjectMutexTrigger(*this, &kind);
-  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }
 
-// Makes this the only trigger of a kind in the whole scene, until it ends. The effect of the one before ends now, and
-// if `immediate` without its fade-out.
+// The same for the whole scene. `immediate`: the effect of the one before doesn't fade out.
 void BaseTrigger::EndOthersInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
   mySceneKind = &kind;
   manager->NotifyStartMutexTrigger(*this, &kind, immediate);
-  // The one before undoes its change now, also while the rest of its effect fades out.
   if (run) before->OnTriggerEndBase();
 }

@@ -31,7 +31,8 @@ class TriggerInfo : public Component {
   Weak<SkillScenario> ParentSkill;
   Weak<MyCharacter> SourceCharacter, TargetCharacter;
   Ref<TriggerParams> myParam;
-  bool myEnd = false, myEndImmediate = false;  // it has begun to end, and how
+  bool myEnd = false;           // the effect has begun to end
+  bool myEndImmediate = false;  // the effect ends without a fade-out
 
   // Both lose their listeners at the end of the run. The first isn't raised for a node that is destroyed instead.
   using SpeedScaleChangedEvent = MulAction<TriggerInfo&>;
@@ -85,8 +86,8 @@ class BaseTrigger : public Component {
   const Ref<TriggerParams>& myParam() const { return Info().myParam; }
   Ptr<SkillEntity> ParentSkillEntity() const;
   Weak<Node> myParentAttacker() const;
-  int32_t myParentId() const;  // -1 without a parent skill, like the next
-  int32_t myParentClassID() const;
+  int32_t myParentId() const;       // entity id of the parent skill; -1 without one
+  int32_t myParentClassID() const;  // its class id; -1 without one
   template <class T>
   std::optional<T> Param(std::string_view key) const {
     return myParam() ? myParam()->Get<T>(key) : std::nullopt;
@@ -95,7 +96,7 @@ class BaseTrigger : public Component {
   float SpeedScale() const { return myUseRealTime || myUseUnScaledTime ? 1 : Info().SpeedScale(); }
   float DeltaTime() const;
   double CurTime() const;
-  bool IsRunning() const { return myStarted && !myEnded; }  // also while it fades out
+  bool IsRunning() const { return myStarted && !myEnded; }  // true also while the effect fades out
 
   // Each passes on to its hook below when that is due: once a run, and an end only after a start.
   void OnTriggerStartBase();
@@ -115,9 +116,9 @@ class BaseTrigger : public Component {
   // Another effect with this one's source, target and parent object.
   TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, float fastForward = 0);
   TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, Ref<TriggerParams> param);
-  BaseTrigger* OwnParent() const;  // none when that has been lent to another run
+  BaseTrigger* OwnParent() const;  // The trigger that has started this effect; null once that run is over.
   BaseTrigger* OwnParentElseSelf() { return OwnParent() ? OwnParent() : this; }
-  bool KeepRunningIf(bool met);  // ends the run unless it is
+  bool KeepRunningIf(bool met);  // ends the run unless the condition is met; returns `met`
 
   // Makes it the only one of a kind, on its source or in the scene, until its end. The effect of the one before ends,
   // and that trigger undoes its change now, also while the rest of its effect fades out.
@@ -126,7 +127,9 @@ class BaseTrigger : public Component {
 
  private:
   bool myStarted = false, myEnded = false;
-  const ClassInfo *mySourceKind = nullptr, *mySceneKind = nullptr;  // that it holds
+  // The kinds of which this is now the only trigger, on its source and in the scene; null: none.
+  const ClassInfo* mySourceKind = nullptr;
+  const ClassInfo* mySceneKind = nullptr;
   mutable TriggerInfo* myTriggerInfo = nullptr;
 };
 

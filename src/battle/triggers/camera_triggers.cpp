@@ -111,7 +111,8 @@ REGISTER_COMPONENT(CameraFollowTrigger)
 
 void CameraFollowTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
-  CameraSetting start = MatchCamera()->GetCurrentSetting(), target = mySetting;
+  CameraSetting start = MatchCamera()->GetCurrentSetting();
+  CameraSetting target = mySetting;
   // A value of 0 means that the effect leaves it as it is.
   for (auto value : {&CameraSetting::roll, &CameraSetting::dist, &CameraSetting::fov, &CameraSetting::yaw})
     if (target.*value == 0) target.*value = start.*value;
@@ -185,8 +186,9 @@ void CameraShakeSimpleTrigger::Shake() {
 }
 
 void CameraShakeSimpleTrigger::EachFrame() {
-  if (IsRunning() && KeepRunningIf(MatchCamera() && (run.elapsed += FrameTime::delta) < myTime))
-    MatchCamera()->myOffset = run.shake.At(run.elapsed);
+  if (!IsRunning()) return;
+  run.elapsed += FrameTime::delta;
+  if (KeepRunningIf(MatchCamera() && run.elapsed < myTime)) MatchCamera()->myOffset = run.shake.At(run.elapsed);
 }
 
 void CameraShakeSimpleTrigger::OnTriggerEnd() {
@@ -251,11 +253,13 @@ void PauseFollowCameraTrigger::OnTriggerFadeout(float fadeoutTime) {
 }
 
 Routine PauseFollowCameraTrigger::Glide(float seconds) {
-  Pose from{MatchCamera()->node->Position(), MatchCamera()->node->Rotation()}, to = from;
-  // where the camera would be if it hadn't stood still
+  Pose from{MatchCamera()->node->Position(), MatchCamera()->node->Rotation()};
+  Pose to = from;
+  // The glide ends where the camera would be if it hadn't stood still.
   MatchCamera()->CalcCameraPos(to.pos, to.rot);
   Vector3 angles = to.rot.EulerAngles();
   LogUtils::Debug("TaretPos:({}, {}, {}),rot:({}, {}, {})", to.pos.x, to.pos.y, to.pos.z, angles.x, angles.y, angles.z);
+
   for (double start = FrameTime::now; FrameTime::now - start < seconds;) {
     // The glide speeds up for half of the time and slows down for the other half.
     float share = MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, /*smooth=*/1);

@@ -38,14 +38,15 @@ TriggerRun EffectHandle::Add(TriggerRun run) {
 }
 
 void EffectHandle::Add(EffectHandle&& other) {
-  for (auto& run : std::exchange(other.myRuns, {})) Add(run);
+  auto runs = std::exchange(other.myRuns, {});
+  for (auto& run : runs) Add(run);
 }
 
 void EffectHandle::End(bool immediate) {
-  for (auto& run : std::exchange(myRuns, {})) run.End(immediate);
+  auto runs = std::exchange(myRuns, {});  // What ends may use this handle again.
+  for (auto& run : runs) run.End(immediate);
 }
 
-// The oldest run that isn't over; a dead one if there is none.
 TriggerRun EffectHandle::First() const {
   for (auto& run : myRuns)
     if (run) return run;

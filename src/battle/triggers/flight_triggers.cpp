@@ -59,8 +59,9 @@ struct PlacedTrack {
 
 }  // namespace
 
-// ---- straight
+// ---- straight flights
 
+// Flies from a bone of the source to one of the target, or so many world units ahead.
 struct TrackTrigger : PositionTrigger {
   bool myUseCurrentPos = false, myCrossWall = false;
   Text myStartBone, myEndBone;
@@ -99,16 +100,19 @@ void TrackTrigger::OnTriggerStart() {
   // If the source is just turning quickly, he looks in his new direction at once.
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
+
   run.addedOffset = Param<Vector3>("addition_offset").value_or(Vector3());
   if (!myUseCurrentPos) {
     Pose start = PoseOnBone(*this, /*onSource=*/true, myStartBone);
     node->SetPosition(start.pos + start.rot * (myStartOffset + run.addedOffset));
     node->SetLocalScale(1);
   }
+
   UpdateTargetPos();
   Vector3 toEnd = run.endPos - node->Position();
   run.dir = toEnd.Normalized();
   node->SetRotation(Quaternion::LookRotation(toEnd));
+
   run.speed = myFixTrackTime > kTiny ? toEnd.Length() / myFixTrackTime : mySpeed;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
   // The effect has started too late: it flies the way that it would have made by now.
@@ -119,7 +123,8 @@ void TrackTrigger::OnTriggerStart() {
 // Finds the end of the flight: at the target's bone, farther away for some guns, but before the next wall.
 void TrackTrigger::UpdateTargetPos() {
   Pose end = PoseOnBone(*this, /*onSource=*/false, myEndBone);
-  Vector3 offset = myEndOffset + run.addedOffset, from = node->Position();
+  Vector3 offset = myEndOffset + run.addedOffset;
+  Vector3 from = node->Position();
   if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
   run.endPos = end.pos + end.rot * offset;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
@@ -143,6 +148,7 @@ void TrackTrigger::Step(float delta) {
     if (run.moved > myFixMoveDist) DoEndTrack();
     return;
   }
+
   if (myFollowTarget && myTarget()) UpdateTargetPos();
   Vector3 toEnd = run.endPos - node->Position();
   if (step >= toEnd.Length()) {
@@ -172,8 +178,9 @@ void TrackTrigger::UpdatePos(Vector3 pos) {
   node->SetPosition(pos);
 }
 
-// ---- along a recorded track, by the servers' clock
+// ---- flights along a recorded track, by the servers' clock
 
+// Lays the track from a bone of the source to another one, also of the target, and flies along it.
 struct TrackAnimationTrigger : PositionTrigger {
   Text myBoneName, myTargetBoneName, myAnimationName;
   Vector3 myOffset, myTargetOffset;
@@ -215,16 +222,19 @@ void TrackAnimationTrigger::OnTriggerStart() {
   Text name = myAnimationName.empty() ? Param<Text>("track").value_or("") : myAnimationName;
   if (!KeepRunningIf(run.Load(name, myDuration, myLoop))) return;
   run.startTime = TimeManager::GetTime();
+
   auto gun = TriggerKit::ParentGunSkill(*this);
   bool endsOnSource = !myTargetOnTriggerTarget;
   float dist = UpdateTrackPosAndRot(endsOnSource, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
   // On a long way the track's time passes more slowly, so that the effect flies equally fast over any distance.
   run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
   if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
+
   // The effect may be hidden together with the object at which its track ends.
   auto endParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/endsOnSource, myTargetBoneName);
   if (myHideWhileSourceInvisible && endParent) run.watched = endParent->GetAbove<MyGameObject>();
   if (run.watched) TriggerKit::RelayVisible(*this, *run.watched);
+
   UpdateTransform(0);
   FirePositionSet();
 }
@@ -235,7 +245,8 @@ float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distan
   Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
   Vector3 to = TriggerKit::OffsetPosition(PoseOnBone(*this, endOnSource, myTargetBoneName), myTargetOffset);
   if (myTrackFixToGround) to.y = Utils::ToGround(to).y + myTargetOffset.y;
-  float dist = Vector3::Distance(from, to), stretch = myEnableTrackScale ? dist * distanceScale / TrackLength() : 1;
+  float dist = Vector3::Distance(from, to);
+  float stretch = myEnableTrackScale ? dist * distanceScale / TrackLength() : 1;
   run.origin = {from,
                 dist > kTiny ? Quaternion::LookRotation(to - from) : start.rot,
                 {myTrackScaleX ? stretch : 1, myTrackScaleY ? stretch : 1, stretch}};
@@ -244,7 +255,8 @@ float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distan
 
 void TrackAnimationTrigger::EachFrame() {
   if (run.over || !run.track) return;
-  float speed = run.speed * SpeedScale(), time = (TimeManager::CalcTimeElapsed(run.startTime) + run.late) * speed;
+  float speed = run.speed * SpeedScale();
+  float time = (TimeManager::CalcTimeElapsed(run.startTime) + run.late) * speed;
   UpdateTransform(time);
   // Another effect may start myPreEndTime seconds before the flight is over.
   if (run.endTime > 0 && run.endTime - time < myPreEndTime * speed && !run.preEnded) {
@@ -262,6 +274,7 @@ void TrackAnimationTrigger::UpdateTransform(float time) {
   if (myFollowSource && mySource()) UpdateTrackPosAndRot(/*endOnSource=*/false, /*distanceScale=*/1);
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
+
   if (myUseFlyDir) {
     // At the start there is no position before, so the first bit of the track tells the direction.
     Vector3 dir =
@@ -278,7 +291,8 @@ void TrackAnimationTrigger::OnTriggerEnd() {
   if (run.watched) run.watched->OnVisibleUpdated.RemoveAll(this);
 }
 
-// Between two elements of the screen that have its parent; the track's way leads along y.
+// Flies a recorded track, which leads along y, from the source to the target. Both are elements of the screen, and have
+// the effect's parent.
 struct TrackAnimationUITrigger : BaseTrigger {
   float myStandardLength = 0;
   Vector3 myTargetOffset, mySourceOffset;
@@ -296,7 +310,6 @@ struct TrackAnimationUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(TrackAnimationUITrigger)
 
-// Lays the recorded track, which leads along y, from the source to the target. Both are elements of the screen.
 void TrackAnimationUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
   auto local = [](const Node& element) {
@@ -323,7 +336,7 @@ void TrackAnimationUITrigger::EachFrame() {
   if (run.IsOver(time)) EndAndDestroy();
 }
 
-// ---- many, at places that all clients draw alike; only under a skill
+// ---- many effects, at places that all clients draw alike. They run only under a skill.
 
 // Starts one flying effect after another. The skill knows them by running numbers.
 struct MultiTrackTrigger : BaseTrigger {
@@ -356,7 +369,9 @@ void MultiTrackTrigger::OnTriggerStart() {
 }
 
 void MultiTrackTrigger::EachFrame() {
-  if (!KeepRunningIf(bool(ParentSkillEntity())) || (run.waited += FrameTime::delta) < run.interval) return;
+  if (!KeepRunningIf(bool(ParentSkillEntity()))) return;
+  run.waited += FrameTime::delta;
+  if (run.waited < run.interval) return;
   run.waited -= run.interval;
   StartOne();
 }
@@ -372,8 +387,7 @@ void MultiTrackTrigger::StartOne() {
   origin.pos += origin.rot * offset;
   if (myAngleRange > 0) origin.rot = Quaternion::AngleAxis(spread(myAngleRange), kUp) * origin.rot;
   // The skill keeps each of these effects under a number of its own, by which it can be ended.
-  int32_t key = run.index;
-  ++run.index;
+  int32_t key = run.index++;
   myParentSkill()->StartSkillClientTrigger(key, myTriggerId,
                                            TriggerParams::Of({{"pos", origin.pos}, {"rot", origin.rot}}));
 }
@@ -416,7 +430,8 @@ void MultiTargetPosTrigger::LateFrame() {
 
 // Lets one track come down somewhere around the skill's target.
 void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
-  float radius = HitAreaRadius * run.random.NextFloat(), angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
+  float radius = HitAreaRadius * run.random.NextFloat();
+  float angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
   float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
   int32_t index = run.index++;
   StartChild(TrackTrigger[static_cast<size_t>(index % TrackTrigger.Count())], this,
@@ -426,8 +441,9 @@ void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
                                 {"scale", scale}}));
 }
 
-// ---- between two places, for as long as both are there
+// ---- links between two places, for as long as both are there
 
+// The base of both links. A derived trigger sets run.linkObj, and perhaps an object for each end.
 struct LinkBase : PositionTrigger {
   Text myStartBone, myEndBone;
   Vector3 myStartOffset, myEndOffset;
@@ -461,6 +477,7 @@ bool LinkBase::UpdatePosition() {
   Vector3 toEnd = end - start;
   float stretch = (toEnd.Length() + myStartLengthOffset + myEndLengthOffset) / myOriginalLinkLength;
   bool shown = stretch > 0.001f;
+
   auto put = [&](const Weak<Node>& object, Vector3 pos) {
     if (!object) return;
     object->SetPosition(pos);
@@ -473,14 +490,13 @@ bool LinkBase::UpdatePosition() {
   return true;
 }
 
-// Stretches its own node.
+// The effect's own node is the link that is stretched.
 struct LinkTrigger : LinkBase {
   void OnTriggerStart() override;
   COMPONENT(LinkTrigger, LinkBase)
 };
 REGISTER_COMPONENT(LinkTrigger)
 
-// The effect's own node is the link that is stretched.
 void LinkTrigger::OnTriggerStart() {
   run.linkObj = node;
   LinkBase::OnTriggerStart();
@@ -515,8 +531,9 @@ void DirectLinkTrigger::OnTriggerEnd() {
   for (auto object : {run.startObj, run.endObj, run.linkObj}) TriggerKit::Destroy(object);
 }
 
-// ---- across the whole map, over the source
+// ---- a flight across the whole map
 
+// Flies from one side of the map to the other, over the place of the source.
 struct CrossMapTrigger : BaseTrigger {
   Weak<Node> myMiniMapPointPrefeb, myObjPrefab, CrossTrigger;
   float RandomTrackDir = 0;
@@ -541,11 +558,13 @@ void CrossMapTrigger::OnTriggerStart() {
   constexpr Vector3 kFlat{1, 0, 1};
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
   Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;
+
   // It comes from either side of the map, up to half of RandomTrackDir degrees beside the centre.
   float turn =
       RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);
   run.velocity = heading * Vector3{0, 0, ((map.SceneMax - map.SceneMin) * kFlat).Length() / 2 / FlyTime};
+
   run.object = TriggerKit::CreateShownCopy(myObjPrefab, nullptr);
   run.object->SetPosition(run.crossPos - run.velocity * FlyTime);
   run.object->SetRotation(heading * Quaternion::AngleAxis(-90, kUp));  // the model's x axis points ahead

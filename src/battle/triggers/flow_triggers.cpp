@@ -14,34 +14,14 @@ static Weak<Node> PickByWeight(const List<float>& weights, const Prefabs& prefab
   float total = 0, sum = 0;
   for (float weight : weights) total += weight;
   float drawn = RandomUtils::Range(0.f, total);
-  for (size_t i = 0; i < weights.size(); ++i)
-    if ((sum += weights[i]) >= drawn) return prefabs[i];
+  for (size_t i = 0; i < weights.size(); ++i) {
+    sum += weights[i];
+    if (sum >= drawn) return prefabs[i];
+  }
   return {};
 }
 
 // ---- time
-
-REGISTER_COMPONENT(TimeScaleTrigger)
-float TimeScaleTrigger::GetTimeScale() const { return ParentSkillEntity() ? ParentSkillEntity()->ChargeTimeScale : 1; }
-
-REGISTER_COMPONENT(TimeToLiveTrigger)
-void TimeToLiveTrigger::OnTriggerFastForward(float time) { run.elapsed += SpeedScale() * time; }
-
-void TimeToLiveTrigger::OnTriggerStart() {
-  run.liveTime = myTime * (ParentSkillEntity() ? ParentSkillEntity()->DurationScale : 1);
-}
-
-void TimeToLiveTrigger::EachFrame() {
-  if (run.over) return;
-  run.elapsed += run.realTime ? FrameTime::realDelta : DeltaTime();
-  if (run.elapsed >= run.liveTime) {
-    run.over = true;
-    EndAndDestroy();
-  } else if (run.elapsed >= run.liveTime - myFadeoutTime && !run.fadeout) {
-    run.fadeout = true;  // The other triggers of the effect hear that it ends soon.
-    node->Send("OnFadeOut", myFadeoutTime);
-  }
-}
 
 // Starts each effect at its time, and ends when all have ended.
 struct SequenceTrigger : BaseTrigger {
@@ -116,7 +96,8 @@ void DelayBehaviourTrigger::OnTriggerStart() {
 }
 
 void DelayBehaviourTrigger::EachFrame() {
-  if (!run.triggered && (run.time += DeltaTime()) >= myDelayTime) Fire();
+  run.time += DeltaTime();
+  if (!run.triggered && run.time >= myDelayTime) Fire();
 }
 
 // The delay is over: starts the other effect.
@@ -152,7 +133,7 @@ void RepeatTrigger::EachFrame() {
   StartChild(myTrigger, OwnParent(), run.elapsed - run.interval);
   BeginInterval();
   ++run.started;
-  // The first start is no repetition. A myRepeatTime below 0 is without end.
+  // The first start is no repetition.
   if (run.started > myRepeatTime && myRepeatTime >= 0) EndAndDestroy();
 }
 
@@ -179,7 +160,6 @@ struct RandomTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(RandomTrigger)
 
-// Starts one of several effects, and ends together with it.
 void RandomTrigger::OnTriggerStart() {
   run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
   if (KeepRunningIf(run.child && !run.child->myEnd))
@@ -190,7 +170,7 @@ void RandomTrigger::OnTriggerEnd() {
   if (run.child) run.child->OnDestroyEvent.RemoveAll(this);
 }
 
-// Starts one effect after another, each chosen by weight, until it is ended itself.
+// Starts an effect every myInterval seconds, each chosen by weight, until it is ended itself.
 struct RandomRepeatTrigger : BaseTrigger {
   List<float> myWeights;
   Prefabs myTriggers;
@@ -205,7 +185,6 @@ struct RandomRepeatTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(RandomRepeatTrigger)
 
-// Starts one of several effects every myInterval seconds, until this effect is ended.
 Routine RandomRepeatTrigger::Play() {
   while (auto prefab = PickByWeight(myWeights, myTriggers)) {
     StartChild(prefab, this, run.late);
@@ -261,7 +240,6 @@ static std::optional<int32_t> WholeNumber(const TriggerParams::Value& value) {
   return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
-// Starts the effect of the first threshold that is below the parameter's value; none if all are above it.
 void ConditionTrigger::OnTriggerStart() {
   auto* value = myParam() ? myParam()->Find(myConditionKey) : nullptr;
   auto number = value ? WholeNumber(*value) : std::nullopt;
@@ -290,7 +268,7 @@ void MultiOffsetTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// ---- what the effects of one source hand to each other
+// ---- flags and objects that the effects of one source hand to each other
 
 // Starts an effect if an earlier one has left a flag with the source, and takes the flag away.
 struct BoolParamTrigger : BaseTrigger {
@@ -301,7 +279,6 @@ struct BoolParamTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(BoolParamTrigger)
 
-// An earlier effect may have left a flag with the source. Fetching it takes it away, so that it counts only once.
 void BoolParamTrigger::OnTriggerStart() {
   auto flag = TriggerManager::Instance()->FetchGlobalParam(mySource(), myGlobalParamKey);
   if (flag && std::get<bool>(*flag)) StartChild(myTriggerPrefab, OwnParent());
@@ -318,7 +295,6 @@ struct NotifyGlobalTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(NotifyGlobalTrigger)
 
-// From now on a GlobalObjectTrigger finds the source by the key. Without a key there is nothing to do.
 void NotifyGlobalTrigger::OnTriggerStart() {
   if (KeepRunningIf(!myKey.empty())) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myKey, mySource());
 }
@@ -336,7 +312,6 @@ struct GlobalObjectTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(GlobalObjectTrigger)
 
-// Starts an effect on the object that another effect of the same source has registered under the key, if there is one.
 void GlobalObjectTrigger::OnTriggerStart() {
   auto object = TriggerManager::Instance()->FetchGlobalObject(*this, myKey);
   TriggerManager::ExecuteTrigger(myTrigger, object, object);
@@ -391,10 +366,13 @@ struct EndAfterParentDestroy : BaseTrigger {
 REGISTER_COMPONENT(EndAfterParentDestroy)
 
 void EndAfterParentDestroy::EachFrame() {
-  if (!myParentObject() && (run.elapsed += DeltaTime()) >= DelayTime) EndAndDestroy();
+  if (myParentObject()) return;
+  run.elapsed += DeltaTime();
+  if (run.elapsed >= DelayTime) EndAndDestroy();
 }
 
-// Ends with the action of the parent skill; with OnlyBreak only if that is broken off.
+// Ends with the action of the parent skill; with OnlyBreak only if that is broken off. Without a parent skill it ends
+// with its parent object.
 struct EndByParentSkillTrigger : BaseTrigger {
   bool OnlyBreak = true, myImmediately = true;
   void OnTriggerStart() override;
@@ -405,7 +383,6 @@ struct EndByParentSkillTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EndByParentSkillTrigger)
 
-// Ends with the action of the skill to which the effect belongs, or if there is none with its parent object.
 void EndByParentSkillTrigger::OnTriggerStart() {
   if (!myParentSkill())
     EachFrame();
@@ -451,7 +428,6 @@ struct EndNamedTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EndNamedTrigger)
 
-// Ends another effect of the same skill: the one whose TriggerInfo has this name.
 void EndNamedTrigger::OnTriggerStart() {
   if (myParentSkill()) myParentSkill()->GetNamedTrigger(myName).End();
   EndAndDestroy();

@@ -18,7 +18,7 @@ static bool IsControlled(const Weak<MyCharacter>& character) {
   return controlled ? character == controlled : IsMainCharacter(character);
 }
 
-// ---- hiding
+// ---- hiding parts of the screen
 
 struct HideSkillBtnTrigger : BaseTrigger {
   bool myHideSwitchBtn = false, myHideThrowBtn = false, myHideWeaponBtn = false;
@@ -78,7 +78,6 @@ struct HideAttachUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(HideAttachUITrigger)
 
-// Hides the bars over the character until OnTriggerEnd.
 void HideAttachUITrigger::OnTriggerStart() {
   if (KeepRunningIf(bool(mySourceCharacter()))) mySourceCharacter()->HideAttachUI(this, /*hide=*/true);
 }
@@ -87,7 +86,7 @@ void HideAttachUITrigger::OnTriggerEnd() {
   if (mySourceCharacter()) mySourceCharacter()->HideAttachUI(this, /*hide=*/false);
 }
 
-// ---- showing
+// ---- showing something on the screen
 
 // Shows a part of the screen over the source or the target.
 struct AttachUITrigger : BaseTrigger {
@@ -103,7 +102,6 @@ struct AttachUITrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(AttachUITrigger)
 
-// Shows something on the screen that stays over the source or the target.
 void AttachUITrigger::OnTriggerStart() {
   if (!KeepRunningIf(myUIPrefab && GameUIRoot::Instance())) return;
   run.ui = UIUtils::Instantiate(*myUIPrefab, *GameUIRoot::Instance()->myAttachSlot);
@@ -167,7 +165,6 @@ struct LocalShieldTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(LocalShieldTrigger)
 
-// Shows an amount in the character's shield bar, and ends when there is none any more.
 void LocalShieldTrigger::EachFrame() {
   if (auto amount = mySourceCharacter() ? Amount() : std::nullopt; KeepRunningIf(amount.has_value()))
     mySourceCharacter()->FireLocalShieldUpdated(ClampTo<int32_t>(static_cast<float>(*amount) * myShieldPercent));
@@ -197,7 +194,7 @@ struct ShowShieldQualityAsShieldTrigger : LocalShieldTrigger {
 };
 REGISTER_COMPONENT(ShowShieldQualityAsShieldTrigger)
 
-// How much the shield in the character's hand still bears; absent if he holds none.
+// Absent if he holds no shield.
 std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
   auto* shield = dynamic_cast<WeaponShield*>(TriggerKit::WeaponInHand(mySourceCharacter()));
   return shield && shield->myEntity ? std::optional(shield->myShieldEntity()->ShieldQuality) : std::nullopt;
@@ -215,7 +212,6 @@ struct CreateActionShieldHpTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(CreateActionShieldHpTrigger)
 
-// Shows a bar for the protecting status that has started this effect; OnTriggerEnd removes it by the status' cookie.
 void CreateActionShieldHpTrigger::OnTriggerStart() {
   auto* actions = TriggerKit::ActionAgentOf(mySource());
   auto cookie = Param<int32_t>("action_cookie");
@@ -249,7 +245,6 @@ void AttachMiniMapPointTrigger::OnTriggerStart() {
   auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();
   if (!object || !marks) return;
-  // The mark follows the effect's own node, the source's node, or the record of the source in the match.
   run.point = AttachToSelf || AttachToObject ? marks->AddPoint(*myPointPrefeb, AttachToSelf ? *node : *mySource())
                                              : marks->AddPoint(*myPointPrefeb, *object->myEntity);
 }
@@ -259,6 +254,7 @@ void AttachMiniMapPointTrigger::OnTriggerEnd() {
     marks->RemovePoint(*run.point);
 }
 
+// Removes the mark that an AttachMiniMapPointTrigger has set for the source's node, or for its record in the match.
 struct RemoveMiniMapPointTrigger : BaseTrigger {
   bool AttachToObject = false;
   void OnTriggerStart() override;
@@ -266,7 +262,6 @@ struct RemoveMiniMapPointTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(RemoveMiniMapPointTrigger)
 
-// Removes the mark that an AttachMiniMapPointTrigger has set for the source's node, or for its record in the match.
 void RemoveMiniMapPointTrigger::OnTriggerStart() {
   auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();

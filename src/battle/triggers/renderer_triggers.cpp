@@ -59,14 +59,17 @@ struct ShaderEffectTrigger : BaseTrigger {
 REGISTER_COMPONENT(ShaderEffectTrigger)
 
 void ShaderEffectTrigger::OnTriggerEnd() {
-  for (auto& effect : std::exchange(run.effects, {})) ShaderEffect::Destroy(effect);
+  auto effects = std::exchange(run.effects, {});
+  for (auto& effect : effects) ShaderEffect::Destroy(effect);
 }
 
-// ---- seen through. Their `time` is the share of the way, so that a fade can turn round anywhere.
+// ---- transparency
 
+// The base of kinds that make the source transparent. Here run.time is the share of the way to the full effect, so that
+// a fade can turn round anywhere.
 struct AlphaTrigger : ShaderEffectTrigger {
   void OnTriggerStart() override;
-  bool Fade(float from, float to, float seconds);  // fades by a frame's step towards `to`; true when it is there
+  bool Fade(float from, float to, float seconds);
   COMPONENT(AlphaTrigger, ShaderEffectTrigger)
 };
 REGISTER_COMPONENT(AlphaTrigger)
@@ -79,7 +82,8 @@ void AlphaTrigger::OnTriggerStart() {
 // Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the whole way is done, of
 // which run.time is the share so far.
 bool AlphaTrigger::Fade(float from, float to, float seconds) {
-  float goal = run.reversed ? 0 : 1, step = seconds > 0 ? FrameTime::delta / seconds : 1;
+  float goal = run.reversed ? 0 : 1;
+  float step = seconds > 0 ? FrameTime::delta / seconds : 1;
   if (run.time == goal) return true;
   run.time += std::clamp(goal - run.time, -step, step);
   // Red, green and blue of one half leave the see-through material as it is.
@@ -87,7 +91,7 @@ bool AlphaTrigger::Fade(float from, float to, float seconds) {
   return run.time == goal;
 }
 
-// Fades back while the effect fades out.
+// Makes the source transparent, and fades back while the effect fades out.
 struct TransparentTrigger : AlphaTrigger {
   float fromAlpha = 1, toAlpha = 0;
   float myFadeInTime = 0.3f, myFadeOutTime = 0.3f;  // seconds until the effect is whole, and until it is gone again
@@ -109,7 +113,7 @@ void TransparentTrigger::EachFrame() {
   Fade(fromAlpha, toAlpha, rises ? myFadeInTime : myFadeOutTime);
 }
 
-// Fades when it is told to, and ends once it is whole again.
+// Fades the source when the message FadeOut comes, and ends once it is whole again after a FadeIn.
 struct FadeInOutTrigger : AlphaTrigger {
   float minAlpha = 0, FadeTime = 0;
   RoutineSlot myFadeCoroutine;
@@ -152,7 +156,7 @@ Routine FadeInOutTrigger::DoFade() {
 
 // ---- other shader effects
 
-// Burns the source away and stays so; backwards it brings it in and ends.
+// Forwards the source burns away, and stays so until the effect is ended. Backwards it appears, and the effect ends.
 struct DissolveTrigger : ShaderEffectTrigger {
   bool isForward = true, myEndBySource = true;
   float myStartAmmount = 0, myFadeTime = 0.3f;
@@ -176,7 +180,6 @@ void DissolveTrigger::OnTriggerStart() {
   Run(OnFade());
 }
 
-// Forwards the source burns away, and stays so until the effect is ended. Backwards it appears, and the effect ends.
 Routine DissolveTrigger::OnFade() {
   for (float left = myFadeTime; left > 0;) {
     left -= FrameTime::delta;
@@ -211,7 +214,10 @@ void HideEffectTrigger::OnTriggerStart() {
   ApplyUntilEnd<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), /*particles=*/false));
 }
 
-void HideEffectTrigger::EachFrame() { SetAll(&HideObject::SetParams, run.time += FrameTime::delta); }
+void HideEffectTrigger::EachFrame() {
+  run.time += FrameTime::delta;
+  SetAll(&HideObject::SetParams, run.time);
+}
 
 // A character with his weapon, pressed flat away from the target.
 struct FlatTrigger : ShaderEffectTrigger {
@@ -258,14 +264,13 @@ struct ReplaceMaterialTrigger : ShaderEffectTrigger {
 };
 REGISTER_COMPONENT(ReplaceMaterialTrigger)
 
-// Replaces materials of the source's first renderer: those whose indexes are in myMatId.
 void ReplaceMaterialTrigger::OnTriggerStart() {
   auto own = Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()));
   if (auto renderer = own.empty() ? mySource()->GetAbove<Renderer>() : own.front())
     ApplyUntilEnd<ReplaceMatObject>({renderer}, myMatId, myMaterial);
 }
 
-// Replaces materials of all renderers of the source.
+// Replaces materials of all renderers of the source until the effect ends, or with myForever for good.
 struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
   bool myMutex = true, myForever = false;
   void OnTriggerStart() override;
@@ -273,7 +278,6 @@ struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
 };
 REGISTER_COMPONENT(ChangeMaterialTrigger)
 
-// Replaces materials of all the source's renderers until the effect ends, or with myForever for good.
 void ChangeMaterialTrigger::OnTriggerStart() {
   if (myMutex) EndOthersOnSource(GetClass());
   auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
@@ -282,7 +286,8 @@ void ChangeMaterialTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Dresses a model, as an effect's double of a character, in the "body" material of its parent effect's source.
+// The source is a model in another effect, as the double of a character. It gets the "body" material of the character
+// on whom that effect runs.
 struct FollowSourceMatTrigger : BaseTrigger {
   struct {
     Weak<Renderer> renderer;
@@ -305,7 +310,6 @@ static Ref<Material> BodyMaterial(const Node& owner) {
   return {};
 }
 
-// The source is a model in another effect. It is dressed like the character on whom that effect runs.
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();
@@ -337,7 +341,7 @@ void DisableShadowTrigger::OnTriggerEnd() {
   for (auto& renderer : Existing(&run.renderers)) renderer->castShadows = true;
 }
 
-// A gleam passes over the source whenever it is its turn.
+// A gleam passes over the source now and then: whenever the manager says that it is its turn.
 struct FlashTrigger : BaseTrigger {
   struct {
     int32_t handle = -1;
@@ -348,7 +352,6 @@ struct FlashTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(FlashTrigger)
 
-// Lets a gleam pass over the source now and then; the manager says when it is its turn.
 void FlashTrigger::OnTriggerStart() {
   auto* renderers = OwnRenderers<MyCharacter, Weapon>(*mySource());
   if (!KeepRunningIf(renderers && FlashObjectManager::Instance())) return;
@@ -439,12 +442,15 @@ void EffectColor::EachFrame() {
     info->Color = Color::Lerp(info->StartColor, target, std::min(1.f, share));
     info->Fade = share < 1;
   }
+
   if (auto shown = ColorBelow(ECL_COUNT)) mySco->SetParams(*shown);
   for (auto& info : myLayers)
     if (info && info->InfoList.empty() && !info->Fade) info.reset();
   if (ColorBelow(ECL_COUNT)) return;
+
   // No layer is left: the renderer is drawn as before, until the next SetColor.
-  ShaderEffect::Destroy(std::exchange(mySco, nullptr));
+  auto effect = std::exchange(mySco, nullptr);
+  ShaderEffect::Destroy(effect);
   SetEnabled(false);
 }
 
@@ -466,8 +472,7 @@ struct EffectColorTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EffectColorTrigger)
 
-// What is to be tinted: the source if myTargetString is empty, or the object that assists the skill if it is
-// "assistant". Null for any other word.
+// Null if myTargetString is an unknown word.
 Weak<Node> EffectColorTrigger::Tinted() const {
   if (myTargetString != "assistant") return myTargetString.empty() ? mySource() : nullptr;
   if (!myParentSkill())

@@ -18,7 +18,7 @@ struct SoundBase : BaseTrigger {
 };
 REGISTER_COMPONENT(SoundBase)
 
-// Prepares the AudioSource beside this trigger. `group`: its group in the mixer; empty for the one of its clip.
+// Prepares the AudioSource beside this trigger.
 void SoundBase::SetUp(Text group) {
   myAudioSource = node->Get<AudioSource>();
   if (!myAudioSource) return;
@@ -62,7 +62,8 @@ void SoundTrigger2d::OnTriggerStart() {
 
 // Plays a sound at the place of the effect. If it can't be heard from there, the effect ends at once.
 struct SoundTrigger : SoundBase {
-  static constexpr float MIN_DIST = 3, MAX_DIST = 8.5f;
+  static constexpr float MIN_DIST = 3;
+  static constexpr float MAX_DIST = 8.5f;
   List<int32_t> myWeights;
   List<Ref<AudioClip>> myClips;  // one of these is played in place of the AudioSource's own clip
   Text myAudioMixerGroupName;
@@ -152,7 +153,6 @@ void SoundSpeedByRotateTrigger::OnTriggerStart() {
     run = {source, source->pitch};
 }
 
-// The faster the source spins, the higher the sound. It has its own pitch at myBaseSpeed degrees per second.
 void SoundSpeedByRotateTrigger::EachFrame() {
   if (!run.source || !mySourceCharacter() || myBaseSpeed == 0) return;
   float speed = TriggerKit::RotateSpeed(*mySourceCharacter()->myActionAgent);

@@ -48,6 +48,7 @@ void CharacterMoveBase::MoveTo(float dist) {
   KeepRunningIf(run.moved < run.dist);
 }
 
+// Moves the source evenly, within myTime seconds.
 struct CharacterMoveTrigger : CharacterMoveBase {
   float myTime = 0;
   void EachFrame() override;
@@ -55,9 +56,11 @@ struct CharacterMoveTrigger : CharacterMoveBase {
 };
 REGISTER_COMPONENT(CharacterMoveTrigger)
 void CharacterMoveTrigger::EachFrame() {
-  MoveTo(myTime > 0 ? run.dist * (run.elapsed += FrameTime::delta) / myTime : run.dist);
+  run.elapsed += FrameTime::delta;
+  MoveTo(myTime > 0 ? run.dist * run.elapsed / myTime : run.dist);
 }
 
+// Moves the source faster and faster.
 struct CharacterMoveAccTrigger : CharacterMoveBase {
   float mySpeed = 0, myAcc = 0;
   void EachFrame() override;
@@ -71,13 +74,13 @@ void CharacterMoveAccTrigger::EachFrame() {
   MoveTo(mySpeed * time + myAcc * time * time / 2);
 }
 
+// If the source walks, he is shown running again.
 struct CharacterRestoreMoveTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(CharacterRestoreMoveTrigger, BaseTrigger)
 };
 REGISTER_COMPONENT(CharacterRestoreMoveTrigger)
 
-// If the source walks, he is shown running again.
 void CharacterRestoreMoveTrigger::OnTriggerStart() {
   if (mySourceCharacter()) mySourceCharacter()->myMoveAgent->RestoreMove();
   EndAndDestroy();
@@ -128,13 +131,13 @@ struct KnockbackTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(KnockbackTrigger)
 
+// Turns the source to where the camera looks.
 struct FaceAgainstCameraTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(FaceAgainstCameraTrigger, BaseTrigger)
 };
 REGISTER_COMPONENT(FaceAgainstCameraTrigger)
 
-// Turns the source to where the camera looks.
 void FaceAgainstCameraTrigger::OnTriggerStart() {
   if (auto camera = FollowCameraController::Instance(); camera && mySourceCharacter())
     mySourceCharacter()->myMoveAgent->SetRotation(Quaternion::Euler(0, camera->CurrentSetting().yaw, 0));
@@ -163,6 +166,7 @@ void ScaleTrigger::OnTriggerStart() { node->SetLocalScale(myScale); }
 
 // ---- the source's node
 
+// Scales the source and the trails behind it; with OnlyTrail only these.
 struct ScaleSourceTrigger : BaseTrigger {
   bool OnlyTrail = false, ResetScaleOnEnd = false, myMutex = false;
   float Scale = 1;
@@ -172,7 +176,6 @@ struct ScaleSourceTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(ScaleSourceTrigger)
 
-// Scales the source and the trails behind it; with OnlyTrail only these.
 void ScaleSourceTrigger::OnTriggerStart() {
   if (myMutex) EndOthersInScene(GetClass());
   if (!OnlyTrail) mySource()->SetLocalScale(Scale);
@@ -207,7 +210,9 @@ void SourceShakeTrigger::OnTriggerStart() {
 }
 
 void SourceShakeTrigger::EachFrame() {
-  if (IsRunning() && KeepRunningIf(mySource() && (run.elapsed += FrameTime::delta) < myTime))
+  if (!IsRunning()) return;
+  run.elapsed += FrameTime::delta;
+  if (KeepRunningIf(mySource() && run.elapsed < myTime))
     mySource()->SetPosition(run.startPos + run.shake.At(run.elapsed));
 }
 
@@ -267,8 +272,9 @@ void HideSourceTrigger::Show(bool shown) {
   if (mySourceCharacter()) mySourceCharacter()->SetVisible(shown, VisibleFlag::HIDE);
 }
 
-// ---- its bones
+// ---- the source's bones
 
+// Scales one of the source's bones until the effect ends.
 struct BoneScalerTrigger : BaseTrigger {
   Text myBoneName;
   float myBoneScale = 0;
@@ -282,7 +288,6 @@ struct BoneScalerTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(BoneScalerTrigger)
 
-// Scales one of the source's bones. OnTriggerEnd takes the scale back by its cookie.
 void BoneScalerTrigger::OnTriggerStart() {
   run.bones = mySourceCharacter() ? mySourceCharacter()->myAttachAgent : mySource()->GetBelow<AttachAgent>();
   if (KeepRunningIf(bool(run.bones))) run.cookie = run.bones->AddBoneScale(myBoneName, myBoneScale);
@@ -307,7 +312,6 @@ REGISTER_COMPONENT(ResetBoneScalerTrigger)
 
 void ResetBoneScalerTrigger::OnTriggerStart() {
   EndOthersOnSource(GetClass());
-  // Gives the bones their own size or length. OnTriggerEnd lets the same scalers change them again.
   auto reset = [&]<class Scaler>(List<Weak<Scaler>>& stoppedScalers) {
     for (auto* scaler : mySource()->GetAll<Scaler>()) {
       stoppedScalers.push_back(scaler);
@@ -318,7 +322,6 @@ void ResetBoneScalerTrigger::OnTriggerStart() {
   if (myResetBoneLengthScaler) reset(run.lengths);
 }
 
-// The scalers that OnTriggerStart has stopped scale their bones again.
 void ResetBoneScalerTrigger::OnTriggerEnd() {
   for (auto& scaler : run.sizes)
     if (scaler) scaler->Resume();
@@ -334,7 +337,7 @@ struct SourceBoneAttachToTargetBoneTrigger : BaseTrigger {
   bool myIsLocalTransform = false;  // the bone gets its place within its parent back; false: its place in the world
   struct {
     Weak<Node> bone, target;
-    Pose before;
+    Pose before;  // which the bone gets back at the end
   } run;
   void OnTriggerStart() override;
   void LateFrame() override { UpdateTransform(); }
@@ -351,7 +354,6 @@ void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
   auto to = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myTargetBoneName);
   if (!KeepRunningIf(myTarget() && from && to)) return;
   Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
-  // The pose that the bone gets back at the end: within its parent, or in the world.
   run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
          myIsLocalTransform ? Pose{bone->LocalPosition(), bone->LocalRotation(), bone->LocalScale()}
                             : Pose{bone->Position(), bone->Rotation(), bone->LocalScale()}};
@@ -365,7 +367,6 @@ void SourceBoneAttachToTargetBoneTrigger::UpdateTransform() {
   if (myFollowScale) run.bone->SetLocalScale(run.target->LocalScale());
 }
 
-// Gives the source's bone back the pose that it had at the start: within its parent, or in the world.
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
   if (!run.bone) return;
   if (myIsLocalTransform) {
@@ -463,7 +464,7 @@ void ChangeFacTrigger::OnTriggerEnd() {
     face->ChangeFace(FaceAgent::NormalFace);
 }
 
-// ---- the weapon in his hand
+// ---- the weapon in the source's hand
 
 struct WeaponTriggerBase : BaseTrigger {
   struct {
@@ -528,13 +529,13 @@ void WeaponAnimParamTrigger::OnTriggerEnd() {
   if (run.weapon) run.weapon->AnimatorSetBool(myAnimParam, false);
 }
 
+// Runs the effect that the skin of the weapon in hand adds to its blows.
 struct WeaponSkinEffectTrigger : WeaponTriggerBase {
   void OnTriggerStart() override;
   COMPONENT(WeaponSkinEffectTrigger, WeaponTriggerBase)
 };
 REGISTER_COMPONENT(WeaponSkinEffectTrigger)
 
-// Runs the effect that the skin of the weapon in hand adds to its blows.
 void WeaponSkinEffectTrigger::OnTriggerStart() {
   if (auto* weapon = WeaponInHand())
     TriggerManager::ExecuteTrigger(weapon->GetWeaponSkinEffectTrigger(), weapon->node, myTarget(), myParentObject(),
@@ -623,7 +624,7 @@ struct WeaponSpawnTrigger : BaseTrigger {
     float phase = 0;
     Quaternion spin = Quaternion::Identity();
   } run;
-  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }
+  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }  // seconds of one swing
   void OnTriggerStart() override;
   void EachFrame() override;
   TRIGGER(WeaponSpawnTrigger, BaseTrigger, myFloatCurve, myFloatDuration)
@@ -635,7 +636,6 @@ void WeaponSpawnTrigger::OnTriggerStart() {
   if (run.weapon) mySource()->SetLocalScale(run.weapon->mySpawnScale);
 }
 
-// Spins a weapon that waits to be taken, and lets it float around its place, once in Duration() seconds.
 void WeaponSpawnTrigger::EachFrame() {
   auto* weapon = run.weapon.get();
   if (weapon && weapon->mySpawnRotationSpeed != Vector3()) {
@@ -669,7 +669,6 @@ void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) {
   myActionAgent = TriggerKit::ActionAgentOf(source);
 }
 
-// The faster the source spins, the longer (maxFrame) and finer (granularity) the trail behind its weapon.
 void XWeaponTrailParamBySourceRotate::EachFrame() {
   if (!myActionAgent) return;
   float speed = TriggerKit::RotateSpeed(*myActionAgent);

@@ -33,7 +33,6 @@ Weak<Node> TriggerHelper::GetTriggerSource(const BaseTrigger& trigger) {
   return trigger.myParentSkill() ? trigger.myParentAttacker() : trigger.mySource();
 }
 
-// The node of an object's bone; the object's own node if it has no such bone.
 Node* TriggerHelper::GetTransform(Node& charObj, std::string_view boneName) {
   auto agent = boneName.empty() ? nullptr : charObj.GetBelow<AttachAgent>();
   Node* bone = agent ? agent->getBone(boneName).get() : nullptr;
@@ -108,13 +107,13 @@ TriggerHelper::Nodes& TriggerHelper::SortByDist(Weak<Node> go, Nodes& list) {
   return list;
 }
 
-// First the nearest to `go`, then the nearest to that one, and so on. Empties `list`.
 TriggerHelper::Nodes TriggerHelper::SortOneByOne(Weak<Node> go, Nodes& list) {
   if (!go) return list;
   Nodes chain = Empty;
   while (!list.empty()) {
     auto nearest = std::ranges::min_element(list, {}, DistanceFrom(*go));
-    chain.push_back(go = *nearest);
+    go = *nearest;
+    chain.push_back(go);
     list.erase(nearest);
   }
   return chain;

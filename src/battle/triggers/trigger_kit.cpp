@@ -18,7 +18,6 @@ Node* TriggerKit::CreateShownCopy(const Weak<Node>& prefab, Node* parent) {
   return copy;
 }
 
-// Sends "OnParentVisible" to the effect: now if the object is hidden, and at each change from now on.
 void TriggerKit::RelayVisible(BaseTrigger& trigger, MyGameObject& object) {
   auto relay = [&trigger](MyGameObject* watched) { trigger.node->Send("OnParentVisible", watched->Visible()); };
   if (!object.Visible()) relay(&object);
@@ -36,7 +35,6 @@ Ptr<SkillEntity> TriggerKit::ParentGunSkill(const BaseTrigger& trigger) {
   return skill && skill->SkillInfo()->SkillType == SkillType::Gun ? skill : nullptr;
 }
 
-// The object of the match that assists the skill to which the effect belongs; null if there is none.
 Weak<Node> TriggerKit::Assistant(const BaseTrigger& trigger) {
   auto& skill = trigger.myParentSkill();
   auto object = skill && skill->myAssistant ? skill->myAssistant->myObj() : nullptr;
@@ -65,7 +63,6 @@ Animator* TriggerKit::AnimatorOf(const Weak<Node>& node) {
   return node ? node->GetBelow<Animator>().get() : nullptr;
 }
 
-// `halfDis`: if the effect is so many world units away from whom the camera follows, the shake is half as strong.
 Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : myAmount(amount), myTime(time) {
   // Each axis begins at a random point of its swing, which takes 2 pi.
   myPhase = {RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f)};

@@ -11,6 +11,7 @@
 //   REGISTER_COMPONENT(BlinkTrigger)
 
 #include "battle/triggers/position_trigger.h"
+#include "battle/triggers/time_triggers.h"
 #include "battle/triggers/trigger_helper.h"
 #include "battle/triggers/trigger_manager.h"
 #include "engine/register_component.h"
@@ -27,7 +28,7 @@ class Animator;
 class Renderer;
 class Weapon;
 
-// What kinds ask about the objects of their run. Each gives none for what isn't there.
+// What kinds ask about the objects of their run. Each gives null for what isn't there.
 struct TriggerKit {
   template <class T>
   static T* Get(const Weak<Node>& node) {
@@ -36,7 +37,8 @@ struct TriggerKit {
   // A shown copy. The template of an effect may hold the original as a child that is switched off.
   static Node* CreateShownCopy(const Weak<Node>& prefab, Node* parent);
   static void Destroy(const Weak<Node>& node);  // hides the node at once; it is gone after this frame
-  // Sends "OnParentVisible" to the trigger's node while it listens to the object's OnVisibleUpdated.
+  // Sends "OnParentVisible" to the trigger's node: now if the object is hidden, and at each change from now on. The
+  // trigger must remove itself from the object's OnVisibleUpdated at its end.
   static void RelayVisible(BaseTrigger& trigger, MyGameObject& object);
 
   // Entity of the parent skill; null if it is no gun's.
@@ -49,6 +51,11 @@ struct TriggerKit {
   static Vector3 OffsetPosition(const Pose& place, Vector3 offset) {
     return place.pos + place.rot * (offset * place.scale);
   }
+};
+
+// A part of an attached object that wants to know whose effect it is.
+struct ISourceSetter {
+  virtual void SetSource(Weak<Node> source) = 0;
 };
 
 // A shake that stays within its amount and dies away.

@@ -84,8 +84,11 @@ struct TriggerManager::Registry {
   float lastHitDist = 0;
   Weak<Node> lastHitSound;
 
-  // Without a source nothing is kept.
-  Source& Of(const Weak<Node>& source) { return source ? sources[source] : nobody = {}; }
+  Source& Of(const Weak<Node>& source) {
+    if (source) return sources[source];
+    nobody = {};  // Without a source nothing is kept.
+    return nobody;
+  }
   Kinds::Running& OnSource(const BaseTrigger& trigger, Kind kind) { return Of(trigger.mySource()).Of(trigger, kind); }
 };
 
@@ -104,16 +107,16 @@ void TriggerManager::Destroyed() { EndWeakReferences(); }
 
 // ---- templates
 
-// The template of an effect; null if it can't be loaded, which is tried only once.
 Weak<Node> TriggerManager::GetPrefabByTriggerID(int32_t triggerID) {
   if (triggerID <= 0) return {};
-  auto* known = myRegistry->prefabs.Find(triggerID);
-  if (!known) {
+  auto& prefabs = myRegistry->prefabs;
+  if (!prefabs.contains(triggerID)) {
     auto loaded = Template::Find(fmt::format("Bundles/Prefabs/Trigger/{}", triggerID));
     if (!loaded) LogUtils::Error("load trigger failed!!!{}", triggerID);
-    known = &(myRegistry->prefabs[triggerID] = loaded);
+    prefabs[triggerID] = loaded;
   }
-  return *known ? (*known)->Root() : nullptr;
+  auto& prefab = prefabs[triggerID];
+  return prefab ? prefab->Root() : nullptr;
 }
 
 // Drops the template of an effect, with the instances that wait in its pool. The next use loads it again.
@@ -125,7 +128,6 @@ void TriggerManager::RemovePrefab(int32_t triggerID) {
 
 Weak<Node> TriggerManager::GetGlobalPrefab(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }
 
-// Id of the effect that shows a status; 0 if it has none.
 int32_t TriggerManager::GetStatusTrigger(MyActionType type) {
   auto manager = Instance();
   int index = manager ? manager->myStatusList.IndexOf(type) : -1;
@@ -146,7 +148,6 @@ TriggerRun TriggerManager::ExecuteGlobal(Slot slot, Weak<Node> source, Weak<Node
   return ExecuteTrigger(GetGlobalPrefab(slot), source, target, parentObj, std::move(param), parentTrigger, fastForward);
 }
 
-// Without a manager, a template or a source nothing starts, and the run that is given back is dead.
 TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, Weak<Node> target, Weak<Node> parentObj,
                                           Ref<TriggerParams> param, BaseTrigger* parentTrigger, float fastForward) {
   auto* manager = Instance().get();
@@ -179,11 +180,13 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
     info->OnTriggerResetBase();
     return info;
   }
+
   ++NoneBufferCount;
   if (!prefab.Get<TriggerInfo>()) {
     LogUtils::Error("Trigger Component not exists, name = {}", prefab.name);
     return nullptr;
   }
+
   auto info = prefab.Copy(node)->Get<TriggerInfo>();
   for (auto& component : info->node->Components())
     if (auto* trigger = dynamic_cast<BaseTrigger*>(component.get())) info->myTriggers.push_back(trigger);
@@ -198,7 +201,7 @@ void TriggerManager::RecyleTrigger(TriggerInfo& info) {
   myRegistry->pools[info.myPrefab].emplace_back(&info);
 }
 
-// ---- one of a kind
+// ---- triggers of which only one of a kind runs
 
 // Makes the trigger the only one of its kind in the scene. The one before ends.
 void TriggerManager::NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind, bool immediate) {
@@ -211,7 +214,8 @@ void TriggerManager::NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind) {
 }
 
 void TriggerManager::EndMutexTrigger(Kind kind) {
-  EndHolder(std::exchange(myRegistry->scene.byKind[kind].holder, nullptr), /*immediate=*/false);
+  auto holder = std::exchange(myRegistry->scene.byKind[kind].holder, nullptr);
+  EndHolder(holder, /*immediate=*/false);
 }
 
 Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myRegistry->scene.byKind[kind].holder; }
@@ -230,7 +234,7 @@ Weak<BaseTrigger> TriggerManager::GetObjectMutexTrigger(BaseTrigger& trigger, Ki
   return myRegistry->OnSource(trigger, kind).holder;
 }
 
-// ---- side by side
+// ---- triggers of a kind that run side by side
 
 void TriggerManager::NotifyStartParalTrigger(BaseTrigger& trigger) {
   myRegistry->scene.Of(trigger).paral.push_back(&trigger);
@@ -264,7 +268,7 @@ TriggerManager::Triggers TriggerManager::GetObjectParalTrigger(BaseTrigger& trig
   return myRegistry->OnSource(trigger, kind).paral;
 }
 
-// ---- one above the other
+// ---- triggers of a kind in a pile, of which the top one counts
 
 // Puts the trigger on top of the others of its kind on the same source.
 void TriggerManager::NotifyStartObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
@@ -315,7 +319,6 @@ void TriggerManager::AddGlobalParam(Weak<Node> object, std::string_view key, Tri
   myRegistry->Of(object).params[Text(key)] = std::move(value);
 }
 
-// Takes away a value that another effect has left with the object; absent if there is none.
 std::optional<TriggerParams::Value> TriggerManager::FetchGlobalParam(Weak<Node> object, std::string_view key) {
   auto& params = myRegistry->Of(object).params;
   if (!params.contains(key)) return std::nullopt;

@@ -19,7 +19,7 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   TriggerManager();
   ~TriggerManager() override;
 
-  // ---- the templates of the scene; each may be none
+  // ---- the templates of the effects that all objects share; each may be null
   Weak<Node> myKnockbackTrigger, myDieTrigger, myKillEffectTrigger;
   List<MyActionType> myStatusList;
   List<int32_t> myStatusTriggerList;
@@ -54,7 +54,7 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   int32_t BufferCount = 0, NoneBufferCount = 0;  // runs of a pooled instance, and of a new one
   bool myPreloadEnd = false;
 
-  // ---- triggers of one kind, in the whole scene or on one source; none stands for the trigger's own kind
+  // ---- triggers of one kind, in the whole scene or on one source. A kind of null stands for the trigger's own one.
   using Kind = const ClassInfo*;
   using Triggers = List<Weak<BaseTrigger>>;
   // One at a time: the next one ends the one before.
@@ -74,7 +74,7 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   void NotifyEndObjectParalTrigger(BaseTrigger& trigger, Kind kind = nullptr);
   int32_t GetObjectParalTriggerCount(BaseTrigger& trigger, Kind kind = nullptr);
   Triggers GetObjectParalTrigger(BaseTrigger& trigger, Kind kind = nullptr);
-  // One above the other: who comes to the top again gets the message "Start".
+  // In a pile: the trigger that comes to the top again gets the message "Start".
   void NotifyStartObjectHeapTrigger(BaseTrigger& trigger, Kind kind = nullptr);
   bool NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind = nullptr);  // true if none of them is left
   int32_t GetObjectHeapTriggerCount(BaseTrigger& trigger, Kind kind = nullptr);
@@ -84,9 +84,9 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   // Whether a sound that must not repeat may play, so far from the listener.
   bool NotifyHitSoundTrigger(Weak<Node> prefab, float dist);
 
-  // ---- what the triggers of one object hand to each other: values that are fetched once, and named nodes
+  // ---- what the triggers of one object hand to each other: values, and nodes with a name
   void AddGlobalParam(Weak<Node> object, std::string_view key, TriggerParams::Value value);
-  std::optional<TriggerParams::Value> FetchGlobalParam(Weak<Node> object, std::string_view key);
+  std::optional<TriggerParams::Value> FetchGlobalParam(Weak<Node> object, std::string_view key);  // takes it away
   void NotifyAddGlobalObject(BaseTrigger& trigger, std::string_view key, Weak<Node> object);
   void NotifyRemoveGloablObject(BaseTrigger& trigger, std::string_view key);
   Weak<Node> FetchGlobalObject(BaseTrigger& trigger, std::string_view key);

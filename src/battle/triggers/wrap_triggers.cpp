@@ -22,8 +22,8 @@ struct WrapBase : BaseTrigger {
     std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
     Parent parent = Starter;
     bool endsOnceStarted = false;              // this trigger ends as soon as it has started the effect
-    bool endsIfNotStarted = true;              // it ends when the condition doesn't hold
-    std::optional<Weak<Node>> source, target;  // absent: the same as of this effect
+    bool endsIfNotStarted = true;              // this trigger ends if the condition doesn't hold
+    std::optional<Weak<Node>> source, target;  // absent: those of this effect
     Ref<TriggerParams> param;
   };
   struct {
@@ -70,8 +70,9 @@ void WrapBase::OnTriggerStart() {
   if (choice.endsOnceStarted) EndAndDestroy();
 }
 
-// ---- by what the source does
+// ---- chosen by what the source does
 
+// Starts the effect if the source does one of the actions; with myTriggerInAction false, if it does none of them.
 struct WrapActionTrigger : WrapBase {
   List<MyActionType> myActionTypes;
   bool myTriggerInAction = false, myAutoDestroy = true;
@@ -84,7 +85,6 @@ WrapBase::Choice WrapActionTrigger::Choose() {
   auto* actions = TriggerKit::ActionAgentOf(mySource());
   if (!actions) return {};
   bool inAction = std::ranges::any_of(myActionTypes, [&](auto type) { return actions->IsCurrentActionType(type); });
-  // The effect runs if the source does one of the actions; with myTriggerInAction false, if it does none of them.
   return {.child = OnlyIf(inAction == myTriggerInAction, myTrigger),
           .parent = Self,
           .endsOnceStarted = myAutoDestroy,
@@ -99,7 +99,6 @@ struct WrapControlBase : WrapBase {
   COMPONENT(WrapControlBase, WrapBase, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapControlBase)
-// Starts the effect on the other character of the pair, the controller or the controlled one, if there is one.
 WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
   return {.child = OnlyIf(bool(other), myTrigger),
           .endsOnceStarted = myAutoDestroy,
@@ -118,6 +117,7 @@ struct WrapControlTrigger : WrapControlBase {
 REGISTER_COMPONENT(WrapBeenControlTrigger)
 REGISTER_COMPONENT(WrapControlTrigger)
 
+// Starts the effect on the mount that the source rides. If there is none yet, this may wait for it.
 struct WrapBeenRideTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myWaitBeenRideAppear = true, myAutoDestroy = true;
@@ -127,7 +127,6 @@ struct WrapBeenRideTrigger : WrapBase {
   COMPONENT(WrapBeenRideTrigger, WrapBase, myTrigger, myWaitBeenRideAppear, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapBeenRideTrigger)
-// Starts the effect on the mount that the source rides. If there is none yet, this may wait for it.
 WrapBase::Choice WrapBeenRideTrigger::Choose() {
   bool waits = !Mount() && myWaitBeenRideAppear && mySourceCharacter();
   if (waits) Run(WaitForMount());
@@ -136,14 +135,16 @@ WrapBase::Choice WrapBeenRideTrigger::Choose() {
           .endsIfNotStarted = !waits,
           .source = NodeOf(Mount())};
 }
+
 Routine WrapBeenRideTrigger::WaitForMount() {
   co_await Until([&] { return Mount() || !mySourceCharacter(); });
   co_await NextFrame();
   OnTriggerStart();  // chooses again, now with the mount
 }
 
-// ---- by what the source is
+// ---- chosen by what the source is
 
+// Each of myClassIds has its effect at the same index of myTriggers. Other objects get none.
 struct WrapEntityClassIdTrigger : WrapBase {
   List<int32_t> myClassIds;
   Prefabs myTriggers;
@@ -151,12 +152,12 @@ struct WrapEntityClassIdTrigger : WrapBase {
   COMPONENT(WrapEntityClassIdTrigger, WrapBase, myClassIds, myTriggers)
 };
 REGISTER_COMPONENT(WrapEntityClassIdTrigger)
-// Each of myClassIds has its effect at the same index of myTriggers. Other objects get none.
 WrapBase::Choice WrapEntityClassIdTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
   return {AtOrNone(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
 }
 
+// Each of myTypes has its effect at the same index of myTriggers. Other objects get the default one, if there is any.
 struct WrapEntityTypeTrigger : WrapBase {
   List<EntityType> myTypes;
   Prefabs myTriggers;
@@ -168,14 +169,13 @@ REGISTER_COMPONENT(WrapEntityTypeTrigger)
 WrapBase::Choice WrapEntityTypeTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
   if (!object || !object->myEntity) return {};
-  // Each of myTypes has its effect at the same index of myTriggers.
   auto listed = AtOrNone(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
-  // Without a default nothing is started for other types, and this trigger ends.
   return {listed ? listed : OnlyIf(bool(myDefaultTrigger), myDefaultTrigger)};
 }
 
 ENUM(FactionSourceType, SourceCharacter, ParentSkill, ParamSourceFaction, WeaponSource)
 
+// Starts one effect for the player's own side and another one for enemies; none if the side isn't known.
 struct WrapFactionTrigger : WrapBase {
   Weak<Node> myMeTrigger, myEnemyTrigger;
   bool myImmediatelyEnd = true, myEndSubTriggerWhenEnd = false;
@@ -202,7 +202,7 @@ std::optional<int32_t> WrapFactionTrigger::Faction() const {
   }
   return std::nullopt;
 }
-// Starts one effect for the player's own side and another one for enemies; none if the side isn't known.
+
 WrapBase::Choice WrapFactionTrigger::Choose() {
   auto faction = Faction();
   return {.child = OnlyIf(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger),
@@ -210,10 +210,12 @@ WrapBase::Choice WrapFactionTrigger::Choose() {
           .endsOnceStarted = myImmediatelyEnd,
           .endsIfNotStarted = myImmediatelyEnd};
 }
+
 void WrapFactionTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhenEnd) run.child.End();
 }
 
+// Starts the effect only if the source is the player's own character or, with myMeControl, is controlled by it.
 struct WrapMeTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true, myEndSubTriggerWhileEnd = false, myMeControl = false;
@@ -222,18 +224,19 @@ struct WrapMeTrigger : WrapBase {
   COMPONENT(WrapMeTrigger, WrapBase, myTrigger, myAutoDestroy, myEndSubTriggerWhileEnd, myMeControl)
 };
 REGISTER_COMPONENT(WrapMeTrigger)
-// Starts the effect only if the source is the player's own character or, with myMeControl, is controlled by it.
 WrapBase::Choice WrapMeTrigger::Choose() {
   auto controller = myMeControl ? Partner(MyActionType::BeenControl, &BeenControlAction::myController) : nullptr;
   auto deciding = controller ? controller : mySourceCharacter();
   return {.child = OnlyIf(IsMainCharacter(deciding), myTrigger), .endsOnceStarted = myAutoDestroy};
 }
+
 void WrapMeTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhileEnd) run.child.End(Info().myEndImmediate);
 }
 
-// ---- by its weapon
+// ---- chosen by the source's weapon
 
+// Starts the effect if the source holds one of these weapons.
 struct WrapHasWeaponTrigger : WrapBase {
   List<int32_t> myWeaponList;
   Weak<Node> myTrigger;
@@ -249,6 +252,7 @@ WrapBase::Choice WrapHasWeaponTrigger::Choose() {
           .endsOnceStarted = myAutoDestroy};
 }
 
+// Starts the effect on the weapon in the source's hand, if there is one.
 struct WrapWeaponTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
@@ -256,14 +260,14 @@ struct WrapWeaponTrigger : WrapBase {
   COMPONENT(WrapWeaponTrigger, WrapBase, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapWeaponTrigger)
-// Starts the effect on the weapon in the source's hand, if there is one.
 WrapBase::Choice WrapWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
   return {.child = OnlyIf(weapon, myTrigger), .endsOnceStarted = myAutoDestroy, .source = NodeOf(weapon)};
 }
 
-// ---- by and with parameters
+// ---- effects that take or get a parameter
 
+// Each level of a status has its own effect. Without the parameter "status_level" none is started.
 struct WrapStatusLevelTrigger : WrapBase {
   Prefabs myLevelTrigger;
   bool myAutoDestroy = true;
@@ -271,13 +275,13 @@ struct WrapStatusLevelTrigger : WrapBase {
   COMPONENT(WrapStatusLevelTrigger, WrapBase, myLevelTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapStatusLevelTrigger)
-// Each level of a status has its own effect. Without the parameter "status_level" none is started.
 WrapBase::Choice WrapStatusLevelTrigger::Choose() {
   return {.child = AtOrNone(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)),
           .parent = StarterElseSelf,
           .endsOnceStarted = myAutoDestroy};
 }
 
+// Starts an effect that flies along one of the tracks; its TrackAnimationTrigger takes the name from the parameter.
 struct WrapMultiTrackTrigger : WrapBase {
   Weak<Node> myTrigger;
   List<Text> myTracks;
@@ -286,7 +290,6 @@ struct WrapMultiTrackTrigger : WrapBase {
   COMPONENT(WrapMultiTrackTrigger, WrapBase, myTrigger, myTracks, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapMultiTrackTrigger)
-// Starts an effect that flies along one of the tracks; its TrackAnimationTrigger takes the name from the parameter.
 WrapBase::Choice WrapMultiTrackTrigger::Choose() {
   if (myTracks.empty()) return {};
   auto param = myParam() ? myParam() : TriggerParams::Of();
@@ -294,21 +297,22 @@ WrapBase::Choice WrapMultiTrackTrigger::Choose() {
   return {.child = myTrigger, .parent = StarterElseSelf, .endsOnceStarted = myAutoDestroy, .param = param};
 }
 
-// ---- on somebody else
+// ---- effects that run on somebody else
 
+// Starts the effect on whoever uses the skill, instead of on this effect's own source.
 struct WrapSkillSourceTrigger : WrapBase {
   Weak<Node> myTrigger;
   Choice Choose() override;
   COMPONENT(WrapSkillSourceTrigger, WrapBase, myTrigger)
 };
 REGISTER_COMPONENT(WrapSkillSourceTrigger)
-// Starts the effect on whoever uses the skill, instead of on this effect's own source.
 WrapBase::Choice WrapSkillSourceTrigger::Choose() {
   auto skill = ParentSkillEntity();
   if (!skill) return {};
   return {.child = myTrigger, .source = NodeOf(GameObjectManager::Find(skill->SourceInfo.Id))};
 }
 
+// Starts the effect from the target on the source.
 struct WrapSourceTargetTrigger : WrapBase {
   Weak<Node> myTrigger;
   Choice Choose() override;
@@ -322,6 +326,7 @@ WrapBase::Choice WrapSourceTargetTrigger::Choose() {
 ENUM(TriggerActor, TriggerSource, TriggerTarget, SkillSource, SkillTarget, MeTarget, TeamMinHp, TeamTarget, TeamDie,
      EnemyNear, EnemyFar, EnemyMinHp, EnemyMinHpValue)
 
+// Starts the effect from this one's source on the object for which the actor stands.
 struct WrapTrigger : WrapBase {
   Weak<Node> myTriggerPrefab;
   TriggerActor myTriggerActor = TriggerActor::TriggerTarget;
@@ -345,7 +350,7 @@ Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
       return {};
   }
 }
-// Runs the effect from this one's source on the chosen object.
+
 WrapBase::Choice WrapTrigger::Choose() {
   return {.child = myTriggerPrefab, .target = GetObjByTriggerActor(myTriggerActor)};
 }

@@ -42,6 +42,7 @@ void CharacterChoicePanel::Close() {
   if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
   Prompts::CloseWindowOf(*this);
 }
+
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 
 void CharacterChoicePanel::BeginChoice() {
@@ -95,7 +96,7 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
                                               }});
 }
 
-// Tells the server that the choice is made. The window closes when the server tells all that this player has chosen.
+// The window closes later: when the server tells all players that this one has chosen.
 void CharacterChoicePanel::DoChangeCharacterEnd() {
   ++myOpenRequestCount;
   RefreshEnterButton();
@@ -105,7 +106,7 @@ void CharacterChoicePanel::DoChangeCharacterEnd() {
                                                          }});
 }
 
-// ---- one hero
+// ---- the choice of one hero
 
 void ChangeCharacterPanel::Created() {
   CharacterChoicePanel::Created();
@@ -150,7 +151,7 @@ void ChangeCharacterPanel::RefreshEnterButton() {
 
 void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   if (!card) return;
-  int32_t cardId = card->myExperienceCardId();  // of the card by which the hero is tried; 0 for one that he owns
+  int32_t cardId = card->myExperienceCardId();  // the trial card for this hero; 0: the player owns him
   int32_t skin = card->myIsExperience() ? card->CharacterInfo->ClassId : WornSkin(*card);
   // While a request is open, the server may yet choose another hero, so even the present one is asked for again.
   if (myOpenRequestCount == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;
@@ -185,7 +186,7 @@ void ChangeCharacterPanel::HandleCloseClicked() {
   Close();
 }
 
-// ---- several
+// ---- the choice of several heroes
 
 const List<int32_t>& SelectMultiCharacterPanel::ChosenCharacterIds() {
   return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
@@ -263,7 +264,8 @@ void SelectMultiCharacterPanel::RefreshCards() {
 
 // Puts the hero of that card into the present slot. Null empties the slot.
 void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
-  int32_t skin = card ? WornSkin(*card) : 0, slot = myCurrentSlot;
+  int32_t skin = card ? WornSkin(*card) : 0;
+  int32_t slot = myCurrentSlot;
   if (myShowingSlot || myOpenRequestCount > 0 || skin == CurrentSkin()) return;
   RequestCharacter(skin, slot, [=, this](int32_t errCode) {
     if (errCode != 0) MessageDialog::Popup(errCode);

@@ -19,6 +19,7 @@ class SkinList;
 class Toggle;
 class UIBgm;
 
+// What both windows have in common.
 class CharacterChoicePanel : public Component {
  public:
   void Created() override;
@@ -34,11 +35,11 @@ class CharacterChoicePanel : public Component {
   virtual void HandleConfirmClicked() {}
   virtual void RefreshEnterButton();
 
-  void BeginChoice();                    // tells the server that he is choosing, and starts the count-down
+  void BeginChoice();                    // tells the server that the player is choosing, and starts the count-down
   void ChooseCard(CharacterUnit* card);  // null: none
-  // Asks the server for a hero. `id` is that of his look or of a trial card, `slot` his place in the line-up.
+  // Asks the server for a hero. `id` is that of the hero's look or of a trial card, `slot` his place in the line-up.
   void RequestCharacter(int32_t id, int32_t slot, Callback<void(int32_t errCode)> done);
-  static void Equip(int32_t skinId);  // he wears that look from now on, also in the lobby
+  static void Equip(int32_t skinId);  // the hero wears that look from now on, also in the lobby
   void DoChangeCharacterEnd();        // tells the server that the choice is made
   void Close();
   Weak<Node> myQuestion;  // a question about the choice. It closes with this window.
@@ -61,7 +62,7 @@ class CharacterChoicePanel : public Component {
   Subscriptions mySubscriptions;
 };
 
-// One hero, at the start of a match or for his next life.
+// The player chooses one hero, at the start of a match or for his next life.
 class ChangeCharacterPanel : public CharacterChoicePanel {
  public:
   void Created() override;

@@ -53,19 +53,22 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
     bool lent = cards && card && me.ExistCollection(card->Id) && !me.ExistCollection(hero->Id);
     if (!lent && !(boss && boss->CharacterId == hero->CharacterId)) entries.push_back({hero});
   }
+
   auto addCards = [&](CollectionType type) {
     for (auto& [id, owned] : me.FindCollectionsByType(type)) {
       auto card = CollectionManager::GetCollectionInfo(id);
       auto hero = card ? CollectionManager::GetCollectionInfo(card->CharacterId) : nullptr;
-      bool isBoss = boss && card && boss->CharacterId == card->CharacterId;  // Nobody can play the boss himself.
+      bool isBoss = boss && card && boss->CharacterId == card->CharacterId;
       if (hero && !owned.empty() && !isBoss) entries.push_back({hero, card, me.GetCollectionAmount(id)});
     }
   };
+
   auto now = TimeManager::GetDateTime();
   auto carnival = cards ? CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival) : nullptr;
   if (carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime)
     addCards(CollectionType::CarnivalHeroCard);
   if (cards) addCards(CollectionType::HeroExperienceCard);
+
   std::ranges::stable_sort(entries, {}, [&](const St& entry) { return SortKey(entry, now); });
   return entries;
 }
@@ -119,6 +122,7 @@ void SkinUnit::Init(int32_t classId) {
   }
   UpdateSelected(false);
   if (myQualityColor) myQualityColor->Init(static_cast<int32_t>(row.Quality));
+
   if (!myNewObj) return;
   myNewObj->myIdList = {classId};
   CollectionNewMarkManager::Instance()->TriggerUpdateAddition(*myNewObj);
@@ -129,10 +133,12 @@ void SkinUnit::UpdateStatus() {
   auto& me = Me();
   bool owned = me.ExistCollection(myClassId);
   bool onSale = !owned && CollectionLimitManager::CanBuy(row, TimeManager::GetDateTime());
+
   Parts::Show(myHasObj, !onSale);
   Parts::Show(myPriceText, onSale);
   if (onSale && myPriceText) myPriceText->Init(myClassId);
   if (onSale || !myHasObj) return;
+
   if (!owned)
     myHasObj->text = NotForSaleText(myClassId);
   else if (me.IsCollectionEquip(row.Id, row.CollectionType))

@@ -104,6 +104,7 @@ void PrepareCharacterIcon::Init(const Ref<GamePlayerInfo>& player) {
     myNameText->text = player->Name;
     myNameText->SetEnabled(MeManager::MainGame()->IsPrivate());
   }
+
   auto update = [this](const Ref<GamePlayerInfo>& chooser, auto...) {
     if (chooser->PlayerId == myPlayerInfo->PlayerId) {
       UpdateIcon();

@@ -38,7 +38,6 @@ void AimHandler::Created() {
   myAimCenter->SetLocalScale(1);
 }
 
-// Begins to aim with that weapon; null only ends what went on before.
 void AimHandler::Init(WeaponAim* weapon) {
   Disabled();  // ends the aiming of before
   auto me = MeManager::MainCharacter();
@@ -156,7 +155,7 @@ void AimHandler::MarkTarget(BaseAction& action) {
 
 void AimCdImage::Init(WeaponAim& weapon) {
   myWeapon = &weapon;
-  myCurrentCd = false;  // whether the cool-down was running in the last frame
+  myCurrentCd = false;
   // The weapon may be cooling down already. EachFrame finds out how much of that time is over.
   myCd = GameEntityManager::GetInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
   mySubscriptions.Clear();

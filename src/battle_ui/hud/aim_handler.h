@@ -64,7 +64,7 @@ class AimHandler : public Component {
   Weak<AimCdImage> myAimCdImage;
   Weak<Animator> myOutOfRangeAnimator;
   Text myDamageAnimation = "damage", myOutOfRangeAnimation = "outofrange";
-  float mySpeed = 0;                     // of the chosen point, in units of the world a second
+  float mySpeed = 0;                     // speed of the chosen point, in units of the world a second
   float myMinRange = 0, myMaxRange = 0;  // how near and how far the weapon shoots
   Vector3 myDir;                         // where the stick is pushed; all 0 while it rests
   Weak<WeaponAim> myWeapon;

@@ -76,7 +76,7 @@ void AttachNameUI::SetTextEnable() {
 void AttachNameUIC4::Init(MyCharacter& character) {
   AttachNameUI::Init(character);
   ExchangeRoleHandler();
-  // The sign of the side, which sets the bomb or defuses it, stands to the left of the name.
+  // The sign stands to the left of the name.
   constexpr float kGap = 20;
   float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
   myIcon->node->SetLocalPosition({-width / 2 - kGap, 0, 0});
@@ -148,7 +148,7 @@ void AttachAngerSkillUI::MainCharacter_OnSkillSelected(int32_t index) {
   myPreSelected = index;
 }
 
-// ---- kills
+// ---- praise for knock-outs
 
 void AttachBattleEffectUI::Started() {
   BattleMsgManager::Instance()->OnShowBattleEffect.Add(this, &AttachBattleEffectUI::ShowBattleEffect);
@@ -166,6 +166,7 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
     priority = MaxKillCount + 1;
     effect = KillBigEffect;
   }
+
   if (revenge || priority > Priority) {
     Priority = priority;
     myEffect = effect;
@@ -175,8 +176,7 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
 
 Routine AttachBattleEffectUI::UpdateEffect() {
   co_await Seconds(myShowDelay);
-  // Priority is that of the praise that waits, 0 for none. Up to MaxKillCount it is the number of knock-outs in a row.
-  while (Priority >= 1) {
+  while (Priority >= 1) {  // More praise may have come while this one was shown.
     if (Priority <= MaxKillCount) KillCountEffect->Set(Priority);
     myEffect->SetActive(true);
     Priority = 0;

@@ -28,7 +28,7 @@ class AttachNameUI : public Component {
 
  private:
   void UpdateText(bool isAI);
-  // For the own character, a friend, an enemy.
+  // Of the name over the player's own character, a friend and an enemy, in this order.
   List<Color> myColors;
   List<float> myScales = {1, 1, 1};
 };
@@ -114,7 +114,8 @@ class AttachBattleEffectUI : public Component {
   Weak<ParticleNumberSetter> KillCountEffect;
   float myShowDelay = 0, myHideDelay = 0;
   int32_t MaxKillCount = 100;
-  // Of the praise that waits, 0 for none: up to MaxKillCount it is the number of knock-outs, above it stand the others.
+  // The rank of the praise that waits; 0: none does. Up to MaxKillCount it is the number of knock-outs in a row. A
+  // strong rival and a revenge rank above that.
   int32_t Priority = 0;
   RoutineSlot myShowing;
 };

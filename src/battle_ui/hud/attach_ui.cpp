@@ -16,7 +16,7 @@ REGISTER_COMPONENT(AttachToCharacterUI)
 REGISTER_COMPONENT(InOutObject)
 REGISTER_COMPONENT(TweenInOutObject)
 
-// ---- followers
+// ---- following a thing or a place of the world
 
 void AttachToObjUI::SetAttachObject(Node* object) {
   myAttachObject = object;
@@ -57,7 +57,6 @@ void AttachCountDownCharacterUI::Started() {
   AttachToObjUI::Started();
 }
 
-// This widget sits exactly where the name and the bar of the character are.
 void AttachCountDownCharacterUI::AttachUI() {
   if (!AttachObject()) return LogUtils::Error("attach object is null");
   auto character = AttachObject()->Get<MyCharacter>();
@@ -69,12 +68,13 @@ void AttachCountDownCharacterUI::UpdatePosition() {
   if (myAttachTransform) node->SetPosition(myAttachTransform->Position());
 }
 
-// ---- over a character
+// ---- all that hangs over one character
 
 void AttachToCharacterUI::Init(MyCharacter& character) {
   mySubscriptions.Clear();
   myCharacter = &character;
   myAttach->SetAttachObject(character.node);
+
   auto& actions = *character.myActionAgent;
   mySubscriptions.Add(character.OnVisibleUpdated, this, &AttachToCharacterUI::UpdateVisible);
   mySubscriptions.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
@@ -90,6 +90,7 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
                       [this](Node*, BaseAction& action, bool) { SetHideReason(action, /*running=*/false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
   mySubscriptions.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
+
   if (actions.IsCurrentDie()) FollowBody();
   for (auto& action : actions.Actions()) SetHideReason(*action, /*running=*/true);
   // A shield's bar comes later than the name; if that is hidden below a roof, the bar is as well.
@@ -162,12 +163,13 @@ Routine AttachToCharacterUI::ShowTitle(float delayTime) {
   UpdateVisible();
 }
 
-// ---- in and out
+// ---- widgets with a way in and a way out
 
 void TweenInOutObject::In() {
   myTweenIn->ResetToBeginning();
   myTweenIn->PlayForward();
 }
+
 void TweenInOutObject::Out() {
   myTweenOut->ResetToBeginning();
   myTweenOut->PlayForward();

@@ -20,7 +20,7 @@ class AttachToObjUI : public Component {
 
   Node* AttachObject() const { return myAttachObject.get(); }
   void SetAttachObject(Node* object);  // goes there at once
-  void UpdateUI();                     // the same, if it is shown
+  void UpdateUI();                     // goes to where the node is now, if this widget is shown
   virtual void UpdatePosition();
   void Started() override;
   static constexpr LateStep kLateStep = LateStep::Widgets;  // the pushes before it may move the node far
@@ -75,7 +75,7 @@ class AttachToCharacterUI : public Component {
   // Some actions hide the character's name and bars as long as they run. Called at their beginning and end.
   void SetHideReason(BaseAction& action, bool running);
   Routine ShowTitle(float delayTime);
-  // One for each action that hides name and bars.
+  // Whether an action of that kind runs. Each of them hides name and bars.
   bool myCovered = false, myAppear = false, myDisable = false, myHide = false, myAimSkill = false;
   bool mySkillTransfer = false, myAttachToOther = false;
   bool myRoofHide = false;  // the character is below a roof

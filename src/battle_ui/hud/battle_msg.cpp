@@ -22,7 +22,7 @@ static void MsgKill(Game&, const GameDulIntMsg& msg) {
 }
 GAME_PUSH(GAME_KILL, MsgKill)
 
-// ---- what there is to say
+// ---- handing news in
 
 void BattleMsgManager::Created() { SetInstance(); }
 
@@ -33,7 +33,7 @@ void BattleMsgManager::Init() {
     events->OnKillContribute.Add(this, [this](const LocalEventManager::KillContribute& kill) {
       auto player = GamePlayerInfo::Find(kill.playerId);
       if (!player || player->PlayerId == Me().Id) return;
-      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));  // of the damage, in percent
+      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));  // percent of the damage
       ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help",
                                          FactionName(player->Name, player->Faction), share));
       if (kill.isKiller) ShowBattleEffect(kill.revenge, kill.killBig, kill.killCount);
@@ -45,13 +45,13 @@ void BattleMsgManager::Init() {
   });
 }
 
-// `noDieCount` is how many the killer has knocked out since his own last fall, `comboCount` how many just now.
 void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCount, int32_t comboCount) {
   // The texts know combos of up to four, and streaks from five to nine. Their keys count streaks from three on.
   constexpr int32_t kLongestCombo = 4;
   constexpr int32_t kShortestStreak = 5;
   constexpr int32_t kLongestStreak = 9;
   constexpr int32_t kStreakBeforeFirstKey = 2;
+
   // The server tells a combo of one only for the first knock-out of the match.
   if (comboCount >= 1) {
     int32_t priority = FirstBloodPriority;
@@ -90,14 +90,15 @@ void BattleMsgPanel::Started() {
   manager->OnClear.Add(this, &BattleMsgPanel::Clear);
   switch (myMsgType) {
     case BattleMsgType::Common:
-      return manager->OnShowMsg.Add(this, [this](const Text& msg, int32_t priority) { Queue({priority, msg}); });
+      return manager->OnShowMsg.Add(
+          this, [this](const Text& msg, int32_t priority) { Queue({.Priority = priority, .Msg = msg}); });
     case BattleMsgType::Task:
       return manager->OnTaskMsg.Add(this, [this](const Text& msg) { Queue({.Msg = msg}); });
     case BattleMsgType::Battle:
-      return manager->OnShowBattleMsg.Add(this,
-                                          [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
-                                            Queue({priority, msg, killer, dead, TimeManager::GetTime()});
-                                          });
+      return manager->OnShowBattleMsg.Add(
+          this, [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
+            Queue({.Priority = priority, .Msg = msg, .Killer = killer, .Dead = dead, .Time = TimeManager::GetTime()});
+          });
   }
 }
 
@@ -155,17 +156,19 @@ Routine BattleMsgPanel::ShowAll() {
   }
 }
 
-// False if the banner isn't to be shown: it comes too late, or one of the two players has left.
 bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
   if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
-  auto killer = GamePlayerInfo::Find(msg.Killer), dead = GamePlayerInfo::Find(msg.Dead);
-  int32_t killerClass = killer ? killer->CharacterClassId : 0, deadClass = dead ? dead->CharacterClassId : 0;
-  auto killerInfo = GameEntityManager::GetInfo<CharacterInfo>(killerClass),
-       deadInfo = GameEntityManager::GetInfo<CharacterInfo>(deadClass);
+  auto killer = GamePlayerInfo::Find(msg.Killer);
+  auto dead = GamePlayerInfo::Find(msg.Dead);
+  int32_t killerClass = killer ? killer->CharacterClassId : 0;
+  int32_t deadClass = dead ? dead->CharacterClassId : 0;
+  auto killerInfo = GameEntityManager::GetInfo<CharacterInfo>(killerClass);
+  auto deadInfo = GameEntityManager::GetInfo<CharacterInfo>(deadClass);
   if (!killerInfo || !deadInfo) {
     LogUtils::LogToServer(Format("clientlog BattleMsgPanel --- kill or dead is null {0}, {1}", killerClass, deadClass));
     return false;
   }
+
   auto fill = [this](const GamePlayerInfo& player, const CharacterInfo& info, Picture& frame, Picture& img,
                      Label& name) {
     frame.color = player.Faction == MeManager::Faction() ? myFriendColor : myEnemyColor;
@@ -198,7 +201,7 @@ void BattleMeMsgPanel::ShowMsg(const Text& msg) {
   line.Destroy(myTime);
 }
 
-// ---- the kill feed
+// ---- the list of knock-outs
 
 void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& name2) {
   myText1->text = name1;
@@ -237,7 +240,8 @@ void KillMsg::Started() {
 void KillMsg::ShowMsg(const Text& name1, const Text& name2) { GetItem().Show(name1, "game_msg_kill", name2); }
 
 void KillMsg::OnKill(int32_t deadId, int32_t killerId) {
-  auto dead = GamePlayerInfo::Find(deadId), killer = GamePlayerInfo::Find(killerId);
+  auto dead = GamePlayerInfo::Find(deadId);
+  auto killer = GamePlayerInfo::Find(killerId);
   if (!dead || !IsActive()) return;
   if (dead == killer)
     GetItem().Show(dead->Name, "game_msg_killself", "");

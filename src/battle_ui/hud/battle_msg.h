@@ -50,7 +50,7 @@ ENUM(BattleMsgType, Common, Task, Battle)
 
 struct BattleMsg {
   int32_t Priority = 0;
-  Text Msg;                      // of a banner the key, else the text itself
+  Text Msg;                      // the key of a banner's text; for other messages the text itself
   int32_t Killer = 0, Dead = 0;  // players' ids, of a banner
   int64_t Time = 0;              // when a banner was handed in, in server time; it may come too late
 };
@@ -81,7 +81,7 @@ class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
   Weak<UISound> mySound;
   Weak<Animator> myAnimator;
   float myDelayEnd = 0.5f;  // seconds in which a message goes away
-  float myTime = 3;         // seconds of a message, with these
+  float myTime = 3;         // seconds from the beginning of a message until it has gone away
   float myExpireTime = 15;  // seconds after which a banner that has waited isn't shown any more
   BattleMsgType myMsgType{};
   Weak<Picture> myKillerFrame, myDeadFrame, myKillerImg, myDeadImg;

@@ -208,7 +208,8 @@ void AttachEmojiBubbleDialog::Skip() { DestroyUI(); }
 
 void AttachEmojiBubbleDialog::DestroyUI() {
   FadingMessageUI::DestroyUI();
-  std::exchange(OnDialogDestroyed, {})();
+  auto callback = std::exchange(OnDialogDestroyed, {});  // It comes only once.
+  callback();
 }
 
 // ---- at the edge of the screen

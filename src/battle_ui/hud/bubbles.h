@@ -85,7 +85,7 @@ class FadingMessageUI : public Component {
   AnimationCurve myAnimationCurve;
   Weak<CanvasGroup> myCanvasGroup;
   RoutineSlot myFade;
-  bool myEnding = false;  // it fades out
+  bool myEnding = false;  // the bubble fades out
 };
 
 // Put on the background of a bubble. Where the bubble would leave the free part of the screen, that is the rectangle of

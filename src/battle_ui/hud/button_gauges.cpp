@@ -17,7 +17,6 @@ REGISTER_COMPONENT(EnegyUIMsg)
 
 void CDSlider::SetValue(float amount) { mySlider->SetValue(amount); }
 
-// `amount` is the part of the cool-down that has passed, 0 to 1.
 void CDCircleImage::SetValue(float amount) {
   myCdImage->fillAmount = 1 - amount;
   if (myCdBorder) myCdBorder->fillAmount = amount;
@@ -84,10 +83,11 @@ void BulletUIMsg::Init(Weapon* weapon) {
   myWeapon = dynamic_cast<WeaponWithBullet*>(weapon);
   node->SetActive(bool(myWeapon));
   if (!myWeapon) return;
+
   mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
-    if (IsActive()) Run(myPoll, Poll());  // counts while the gun fires, as no event tells of each bullet
+    if (IsActive()) Run(myPoll, Poll());
   });
   mySubscriptions.Add(myWeapon->SkillEndEvent, this, [this] {
     UpdateBullet();
@@ -96,7 +96,6 @@ void BulletUIMsg::Init(Weapon* weapon) {
   if (myWeapon->myOwner) UpdateBullet();  // Else WeaponArmedEvent will do it.
 }
 
-// Runs while the gun fires, as no event tells of each bullet then.
 Routine BulletUIMsg::Poll() {
   while (true) {
     UpdateBullet();
@@ -109,6 +108,7 @@ void BulletUIMsg::UpdateBullet() {
   if (!me || !myWeapon) return;
   auto& entity = *myWeapon->myWeaponWithBulletEntity();
   auto& info = *entity.BulletInfo();
+
   // Bullets and clips are told as parts of the whole: the client gets a fraction, and reckons how many that are.
   int32_t maxBullets = Formula::MAX_BULLET(info.Bullet, Formula::MergeKitProp(me->GetPropDict(), entity.KitPropDict));
   if (maxBullets < 1) return;
@@ -151,10 +151,12 @@ void EnegyUIMsg::InitTag() {
   // From one mark to the next: the width that the energy of one use takes on the slider.
   float step =
       Fraction(info.SkillEnegy, info.MaxEnegy) * mySlider->node->rect->Width() * mySlider->node->LocalScale().x;
-  // A mark stands where the energy is enough for one more use; the last use needs none, at the slider's end. `shape`,
-  // of which the marks are copies, lies at its beginning.
+
+  // A mark stands where the energy is enough for one more use; the last use needs none, at the slider's end. The marks
+  // are copies of `shape`, which lies at the slider's beginning.
   auto build = [&](List<Weak<Node>>& tags, const Node& shape) {
-    for (auto& tag : std::exchange(tags, {})) tag->Destroy();
+    for (auto& tag : tags) tag->Destroy();
+    tags.clear();
     for (int32_t i = 1; info.SkillEnegy > 0 && i < info.MaxEnegy / info.SkillEnegy; ++i)
       tags.emplace_back(&AddCopy(shape, *shape.Parent()))
           ->SetLocalPosition(shape.LocalPosition() + Vector3{step * static_cast<float>(i), 0, 0});
@@ -182,7 +184,6 @@ Routine EnegyUIMsg::Poll() {
   while (myWeapon && !UpdateEnegy()) co_await NextFrame();
 }
 
-// Gives whether the energy is full.
 bool EnegyUIMsg::UpdateEnegy() {
   auto& entity = *myWeapon->myWeaponChargeEntity();
   auto& info = *entity.ChargeInfo();

@@ -90,7 +90,7 @@ class EnegyUIMsg : public Component {
   void Init(Weapon* weapon);
   void InitTag();                 // makes the marks
   void UpdateTag(int32_t count);  // lights the first ones
-  bool UpdateEnegy();             // gives whether the energy is full
+  bool UpdateEnegy();             // true once the energy is full
   void Enabled() override;
   COMPONENT(EnegyUIMsg, Component, myEnegyText, mySlider, myTagObj, myTagEnableObj)
 

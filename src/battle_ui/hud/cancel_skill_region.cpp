@@ -3,8 +3,6 @@
 REGISTER_COMPONENT(CancelSkillRegion)
 REGISTER_COMPONENT(CancelSkillRegionRect)
 
-// Shows where to let go of a button to cancel its skill: a moment after the press, so that it doesn't flash at each
-// tap.
 void CancelSkillRegion::ShowDelay() {
   if (IsActive()) Run(myShow, DelayShow());
 }
@@ -29,7 +27,6 @@ void CancelSkillRegion::OnPointerUp(PointerEvent&) {
   myContent->SetActive(false);
 }
 
-// Within the region the player's finger cancels the skill when it lets go.
 void CancelSkillRegion::SetInRegion(bool inRegion) {
   if (myInRegion == inRegion) return;
   myInRegion = inRegion;

@@ -8,9 +8,9 @@ struct PointerEvent;
 
 class CancelSkillRegion : public Component {
  public:
-  Event<bool> OnSkillCancelStateChanged;  // whether the finger is within it now
+  Event<bool> OnSkillCancelStateChanged;  // whether the finger is within the region now
   bool Canceled() const { return myInRegion; }
-  void ShowDelay();  // a moment later, so that it doesn't flash up at each tap
+  void ShowDelay();  // shows it a moment later, so that it doesn't flash up at each tap
   void Show();
   // Called by the button that is held.
   void OnDrag(PointerEvent& event);
@@ -34,6 +34,6 @@ class CancelSkillRegionRect : public CancelSkillRegion {
   COMPONENT(CancelSkillRegionRect, CancelSkillRegion, myLeft, myOffset)
 
  private:
-  bool myLeft = false;  // of the line, else right of it
+  bool myLeft = false;  // the region lies left of the line, not right of it
   float myOffset = 0;   // from the node to the line, in units of the screen
 };

@@ -129,6 +129,7 @@ void CommonEmojiHandler::Refresh() {
       item->node->SetAsLastSibling();
     }
   }
+
   for (auto& [id, item] : before)
     if (item && !myEmojiDict.contains(id)) item->node->Destroy();
 }

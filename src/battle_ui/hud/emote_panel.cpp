@@ -27,7 +27,7 @@ REGISTER_COMPONENT(NewGameToyItem)
 REGISTER_COMPONENT(EmotionPanel)
 REGISTER_COMPONENT(CommonEmojiSlot)
 
-// ---- items
+// ---- what lies in the slots: emotes and toys
 
 void CommonEmojiItem::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiItem::OnBtnClick);
@@ -101,6 +101,7 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
     controls->OnBtnGameToyUp(&e, mySkillId);  // ends the aim
     IndicateManager::Instance()->HideIndicate();
   });
+
   if (IsActive()) Enabled();
 }
 
@@ -174,7 +175,7 @@ CommonEmojiItem* EmojiItemMaker::MakeItem(int32_t id, Node& parent, EmotionPanel
   return item.get();
 }
 
-// ---- the panel
+// ---- the wheel
 
 void EmotionPanel::Created() {
   if (myCloseBtn) myCloseBtn->OnClick.Add(this, &EmotionPanel::Close);
@@ -192,7 +193,7 @@ void EmotionPanel::Close() {
 
 CommonEmojiItem* EmotionPanel::GetItem(int32_t id, Node& parent) { return MakeItem(id, parent, *this); }
 
-// ---- its slots
+// ---- the slots of the wheel
 
 void CommonEmojiSlot::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiSlot::Tap);
@@ -229,7 +230,7 @@ void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   CrazyKeyInputer::Input(myIndex);  // The slots are also the keys of hidden menus.
 }
 
-// False if nothing here may be dragged. Meanwhile a picture of the item follows the finger, and the slot looks empty.
+// While an item is dragged, a picture of it follows the finger, and its slot looks empty.
 bool CommonEmojiSlot::Drag(DragPhase phase, PointerEvent& event) {
   if (!myPanel->myEditable || !myItem) return false;
   myPanel->OnSlotDrag(myItem->myId, phase, event);

@@ -37,7 +37,6 @@ class ClosesByTouchBeside : public Component {
 };
 REGISTER_COMPONENT(ClosesByTouchBeside)
 
-// An open list closes when the player touches anything but itself and the button that opens it.
 void ClosesByTouchBeside::EachFrame() {
   for (auto& touch : Input::Touches()) {
     if (touch.phase != Touch::Began) continue;

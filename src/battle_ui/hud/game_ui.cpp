@@ -16,32 +16,10 @@
 #include "startup/template_asset.h"
 #include "teams/team_requests.h"
 
-REGISTER_COMPONENT(GameUIBase)
 REGISTER_COMPONENT(GameUI)
 REGISTER_COMPONENT(GameUIManager)
 REGISTER_COMPONENT(GameUIController)
 REGISTER_COMPONENT(HideMainCamera)
-
-void GameUIBase::Started() {
-  auto game = MyGame::Instance();
-  if (game->myInited)
-    Init();
-  else
-    game->OnInit.Add(this, &GameUIBase::Init);
-  if (auto me = MeManager::MainCharacter()) MeUpdate(nullptr, me.get());
-  MeManager::Instance()->OnCharacterUpdated.Add(
-      this, [this](auto& preChar, auto& postChar) { MeUpdate(preChar.get(), postChar.get()); });
-}
-
-// The player's own faction is left out of such lists, so the factions behind it move up by one.
-int EnemyIndex(int32_t faction, int count) {
-  return MathUtils::Clamp(0, count - 1, faction > MeManager::Faction() ? faction - 1 : faction);
-}
-
-int RelationIndex(const MyCharacter& character) {
-  if (MeManager::MainCharacter() == &character) return 0;
-  return character.GetFaction() == MeManager::Faction() ? 1 : 2;
-}
 
 // Hides its node at the end of the match, where it would else stay beside the word that tells the result.
 class GoneAtEnd : public GameUIBase {
@@ -146,7 +124,8 @@ void GameUIManager::InstanceGameUI() {
   if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, /*resize=*/true);
 }
 
-// A window that covers the whole screen has this component: the scene behind it needn't be drawn.
+// ---- the scene behind a window
+
 void HideMainCamera::Enabled() {
   LogUtils::Debug("HideMainCamera enabled");
   auto camera = Camera::Main();

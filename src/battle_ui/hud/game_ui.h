@@ -48,6 +48,7 @@ class GameUIManager : public GameUIBase {
   Text myGameUIFadeinAnim = "fadein";
 };
 
+// Templates name their settings button by this. It does nothing by itself.
 class GameUIController : public GameUIBase {
  public:
   COMPONENT(GameUIController, GameUIBase, mySettingBtn)

@@ -7,12 +7,13 @@
 
 class MyCharacter;
 
-// Listeners that end together. A widget has one for what it shows at present, such as a character or a weapon, and
-// clears it before it shows another one:
+// Listeners that end together. A widget keeps them for what it shows at present, such as a character or a weapon, and
+// clears them before it shows another one:
 //
 //   mySubscriptions.Clear();
-//   mySubscriptions.Add(character.OnDie, this, &Bar::UpdateSlider);  // an operation without parameters fits every
-//   event
+//   mySubscriptions.Add(character.OnDie, this, &Bar::UpdateSlider);
+//
+// An operation without parameters, as here, fits every event.
 class Subscriptions {
  public:
   template <OnThrow Policy, class... A, class T, class F>
@@ -25,6 +26,7 @@ class Subscriptions {
   CallbackOwner myOwner;
 };
 
+// Parts of the battle screen begin their work in Init, not in Started, as the match may come later than the screen.
 class GameUIBase : public Component {
  public:
   // Sees to the calls of Init and MeUpdate. A class that overrides it calls this one first.

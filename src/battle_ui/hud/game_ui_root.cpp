@@ -123,6 +123,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
       if (!isOutlined) material = GetOutlinedMaterial(material, color);
     }
   };
+
   auto effects = ShaderEffectHelper::Instance();
   for (auto& renderer : character.myRenderers) {
     if (!renderer) continue;
@@ -131,7 +132,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
   }
 }
 
-// ---- what hangs over objects
+// ---- names and bars over objects
 
 // A later bar lies over an earlier one.
 int32_t GameUIRoot::GetHpSortOrder() {
@@ -159,6 +160,7 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
     character->myBodyAgent->OnBodyChanged.Add(this, [this](MyCharacter* changed, MyBody*) { OutlineBody(*changed); });
     return;
   }
+
   auto* target = dynamic_cast<IBattleObject*>(obj);
   if (!target || !target->HpSliderPrefab()) return;
   auto& ui = AddCopy(*target->HpSliderPrefab(), *myAttachSlot);
@@ -343,7 +345,7 @@ void HPDrift::Play(int32_t value) {
     tweener->ResetToStart();
     tweener->PlayForward();
   }
-  constexpr int32_t kGreatest = 999;  // of those that are shown without further ado
+  constexpr int32_t kGreatest = 999;  // Greater numbers have an animation of their own.
   myAnim->Play(value > kGreatest ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
 }
 

@@ -69,7 +69,7 @@ Routine FleetingBar::DelayHide(Weak<Node> shown) {
   shown->SetActive(false);
 }
 
-// ---- of characters
+// ---- bars of characters
 
 void CharacterHpBar::Init(MyCharacter& character) {
   myCharacter = &character;
@@ -109,10 +109,11 @@ void AttachHpSpriteUI::AddSubscriptions() {
 void AttachHpSpriteUI::UpdateSlider() {
   if (!ShowUnlessDead(*mySliderObj)) return;
   auto& entity = *myCharacter->myCharacterEntity();
-  // myLocalShield is a shield that an effect only shows.
-  double health = entity.Hp(), shield = static_cast<double>(entity.Shield()) + myLocalShield;
+  double health = entity.Hp();
+  double shield = static_cast<double>(entity.Shield()) + myLocalShield;
   double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);  // what the whole bar stands for
   ShowNumber(myHPText, entity.Hp());
+
   auto fill = [&](SpriteSlider& healthBar, SpriteSlider& shieldBar) {
     healthBar.SetValue(Fraction(health, total));
     shieldBar.SetValue(Fraction(shield, total));
@@ -185,7 +186,7 @@ void CharacterEnegyUI::OnDoCharacterSkillFailed(int32_t err) {
   if (myAudio) myAudio->Play();
 }
 
-// ---- of other things
+// ---- bars of things that can be broken
 
 void EntityHpBar::Init(IBattleObject& obj) {
   myObj = obj.GetObject();

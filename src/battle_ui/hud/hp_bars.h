@@ -24,7 +24,7 @@ class SpriteSlider : public Component {
  public:
   float Value() const { return value; }  // 0 empty, 1 full
   void SetValue(float fill);
-  float GetWidth();  // of the part that is filled
+  float GetWidth();  // the width of the part that is filled
   void UpdateSlider();
   COMPONENT(SpriteSlider, Component, type, direction, value)
 
@@ -53,7 +53,7 @@ class FleetingBar : public Component {
   RoutineSlot myCoro;
 };
 
-// ---- of characters
+// ---- bars of characters
 
 class CharacterHpBar : public FleetingBar {
  public:
@@ -65,9 +65,9 @@ class CharacterHpBar : public FleetingBar {
 
  protected:
   virtual void AddSubscriptions() {}  // called by Init, for further events of the character
-  bool ShowUnlessDead(Node& bar);     // gives whether the character is alive
+  bool ShowUnlessDead(Node& bar);     // false if the character is dead, and the bar is hidden
   Weak<MyCharacter> myCharacter;
-  List<Color> myHPColor;  // own, friend, enemy
+  List<Color> myHPColor;  // for the player's own character, a friend, an enemy
 };
 
 // Health with the shield behind it, and as a number.
@@ -131,7 +131,7 @@ class CharacterEnegyUI : public Component {
   Subscriptions mySubscriptions;
 };
 
-// ---- of things that can be broken: seen only for a while after their health has changed
+// ---- bars of things that can be broken: seen only for a while after their health has changed
 
 class EntityHpBar : public FleetingBar {
  public:

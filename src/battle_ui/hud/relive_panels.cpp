@@ -14,7 +14,6 @@
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
 
-// Null if the killer isn't in the scene.
 MyGameObject* GetKiller(const BaseAction& death) {
   return GameObjectManager::Find(death.myEntity.To<DieActionEntity>().SourceInfo.Id).get();
 }
@@ -37,7 +36,7 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   } else if (entity && !entity->Info()->KillerText.empty()) {
     myText->text = LanguageManager::GetText(entity->Info()->KillerText);
   } else {
-    myText->text = Format(LanguageManager::GetText(killMyselfInfo));
+    myText->text = LanguageManager::GetText(killMyselfInfo);
   }
 
   myReliveTime = reliveTime;

@@ -48,7 +48,6 @@ void ObliqueScoreSlider::SetScore(int32_t score) {
   auto& rect = *mySlider->node->rect;
   if (score == 0) return rect.SetSize({});
   mySlider->SetNativeSize();  // the width of one segment
-  // The segments overlap: each further one takes less than the first.
   if (score != 1) rect.SetWidth(rect.Width() + static_cast<float>(std::min(score, myMax) - 1) * myExtendSize);
 }
 
@@ -76,10 +75,16 @@ void ScoreEffectUI::UpdateScore(int32_t /*faction*/, int32_t score) {
     myHightScoreObj->SetActive(score >= scores->Info->WarningScores.back());
 }
 
-void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = true); }
-void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = false); }
+void ScoreEffectUI::PlayerHighScoreEffect() {
+  myIsHigh = true;
+  Parts::Show(myHightScoreObj, true);
+}
 
-// The score of the first faction beside that one; 0 if there is none.
+void ScoreEffectUI::StopHighScoreEffect() {
+  myIsHigh = false;
+  Parts::Show(myHightScoreObj, false);
+}
+
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
   auto scores = Scores();
@@ -94,7 +99,7 @@ void FactionScorePanel::Init() {
   if (auto scores = Scores())
     scores->OnFactionScoreUpdated.Add(
         this, [this](int32_t faction, int32_t score) { GetScoreUI(faction).UpdateScore(faction, score); });
-  if (myTarget && !game->Info()->Title.empty()) myTarget->text = Format(LanguageManager::GetText(game->Info()->Title));
+  if (myTarget && !game->Info()->Title.empty()) myTarget->text = LanguageManager::GetText(game->Info()->Title);
   UpdateContent();
 }
 
@@ -119,7 +124,7 @@ void GameClockPanel::Init() {
   // GameOvertime is the whole length of a match, in seconds.
   float left = game.Info()->GameOvertime - TimeManager::CalcTimeElapsed(game.StartTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(std::max(left, 0.f)));
-  game.OnGameComplete.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(); });
+  game.OnGameComplete.Add(this, [this](int32_t) { myCountdownUI->Stop(); });
 }
 
 void ScoreEffectManager::Init() {

@@ -74,7 +74,7 @@ class ScoreEffectUI : public Component {
   Weak<Node> myHightScoreEffect, myScoreChangeEffect, myHightScoreObj;
   Weak<Label> myText;
   Weak<ScoreSetter> mySlider;
-  bool myIsHigh = false;  // it glows; that may be asked for before Init
+  bool myIsHigh = false;  // the score glows; that may be asked for before Init
   int32_t myLastScore = -1;
 };
 

@@ -33,12 +33,11 @@ REGISTER_COMPONENT(GameActionBtn)
 REGISTER_COMPONENT(ChangeCharacterBtn)
 REGISTER_COMPONENT(RideBtns)
 
-// Whether dragging the button also turns the character.
-static void SetTurning(const Weak<DragSkillButton>& button, bool turning) {
+static void SetDragTurnsCharacter(const Weak<DragSkillButton>& button, bool turns) {
   auto stick = JoystickTurnMsg::Instance();
   if (!stick || !button) return;
   stick->RemoveBtn(button);
-  if (turning) stick->AddBtn(button);
+  if (turns) stick->AddBtn(button);
 }
 
 // ---- skills
@@ -50,7 +49,7 @@ void CharacterSkillBtn::Created() {
   myButton->OnButtonDragEnd.Add(this, [this] { SkillPanel::Instance()->FireSkillDragEnd(mySkillIndex); });
 }
 
-void CharacterSkillBtn::Destroyed() { SetTurning(myButton, false); }
+void CharacterSkillBtn::Destroyed() { SetDragTurnsCharacter(myButton, false); }
 
 void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
   if (myCharacter != character || mySkillIndex != index) myTempIcon = {};
@@ -86,7 +85,7 @@ void CharacterSkillBtn::ShowSkill() {
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
   auto skill = GameEntityManager::GetInfo<SkillInfo>(SkillId());
-  SetTurning(myButton, skill && skill->CanMultiJoystick);  // whether dragging the button also turns the character
+  SetDragTurnsCharacter(myButton, skill && skill->CanMultiJoystick);
 }
 
 void CharacterSkillBtn::RefreshIcon() {
@@ -131,7 +130,7 @@ void CharacterDefSkillBtn::OnControlCharacterUpdated(MyCharacter* character) {
     myImage->SetEnabled(!skill->Icon.empty());
     myImage->sprite = ResourceManager::LoadSprite(skill->Icon);
   }
-  SetTurning(myDragSkillBtn, character->Info().CanAttackBtnTurn);  // whether a drag also turns the character
+  SetDragTurnsCharacter(myDragSkillBtn, character->Info().CanAttackBtnTurn);
 }
 
 // ---- the gauge of anger
@@ -181,7 +180,6 @@ void AngerSlider::SetClearAnger(SkillAction& action) {
   ClearAnger(FrameTime::now - action.myEntity->SecondsSinceStart(), action.mySkillInfo->StatusTime / speed);
 }
 
-// Empties the gauge within `duration` seconds from `startTime`, which is on the clock of FrameTime::now.
 void AngerSlider::ClearAnger(double startTime, double duration) {
   if (!IsActive()) return;
   myAngerUpCorotine.Stop();
@@ -197,7 +195,7 @@ Routine AngerSlider::SmoothClearAnger(double startTime, double totalTime) {
   Run(myAngerUpCorotine, SmoothAddAnger());
 }
 
-// ---- gauge or button
+// ---- the skill that anger pays for: gauge or button
 
 void AngerSliderControl::Created() { SetInstance(); }
 
@@ -224,7 +222,6 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
   ResetButtonState();
 }
 
-// False if the character has no skill of that index. There is nothing to show then.
 bool AngerSliderControl::UpdateSkillInfo() {
   mySkillInfo = GameEntityManager::GetInfo<SkillInfo>(myCharacter->GetSkill(mySkillIndex));
   if (!mySkillInfo) node->SetActive(false);
@@ -323,6 +320,7 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
     scale = Formula::GetFloatProp(weapon ? Formula::MergeKitProp(props, weapon->KitPropDict) : props,
                                   PropType::WeaponChargeTimeScale);
   }
+
   for (auto& step : GameEntityManager::GetInfo<SkillInfo>(skill._ClassID)->TriggerList) {
     if (auto charge = step.As<StInfoChargeSkill>()) return scale * charge->MaxChargeTime + charge->StartTime;
     if (auto charge = step.As<StInfoWeaponChargeSkill>()) {
@@ -351,7 +349,6 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   }
 }
 
-// The slider is full after `maxTime` seconds, of which `startTime` were over when the action began.
 void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float startTime) {
   HideSlider();
   if (maxTime <= 0 || action.IsEnd() || !IsActive()) return;
@@ -409,7 +406,7 @@ void GameActionBtn::Created() {
   myBtnAction->OnUp.Add(this, [](PointerEvent& e) { SkillPanel::Instance()->FireBtnActionUp(e); });
 }
 
-// ---- another character
+// ---- the choice of a hero
 
 void ChangeCharacterBtn::Created() {
   if (!myButton) myButton = node->Get<Button>();

@@ -67,7 +67,7 @@ class AngerSlider : public Component {
   void InitSkill(MyCharacter* character);
   void ResetAnger();                        // shows the present value at once, unless the gauge is emptying
   void SetClearAnger(SkillAction& action);  // empties the gauge while that skill is cast
-  // Empties it within `duration` seconds from `startTime`, which is on the clock of FrameTime::now.
+  // Empties the gauge within `duration` seconds from `startTime`, which is on the clock of FrameTime::now.
   void ClearAnger(double startTime, double duration);
   void StopClearAnger();
   void Enabled() override;
@@ -124,7 +124,7 @@ class AngerSliderControl : public SceneInstance<AngerSliderControl> {
 class ChargeSliderMsg : public GameUIBase {
  public:
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
-  // The slider is full `maxTime` seconds after the action's start. `startTime` is what it has in advance, in seconds.
+  // The slider is full after `maxTime` seconds, of which `startTime` were over when the action began.
   void ShowChargeSlider(BaseAction& action, float maxTime, float startTime);
   void HideSlider();
   COMPONENT(ChargeSliderMsg, GameUIBase, myContent, mySlider, myFullEffect, myShieldSign)
@@ -138,7 +138,7 @@ class ChargeSliderMsg : public GameUIBase {
   Subscriptions mySubscriptions, myAction;
 };
 
-// ---- the others
+// ---- buttons of the server, the choice of a hero, and mounts
 
 // The place for a button that the game server asks for, with a text of its choice.
 class ActionBtnSlot : public Component {
@@ -151,7 +151,7 @@ class ActionBtnSlot : public Component {
   Map<Text, Weak<Node>> myBtnList;
 };
 
-// Such a button.
+// A button that the game server asks for.
 class GameActionBtn : public Component {
  public:
   void Created() override;

@@ -23,6 +23,7 @@ REGISTER_COMPONENT(SkillPanel)
 static bool IsCarryingCharacter(MyCharacter& character) {
   return character.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter);
 }
+
 static bool CanBeCanceled(const SkillInfo& skill) { return !skill.IsSkillDown || skill.CanCancel; }
 
 void SkillPanel::Created() {
@@ -58,7 +59,7 @@ void SkillPanel::Instance_OnSettingChanged(std::string_view key) {
   }
 }
 
-// ---- which buttons there are
+// ---- the buttons that the character has
 
 void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
   mySubscriptions.Clear();
@@ -71,8 +72,11 @@ void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
     });
   }
   UpdateSkillBtns(character);
-  if (!character) return;
-  // Buttons that the player has just unlocked appear with an animation.
+  if (character) RevealUnlockedBtns();
+}
+
+// Buttons that the player has just unlocked appear with an animation.
+void SkillPanel::RevealUnlockedBtns() {
   for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {
     switch (function.FunctionType) {
       case FunctionType::UniqueSkill:
@@ -97,7 +101,8 @@ void SkillPanel::SetSkillEnable(bool enable) {
 }
 
 void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
-  for (auto& button : std::exchange(myExtraSkillBtns, {})) button->node->Destroy();
+  for (auto& button : myExtraSkillBtns) button->node->Destroy();
+  myExtraSkillBtns.clear();
   myExtraSkillSlot->SetActive(false);
   if (!character) {
     return Parts::Show<Node>(
@@ -109,21 +114,32 @@ void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
   // A character's skills are numbered in this order: the one for anger, the normal one, all others.
   auto& info = *character->myCharacterEntity()->CharacterInfo();
   int32_t index = 0;
-  if (info.AngerSkillId >= 1) myCharacterSkillBtn->InitSkill(*character, index++);
-  if (info.NormalSkillId >= 1) myNormalSkillBtn->InitSkill(character, index++);
+  if (info.AngerSkillId >= 1) {
+    myCharacterSkillBtn->InitSkill(*character, index);
+    ++index;
+  }
+  if (info.NormalSkillId >= 1) {
+    myNormalSkillBtn->InitSkill(character, index);
+    ++index;
+  }
 
   // The others take the places of the buttons that this character lacks, and then those of their own.
-  auto hasMore = [&] { return index < info.AllSkillList.Count(); };
-  if (hasMore() && !info.CanSpareWeapon) InstanceSkillBtn(*character, index++, *myBtnCSlot);
-  if (hasMore() && info.NormalSkillId < 1) InstanceSkillBtn(*character, index++, *myNormalSkillSlot);
-  while (hasMore()) InstanceSkillBtn(*character, index++, *myExtraSkillSlot);
+  auto addNext = [&](Node& slot) {
+    if (index >= info.AllSkillList.Count()) return;
+    InstanceSkillBtn(*character, index, slot);
+    ++index;
+  };
+  if (!info.CanSpareWeapon) addNext(*myBtnCSlot);
+  if (info.NormalSkillId < 1) addNext(*myNormalSkillSlot);
+  while (index < info.AllSkillList.Count()) addNext(*myExtraSkillSlot);
   for (int control = 0; control < ControlCount; ++control) UpdateActive(static_cast<Control>(control));
 }
 
 void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& slot) {
   myExtraSkillSlot->SetActive(true);
   auto& button = *myExtraSkillBtns.emplace_back(AddCopy(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
-  button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
+  button.myCancelRegion = myCancelRegion;
+  button.myButton->myCancelSkillRegion = myCancelRegion;
   button.InitSkill(&character, index);
   // Dragging this button also turns the character.
   if (auto stick = JoystickTurnMsg::Instance()) {
@@ -168,6 +184,7 @@ void SkillPanel::UpdateActive(Control control) {
     Node* nodes[] = {myBtnA->node, myBtnB->node, myBtnC->node, myCharacterSkillBtn->node, myNormalSkillBtn->node};
     nodes[control]->SetActive(shown);
   }
+
   auto controls = MyControlManager::Instance();
   if (!controls) return;
   if (shown)
@@ -188,7 +205,7 @@ void SkillPanel::ShowAimButtons(bool aiming) {
   myAimBtnParent->SetActive(aiming);
 }
 
-// ---- newly unlocked buttons appear once no window covers them
+// ---- newly unlocked buttons
 
 // Hides a newly unlocked control until its animation can show it to the player.
 void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
@@ -205,16 +222,16 @@ void SkillPanel::PlayAppearAnim() {
   if (myControlsToReveal.empty()) return;
   auto windows = WindowManager::Instance();
   if (windows->GetTopWindow()) return windows->OnWindowChanged.Add(this, &SkillPanel::PlayAppearAnim);
-  for (auto& [go, anim] : std::exchange(myControlsToReveal, {})) {
+  auto revealed = std::exchange(myControlsToReveal, {});
+  for (auto& [go, anim] : revealed) {
     go->SetActive(true);
     for (int layer = 0; layer < myAppearEffectAnimator->LayerCount(); ++layer)
       if (myAppearEffectAnimator->HasState(anim, layer)) myAppearEffectAnimator->Play(anim, layer);
   }
 }
 
-// ---- A, B and C
+// ---- the buttons A, B and C
 
-// Button A picks a weapon up and throws it, B attacks, and C switches to the spare weapon.
 void SkillPanel::AddBtnEvent() {
   RemoveBtnEvent();  // Each press must count once only.
   myBtnEvents.Add(myBtnA->OnDown, this, &SkillPanel::MyBtnA_OnDown);
@@ -307,7 +324,7 @@ void SkillPanel::MyBtnB_OnUp(PointerEvent& e) {
   OnBtnBUp(e, mySkillCanceled);
 }
 
-// ---- for the other buttons
+// ---- what the other buttons report
 
 void SkillPanel::FireSkillBtnDown(PointerEvent& e, int32_t index) {
   auto character = MeManager::MainControlCharacter();

@@ -82,6 +82,7 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
 
  private:
   void UpdateControlCharacter(MyCharacter* character);
+  void RevealUnlockedBtns();
   void InstanceSkillBtn(MyCharacter& character, int32_t index, Node& slot);
   void UpdateActive(Control control);     // shows or hides it
   bool IsOffered(Control control) const;  // the character has it, and the player has unlocked it

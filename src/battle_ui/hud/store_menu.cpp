@@ -43,7 +43,8 @@ void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
   myStore = store;
   myTabGrid->DestroyChildren();
   myTabsDict.clear();
-  for (auto& [name, page] : std::exchange(myPageDict, {})) page->node->Destroy();
+  for (auto& [name, page] : myPageDict) page->node->Destroy();
+  myPageDict.clear();
   myCurrPage = nullptr;
   for (auto& [name, groups] : store->ProductDict) {
     auto& tab = *myTabsDict.emplace_back(&AddCopy(*myTabPrefab, *myTabGrid), name).first;
@@ -97,7 +98,8 @@ void ManualStoreProductUI::Refresh() {
 
 void GoodsGrid::Init(int32_t storeID, const List<int32_t>& goodsList, const Text& name) {
   if (myName) myName->text = LanguageManager::TextOrItself(name);
-  for (auto& icon : std::exchange(myObjs, {})) icon->node->Destroy();
+  for (auto& icon : myObjs) icon->node->Destroy();
+  myObjs.clear();
   for (int32_t id : goodsList)
     if (GameEntityManager::GetEntityInfo(id))
       myObjs.emplace_back(AddCopy(*myPrefab, *myGrid).Get<GoodsIcon>())->Init(storeID, id);

@@ -43,10 +43,12 @@ void VoiceMsgUI::RefreshVoiceList() {
   // The first child is the template of a row, and stays.
   while (grid.Children().size() > 1) grid.Children().back()->Destroy();
   if (grid.Children().empty() || !MeManager::MainGame()) return;
+
   auto types = MeManager::MainGame()->GetVoiceMsgTypes(MeManager::Faction());
   if (types.empty()) return;
   float rows = types.Count() > 7 ? 6.5f : static_cast<float>(types.Count());  // half a row shows that there are more
   grid.Parent()->Parent()->rect->SetHeight(Grid->cellSize.y * rows);
+
   for (int i = 0; i < types.Count(); ++i) {
     auto& row = *AddCopy(*grid.Children().front(), grid).Get<VoiceMsgItem>();
     row.Init(types[i]);
@@ -58,7 +60,7 @@ void VoiceMsgUI::RefreshVoiceList() {
   }
 }
 
-// ---- hearing them
+// ---- phrases that arrive
 
 static void MsgGameVoiceMsg(Game&, const GameVoiceMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
@@ -84,7 +86,8 @@ void GameVoiceMsgPanel::Show(MyCharacter& character, VoiceMsgType type) {
   Text phrase = LanguageManager::GetText(VoiceMsgItem::VoiceMsgType2TextKey(type));
   myImage->sprite = ResourceManager::LoadSprite(character.Info().Icon);
   myText->text = Format("{0}：{1}", character.myCharacterEntity()->Name, phrase);
-  float portrait = myProfile->rect->Width(), words = std::min(myText->PreferredWidth(), myText->node->rect->Width());
+  float portrait = myProfile->rect->Width();
+  float words = std::min(myText->PreferredWidth(), myText->node->rect->Width());
   float half = (portrait + words + myMargin) / 2;  // Both stand side by side, around the middle.
   myProfile->SetLocalPosition({portrait / 2 - half, 0, 0});
   myText->node->SetLocalPosition({half - words / 2, 0, 0});

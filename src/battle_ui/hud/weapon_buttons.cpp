@@ -26,7 +26,7 @@ REGISTER_COMPONENT(WeaponModelHandler)
 
 void WeaponCatchUI::Init(Weapon* weapon) {
   mySubscriptions.Clear();
-  myWeapon = dynamic_cast<WeaponCatch*>(weapon);  // a net, which keeps the weapons that are thrown at its owner
+  myWeapon = dynamic_cast<WeaponCatch*>(weapon);
   myContent->SetActive(bool(myWeapon));
   if (!myWeapon) return;
   mySubscriptions.Add(myWeapon->OnCatchWeaponUpdate, this, &WeaponCatchUI::Fill);
@@ -74,8 +74,10 @@ void WeaponFollower::Follow() {
   AddSubscriptions(*character);
 }
 
-// Hands the weapon to those gauges that the template has.
-static void Bind(Weapon* weapon, const auto&... gauges) { ((gauges ? gauges->Init(weapon) : void()), ...); }
+// Hands the weapon to a gauge, if the template has that.
+static void Bind(const auto& gauge, Weapon* weapon) {
+  if (gauge) gauge->Init(weapon);
+}
 
 void WeaponSkillStatusImage::Init(Weapon* weapon) { myWeapon = weapon; }
 
@@ -101,15 +103,19 @@ Weak<MyCharacter> WeaponSkillBtn::GetWeaponHolder() const { return MeManager::Ma
 
 void WeaponSkillBtn::HandleOnWeaponUpdated(Weapon* weapon) {
   Parts::Show(myAttackImage, !weapon);
-  Bind(weapon, myStatusImage, myCDImage, myBulletUI, myEnegyUI, myCatchUI);
+  Bind(myStatusImage, weapon);
+  Bind(myCDImage, weapon);
+  Bind(myBulletUI, weapon);
+  Bind(myEnegyUI, weapon);
+  Bind(myCatchUI, weapon);
 }
 
 // This button is shown only while the player aims at a chosen point. Another weapon only keeps it from shaking.
 void WeaponAimSkillBtn::HandleOnWeaponUpdated(Weapon* weapon) {
-  if (dynamic_cast<WeaponAim*>(weapon))
-    Bind(weapon, myStatusImage, myBulletUI, myCDImage);
-  else
-    Bind(nullptr, myStatusImage);
+  if (!dynamic_cast<WeaponAim*>(weapon)) return Bind(myStatusImage, nullptr);
+  Bind(myStatusImage, weapon);
+  Bind(myBulletUI, weapon);
+  Bind(myCDImage, weapon);
 }
 
 void ThrowBtn::HandleOnWeaponUpdated(Weapon* weapon) {
@@ -126,7 +132,10 @@ void WeaponPicture::ShowIcon(Weapon* weapon) {
                       [this](Weapon* changed, auto&) { myImage->sprite = WeaponSprite(*changed); });
 }
 
-void SpareWeaponSkillBtn::HandleOnSpareWeaponUpdated(Weapon* weapon) { Bind(weapon, myCDImage, myBulletUI); }
+void SpareWeaponSkillBtn::HandleOnSpareWeaponUpdated(Weapon* weapon) {
+  Bind(myCDImage, weapon);
+  Bind(myBulletUI, weapon);
+}
 
 // The slot around the view is shown only while there is something in it.
 static void ShowModel(ModelView& view, const Weapon* weapon) {

@@ -57,7 +57,7 @@ class WeaponFollower : public GameUIBase {
   Subscriptions mySubscriptions;
 };
 
-// Shakes its button when a weapon is taken, and when its own is used.
+// Shakes its button when the character takes a weapon, and when he uses the one that the button stands for.
 class WeaponSkillStatusImage : public WeaponFollower {
  public:
   using WeaponFollower::Init;

@@ -5,7 +5,6 @@
 #include "presentation/follow_camera.h"
 #include "ui/layout/free_size.h"
 
-REGISTER_COMPONENT(MiniMapInfo)
 REGISTER_COMPONENT(MiniMapPoint)
 REGISTER_COMPONENT(MiniMap)
 REGISTER_COMPONENT(MiniMapUI)
@@ -13,7 +12,7 @@ REGISTER_COMPONENT(MiniMapUI)
 static const MiniMapInfo& MapInfo() { return *MyGame::Instance()->myMiniMapInfo; }
 static bool HasMiniMap() { return MyGame::Instance()->myMiniMapInfo && MapInfo().myEnable; }
 
-// ---- a view
+// ---- one view of the map
 
 void MiniMap::Init() {
   ResetMiniMapImage();
@@ -28,7 +27,7 @@ void MiniMap::ResetMiniMapImage() {
   image.SetLocalPosition(info.myImagePos);
   image.SetLocalScale(1);
   myMiniMapImage->texture = ResourceManager::LoadTexture(info.myMiniMapImage);
-  myScale = info.myImageSize.x / info.myRealMapSize;  // units of the screen for one of the world
+  myScale = info.myImageSize.x / info.myRealMapSize;
   mySqrViewRange = info.myViewRange * info.myViewRange;
   CameraControllerInitHandler();  // turns the map as the camera looks
   FollowCameraController::Instance()->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
@@ -70,7 +69,7 @@ Vector3 MiniMap::TransformWorldPosToMiniMapWorldPos(Vector3 position) const {
 void MiniMap::SetMapScale(float scale) {
   auto& info = MapInfo();
   myMiniMapImage->node->rect->SetSize(info.myImageSize * scale);
-  myScale = info.myImageSize.x * scale / info.myRealMapSize;  // units of the screen for one of the world
+  myScale = info.myImageSize.x * scale / info.myRealMapSize;
   myDirty = true;
   OnScaleChanged();
 }
@@ -170,7 +169,7 @@ void MiniMap::EachFrame() {
   if (auto& follow = FollowCameraController::Instance()->myFollow) SetMapCenter(follow->Position());
 }
 
-// ---- the widget
+// ---- the widget with both views
 
 void MiniMapUI::Created() {
   SetInstance();
@@ -236,7 +235,7 @@ int32_t MiniMapUI::AddPoint(const Node& prefab, const Callback<void(MiniMapPoint
 }
 
 int32_t MiniMapUI::AddUI(const Node& prefab, const Callback<void(Node&, MiniMap&)>& initMethod) {
-  int32_t key = 0;  // All views give the same one, as each gets everything.
+  int32_t key = 0;
   for (auto* view : Views()) {
     auto& ui = *prefab.Copy(view->node);
     initMethod(ui, *view);

@@ -109,5 +109,5 @@ class MiniMapUI : public SceneInstance<MiniMapUI, GameUIBase> {
   void UpdateBig(bool big);
   Weak<Button> mySmallMapBtn, myBigMapBtn;
   Weak<FreeSizeBase> myFreeSize;
-  Vector2 myBigSize, mySmallSize;  // of the view, enlarged or not
+  Vector2 myBigSize, mySmallSize;  // size of the view, enlarged or not
 };

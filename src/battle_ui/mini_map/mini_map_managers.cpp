@@ -16,12 +16,13 @@ REGISTER_COMPONENT(ChijiMiniMapManager)
 REGISTER_COMPONENT(C4MiniMapManager)
 REGISTER_COMPONENT(NoviceTrainingMiniMapManager)
 
-constexpr int32_t kSupplyBox = 327;
+constexpr int32_t kSupplyBox = 327;  // the class id of the boxes with weapons
 
 int32_t MiniMapManagerBase::Add(int32_t id, const Node& prefab, const Callback<void(MiniMapPoint&)>& init) {
   Remove(id);
   int32_t index = MiniMapUI::Instance()->AddPoint(prefab, init);
-  return myPtDict[id] = index;
+  myPtDict[id] = index;
+  return index;
 }
 
 void MiniMapManagerBase::Remove(int32_t id) {
@@ -53,7 +54,7 @@ void CharacterMiniMapManager::MeUpdate(MyCharacter*, MyCharacter*) {
   for (auto& [id, index] : myPtDict) MiniMapUI::Instance()->Refresh(index);
 }
 
-// ---- what effects mark
+// ---- things that effects mark
 
 void GlobalMiniMapManager::Created() { SetInstance(); }
 
@@ -70,7 +71,8 @@ int32_t GlobalMiniMapManager::AddPoint(const Node& prefab, Node& object) {
   for (auto& [marked, index] : myGoPointDict)
     if (marked == &object) return index;
   int32_t index = MiniMapUI::Instance()->AddPoint(prefab, BoundTo<GlobalMiniMapPoint>(object));
-  return myGoPointDict.emplace_back(&object, index).second;
+  myGoPointDict.emplace_back(&object, index);
+  return index;
 }
 
 void GlobalMiniMapManager::RemovePoint(const GameEntity& entity) { Remove(entity.Id); }
@@ -99,7 +101,7 @@ void TeamNormalMiniMapManager::Init() {
       if (!box->ActionHandler->IsCurrentActionType(MyActionType::Disable)) AddPoint(*SupplyBoxMiniMapPointPrefab, *box);
 }
 
-// ---- the modes
+// ---- managers of single modes
 
 void ChijiMiniMapManager::Created() { SetInstance(); }
 
@@ -111,14 +113,13 @@ void ChijiMiniMapManager::Init() {
     if (auto entity = MeManager::MainGame()->GetEntity(id); entity && IsMarked(*entity)) Remove(id);
   });
   if (!game.Info()->HasVisualField) return;
-  // The client knows only what the player can see. Where some of the other things are, the server tells by itself.
   for (auto& [id, record] : game.MiniMapEntDict()) MainGame_OnMiniMapEntAdd(record);
   game.OnMiniMapEntAdd.Add(this, &ChijiMiniMapManager::MainGame_OnMiniMapEntAdd);
   game.OnMiniMapEntRemove.Add(this, [this](int32_t id) { Remove(id); });
 }
 
-// Whether an entity is marked by itself. In modes where the client knows only what the player can see, the server tells
-// where entities of some kinds are; these are marked by MainGame_OnMiniMapEntAdd.
+// Whether an entity is marked because it has come into the match. Those of which the server tells the place are marked
+// by MainGame_OnMiniMapEntAdd instead.
 bool ChijiMiniMapManager::IsMarked(const GameEntity& entity) const {
   auto& match = *MeManager::MainGame()->Info();
   auto info = entity.Info();

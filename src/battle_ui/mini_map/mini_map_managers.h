@@ -52,7 +52,7 @@ class GlobalMiniMapManager : public SceneInstance<GlobalMiniMapManager, MiniMapM
   std::vector<std::pair<Weak<Node>, int32_t>> myGoPointDict;
 };
 
-// Marks the supply boxes as well that are there at the start.
+// Marks also the supply boxes that are there at the start.
 class TeamNormalMiniMapManager : public GlobalMiniMapManager {
  public:
   void Init() override;

@@ -51,6 +51,7 @@ void MiniMapNormalPoint::Refresh() {
   auto entity = Entity();
   if (!entity) return;
   auto& character = static_cast<MyCharacter&>(*myObject);
+
   int relation = RelationIndex(character);
   bool dead = character.myActionAgent->IsCurrentDie();
   bool hasSprite = dead || MyGame::Instance()->IsBoss(entity);
@@ -66,6 +67,7 @@ void MiniMapNormalPoint::Refresh() {
     myNormalOutline->color = myOutlineArray[relation];
     myStateImage->color = kHideColor;
   }
+
   if (myStateImageGroup) myStateImageGroup->alpha = hasSprite ? 1 : 0;
   myObj->SetLocalScale(1 + (character.GetScale() - 1) * myGrowFactor);
   myObserveUI->SetActive(FollowCameraController::Instance()->myObserve == character.node);
@@ -123,7 +125,7 @@ void MiniMapMonsterPoint::Disabled() {
   }
 }
 
-// ---- things
+// ---- weapons, the bomb and the gate
 
 void MiniMapWeaponPoint::Init(int32_t weaponId) {
   myObject = GameObjectManager::Find<Weapon>(weaponId);
@@ -163,7 +165,7 @@ Vector3 MiniMapC4Point::GetRealWorldPos() const {
 
 void MiniMapNoviceTrainingOutGatePoint::Init(Exit& gate) { myObject = &gate; }
 
-// ---- anything
+// ---- markers for any entity, node or place
 
 void GlobalMiniMapPoint::Init(GameEntity& entity) { Entity = Ref<GameEntity>(&entity); }
 void GlobalMiniMapPoint::Init(Node& object) { Object = &object; }

@@ -41,7 +41,7 @@ class MiniMapObjectPoint : public MiniMapPoint {
   Subscriptions mySubscriptions;
 };
 
-// A character. Its colours tell whose it is; a boss and a dead one have a sprite instead.
+// A character. The marker's colours tell whose it is; bosses and the dead have a sprite instead.
 class MiniMapNormalPoint : public MiniMapObjectPoint {
  public:
   void Init(CharacterEntity& entity);
@@ -59,8 +59,8 @@ class MiniMapNormalPoint : public MiniMapObjectPoint {
   Weak<Picture> myStateImage;
 
  private:
-  List<Color> myColorArray, myOutlineArray;                        // for the own character, a friend, an enemy
-  List<Ref<Sprite>> mySelfSprite, myEnermySprite, myFriendSprite;  // each for a boss, a dead one
+  List<Color> myColorArray, myOutlineArray;                        // for the player's own character, a friend, an enemy
+  List<Ref<Sprite>> mySelfSprite, myEnermySprite, myFriendSprite;  // each holds one for a boss, and one for the dead
   Weak<CanvasGroup> myStateImageGroup;
   Weak<Picture> myNormalBG, myNormalOutline;
   float myGrowFactor = 1;                            // how much of a giant's size the marker shows; 0: nothing

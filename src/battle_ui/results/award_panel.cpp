@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/player_level_manager.h"
+#include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
@@ -34,7 +35,7 @@ static int32_t Interpolate(int64_t from, int64_t to, float part) {
       std::lerp(static_cast<double>(from), static_cast<double>(to), std::clamp(part, 0.f, 1.f)));
 }
 
-// ---- lines
+// ---- the lines and the sum
 
 void AwardMoneyItem::Init(KeyReason reason, int32_t val, const Text& icon) {
   Init(LanguageManager::GetEnumName(reason), val, icon);
@@ -59,19 +60,20 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
   myPoolKey = poolKey;
   myCarnivalKey = carnivalKey;
   ShowCount();
+
   // The pool gives at most so many times what the match itself has given.
   bool full = poolKey >= int64_t{normalKey} * Const::KEY_POOL_AWARD_TIMES;
   myTimesObj->SetActive(poolKey >= 1);
   myTimesCountText->text = Format("+{0}", poolKey);
   myTimesFullObj->SetActive(full);
   myTimesEmptyObj->SetActive(!full);
+
   int64_t base = int64_t{normalKey} + poolKey;
   myCarnivalObj->SetActive(carnivalKey > 0 && base > 0);
   if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);  // how many times as many keys it makes
   myAnimator->Play(myStatName);
 }
 
-// The animation writes Value and CarnivalValue, the shares of further keys that the sum shows already.
 void AwardTotalMoney::EachFrame() {
   if (Value == myValue && CarnivalValue == myCarnivalValue) return;
   if (!mySoundPlay && myMoneyTotalSound) myMoneyTotalSound->Play();
@@ -82,8 +84,7 @@ void AwardTotalMoney::EachFrame() {
 }
 
 void AwardTotalMoney::ShowCount() {
-  // The animation moves myValue from 0 to 1, which adds the pool's keys, and then myCarnivalValue for the carnival's.
-  constexpr float kFull = 0.999f;  // It may stop a little before 1.
+  constexpr float kFull = 0.999f;  // The animation may stop a little before 1.
   int64_t withPool = int64_t{myNormalKey} + myPoolKey;
   int32_t keys = myValue < kFull ? Interpolate(myNormalKey, withPool, myValue)
                                  : Interpolate(withPool, withPool + myCarnivalKey, myCarnivalValue);
@@ -109,8 +110,10 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   for (auto& reward : list)
     if (reward && !myDict.contains(reward->Id)) myDict[reward->Id] = reward->Amount;
   myKeyReason = moneyReason;
+
   auto& me = Me();
   if (myNameText) myNameText->text = me.Name;
+  if (myFigure) myFigure->sprite = HeroFigureOf(me.Id, me.Icon, /*cheers=*/true);
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
     PostExp = me.Exp();  // The record has the reward already.
@@ -118,6 +121,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
     ShowExp(PreExp);
   }
   if (myScoreParent) ShowGameScore();
+
   myInited = true;
   if (IsActive()) Play();
   if (myFreeSize) myFreeSize->ResizeTree();
@@ -147,10 +151,12 @@ void AwardPanel::Play() {
   });
   if (myPlayed) return;
   myPlayed = true;
+
   if (!myExpSlider) return;
   After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
+
   // After so many matches a day there are no more keys.
   if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });

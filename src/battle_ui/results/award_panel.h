@@ -25,7 +25,7 @@ using KeyReasons = Map<KeyReason, int32_t>;
 // Leads from a result screen to the lobby. If the session still holds the match, it leaves that first.
 void LeaveResultScreen();
 
-// A line of the list: what for, how many, and an icon.
+// A line of the list: what the player gets something for, how much, and an icon.
 class AwardMoneyItem : public Component {
  public:
   void Init(KeyReason reason, int32_t val, const Text& icon);  // an empty icon leaves that of the template
@@ -80,8 +80,8 @@ struct GameScoreSprite {
   DESCRIBE(GameScoreSprite, GameType, Sprite)
 };
 
-// The panel. It plays once, as soon as it is both filled and shown; all its delays are seconds from then on. At last it
-// shows the button that leads to the lobby.
+// The panel itself. It plays once, as soon as it is both filled and shown; all its delays are seconds from then on. At
+// last it shows the button that leads to the lobby.
 class AwardPanel : public Component {
  public:
   void Created() override;
@@ -93,7 +93,7 @@ class AwardPanel : public Component {
             myExpFillDelay, myExpFillTime, myExpSound, myExpEffect, myExpEffectDelay, myMoneyStartTime, myMoneyInterval,
             myMoneySlot, myMoneyPrefab, myMoneyTotalInterval, myMoneyTotalObj, myNoRewardObj, myMedals, myMedalDelays,
             myMedalEffects, myMedalEffectDelays, myMedalSound, myCloseBtn, myCloseBtnDelay, myDataBtn, myScoreParent,
-            myGameScoreText, myScoreImage, myGameScoreSprits, Optional, myFreeSize)
+            myGameScoreText, myScoreImage, myGameScoreSprits, Optional, myFreeSize, myFigure)
 
  private:
   int32_t AmountOf(PlayerItemType type) const;  // in this reward; 0 for none
@@ -116,12 +116,13 @@ class AwardPanel : public Component {
   List<float> myMedalDelays, myMedalEffectDelays;
   Weak<Button> myCloseBtn;
   Weak<Picture> myScoreImage;
+  Weak<Picture> myFigure;  // the player's own hero
   List<GameScoreSprite> myGameScoreSprits;
   Weak<FreeSizeBase> myFreeSize;
 
   Map<int32_t, int32_t> myDict;     // the reward: amounts by collection id
-  KeyReasons myKeyReason;           // for what he has got how many keys
-  int32_t PreExp = 0, PostExp = 0;  // his experience before and after the match
+  KeyReasons myKeyReason;           // for what the player has got how many keys
+  int32_t PreExp = 0, PostExp = 0;  // the player's experience before and after the match
   bool myInited = false, myPlayed = false;
 };
 

@@ -52,7 +52,7 @@ void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Chara
     mySelfGuildName->text = own->Name;
     mySelfGuildIcon->Init(own->Icon);
   }
-  auto member = std::ranges::find_if(opponents, [](auto& one) { return one->GuildId > 0; });
+  auto member = std::ranges::find_if(opponents, [](auto& opponent) { return opponent->GuildId > 0; });
   if (member == opponents.end()) return;
   OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) {
                                                          myEnermyGuildName->text = guild->Name;

@@ -14,6 +14,8 @@ REGISTER_COMPONENT(GameCompleteUI)
 
 using Result = GameCompleteManager;
 
+// ---- the outcome, over the match
+
 void GameEndPanel::Created() {
   myBtn->OnClick.Add(this, [this] {
     myBtn->interactable = false;
@@ -80,6 +82,12 @@ void GameEndPanel::ShowOutcome() {
   myText->color = HasWon() || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
 }
 
+void GameEndPanel::ActiveManual() {
+  After(myActiveManualDelay, [this] { myBtn->node->SetActive(true); });
+}
+
+// ---- the result, in a scene of its own
+
 void ResultSummary::Started() {
   Parts::SetText(myScore, ScoreOfSides());
   for (auto& reward : Result::RewardList) {
@@ -87,10 +95,6 @@ void ResultSummary::Started() {
     if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key)
       AddCopy(*myAwardPrefab, *myAwards).Get<AwardItem>()->Init(type, reward->Amount);
   }
-}
-
-void GameEndPanel::ActiveManual() {
-  After(myActiveManualDelay, [this] { myBtn->node->SetActive(true); });
 }
 
 // A result that can't be shown must not keep the player here.
@@ -159,6 +163,9 @@ void GameCompleteUI::Destroyed() {
   // In a cup the next match may begin while the result is still shown. The session then has that match's values, which
   // must stay, or the player couldn't come back into it after a lost link.
   auto me = MeManager::Instance();
-  if (me && me->GameCookie == Result::GameCookie) me->GameManagerHandle = me->GameNodeId = -1;
+  if (me && me->GameCookie == Result::GameCookie) {
+    me->GameManagerHandle = -1;
+    me->GameNodeId = -1;
+  }
   Result::Clear();
 }

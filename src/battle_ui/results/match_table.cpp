@@ -58,7 +58,7 @@ void GameCompleteDataPanel::Created() {
 
 static void Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>>& side) {
   constexpr int kRowsInView = 4;
-  std::ranges::stable_sort(side, std::greater(), [](auto& one) { return one->Score; });
+  std::ranges::stable_sort(side, std::greater(), [](auto& player) { return player->Score; });
   grid.Init(prefab, side.Count());
   grid.MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
   grid.MyScrollRect()->vertical = side.Count() > kRowsInView;
@@ -79,7 +79,10 @@ void GameCompleteDataPanel::OnOpen() {
 
   myWinCharacters.clear();
   myLoseCharacters.clear();
-  for (auto& one : Result::EndCharacterList) (one->Faction == own ? myWinCharacters : myLoseCharacters).push_back(one);
+  for (auto& player : Result::EndCharacterList) {
+    auto& side = player->Faction == own ? myWinCharacters : myLoseCharacters;
+    side.push_back(player);
+  }
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
   Fill(*myLoseScrollGrid, *myLoseItemPrefab, myLoseCharacters);
   bool rivals = !myLoseCharacters.empty();  // monsters have neither rows nor a score
@@ -90,8 +93,9 @@ void GameCompleteDataPanel::OnOpen() {
 
 void GameCompleteDataPanel::ShowOwnRow() {
   OnOpen();
-  for (auto& one : std::exchange(myWinCharacters, {}))
-    if (IsOwn(*one)) myWinCharacters.push_back(one);
+  auto winners = std::exchange(myWinCharacters, {});
+  for (auto& winner : winners)
+    if (IsOwn(*winner)) myWinCharacters.push_back(winner);
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
   Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides
   myLoseScrollGrid->MyScrollRect()->node->SetActive(false);

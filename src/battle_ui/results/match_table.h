@@ -30,7 +30,7 @@ class CompleteDataItem : public Component {
   Weak<Picture> myGender;
   List<Ref<Sprite>> myGenderList;  // male, female
   Color mySelfNameColor{0, 1, 0, 1};
-  std::optional<Color> myNameColor;  // of the template, for the others
+  std::optional<Color> myNameColor;  // the template's colour, for the names of the others
   Weak<FreeSizeBase> myFreeSizeRow;
 };
 
@@ -58,7 +58,7 @@ class GameCompleteDataPanel : public Component {
 class GameCompleteDataPanelWrap : public Component {
  public:
   void Started() override;
-  void OnOpen();  // again
+  void OnOpen();  // The window may be opened again.
   MESSAGES(OnOpen)
   COMPONENT(GameCompleteDataPanelWrap, Component, myPanel)
 

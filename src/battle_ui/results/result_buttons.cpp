@@ -28,7 +28,7 @@ void SaveRecordBtn::BtnClickHandler() {
   });
 }
 
-// ---- the picture
+// ---- the picture of the best player
 
 class ShareMVPPanel : public SharePreview {
  public:
@@ -55,9 +55,9 @@ void ShareMVPBtn::Created() {
   myBtn->OnClick.Add(this, [this] { Run(Capture()); });
 }
 
-// The middle of the screen, in 16 : 9 and at most 1920 pixels wide.
 Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
-  int width = std::min({1920, screenWidth, screenHeight * 16 / 9}), height = width * 9 / 16;
+  int width = std::min({1920, screenWidth, screenHeight * 16 / 9});
+  int height = width * 9 / 16;
   return {static_cast<float>((screenWidth - width) / 2), static_cast<float>((screenHeight - height) / 2),
           static_cast<float>(width), static_cast<float>(height)};
 }

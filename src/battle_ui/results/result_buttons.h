@@ -22,7 +22,8 @@ class SaveRecordBtn : public Component {
 class ShareMVPBtn : public Component {
  public:
   void Created() override;
-  static Rect CaptureArea(int screenWidth, int screenHeight);  // the largest area of 16 to 9, in the middle
+  // The middle of the screen: the largest area of 16 to 9 that is at most 1920 pixels wide.
+  static Rect CaptureArea(int screenWidth, int screenHeight);
   COMPONENT(ShareMVPBtn, Component, myBtn, myWindowName, myHideObjs)
 
  private:

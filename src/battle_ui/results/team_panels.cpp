@@ -38,7 +38,7 @@ static void ShowHero(ModelView& view, const CharacterCompleteInfo& character) {
   if (model) model->SetForceUseGlobalLight(true);
 }
 
-// ---- cards
+// ---- the cards of the players
 
 void CompleteCharacterItem::Created() {
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { HandleOnClick(); });
@@ -109,7 +109,7 @@ void CompleteCharacterItem::OnLikeClick() {
                                       }});
 }
 
-// ---- posing, and the way out
+// ---- panels in which heroes pose
 
 void PosingCompletePanel::Created() {
   myCloseBtn->OnClick.Add(this, &PosingCompletePanel::HandleOnCloseClick);
@@ -139,8 +139,7 @@ void PosingCompletePanel::EachFrame() {
   }
 }
 
-// Some poses are delayed until the panel's animation says so, others begin with the panel. This plays the hero's pose
-// only if it is of the kind that is asked for.
+// Plays the hero's pose only if it is of the kind that is asked for: with a delay or without.
 void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool delayed) {
   if (auto& model = view.Model())
     myPoses.Add(CompleteActionManager::PlayCompleteActionTransition(
@@ -155,7 +154,7 @@ void PosingCompletePanel::HandleOnCloseClick() {
     LeaveResultScreen();
 }
 
-// ---- teams
+// ---- the result of two teams
 
 void GameTeamCompletePanel::Created() {
   PosingCompletePanel::Created();
@@ -197,7 +196,6 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
 
   int32_t fullSizeCards = std::min(perSide, myItemMaxCount[layout]);
   auto layOutSide = [&](Node& slot, Vector2 position, Node& background) {
-    // More cards than the layout is meant for get smaller, so that they take no more room.
     slot.SetLocalScale(myItemSlotScale[layout] * Fraction(fullSizeCards, perSide));
     slot.rect->SetPosition(position);
     background.rect->SetWidth(myBgExtends[layout] + static_cast<float>(fullSizeCards) * myItemWidths[layout]);
@@ -226,6 +224,7 @@ void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool delayed) {
 void GameTeamCompletePanel::HandleOnAccusationClick() {
   SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes());
 }
+
 void GameBossCompletePanel::HandleOnAccusationClick() { SetAccusationMode(/*accusing=*/true, /*swapButtons=*/true); }
 
 void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {
@@ -289,7 +288,7 @@ Routine GameCompleteMvpPanel::PlayAction(int32_t actionId) {
   if (auto& model = myMvpModelSlot->Model()) CompleteActionManager::PlayCompleteAction(*model, actionId);
 }
 
-// ---- a squad
+// ---- the result of a squad among many
 
 void GameIndividualCompletePanel::Created() {
   PosingCompletePanel::Created();
@@ -299,9 +298,9 @@ void GameIndividualCompletePanel::Created() {
 void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const CompleteInfos& totalCharacters,
                                        int32_t rank, bool win, const RewardList& rewardList,
                                        const KeyReasons& moneyReason, bool isPrivate) {
-  meCharacterInfos = meCharacters;  // the player's squad, with himself
+  meCharacterInfos = meCharacters;
   for (auto& character : totalCharacters)
-    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);  // whom the player can report
+    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {
@@ -358,6 +357,8 @@ void GameIndividualCompletePanel::PlayAward() { myAnimator->Play(myEndAnimation,
 void GameIndividualCompletePanel::HandleOnAccusationClick() {
   WindowManager::Open<AccusationPlayerListPanel>()->Init(myTotalCharacterInfos);
 }
+
+// ---- the result of a lesson
 
 void GameGuideCompletePanel::Init(const RewardList& rewardList, const KeyReasons& moneyReason) {
   if (myInited) return LogUtils::Error("Init GameGuideCompletePanel duplicate");

@@ -45,7 +45,7 @@ class CompleteCharacterItem : public Component {
   Ref<CharacterCompleteInfo> myCharacterInfo;
 };
 
-// Cards of the player's own side.
+// A card of the player's own side.
 class CompleteMeItem : public CompleteCharacterItem {
  public:
   void Init(const Ref<CharacterCompleteInfo>& character, bool mvp) override;
@@ -131,7 +131,7 @@ class GameTeamCompletePanel : public PosingCompletePanel {
   bool myInited = false, myMeWin = false, myAccusationShow = false;
 };
 
-// The same after a fight against a boss.
+// The result of the teams after a fight against a boss.
 class GameBossCompletePanel : public GameTeamCompletePanel {
  public:
   COMPONENT(GameBossCompletePanel, GameTeamCompletePanel)
@@ -150,7 +150,7 @@ class GameCompleteMvpPanel : public Component {
  private:
   Routine PlayAction(int32_t actionId);
   Weak<ModelView> myMvpModelSlot;
-  Weak<Label> myMvpText;  // his name
+  Weak<Label> myMvpText;  // the player's name
   Weak<Label> myFeat;     // what he has done for his side
   Weak<Button> myCloseMvpBtn;
   Weak<Node> myShareMVPBtn;

@@ -172,8 +172,7 @@ void ChestBagDetailItem::OpenBtnClickHandler() {
     isOpening = false;
     MessageDialog::Popup(errCode);
   };
-  constexpr int32_t kOneOfHisOwn = 0;  // in place of a number of chests that he would have to pay for
-  OperPlayerOpenChest::DoOperation(myInfo.Id(), kOneOfHisOwn, opened, {this, refused});
+  OperPlayerOpenChest::DoOperation(myInfo.Id(), OperPlayerOpenChest::kNotFromShop, opened, {this, refused});
 }
 
 // ---- what is used
@@ -240,7 +239,6 @@ bool DecorationBagDetailItem::CanSell() {
   return !myInfo.IsMark;
 }
 
-// With `isDec` the decoration is put up in the lobby, else it is taken down.
 void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
   auto answered = [this, id = myInfo.Id()] {
     NewMarks().RemoveNewCollectionsById(id);

@@ -139,7 +139,6 @@ void CharacterDetailPanel::Init(int32_t characterOrSkinId) {
   if (myUnlockEffect) myUnlockEffect->SetVisible(false);
 }
 
-// The work is spread over some frames. `init`: the window has just been opened.
 Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
   myCharacterId = characterId;
   LoadCharacterBg();
@@ -193,7 +192,6 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   mySkinScroll->SetNormalizedPosition(1, ScrollPositionOf(selected, ids.Count()));
 }
 
-// From 1, the begin of the list, to 0, its end.
 float CharacterDetailPanel::ScrollPositionOf(int32_t selected, int32_t count) {
   constexpr int32_t kInSight = 3;  // how many skins one sees at a time
   if (selected < kInSight || count <= kInSight) return 1;

@@ -36,7 +36,6 @@ static bool CanUpgradeOneOf(const List<int32_t>& skills) {
   return std::ranges::any_of(skills, [](int32_t skill) { return HeroSkillLevelManager::CanUpgrade(Me(), skill); });
 }
 
-// `ids` are those of skills. Absent: all that the hero has.
 void CharacterSkillRedPoint::Init(int32_t characterId, const List<int32_t>& ids) {
   myCharacterId = characterId;
   myIds = ids.IsAbsent() ? HeroSkillLevelManager::GetSkillByHero(characterId) : ids;

@@ -61,7 +61,6 @@ void CharacterList::Enabled() {
   if (InitWhenEnable) Refresh(myShowActive);
 }
 
-// With `showActive` only the heroes that the player has are listed.
 void CharacterList::Refresh(bool showActive) {
   myShowActive = showActive;
   Collections heroes;

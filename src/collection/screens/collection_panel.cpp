@@ -178,10 +178,7 @@ void CollectionPanel::SelectItem(const CollectionItem& item) {
   if (myShowPanel) myShowPanel->Show(*item.myInfo);
 }
 
-void CollectionPanel::ShowActiveEffect() {
-  Parts::Show(myActiveEffect, false);  // An effect begins anew when it is shown.
-  Parts::Show(myActiveEffect, true);
-}
+void CollectionPanel::ShowActiveEffect() { Parts::Replay(myActiveEffect); }
 
 // What stood in the tabs that the player has opened is no longer new.
 void CollectionPanel::OnClose() { NewMarks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }
@@ -275,7 +272,6 @@ void CollectionItem::UpdateContent() {
     Parts::SetSprite(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
 }
 
-// False, and nothing happens, for an item that the player lacks.
 bool CollectionItem::DoSelect(bool b) {
   if (b && !myOwned) return false;
   Parts::Show(mySelectedObjs, b);

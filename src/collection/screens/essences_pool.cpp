@@ -105,8 +105,7 @@ void EssencesPoolUI::UpdateContent() {
 
 void EssencesPoolUI::Pick() {
   if (Me().EssencesPool() <= 1) return;  // Too little has gathered yet.
-  Parts::Show(myClickEffect, false);     // An effect begins anew when it is shown.
-  Parts::Show(myClickEffect, true);
+  Parts::Replay(myClickEffect);
   auto answered = [this](int32_t errCode) {
     Prompts::ToastError(errCode);
     UpdateContent();
@@ -116,7 +115,6 @@ void EssencesPoolUI::Pick() {
 
 // ---- upgrades
 
-// `value` is the speed or size at this level. Unless that is the highest (`full`), `row` tells what the next costs.
 void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
   if (!row) full = true;
   myLevelText->text = ToText(level);
@@ -167,9 +165,7 @@ void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t er
   if (Prompts::ToastError(errCode)) return;
   Refresh();
   Parts::Play(myAnim, side.myUpgradeAnim);
-  // An effect begins anew when it is shown.
-  Parts::Show(side.myUpgradeEffects, false);
-  Parts::Show(side.myUpgradeEffects, true);
+  Parts::Replay(side.myUpgradeEffects);
   if (myLvUpSound) myLvUpSound->Play();
   if (myPoolUI) myPoolUI->UpdateContent();
 }
@@ -180,7 +176,6 @@ void EssencesFullMark::Enabled() {
   if (MeManager::MainPlayer()) HandlePlayerUpdate();
 }
 
-// The mark comes when the pool is half full, so that the player empties it in time.
 void EssencesFullMark::HandlePlayerUpdate() {
   Me().EssencePoolUpdate.Add(this, &EssencesFullMark::HandlePlayerUpdate);
   int32_t half = Me().CalcEssencesPoolMaxValue() / 2;

@@ -197,8 +197,7 @@ void InstitutePanel::UpdateContent() {
   Parts::Show(myDetailPanel, !infos.empty());
   if (infos.empty()) return;
 
-  // The drawings of a hero stand together, below a heading with his name.
-  // The hero's id counts first, and the drawing's own id within it.
+  // The drawings of a hero stand together, below a heading with his name, and in the order of their own ids.
   auto sortValue = [](auto* info) { return info->CharacterId * 10000 + info->Id; };
   Sort(infos, [&](auto* a, auto* b) { return sortValue(a) < sortValue(b); });
   for (auto* info : infos) {

@@ -55,7 +55,6 @@ REGISTER_COMPONENT(CollectionItemEmotionUI)
 REGISTER_COMPONENT(CollectionItemWeaponKitUI)
 REGISTER_COMPONENT(CollectionTypeIcon)
 
-// Shows a pose by a plain figure that strikes it.
 void CollectionItemActionModelUI::Init(const CollectionInfo& info, int32_t count, bool showRedPoint) {
   CollectionItemUI::Init(info, count, showRedPoint);
   myTrigger.End();

@@ -110,7 +110,6 @@ Text CollectionItemUI::GetIcon(const CollectionInfo& info, int32_t count) {
   return heapIcon.empty() ? info.GetIcon() : heapIcon;
 }
 
-// A click opens a tip about the item. Without `posType` the tip chooses itself on which side it stands.
 void CollectionItemUI::SetClickShowDesc(std::optional<UIUtils::PosType> posType) {
   auto& clicked = GetOrAddBtn().OnClick;
   clicked.Clear();
@@ -162,7 +161,6 @@ static Ptr<CollectionItemUI> Show(const Node& shape, const CollectionInfo& info,
 
 void CollectionItemManager::Created() { SetInstance(); }
 
-// An unknown id gives an empty view.
 Ptr<CollectionItemUI> CollectionItemManager::Instantiate(int32_t classId, Node& slot, int32_t count,
                                                          bool showRedPoint) {
   auto info = FindOrLog(classId);

@@ -126,7 +126,6 @@ void KitComposeLuckyUI::Enabled() {
   Refresh();
 }
 
-// Luck grows with each composed kit that is no better than its materials, until a better one is sure.
 void KitComposeLuckyUI::Refresh() {
   int32_t value = MeManager::MainPlayer() ? Me().ComposeKitLuckyValue : 0;
   bool hasLuck = value >= 1;
@@ -228,7 +227,6 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
   if (auto* cell = myScrollGrid->GetVisibleItem(newRow)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
 }
 
-// The first of the four places for materials that is free, or null.
 WeaponKitItem* KitComposePanel::FreeMaterialCell() {
   for (auto& cell : myMatItems)
     if (!cell->node->IsActiveSelf()) return cell.get();
@@ -321,7 +319,6 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
   Run(myMerge, Merge());
 }
 
-// Plays how the materials become the new kit, which the server has already given.
 Routine KitComposePanel::Merge() {
   Parts::Play(myAnim, myComposeAnim);
   myComposeBlocker->SetActive(true);
@@ -331,7 +328,6 @@ Routine KitComposePanel::Merge() {
   ComposeEnd();
 }
 
-// Skips the rest of the animation and shows the new kit at once.
 void KitComposePanel::HandleFastforwardClick() {
   if (!myMerge.IsRunning()) return;
   StopRoutines();
@@ -388,7 +384,6 @@ void WeaponKitBookPanel::Started() { myToggleGroup->SetCurrentSelect(myDefaultTa
 
 void WeaponKitBookPanel::OnClose() { Me().NewWeaponKit.clear(); }
 
-// `name` is the tab's key in myKitDict, and `key` that of its caption. Only the tab of all kits has no icon.
 Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& icon) {
   auto& tab = *UIUtils::Instantiate(*myTabPrefab, *myTabParent);
   tab.name = name;

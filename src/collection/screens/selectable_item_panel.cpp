@@ -83,7 +83,6 @@ void SelectableItemPanel::HandleOnConfirmClick() {
     DoSelect(kMoneyInstead);
 }
 
-// `id` is that of the chosen item, or -1 for money if the player can't use any.
 void SelectableItemPanel::DoSelect(int32_t id) {
   // The player sees what he got also when the window has gone meanwhile.
   auto chosen = [window = Weak<Node>(node), done = myCallback](const PlayerRewardResponse& rep) {

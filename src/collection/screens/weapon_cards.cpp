@@ -35,7 +35,6 @@ Text WeaponIconOf(int32_t classId) {
 
 // ---- weapons
 
-// `colIndex` is that of the player's entry, or 0 for an empty slot.
 void WeaponKitColorIcon::Init(int32_t colIndex) {
   auto kit = WeaponKitManager::KitAt(Me(), colIndex);
   int qualityIndex = myQualitys.IndexOf(kit ? kit->Quality() : CollectionQuality::None);
@@ -162,7 +161,6 @@ void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool showCompariso
   if (myFreeRedPoint && showComparison) myFreeRedPoint->Init(info);
 }
 
-// `index` is that of the player's entry, a kit that a weapon wears.
 WeaponKitItem& WeaponKitItem::InstantiateWeared(const Node& shape, Node& slot, int32_t index) {
   auto& card = *UIUtils::Instantiate(shape, slot)->Get<WeaponKitItem>();
   card.Init(index, /*showComparison=*/false, Me().IsCollectionLocked(index));

@@ -180,7 +180,6 @@ void WeaponDetailPanel::InsertFreeWeaponKit(int32_t index) {
   if (auto* cell = CellOfFreeKit(RowOfEntry(index))) cell->PlayFadeinAnim();
 }
 
-// Index 0 empties the slot.
 WeaponKitItem* WeaponDetailPanel::SetKitBySlot(int32_t index, int32_t slot) {
   if (auto& cardBefore = myWearedKitItems[slot]) cardBefore->node->Destroy();
   myWearedKitItems[slot] = nullptr;
@@ -212,7 +211,6 @@ void WeaponDetailPanel::FreeKit_OnClick(WeaponKitItem& cell) {
   if (cell.myInfo->FitWeapon != myClassId) Run(myWeaponRoutine, DoInitWeapon(cell.myInfo->FitWeapon));
 }
 
-// Only one kit can be selected, so at least one of the two is kNone.
 void WeaponDetailPanel::Select(int freeRow, int32_t wornSlot) {
   if (auto* cellBefore = CellOfFreeKit(myCurFreeKitIndex)) cellBefore->mySelectObj->SetActive(false);
   myCurFreeKitIndex = freeRow;

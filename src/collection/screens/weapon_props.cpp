@@ -38,7 +38,6 @@ Routine WeaponPropItem::AnimateValue(int32_t from) {
 void WeaponPropItem::PlayChangeAnim() { Parts::Play(myAnim, myChangeAnim); }
 void WeaponPropItem::PlayFadeinAnim() { Parts::Play(myAnim, myFadeinAnim); }
 
-// Also destroys the row. The result is how many seconds that takes.
 float WeaponPropItem::FadeOut() {
   float seconds = myFadeoutAnim.empty() ? 0 : myFadeoutTime;
   Parts::Play(myAnim, myFadeoutAnim);
@@ -58,7 +57,6 @@ void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
   Parts::Play(myPartAnim, myPartChangeAnim);
 }
 
-// Shows the green label for a change for the better, else the red one, and gives back which.
 Label& WeaponPropItem::ActiveTextField(int32_t value) {
   auto info = ViewPropCfgManager::GetInfo(myPropType);
   bool lessIsBetter = info && info->Inverse;

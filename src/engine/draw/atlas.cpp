@@ -41,50 +41,81 @@ void Paste(const Bitmap& picture, Bitmap& page, int x, int y) {
   }
 }
 
+// A picture that shares a texture with others.
 struct Piece {
-  const Bitmap* picture;
-  Sprite* sprite;
+  size_t index;  // in the list of all pictures
+  int width, height;
+  int x = 0, y = 0;  // where it lies in the texture, without its edge
 };
 
-// Makes a texture of as many pictures as fit, and returns the others.
-std::span<Piece> FillPage(std::span<Piece> pieces) {
+// `pictureOf` gives the picture of a piece.
+Bitmap DrawPage(int width, int height, std::span<const Piece> pieces, const auto& pictureOf) {
+  Bitmap page(width, height);
+  for (auto& piece : pieces) Paste(pictureOf(piece), page, piece.x, piece.y);
+  return page;
+}
+
+// Finds places in a page for as many pieces as fit, and returns their number.
+size_t Place(std::span<Piece> pieces, RectanglePacker& packer) {
+  size_t count = 0;
+  for (auto& piece : pieces) {
+    if (!packer.Add(piece.width + 2 * kEdge, piece.height + 2 * kEdge, piece.x, piece.y)) break;
+    piece.x += kEdge;
+    piece.y += kEdge;
+    ++count;
+  }
+  return count;
+}
+
+// About a square, and a multiple of the widest piece, as many have that width.
+int PageWidth(std::span<const Piece> pieces) {
   double area = 0;
   int widest = 0;
-  for (auto [picture, sprite] : pieces) {
-    int width = picture->Width() + 2 * kEdge, height = picture->Height() + 2 * kEdge;
+  for (auto& piece : pieces) {
+    int width = piece.width + 2 * kEdge, height = piece.height + 2 * kEdge;
     area += width * height;
     widest = std::max(widest, width);
   }
-  // About a square, and a multiple of the widest one, as many have that width.
-  int width = std::min(int(std::ceil(std::sqrt(area) / widest)) * widest, kLargestPage);
-  RectanglePacker packer(width, kLargestPage);
-  size_t count = 0;  // of the pictures that have found room
-  for (auto [picture, sprite] : pieces) {
-    int x = 0, y = 0, pictureWidth = picture->Width(), pictureHeight = picture->Height();
-    if (!packer.Add(pictureWidth + 2 * kEdge, pictureHeight + 2 * kEdge, x, y)) break;
-    sprite->rect = {float(x + kEdge), float(y + kEdge), float(pictureWidth), float(pictureHeight)};
-    ++count;
-  }
-  std::span placed = pieces.first(count);
-  Bitmap page(width, packer.Top());
-  for (auto [picture, sprite] : placed) Paste(*picture, page, int(sprite->rect.x), int(sprite->rect.y));
-  auto texture = Texture::Page(page);
-  for (auto [picture, sprite] : placed) sprite->texture = texture;
-  return pieces.subspan(count);
+  return std::min(int(std::ceil(std::sqrt(area) / widest)) * widest, kLargestPage);
 }
 }  // namespace
 
-std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures) {
+std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures,
+                                   const std::function<Bitmap(size_t index)>& readAgain) {
   std::vector<Ref<Sprite>> sprites;
-  std::vector<Piece> shared;  // the pictures that share textures
-  for (auto& picture : pictures) {
-    auto [shorter, longer] = std::minmax({picture.Width(), picture.Height()});
-    bool shares = shorter > 0 && longer <= kLargestShared;  // Larger ones have a texture of their own.
-    sprites.push_back(shares ? New<Sprite>() : New<Sprite>(New<Texture>(picture)));
-    if (shares) shared.push_back({&picture, sprites.back().get()});
+  std::vector<Piece> shared;
+  for (size_t i = 0; i < pictures.size(); ++i) {
+    int width = pictures[i].Width(), height = pictures[i].Height();
+    if (std::min(width, height) > 0 && std::max(width, height) <= kLargestShared) {
+      shared.push_back({.index = i, .width = width, .height = height});
+      sprites.push_back(New<Sprite>());
+      continue;
+    }
+    auto texture = New<Texture>(pictures[i]);
+    if (readAgain) texture->ReadAgainBy([readAgain, i] { return readAgain(i); });
+    sprites.push_back(New<Sprite>(texture));
   }
+
   // From high to low, so that those in a row are about as high as each other.
-  std::ranges::stable_sort(shared, std::greater(), [](const Piece& piece) { return piece.picture->Height(); });
-  for (std::span rest(shared); !rest.empty();) rest = FillPage(rest);
+  std::ranges::stable_sort(shared, std::greater(), &Piece::height);
+  for (std::span rest(shared); !rest.empty();) {
+    int width = PageWidth(rest);
+    RectanglePacker packer(width, kLargestPage);
+    std::vector<Piece> placed(rest.begin(), rest.begin() + ptrdiff_t(Place(rest, packer)));
+    rest = rest.subspan(placed.size());
+    int height = packer.Top();
+    auto given = [&](const Piece& piece) -> const Bitmap& { return pictures[piece.index]; };
+    auto texture = Texture::Page(DrawPage(width, height, placed, given));
+    for (auto& piece : placed) {
+      sprites[piece.index]->texture = texture;
+      sprites[piece.index]->rect = {float(piece.x), float(piece.y), float(piece.width), float(piece.height)};
+    }
+    if (!readAgain) continue;
+    texture->ReadAgainBy([=] {
+      // A picture whose file was replaced meanwhile still has to keep to its place.
+      auto read = [&](const Piece& piece) { return readAgain(piece.index).Part(0, 0, piece.width, piece.height); };
+      return DrawPage(width, height, placed, read);
+    });
+  }
   return sprites;
 }

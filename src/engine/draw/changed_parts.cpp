@@ -5,7 +5,7 @@
 #include <cmath>
 
 constexpr float kSmallestSquare = 32, kColumns = 64;
-constexpr size_t kMostRects = 5;  // as all that is drawn costs time again for each of them
+constexpr size_t kMostRects = 8;  // as all that is drawn costs time again for each of them
 
 ChangedParts::ChangedParts(Vector2 pictureSize)
     : mySize(pictureSize), mySquare(std::max(kSmallestSquare, std::ceil(pictureSize.x / kColumns))) {

@@ -27,9 +27,10 @@ static void Digest(uint64_t& digest, const Sheet& sheet) {
     for (uint32_t word : std::bit_cast<Words>(vertex)) Digest(digest, word);
 }
 
-void KeptScene::Begin(const CameraView& camera, const Lighting& light) {
+void KeptScene::Begin(const CameraView& camera, const Lighting& light, float shadowBlur) {
   myWorldToCamera = camera.ViewMatrix();
   myNear = camera.near;
+  myShadowBlur = shadowBlur;
   View view{.worldToPicture = camera.ProjectionMatrix() * myWorldToCamera,
             .light = light,
             .background = camera.background,
@@ -43,49 +44,54 @@ void KeptScene::Begin(const CameraView& camera, const Lighting& light) {
   myBodies.clear();
 }
 
-Rect KeptScene::AreaOf(std::span<const Vector3> points) const {
-  Vector2 lowerLeft = myView.screenSize, upperRight{0, 0};
+// The upright box around some points of the world, and around what lies so many units beside them.
+Rect KeptScene::AreaOf(std::span<const Vector3> points, float unitsAround) const {
+  Vector2 lowerLeft{INFINITY, INFINITY}, upperRight{-INFINITY, -INFINITY};
+  float nearest = INFINITY;
+  Vector3 nearestPoint;
   for (Vector3 point : points) {
-    bool isBehindCamera = myWorldToCamera.TransformPoint(point).z < myNear;
-    if (isBehindCamera) return Whole();  // Such a point has no place on the screen.
+    float distance = myWorldToCamera.TransformPoint(point).z;
+    if (distance < myNear) return Whole();  // A point behind the camera has no place on the screen.
+    if (distance < nearest) {
+      nearest = distance;
+      nearestPoint = point;
+    }
     Vector2 pixel = PixelOf(point);
     lowerLeft = {std::min(lowerLeft.x, pixel.x), std::min(lowerLeft.y, pixel.y)};
     upperRight = {std::max(upperRight.x, pixel.x), std::max(upperRight.y, pixel.y)};
   }
-  float outline = 0.01f * myView.screenSize.y + 1;  // room for the line that may be drawn around the body
-  return Rect::Between(lowerLeft, upperRight).Grown(outline).Intersection(Whole());
+  if (points.empty()) return {};
+  Vector3 right{myWorldToCamera.At(0, 0), myWorldToCamera.At(0, 1), myWorldToCamera.At(0, 2)};
+  float pixelsAround = (PixelOf(nearestPoint + right * unitsAround) - PixelOf(nearestPoint)).Length();
+  return Rect::Between(lowerLeft, upperRight).Grown(pixelsAround + 1).Intersection(Whole());
 }
 
-void KeptScene::SetAreas(Body& body, const Bounds& bounds, bool castsShadow) const {
-  // The shadow is taken to end on the ground, or below the body by its height, whatever is further.
+// Sets what a body and its shadow may change on the screen.
+void KeptScene::SetAreas(Body& body) const {
+  if (!body.mesh) return;  // It is painted.
+  body.area = Whole();
+  body.shadow = body.shadows.casts ? Whole() : Rect();
+  bool keepsShape = body.material->shader->shape.empty();  // Otherwise it may reach out of its mesh.
+  if (!keepsShape) return;
+
+  std::vector<Vector3> corners;
+  for (const MeshVertex& vertex : body.mesh->vertices) corners.push_back(body.toWorld.TransformPoint(vertex.position));
+  float outline = 0.01f * myView.screenSize.y;  // room for the line that may be drawn around the body
+  body.area = AreaOf(corners).Grown(outline).Intersection(Whole());
+  body.shadow = {};
+  bool hasShadow = body.shadows.casts && myLowestShaded <= myHighestShaded;  // Otherwise nothing takes shadows.
+  if (!hasShadow) return;
+
+  // Where the sun's rays through the corners reach what takes shadows.
   const Vector3& sun = myView.light.direction;
-  float fall = std::max(bounds.Max().y, 2 * bounds.extents.y) + 0.5f;
-  Vector3 toShadow = sun * (castsShadow ? fall / std::max(-sun.y, 0.1f) : 0);
-  size_t steps = castsShadow ? body.areas.size() : 1;  // A single rectangle around a slanting way would be too large.
-  for (size_t step = 0; step < steps; ++step) {
-    std::array<Vector3, 16> corners;  // of the body, once where its shadow is at this step, and once at the next
-    for (size_t i = 0; i < 16; ++i) {
-      Vector3 half = bounds.extents;
-      if (i & 1) half.x = -half.x;
-      if (i & 2) half.y = -half.y;
-      if (i & 4) half.z = -half.z;
-      size_t reached = i & 8 ? step + 1 : step;
-      corners[i] = bounds.center + half + toShadow * (static_cast<float>(reached) / static_cast<float>(steps));
+  std::vector<Vector3> shaded;
+  for (Vector3 corner : corners) {
+    for (float height : {myLowestShaded, myHighestShaded}) {
+      float way = std::max(corner.y - height, 0.f) / std::max(-sun.y, 0.1f);
+      shaded.push_back(corner + sun * way);
     }
-    body.areas[step] = AreaOf(corners);
   }
-}
-
-// Notes a body for FindChanges. Returns the box around its areas: what it and its shadow may change on the screen.
-Rect KeptScene::Add(Body body) {
-  Vector2 lowerLeft = myView.screenSize, upperRight{0, 0};
-  for (const Rect& area : body.areas) {
-    if (area == Rect()) continue;  // not used: the body has no shadow
-    lowerLeft = {std::min(lowerLeft.x, area.x), std::min(lowerLeft.y, area.y)};
-    upperRight = {std::max(upperRight.x, area.Right()), std::max(upperRight.y, area.Top())};
-  }
-  myBodies.push_back(std::move(body));
-  return Rect::Between(lowerLeft, upperRight);
+  body.shadow = AreaOf(shaded, myShadowBlur);
 }
 
 Vector2 KeptScene::PixelOf(Vector3 point) const {
@@ -93,34 +99,32 @@ Vector2 KeptScene::PixelOf(Vector3 point) const {
   return {(place.x + 1) / 2 * myView.screenSize.x, (place.y + 1) / 2 * myView.screenSize.y};
 }
 
-Rect KeptScene::AddBody(const Mesh& mesh, bool isNew, const Matrix4& toWorld, const Ref<Material>& material,
-                        const ShaderValues* own, Color color, bool castsShadow) {
+size_t KeptScene::AddBody(const Mesh& mesh, bool isNew, const Matrix4& toWorld, const Ref<Material>& material,
+                          const ShaderValues* own, Color color, Shadows shadows) {
   const Bounds& local = mesh.GetBounds();
   const Vector3 &middle = local.center, &half = local.extents;
-  Body body{.mesh = &mesh, .material = material, .color = color, .isNew = isNew};
+  Body body{
+      .mesh = &mesh, .material = material, .color = color, .isNew = isNew, .toWorld = toWorld, .shadows = shadows};
   Digest(body.values, *material);
   if (own) Digest(body.values, *own);
   // The middle and three sides tell how far it has moved, turned or grown.
   size_t count = 0;
   for (Vector3 side : {Vector3{}, Vector3{half.x, 0, 0}, Vector3{0, half.y, 0}, Vector3{0, 0, half.z}})
     body.places[count++] = PixelOf(toWorld.TransformPoint(middle + side));
-  bool keepsShape = material->shader->shape.empty();  // Otherwise it may reach out of its bounds.
-  if (keepsShape)
-    SetAreas(body, local.Transformed(toWorld), castsShadow);
-  else
-    body.areas[0] = Whole();
-  return Add(std::move(body));
+  myBodies.push_back(std::move(body));
+  return myBodies.size() - 1;
 }
 
-Rect KeptScene::AddPainted(const Sheet& sheet) {
+size_t KeptScene::AddPainted(const Sheet& sheet) {
   std::vector<Vector3> corners;
   for (auto& vertex : sheet.vertices) corners.push_back(vertex.position);
   Body body;
-  if (!corners.empty()) body.areas[0] = AreaOf(corners);
+  body.area = AreaOf(corners);
   // Two corners of its area tell how far it has moved.
-  body.places = {body.areas[0].Min(), {body.areas[0].Right(), body.areas[0].Top()}};
+  body.places = {body.area.Min(), {body.area.Right(), body.area.Top()}};
   Digest(body.values, sheet);
-  return Add(std::move(body));
+  myBodies.push_back(std::move(body));
+  return myBodies.size() - 1;
 }
 
 // How a body has changed on the screen. What is slow may be drawn one frame later (Gpu::drawsSlow).
@@ -137,45 +141,73 @@ KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
   return farthest <= kUnseen && looksTheSame ? Change::None : Change::Slow;
 }
 
+// Whether something takes shadows above or below all that did so far.
+bool KeptScene::NoteShadedHeights() {
+  float lowest = myLowestShaded, highest = myHighestShaded;
+  for (const Body& body : myBodies) {
+    if (!body.shadows.takes) continue;
+    Bounds bounds = body.mesh->GetBounds().Transformed(body.toWorld);
+    lowest = std::min(lowest, bounds.Min().y);
+    highest = std::max(highest, bounds.Max().y);
+  }
+  bool isNew = lowest < myLowestShaded || highest > myHighestShaded;
+  myLowestShaded = lowest;
+  myHighestShaded = highest;
+  return isNew;
+}
+
 std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
-  std::vector<Body> drawn = std::exchange(myDrawn, {});
-  if (myStillFrames < kStillFrames) return {};  // The camera moves, so that no picture is kept.
+  if (myStillFrames < kStillFrames) {  // The camera moves, so that no picture is kept.
+    myDrawn.clear();
+    return {};
+  }
   ChangedParts changed(myView.screenSize);
   bool hasJustStopped = myStillFrames == kStillFrames;  // What picture there is shows an older view.
-  if (!hasPicture || hasJustStopped) {
+  if (hasJustStopped) {
+    myLowestShaded = INFINITY;
+    myHighestShaded = -INFINITY;
+  }
+  bool hasOtherShadows = NoteShadedHeights();
+  if (!hasPicture || hasJustStopped || hasOtherShadows) {
     changed.Add(Whole());
+    for (Body& body : myBodies) SetAreas(body);
     myDrawn = std::move(myBodies);
     return changed;
   }
 
   // Bodies come and go in the midst of the list. Those before and behind them are the same as before.
-  size_t shorter = std::min(drawn.size(), myBodies.size()), front = 0, back = 0;
+  size_t shorter = std::min(myDrawn.size(), myBodies.size()), front = 0, back = 0;
   auto fromBack = [](std::vector<Body>& bodies, size_t index) -> Body& { return bodies[bodies.size() - 1 - index]; };
-  while (front < shorter && drawn[front].mesh == myBodies[front].mesh) ++front;
-  while (back < shorter - front && fromBack(drawn, back).mesh == fromBack(myBodies, back).mesh) ++back;
-  auto add = [&](const Body& body) {
-    for (const Rect& area : body.areas) changed.Add(area);
-  };
+  while (front < shorter && myDrawn[front].mesh == myBodies[front].mesh) ++front;
+  while (back < shorter - front && fromBack(myDrawn, back).mesh == fromBack(myBodies, back).mesh) ++back;
   // Whether something can't wait for the next frame: first of all, what has come or gone.
-  bool hasFast = front + back < std::max(drawn.size(), myBodies.size());
-  auto compare = [&](const Body& before, Body& now) {
-    Change change = Compare(before, now);
+  bool hasFast = front + back < std::max(myDrawn.size(), myBodies.size());
+  std::vector<const Body*> before;  // what differs, as it is on the picture
+  std::vector<Body*> after;         // and as it is now
+  auto compare = [&](const Body& drawn, Body& now) {
+    Change change = Compare(drawn, now);
     if (change == Change::None) {
-      now = before;  // The picture still shows that one. Else many tiny steps would never add up to a change.
+      now = drawn;  // The picture still shows that one. Else many tiny steps would never add up to a change.
       return;
     }
     if (change == Change::Fast) hasFast = true;
-    add(before);
-    add(now);
+    before.push_back(&drawn);
+    after.push_back(&now);
   };
-  for (size_t i = 0; i < front; ++i) compare(drawn[i], myBodies[i]);
-  for (size_t i = 0; i < back; ++i) compare(fromBack(drawn, i), fromBack(myBodies, i));
-  for (size_t i = front; i < drawn.size() - back; ++i) add(drawn[i]);
-  for (size_t i = front; i < myBodies.size() - back; ++i) add(myBodies[i]);
-  if (!hasFast && !Gpu::drawsSlow) {  // All of it waits, and the picture stays as it is.
-    myDrawn = std::move(drawn);
-    return ChangedParts(myView.screenSize);
-  }
+  for (size_t i = 0; i < front; ++i) compare(myDrawn[i], myBodies[i]);
+  for (size_t i = 0; i < back; ++i) compare(fromBack(myDrawn, i), fromBack(myBodies, i));
+  for (size_t i = front; i < myDrawn.size() - back; ++i) before.push_back(&myDrawn[i]);
+  for (size_t i = front; i < myBodies.size() - back; ++i) after.push_back(&myBodies[i]);
+  bool canWait = !hasFast && !Gpu::drawsSlow;
+  if (canWait) return changed;  // The picture stays as it is.
+
+  for (Body* body : after) SetAreas(*body);
+  auto add = [&](const Body& body) {
+    changed.Add(body.area);
+    changed.Add(body.shadow);
+  };
+  for (const Body* body : before) add(*body);
+  for (const Body* body : after) add(*body);
   myDrawn = std::move(myBodies);
   return changed;
 }

@@ -13,17 +13,24 @@
 
 class KeptScene {
  public:
-  void Begin(const CameraView& camera, const Lighting& light);
-  // Takes something that the camera sees, or of which it sees the shadow. Gives the part of the screen that it may
-  // change. `isNew` says that the mesh itself has changed.
-  Rect AddBody(const Mesh& mesh, bool isNew, const Matrix4& toWorld, const Ref<Material>& material,
-               const ShaderValues* own, Color color, bool castsShadow);
+  // `shadowBlur` is how far the edge of a shadow may lie beside its right place, in units of the world.
+  void Begin(const CameraView& camera, const Lighting& light, float shadowBlur);
+  struct Shadows {
+    bool casts = false, takes = false;
+  };
+  // Takes something that the camera sees, or of which it sees the shadow, and returns its number for AreaOf and
+  // ShadowOf. `isNew` says that the mesh itself has changed.
+  size_t AddBody(const Mesh& mesh, bool isNew, const Matrix4& toWorld, const Ref<Material>& material,
+                 const ShaderValues* own, Color color, Shadows shadows);
   // The same for what has been painted on a sheet.
-  Rect AddPainted(const Sheet& sheet);
+  size_t AddPainted(const Sheet& sheet);
   // Gives the parts that differ from the last picture; all of it when there is none. They are empty when all that moves
   // is slow and can wait for the next frame (Gpu::drawsSlow). Nothing while the camera moves, as
   // then it isn't worth while to keep a picture.
   std::optional<ChangedParts> FindChanges(bool hasPicture);
+  // The parts of the screen that a body and its shadow may change. To be asked for when FindChanges has found some.
+  const Rect& AreaOf(size_t body) const { return myDrawn[body].area; }
+  const Rect& ShadowOf(size_t body) const { return myDrawn[body].shadow; }
 
  private:
   struct View {  // what all bodies depend on
@@ -43,20 +50,24 @@ class KeptScene {
     bool isNew = false;
     uint64_t values = 0;  // a number for those of its material and its own together, or for what is painted
     std::array<Vector2, 4> places = {};  // the middle and three sides of the mesh on the screen
-    // Of the screen, that it may change: that of the body itself, and those of its shadow on the way to the ground.
-    std::array<Rect, 4> areas = {};
+    Matrix4 toWorld;
+    Shadows shadows;
+    Rect area, shadow;  // of the screen, see AreaOf. For a mesh they are set when it has changed.
   };
   enum class Change { None, Slow, Fast };
   static Change Compare(const Body& drawn, const Body& now);
   Rect Whole() const { return {0, 0, myView.screenSize.x, myView.screenSize.y}; }
   Vector2 PixelOf(Vector3 point) const;  // of the world
-  Rect AreaOf(std::span<const Vector3> points) const;
-  void SetAreas(Body& body, const Bounds& bounds, bool castsShadow) const;
-  Rect Add(Body body);
+  Rect AreaOf(std::span<const Vector3> points, float unitsAround = 0) const;
+  void SetAreas(Body& body) const;
+  bool NoteShadedHeights();
 
   View myView;
   Matrix4 myWorldToCamera;
   float myNear = 0;
+  float myShadowBlur = 0;
+  // Between these heights lies all that takes shadows: in most scenes only the ground.
+  float myLowestShaded = 0, myHighestShaded = 0;
   int myStillFrames = 0;                // since the view has changed
   std::vector<Body> myBodies, myDrawn;  // of this frame, and as they are on the picture
 };

@@ -42,6 +42,9 @@ struct LastShadows {
   bool isWhole = false;    // Otherwise it has only what casts shadows on the changed parts of a picture.
 } ourLastShadows;
 
+// Bodies in two tones have their own shade, and take shadows only when their shader asks for it.
+bool TakesShadows(const Shader& shader) { return shader.lit && (!shader.twoTone || shader.defaults.Find("_Shaded")); }
+
 // Items of the same kind can be drawn at once.
 template <class Item>
 auto KindOf(const Item& item) {
@@ -66,7 +69,7 @@ void SceneDrawer::Begin(const CameraView& camera, const Lighting& light) {
   bool fillsScreen = !camera.target && camera.viewport == Rect{0, 0, 1, 1} && camera.clear == ClearFlags::Color;
   myMayBeKept = fillsScreen && Gpu::TakesBackground();
   if (!myMayBeKept) return;
-  myKeptScene.Begin(camera, light);
+  myKeptScene.Begin(camera, light, /*shadowBlur=*/2 * myShadowPixel);
   StartPainter();
 }
 
@@ -84,9 +87,9 @@ void SceneDrawer::AimSun() {
   CameraView sun;
   sun.rotation = Quaternion::LookRotation(myLight.direction);
   Vector3 position = sun.rotation.Inverse() * center;  // along the sun's own axes
-  float pixel = 2 * radius / static_cast<float>(myLight.shadowSize);
-  position.x = std::round(position.x / pixel) * pixel;
-  position.y = std::round(position.y / pixel) * pixel;
+  myShadowPixel = 2 * radius / static_cast<float>(myLight.shadowSize);
+  position.x = std::round(position.x / myShadowPixel) * myShadowPixel;
+  position.y = std::round(position.y / myShadowPixel) * myShadowPixel;
   position.z -= radius + kAbove;
   sun.position = sun.rotation * position;
   mySun = Matrix4::Orthographic({-radius, -radius, 2 * radius, 2 * radius}, 0, 2 * radius + kAbove) * sun.ViewMatrix();
@@ -144,7 +147,8 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
     Ref<Mesh> casting(FineEnough(mesh.get(), pixels / 4));  // A shadow may be coarser.
     if (myMayBeKept) {
       bool isNew = isInPicture ? item.mesh->myChanged : casting->myChanged;
-      item.area = myKeptScene.AddBody(*mesh, isNew, toWorld, material, own, look.color, isCaster);
+      KeptScene::Shadows shadows{.casts = isCaster, .takes = isInPicture && TakesShadows(shader)};
+      item.body = myKeptScene.AddBody(*mesh, isNew, toWorld, material, own, look.color, shadows);
     }
     // What has faded away costs as much as what is seen.
     bool isUnseen = !isSolid && !shader.frontOnly && look.color.a <= 0 && shader.surface == PlainSurface();
@@ -158,18 +162,18 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
 
 void SceneDrawer::Paint(const Matrix4& toWorld, std::function<void(Painter&)> paint, int order) {
   if (!Screen::IsDrawing()) return;
-  Rect area;
+  size_t body = 0;
   if (myMayBeKept) {  // Only what is painted tells whether it has changed. It is painted again when its turn comes.
     myPainter.Reset(toWorld);
     Guard([&] { paint(myPainter); });
-    area = myKeptScene.AddPainted(myPainter.mySheet);
+    body = myKeptScene.AddPainted(myPainter.mySheet);
     myPainter.mySheet.Clear();
   }
   myTransparent.push_back({.order = order,
                            .distance = myView.TransformPoint(toWorld.Position()).z,
                            .toWorld = toWorld,
                            .paint = myPaints.size(),
-                           .area = area});
+                           .body = body});
   myPaints.push_back(std::move(paint));
 }
 
@@ -234,7 +238,8 @@ void SceneDrawer::End() {
     for (auto* items : {&mySolid, &myFronts, &myCasters})
       std::ranges::sort(*items, {}, [](const Item& item) { return std::pair(KindOf(item), item.distance); });
     std::ranges::stable_sort(myTransparent, {}, [](const Item& item) { return std::pair(item.order, -item.distance); });
-    if (changed) std::erase_if(myCasters, [&](auto& caster) { return !changed->Touches(caster.area); });
+    if (changed)
+      std::erase_if(myCasters, [&](auto& caster) { return !changed->Touches(myKeptScene.ShadowOf(caster.body)); });
     if (myCasters.empty()) myLight.shadowSize = 0;
     bool isWhole = !changed;
     bool hasShadows = myLight.shadowSize <= 0 || (isWhole && TakeLastShadows());
@@ -302,7 +307,7 @@ void SceneDrawer::DrawPicture() {
 
 bool SceneDrawer::IsInPart(const Item& item) const {
   if (!myPart) return true;  // All of the picture is being drawn.
-  Rect both = item.area.Intersection(*myPart);
+  Rect both = myKeptScene.AreaOf(item.body).Intersection(*myPart);
   return both.width > 0 && both.height > 0;
 }
 
@@ -340,8 +345,7 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
     if (hasTexture) variant |= ShaderProgram::kTextures;
   }
   if (pass == kColorPass && shader.lit) {
-    // Bodies in two tones have their own shade, and take shadows only when their shader asks for it.
-    bool takesShadows = !shader.twoTone || shader.defaults.Find("_Shaded");
+    bool takesShadows = TakesShadows(shader);
     if (myLight.shadowSize > 0 && takesShadows) variant |= ShaderProgram::kShadows;
     auto* gloss = shader.defaults.Find("_Gloss");
     bool isGlossy = gloss && valueOf(*gloss)->vector.r > 0;

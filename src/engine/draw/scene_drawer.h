@@ -47,7 +47,7 @@ class SceneDrawer {
     Color color;
     Matrix4 toWorld;
     size_t paint = 0;  // index in myPaints
-    Rect area;         // of the screen, that it may change; only for scenes that may be kept
+    size_t body = 0;   // its number in myKeptScene; only for scenes that may be kept
   };
   void StartPainter();
   void DrawPicture();
@@ -66,6 +66,7 @@ class SceneDrawer {
   Matrix4 myView, myWorldToPicture;  // from the world to the camera, and to the picture
   Matrix4 mySun;                     // from the world to the shadow map
   Vector3 myEye;                     // where the camera is
+  float myShadowPixel = 0;           // units of the world that a pixel of the shadow map covers
   float myScreenHeight = 1;          // units that fill the picture from bottom to top at a distance of 1
   Lighting myLight;
   std::vector<Item> mySolid;        // lets no light through

@@ -3,7 +3,6 @@
 #include <span>
 
 #include "engine/draw/gpu.h"
-#include "engine/frame_time.h"
 
 namespace {
 // Colours are multiplied by their opacity before they are filtered, so that transparent neighbours
@@ -19,7 +18,7 @@ bool MultiplyByOpacity(Bitmap& image) {
   return opaque;
 }
 
-// Those that FreeUnseen may free.
+// Those that can be read again.
 auto& Rereadable() {
   static auto& all = *new std::vector<Texture*>;  // the last textures go when the program ends
   return all;
@@ -105,8 +104,8 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
 
 Texture::~Texture() {
   if (myReadAgain) std::erase(Rereadable(), this);
-  if (!myName) return;
   Gpu::Forget(this);
+  if (!myName) return;
   glDeleteTextures(1, &myName);
   glDeleteFramebuffers(1, &myFrame);
   glDeleteFramebuffers(1, &myDrawFrame);
@@ -134,19 +133,16 @@ void Texture::ReadAgainBy(std::function<Bitmap()> read) {
   myReadAgain = std::move(read);
 }
 
-void Texture::FreeUnseen() {
-  constexpr double kSeconds = 3;
+void Texture::FreeReadable() {
   for (auto* texture : Rereadable()) {
-    if (!texture->myName || FrameTime::realNow - texture->myDrawTime < kSeconds) continue;
-    Gpu::Forget(texture);
+    if (!texture->myName) continue;
     glDeleteTextures(1, &texture->myName);
     texture->myName = 0;
   }
 }
 
 uint32_t Texture::NameToDraw() {
-  myDrawTime = FrameTime::realNow;
-  if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeUnseen has taken it.
+  if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeReadable has taken it.
     Bitmap image = myReadAgain().Part(0, 0, myWidth, myHeight);
     MultiplyByOpacity(image);
     Allocate();

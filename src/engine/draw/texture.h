@@ -31,10 +31,10 @@ class Texture : public RefCounted {
   void Update(const Bitmap& image, int x = 0, int y = 0);                         // replaces a part of it
   void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
   Bitmap Read();  // takes long, as the graphics processor must finish its work
-  // For a picture that can be read from its file at any time: from now on FreeUnseen may take it out of the graphics
-  // memory, and it is read again when it is next drawn.
+  // For a picture that can be read from its file at any time: FreeReadable takes it out of the graphics memory, and it
+  // is read again when it is next drawn.
   void ReadAgainBy(std::function<Bitmap()> read);
-  static void FreeUnseen();  // all such textures that haven't been drawn for some seconds
+  static void FreeReadable();  // all such textures
 
  private:
   friend struct Gpu;
@@ -48,7 +48,6 @@ class Texture : public RefCounted {
   Format myFormat;
   bool myOpaque = false;
   std::function<Bitmap()> myReadAgain;
-  double myDrawTime = 0;  // when it was last drawn
   // Names for OpenGL, 0 for none.
   uint32_t myName = 0;  // of the texture
   uint32_t myFrame = 0,

@@ -76,10 +76,11 @@ void LinearGroup::Measure(int axis) {
   LayoutRoom total{0, 0, 0};
   int count = 0;
   for (auto* child : PlacedChildren()) {
-    LayoutRoom room = RoomOf(*child, axis).room;
+    auto [room, keepsSize] = RoomOf(*child, axis);
     if (isMainAxis) {  // They stand one behind the other.
       // Each child gets at least one share of the room that is left.
       if (expand) room.flexible = std::max(1.f, room.flexible);
+      if (expand && keepsSize) room.min = 0;  // Arrange gives it a new size.
       total = {total.min + room.min, total.preferred + room.preferred, total.flexible + room.flexible};
     } else {
       total = {std::max(total.min, room.min), std::max(total.preferred, room.preferred),
@@ -111,6 +112,17 @@ void LinearGroup::Arrange(int axis) {
 
   if (reverse) std::reverse(children.begin(), children.end());
   LayoutRoom total = RequestedRoom(axis);
+  std::vector<LayoutRoom> rooms;
+  for (auto* child : children) {
+    auto [room, keepsSize] = RoomOf(*child, axis);
+    if (expand) room.flexible = std::max(1.f, room.flexible);
+    if (expand && keepsSize) {
+      // Its present size may be the share that it got when fewer children were shown. It begins anew with nothing.
+      total.preferred -= room.preferred;
+      room.min = room.preferred = 0;
+    }
+    rooms.push_back(room);
+  }
   float left = size - total.preferred;  // below 0 when there is too little room
   // Each child gives up the same part of what it could do without, or gets its share of what is left.
   float missingPart = 0;
@@ -118,11 +130,10 @@ void LinearGroup::Arrange(int axis) {
   float share = left > 0 && total.flexible > 0 ? left / total.flexible : 0;
   bool isAligned = left > 0 && share == 0;
   float start = isAligned ? ContentStart(axis, total.preferred - paddingSize) : static_cast<float>(padding.Start(axis));
-  for (auto* child : children) {
-    LayoutRoom room = RoomOf(*child, axis).room;
-    if (expand) room.flexible = std::max(1.f, room.flexible);
+  for (size_t i = 0; i < children.size(); ++i) {
+    auto& room = rooms[i];
     float childSize = room.preferred - (room.preferred - room.min) * missingPart + room.flexible * share;
-    PlaceChild(*child, axis, start, childSize);
+    PlaceChild(*children[i], axis, start, childSize);
     start += childSize + spacing;
   }
 }

@@ -42,7 +42,7 @@ class LinearGroup : public LayoutGroup {
  public:
   float spacing = 0;
   bool reverse = false;  // the last one first
-  bool expand = false;   // children share what is left along the axis
+  bool expand = false;   // children share what is left along the axis; those that ask for no size become equally large
   bool stretch = false;  // each is as large as the group across it
   void Measure(int axis) override;
   void Arrange(int axis) override;

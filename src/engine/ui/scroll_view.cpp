@@ -9,9 +9,9 @@
 
 REGISTER_COMPONENT(ScrollView)
 
+// How far the content follows a finger that has gone `beyond` its end: ever less, and never a whole view.
 float ScrollPhysics::RubberDelta(float beyond, float viewSize) {
   if (viewSize <= 0) return 0;
-  // How far the content follows a finger that has gone `beyond` its end: ever less, and never a whole view.
   constexpr float kFollowsAtFirst = 0.55f;  // of the finger's way
   return std::copysign((1 - 1 / (std::abs(beyond) * kFollowsAtFirst / viewSize + 1)) * viewSize, beyond);
 }

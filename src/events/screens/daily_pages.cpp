@@ -228,7 +228,7 @@ void CelebrationEverydayRewardPanel::Refresh1() {
   }
 }
 
-// Each day has a picture, which the player shares before he may claim.
+// The page of event 971. Each day has a picture, which the player shares before he may claim.
 class CelebrationEverydayRewardPanel971 : public CelebrationEverydayRewardPanel {
  public:
   void Created() override;
@@ -259,7 +259,6 @@ void CelebrationEverydayRewardPanel971::RefreshImpl() {
   Parts::Show(myBtn, !needShare);
 }
 
-// Each day has a picture, which the player shares before he may claim. 971 is the event's id.
 void CelebrationEverydayRewardPanel971::ShowBackground() {
   myBgAndShareSlot->DestroyChildren();
   ResourceManager::LoadPrefab(Format("NewUI/Celebration/971/BgAndShare{0}", currentIndex))

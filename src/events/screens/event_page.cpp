@@ -136,8 +136,6 @@ const Reward& event_page::RewardOf(int32_t rewardId) {
   return reward ? *reward : kNothing;
 }
 
-// Id and count of the reward's item. A reward with several is a fault in the table: it is logged, and the last one
-// shown.
 std::pair<int32_t, int32_t> event_page::OnlyItem(int32_t rewardId, std::string_view kindForLog) {
   auto& reward = RewardOf(rewardId);
   if (reward.size() != 1) LogUtils::Error("{}奖励应有且只有一个，检测到个数是 {}", kindForLog, reward.size());

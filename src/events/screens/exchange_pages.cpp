@@ -174,7 +174,7 @@ void CelebrationExchangeListPanel::RefreshImpl() {
     item.SetActive(true);
     item.Get<CelebrationExchangeListPanelItem>()->Set(*this, id);
   };
-  if (myParent1) {  // A template has either a list, or a slot for each exchange.
+  if (myParent1) {
     UIUtils::InitListItems(ids, *myParent1, *myPrefab, /*deleteRedundantChildren=*/true, fill);
   } else {
     for (int32_t i = 0; i < ids.Count(); ++i) {

@@ -128,7 +128,6 @@ void CelebrationCarnivalPanel::RefreshImpl() {
     OperPlayerGetCarnivalTicketMultiple::DoOperation({this, &CelebrationCarnivalPanel::UpdateMultipleText});
 }
 
-// Players hand in tickets until TicketEndTime, and then the carnival follows. Returns whether that time is over.
 bool CelebrationCarnivalPanel::RefreshState() {
   DateTime now = Celebration_Common::Now();
   bool over = now > Carnival().TicketEndTime;
@@ -220,8 +219,8 @@ void YuanDanPanel::ToggleChangedHandler(Node* tab) {
 
 // ---- Christmas: decorations in the lobby raise its cheer
 
-static constexpr int32_t kCurrentChristmas =
-    0;  // For the server this is the Christmas event that runs, whatever its id.
+// For the server this is the Christmas event that runs, whatever its id.
+static constexpr int32_t kCurrentChristmas = 0;
 class ChristmasPanel : public YuanDanPanel {
  public:
   void Created() override;
@@ -373,7 +372,6 @@ class ChristmasFinalGiftChecker : public Component {
 };
 REGISTER_COMPONENT(ChristmasFinalGiftChecker)
 
-// Has done its work when its scene begins.
 void ChristmasFinalGiftChecker::Created() {
   ChristmasFinalGift::CheckPopup();
   node->Destroy();

@@ -15,7 +15,6 @@ void LuckyDrawUtil::SetPointerPos(Node& pointer, float index, int32_t total) {
   pointer.SetLocalRotation(Index2Angle(index, total));
 }
 
-// The pointer gets faster, keeps its speed for a while, and slows down so that it stops at the cell `toIndex`.
 Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_t total, Param param) {
   if (total < 1 || param.myAccer <= 0 || param.myMaxSpeed <= 0 || param.myDecer <= 0)
     co_return SetPointerPos(*pointer, static_cast<float>(toIndex), total);

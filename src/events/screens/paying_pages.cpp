@@ -439,7 +439,6 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }
 
-// Returns whether the price is another one than usual.
 bool CelebrationCollectionDiscountPanelItem::ShowPrices(PlayerItemType currency, const Labels& before,
                                                         const Labels& after) {
   int32_t usual = myInfo->GetPrice(currency);

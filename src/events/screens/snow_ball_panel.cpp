@@ -241,7 +241,6 @@ void SnowBallPanel::UpdateBallCount() { mySnowBallCount->text = ToText(Me().GetC
 
 // ---- the chosen area
 
-// With `requireTop` the server also lists who has thrown the most there.
 void SnowBallPanel::SelectArea(const Ref<SBArea>& area, bool requireTop) {
   mySelected = area;
   for (auto& item : myItems) item->SetSelected(item->myArea == area);

@@ -6,8 +6,6 @@
 #include "events/screens/event_page.h"
 #include "events/snow_ball.h"
 
-constexpr int32_t kNobody = -1;  // in place of a faction: the area is free, or the player hasn't joined
-
 class PinchableScrollRect;
 class ScrollGrid;
 class SnowBallPanel;

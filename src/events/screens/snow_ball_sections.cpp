@@ -200,7 +200,7 @@ void SnowBallCurrentInfo::Refresh() {
   int32_t rank = BattlePanel().MyRank;
   bool hasRank = BattlePanel().myPlayer.Score != 0 && rank >= 0;
 
-  // A player without a rank gets the last reward of the list. `lastRank` is -1 for all the ranks that follow.
+  // A player without a rank gets the last reward of the list.
   auto found = std::ranges::find_if(entries, [&](auto& entry) {
     if (!hasRank) return &entry == &entries.back();
     auto reward = FinalRewardOf(entry);

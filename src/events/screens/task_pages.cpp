@@ -16,8 +16,8 @@ using namespace event_page;
 class CelebrationTaskItem : public CelebrationItem {
  public:
   Ref<TaskData> myTaskData;
-  int32_t mySortScore =
-      0;  // its place in the list, the lowest first: what can be claimed, then the rest, then what is claimed
+  // its place in the list, the lowest first: what can be claimed, then the rest, then what is claimed
+  int32_t mySortScore = 0;
 
   void Created() override;
   virtual void Init(const Ref<TaskData>& task);
@@ -119,6 +119,7 @@ void CelebrationTaskItem::OnButtonShare() {
     CharacterDetailPanel::Open(Info().CharacterIds[0]);
 }
 
+// A riddle about a hero. The player solves it by playing a match as that hero, and then reads the answer.
 class CelebrationTaskItem850 : public CelebrationTaskItem {
   void Init(const Ref<TaskData>& task) override;
   Weak<Label> myAnswer;
@@ -128,7 +129,6 @@ class CelebrationTaskItem850 : public CelebrationTaskItem {
 };
 REGISTER_COMPONENT(CelebrationTaskItem850)
 
-// A riddle about a hero. The player solves it by playing a match as that hero, and then reads the answer.
 void CelebrationTaskItem850::Init(const Ref<TaskData>& task) {
   CelebrationTaskItem::Init(task);
   auto& heroes = Info().CharacterIds;

@@ -313,7 +313,6 @@ void CelebrationYearMonsterPanel::SetHp(bool isMonster, int32_t hp, int32_t def)
   }
 }
 
-// Shows a mark for each card that the player can still play in this round.
 void CelebrationYearMonsterPanel::SetActionCount(int32_t count) {
   myActionCount = count;
   auto marks = myActions->Children();
@@ -399,12 +398,8 @@ Routine CelebrationYearMonsterPanel::PlayAttackAnim(Text trigger) {
 }
 
 void CelebrationYearMonsterPanel::PlayEffect(bool isMonster, const Text& name) {
-  for (auto& effect : isMonster ? myMonsterEffects : myEffects) {
-    if (effect->name == name) {
-      effect->SetActive(false);  // It begins anew if it still runs.
-      effect->SetActive(true);
-    }
-  }
+  for (auto& effect : isMonster ? myMonsterEffects : myEffects)
+    if (effect->name == name) Parts::Replay(effect);
 }
 
 void CelebrationYearMonsterPanel::HideAllEffects() {

@@ -60,7 +60,6 @@ Text GuideManager::CheckReplacePath(const Text& path) const {
   return path;
 }
 
-// `path` leads through the scene, or begins with one of the script's own names for things. Null if nothing is there.
 Weak<Node> GuideManager::GetObject(const Text& path) {
   Text resolved = CheckReplacePath(path);
   if (auto known = myObjectDict.Get(resolved); known || resolved.empty()) return known;

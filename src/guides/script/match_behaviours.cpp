@@ -111,7 +111,6 @@ class LongAttackBehaviour : public GuideBehaviourBase {
   COMPONENT(LongAttackBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySkillId, myEndEvent)
 
  private:
-  // Until `myEndEvent` a press of button B shows on the ground where the skill would go.
   void DoBehaviourImpl() override {
     SkillPanel::Instance()->OnBtnBDown.Add(this, [this](PointerEvent&) {
       auto panel = SkillPanel::Instance();

@@ -104,7 +104,7 @@ void SoloChallengWaitPanel::Refused() {
 
 // ---- the challenged
 
-// Only in the lobby, or while he reads a result, can the player be asked.
+// The player is only asked while he is in the lobby or reads a result.
 bool ChallengeAcceptPanel::IsBetweenMatches() {
   auto& scenes = *MySceneManager::Instance();
   return World::SceneName() == scenes.LobbyScene() || World::SceneName() == scenes.GameCompleteScene();

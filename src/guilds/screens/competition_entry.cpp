@@ -1,6 +1,7 @@
 #include "guilds/screens/competition_entry.h"
 
 #include "account/me.h"
+#include "account/screens/player_icon.h"
 #include "collection/screens/item_views.h"
 #include "core/common_utils.h"
 #include "core/resouce_utils.h"
@@ -33,8 +34,8 @@ static Ref<Team> CompetitionTeam() {
   return team && team->GameType == GameListType::Competition ? team : nullptr;
 }
 
-template <class T>
 // Calls `refresh` with each change of the player's team, as long as the owner is shown.
+template <class T>
 static void FollowTeam(T* owner, void (T::*refresh)()) {
   auto& teams = *TeamManager::Instance();
   auto changed = [=](auto&&...) {
@@ -169,10 +170,11 @@ void CompetitionPreparePanel::Show(CompetitionStatusData status) {
 class CompetitionPrepareTeamItem : public PlayerRow {
  public:
   void Init(const Team& team, const TeamPlayerInfo& playerInfo, bool extended);
-  COMPONENT(CompetitionPrepareTeamItem, PlayerRow, myKickoutBtn)
+  COMPONENT(CompetitionPrepareTeamItem, PlayerRow, myKickoutBtn, Optional, myFigure)
 
  private:
   Weak<Button> myKickoutBtn;
+  Weak<Picture> myFigure;  // the hero who stands there for the player
 };
 
 // An `extended` item also shows the player's name.
@@ -183,6 +185,7 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   brief->Icon = playerInfo.Icon;
   brief->Status->Online = true;  // The team doesn't tell. Who is offline would be shown in grey.
   Show(brief, brief->Id == team.TeamLeaderId, extended);
+  if (myFigure) myFigure->sprite = HeroFigureOf(brief->Id, brief->Icon, /*cheers=*/false);
   Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
 }
@@ -192,12 +195,13 @@ class CompetitionPrepareTeamUI : public Component {
   void Created() override;
   void Enabled() override;
   COMPONENT(CompetitionPrepareTeamUI, Component, myItem, myChatBtn, myPublishBtn, myExitBtn, mySwitchToggle, myFoldSize,
-            myExtendSize)
+            myExtendSize, Optional, myFreePlace)
 
  private:
   void Refresh();
 
   Weak<CompetitionPrepareTeamItem> myItem;
+  Weak<Node> myFreePlace;  // the hidden row of a list that shows how many can still join
   Weak<ChatBtn> myChatBtn;
   Weak<Button> myPublishBtn, myExitBtn;
   Weak<Toggle> mySwitchToggle;
@@ -237,6 +241,11 @@ void CompetitionPrepareTeamUI::Refresh() {
   myChatBtn->myChannel = ChatChannelManager::GetTeamChannel(team->Id);
   UIUtils::FillList(*myItem, team->Members(),
                     [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });
+  if (!myFreePlace) return;
+  List<int32_t> freePlaces;
+  freePlaces.resize(
+      static_cast<size_t>(std::max(0, team->GetMaxPlayerCount(/*includeAudience=*/false) - team->Members().Count())));
+  UIUtils::FillList(*myFreePlace, freePlaces, [](Node&, int32_t) {});
 }
 
 // ---- the rules
@@ -282,7 +291,6 @@ Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
   return block;
 }
 
-// A line in [] is a heading, and one that begins with "-" has a number. Other lines form a paragraph.
 void CompetitionRulePanel::AddRule(std::string_view rule) {
   std::string paragraph;
   int number = 0;

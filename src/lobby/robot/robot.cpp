@@ -324,7 +324,6 @@ void RobotButton::HandleOnMouseUp() {
   if (animator && myPlayClickUp && !myClickAnim.empty()) animator->PlayAnimation(myClickAnim + "_up", myAnimLayer);
 }
 
-// The finger's place in the world, at that distance from the camera.
 Vector3 RobotButton::FingerAt(float depth) {
   auto camera = Camera::Main();
   return camera ? camera->View().ScreenToWorld({Input::PointerPosition().x, Input::PointerPosition().y, depth})
@@ -337,7 +336,6 @@ void RobotHeadButton::HandleOnMouseDown() {
   myFirstTouchPos = FingerAt(kDepth);
 }
 
-// A quick swipe over the robot's head turns it to that side.
 void RobotHeadButton::HandleOnMouseUp() {
   RobotButton::HandleOnMouseUp();
   if (FrameTime::now - myLastTime > myDragTime) return;
@@ -362,7 +360,6 @@ bool RobotHead::Taps::CountTap(int32_t needed, float seconds) {
   return true;
 }
 
-// Quick taps on the robot's head make it angry, and a certain number of them stuns it.
 void RobotHead::HandleOnClick() {
   if (myAngry.CountTap(myAngryCount, myAngryTime))
     RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, /*autoHide=*/true);

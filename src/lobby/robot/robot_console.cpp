@@ -24,7 +24,7 @@ class RobotTalkText : public LobbyRobotScreenUI {
   virtual void Prepare();
   virtual void Talk();
   virtual void TalkEnd();          // Called when the whole line is typed out.
-  void StopRepeat(bool truncate);  // Freezes the line. `truncate` leaves out its tail.
+  void StopRepeat(bool truncate);  // Freezes the line. With `truncate` only the first character of its tail stays.
   void EachFrame() override;
   COMPONENT(RobotTalkText, LobbyRobotScreenUI, myContent, myMultiLanguageKey, myTalkIndex, myTalkLastIndex, myTalkSpeed,
             myTalkLength, myRepeatLastIndex, myRepeatSpeed, myRepeatCount)
@@ -253,7 +253,6 @@ void RobotTalkText::Display() {
   node->Get<Label>()->text = TextUtils::Shorten(myContent, std::max(shown, 0));
 }
 
-// Freezes the line. With `truncate`, only the first character of its tail stays.
 void RobotTalkText::StopRepeat(bool truncate) {
   myTalkStart = false;
   myTalkIndex = static_cast<float>(TextUtils::Length(myContent) + (truncate ? 1 - myRepeatLastIndex : 0));
@@ -270,7 +269,6 @@ void RobotPlayerNameText::Prepare() {
 
 // ---- input
 
-// {0} in the text stands for what the player types, which is nothing yet.
 void RobotInputText::Prepare() {
   RobotTalkText::Prepare();
   myOriginContent = myContent;
@@ -507,7 +505,6 @@ void RobotConsole::OnBtnClick(RobotKey key) {
   if (myTalk) myTalk->OnBtnClick(key);
 }
 
-// The console for commands opens when all these buttons have been held together for a while.
 void RobotConsoleCommandButton::Created() {
   for (auto& button : myButtons) {
     button->OnTouchDown.Add(this, [this] {

@@ -168,7 +168,6 @@ void LobbyRobotScreenUIRoot::ExitConsole() {
   myPreButtonState.reset();
 }
 
-// Replaces the page on the screen. Without a name the screen stays empty.
 void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
   mySlot->DestroyChildren();
   myCurrentUI = nullptr;
@@ -229,7 +228,6 @@ Vector2 RobotScreenButton::Finger() const {
   return {position.x, position.y};
 }
 
-// The robot's eyes follow a finger that is held on its screen. One that moves to and fro quickly shakes the robot.
 void RobotScreenButton::HandleOnMouseDown() {
   RobotButton::HandleOnMouseDown();
   myStaring = myShake = true;

@@ -23,7 +23,6 @@ void LobbyGameCompletePopupWindow::Init(const Ref<::GameCompleteData>& data) {
   OnDataInited(data);
 }
 
-// Some modes have a window that opens in the lobby after their match. It gets what the match has left in OtherData.
 void LobbyGameCompleteUIManager::OnRootUIReady() {
   auto data = GameCompleteManager::OtherData.As<GameCompleteData>();
   GameCompleteManager::ClearData();

@@ -66,7 +66,6 @@ REGISTER_COMPONENT(FoldModelButton)
 
 void InOutUI::Created() { myBtn->OnClick.Add(this, &InOutUI::Switch); }
 
-// Slides the menu in or out. Without an effect for that direction, the one for the other is played backwards.
 void InOutUI::Switch() {
   auto forward = myIn ? myOutEffect : myInEffect, backward = myIn ? myInEffect : myOutEffect;
   if (backward) backward->Stop();

@@ -20,7 +20,7 @@ REGISTER_COMPONENT(BattlePassPanel)
 static int32_t TrackLength() {
   return std::min(SeasonManager::GetPlayerSeason().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season));
 }
-// The track has two pages, as it is long.
+// The track has two pages. This is the number of levels on the first one.
 static int32_t FirstPageLength() { return std::min(SeasonManager::GetPlayerSeason().LevelSplit, TrackLength()); }
 
 // ---- rewards
@@ -73,7 +73,6 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
   UpdateState();
 }
 
-// Returns whether the player can claim something here.
 bool BattleRewardItem::UpdateState() {
   bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
   Parts::Show(myBaseLock, !reached);
@@ -151,8 +150,7 @@ void BattlePassPanel::Created() {
 
 // Experience flies from a claimed task to the level's number. One piece of it has arrived there.
 void BattlePassPanel::OnArrived() {
-  myArrivedEffect->SetActive(false);
-  myArrivedEffect->SetActive(true);
+  Parts::Replay(myArrivedEffect);
   myScale->ResetToBeginning();
   myScale->PlayForward();
 }
@@ -226,13 +224,13 @@ void BattlePassPanel::OnGetBattleTaskExp(int32_t exp, Vector3 pos) {
 
 int32_t BattlePassPanel::LevelAt(int index) const { return index + 1 + (myCrossSplitLevel ? FirstPageLength() : 0); }
 
-// Sets as much room between the levels as it takes for the view to end with a whole one.
+// Makes the levels so wide that the view ends with a whole one.
 void BattlePassPanel::FitLevelsIntoView() {
-  constexpr float kLeastSpace = 6;
   float width = myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
-  float level = myScrollGrid->cellSize.x;
-  float count = std::floor((width + kLeastSpace) / (level + kLeastSpace));
-  if (count > 1) myScrollGrid->spacing.x = (width - count * level) / (count - 1);
+  float space = myScrollGrid->spacing.x;
+  if (myLeastLevelWidth <= 0) myLeastLevelWidth = myScrollGrid->cellSize.x;
+  float count = std::floor((width + space) / (myLeastLevelWidth + space));
+  if (count >= 1) myScrollGrid->cellSize.x = (width + space) / count - space;
 }
 
 // The track has two pages of levels. `position` tells where on the page the view begins: from 0 for its start to 1 for
@@ -272,7 +270,9 @@ void BattlePassPanel::OnVisibleItemUpdate() {
   constexpr int32_t kMilestone = 10;  // Each tenth level is one.
   int last = 0;
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) last = std::max(last, index);
-  myNextRewardItem->Init(LevelAt(((last + 1) / kMilestone + 1) * kMilestone - 1), mySelectLevel, mySelectIndex);
+  int32_t milestone = std::min(LevelAt(((last + 1) / kMilestone + 1) * kMilestone - 1), TrackLength());
+  myNextRewardItem->Init(milestone, mySelectLevel, mySelectIndex);
+  Parts::Show(myLevelsBetween, milestone > LevelAt(last) + 1);
   Parts::Show(myCrossPreviouBtn, myCrossSplitLevel && myScrollGrid->IsItemVisible(0));
   Parts::Show(myCrossNextBtn, !myCrossSplitLevel && last + 1 == FirstPageLength() && TrackLength() > FirstPageLength());
 }

@@ -77,7 +77,7 @@ class BattlePassPanel : public PlayerUIBase {
   COMPONENT(BattlePassPanel, PlayerUIBase, myBattleLevelText, myBattleExpText, myBattleExpSlider, myBuyLevelBtn,
             myBuyPassBtn, myItemPrefab, myScrollGrid, myNextRewardItem, myRewardPreview, myGetAllBtn, myCrossNextBtn,
             myCrossPreviouBtn, myAdditionRewardLock, myBattleToggle, AnimationDuration, myEffect, myArrivedEffect,
-            myScale)
+            myScale, myLevelsBetween)
 
  private:
   void HandlePlayerUpdate() override;
@@ -96,7 +96,9 @@ class BattlePassPanel : public PlayerUIBase {
   Weak<Button> myGetAllBtn, myCrossNextBtn, myCrossPreviouBtn;
   Weak<Node> myBuyLevelBtn, myBuyPassBtn, myItemPrefab, myAdditionRewardLock, myArrivedEffect;
   Weak<ScrollGrid> myScrollGrid;
-  Weak<BattleRewardItem> myNextRewardItem;
+  float myLeastLevelWidth = 0;              // of a level in the grid, as the template has it; 0 before it was read
+  Weak<BattleRewardItem> myNextRewardItem;  // the next milestone, which stands beside the grid
+  Weak<Node> myLevelsBetween;               // tells that there are levels between the grid's last one and the milestone
   Weak<BattleRewardPreview> myRewardPreview;
   Weak<Toggle> myBattleToggle;
   float AnimationDuration = 2;

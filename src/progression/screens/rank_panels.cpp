@@ -317,7 +317,6 @@ void RankAwardPanel::Init() {
   ScrollToCell(*myScroll, *mySlot, reached - 1);
 }
 
-// Brings the cell into the middle of the view, as far as the ends of the row allow.
 void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) {
   Layout::RebuildNow(scroll.Content().get());
   float view = scroll.Viewport()->rect->Width(), beyond = scroll.Content()->rect->Width() - view;
@@ -396,8 +395,8 @@ void RankingPanel::UpdateRankAward() {
 
 void RankingPanel::HandleOnRankAwardClick() {
   auto offer = RankReward::FirstClaimable(Me());
-  if (!offer.reward)
-    return WindowManager::Open<RankAwardPanel>()->Init();  // He can claim nothing, but see what each rank gives.
+  // A player who can claim nothing sees what each rank gives.
+  if (!offer.reward) return WindowManager::Open<RankAwardPanel>()->Init();
   auto answered = [this](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
     if (errCode != 0) return MessageDialog::Popup(errCode);
     UpdateRankAward();

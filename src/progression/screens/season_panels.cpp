@@ -122,10 +122,10 @@ class BattleSeasonTime : public Component {
     mySeasonText->text = LanguageManager::GetText(SeasonManager::GetPlayerSeason().Name);
     auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
     Parts::Show(mySeasonEndTime, bool(next));
-    if (next)
-      mySeasonEndTime->text =
-          // The last second of this season, by the device's clock.
-          next->StartTime.AddMilliseconds(next->StartTime.LocalOffset() - 1000).ToString("yyyy/MM/dd HH:mm:ss");
+    if (!next) return;
+    // The last second of this season, by the device's clock.
+    DateTime lastSecond = next->StartTime.AddMilliseconds(next->StartTime.LocalOffset() - 1000);
+    mySeasonEndTime->text = lastSecond.ToString("yyyy/MM/dd HH:mm:ss");
   }
   COMPONENT(BattleSeasonTime, Component, mySeasonText, mySeasonEndTime)
 

@@ -22,7 +22,6 @@ using Briefs = TopManager::Briefs;
 
 // ---- rows
 
-// Below 1 the player isn't on the board.
 void TopIcon::Init(int32_t place) {
   Parts::Show(myImage, place >= 1);
   myIndexText->text = place >= 1 ? ToText(place) : LanguageManager::GetText("top_not_exist");

@@ -48,7 +48,7 @@ void RevezaPage::OnStartReveza() {
   LogUtils::Info("start kartin!!!");
   myLastQueryCookie = NetworkAcc::Instance()->QueryReveza(
       {this, [this](const Text& result) { OnGetResult(JsonUtils::FromJson<RevezaRet>(result)); }});
-  // no mark: refused, as the last test was only just now
+  // Without a mark the test was refused, as the last one was only just now.
   if (myLastQueryCookie.empty()) return Prompts::Tell("过于频繁, 请稍等几秒再试");
   ShowStart(false, "检测中...");
 }

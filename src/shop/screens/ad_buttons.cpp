@@ -62,7 +62,6 @@ class AdBtn : public AdButtonBase {
 };
 REGISTER_COMPONENT(AdBtn)
 
-// Draws the button, and tells whether it is to be seen.
 bool AdBtn::Show(AdErrCode code, const AdRewardItem& item) {
   myAmountText->text = LanguageManager::GetText(myAmountStr, item.Amount);
   GlobalUIManager::Instance()->SetUIGray(*Content, code != AdErrCode::Success);
@@ -81,7 +80,6 @@ class LobbyFlyerBtn : public AdButtonBase {
 };
 REGISTER_COMPONENT(LobbyFlyerBtn)
 
-// Draws the button, and tells whether it is to be seen.
 bool LobbyFlyerBtn::Show(AdErrCode code, const AdRewardItem& item) {
   myText->text = LanguageManager::GetText(myTextStr, LanguageManager::GetEnumName(item.Type));
   return code == AdErrCode::Success;

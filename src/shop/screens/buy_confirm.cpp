@@ -121,7 +121,6 @@ void SelectCouponPanel::Created() {
   myBuyBtn->OnClick.Add(this, &SelectCouponPanel::HandleBuyClicked);
 }
 
-// Lists the coupons that fit. `defIndex` is the one chosen so far; `callback` gets each new choice, 0 for none.
 void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex,
                              BuyConfirmPanel& panel, Callback<void(int32_t)> callback) {
   myParentPanel = &panel;
@@ -290,7 +289,6 @@ void BuyConfirmPanel::HandleCouponClicked() {
   WindowManager::Open<SelectCouponPanel>()->Init(*myColInfo, myPriceDict, myCouponIndex, *this, {this, chosen});
 }
 
-// False when nothing is bought: the price has changed, or the player can't pay it.
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
 

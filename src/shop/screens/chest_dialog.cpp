@@ -52,7 +52,6 @@ Text ChestRewardDialog::GetChestOpenBtnText(int32_t chestId, bool isBag) {
   return LanguageManager::GetText(isBag ? "use_chest" : "confirm");
 }
 
-// Opens `count` chests for which the player pays, or with 0 one that he has, and shows what was in them.
 void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> opened) {
   auto show = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     ShowChestOpenResult(chestId, rep->RewardList, /*count=*/1);
@@ -81,6 +80,5 @@ void ChestRewardDialog::Init(int32_t chest, int32_t count) {
 void ChestRewardDialog::HandleOpen() {
   if (!ChestManager::GetChestInfo(myChest)) return;
   if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);
-  constexpr int32_t kOneOfHisOwn = 0;  // in place of a number of chests that he would have to pay for
-  myRequest.Run([&] { Open(myChest, kOneOfHisOwn, Prompts::WindowCloser(*this)); });
+  myRequest.Run([&] { Open(myChest, OperPlayerOpenChest::kNotFromShop, Prompts::WindowCloser(*this)); });
 }

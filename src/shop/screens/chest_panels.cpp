@@ -306,7 +306,6 @@ Routine ChestOpeningPanel::Advance() {
   myBtn->interactable = true;
 }
 
-// `multi`: the chest opens faster, as many rewards are to follow.
 void ChestOpeningPanel::OpenChest(bool multi) {
   node->Get<Animator>()->Play(myOpenAnim);
   Play(myOpenSound);
@@ -328,7 +327,6 @@ static void InsertAtRandom(int first, Rewards& list, const Ref<ChestRewardData>&
   list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
 }
 
-// The order is by chance, but the first reward stays first, and the second one comes last.
 Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   for (auto& reward : rewardList) InsertAtRandom(shuffled.empty() ? 0 : 1, shuffled, reward);
@@ -371,7 +369,6 @@ void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
 
 REGISTER_COMPONENT(ChestMultiRewardPanel)
 
-// The order is by chance, but currencies keep their places.
 Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   int bound = 0;  // what stands before this index keeps its place
@@ -422,7 +419,6 @@ Routine ChestMultiRewardPanel::ShowNext() {
   co_await Seconds(delay + kPauseAfterWave);
 }
 
-// Lets a reward fly to its place. False when there is no effect for its quality: then it also gets no card.
 bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
   int quality = QualityIndexOf(myQuality, reward);
   if (quality < 0) return false;

@@ -69,7 +69,6 @@ Color RewardRatePanel::ColorOf(const Text& name) const {
   return ItemParts::ValueAt(myRewardQualityColorList, myRewardQualityList, GetPackQuality(name));
 }
 
-// The best quality comes first, and within one the smallest chance.
 List<Text> RewardRatePanel::Sorted(const ChestManager::Rates& rates) const {
   List<Text> names;
   for (auto& [name, rate] : rates) names.push_back(name);

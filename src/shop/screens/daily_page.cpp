@@ -215,7 +215,6 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
     myCountdownUI->StartCountdown(ClampTo<int32_t>(TimeManager::CalTimeRemain(Me().DailyProductRefreshTime)));
 }
 
-// Shows what the slots sell. True when that changes, so that the page must tell when.
 bool DailyProductPanel::FillGrid(const Text& type) {
   DateTime now = TimeManager::GetDateTime();
   // Behind the player's own slots one sees the next one that a higher level will open.

@@ -124,7 +124,6 @@ void BuyNiuDanSubPanel::Init(int32_t celId) {
   if (MainPrizeOf(config).CollectionType == CollectionType::WeaponKit) myWKDisplay->Init(celId);
 }
 
-// Tells after how many more draws the player surely gets the main prize (BaoDi). False: the tables name no such prize.
 bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   myBaoDiGo->SetActive(false);
   auto rule = chest.PityRule();

@@ -142,7 +142,7 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
   Weak<Slider> mySlider, mySlider2;
   Weak<AttractEffect> myAttractEffect;
   Weak<Node> myAtractTarget;
-  float myFactor = 5;  // One key flies for so many.
+  float myFactor = 5;  // so many keys for each one that flies
   int32_t myTestAmount = 50;
 };
 REGISTER_COMPONENT(KeyPoolItemProgressUI)
@@ -188,7 +188,7 @@ class KeyPoolAttractUI : public Component {
 
  private:
   Weak<AttractEffect> myAttract;
-  float myFactor = 5;  // One key flies for so many.
+  float myFactor = 5;  // so many keys for each one that flies
 };
 REGISTER_COMPONENT(KeyPoolAttractUI)
 

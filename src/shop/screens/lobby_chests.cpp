@@ -109,7 +109,7 @@ void ChestBtn::Click() {
   };
   myRequest.Run([&] {
     auto refused = [](auto&, int32_t errCode) { ShowError(errCode); };
-    OperPlayerOpenChest::DoOperation(myIndex, /*count=*/0, opened, refused);
+    OperPlayerOpenChest::DoOperation(myIndex, OperPlayerOpenChest::kNotFromShop, opened, refused);
   });
 }
 
@@ -348,10 +348,11 @@ void PlayerChestModel::PlayAnimation(const Text& animName, int layer) {
 
 void PlayerChestModel::HandleOnOpenClick() {
   constexpr int32_t kMedalChest = 2;
-  constexpr int32_t kForMedals = 0;  // in place of a number of chests that he would pay for in the shop
   PlayAnimation(myClickAnim);
-  myRequest.Run(
-      [&] { ChestRewardDialog::Open(kMedalChest, kForMedals, {this, &PlayerChestModel::HandleOnChestRewrad}); });
+  myRequest.Run([&] {
+    ChestRewardDialog::Open(kMedalChest, OperPlayerOpenChest::kNotFromShop,
+                            {this, &PlayerChestModel::HandleOnChestRewrad});
+  });
 }
 
 Routine PlayerChestModel::DoPlay(int32_t preMedal, int32_t medal) {

@@ -386,8 +386,6 @@ class IOSRedeemPanel : public LobbyUIBase {
 };
 REGISTER_COMPONENT(IOSRedeemPanel)
 
-// If the player has redeemed a gift in Apple's store, asks whether this account shall have it. It needs an order, as a
-// purchase does.
 void IOSRedeemPanel::OnRootUIReady() {
   OrvellSDKManager::CheckiOSRedeem([](int32_t productId, auto made) {
     OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, PayUtils::DeviceData(), made);

@@ -106,9 +106,10 @@ void ShopRecommendPanel::RefreshList() {
   if (!IsActive()) return;
   for (auto prefix : {ACTIVITY_PREFIX, PROMOTION_GIFT_PREFIX})
     PromotionGiftClientManager::HideAll(*myBannerSlot, prefix);
-  for (auto& name : ActivityBanners())
-    // The last one comes first.
-    if (auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name)) banner->SetSiblingIndex(0);
+  for (auto& name : ActivityBanners()) {
+    auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name);
+    if (banner) banner->SetSiblingIndex(0);  // above those before it
+  }
   AddPromotionGifts();
   myNextChange.Set(*this, ActivityManager::Instance()->NextChange(), [this] { RefreshList(); });
 }
@@ -167,7 +168,7 @@ Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const Pr
   return shown;
 }
 
-// While an event for the monthly card runs, shows the decoration that belongs to it.
+// While an event for the monthly card (a lucky cat) runs, shows the decoration that belongs to it.
 class ShopPanel_Cat : public Component {
  public:
   void Enabled() override { Run(Follow()); }
@@ -181,7 +182,6 @@ class ShopPanel_Cat : public Component {
 };
 REGISTER_COMPONENT(ShopPanel_Cat)
 
-// While an event for the monthly card runs, shows the one decoration that the event names. (The card is a lucky cat.)
 Routine ShopPanel_Cat::Follow() {
   for (;;) {
     auto config = Celebration_MonthlyCard::GetActiveConfig(TimeManager::GetDateTime());

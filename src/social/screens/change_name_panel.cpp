@@ -20,7 +20,6 @@ void ChangeNamePanel::OfferCard(int32_t cardId) {
   OfferCard(cardId, [](auto& buy) { buy(); });
 }
 
-// Asks the player whether he buys the card. `run` gets the step that buys it, and decides how it is run.
 void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::function<void()>&)> run) {
   auto currency =
       ItemState::Price(cardId, PlayerItemType::Diamond) >= 1 ? PlayerItemType::Diamond : PlayerItemType::Money;

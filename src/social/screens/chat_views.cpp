@@ -147,7 +147,6 @@ void ChatUnitTeam::ChatMessageClickHandler() {
   if (params.empty()) return;
   if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get())) return Prompts::Toast("msg_team_limit");
   // The line names the team, and may name the side on which to join.
-  constexpr int32_t kAnyFaction = -1;
   int32_t faction = params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(0) : kAnyFaction;
   if (auto teamId = ToNumber<int32_t>(params[0]))
     OperPlayerTeamJoin::DoOperation(*teamId, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });

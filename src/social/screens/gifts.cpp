@@ -37,7 +37,6 @@ void SendGiftItem::Init(int32_t collectionId, bool selected, bool enabled, Callb
   myButton->OnClick.Add(this, std::move(onClick));
 }
 
-// What the player can give, piece by piece: an entry's index stands there once for each piece of it.
 List<int32_t> SendGiftPanel::GetCanSendCollections(const Player& player) {
   constexpr int32_t kMostOfOne = 999;
   List<int32_t> units = Empty;

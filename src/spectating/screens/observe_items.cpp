@@ -81,7 +81,6 @@ REGISTER_COMPONENT(ObserveListPanelItemPlayerList)
 REGISTER_COMPONENT(ObserveListPanelItem)
 REGISTER_COMPONENT(DeleteRecordBtn)
 
-// `playerInfo` is null for a player whom the match doesn't name.
 void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
   if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, Me().Season);
   Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);

@@ -70,8 +70,8 @@ class BulletScreen : public Component {
   int32_t ScreenWidth = 0;  // This and the number of lanes are measured when the first item comes.
   int32_t MaxLine = 0;
 
-  void FireMsg(
-      const std::function<void(int32_t line, IBullet& item)>& initFun);  // `initFun` must call the item's Init.
+  // `initFun` must call the item's Init.
+  void FireMsg(const std::function<void(int32_t line, IBullet& item)>& initFun);
   COMPONENT(BulletScreen, Component, myItemPrefab, myLineHeight, BulletTime, StartLine, RandomLine)
 
  private:

@@ -47,8 +47,8 @@ class DrawPad : public Component {
   void Fill(Color color, Vector3 penPos);
   void Clear();
   void EndReplaceColor(bool isConfirm);  // like EndRecord; if `isConfirm` is false, takes the changes back
-  void Scale(int scale,
-             Vector3 scaleCenter);  // Shows a part of the picture, `scale` times as large, around that place.
+  // Shows a part of the picture, `scale` times as large, around that place.
+  void Scale(int scale, Vector3 scaleCenter);
 
   int PadWidth() const;
   int PadHeight() const;

@@ -219,7 +219,6 @@ void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   DeviceManager::Instance().Vibrate();
   Prompts::CloseWindowOf(*this);
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
-  constexpr int32_t kAnyFaction = -1;
   if (code.type == QRCodeType::Team)
     OperPlayerTeamJoin::DoOperation(code.id, kAnyFaction, /*condition=*/nullptr,
                                     {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});

@@ -44,15 +44,16 @@ class GameEntryItem2 : public GameCard {
  public:
   void Init(int32_t entryId);
   void Enabled() override;
-  COMPONENT(GameEntryItem2, GameCard, myRankingObjs, myRemainTimeText, myOpenDayText, myCloseObjs, myDayObjs, Optional,
-            myJoyObj, myOpenObjs)
+  COMPONENT(GameEntryItem2, GameCard, myRankingObjs, myOpenDayText, myCloseObjs, myDayObjs, Optional, myRemainTimeText,
+            myCasualObjs, myJoyObj, myOpenObjs)
 
  private:
   void UpdateRanking();
   void UpdateOpen();
   void HandleOnClick() override;
   Weak<Node> myJoyObj;
-  List<Weak<Node>> myRankingObjs, myOpenObjs, myCloseObjs, myDayObjs;
+  List<Weak<Node>> myRankingObjs, myCasualObjs;  // shown while the entry is ranked, and while it isn't
+  List<Weak<Node>> myOpenObjs, myCloseObjs, myDayObjs;
   Weak<Label> myRemainTimeText;
   List<Weak<Label>> myOpenDayText;
   int32_t myEntryId = 0;
@@ -180,7 +181,7 @@ void GameEntryItem::UpdateTime() {
 }
 
 void GameEntryItem::HandleOnClick() {
-  OperPlayerTeamCreate::DoOperation(myClassId, myInfo->GameListType, myInfo->Id, /*faction=*/-1, /*costId=*/0);
+  OperPlayerTeamCreate::DoOperation(myClassId, myInfo->GameListType, myInfo->Id, kAnyFaction, /*costId=*/0);
 }
 
 void GameEntryPanel::Started() {
@@ -210,6 +211,7 @@ void GameEntryItem2::UpdateRanking() {
   float left;
   myGameType = GameEntryManager2::GetCurrentGameListType(myEntryId, left);
   Parts::Show(myRankingObjs, myGameType == GameListType::Ranking);
+  Parts::Show(myCasualObjs, myGameType != GameListType::Ranking);
   Parts::Show(myRemainTimeText, left >= 0);
   if (left < 0) return;  // The entry is never ranked.
   auto span = UIUtils::SecondToSpan(left);
@@ -238,7 +240,7 @@ void GameEntryItem2::UpdateOpen() {
 }
 
 void GameEntryItem2::HandleOnClick() {
-  OperPlayerTeamCreate::DoOperation(myClassId, myGameType, myEntryId, /*faction=*/-1, /*costId=*/0);
+  OperPlayerTeamCreate::DoOperation(myClassId, myGameType, myEntryId, kAnyFaction, /*costId=*/0);
 }
 
 void GameEntryPanel2::Enabled() { UpdateJoyUI(); }

@@ -193,7 +193,7 @@ void EnterTeamIDPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   auto teamId = ToNumber<int32_t>(myInputField->GetText());
   if (!teamId) return Prompts::Tell("team_id_error");
-  OperPlayerTeamJoin::DoOperation(*teamId, /*faction=*/-1, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+  OperPlayerTeamJoin::DoOperation(*teamId, kAnyFaction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
 }
 
 void TeamPlayerItem::Init(int32_t playerId) {

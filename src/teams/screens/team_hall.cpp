@@ -42,8 +42,8 @@ static void Store(std::string_view name, const List<T>& list) {
   KeyValueStore::SetText(KeyOf(name, Me()), UIUtils::ListToString(numbers, ","));
 }
 
-template <class T>
 // False if nothing was stored.
+template <class T>
 static bool Restore(std::string_view name, List<T>& list) {
   Text stored = KeyValueStore::GetText(KeyOf(name, Me()));
   list.clear();
@@ -122,7 +122,6 @@ void TeamFilterPanel::MakeRows() {
 // switches `value`.
 template <class T>
 static void Flip(List<T>& chosen, const List<T>& all, T value, bool isAll, bool wasOn) {
-  // The player has tapped a row of the filter. That of "all" chooses everything or nothing.
   if (isAll)
     chosen = wasOn ? List<T>(Empty) : all;
   else if (!chosen.Remove(value))
@@ -331,7 +330,7 @@ void TeamHallPanel::OnQuickJoinBtnClick() {
   auto condition = New<TeamPlayerGetPublishDataRequest>();
   condition->GameListTypes = TeamFilterSetting::mySetting.typeList;
   condition->GameClassIds = TeamFilterSetting::mySetting.classIdList;
-  OperPlayerTeamJoin::DoOperation(/*teamId=*/-1, /*faction=*/-1, condition, [] { ShowJoinedTeam(); });
+  OperPlayerTeamJoin::DoOperation(/*teamId=*/-1, kAnyFaction, condition, [] { ShowJoinedTeam(); });
 }
 
 // ---- publishing

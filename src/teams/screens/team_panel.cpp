@@ -102,24 +102,9 @@ void TeamCharacterItem::RefreshReady() {
     Parts::Show(List{myReadyObj, myReadCover}, team->GetRow(myFaction)->RowComplete);  // for the whole side
   else
     Parts::Show(myReadyObj, myPlayerInfo->Ready && myPlayerInfo->PlayerId != team->TeamLeaderId);
-  if (myFigure) ShowFigure();
-}
-
-// The player sees his own hero. The team doesn't tell which heroes the others play: they stand there as the one on
-// their icon, or else as any, but always the same one.
-void TeamCharacterItem::ShowFigure() {
-  constexpr int32_t kHeroCount = 4;
-  constexpr std::string_view kHeroIcon = "PlayerIcon/pi";  // followed by the hero's number; higher numbers are signs
-  std::string_view icon = myPlayerInfo->Icon;
-  auto hero = static_cast<int32_t>(static_cast<uint32_t>(myPlayerInfo->PlayerId) % kHeroCount);
-  if (icon.starts_with(kHeroIcon) && icon.size() == kHeroIcon.size() + 1) {
-    int32_t number = icon.back() - '0';
-    if (number >= 0 && number < kHeroCount) hero = number;
-  }
-  if (myPlayerInfo->PlayerId == MyId())
-    hero = std::clamp(Me().CharacterClassId - Const::DEF_CHARACTER_ID, 0, kHeroCount - 1);
+  if (!myFigure) return;
   bool cheers = myReadyObj && myReadyObj->IsActiveSelf();
-  myFigure->sprite = ResourceManager::LoadSprite(Format("team/hero{0}{1}", hero, cheers ? "_cheers" : ""));
+  myFigure->sprite = HeroFigureOf(myPlayerInfo->PlayerId, myPlayerInfo->Icon, cheers);
 }
 
 void TeamBubble::Set(int32_t playerId, const Text& text) {
@@ -512,8 +497,8 @@ void TeamPanel::HandleOnStart() {
 void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
   auto& rows = myTeam->RowList;
-  auto onlyRow =
-      SidesHaveLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // The leader of a side can only fill that one.
+  // The leader of a side can only fill that one.
+  auto onlyRow = SidesHaveLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;
   for (size_t i = 0; i < rows.size(); ++i) {
     auto& row = rows[(button + i) % rows.size()];
     if (row->IsAudience() || row->IsFull() || (onlyRow && row != onlyRow)) continue;

@@ -36,7 +36,6 @@ class TeamCharacterItem : public Component {
             myEmpytObj, Optional, myTitleText, myMeObj, myRobotObj, myReadyObj, myReadCover, myFigure)
 
  private:
-  void ShowFigure();
   Weak<RemoteIcon> myPlayerImage;
   Weak<Picture> myFigure;  // the hero who stands there for the member
   Weak<Label> myNameText, mySelfNameText, myTitleText;

@@ -191,8 +191,8 @@ void FreeSizeText::ResizeImpl() {
 void FreeSizeTextWrap::ResizeImpl() {
   auto size = [&] { return UGUIText::GetSize(*myText, myText->text, /*spaceWidth=*/10); };
   node->rect->SetSizeBeyondAnchors({std::min(size().x, myMaxWidth), 0});
-  node->rect->SetSizeBeyondAnchors(
-      {node->rect->SizeBeyondAnchors().x, size().y});  // its height follows from that width
+  // Its height follows from that width.
+  node->rect->SetSizeBeyondAnchors({node->rect->SizeBeyondAnchors().x, size().y});
 }
 
 void FreeSizeRichText::ResizeImpl() {

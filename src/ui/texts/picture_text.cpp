@@ -76,16 +76,15 @@ void PictureText::Paint(Painter& painter, const Rect& area) {
 
 // ---- brackets
 
-// Hands `picture` what stands in each pair of brackets; what it doesn't take stays in the text.
+// Hands `picture` what stands in each pair of brackets. If that is no picture, it returns false, and they stay in the
+// text. With `innermost` the last of several opening brackets counts, otherwise the first.
 template <class F>
 static void ReadBrackets(std::string_view written, Text& output, bool innermost, F picture) {
   for (;;) {
     size_t open = written.find('['), close = written.find(']', open);
     if (open == written.npos || close == written.npos) break;
-    // Of several opening brackets the last one counts.
     if (innermost) open = written.rfind('[', close);
     output += written.substr(0, open);
-    // Brackets that name no picture stay in the text.
     if (!picture(written.substr(open + 1, close - open - 1))) output += written.substr(open, close + 1 - open);
     written.remove_prefix(close + 1);
   }
@@ -115,7 +114,7 @@ void MixedText::BuildOutput(std::string_view written) {
   ReadBrackets(written, m_OutputText, /*innermost=*/true, [&](std::string_view content) { return AddNamed(content); });
 }
 
-// False when the brackets name no picture: they then stay in the text.
+// Adds the picture that stands in a pair of brackets, by its name or as "name":"coin","size":30. False for none.
 bool MixedText::AddNamed(std::string_view content) {
   if (myAtlasData.empty() || content.empty()) return false;
   std::string name(content);

@@ -4,6 +4,7 @@
 #include "engine/ui/graphic.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/effects/widget_sound.h"
+#include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
 
 REGISTER_COMPONENT(CountdownUI)
@@ -34,10 +35,7 @@ Routine CountdownUI::Count() {
   const int32_t from = myTime;
   for (SecondsPassed passed;; co_await passed.Next()) {
     int32_t shown = myAdd ? from + passed : std::max(from - passed, 0);
-    if (myCountEffect) {
-      myCountEffect->SetActive(false);
-      myCountEffect->SetActive(true);
-    }
+    Parts::Replay(myCountEffect);
     if (myCountUIEffect) {
       myCountUIEffect->ResetToStart();
       myCountUIEffect->PlayForward();

@@ -46,9 +46,9 @@ void DebugTagManager::Started() {
 // The panel with the diagnostic lines of a thing of the match. Those of things that are gone are removed first.
 DebugTagPanel& DebugTagManager::GetOrAddPanel(Node& obj) {
   std::erase_if(myPanelDict, [](auto& entry) {
-    bool hasThingGone = !entry.first;
-    if (hasThingGone) entry.second->node->Destroy();
-    return hasThingGone;
+    bool isThingGone = !entry.first;
+    if (isThingGone) entry.second->node->Destroy();
+    return isThingGone;
   });
   for (auto& [known, panel] : myPanelDict)
     if (known == &obj) return *panel;

@@ -42,7 +42,7 @@ void UnlockRewardCost::Init(int32_t rewardId) {
   };
   auto price = [&](PlayerItemType currency, Weak<Node>& origin, Weak<Node>& line, Weak<Label>& originText,
                    Weak<Node>& current, Weak<Label>& currentText) {
-    // The list price is that without a discount. It is 0 if this currency doesn't buy the item.
+    // The list price is that without a discount. It is -1 if this currency doesn't buy the item.
     auto cost = UiHooks::FindPrice(rewardId, currency);
     bool reduced = cost.discount < 1 && cost.list > 0;
     show(origin, reduced);

@@ -11,8 +11,11 @@
 #include "support/client.h"
 
 struct ActionTest : ClientTest, BareMatch {
-  static constexpr int32_t kHero = 1, kEnemy = 2;
-  static constexpr int32_t kHeld = 1207, kOtherHeld = 1208;  // effects that run until they are ended
+  static constexpr int32_t kHero = 1;
+  static constexpr int32_t kEnemy = 2;
+  // Effects that run until they are ended.
+  static constexpr int32_t kHeld = 1207;
+  static constexpr int32_t kOtherHeld = 1208;
   Weak<MyCharacter> hero, enemy;
 
   void SetUp() override {
@@ -37,7 +40,8 @@ struct ActionTest : ClientTest, BareMatch {
     for (long left = std::lround(seconds * 1000); left > 0; left -= kStepMs) Step();
   }
 
-  static std::vector<TriggerRun> Runs(int32_t effectId) {  // that haven't begun to end
+  // The runs of the effect that haven't begun to end.
+  static std::vector<TriggerRun> Runs(int32_t effectId) {
     std::vector<TriggerRun> runs;
     auto effect = TriggerManager::Instance()->GetPrefabByTriggerID(effectId);
     for (auto* root : World::Roots())
@@ -51,8 +55,8 @@ struct ActionTest : ClientTest, BareMatch {
 };
 
 inline testing::AssertionResult IsAt(const Node* node, Vector3 pos, float within = 0.01f) {
-  Vector3 at = node->Position();
-  if (Vector3::Distance(at, pos) <= within) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << fmt::format("{} is at ({}, {}, {}), not ({}, {}, {})", node->name, at.x, at.y,
-                                                    at.z, pos.x, pos.y, pos.z);
+  Vector3 found = node->Position();
+  if (Vector3::Distance(found, pos) <= within) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << fmt::format("{} is at ({}, {}, {}), not ({}, {}, {})", node->name, found.x,
+                                                    found.y, found.z, pos.x, pos.y, pos.z);
 }

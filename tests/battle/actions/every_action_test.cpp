@@ -4,6 +4,7 @@
 
 #include "battle/actions/action_test.h"
 #include "battle/objects/nav_object.h"
+#include "game_server/ids.h"
 #include "model/formula.h"
 #include "model/moving_entities.h"
 #include "model/scene_entities.h"
@@ -29,9 +30,10 @@ std::optional<T> Match(const std::vector<Rule<T>>& rules, const std::string& nam
 
 struct Variant {
   const char* name;
-  float number;  // every speed, length and time
-  int32_t lateMs;
-  bool tracks, removed;
+  float number = 0;  // every speed, length and time
+  int32_t lateMs = 0;
+  bool tracks = false;   // the action moves along recorded tracks
+  bool removed = false;  // its object is removed while it runs
 };
 
 struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
@@ -58,9 +60,9 @@ struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
       {"Cookie$", 50}};
 
   void AddOthers() {
-    for (auto [id, classId] : {std::pair{kWeapon, 311},
-                               {kAimWeapon, 342},
-                               {kHook, 344},
+    for (auto [id, classId] : {std::pair{kWeapon, kHammer},
+                               {kAimWeapon, kLongGun},
+                               {kHook, kPlungerGun},
                                {kAccessory, 9010},
                                {kItem, 562},
                                {kBubble, 700},
@@ -163,7 +165,10 @@ TEST_P(EveryAction, RunsCleanlyAndLeavesNothingBehind) {
     ActionAgentOf(FindObject(host))->OnActionStart.RemoveAll(this);
 
     Run(GetParam().removed ? 3 : 12);
-    GetParam().removed ? RemoveEntity(host) : EndAction(host, record->Cookie);
+    if (GetParam().removed)
+      RemoveEntity(host);
+    else
+      EndAction(host, record->Cookie);
     if (!FindObject(kHero)) PlayAs(nullptr);
     Run(1);
     EXPECT_FALSE(action);
@@ -181,10 +186,12 @@ TEST_P(EveryAction, RunsCleanlyAndLeavesNothingBehind) {
 
 INSTANTIATE_TEST_SUITE_P(
     Actions, EveryAction,
-    testing::Values(Variant{"OnTime", 0.5f, 0, false, false}, Variant{"LateOnTracks", 0.5f, 700, true, false},
-                    Variant{"Removed", 2, 0, false, true}, Variant{"RemovedLateOnTracks", 2, 700, true, true},
-                    Variant{"Zero", 0, 0, false, false}, Variant{"ZeroOnTracks", 0, 700, true, false},
-                    Variant{"ZeroRemoved", 0, 0, true, true}),
+    testing::Values(Variant{.name = "OnTime", .number = 0.5f},
+                    Variant{.name = "LateOnTracks", .number = 0.5f, .lateMs = 700, .tracks = true},
+                    Variant{.name = "Removed", .number = 2, .removed = true},
+                    Variant{.name = "RemovedLateOnTracks", .number = 2, .lateMs = 700, .tracks = true, .removed = true},
+                    Variant{.name = "Zero"}, Variant{.name = "ZeroOnTracks", .lateMs = 700, .tracks = true},
+                    Variant{.name = "ZeroRemoved", .tracks = true, .removed = true}),
     [](auto& test) { return test.param.name; });
 
 }  // namespace

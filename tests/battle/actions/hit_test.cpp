@@ -5,7 +5,9 @@
 
 namespace {
 
-constexpr int32_t kSkillClass = 31100, kFriend = 3, kNobody = 77;
+constexpr int32_t kSkillClass = 31100;
+constexpr int32_t kFriend = 3;
+constexpr int32_t kNobody = 77;
 
 struct Hits : ActionTest {
   SkillInfo* skill = nullptr;
@@ -69,7 +71,10 @@ TEST_F(Hits, ChangeHealthAndAnger) {
     step->HitType = c.type;
     int32_t damage = 0;
     MainGame().OnDamage.Add(this, [&](SceneObject*, SceneObject*, int32_t value) { damage += value; });
-    c.simple ? SimpleHit(c.type, c.source, kEnemy, c.value) : Hit(c.source, kEnemy, c.value);
+    if (c.simple)
+      SimpleHit(c.type, c.source, kEnemy, c.value);
+    else
+      Hit(c.source, kEnemy, c.value);
 
     int32_t suffered = Formula::GetDamageAnger(c.value, target.PropDict);
     int32_t dealt = Formula::GetAttackAnger(c.value, target.PropDict, Of(kHero).PropDict);
@@ -117,6 +122,7 @@ TEST_F(Hits, ShieldsAddUpWearDownAndCharge) {
               msg.DamageValue = damage;
             }));
   };
+
   StartAction<ProtectActionEntity>(kEnemy, 1, [](auto& shield) {
     shield.Time = -1;
     shield.ProtectValue = shield.CurValue = 1000;
@@ -126,6 +132,7 @@ TEST_F(Hits, ShieldsAddUpWearDownAndCharge) {
     shield.MaxProtectValue = 100;
     shield.ChargeTime = 2;
   });
+
   wear(1, 300);
   EXPECT_EQ(enemy->myActionAgent->GetAction<IFilterDamageAction>()->GetShieldHp(), 7000);
   Wait(1);

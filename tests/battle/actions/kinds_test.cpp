@@ -4,18 +4,27 @@
 #include "battle/actions/ride_manager.h"
 #include "battle/objects/regions.h"
 #include "battle/skills/skill_scenario.h"
+#include "game_server/ids.h"
 #include "model/moving_entities.h"
 #include "presentation/follow_camera.h"
 
 namespace {
 
-constexpr int32_t kWeapon = 3, kOther = 4, kSkill = 5;
+// ---- ids of classes
+constexpr int32_t kRoll = 10010;    // a skill
+constexpr int32_t kMintDrop = 562;  // a thing for the bag
+constexpr int32_t kHelmet = 9010;
+
+// ---- ids of entities
+constexpr int32_t kWeapon = 3;
+constexpr int32_t kOther = 4;
+constexpr int32_t kSkill = 5;
 
 struct ActionKinds : ActionTest {
   static bool Runs(int32_t id, int32_t cookie) { return ActionAgentOf(FindObject(id))->HasCookiePlaying(cookie); }
   using ActionTest::Runs;
 
-  static Weapon& Arm(int32_t character, int32_t weaponId, int32_t cookie, int32_t classId = 311) {
+  static Weapon& Arm(int32_t character, int32_t weaponId, int32_t cookie, int32_t classId = kHammer) {
     auto& weapon = AddEntity<Weapon>(MakeEntity(weaponId, classId));
     StartAction<ArmWeaponActionEntity>(character, cookie, [=](auto& arm) { arm.WeaponId = weaponId; });
     StartAction<WeaponArmedActionEntity>(weaponId, cookie + 1, [=](auto& armed) {
@@ -47,9 +56,9 @@ struct ActionKinds : ActionTest {
     });
   }
   // A skill of this class begins, whose configuration is the test's to change.
-  static SkillInfo& Info() { return const_cast<SkillInfo&>(*GameEntityManager::GetInfo<SkillInfo>(10010)); }
+  static SkillInfo& Info() { return const_cast<SkillInfo&>(*GameEntityManager::GetInfo<SkillInfo>(kRoll)); }
   static void Cast(int32_t caster, int32_t skillId, int32_t cookie, MyActionType type, int32_t weaponId = 0) {
-    auto skill = MakeEntity<SkillEntity>(skillId, 10010);
+    auto skill = MakeEntity<SkillEntity>(skillId, kRoll);
     skill->SourceInfo.Id = skill->SourceInfo.ExcutorId = caster;
     skill->RelativeStartTime = MainGame().GetRelativeTime();
     skill->WeaponId = weaponId;
@@ -76,11 +85,13 @@ TEST_F(ActionKinds, AStatusHandsItsEffectOnToItsLike) {
       stun.EffectID = kHeld;
       stun.EffectTransfer = c.transfer;
     });
+
     auto first = Runs(kHeld).at(0);
     StartAction<StatusActionEntity>(kEnemy, 2, [=](auto& next) {
       next.ActionType = c.nextType;
       next.EffectID = c.nextEffect;
     });
+
     ASSERT_EQ(Runs(kHeld).size() + Runs(kOtherHeld).size(), 1);
     EXPECT_EQ(Runs(c.nextEffect).at(0) == first, c.handedOn);
     EndAction(kEnemy, 2);
@@ -152,6 +163,7 @@ TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight)
       fly.Length = 6;
     });
   };
+
   StartAction(kEnemy, flight({}));
   Wait(1);
   for (int32_t id : {kHero, kEnemy}) {
@@ -191,7 +203,7 @@ TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
   FindObject<SkillScenario>(kSkill)->NotifyEnd(0, false);
   Step();
   EXPECT_TRUE(hero->myActionAgent->IsCurrentIdle());
-  EXPECT_GT(hero->GetCdRemain(10010), 2.5f);
+  EXPECT_GT(hero->GetCdRemain(kRoll), 2.5f);
 
   auto& weapon = Arm(kEnemy, kWeapon, 10);
   for (double time : {0.05, 0.15}) {  // broken off while it winds up, and afterwards
@@ -205,7 +217,8 @@ TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
 }
 
 TEST_F(ActionKinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
-  auto &killer = *hero->myCharacterEntity(), &victim = *enemy->myCharacterEntity();
+  auto& killer = *hero->myCharacterEntity();
+  auto& victim = *enemy->myCharacterEntity();
   killer.AddPassivePropDict({{PropType::KillAnger, 500}});
   std::string told;
   enemy->OnDie.Add(this, [&](MyCharacter*, MyGameObject* by) { told += hero.get() == by ? "killed " : "died "; });
@@ -243,7 +256,7 @@ TEST_F(ActionKinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
 }
 
 TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
-  Weak weapon = &Arm(kEnemy, kWeapon, 10, 342);
+  Weak weapon = &Arm(kEnemy, kWeapon, 10, kLongGun);
   Vector3 size = weapon->node->Scale();
   StartAction<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
   StartAction<WeaponAimActionEntity>(kWeapon, 2, [](auto& aim) { aim.CharacterId = kEnemy; });
@@ -260,7 +273,7 @@ TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
 }
 
 TEST_F(ActionKinds, AThrownWeaponLandsOnceAndWears) {
-  auto& weapon = AddEntity<Weapon>(MakeEntity(kWeapon, 311));
+  auto& weapon = AddEntity<Weapon>(MakeEntity(kWeapon, kHammer));
   weapon.myWeaponEntity()->Quality = 10;
   StartAction<WeaponFlyActionEntity>(kWeapon, 1, [](auto& fly) {
     fly.StartPos = {0, 1, 0};
@@ -312,63 +325,64 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
     int32_t other;
     bool heroEndsOther;
   };
-  AddEntity(MakeEntity(kWeapon, 311));
-  AddEntity(MakeEntity(kOther, 9010));
-  Pair pairs[] = {{"control",
-                   [] {
-                     StartAction<BeenControlActionEntity>(kEnemy, 2, [](auto& a) {
-                       a.ControllerId = kHero;
-                       a.ControlActionCookie = 1;
-                     });
-                     StartAction<ControlActionEntity>(kHero, 1, [](auto& a) {
-                       a.BeenControlCharacterId = kEnemy;
-                       a.BeenControlActionCookie = 2;
-                     });
-                     EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
-                   },
-                   kEnemy, true},
-                  {"attach",
-                   [] {
-                     StartAction<AttachedActionEntity>(kEnemy, 2, [](auto& a) {
-                       a.SourceInfo.Id = kHero;
-                       a.AttachActionCookie = 1;
-                     });
-                     StartAction<AttachActionEntity>(kHero, 1, [](auto& a) {
-                       a.TargetId = kEnemy;
-                       a.AttachedActionCookie = 2;
-                     });
-                   },
-                   kEnemy, true},
-                  {"catch",
-                   [] {
-                     StartAction<CatchCharacterActionEntity>(kHero, 1, [](auto& a) { a.CatchedCharacterId = kEnemy; });
-                     StartAction<CatchedActionEntity>(kEnemy, 2, [](auto& a) {
-                       a.CatchCharacterId = kHero;
-                       a.CatchCookie = 1;
-                     });
-                   },
-                   kEnemy, false},
-                  {"spare",
-                   [] {
-                     StartAction<SpareWeaponActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-                     StartAction<WeaponSparedActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
-                   },
-                   kWeapon, true},
-                  {"cover",
-                   [] {
-                     StartAction<CoveredActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-                     StartAction<WeaponCoverActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
-                   },
-                   kWeapon, true},
-                  {"accessory",
-                   [] {
-                     StartAction<WearAccessoryActionEntity>(kHero, 1, [](auto& a) { a.AccessoryId = kOther; });
-                     StartAction<AccessoryWearedActionEntity>(kOther, 2, [](auto& a) {
-                       a.CharacterId = kHero;
-                       a.WearCookie = 1;
-                     });
-                   },
-                   kOther, false}};
+  AddEntity(MakeEntity(kWeapon, kHammer));
+  AddEntity(MakeEntity(kOther, kHelmet));
+  Pair pairs[] = {
+      {"control",
+       [] {
+         StartAction<BeenControlActionEntity>(kEnemy, 2, [](auto& record) {
+           record.ControllerId = kHero;
+           record.ControlActionCookie = 1;
+         });
+         StartAction<ControlActionEntity>(kHero, 1, [](auto& record) {
+           record.BeenControlCharacterId = kEnemy;
+           record.BeenControlActionCookie = 2;
+         });
+         EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
+       },
+       kEnemy, true},
+      {"attach",
+       [] {
+         StartAction<AttachedActionEntity>(kEnemy, 2, [](auto& record) {
+           record.SourceInfo.Id = kHero;
+           record.AttachActionCookie = 1;
+         });
+         StartAction<AttachActionEntity>(kHero, 1, [](auto& record) {
+           record.TargetId = kEnemy;
+           record.AttachedActionCookie = 2;
+         });
+       },
+       kEnemy, true},
+      {"catch",
+       [] {
+         StartAction<CatchCharacterActionEntity>(kHero, 1, [](auto& record) { record.CatchedCharacterId = kEnemy; });
+         StartAction<CatchedActionEntity>(kEnemy, 2, [](auto& record) {
+           record.CatchCharacterId = kHero;
+           record.CatchCookie = 1;
+         });
+       },
+       kEnemy, false},
+      {"spare",
+       [] {
+         StartAction<SpareWeaponActionEntity>(kHero, 1, [](auto& record) { record.WeaponId = kWeapon; });
+         StartAction<WeaponSparedActionEntity>(kWeapon, 2, [](auto& record) { record.CharacterId = kHero; });
+       },
+       kWeapon, true},
+      {"cover",
+       [] {
+         StartAction<CoveredActionEntity>(kHero, 1, [](auto& record) { record.WeaponId = kWeapon; });
+         StartAction<WeaponCoverActionEntity>(kWeapon, 2, [](auto& record) { record.CharacterId = kHero; });
+       },
+       kWeapon, true},
+      {"accessory",
+       [] {
+         StartAction<WearAccessoryActionEntity>(kHero, 1, [](auto& record) { record.AccessoryId = kOther; });
+         StartAction<AccessoryWearedActionEntity>(kOther, 2, [](auto& record) {
+           record.CharacterId = kHero;
+           record.WearCookie = 1;
+         });
+       },
+       kOther, false}};
   for (auto& pair : pairs) {
     SCOPED_TRACE(pair.name);
     pair.start();
@@ -399,7 +413,7 @@ TEST_F(ActionKinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
 }
 
 TEST_F(ActionKinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
-  auto& item = AddEntity(MakeEntity(kOther, 562));
+  auto& item = AddEntity(MakeEntity(kOther, kMintDrop));
   StartAction<ItemMoveActionEntity>(kOther, 1, [](auto& move) {
     move.StartPos = {4, 0, 4};
     move.TargetObj = kEnemy;
@@ -425,9 +439,10 @@ TEST_F(ActionKinds, ThePlayerSeesUnderHisOwnRoofOnly) {
 }
 
 TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
-  auto& hook = Arm(kHero, kWeapon, 10, 344);
+  auto& hook = Arm(kHero, kWeapon, 10, kPlungerGun);
   ASSERT_TRUE(hook.myFlyPart);
-  Node *part = hook.myFlyPart.get(), *slot = part->Parent();
+  Node* part = hook.myFlyPart.get();
+  Node* slot = part->Parent();
   hook.myCatchSlot = part;
   for (int32_t faction : {0, 1}) {
     enemy->myCharacterEntity()->Faction = faction;
@@ -438,6 +453,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
     });
     Wait(0.6);
     EXPECT_TRUE(IsAt(part, {4, 0, 0}));
+
     StartAction<WeaponPartBackActionEntity>(kWeapon, 2, [](auto& back) {
       back.StartPos = {4, 0, 0};
       back.Speed = 10;
@@ -449,6 +465,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
       caught.DropDelay = 0.2f;
       caught.Cd = 5;
     });
+
     Wait(0.45);
     EXPECT_TRUE(IsAt(enemy->node, {4, 0, 0}));
     Wait(1);
@@ -457,6 +474,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
     EndAction(kEnemy, 1);
     EXPECT_EQ(hook.IsInCd(), faction == 1);
   }
+
   StartAction<WeaponPartStayActionEntity>(kWeapon, 3, [](auto& stay) { stay.CureCharacterId = kEnemy; });
   EndAction(kWeapon, 3);
   hook.DoRemove(false);
@@ -464,7 +482,7 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
 }
 
 TEST_F(ActionKinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
-  auto& item = AddEntity(MakeEntity(kOther, 562));
+  auto& item = AddEntity(MakeEntity(kOther, kMintDrop));
   auto& bag = hero->myCharacterEntity()->Bag;
   StartAction<InBagActionEntity>(kOther, 1, [](auto& in) {
     in.CharacterId = kHero;
@@ -526,8 +544,8 @@ struct Joining : ActionKinds, testing::WithParamInterface<bool> {
 TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   enum { kPushed = 10, kDashing, kFlying, kDead, kRider, kThrown, kAccessory };
   for (int32_t id : {kPushed, kDashing, kFlying, kDead, kRider}) AddEntity(MakeHero(id, 1, {float(id), 0, 0}));
-  AddEntity(MakeEntity(kThrown, 311));
-  AddEntity(MakeEntity(kAccessory, 9010));
+  AddEntity(MakeEntity(kThrown, kHammer));
+  AddEntity(MakeEntity(kAccessory, kHelmet));
   auto& own = *hero->myCharacterEntity();
   own.AddPassivePropDict({{PropType::KillAnger, 500}});
   own.SetAnger(100);
@@ -537,53 +555,55 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   Arm(kHero, kWeapon, 10);
   Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
   Boost(kHero, 2, PropType::MaxHp, 1000);
-  StartAction<ScaleActionEntity>(kHero, 3, [](auto& a) {
-    a.Time = 9;
-    a.ScaleLevel = 2;
+  StartAction<ScaleActionEntity>(kHero, 3, [](auto& record) {
+    record.Time = 9;
+    record.ScaleLevel = 2;
   });
-  StartAction<PassiveBuffActionEntity>(kHero, 4, [](auto& a) {
-    a.ActionType = MyActionType::Status;
-    a.Hp = 50;
-    a.Anger = 7;
+  StartAction<PassiveBuffActionEntity>(kHero, 4, [](auto& record) {
+    record.ActionType = MyActionType::Status;
+    record.Hp = 50;
+    record.Anger = 7;
   });
-  StartAction<ChargeProtectActionEntity>(kHero, 5, [](auto& a) {
-    a.Time = 9;
-    a.MaxProtectValue = 400;
-    a.ChargeTime = 4;
+  StartAction<ChargeProtectActionEntity>(kHero, 5, [](auto& record) {
+    record.Time = 9;
+    record.MaxProtectValue = 400;
+    record.ChargeTime = 4;
   });
-  StartAction<WearAccessoryActionEntity>(kHero, 6, [](auto& a) { a.AccessoryId = kAccessory; });
-  StartAction<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) {
-    a.CharacterId = kHero;
-    a.WearCookie = 6;
+  StartAction<WearAccessoryActionEntity>(kHero, 6, [](auto& record) { record.AccessoryId = kAccessory; });
+  StartAction<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& record) {
+    record.CharacterId = kHero;
+    record.WearCookie = 6;
   });
-  StartAction<KnockBackActionEntity>(kPushed, 1, [](auto& a) {
-    a.Pos = {kPushed, 0, 0};
-    a.Dir = {0, 0, 1};
-    a.Speed = 3;
-    a.MaxLength = 9;
+
+  StartAction<KnockBackActionEntity>(kPushed, 1, [](auto& record) {
+    record.Pos = {kPushed, 0, 0};
+    record.Dir = {0, 0, 1};
+    record.Speed = 3;
+    record.MaxLength = 9;
   });
-  StartAction<SkillMoveActionEntity>(kDashing, 1, [](auto& a) {
-    a.StartPos = {kDashing, 0, 0};
-    a.Pos = {0, 0, 9};
-    a.Time = 3;
+  StartAction<SkillMoveActionEntity>(kDashing, 1, [](auto& record) {
+    record.StartPos = {kDashing, 0, 0};
+    record.Pos = {0, 0, 9};
+    record.Time = 3;
   });
-  StartAction<LinearFlyActionEntity>(kFlying, 1, [](auto& a) {
-    a.Rot = Quaternion::Identity();
-    a.Speed = 3;
-    a.Length = 9;
+  StartAction<LinearFlyActionEntity>(kFlying, 1, [](auto& record) {
+    record.Rot = Quaternion::Identity();
+    record.Speed = 3;
+    record.Length = 9;
   });
-  StartAction<DieActionEntity>(kDead, 1, [](auto& a) { a.SourceInfo.Id = kHero; });
-  StartAction<WeaponFlyActionEntity>(kThrown, 1, [](auto& a) {
-    a.Rot = Quaternion::Identity();
-    a.Speed = 3;
-    a.Dist = 9;
+  StartAction<DieActionEntity>(kDead, 1, [](auto& record) { record.SourceInfo.Id = kHero; });
+  StartAction<WeaponFlyActionEntity>(kThrown, 1, [](auto& record) {
+    record.Rot = Quaternion::Identity();
+    record.Speed = 3;
+    record.Dist = 9;
   });
+
   BeRidden();
   Ride(kRider, 0, 1);
-  StartAction<MoveActionEntity>(kEnemy, 2, [](auto& a) {
-    a.StartPos = {4, 0, 0};
-    a.Dir = {0, 0, 1};
-    a.Speed = 30000;
+  StartAction<MoveActionEntity>(kEnemy, 2, [](auto& record) {
+    record.StartPos = {4, 0, 0};
+    record.Dir = {0, 0, 1};
+    record.Speed = 30000;
   });
   Wait(1);
 
@@ -606,6 +626,7 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   TimeManager::PreTime = 0;
   Begin(sent, before->InitTime);
   Wait(0.5);
+
   auto looks = Looks();
   ASSERT_EQ(looks.size(), expected.size());
   for (auto& [id, look] : expected) {

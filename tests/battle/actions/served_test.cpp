@@ -13,6 +13,8 @@
 #include "core/enum_names.h"
 #include "engine/animator.h"
 #include "engine/renderer.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "model/game_entity_manager.h"
 #include "model/item_requests.h"
 #include "server/game/fighter.h"
@@ -22,6 +24,20 @@
 #include "support/client_match.h"
 
 namespace {
+
+// ---- weapons and things that only these tests need
+constexpr int32_t kSupplyBox = 327;
+constexpr int32_t kClayPot = 340;
+constexpr int32_t kSyringe = 343;
+constexpr int32_t kNurseBee = 347;
+constexpr int32_t kFirecracker = 348;
+constexpr int32_t kBomb = 1009;
+constexpr int32_t kPliers = 1010;
+constexpr int32_t kGem = 1020;
+constexpr int32_t kBulletBelt = 9001;
+constexpr int32_t kRollerSkates = 9002;
+constexpr int32_t kHelmet = 9010;
+constexpr int32_t kKingCrab = 900;
 
 using enum MyActionType;
 
@@ -83,7 +99,8 @@ struct Served : ClientMatchTest {
 TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
   ASSERT_TRUE(EnterMatch());
   Wait(1);
-  int32_t foe = FoeBeside().Id(), own = Own().Id();
+  int32_t foe = FoeBeside().Id();
+  int32_t own = Own().Id();
   OperCatchCharacter::DoOperation(*FindObject<MyCharacter>(foe));
   Wait(0.3);
   EXPECT_EQ(Hero()->myActionAgent->GetCurrentCountByActionType(CatchCharacter), 1);
@@ -109,6 +126,7 @@ TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
 TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
   ASSERT_TRUE(EnterMatch());
   Wait(1);
+
   auto afresh = [&](std::string name, const std::function<void(const sim::Aim&)>& act) {
     auto& foe = FoeBeside();
     for (auto [fighter, x] : {std::pair{&Own(), -10.f}, {&foe, -8.f}}) {
@@ -127,10 +145,11 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
     Watch(2.4);
     Own().DropAll();
   };
-  for (int32_t hero : {100, 101, 102, 103})
+
+  for (int32_t hero : {kBran, kMika, kOtto, kSuri})
     for (int32_t skill : GameEntityManager::GetInfo<CharacterInfo>(hero)->AllSkillList)
       afresh(fmt::format("skill_{}", skill), [&](auto& aim) { Own().StartCast(sim::SkillOf(skill), aim); });
-  for (int32_t weapon : {311, 312, 313, 314}) {
+  for (int32_t weapon : {kHammer, kBubbleGun, kPotLid, kRocketGlove}) {
     afresh(fmt::format("strike_{}", weapon), [&](auto& aim) {
       Own().ReceiveGear(weapon);
       Own().PressAttack(aim);
@@ -148,18 +167,19 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
 }
 
 TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
-  constexpr int32_t kRoyale = 8;
   ASSERT_TRUE(EnterMatch(kRoyale));
   ASSERT_TRUE(WaitUntil([&] { return Own().Can(Ride); }));
   auto& mounts = RideManager::Instance()->UsableAmountSet;
   ASSERT_TRUE(mounts.empty());
-  auto& far = **std::ranges::find_if(Server().fighters, [](auto* one) { return one->info.RideInfo.CanRide; });
+
+  auto& far = **std::ranges::find_if(Server().fighters, [](auto* fighter) { return fighter->info.RideInfo.CanRide; });
   Own().Place(far.Pos() + Vector3{0, 0, 1});
   Own().AnnouncePose();
   ASSERT_TRUE(WaitUntil([&] { return !mounts.empty(); }, 1));
   auto mount = mounts[0];
   Click("DriveBtn");
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
+
   Vector3 start = mount->node->Position();
   for (int i = 0; i < 7; ++i) {
     MeManager::Instance()->TryMove({0, 0, 1});
@@ -168,6 +188,7 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   EXPECT_EQ(Hero()->myAnimationController->myAnimator->CurrentState().name, "run_ride");
   EXPECT_TRUE(FindVisible("Step")) << "the dust";
   SavePicture("riding");
+
   MeManager::Instance()->Stop();
   Watch(0.7);
   OperRideEnd::DoOperation();
@@ -181,7 +202,7 @@ TEST_F(Served, WhatSomebodyWearsIsSeenOnHim) {
   Wait(1);
   auto& foe = FoeBeside();
   foe.Face(Quaternion::Euler(0, 180, 0));
-  for (int32_t worn : {1009, 1010, 1020, 9001, 9002, 9010}) {
+  for (int32_t worn : {kBomb, kPliers, kGem, kBulletBelt, kRollerSkates, kHelmet}) {
     foe.ReceiveGear(worn);
     auto isSeen = [&] {
       auto running = TriggerManager::Instance()->node->GetAll<TriggerInfo>();
@@ -199,16 +220,17 @@ TEST_F(Served, WhatSomebodyWearsIsSeenOnHim) {
 }
 
 TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
-  constexpr int32_t kRoyale = 8;
   ASSERT_TRUE(EnterMatch(kRoyale));
   ASSERT_TRUE(WaitUntil([&] { return Own().Can(Ride); }));
   for (auto* fighter : Server().fighters) fighter->SetRobotControl(false);
   auto all = Server().fighters;
-  auto& mount = **std::ranges::find_if(all, [](auto* one) { return one->info.RideInfo.CanRide; });
-  auto other = std::ranges::find_if(all, [&](auto* one) { return one->seat && one != &Own(); });
-  auto &driver = **other,
-       &third = **std::ranges::find_if(other + 1, all.end(), [&](auto* one) { return one->seat && one != &Own(); });
+  auto& mount = **std::ranges::find_if(all, [](auto* fighter) { return fighter->info.RideInfo.CanRide; });
+  auto isOtherPlayer = [&](auto* fighter) { return fighter->seat && fighter != &Own(); };
+  auto other = std::ranges::find_if(all, isOtherPlayer);
+  auto& driver = **other;
+  auto& third = **std::ranges::find_if(other + 1, all.end(), isOtherPlayer);
   ASSERT_TRUE(WaitUntil([&] { return driver.Can(Ride) && third.Can(Ride); })) << "they have landed, too";
+
   Own().Place(mount.Pos() + Vector3{0, 0, 1});
   Own().AnnouncePose();
   ASSERT_TRUE(WaitUntil([&] { return !RideManager::Instance()->UsableAmountSet.empty(); }, 1));
@@ -217,12 +239,14 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   EXPECT_EQ(MeManager::MainMoveCharacter(), Hero()) << "a passenger steers nobody else";
   EXPECT_EQ(driver.Ride(mount, -1, -1), 0) << "only the driver's seat is free";
   EXPECT_EQ(third.Ride(mount, -1, -1), ErrCode::SEAT_BUSY);
+
   Vector3 start = Hero()->node->Position();
   driver.GoTo(mount.Pos() + Vector3{0, 0, -4});
   Watch(0.5);
   SavePicture("sidecar");
   Watch(0.5);
   EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 1.5f);
+
   driver.EndAction(Ride, driver.EndInfoHere());
   Watch(0.3);
   EXPECT_TRUE(Does(mount.Id(), BeenRide) && Does(Own().Id(), Ride));
@@ -234,7 +258,6 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
 // A barrel of one's own: one at a time, and none where sides fight on even terms.
 struct ServedBarrel : Served, testing::WithParamInterface<std::pair<int32_t, int>> {};
 TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
-  constexpr int32_t kBarrel = 341;
   auto [game, allowed] = GetParam();
   ASSERT_TRUE(EnterMatch(game));
   Give(MeOnServer(), {{kBarrel, 1}}, DCSourceOperate::Debug);
@@ -248,7 +271,7 @@ TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
   auto arms = Server().All<sim::WeaponBody>();
   EXPECT_EQ(std::ranges::count(arms, kBarrel, &sim::WeaponBody::ClassId), allowed);
 }
-INSTANTIATE_TEST_SUITE_P(, ServedBarrel, testing::Values(std::pair{1, 1}, std::pair{3, 0}));
+INSTANTIATE_TEST_SUITE_P(, ServedBarrel, testing::Values(std::pair{kTeamMatch, 1}, std::pair{kArena, 0}));
 
 // A plane brings the next one.
 TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
@@ -258,14 +281,16 @@ TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
   auto& foe = FoeBeside();
   foe.Place({-10, 0, -8});
   foe.AnnouncePose();
+
   auto arms = Server().All<sim::WeaponBody>();
-  auto& box = **std::ranges::find(arms, 327, &sim::WeaponBody::ClassId);
+  auto& box = **std::ranges::find(arms, kSupplyBox, &sim::WeaponBody::ClassId);
   auto things = [&] { return Server().All<sim::Pickup>().size(); };
   size_t before = things();
+
   Own().Place(box.Pos() + Vector3{0, 0, -1});
   Own().Face(Quaternion::Identity());
   Own().AnnouncePose();
-  Own().ReceiveGear(311);
+  Own().ReceiveGear(kHammer);
   for (int i = 0; i < 8 && box.IsOnGround(); ++i) {
     Watch(0.5);
     PressKey(KeyCode::K);
@@ -276,13 +301,14 @@ TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
   EXPECT_FALSE(box.IsOnGround());
   EXPECT_GT(things(), before);
   EXPECT_FALSE(FindObject<MyGameObject>(box.Id())->Visible());
+
   Watch(26);
   SavePicture("plane");
   EXPECT_TRUE(WaitUntil([&] { return box.IsOnGround() && FindObject<MyGameObject>(box.Id())->Visible(); }, 4));
 }
 
 struct Training : Served {
-  void SetUp() override { ASSERT_TRUE(EnterMatch(5)); }
+  void SetUp() override { ASSERT_TRUE(EnterMatch(kTraining)); }
 
   // He stands there with this weapon, and a fresh dummy so far ahead of him.
   sim::Fighter& Stands(Vector3 at, int32_t weapon, float gap) {
@@ -300,7 +326,7 @@ struct Training : Served {
     });
     if (weapon) Own().ReceiveGear(weapon);
     seen.clear();
-    return dynamic_cast<sim::Fighter&>(Server().Spawn(902, Server().ground.Nearest(at + Vector3{0, 0, gap})));
+    return dynamic_cast<sim::Fighter&>(Server().Spawn(kDummy, Server().ground.Nearest(at + Vector3{0, 0, gap})));
   }
   void Strikes(int times) {
     for (int i = 0; i < times; ++i) {
@@ -333,10 +359,11 @@ TEST_F(Training, EachPlaceDoesItsThing) {
                 {"springboard", {-17, 0, 5.5f}, 0, TrackMove, Vector3{-17, 0, 12}},
                 {"rope", {-5, 0, 12.5f}, 0, SkillTransfer, Vector3{4, 0, 13}},
                 {"remote control", {5, 0, 6.5f}, 0, Control}};
+
   Wait(1);
   for (auto& place : places) {
     SCOPED_TRACE(place.name);
-    Stands(place.at, 311, 5);
+    Stands(place.at, kHammer, 5);
     Strikes(place.strikes);
     Watch(0.8);
     SavePicture(place.name);
@@ -345,13 +372,14 @@ TEST_F(Training, EachPlaceDoesItsThing) {
     EXPECT_TRUE(seen.contains(place.shows));
     EXPECT_LT(Vector3::Distance(Hero()->node->Position(), place.ends.value_or(Own().Pos())), 0.5f);
   }
-  Stands({-9.5f, 0, -6}, 311, 5);
+
+  Stands({-9.5f, 0, -6}, kHammer, 5);
   Watch(0.2);
   EXPECT_FALSE(Hero()->myEquipAgent->myWeapon) << "the bin takes it";
 }
 
 TEST_F(Training, TheGateOpensTheWayOnceItIsBroken) {
-  Stands({0, 0, 8}, 311, -8);
+  Stands({0, 0, 8}, kHammer, -8);
   auto walks = [&] {
     Steer({0, 0, 1});
     Watch(1);
@@ -372,11 +400,16 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
     int strikes;
     MyActionType shows;
     float endGap;
-  } weapons[] = {{340, 4, 1, SmokeHide, 4.8f},    {341, 4, 1, Covered, 4},
-                 {342, 2.5f, 2, WeaponAim, 3.3f}, {343, 1.5f, 1, WeaponSyringeFull, 1.5f},
-                 {344, 6, 1, Catched, 1.2f},      {345, 1.5f, 3, Knockback, 3.7f},
-                 {346, 1.5f, 2, KnockFly, 6.3f},  {347, 4, 1, WeaponPartStay, 4},
-                 {349, 5, 1, ArrowHook, 5}};
+  } weapons[] = {{kClayPot, 4, 1, SmokeHide, 4.8f},
+                 {kBarrel, 4, 1, Covered, 4},
+                 {kLongGun, 2.5f, 2, WeaponAim, 3.3f},
+                 {kSyringe, 1.5f, 1, WeaponSyringeFull, 1.5f},
+                 {kPlungerGun, 6, 1, Catched, 1.2f},
+                 {kShortSword, 1.5f, 3, Knockback, 3.7f},
+                 {kButterflyNet, 1.5f, 2, KnockFly, 6.3f},
+                 {kNurseBee, 4, 1, WeaponPartStay, 4},
+                 {kToyBow, 5, 1, ArrowHook, 5}};
+
   for (auto& with : weapons) {
     SCOPED_TRACE(with.weapon);
     auto& dummy = Stands({-1.5f, 0, -4}, with.weapon, with.gap);
@@ -391,7 +424,7 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
 }
 
 TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
-  auto& dummy = Stands({-1.5f, 0, -4}, 348, 3);
+  auto& dummy = Stands({-1.5f, 0, -4}, kFirecracker, 3);
   Strikes(1);
   Watch(1);
   SavePicture("fuse");
@@ -406,8 +439,8 @@ TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
 }
 
 TEST_F(Training, ANetTakesWhatLiesAboutAndThrowsIt) {
-  Stands({-1.5f, 0, -4}, 346, 6);
-  auto& hammer = dynamic_cast<sim::WeaponBody&>(Server().Spawn(311, {-1.5f, 0, -2.8f}));
+  Stands({-1.5f, 0, -4}, kButterflyNet, 6);
+  auto& hammer = dynamic_cast<sim::WeaponBody&>(Server().Spawn(kHammer, {-1.5f, 0, -2.8f}));
   Strikes(1);
   Watch(0.5);
   EXPECT_TRUE(seen.contains(WeaponCatchOther) && hammer.Doing(Catched));
@@ -422,7 +455,7 @@ TEST_F(Training, ANetTakesWhatLiesAboutAndThrowsIt) {
 TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
   for (int32_t status : {183, 186, 187, 188, 189, 190, 193, 195, 196, 200, 203, 204, 205, 207}) {
     SCOPED_TRACE(status);
-    auto& dummy = Stands({0, 0, -2}, 311, 3);
+    auto& dummy = Stands({0, 0, -2}, kHammer, 3);
     Own().ApplyAction(status, dummy, dummy.Pos());
     Watch(0.7);
     SavePicture(fmt::format("status_{}", status));
@@ -430,7 +463,7 @@ TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
     ExpectSameProps(Own());
     Watch(2);
   }
-  Stands({0, 0, -2}, 311, 3);
+  Stands({0, 0, -2}, kHammer, 3);
   Watch(0.3);
   ExpectSameProps(Own());
 }
@@ -443,8 +476,8 @@ TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
   } tricks[] = {{10903, CharacterPartFly, 0.9}, {10904, ItemMove, 1.4}, {10905, SkillMove, 1}, {10901, SkillMove, 1.3}};
   for (auto& trick : tricks) {
     SCOPED_TRACE(trick.skill);
-    Server().Remove(Stands({0, 0, -2}, 0, 8));
-    auto& crab = dynamic_cast<sim::Fighter&>(Server().Spawn(900, {0, 0, 2.8f}, Quaternion::Euler(0, 180, 0)));
+    Server().Remove(Stands({0, 0, -2}, /*weapon=*/0, 8));
+    auto& crab = dynamic_cast<sim::Fighter&>(Server().Spawn(kKingCrab, {0, 0, 2.8f}, Quaternion::Euler(0, 180, 0)));
     crab.SetRobotControl(false);
     Watch(0.3);
     crab.StartCast(sim::SkillOf(trick.skill), {Quaternion::Euler(0, 180, 0), true, Own().Pos()});
@@ -469,7 +502,7 @@ TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
 }
 
 TEST_F(Training, ALidThatIsThrownAtArmsLengthComesBackIntoTheHand) {
-  Stands({0, 0, -4}, 313, 1.2f);
+  Stands({0, 0, -4}, kPotLid, 1.2f);
   Watch(0.3);
   PressKey(KeyCode::J);
   Watch(1);
@@ -477,7 +510,7 @@ TEST_F(Training, ALidThatIsThrownAtArmsLengthComesBackIntoTheHand) {
 }
 
 TEST_F(Training, TheScopeRootsHimUntilHeLeavesItByItsKey) {
-  Stands({0, 0, -4}, 342, 6);
+  Stands({0, 0, -4}, kLongGun, 6);
   Strikes(1);
   Watch(0.2);
   PressKey(KeyCode::D, 0.5);
@@ -490,11 +523,12 @@ TEST_F(Training, TheScopeRootsHimUntilHeLeavesItByItsKey) {
 
 TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
   constexpr int kThumb = 2;
-  auto& dummy = Stands({3, 0, -4}, 312, 0);
+  auto& dummy = Stands({3, 0, -4}, kBubbleGun, 0);
   dummy.Place({-3, 0, -4});
   dummy.AnnouncePose();
-  Server().Spawn(902, {3, 0, 0});  // nearer
+  Server().Spawn(kDummy, {3, 0, 0});  // nearer
   Watch(0.3);
+
   auto button = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(button, kThumb);
   Watch(0.1);
@@ -507,6 +541,7 @@ TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
   }
   EXPECT_LT(Hero()->node->Forward().x, -0.9f);
   EXPECT_LT(dummy.self.HpPercent(), 1);
+
   Input::Release(kThumb);
   for (int i = 0; i < 15; ++i) {
     Steer({1, 0, 0});
@@ -516,8 +551,8 @@ TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
 }
 
 TEST_F(Training, ASlideGoesOnAtTheServerToo) {
-  Stands({-3, 0, -2}, 0, -9);
-  Own().ReceiveGear(9002);
+  Stands({-3, 0, -2}, /*weapon=*/0, -9);
+  Own().ReceiveGear(kRollerSkates);
   Watch(0.2);
   MeManager::Instance()->Move({1, 0, 0});
   Watch(0.6);
@@ -538,6 +573,7 @@ TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
     Watch(1, &match);
   }
 }
-INSTANTIATE_TEST_SUITE_P(, ServedBrawl, testing::Values(1, 4, 8), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, ServedBrawl, testing::Values(kTeamMatch, kBombMatch, kRoyale),
+                         testing::PrintToStringParamName());
 
 }  // namespace

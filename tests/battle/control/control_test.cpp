@@ -10,6 +10,8 @@
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/skill_panel.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
 #include "protocol/req_type.h"
@@ -18,21 +20,21 @@
 
 namespace {
 
-constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // of a speed, which is in fixed point
+constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // metres a frame for a speed in fixed point
 
 // Alone with robots that stand still.
 struct Steering : ClientMatchTest {
   void SetUp() override {
     ASSERT_TRUE(EnterLobby());
-    ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
+    ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
     StopRobots();
     Wait(0.5);
     server.receivedRequests.clear();
   }
   static Vector3 Here() { return Hero()->node->Position(); }
   int Sent(int32_t code) { return static_cast<int>(std::ranges::count(server.receivedRequests, code)); }
-  // The way on the ground to which a key of the stick leads.
-  static Vector3 Way(float x, float y) {
+  // Where the hero goes on the ground when the stick is pushed to (x, y).
+  static Vector3 GroundDirection(float x, float y) {
     return MyControlManager::Instance()->AdjustDirByCamera({x, 0, y}).Normalized();
   }
 };
@@ -42,25 +44,26 @@ TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
     SCOPED_TRACE(delay);
     server.gameDelayMs = delay;
     server.gameLossPercent = 5;
-    float most = Hero()->myCharacterEntity()->GetSpeed() * kPerFrame * 1.1f;
+    float longestStep = Hero()->myCharacterEntity()->GetSpeed() * kPerFrame * 1.1f;
     ASSERT_TRUE(RunTo({-8, 0, -1}));
     Wait(1);
     for (int round = 0; round < 4; ++round) {
-      for (auto [key, way] : {std::pair{KeyCode::D, Way(1, 0)},
-                              {KeyCode::W, Way(0, 1)},
-                              {KeyCode::A, Way(-1, 0)},
-                              {KeyCode::S, Way(0, -1)}}) {
+      for (auto [key, direction] : {std::pair{KeyCode::D, GroundDirection(1, 0)},
+                                    {KeyCode::W, GroundDirection(0, 1)},
+                                    {KeyCode::A, GroundDirection(-1, 0)},
+                                    {KeyCode::S, GroundDirection(0, -1)}}) {
         Input::SetKeyHeld(key, true);
         for (int frame = 0; frame < 18; ++frame) {
           auto before = Here();
           Step();
-          ASSERT_GT(Vector3::Dot(Here() - before, way), 0) << round << " " << frame;
-          ASSERT_LE(Vector3::Distance(Here(), before), most);
+          ASSERT_GT(Vector3::Dot(Here() - before, direction), 0) << round << " " << frame;
+          ASSERT_LE(Vector3::Distance(Here(), before), longestStep);
         }
         Input::SetKeyHeld(key, false);
         if (round % 2) Wait(0.4);
       }
     }
+
     auto rest = Here();
     Wait(2);
     EXPECT_LT(Vector3::Distance(Here(), rest), 0.01f);
@@ -124,17 +127,17 @@ TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
 }
 
 TEST_F(Steering, AKeySwitchesHisWeapons) {
-  HeroOnServer().ReceiveGear(311);
-  HeroOnServer().ReceiveGear(312);
+  HeroOnServer().ReceiveGear(kHammer);
+  HeroOnServer().ReceiveGear(kBubbleGun);
   Wait(1);
   PressKey(KeyCode::I);
   Wait(0.5);
-  EXPECT_EQ(Hero()->myEquipAgent->myWeapon->myClassId(), 311);
-  EXPECT_EQ(Hero()->myEquipAgent->mySpareWeapon->myClassId(), 312);
+  EXPECT_EQ(Hero()->myEquipAgent->myWeapon->myClassId(), kHammer);
+  EXPECT_EQ(Hero()->myEquipAgent->mySpareWeapon->myClassId(), kBubbleGun);
 }
 
 TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
-  HeroOnServer().ReceiveGear(312);
+  HeroOnServer().ReceiveGear(kBubbleGun);
   Wait(1);
   HeroOnServer().self.SetHp(0);  // only the server knows, and refuses
   auto& me = *MeManager::Instance();
@@ -152,7 +155,7 @@ TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
 TEST_F(Steering, KeysStrikeAndRoll) {
   auto enemy = NearestEnemy();
   ASSERT_TRUE(RunTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
-  Wait(3);  // he is protected at first
+  Wait(3);  // The enemy is protected at first.
   int32_t before = enemy->myCharacterEntity()->Hp();
   PressKey(KeyCode::K);
   EXPECT_TRUE(WaitUntil([&] { return enemy->myCharacterEntity()->Hp() < before; }, 1));
@@ -199,9 +202,11 @@ struct Aiming : Steering {
   Vector2 button;
   void SetUp() override {
     Steering::SetUp();
-    MatchOnServer().SpawnHero(*MatchOnServer().SeatOf(Me().Id), 101, {{-9, 0, 0}, Quaternion::Identity()}).FillAnger();
+    MatchOnServer()
+        .SpawnHero(*MatchOnServer().SeatOf(Me().Id), kMika, {{-9, 0, 0}, Quaternion::Identity()})
+        .FillAnger();
     Wait(3);
-    ASSERT_EQ(Hero()->ClassId(), 101);
+    ASSERT_EQ(Hero()->ClassId(), kMika);
     button = CenterOf(*SkillPanel::Instance()->node->Find("CharacterSkillBtn"));
   }
   void DragTo(Vector2 to) {
@@ -233,8 +238,8 @@ TEST_F(Aiming, TheSkillGoesToTheMark) {
 }
 
 TEST_F(Aiming, AnAimThatLastsTooLongIsCastAndItsMarkMayStay) {
-  const_cast<SkillInfo&>(sim::SkillOf(10002)).MaxAimTime = 1;
-  const_cast<SkillIndicateInfo&>(*IndicateInfoManager::GetIndicateInfo(10002)).DelayHide = 0.3f;
+  const_cast<SkillInfo&>(sim::SkillOf(kDelivery)).MaxAimTime = 1;
+  const_cast<SkillIndicateInfo&>(*IndicateInfoManager::GetIndicateInfo(kDelivery)).DelayHide = 0.3f;
   auto from = Here();
   Input::Press(button);
   Step();
@@ -265,7 +270,7 @@ TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
   Step();
   DragTo(attack + Vector2(-80, 0));
   ASSERT_TRUE(Marks());
-  EXPECT_GT(Vector3::Dot(Marks()->myMain->node->Forward(), Way(-1, 0)), 0.99f);
+  EXPECT_GT(Vector3::Dot(Marks()->myMain->node->Forward(), GroundDirection(-1, 0)), 0.99f);
   SavePicture("aim_attack");
   Input::Release();
   Wait(1);
@@ -273,14 +278,14 @@ TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
 }
 
 TEST_F(Aiming, AGunThatComesIntoTheHandWhileTheWandIsAimedStopsWithTheButton) {
-  HeroOnServer().ReceiveGear(315);
+  HeroOnServer().ReceiveGear(kStarWand);
   Wait(1);
   auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(attack);
   Step();
   DragTo(attack + Vector2(0, 80));
   SavePicture("aim_wand");
-  HeroOnServer().ReceiveGear(312);
+  HeroOnServer().ReceiveGear(kBubbleGun);
   Wait(0.5);
   DragTo(attack + Vector2(0, 90));
   HeroOnServer().PressAttack({});
@@ -308,13 +313,14 @@ TEST_F(Steering, ALineGrowsAsFarAsTheGroundReaches) {
 }
 
 TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
-  HeroOnServer().ReceiveGear(314);
+  HeroOnServer().ReceiveGear(kRocketGlove);
   Wait(1);
   auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(attack);
   Step();
   DragTo(attack + Vector2(0, 80));
   ASSERT_TRUE(Marks());
+
   auto beam = [] { return Marks()->myMain->node->Find("Beam")->Scale().z; };
   auto ring = [] { return Marks()->myTrack->node->Find("Ring")->Scale().x; };
   EXPECT_GT(ring(), 2.5f);
@@ -323,7 +329,8 @@ TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
   EXPECT_NEAR(ring(), 1.6f * 1.4f, 0.01f) << "the charged weapon is larger";
   EXPECT_FALSE(Marks()->IsRefused());
   SavePicture("aim_charged");
-  DragTo(attack + Vector2(Way(1, 0).x > 0 ? 80 : -80, 0));
+
+  DragTo(attack + Vector2(GroundDirection(1, 0).x > 0 ? 80 : -80, 0));
   EXPECT_NEAR(beam(), 6.7f, 0.5f) << "up to the fountain";
   Input::Release();
   Wait(0.5);
@@ -335,7 +342,7 @@ TEST_F(Aiming, AnothersMarkGlidesFromPushToPush) {
   int32_t id = other->myEntity->Id;
   auto& marks = *BroadcastIndicateManager::Instance();
   for (Vector3 aim : {Vector3(14, 0, 1), Vector3(12, 0, -3)}) {
-    marks.ShowIndicate(*other, 10002, 10002, aim, Quaternion::Identity());
+    marks.ShowIndicate(*other, kDelivery, kDelivery, aim, Quaternion::Identity());
     Wait(0.5);
     EXPECT_LT(Vector3::Distance(marks.ShownIndicate(id)->myMain->node->Position(), aim), 0.01f);
   }

@@ -1,6 +1,7 @@
 #include "account/player_level_manager.h"
 #include "battle/actions/action_agent.h"
 #include "battle/match/lobby_manager.h"
+#include "game_server/modes.h"
 #include "model/game_complete.h"
 #include "net/net_clock.h"
 #include "protocol/req_type.h"
@@ -52,22 +53,35 @@ TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
 
 // ---- a link is cut
 
-enum Stage { NoMatch, Untold, Opening, Stored, Entered, Waiting, Started, Ended, Left };
+// How far the player has come when it is cut.
+enum Stage {
+  NoMatch,
+  Untold,   // The server has made the match, but the news of it was lost.
+  Opening,  // His client asks to be let into the match, and gets no answer.
+  Stored,   // It has the match's records, but not the word that these are complete.
+  Entered,  // It loads the scene.
+  Waiting,  // He sees the match, which hasn't started.
+  Started,
+  Ended,
+  Left
+};
 
 struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
   bool Reaches(int stage) {
     auto& game = MeManager::MainGame();
     if (stage == NoMatch) return true;
-    if (stage == Opening) {  // his first request is never answered
+    if (stage == Opening) {
       server.MisbehaveOnce(ReqType::GAMA_CONNECT, ServerFront::Missing);
       auto& answer = server.answers[ReqType::GAMA_CONNECT];
       answer = [real = answer, first = std::make_shared<bool>(true)](ServerFront::Call& call) {
-        return std::exchange(*first, false) ? nullptr : real(call);
+        bool isFirst = *first;
+        *first = false;
+        return isFirst ? nullptr : real(call);
       };
     }
     if (stage == Untold) server.MisbehaveOnce(MsgType::LOBBY_GAME_START, ServerFront::Missing);
     if (stage == Stored) server.MisbehaveOnce(MsgType::GAME_START_COMPLETE, ServerFront::Missing);
-    server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}, .seed = 1});
+    server.Get<GameService>().CreateMatch({.gameClassId = kTeamMatch, .seats = {{Me().Id}}, .seed = 1});
     if (stage == Untold) return true;
     if (stage == Opening) return WaitUntil([&] { return server.receivedRequests.back() == ReqType::GAMA_CONNECT; });
     if (stage == Stored) return WaitUntil([&] { return bool(game); });
@@ -82,17 +96,22 @@ struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
 };
 
 TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
-  auto [stage, both] = GetParam();
+  auto [stage, bothLinks] = GetParam();
   ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(Reaches(stage));
-  both ? server.DropConnections() : server.DropGameConnections();
+  if (bothLinks)
+    server.DropConnections();
+  else
+    server.DropGameConnections();
+
   for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
     Wait(1);
     if (FindVisible("ConfirmDialog/ConfirmBtn") && !MyGame::Instance()) Click("ConfirmDialog/ConfirmBtn");
   }
+
   EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
-  if (stage == Untold && !both) return;  // his way into the match is still to come
+  if (stage == Untold && !bothLinks) return;  // his way into the match is still to come
   if (stage == Ended)
     EXPECT_EQ(World::SceneName(), "GameComplete");
   else
@@ -123,7 +142,7 @@ TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
 
 // His player link breaks before the end, and comes back after it.
 TEST_F(CutOff, HisResultWaitsForHim) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
   StopRobots();
   int32_t next = MeOnServer().Level + 1;
   server.DropPlayerConnections();
@@ -143,7 +162,7 @@ TEST_F(CutOff, HisResultWaitsForHim) {
 
 // The link has just died, and nobody knows it yet.
 TEST_F(CutOff, AResultThatGoesIntoADeadLinkIsSentAgain) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
   StopRobots();
   server.MisbehaveOnce(MsgType::PLAYER_GAME_COMPLETE, ServerFront::Missing);
   MatchOnServer().Finish(HeroOnServer().Faction());
@@ -177,7 +196,7 @@ TEST_F(CutOff, AfterTheEndTheOtherLinkIsWatched) {
 }
 
 TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
   server.DropPlayerConnections();
   Wait(0.1);
   LobbyManager::ExitToLobby();
@@ -189,7 +208,7 @@ TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
 }
 
 TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 8, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kRoyale, .seed = 1}));
   StopRobots();
   auto& hero = HeroOnServer();
   server.DropGameConnections();
@@ -198,7 +217,7 @@ TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
 }
 
 TEST_F(CutOff, WhoIsOutSeesThatTheServerIsGone) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 8, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kRoyale, .seed = 1}));
   StopRobots();
   HeroOnServer().Hurt(HeroOnServer().self.Hp());
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->End; }, 10));
@@ -208,11 +227,11 @@ TEST_F(CutOff, WhoIsOutSeesThatTheServerIsGone) {
 }
 
 TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
-  for (auto [mode, told] : {std::pair(1, "MeRelivePanel"), std::pair(4, "DieCountdown")}) {
+  for (auto [mode, told] : {std::pair(kTeamMatch, "MeRelivePanel"), std::pair(kBombMatch, "DieCountdown")}) {
     SCOPED_TRACE(mode);
     ASSERT_TRUE(EnterMatch({.gameClassId = mode, .seed = 1}));
     StopRobots();
-    Wait(8);  // also a first round has begun
+    Wait(8);  // By then the first round has begun, too.
     auto before = MyGame::Instance();
     server.DropGameConnections();
     ASSERT_TRUE(WaitUntil([&] {
@@ -227,7 +246,7 @@ TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
 }
 
 TEST_F(CutOff, WhoComesBackInsideOfAnotherStillHasNoButtons) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
   StopRobots();
   HeroOnServer().Attach(*MatchOnServer().fighters[1], 60);
   ASSERT_TRUE(WaitUntil([] { return !FindVisible("BtnB"); }, 3));

@@ -4,6 +4,7 @@
 #include "battle/modes/screens/boss_panels.h"
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
+#include "game_server/modes.h"
 #include "lobby/screens/after_match_window.h"
 #include "progression/reward_tables.h"
 #include "protocol/req_type.h"
@@ -13,13 +14,14 @@
 
 namespace {
 
-constexpr int32_t kTicket = 6300, kNextTicket = 6301;
+constexpr int32_t kTicket = 6300;
+constexpr int32_t kNextTicket = 6301;
 
 struct BossChallenge : GameServerTest {
   // Up to the roll's window in the lobby.
   void Challenge(bool wins, bool alone) {
-    ASSERT_TRUE(
-        EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = !alone}));
+    ASSERT_TRUE(EnterMatch(
+        {.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = !alone}));
     Mine().Finish(wins ? 0 : sim::Fighter::kMonsterFaction);
     ASSERT_TRUE(WaitForScene("GameComplete"));
     MySceneManager::Instance()->EnterLobbyScene();
@@ -99,6 +101,7 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
     int32_t had = MeOnServer().GetCollectionAmount(kNextTicket);
     int32_t rollId = result->gameId;
     auto* rollWindow = FindVisible("BossChallengeCompletePanel");
+
     if (hindrance == AnotherWindow) WindowManager::Instance()->Popup("PlayerBagPanel");
     if (hindrance == NoWindow) WindowManager::Instance()->CloseAll();
     if (hindrance == NoLink) server.MisbehaveOnce(MsgType::PLAYER_GET_ROLL_REWARD_RESULT, ServerFront::Missing);
@@ -111,6 +114,7 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
       Click("GetBtn");
       Wait(0.5);
     }
+
     for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(player->GetCollectionAmount(kNextTicket), had + 1);
     if (hindrance == AnotherWindow) {
       CloseWindowsAbove(rollWindow);
@@ -124,8 +128,8 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
 
 // All have closed the game between the match and the lobby.
 TEST_F(BossChallenge, APrizeForWhichNobodyRollsComesByMail) {
-  ASSERT_TRUE(
-      EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
+  ASSERT_TRUE(EnterMatch(
+      {.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
   Mine().Finish(0);
   clock.Advance(31 * 60'000);
   Step();
@@ -135,8 +139,8 @@ TEST_F(BossChallenge, APrizeForWhichNobodyRollsComesByMail) {
 }
 
 TEST_F(BossChallenge, WhoseLinkIsDownAtTheEndStillTakesPartAndGetsHisPrizeByMail) {
-  ASSERT_TRUE(
-      EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
+  ASSERT_TRUE(EnterMatch(
+      {.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
   auto& seat = *Mine().SeatOf(Me().Id);
   server.DropGameConnections();
   while (seat.link) server.Update();
@@ -161,19 +165,21 @@ TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
 TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSeesTheWinner) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other"), third(*this, "third");
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 12,
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kBossMatch,
                                .seats = {{Me().Id, 0}, {other.id, 0}, {third.id, 0}},
                                .listType = GameListType::Boss,
                                .costId = kTicket}));
   ASSERT_TRUE(other.JoinMatch() && third.JoinMatch() && WaitUntilPlaying());
   Mine().Finish(0);
   ASSERT_TRUE(WaitForScene("GameComplete"));
+
   auto roll = sim::Filled<PlayerRollRewardRequest>([&](auto& req) { req.Id = result->gameId; });
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_ROLL_REWARD, roll).errCode, 0);
   auto winner = [](OtherMatchClient& who) {
     return who.LastPush(MsgType::PLAYER_GET_ROLL_REWARD_RESULT).To<PlayerRollRewardResultMsg>().WinPlayer;
   };
+
   Wait(15);
   EXPECT_EQ(winner(other), 0);
   MySceneManager::Instance()->EnterLobbyScene();
@@ -182,13 +188,14 @@ TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSee
   Wait(20);
   EXPECT_EQ(winner(other), 0) << "the third may still come";
   ASSERT_TRUE(WaitUntil([&] { return winner(other) > 0; }, 40));
+
   EXPECT_EQ(RollRewardManager::Instance()->RollDict.size(), 2u);
   EXPECT_EQ(third.SendRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
   EXPECT_EQ(winner(third), winner(other));
 }
 
 TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
-  ASSERT_TRUE(EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket}));
   Mine().Finish(0);
   ASSERT_TRUE(WaitForScene("GameComplete"));
   MySceneManager::Instance()->EnterLobbyScene();
@@ -203,10 +210,10 @@ TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
 TEST_F(BossChallenge, EachLevelHasHalfOfItsHealthMore) {
   ASSERT_TRUE(EnterLobby());
   for (auto [ticket, health] : {std::pair(6300, 60'000), {6301, 90'600}, {6302, 121'200}, {35001, 135'600}}) {
-    auto& match = games.CreateMatch({.gameClassId = 12, .costId = ticket});
+    auto& match = games.CreateMatch({.gameClassId = kBossMatch, .costId = ticket});
     while (!match.game->Started) match.Step();
-    auto boss =
-        std::ranges::find_if(match.fighters, [](auto* one) { return one->info.AngerSkillId > 0 && !one->seat; });
+    auto boss = std::ranges::find_if(match.fighters,
+                                     [](auto* fighter) { return fighter->info.AngerSkillId > 0 && !fighter->seat; });
     EXPECT_EQ((*boss)->self.Hp(), health);
   }
 }

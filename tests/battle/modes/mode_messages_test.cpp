@@ -9,6 +9,8 @@
 #include "battle_ui/mini_map/mini_map.h"
 #include "engine/camera.h"
 #include "game_server/fixture.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
@@ -22,6 +24,8 @@
 #include "settings/setting_manager.h"
 
 namespace {
+
+constexpr int32_t kAmmoBox = 561;
 
 using sim::Filled;
 
@@ -46,7 +50,7 @@ struct ModeMessages : GameServerTest {
 };
 
 TEST_F(ModeMessages, ABombIsPlantedAndGoesOffAndThenTheRolesChange) {
-  auto& game = Entered<GameTeamC4>(4);
+  auto& game = Entered<GameTeamC4>(kBombMatch);
   std::string heard;
   game.OnPlaceC4.Add(this, [&](AccessoryC4*, int32_t, int32_t) { heard += "placed "; });
   game.OnExplodeC4.Add(this, [&](int32_t) { heard += "exploded "; });
@@ -73,14 +77,15 @@ TEST_F(ModeMessages, ABombIsPlantedAndGoesOffAndThenTheRolesChange) {
 }
 
 TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
-  Entered<Game>(1);
+  Entered<Game>(kTeamMatch);
   auto& shop = *Mine().All<sim::Shop>()[0];
   auto buys = [&] {
     bool bought = false;
-    OperBuyItem::DoOperation(shop.Id(), 311, [&] { bought = true; });
+    OperBuyItem::DoOperation(shop.Id(), kHammer, [&] { bought = true; });
     Wait(0.3);
     return bought;
   };
+
   MyFighter().SetMoney(20);
   EXPECT_FALSE(buys());
   Put(shop.Pos());
@@ -88,11 +93,12 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
   shop.SetOpen(false);
   EXPECT_FALSE(buys());
   EXPECT_FALSE(MeManager::MainStore()->myStoreEntity()->Enable);
+
   shop.SetOpen(true);
   EXPECT_TRUE(buys());
   auto& hero = Shown(MyFighter());
-  EXPECT_EQ(hero.Money(), 20 - shop.self.GetPrice(311));
-  EXPECT_EQ(MainGame().GetEntity(hero.Weapon)->_ClassID, 311);
+  EXPECT_EQ(hero.Money(), 20 - shop.self.GetPrice(kHammer));
+  EXPECT_EQ(MainGame().GetEntity(hero.Weapon)->_ClassID, kHammer);
   Put({-12, 0, 5});
   EXPECT_FALSE(MeManager::MainStore());
 
@@ -106,7 +112,7 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
 }
 
 TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
-  auto& game = Entered<GameTeamBall>(11);
+  auto& game = Entered<GameTeamBall>(kLawnBall);
   int32_t scorer = 0;
   game.OnGoal.Add(this, [&](int32_t characterId, int32_t, int32_t) { scorer = characterId; });
   Wait(3);
@@ -126,27 +132,26 @@ TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
 }
 
 TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
-  auto& mines = *Entered<GameTeamMine>(7).MineRecorder;
+  auto& mines = *Entered<GameTeamMine>(kGemMatch).MineRecorder;
   mines.OnDataUpdate.Add(this, [](GamePlayerMineData& data) {
     if (data.MineCount == 1) throw AccessError("a listener fails");
   });
   ExpectError("a listener fails");
   auto update = New<GamePlayerMineDataUpdateMsg>();
   for (auto& seat : Mine().seats) {
-    update->MineDataList.push_back(Filled<GamePlayerMineData>([&](auto& it) {
-      it.PlayerId = seat.Id();
-      it.Faction = seat.Faction();
-      it.MineCount = 1 + seat.Faction();
+    update->MineDataList.push_back(Filled<GamePlayerMineData>([&](auto& data) {
+      data.PlayerId = seat.Id();
+      data.Faction = seat.Faction();
+      data.MineCount = 1 + seat.Faction();
     }));
   }
   Receive(MsgType::GAME_MINE_DATA_UPDATE, update);
   EXPECT_EQ(std::pair(mines.GetFactionMine(0), mines.GetFactionMine(1)), std::pair(1, 2));
-  Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // of another mode
+  Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // a push of another mode
 }
 
 TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {
-  constexpr int32_t kHammer = 311;
-  auto& game = Entered<GameChiji>(8);
+  auto& game = Entered<GameChiji>(kRoyale);
   Ask(ReqType::GAME_PLANE_DROP);
   Wait(3);
   auto& hammer = dynamic_cast<sim::WeaponBody&>(Mine().Spawn(kHammer, MyFighter().Pos() * 0.7f));
@@ -170,7 +175,6 @@ TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {
 }
 
 TEST_F(ModeMessages, TheLawnsMapIsTurnedLikeItsCameraFromTheStartOn) {
-  constexpr int32_t kLawnBall = 11;
   auto isAligned = [] {
     Vector3 ahead = Camera::Main()->node->Forward();
     ahead.y = 0;
@@ -187,9 +191,10 @@ TEST_F(ModeMessages, TheLawnsMapIsTurnedLikeItsCameraFromTheStartOn) {
 }
 
 TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
-  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(5)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kTraining)));
   auto shops = Mine().All<sim::Shop>();
-  auto& pad = **std::ranges::find(shops, 1620, &sim::Shop::ClassId);
+  constexpr int32_t kCataloguePad = 1620;
+  auto& pad = **std::ranges::find(shops, kCataloguePad, &sim::Shop::ClassId);
   Put(pad.Pos() + Vector3{-2, 0, 1});
   Set<int32_t> offered;
   for (int turn = 0; turn < 6 && offered.size() < 2; ++turn) {
@@ -206,54 +211,62 @@ TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
 }
 
 TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) {
-  auto& game = Entered<GameTeamMine>(7);
+  auto& game = Entered<GameTeamMine>(kGemMatch);
   auto& grid = *game.GridTerrain;
   auto& rival = *Mine().seats[1].fighter;
-  int32_t potion = Mine().Spawn(561, MyFighter().Pos() + Vector3{3, 0, 0}).Id(), score = Me().Score();
-  int32_t puddle = grid.Vector2Grid({11, 0, 0}), slick = grid.Vector2Grid({5, 0, 2}),
-          meadow = grid.Vector2Grid({3, 0, 6});
-  game.AddMiniMapEnt(2, 311, {});
+  int32_t ammoBox = Mine().Spawn(kAmmoBox, MyFighter().Pos() + Vector3{3, 0, 0}).Id();
+  int32_t score = Me().Score();
+  int32_t puddle = grid.Vector2Grid({11, 0, 0});
+  int32_t slick = grid.Vector2Grid({5, 0, 2});
+  int32_t meadow = grid.Vector2Grid({3, 0, 6});
+  game.AddMiniMapEnt(2, kHammer, {});
   Wait(0.2);
+
   auto pickable = [] { return Hero()->myPickAgent && Hero()->myPickAgent->myPickableObj; };
   const struct {
     int32_t code;
     Ref<GSerializable> msg;
     std::function<bool()> effect;
   } cases[] = {
-      {MsgType::GAME_BAG_PICKABLE_ADD, WithValue<GameIntMsg>(potion), pickable},
-      {MsgType::GAME_BAG_PICKABLE_REMOVE, WithValue<GameIntMsg>(potion), [&] { return !pickable(); }},
-      {MsgType::GAME_GRID_TERRAIN_CLEAR_GRID, Filled<GameGridTerrainClearGridMsg>([&](auto& it) { it.Grid = puddle; }),
+      {MsgType::GAME_BAG_PICKABLE_ADD, WithValue<GameIntMsg>(ammoBox), pickable},
+      {MsgType::GAME_BAG_PICKABLE_REMOVE, WithValue<GameIntMsg>(ammoBox), [&] { return !pickable(); }},
+      {MsgType::GAME_GRID_TERRAIN_CLEAR_GRID,
+       Filled<GameGridTerrainClearGridMsg>([&](auto& data) { data.Grid = puddle; }),
        [&] { return !grid.GetTerrain(puddle); }},
       {MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
-       Filled<GameGridTerrainClearListMsg>([&](auto& it) { it.ClearList = {slick, puddle, meadow}; }),
+       Filled<GameGridTerrainClearListMsg>([&](auto& data) { data.ClearList = {slick, puddle, meadow}; }),
        [&] { return !grid.GetTerrain(slick) && !grid.GetTerrain(meadow); }},
-      {MsgType::GAME_MINIMAP_LIST_MOVE, Filled<MiniMapListMoveMsg>([](auto& it) {
-         it.Id = {1, 2};
-         it.Pos = {{1, 0, 1}, {2, 0, 2}};
+      {MsgType::GAME_MINIMAP_LIST_MOVE, Filled<MiniMapListMoveMsg>([](auto& data) {
+         data.Id = {1, 2};
+         data.Pos = {{1, 0, 1}, {2, 0, 2}};
        }),
        [&] { return game.GetMiniMapEnt(2)->Pos == Vector3{2, 0, 2} && !game.GetMiniMapEnt(1); }},
       {MsgType::GAME_MINE_DATA_REMOVE,
-       Filled<GamePlayerMineDataRemoveMsg>([&](auto& it) { it.PlayerId = rival.PlayerId(); }),
+       Filled<GamePlayerMineDataRemoveMsg>([&](auto& data) { data.PlayerId = rival.PlayerId(); }),
        [&] { return !game.MineRecorder->GetGameData(Shown(rival)); }},
-      {MsgType::GAME_DATA_REMOVE, Filled<GameDataRemoveMsg>([&](auto& it) { it.PlayerId = rival.PlayerId(); }),
+      {MsgType::GAME_DATA_REMOVE, Filled<GameDataRemoveMsg>([&](auto& data) { data.PlayerId = rival.PlayerId(); }),
        [&] { return !game.PlayerDataHandler->GetGameData(rival.PlayerId()); }},
-      {MsgType::PLAYER_GAME_END, Filled<PlayerGameEndMsg>([&](auto& it) {
-         it.PunishList =
+      {MsgType::PLAYER_GAME_END, Filled<PlayerGameEndMsg>([&](auto& data) {
+         data.PunishList =
              Give(MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Score), -1}}, DCSourceOperate::GameEnd);
        }),
        [&] { return Me().Score() == score - 1 && !AwardManager::Instance()->PunishDict.empty(); }},
   };
+
   for (auto& [code, msg, effect] : cases) {
     SCOPED_TRACE(MsgType::ToString(code));
     EXPECT_FALSE(effect());
-    code == MsgType::PLAYER_GAME_END ? server.Announce(code, msg) : Mine().Announce(code, msg);
+    if (code == MsgType::PLAYER_GAME_END)
+      server.Announce(code, msg);
+    else
+      Mine().Announce(code, msg);
     Wait(0.2);
     EXPECT_TRUE(effect());
   }
 }
 
 TEST_F(ModeMessages, ARobotGloatsOverItsSecondKill) {
-  Entered<Game>(1);
+  Entered<Game>(kTeamMatch);
   auto& rival = *Mine().seats[1].fighter;
   Node* speaker = nullptr;
   LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node* who, const Text&, float) { speaker = who; });
@@ -266,17 +279,17 @@ TEST_F(ModeMessages, ARobotGloatsOverItsSecondKill) {
 }
 
 TEST_F(ModeMessages, TheStarsOfOneWhoIsTakenOutAreForgotten) {
-  auto& stars = *Entered<GameTeamStar>(6).StarRecorder;
+  auto& stars = *Entered<GameTeamStar>(kStarMatch).StarRecorder;
   auto& rival = *Mine().seats[1].fighter;
   ASSERT_TRUE(stars.GetGameData(Shown(rival)));
   Receive(MsgType::GAME_STAR_DATA_REMOVE,
-          Filled<CharacterStarDataRemoveMsg>([&](auto& it) { it.PlayerId = rival.Id(); }));
+          Filled<CharacterStarDataRemoveMsg>([&](auto& data) { data.PlayerId = rival.Id(); }));
   Wait(0.2);
   EXPECT_FALSE(stars.GetGameData(Shown(rival)));
 }
 
 TEST_F(ModeMessages, ASideIsOutOnceAndTheCircleStaysAtItsLastStep) {
-  auto& game = Entered<GameChiji>(8);
+  auto& game = Entered<GameChiji>(kRoyale);
   for (int i = 0; i < 2; ++i) Receive(MsgType::GAME_CHIJI_FACTION_END, WithValue<GameIntMsg>(3));
   EXPECT_EQ(game.EndFactions, List{3});
   Receive(MsgType::GAME_CHIJI_STEP, Filled<ChijiStepMsg>([](auto& msg) {
@@ -290,19 +303,24 @@ TEST_F(ModeMessages, ASideIsOutOnceAndTheCircleStaysAtItsLastStep) {
 
 TEST_F(ModeMessages, WhatIsMissingOrUnevenDoesNoHarm) {
   ASSERT_TRUE(EnterLobby());
-  auto stars = GameManager::CreateGame(6).As<GameTeamStar>();
+  auto stars = GameManager::CreateGame(kStarMatch).As<GameTeamStar>();
   stars->StarRecorder = nullptr;
   stars->OnAfterDeserialize();
   EXPECT_FALSE(stars->StarRecorder->GetGameData(1));
 
-  auto bombs = GameManager::CreateGame(4).As<GameTeamC4>();
+  auto bombs = GameManager::CreateGame(kBombMatch).As<GameTeamC4>();
   bombs->PlaceC4CountDict = {};
   bombs->FirePlaceC4(nullptr, 0, 5);
   EXPECT_EQ(bombs->PlaceC4CountDict.at(5), 1);
   EXPECT_EQ(bombs->InfoTeamC4()->GetReliveTime(RoleType::None), 0);
-  for (int32_t id = 1; int32_t classId : {1601, 1601, 1602}) {
+  constexpr int32_t kAttackersStore = 1601;
+  constexpr int32_t kDefendersStore = 1602;
+  int32_t id = 0;
+  for (int32_t classId : {kAttackersStore, kAttackersStore, kDefendersStore}) {
+    ++id;
     auto store = GameEntityManager::CreateGameEntity(classId);
-    store->_Pos.x = static_cast<float>(store->Id = id++);
+    store->Id = id;
+    store->_Pos.x = static_cast<float>(id);
     bombs->AddEntity(store);
   }
   bombs->ExchangeRole();
@@ -311,9 +329,9 @@ TEST_F(ModeMessages, WhatIsMissingOrUnevenDoesNoHarm) {
 
 TEST_F(ModeMessages, MonsterKillsAreCountedAndOnlyChallengesAreFiled) {
   ASSERT_TRUE(EnterLobby());
-  auto game = GameManager::CreateGame(10).As<GameMonsterDefence>();
+  auto game = GameManager::CreateGame(kCastleMatch).As<GameMonsterDefence>();
   auto kills = [](int32_t count) {
-    return [count](auto& msg) { msg.Data = Filled<MonsterKillData>([&](auto& it) { it.KillCount = count; }); };
+    return [count](auto& msg) { msg.Data = Filled<MonsterKillData>([&](auto& data) { data.KillCount = count; }); };
   };
   MsgMonsterKillDataAdd(*game, *Filled<MonsterKillDataAddMsg>(kills(1)));
   EXPECT_ANY_THROW(MsgMonsterKillDataAdd(*game, *Filled<MonsterKillDataAddMsg>(kills(2))));
@@ -324,9 +342,9 @@ TEST_F(ModeMessages, MonsterKillsAreCountedAndOnlyChallengesAreFiled) {
 
   auto added = New<PlayerBossChallengeDataAddMsg>();
   for (int32_t boss : {1, 2}) {
-    added->DataList.push_back(Filled<BossChallengeData>([&](auto& it) {
-      it.BossId = boss;
-      it.BossGameType = boss == 2 ? BossGameType::Challenge : static_cast<BossGameType>(9);
+    added->DataList.push_back(Filled<BossChallengeData>([&](auto& data) {
+      data.BossId = boss;
+      data.BossGameType = boss == 2 ? BossGameType::Challenge : static_cast<BossGameType>(9);
     }));
   }
   ExpectError("not of a challenge, boss: 1");

@@ -6,6 +6,8 @@
 #include "engine/draw/material.h"
 #include "engine/renderer.h"
 #include "game_server/fixture.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "presentation/follow_camera.h"
@@ -15,13 +17,21 @@
 
 namespace {
 
+constexpr int32_t kCoin = 507;
+constexpr int32_t kPowerBun = 560;
+constexpr int32_t kMintDrop = 562;
+constexpr int32_t kScooter = 903;
+constexpr int32_t kGem = 1020;
+
 struct ModeScreens : GameServerTest {
   bool Starts(int32_t gameClassId) { return EnterLobby() && Starts(OrderOf(gameClassId)); }
   bool Starts(MatchOrder order) {
-    return EnterMatchScene(std::move(order)) && WaitUntil([] { return MainGame().Started; }) && (Wait(0.3), true);
+    if (!EnterMatchScene(std::move(order)) || !WaitUntil([] { return MainGame().Started; })) return false;
+    Wait(0.3);
+    return true;
   }
   sim::Fighter& Foe() {
-    return **std::ranges::find_if(Mine().fighters, [&](auto* it) { return it->IsFoeOf(MyFighter()); });
+    return **std::ranges::find_if(Mine().fighters, [&](auto* fighter) { return fighter->IsFoeOf(MyFighter()); });
   }
   static void Puts(sim::Fighter& fighter, Vector3 at) {
     fighter.Place(at);
@@ -44,17 +54,17 @@ struct ModeScreens : GameServerTest {
 };
 
 TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
-  ASSERT_TRUE(Starts(15));
+  ASSERT_TRUE(Starts(kTeamRoyale));
   EXPECT_EQ(TextOf("Aboard/Text"), LanguageManager::GetText("plane_character_count", 8));
   Click("Jump/Content");
   Wait(0.3);
   EXPECT_FALSE(MyFighter().Doing(MyActionType::RidePlane));
   EXPECT_FALSE(FindVisible("Jump/Content") || FindVisible("Aboard"));
 
-  auto& mate = **std::ranges::find_if(Mine().fighters,
-                                      [&](auto* it) { return it != &MyFighter() && !it->IsFoeOf(MyFighter()); });
+  auto& mate = **std::ranges::find_if(
+      Mine().fighters, [&](auto* fighter) { return fighter != &MyFighter() && !fighter->IsFoeOf(MyFighter()); });
   ASSERT_TRUE(WaitUntil([&] { return !mate.Doing(MyActionType::RidePlane); }, 20));
-  mate.ReceiveGear(562);
+  mate.ReceiveGear(kMintDrop);
   EXPECT_TRUE(WaitUntil([] { return FindVisible("Team/GainItemPrefab"); }, 1));
   Wait(0.3);
   SavePicture("royale_mate");
@@ -70,7 +80,7 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
   EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 1));
 
-  royale.OnSelectItem({311, 312, 313, 314, 560});
+  royale.OnSelectItem({kHammer, kBubbleGun, kPotLid, kRocketGlove, kPowerBun});
   ASSERT_TRUE(WaitFor("ChijiReliveSelectItemPanel"));
   EXPECT_EQ(FindVisible("ChijiReliveSelectItemPanel/Grid")->Children().size(), 3u);
   for (int32_t step : {99, -5, 0}) {
@@ -92,7 +102,7 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
 }
 
 TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
-  ASSERT_TRUE(Starts(2));
+  ASSERT_TRUE(Starts(kFreeFight));
   StopRobots();
   Shown(MyFighter()).AccessoryList.push_back(99999);
   Foe().SetMoney(120);
@@ -107,7 +117,7 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
   EXPECT_EQ(TextOf("LeftPlayerText"), "5");
   std::map<int32_t, int64_t> coins;
   for (auto* thing : Mine().All<sim::Pickup>()) ++coins[thing->ClassId()];
-  EXPECT_EQ(coins[507], 24) << "five each";
+  EXPECT_EQ(coins[kCoin], 24) << "five each";
   rich.robot = nullptr;
   Puts(MyFighter(), rich.Pos());
   Wait(2);
@@ -118,27 +128,26 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
 }
 
 TEST_F(ModeScreens, TheMapShowsTheBoss) {
-  ASSERT_TRUE(Starts(12) && WaitUntilPlaying());
+  ASSERT_TRUE(Starts(kBossMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("BossPoint"));
 }
 
 TEST_F(ModeScreens, TheMapShowsTheCastleThatMustBeDefended) {
-  ASSERT_TRUE(Starts(10) && WaitUntilPlaying());
+  ASSERT_TRUE(Starts(kCastleMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("CastlePoint"));
 }
 
 TEST_F(ModeScreens, WhoHasLeftARoyaleIsNotReportedInTheNextMatch) {
-  ASSERT_TRUE(Starts(8));
+  ASSERT_TRUE(Starts(kRoyale));
   EXPECT_FALSE(GameCompleteManager::StartGameCharacterList.empty());
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(WaitForScene("NewLobby"));
-  ASSERT_TRUE(Starts(OrderOf(2)));
+  ASSERT_TRUE(Starts(OrderOf(kFreeFight)));
   EXPECT_TRUE(GameCompleteManager::StartGameCharacterList.empty());
 }
 
 TEST_F(ModeScreens, TheLineAroundABodyOutlastsAStatusThatWasThereBefore) {
-  constexpr int32_t kPoison = 122;
-  ASSERT_TRUE(Starts(1) && WaitUntilPlaying());
+  ASSERT_TRUE(Starts(kTeamMatch) && WaitUntilPlaying());
   StopRobots();
   Wait(3);
   int32_t foe = Foe().Id();
@@ -156,10 +165,10 @@ TEST_F(ModeScreens, TheLineAroundABodyOutlastsAStatusThatWasThereBefore) {
 }
 
 TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
-  ASSERT_TRUE(Starts(2));
+  ASSERT_TRUE(Starts(kFreeFight));
   StopRobots();
   for (int fallen = 0; fallen < 2; ++fallen) {
-    auto lives = [&](auto* it) { return it->seat && it->Alive() && it != &MyFighter(); };
+    auto lives = [&](auto* fighter) { return fighter->seat && fighter->Alive() && fighter != &MyFighter(); };
     Kills(**std::ranges::find_if(Mine().fighters, lives));
   }
   Kills(MyFighter());
@@ -177,7 +186,7 @@ TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
 
 TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
   ASSERT_TRUE(EnterLobby());
-  auto order = OrderOf(4);
+  auto order = OrderOf(kBombMatch);
   order.seats = {{Me().Id, 1}};
   ASSERT_TRUE(Starts(order));
   EXPECT_LT(Camera().offset.x, 0);
@@ -186,12 +195,13 @@ TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
 }
 
 TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
-  ASSERT_TRUE(Starts(4));
+  ASSERT_TRUE(Starts(kBombMatch));
   StopRobots();
   EXPECT_TRUE(WaitUntil([] { return FindVisible("StoreMenu"); }, 2)) << "he stands in his store";
   ASSERT_TRUE(WaitUntil([] { return FindVisible("StartCountdown") && FindVisible("C4Icon"); }, 2));
   SavePicture("bomb_freeze");
   EXPECT_GT(Camera().offset.x, 0);
+
   ASSERT_TRUE(WaitUntilPlaying());
   Puts(MyFighter(), {12, 0, 10});
   Wait(0.5);
@@ -204,11 +214,13 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
   EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19");
+
   Restart();
   Click("EnterBtn");
   ASSERT_TRUE(WaitFor("Clock/CountdownUI"));
   Wait(0.2);
   EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
+
   ASSERT_TRUE(WaitUntil([] { return World::Find("Blast(Clone)") || World::Find("Blast"); }, 21));
   Wait(0.1);
   SavePicture("bomb_blast");
@@ -216,6 +228,7 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(2);
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
   SavePicture("bomb_won");
+
   int32_t bomb = InfoOf<GameInfoTeamC4>(MainGame())->C4ClassID;
   EXPECT_TRUE(std::ranges::none_of(MainGame().EntityDict(), [&](auto& entry) {
     return entry.second->_ClassID == bomb;
@@ -224,8 +237,19 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
       [] { return FindVisible("StartCountdown") && !FindVisible("WinObj") && !FindVisible("ScorePanel"); }, 4));
   EXPECT_TRUE(WaitUntil([] { return FindVisible("StoreMenu"); }, 2)) << "again";
   EXPECT_FALSE(FindVisible("NumberSlot/Number")) << "the new round heals nobody";
+
   Mine().Announce(MsgType::GAME_EXCHANGE_ROLE);
   EXPECT_TRUE(WaitUntil([] { return Camera().offset.x < 0; }, 1));
+}
+
+TEST_F(ModeScreens, ARoundWithoutABombTellsThatTheTimeIsUp) {
+  ASSERT_TRUE(Starts(4) && WaitUntilPlaying());
+  StopRobots();
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("LoseObj"); }, 51));
+  EXPECT_TRUE(WaitUntil(
+      [] { return FindVisible("Common/Text") && TextOf("Common/Text") == LanguageManager::GetText("bomb_time_up"); },
+      2));
+  SavePicture("bomb_time_up");
 }
 
 // A bomb's attacker, and who fights a boss.
@@ -249,7 +273,8 @@ TEST_P(LostWhileDead, SeesHowLongItIsUntilHeIsBack) {
   Wait(0.3);
   EXPECT_FALSE(FindVisible(window));
 }
-INSTANTIATE_TEST_SUITE_P(, LostWhileDead, testing::Values(std::pair(4, "DieCountdown"), std::pair(12, "MeRelivePanel")),
+INSTANTIATE_TEST_SUITE_P(, LostWhileDead,
+                         testing::Values(std::pair(kBombMatch, "DieCountdown"), std::pair(kBossMatch, "MeRelivePanel")),
                          [](auto& info) { return info.param.second; });
 
 // The heart appears for the win moves 6002 and 6003, in this order. A robot mate joins in.
@@ -257,7 +282,7 @@ TEST_F(ModeScreens, TwoWinMovesMakeAHeart) {
   constexpr int32_t kLeftHalf = 6002;
   ASSERT_TRUE(EnterLobby());
   MeOnServer().WinActionId = kLeftHalf;
-  ASSERT_TRUE(EnterMatch(OrderOf(15)));
+  ASSERT_TRUE(EnterMatch(OrderOf(kTeamRoyale)));
   Mine().Finish(MyFighter().Faction());
   Click("GameEndPanel/Btn");
   ASSERT_TRUE(WaitForScene("GameComplete"));
@@ -267,7 +292,7 @@ TEST_F(ModeScreens, TwoWinMovesMakeAHeart) {
 }
 
 TEST_F(ModeScreens, TheLawnHasAHammerNowAndThenAndTheMapShowsIt) {
-  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(11)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kLawnBall)));
   StopRobots();
   Wait(1);
   EXPECT_FALSE(FindVisible("WeaponPoint")) << "the ball has no such mark";
@@ -276,7 +301,7 @@ TEST_F(ModeScreens, TheLawnHasAHammerNowAndThenAndTheMapShowsIt) {
 }
 
 TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
-  ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(11)));
+  ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(kLawnBall)));
   std::set<Text> heard;
   CallbackOwner listener;
   Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) { heard.insert(clip.name); });
@@ -287,6 +312,7 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_LT(Camera().roll, 30);
   EXPECT_TRUE(heard.contains("kick_off"));
   SavePicture("ball_entrance");
+
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 10));
   StopRobots();
   ASSERT_TRUE(WaitUntilPlaying() && RunTo({0, 0, 0}));
@@ -347,7 +373,7 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
 }
 
 TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
-  ASSERT_TRUE(Starts(11));
+  ASSERT_TRUE(Starts(kLawnBall));
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 2));
   StopRobots();
   ASSERT_TRUE(WaitUntilPlaying());
@@ -372,7 +398,7 @@ TEST_F(ModeScreens, TheBallsMapTurnsWithTheCamera) {
     float turn = FindVisible("MiniMapImage")->LocalRotation().EulerAngles().z - (Camera().yaw - 180);
     return std::abs(std::remainder(turn, 360.f)) < 0.1f;
   };
-  ASSERT_TRUE(Starts(11));
+  ASSERT_TRUE(Starts(kLawnBall));
   EXPECT_TRUE(isTurned());
   Restart();
   Click("EnterBtn");
@@ -386,7 +412,7 @@ TEST_F(ModeScreens, TheBallsMapTurnsWithTheCamera) {
 }
 
 TEST_F(ModeScreens, WhoComesBackAfterAGoalFindsAClockThatStands) {
-  ASSERT_TRUE(Starts(11));
+  ASSERT_TRUE(Starts(kLawnBall));
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 2));
   StopRobots();
   ASSERT_TRUE(WaitUntilPlaying());
@@ -405,7 +431,8 @@ TEST_F(ModeScreens, WhoComesBackAfterAGoalFindsAClockThatStands) {
 }
 
 TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
-  ASSERT_TRUE(Starts(11));
+  ASSERT_TRUE(Starts(kLawnBall));
+  EXPECT_EQ(TextOf("Clock/CountdownUI"), "");  // The first round begins only after a moment.
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 2));
   StopRobots();
   Mine().game.To<GameTeamBall>().TotalTime = 11;
@@ -422,7 +449,7 @@ TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
 }
 
 TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
-  ASSERT_TRUE(Starts(6));
+  ASSERT_TRUE(Starts(kStarMatch));
   StopRobots();
   Wait(3);
   Mine().Announce<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
@@ -438,11 +465,11 @@ TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
 }
 
 TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
-  ASSERT_TRUE(Starts(7));
+  ASSERT_TRUE(Starts(kGemMatch));
   StopRobots();
   Wait(2);
   auto receives = [&](int32_t gems) {
-    while (gems-- > 0) Foe().ReceiveGear(1020);
+    for (int32_t i = 0; i < gems; ++i) Foe().ReceiveGear(kGem);
     Wait(1);
   };
   receives(3);
@@ -455,9 +482,9 @@ TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
 }
 
 TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
-  ASSERT_TRUE(Starts(13));
+  ASSERT_TRUE(Starts(kTagDuel));
   StopRobots();
-  Input::SetKeyHeld(KeyCode::D, true);  // and keeps it down
+  Input::SetKeyHeld(KeyCode::D, true);  // The player never lets go of the key.
   Set<int32_t> heroes;
   for (int turn = 0; turn < 2; ++turn) {
     heroes.Add(MyFighter().ClassId());
@@ -474,7 +501,7 @@ TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
 
 TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   ASSERT_TRUE(EnterLobby());
-  auto order = OrderOf(14);
+  auto order = OrderOf(kRelay);
   for (int32_t id : {101, 102, Me().Id}) order.seats.push_back({id, 0});
   ASSERT_TRUE(EnterMatchScene(order));
   Mine().seats.reverse();  // as if others had taken the places of who has left
@@ -484,19 +511,23 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   EXPECT_EQ(TextOf("WaitObj/NumText"), "2");
   Wait(3);
   SavePicture("relay_waiting");
+
   Kills(*Mine().SeatOf(101)->fighter);
   Wait(3.2);
   StopRobots();
   EXPECT_EQ(TextOf("WaitObj/NumText"), "1");
+
   Kills(*Mine().SeatOf(102)->fighter);
   EXPECT_TRUE(FindVisible("ComingObj") && FindVisible("CountDownObj"));
   ASSERT_TRUE(WaitUntilPlaying());
   Step();
   EXPECT_FALSE(FindVisible("StatusObj") || FindVisible("CountDownObj") || FindVisible("ObserveUI"));
   ASSERT_TRUE(WaitUntil([] { return !FindVisible("Common/Background"); }, 10));
-  Mine().Add<sim::Fighter>(903, Pose{}, 0);
+
+  Mine().Add<sim::Fighter>(kScooter, Pose{}, 0);
   Wait(0.3);
   EXPECT_FALSE(FindVisible("Common/Background")) << "a scooter doesn't step in";
+
   Kills(MyFighter());
   EXPECT_TRUE(FindVisible("DieObj") && FindVisible("ObserveUI"));
   Mine().Finish(1);
@@ -505,7 +536,7 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
 }
 
 TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {
-  ASSERT_TRUE(Starts(12));
+  ASSERT_TRUE(Starts(kBossMatch));
   StopRobots();
   Foe().SetRobotControl(true);
   Puts(MyFighter(), Foe().Pos());
@@ -515,7 +546,7 @@ TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {
 }
 
 TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
-  ASSERT_TRUE(Starts(5) && WaitUntilPlaying());
+  ASSERT_TRUE(Starts(kTraining) && WaitUntilPlaying());
   for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) {
     Click(button);
     Wait(0.5);
@@ -535,7 +566,7 @@ TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
 }
 
 TEST_F(ModeScreens, TheCoachsTipCanBeClosedOnlyAfterAWhile) {
-  ASSERT_TRUE(Starts(5));
+  ASSERT_TRUE(Starts(kTraining));
   MeManager::MainGame().To<GameTrainingNovice>().ShowExitTip(3);
   Wait(1);
   Click("MonsterDialog/Content");

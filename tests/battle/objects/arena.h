@@ -6,6 +6,7 @@
 #include "battle/objects/my_character.h"
 #include "engine/navigation.h"
 #include "engine/template.h"
+#include "game_server/modes.h"
 #include "model/action_entity.h"
 #include "model/game.h"
 #include "model/game_entity_manager.h"
@@ -28,7 +29,7 @@ struct ArenaTest : ClientTest {
     });
     ASSERT_TRUE(WaitForScene("Arena"));
     TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);
-    game = GameManager::CreateGame(1);
+    game = GameManager::CreateGame(kTeamMatch);
     game->InitTime = TimeManager::GetTime() - 10'000;
     game->Started = true;
     MeManager::Instance()->SetGame(game);

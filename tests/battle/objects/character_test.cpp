@@ -19,7 +19,8 @@
 namespace {
 
 struct CharacterObject : ArenaTest {
-  static constexpr Vector3 kEast{1, 0, 0}, kNorth{0, 0, 1};
+  static constexpr Vector3 kEast{1, 0, 0};
+  static constexpr Vector3 kNorth{0, 0, 1};
   static int64_t Now() { return TimeManager::GetTime(); }
   static float Yaw(const Weak<MyCharacter>& hero) { return hero->node->Rotation().EulerAngles().y; }
   static void Walk(const Weak<MyCharacter>& hero, Vector3 from, Vector3 dir, float dist, int64_t since = Now()) {
@@ -168,7 +169,8 @@ TEST_F(CharacterObject, SlidesAlongWallsAndStaysWhileHeld) {
 }
 
 TEST_F(CharacterObject, TurnsTheShortWayAndOthersMoreSlowly) {
-  auto own = AddOwnHero(), other = AddHero();
+  auto own = AddOwnHero();
+  auto other = AddHero();
   for (auto& hero : {own, other}) hero->myMoveAgent->Turn(-kEast, 1000);
   Step();
   EXPECT_TRUE(Yaw(own) > 270 && Yaw(own) < Yaw(other));
@@ -189,6 +191,7 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
     Wait(0.3);
     return controller->myAnimator->CurrentState().name;
   };
+
   for (auto [moveDir, state] :
        {std::pair{kEast, "run_right"}, {-kEast, "run_left"}, {-kNorth, "run_back"}, {kNorth, "run"}}) {
     controller->OnRun(moveDir, kNorth, 4);
@@ -200,6 +203,7 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   controller->ResetAnimatorState();
   controller->OnStop();
   EXPECT_EQ(shown(), "idle");
+
   controller->OnDie(kEast, false);
   Wait(3);
   EXPECT_EQ(shown(), "dieRight");
@@ -215,11 +219,13 @@ TEST_F(CharacterObject, TheMarkOfItsSideHidesForEachReason) {
     Step();
     return mark->Child("Content")->IsActive();
   };
+
   EXPECT_TRUE(shown());
   hero->HideAttachUI(mark, true);
   hero->HideAttachUI(this, true);
   hero->HideAttachUI(mark, false);
   EXPECT_FALSE(shown());
+
   auto death = New<DieActionEntity>();
   death->Cookie = 1;
   death->RelativeStartTime = game->GetRelativeTime();
@@ -241,6 +247,7 @@ TEST_F(CharacterObject, SoundsYieldToVoicesAndDoNotRepeat) {
     voice.PlaySound(type, -1, false, priority);
     return played == 1;
   };
+
   EXPECT_TRUE(plays(Damage, Normal));
   Wait(1.5);
   EXPECT_FALSE(plays(Damage, Normal));
@@ -256,9 +263,10 @@ TEST_F(CharacterObject, BlinksUnlessItPullsAFace) {
   auto face = Add<MyCharacter>(902)->node->Get<FaceAgent>();
   auto blinksIn = [&](int frames) {
     int blinks = 0;
-    for (Text before; frames--; before = face->myCurrentFace) {
+    for (int frame = 0; frame < frames; ++frame) {
+      Text before = face->myCurrentFace;
       Step();
-      blinks += before == "normal" && face->myCurrentFace == "blink";
+      if (before == "normal" && face->myCurrentFace == "blink") ++blinks;
     }
     return blinks;
   };
@@ -276,7 +284,8 @@ TEST_F(CharacterObject, FollowsTheNearestThingToPickUp) {
   auto hero = AddOwnHero();
   GameObjectManager::Instance()->SetPickable(99, true);  // which has no object
   auto agent = hero->myPickAgent;
-  auto far = Add<MyGameObject>(561, {3, 0, 0}), near = Add<MyGameObject>(561, {1, 0, 0});
+  auto far = Add<MyGameObject>(561, {3, 0, 0});
+  auto near = Add<MyGameObject>(561, {1, 0, 0});
   int told = 0;
   agent->OnPickableUpdate.Add(&told, [&] { ++told; });
   for (int32_t id : {2, 3}) agent->AddPickable(id);

@@ -5,11 +5,15 @@
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
 #include "engine/animator.h"
+#include "game_server/ids.h"
 #include "model/game_entity_manager.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
 namespace {
+
+constexpr int32_t kClayPot = 340;
+constexpr int32_t kTrainingPost = 1900;
 
 struct ObjectsInAMatch : ClientMatchTest {
   sim::Fighter& Fighter() { return *server.Get<GameService>().MatchOf(Me().Id)->SeatOf(Me().Id)->fighter; }
@@ -19,7 +23,8 @@ struct ObjectsInAMatch : ClientMatchTest {
 TEST_F(ObjectsInAMatch, AHeroHoldsHisWeaponsFallsAndStandsAgain) {
   ASSERT_TRUE(EnterMatch());
   Wait(2);
-  for (auto [classId, pose] : {std::pair{311, "idle"}, {312, "idle_gun"}, {313, "idle"}, {314, "idle"}}) {
+  for (auto [classId, pose] :
+       {std::pair{kHammer, "idle"}, {kBubbleGun, "idle_gun"}, {kPotLid, "idle"}, {kRocketGlove, "idle"}}) {
     Fighter().ReceiveGear(classId);
     Wait(0.8);
     auto weapon = Hero()->myEquipAgent->myWeapon;
@@ -71,10 +76,10 @@ TEST_F(ObjectsInAMatch, WhatCanBeBrokenShowsItsHealthWhenItIsHit) {
   ASSERT_TRUE(EnterMatch());
   StopRobots();
   int32_t id = 90'000;
-  for (int32_t classId : {1900, 340}) {
+  for (int32_t classId : {kTrainingPost, kClayPot}) {
     auto entity = GameEntityManager::CreateGameEntity(classId);
     entity->Id = ++id;
-    entity->_Pos = Hero()->node->Position() + Vector3{classId == 340 ? 2.f : -2.f, 0, -2};
+    entity->_Pos = Hero()->node->Position() + Vector3{classId == kClayPot ? 2.f : -2.f, 0, -2};
     MainGame().AddEntity(entity);
     auto* thing = dynamic_cast<IBattleObject*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
     entity->Apply();

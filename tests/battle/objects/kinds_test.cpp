@@ -125,7 +125,8 @@ TEST_F(ObjectKinds, PlacedOnesServeTheirEntitiesOrGo) {
 }
 
 TEST_F(ObjectKinds, ItemsShowToWhomTheyAreMeant) {
-  auto own = AddOwnHero(), enemy = AddHero({}, 1);
+  auto own = AddOwnHero();
+  auto enemy = AddHero({}, 1);
   auto mineOf = [&](int32_t source) {
     return Add<Item, ItemEntity>(571, {}, [&](auto& mine) {
       mine.SourceInfo.Id = source;
@@ -236,6 +237,9 @@ TEST_F(ObjectKinds, StandsShowGoodsAndProgress) {
   EXPECT_TRUE(store->CanBuy());
   own->myCharacterEntity()->SetMoney(cost - 1);
   EXPECT_NE(price->color, enough);
+  auto nextHero = AddOwnHero();
+  nextHero->myCharacterEntity()->SetMoney(cost);
+  EXPECT_EQ(price->color, enough) << "the money of the player's new hero counts";
 
   size_t withGoods = World::FindComponents<MyGameObject>().size();
   store->myStoreEntity()->GoodsIndex = 99;

@@ -3,10 +3,14 @@
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
 #include "engine/renderer.h"
+#include "game_server/ids.h"
 #include "model/weapon_actions.h"
 #include "settings/setting_manager.h"
 
 namespace {
+
+constexpr int32_t kNurseBee = 347;      // a gun that fires as long as its button is held
+constexpr int32_t kCandyHammer = 6700;  // a skin of the hammer
 
 struct WeaponObject : ArenaTest {
   Weak<MyCharacter> AddHeroWithSkin(int32_t weapon, int32_t skin) {
@@ -21,16 +25,16 @@ struct WeaponObject : ArenaTest {
 };
 
 TEST_F(WeaponObject, TakesItsOwnersSkinAndKeepsIt) {
-  auto hammer = Add<Weapon>(311);
+  auto hammer = Add<Weapon>(kHammer);
   auto plain = hammer->myRenderers[0];
-  hammer->SetOwner(AddHeroWithSkin(311, 100));  // no skin at all
-  EXPECT_EQ(hammer->CurrentSkinId(), 311);
+  hammer->SetOwner(AddHeroWithSkin(kHammer, 100));  // no skin at all
+  EXPECT_EQ(hammer->CurrentSkinId(), kHammer);
   EXPECT_TRUE(plain->IsActive());
 
   hammer->SetVisible(false, VisibleFlag::FADE);
-  hammer->SetOwner(AddHeroWithSkin(311, 6700));
+  hammer->SetOwner(AddHeroWithSkin(kHammer, kCandyHammer));
   hammer->SetOwner(nullptr);
-  EXPECT_EQ(hammer->CurrentSkinId(), 6700);
+  EXPECT_EQ(hammer->CurrentSkinId(), kCandyHammer);
   EXPECT_FALSE(hammer->myRenderers[0]->IsActive());
   hammer->SetVisible(true, VisibleFlag::FADE);
   EXPECT_TRUE(hammer->myRenderers[0]->IsActive() && !plain->IsActive());
@@ -38,8 +42,8 @@ TEST_F(WeaponObject, TakesItsOwnersSkinAndKeepsIt) {
 
 TEST_F(WeaponObject, CastsAShadowOnlyInAHandAtTheMiddleLevel) {
   SettingManager::SetShadowLevel(ShadowLevelEnum::Mid);
-  auto hammer = Add<Weapon>(311);
-  auto hero = AddHeroWithSkin(311, 6700);
+  auto hammer = Add<Weapon>(kHammer);
+  auto hero = AddHeroWithSkin(kHammer, kCandyHammer);
   auto casts = [](const auto& object) { return object->myRenderers[0]->castShadows; };
   EXPECT_TRUE(casts(hero) && !casts(hammer));
   hammer->SetOwner(hero);
@@ -52,8 +56,9 @@ TEST_F(WeaponObject, CastsAShadowOnlyInAHandAtTheMiddleLevel) {
 }
 
 TEST_F(WeaponObject, ShadowsComeBackAsAuthoredThoughARendererIsMissing) {
-  auto lid = Add<Weapon>(313);
-  auto solid = lid->myRenderers[0], glow = lid->myRenderers[1];
+  auto lid = Add<Weapon>(kPotLid);
+  auto solid = lid->myRenderers[0];
+  auto glow = lid->myRenderers[1];
   ASSERT_TRUE(solid->castShadows && !glow->castShadows);
   SettingManager::SetShadowLevel(ShadowLevelEnum::Mid);
   solid->Destroy();
@@ -67,7 +72,7 @@ TEST_F(WeaponObject, NoIdleEffectOutlivesItsCause) {
     Wait(1.5);
     return World::FindComponents<TriggerInfo>().size();
   };
-  auto hammer = Add<Weapon>(311);
+  auto hammer = Add<Weapon>(kHammer);
   size_t idle = effects();
   ASSERT_GT(idle, 0u);
   hammer->myGrassIdleEffect = Assets::Template("Bundles/Prefabs/Trigger/1202");
@@ -85,8 +90,9 @@ TEST_F(WeaponObject, NoIdleEffectOutlivesItsCause) {
 }
 
 TEST_F(WeaponObject, ANetHoldsWhatItHasCaught) {
-  auto net = Add<WeaponCatch>(346);
-  auto first = Add<Weapon>(311), second = Add<Weapon>(312);
+  auto net = Add<WeaponCatch>(kButterflyNet);
+  auto first = Add<Weapon>(kHammer);
+  auto second = Add<Weapon>(kBubbleGun);
   auto hero = AddHero();
   auto catches = [&](const auto& object, MyActionType type) {
     auto action = New<WeaponCatchActionEntity>();
@@ -107,7 +113,7 @@ TEST_F(WeaponObject, ANetHoldsWhatItHasCaught) {
 }
 
 TEST_F(WeaponObject, CoolsDownByItsOwnersProperty) {
-  auto hammer = Add<Weapon>(311);
+  auto hammer = Add<Weapon>(kHammer);
   auto hero = AddHero();
   hero->myCharacterEntity()->AddActionProp(1, {{PropType::CdScale, -2000}});
   hammer->SetOwner(hero);
@@ -120,12 +126,12 @@ TEST_F(WeaponObject, CoolsDownByItsOwnersProperty) {
 }
 
 TEST_F(WeaponObject, ContinuousFireIsForeseen) {  // 45 bullets, 2 a second after 0.2 s
-  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(347, {}, [](auto& full) { full.Bullet = 10000; });
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(kNurseBee, {}, [](auto& full) { full.Bullet = 10000; });
   auto hero = AddHero();
   gun->SetOwner(hero);
   gun->StartShoot();
   for (auto [frames, fill] : {std::pair{3, 10000}, {5, 9778}, {30, 9334}, {700, 0}}) {
-    while (frames--) Step();
+    for (int frame = 0; frame < frames; ++frame) Step();
     EXPECT_EQ(gun->GetBullet(), fill);
   }
   EXPECT_EQ(gun->GetAttackSkill(), gun->myWeaponEntity()->GetThrowSkillId());
@@ -135,10 +141,10 @@ TEST_F(WeaponObject, ContinuousFireIsForeseen) {  // 45 bullets, 2 a second afte
 }
 
 TEST_F(WeaponObject, AnEmptyGunReloadsAndShowsIt) {
-  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(312, {}, [](auto& gun) { gun.Bullet = 5000; });
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(kBubbleGun, {}, [](auto& gun) { gun.Bullet = 5000; });
   gun->SetOwner(AddOwnHero());
   Step();
-  EXPECT_EQ(gun->node->Find("List")->GetAll<Renderer>().size(), 2u);  // of three
+  EXPECT_EQ(gun->node->Find("List")->GetAll<Renderer>().size(), 2u) << "of three bullets";
   gun->SetBullet(0, 0);
   EXPECT_FALSE(gun->IsInCd());
   gun->SetBullet(1, 10000);
@@ -147,7 +153,7 @@ TEST_F(WeaponObject, AnEmptyGunReloadsAndShowsIt) {
 }
 
 TEST_F(WeaponObject, AFilledReserveIsTold) {
-  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(312, {}, [](auto& gun) { gun.Bullet = 10000; });
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(kBubbleGun, {}, [](auto& gun) { gun.Bullet = 10000; });
   int told = 0;
   gun->BulletChangedEvent.Add(&told, [&] { ++told; });
   gun->SetBullet(/*clip=*/10000, /*bullet=*/10000);
@@ -155,7 +161,7 @@ TEST_F(WeaponObject, AFilledReserveIsTold) {
 }
 
 TEST_F(WeaponObject, AShieldGrowsBack) {
-  auto shield = Add<WeaponShield>(313);
+  auto shield = Add<WeaponShield>(kPotLid);
   auto info = shield->myShieldEntity()->ShieldInfo();
   ASSERT_GT(info->RepairSpeedPerSecond, 0);
   shield->OnBreakShield(1, 0);
@@ -169,7 +175,7 @@ TEST_F(WeaponObject, AShieldGrowsBack) {
 }
 
 TEST_F(WeaponObject, TheBallMarksWhereItLies) {
-  auto ball = Add<WeaponBall>(332, {1, 0, 1});
+  auto ball = Add<WeaponBall>(kBall, {1, 0, 1});
   Wait(0.3);
   ball->ShowBallArrow({5, 3, 5});
   Wait(0.3);

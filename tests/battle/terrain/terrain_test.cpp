@@ -32,7 +32,9 @@ TEST(GridKeys, NameTheCellThatHoldsAPlace) {
 }
 
 struct Meadow : ArenaTest {
-  static constexpr int32_t kGrass = 1, kBurning = 5, kAsh = 6;
+  static constexpr int32_t kGrass = 1;
+  static constexpr int32_t kBurning = 5;
+  static constexpr int32_t kAsh = 6;
   GameGridTerrainInfo info;
   GameGridTerrain& Grid() { return *game->GridTerrain; }
   static int32_t Key(int x) { return GridMath::Coordinate2Grid({static_cast<float>(x), 0, 0}); }
@@ -63,7 +65,8 @@ struct Meadow : ArenaTest {
 
 TEST_F(Meadow, OneSeesTwoCellsFarThroughGrassThatHangsTogether) {
   GrowARow(7);
-  auto me = AddOwnHero()->myCharacterEntity(), enemy = AddHero({4, 0, 0}, 1)->myCharacterEntity();
+  auto me = AddOwnHero()->myCharacterEntity();
+  auto enemy = AddHero({4, 0, 0}, 1)->myCharacterEntity();
   Cell(4)->Enter(enemy);
   EXPECT_EQ(SeenThrough(7), "#######");
   EXPECT_EQ(Cell(4)->GetState(enemy), GrassState::Hide);
@@ -105,10 +108,13 @@ TEST_F(Meadow, TheSameBladesBurnAndGrowAgain) {
 }
 
 TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
-  auto here = Add<Grass>(1800), there = Add<Grass>(1800, {6, 0, 0});
-  auto me = AddOwnHero()->myCharacterEntity(), mate = AddHero()->myCharacterEntity();
+  auto here = Add<Grass>(1800);
+  auto there = Add<Grass>(1800, {6, 0, 0});
+  auto me = AddOwnHero()->myCharacterEntity();
+  auto mate = AddHero()->myCharacterEntity();
   auto enemy = AddHero({}, 1)->myCharacterEntity();
   auto& grass = *GrassManager::Instance();
+
   using enum GrassState;
   struct {
     bool enters;
@@ -118,9 +124,13 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
   } rows[] = {{true, enemy, here, Show, Hide},  {true, me, there, Fade, Hide},    {true, mate, here, Fade, Fade},
               {false, mate, here, Fade, Hide},  {true, enemy, there, Fade, Fade}, {false, me, there, Show, Hide},
               {false, enemy, here, Show, Hide}, {false, enemy, there, Show, Show}};
+
   for (auto& row : rows) {
     SCOPED_TRACE(&row - rows);
-    row.enters ? grass.Enter(row.who, row.patch) : grass.Leave(row.who, row.patch);
+    if (row.enters)
+      grass.Enter(row.who, row.patch);
+    else
+      grass.Leave(row.who, row.patch);
     EXPECT_EQ(grass.GetState(me), row.mine);
     EXPECT_EQ(grass.GetState(enemy), row.his);
     EXPECT_EQ(enemy->ObjectAs<MyCharacter>()->Visible(), row.his != Hide);
@@ -132,8 +142,8 @@ TEST_F(Meadow, ScatteredPlacesKeepTheirDistance) {
   EXPECT_TRUE(group->Random({.first = {20, 20}, .width = 12, .height = 12, .density = 1}).IsAbsent());
   auto places = group->Random({.first = {2, 2}, .width = 20, .height = 20, .density = 1, .spacing = 2});
   EXPECT_GE(places.size(), 4u);
-  for (auto& one : places)
-    for (auto& other : places) EXPECT_TRUE(&one == &other || Vector3::Distance(one, other) > 2);
+  for (auto& place : places)
+    for (auto& other : places) EXPECT_TRUE(&place == &other || Vector3::Distance(place, other) > 2);
 }
 
 TEST_F(Meadow, ARectangleIsFilledWithMarkersAlongAWall) {
@@ -160,15 +170,18 @@ TEST_F(Meadow, TheMousePaintsOneMarkerACellAndTheyMoveWithTheGrid) {
     Input::Release();
     Wait(0.1);
   };
+
   paint();
   ASSERT_EQ(markers().size(), 1u);
   EXPECT_EQ(markers()[0]->myIndex, static_cast<int32_t>(GridTerrainType::Water));
+
   Input::SetKeyHeld(KeyCode::D, true);
   Wait(0.8);
   Input::SetKeyHeld(KeyCode::D, false);
   paint();
   ASSERT_EQ(markers().size(), 2u);
   EXPECT_EQ(markers()[1]->node->Position() - markers()[0]->node->Position(), (Vector3{4, 0, 0}));
+
   tool.Get<GridTerrainConfig>()->gridHeight = 3;
   tool.Get<GridTerrainConfig>()->gridClassId = 0;
   paint();

@@ -21,7 +21,10 @@ struct MarkTrigger : BaseTrigger {
   static inline std::vector<Mark> all;
   float late = 0;
   void OnTriggerFastForward(float time) override { late = time; }
-  void OnTriggerStart() override { all.push_back({node->name, Info().CurrentRun(), std::exchange(late, 0)}); }
+  void OnTriggerStart() override {
+    all.push_back({node->name, Info().CurrentRun(), late});
+    late = 0;
+  }
   COMPONENT(MarkTrigger, BaseTrigger)
 };
 

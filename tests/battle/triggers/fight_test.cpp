@@ -14,12 +14,20 @@
 #include "engine/renderer.h"
 #include "engine/template.h"
 #include "engine/trails.h"
+#include "game_server/ids.h"
 #include "presentation/bgm.h"
 #include "server/game/fighter.h"
 #include "server/game/weapon_body.h"
 #include "support/client_match.h"
 
 namespace {
+
+// ---- skills
+constexpr int32_t kRoll = 10010;
+constexpr int32_t kHammerBlow = 31101;
+constexpr int32_t kBubbleShot = 31201;
+constexpr int32_t kStroke = 31301;  // of a sword or a lid
+constexpr int32_t kStarShot = 31501;
 
 struct Fight : ClientMatchTest {
   sim::Fighter *me = nullptr, *foe = nullptr;
@@ -74,43 +82,43 @@ struct Fight : ClientMatchTest {
 
 TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
   EXPECT_EQ(BgmManager::Instance()->node->Get<AudioSource>()->clip->name, "match");
-  Expect(1, [&] { Use(10000); }, {"Punch", "swing", "Sparks", "Hit", "hit"});
-  Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit", "roar"});
+  Expect(1, [&] { Use(kPunch); }, {"Punch", "swing", "Sparks", "Hit", "hit"});
+  Expect(1.3f, [&] { Use(kWhirl); }, {"Whirl", "whirl", "Anger", "Hit", "roar"});
   Expect(1.3f,
          [&] {
-           me->ReceiveGear(311);
-           Use(31101);
+           me->ReceiveGear(kHammer);
+           Use(kHammerBlow);
          },
          {"HeavySwing", "HeavyHit", "hit_heavy"});
   Expect(1.3f,
          [&] {
            me->DropAll();
-           me->ReceiveGear(345);
+           me->ReceiveGear(kShortSword);
            Wait(0.5);
-           Use(31301);
+           Use(kStroke);
          },
          {"Swing", "swing", "Trail"});
   Expect(4,
          [&] {
            me->DropAll();
-           me->ReceiveGear(312);
-           Use(31201);
+           me->ReceiveGear(kBubbleGun);
+           Use(kBubbleShot);
          },
          {"Muzzle", "shot", "Bullet", "BulletHit"});
-  Expect(4, [&] { Use(10002); }, {"Fireball", "Dash", "Explosion", "explosion"});
+  Expect(4, [&] { Use(kDelivery); }, {"Fireball", "Dash", "Explosion", "explosion"});
   Expect(4,
          [&] {
            me->DropAll();
-           me->ReceiveGear(315);
-           Use(31501);
+           me->ReceiveGear(kStarWand);
+           Use(kStarShot);
          },
          {"Star", "star", "Target", "Hit"});
-  Expect(3, [&] { Use(10010); }, {"Dust"});
+  Expect(3, [&] { Use(kRoll); }, {"Dust"});
 }
 
 TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
   for (auto [status, look] :
-       {std::pair{111, "Stun"}, {121, "Slow"}, {122, "Burning"}, {131, "Shield"}, {151, "Fast"}}) {
+       {std::pair{kStun, "Stun"}, {kSlow, "Slow"}, {kPoison, "Burning"}, {kGuard, "Shield"}, {kHaste, "Fast"}}) {
     Expect(2, [&, status = status] { foe->ApplyAction(status, *me, me->Pos()); }, {look});
     Wait(4);
     for (auto* object : Shown()) EXPECT_NE(object->name, look);
@@ -126,17 +134,19 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
 }
 
 TEST_F(Fight, EffectsReachWhomTheyConcern) {
-  constexpr int32_t kTie = 199, kWandOnLoan = 188;            // actions
-  constexpr int32_t kCrabsFireball = 10906, kHelper = 12004;  // skills
+  constexpr int32_t kTie = 199;              // id of an action
+  constexpr int32_t kWandOnLoan = 188;       // id of an action
+  constexpr int32_t kCrabsFireball = 10906;  // id of a skill
+  constexpr int32_t kHelper = 12004;         // id of a skill
   Expect(3, [&] { me->ApplyAction(kTie, *foe, me->Pos()); }, {"Beam"});
   Expect(1.3f, [&] { Use(kCrabsFireball); }, {"Rock"});
   Expect(3, [&] { Use(kHelper); }, {"OurRing"});
 
-  me->ReceiveGear(311);
+  me->ReceiveGear(kHammer);
   Wait(0.5);
   auto material = [] { return Hero()->myEquipAgent->myWeapon->node->GetBelow<Renderer>()->materials[0]; };
   me->ApplyAction(kWandOnLoan, *me, me->Pos());
-  ASSERT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->myClassId() == 315; }, 1));
+  ASSERT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->myClassId() == kStarWand; }, 1));
   EXPECT_TRUE(WaitUntil([&] { return material()->name == "Gold"; }, 0.5));
 }
 
@@ -154,8 +164,10 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
   for (bool stunned : {true, false}) {
     Expect(5,
            [&] {
-             stunned ? void(foe->ApplyAction(111, *me, me->Pos()))
-                     : void(foe->StartCast(sim::SkillOf(10001), {Quaternion::Identity()}));
+             if (stunned)
+               foe->ApplyAction(kStun, *me, me->Pos());
+             else
+               foe->StartCast(sim::SkillOf(kWhirl), {Quaternion::Identity()});
              Wait(0.4);
              foe->Hurt(1'000'000);
            },
@@ -174,6 +186,7 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
       "SpeekTrigger": {"myContent": "confirm"},
       "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
+
   auto expect = [](bool lasts) {
     for (auto* name : {"Taken", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
     EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Taken", &Node::name),
@@ -181,6 +194,7 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
     EXPECT_EQ(FindVisible("Pad") == nullptr, lasts);
     EXPECT_EQ(FindVisible(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
   };
+
   expect(false);
   auto run = TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
   Wait(0.5);
@@ -193,7 +207,7 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
 
 TEST_F(Fight, AShieldHasItsBar) {
   auto bars = [] { return GameUIRoot::Instance()->node->GetAll<AttachActionShieldHpSpriteUI>().size(); };
-  me->ApplyAction(131, *me, me->Pos());
+  me->ApplyAction(kGuard, *me, me->Pos());
   Wait(0.5);
   SavePicture("shield_bar");
   EXPECT_EQ(bars(), 1u);
@@ -201,7 +215,7 @@ TEST_F(Fight, AShieldHasItsBar) {
 }
 
 TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
-  me->ReceiveGear(313);
+  me->ReceiveGear(kPotLid);
   Wait(0.5);
   int32_t shown = 0;
   Hero()->OnLocalShieldUpdated.Add(this, [&](int32_t shield) { shown = shield; });

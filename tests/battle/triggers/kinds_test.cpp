@@ -4,6 +4,7 @@
 #include "core/random_utils.h"
 #include "effects.h"
 #include "engine/register_component.h"
+#include "game_server/ids.h"
 
 REGISTER_COMPONENT(MarkTrigger)
 
@@ -30,9 +31,9 @@ void EffectTest::Cast() {
   if (skill) skill->node->Destroy();
   hero = AddOwnHero();
   enemy = AddHero({0, 0, 5}, 1);
-  weapon = Add<Weapon>(311);
+  weapon = Add<Weapon>(kHammer);
   hero->myEquipAgent->SetWeapon(weapon);
-  auto entity = GameEntityManager::CreateGameEntity(10000).As<SkillEntity>();
+  auto entity = GameEntityManager::CreateGameEntity(kPunch).As<SkillEntity>();
   entity->Id = ++lastId;
   entity->Scale = 1;
   entity->TargetPos = {3, 0, 4};
@@ -56,14 +57,14 @@ Node* EffectTest::Prefab(std::string_view triggers, float fadeout) {
 
 std::string EffectTest::Marks() {
   std::string names;
-  while (myToldMarks < marks.size()) names += marks[myToldMarks++].name;
+  for (; myToldMarks < marks.size(); ++myToldMarks) names += marks[myToldMarks].name;
   return names;
 }
 
 namespace {
 
 struct Row {
-  std::string members;  // that make it do something
+  std::string members;  // members that make the trigger do something
   bool leaves = false;  // a change that outlasts it, on purpose
 };
 const std::string kChild = R"("myTrigger": "@Mark/a")", kThing = R"("myPrefab": "@Thing")";
@@ -151,9 +152,10 @@ struct Kinds : EffectTest {
     text += ">";
   }
   static std::string Place(const Node& node) {
-    Vector3 at = node.Position(), ahead = node.Forward() + Vector3{2, 2, 2};
-    return fmt::format(" at {:.2f} {:.2f} {:.2f} to {:.2f} {:.2f} size {:.2f}", at.x + 50, at.y + 50, at.z + 50,
-                       ahead.x, ahead.z, node.Scale().x);
+    Vector3 position = node.Position();
+    Vector3 ahead = node.Forward() + Vector3{2, 2, 2};
+    return fmt::format(" at {:.2f} {:.2f} {:.2f} to {:.2f} {:.2f} size {:.2f}", position.x + 50, position.y + 50,
+                       position.z + 50, ahead.x, ahead.z, node.Scale().x);
   }
   // All that effects change.
   std::string State() {
@@ -183,7 +185,8 @@ struct Kinds : EffectTest {
     Wait(0.1);
     for (auto* running : TriggerManager::Instance()->node->GetAll<TriggerInfo>()) running->EndAndDestroy(true);
     Step();
-    std::string before = State(), seen;
+    std::string before = State();
+    std::string seen;
     RandomUtils::Seed(7);
     auto run =
         Play(prefab, TriggerParams::Of({{"duration", 2}, {"status_time", 4.f}, {"stringContent", Text("hi")}}), 0.3f);
@@ -239,9 +242,11 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
   hero->myMoveAgent->SetRotation(Quaternion::Euler(0, 110, 0));
   skill->mySkillEntity()->TargetPos = {4, 0, -2};
   Wait(2);
+
   constexpr std::string_view kFolder = "bundles/prefabs/trigger/";
   // These need the screen of a match or a status, or leave their piece behind and are over at once.
   constexpr int32_t kNeedMore[] = {1123, 1216, 1218, 1221, 1228, 1328};
+
   int samples = 0;
   for (auto& path : ResourcesManager::Instance().PathsBelow(kFolder)) {
     int32_t id = std::atoi(path.c_str() + kFolder.size());

@@ -115,7 +115,8 @@ TEST_F(Effects, SpeedAndLatenessReachTheChildren) {
 
 TEST_F(Effects, TheManagerKeepsStacksAndHandsValuesOverOnce) {
   auto manager = T::Instance();
-  auto &lower = *Play(kMark)->node->Get<BaseTrigger>(), &upper = *Play(kMark)->node->Get<BaseTrigger>();
+  auto& lower = *Play(kMark)->node->Get<BaseTrigger>();
+  auto& upper = *Play(kMark)->node->Get<BaseTrigger>();
   for (auto* trigger : {&lower, &upper, &lower}) manager->NotifyStartObjectHeapTrigger(*trigger);
   EXPECT_EQ(manager->GetObjHeapLastTrigger(lower), &upper);
   EXPECT_FALSE(manager->NotifyEndObjectHeapTrigger(upper));
@@ -166,7 +167,7 @@ TEST_F(Effects, ChoicesStartWhatFits) {
       R"("WrapFactionTrigger": {"myMeTrigger": "@Mark/a", "myEnemyTrigger": "@Mark/b", "myFactionSource": "ParamSourceFaction"})";
   auto shared = TriggerParams::Of({{"track", Text("old")}});
   for (
-      auto& one : std::vector<Case>{
+      auto& choice : std::vector<Case>{
           {condition, TriggerParams::Of({{"n", 7}}), "b"},
           {condition, TriggerParams::Of({{"n", Text("12")}}), "a"},
           {condition, TriggerParams::Of({{"n", 0}}), ""},
@@ -197,8 +198,8 @@ TEST_F(Effects, ChoicesStartWhatFits) {
           {R"("WrapMultiTrackTrigger": {"myTrigger": "@Mark/a"})", {}, ""},
           {R"("WrapMultiTrackTrigger": {"myTracks": ["new"], "myTrigger": "@Mark/a"})", shared, "a"},
       }) {
-    EXPECT_EQ(bool(Play(one.triggers, one.param)), one.runsOn) << one.triggers;
-    EXPECT_EQ(Marks(), one.started) << one.triggers;
+    EXPECT_EQ(bool(Play(choice.triggers, choice.param)), choice.runsOn) << choice.triggers;
+    EXPECT_EQ(Marks(), choice.started) << choice.triggers;
   }
   EXPECT_EQ(shared->Get<Text>("track"), "new");
   Play(R"("WrapSourceTargetTrigger": {"myTrigger": "@Mark/a"})");
@@ -218,8 +219,8 @@ TEST_F(Effects, RepeatsCountAfterTheFirst) {
 TEST_F(Effects, ItEndsWithItsSkillOrOnlyWhenThatIsBroken) {
   for (bool isBreak : {false, true}) {
     Cast();
-    auto broken = Play(R"("EndByParentSkillTrigger": {})"),
-         always = Play(R"("EndByParentSkillTrigger": {"OnlyBreak": false})");
+    auto broken = Play(R"("EndByParentSkillTrigger": {})");
+    auto always = Play(R"("EndByParentSkillTrigger": {"OnlyBreak": false})");
     skill->NotifyEnd(0, isBreak);
     EXPECT_EQ(!broken, isBreak);
     EXPECT_FALSE(always);
@@ -393,7 +394,8 @@ TEST_F(Effects, AnAnimationThatIsReplacedLeavesItsSuccessorAloneWhileItFadesOut)
 
 TEST_F(Effects, AHiderThatIsReplacedShowsNothingTooEarly) {
   Node* hider = Prefab(R"("HideWeaponTrigger": {}, "HideSourceTrigger": {})", 0.2f);
-  auto first = Play(hider), second = Play(hider);
+  auto first = Play(hider);
+  auto second = Play(hider);
   Wait(0.3);
   EXPECT_FALSE(first || weapon->Visible() || hero->Visible());
   second.End(true);
@@ -437,13 +439,13 @@ TEST_F(Effects, AWeaponGrowsAtItsSkillsPaceAlsoWhenThatIsNone) {
   struct Case {
     float speed, from, seconds;
   };
-  for (auto one : {Case{2, 1, 0.5f}, {0, 1, 1}, {1, 2, 1}}) {
+  for (auto row : {Case{2, 1, 0.5f}, {0, 1, 1}, {1, 2, 1}}) {
     Cast();
     float size = weapon->node->LocalScale().x;
-    skill->mySkillEntity()->Speed = one.speed;
-    Play(fmt::format(R"("WeaponScaleTrigger": {{"myFromScale": {}, "myToScale": 2, "myDuration": 1}})", one.from));
-    Wait(one.seconds / 2);
-    EXPECT_NEAR(weapon->node->LocalScale().x / size, 1.5f, 0.12f) << one.speed;
+    skill->mySkillEntity()->Speed = row.speed;
+    Play(fmt::format(R"("WeaponScaleTrigger": {{"myFromScale": {}, "myToScale": 2, "myDuration": 1}})", row.from));
+    Wait(row.seconds / 2);
+    EXPECT_NEAR(weapon->node->LocalScale().x / size, 1.5f, 0.12f) << row.speed;
   }
 }
 
@@ -466,20 +468,22 @@ TEST_F(Effects, SoundsAreDroppedWhenFarOrRepeatedAndRankedAnewEachRun) {
   }
 }
 
-// ---- what needs more than two heroes who stand still
+// ---- heroes who ride, turn and fade, and skills of the server
 
 TEST_F(Effects, WrapsFindAControllerAndAMount) {
-  int32_t heroId = hero->myEntity->Id, enemyId = enemy->myEntity->Id;
+  int32_t heroId = hero->myEntity->Id;
+  int32_t enemyId = enemy->myEntity->Id;
   auto lastSource = [&] { return marks.back().run->mySource; };
-  BareMatch::StartAction<BeenControlActionEntity>(enemyId, 2, [&](auto& a) {
-    a.ControllerId = heroId;
-    a.ControlActionCookie = 1;
+  BareMatch::StartAction<BeenControlActionEntity>(enemyId, 2, [&](auto& record) {
+    record.ControllerId = heroId;
+    record.ControlActionCookie = 1;
   });
-  BareMatch::StartAction<ControlActionEntity>(heroId, 1, [&](auto& a) {
-    a.Time = -1;
-    a.BeenControlCharacterId = enemyId;
-    a.BeenControlActionCookie = 2;
+  BareMatch::StartAction<ControlActionEntity>(heroId, 1, [&](auto& record) {
+    record.Time = -1;
+    record.BeenControlCharacterId = enemyId;
+    record.BeenControlActionCookie = 2;
   });
+
   Play(R"("WrapBeenControlTrigger": {"myTrigger": "@Mark/a"})");
   ASSERT_EQ(Marks(), "a");
   EXPECT_EQ(lastSource(), enemy->node);
@@ -490,11 +494,12 @@ TEST_F(Effects, WrapsFindAControllerAndAMount) {
 
   Play(R"("WrapBeenRideTrigger": {"myTrigger": "@Mark/c"})");
   Wait(0.2);
-  BareMatch::StartAction<BeenRideActionEntity>(enemyId, 4, [](auto& a) { a.RiderIds = a.RideActionCookies = {0}; });
-  BareMatch::StartAction<RideActionEntity>(heroId, 3, [&](auto& a) {
-    a.Time = -1;
-    a.BeenRideCharacterId = enemyId;
-    a.BeenRideActionCookie = 4;
+  BareMatch::StartAction<BeenRideActionEntity>(enemyId, 4,
+                                               [](auto& record) { record.RiderIds = record.RideActionCookies = {0}; });
+  BareMatch::StartAction<RideActionEntity>(heroId, 3, [&](auto& record) {
+    record.Time = -1;
+    record.BeenRideCharacterId = enemyId;
+    record.BeenRideActionCookie = 4;
   });
   Wait(0.2);
   ASSERT_EQ(Marks(), "c");
@@ -505,11 +510,11 @@ TEST_F(Effects, TheFasterTheSourceSpinsTheLongerItsTrailAndTheHigherItsSound) {
   auto run = Play(R"("AudioSource": {"clip": "effect/whirl"}, "SoundSpeedByRotateTrigger": {"myBaseSpeed": 400},
     "AttachObjectTrigger": {"myObjPrefeb": "Blade"}, "children": [{"name": "Blade", "active": false, "WeaponTrail": {},
       "XWeaponTrailParamBySourceRotate": {"myBaseSpeed": 200, "myMaxSpeed": 1000, "myBaseMaxFrame": 4, "myTopMaxFrame": 12}}])");
-  BareMatch::StartAction<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& a) {
-    a.ActionType = MyActionType::Turn;
-    a.TurnSpeed = 600;
-    a.Angle = 3600;
-    a.SourceRot = Quaternion::Identity();
+  BareMatch::StartAction<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& record) {
+    record.ActionType = MyActionType::Turn;
+    record.TurnSpeed = 600;
+    record.Angle = 3600;
+    record.SourceRot = Quaternion::Identity();
   });
   Wait(0.2);
   EXPECT_EQ(run.GetNode()->Get<AudioSource>()->pitch, 1.5f);
@@ -575,12 +580,14 @@ TEST_F(Effects, TheServerStartsAndEndsASkillsEffectsAndNamesItsAssistant) {
     msg.SkillPos = {1, 0, 2};
     msg.SkillRot = Quaternion::Identity();
   });
+
   for (int twice = 0; twice < 2; ++twice) {
     BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_START, start);
     Wait(0.5);
   }
   EXPECT_EQ(shields(), 1);
   EXPECT_AT(cast.node->Position(), 1, 0, 2);
+
   BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_END,
                      BareMatch::MakeRecord<GameIntListMsg>([&](auto& msg) { msg.ValList = {lastId, 3}; }));
   Wait(0.5);

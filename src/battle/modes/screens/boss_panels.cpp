@@ -58,7 +58,6 @@ class BossRollPlayerItem : public Component {
 };
 REGISTER_COMPONENT(BossRollPlayerItem)
 
-// `player` is null until the server has told his name and icon.
 void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result,
                               bool curMaxRoll) {
   Parts::Show(myMeObj, IsMe(result->PlayerId));
@@ -69,7 +68,6 @@ void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<Roll
   UpdateRoll(result, curMaxRoll);
 }
 
-// `curMaxRoll`: nobody has rolled more so far.
 void BossRollPlayerItem::UpdateRoll(const Ref<RollRewardResult>& result, bool curMaxRoll) {
   ShowNumber(myRollText, result->Roll);
   Parts::Show(myCurMaxRollObj, curMaxRoll);
@@ -107,7 +105,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   Map<int32_t, Weak<BossRollPlayerItem>> myPlayerItemDict;
   Ref<RollRewardData> myRollData;
   bool myRolling = false;    // the player's request to roll is under way
-  bool myCollected = false;  // he has taken the prize
+  bool myCollected = false;  // the player has taken the prize
   // The player's record when the roll was last known to be open. A newer one holds the prize already, if he has won it.
   Ref<Player> myRecordBefore;
 };
@@ -121,18 +119,21 @@ void BossChallengeCompletePanel::Created() {
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
   myRollData = data.RollData;
   myCollected = false;
-  myRecordBefore = MeManager::MainPlayer();  // A newer record holds the prize already, if he wins it.
+  myRecordBefore = MeManager::MainPlayer();
   if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
-  constexpr float kLongestFight = 1e6f;  // so that a broken time can't overflow
+
+  constexpr float kLongestFight = 1e6f;  // seconds; keeps a broken time from overflowing
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, kLongestFight));
   for (auto& label : myTimeTexts)
     label->text = LanguageManager::GetText("BossChallengeCompletePanel.time", seconds / 60, seconds % 60);
+
   Parts::Show(myCloseBtn, true);  // until a roll begins
   myPlayerListUI->Clear();
   myPlayerItemDict.clear();
   if (!data.Win || !myRollData || myRollData->RewardDict.empty()) return;
+
   auto& [id, amount] = *myRollData->RewardDict.begin();  // There is a single prize.
   if (auto prize = CollectionManager::GetCollectionInfo(id))
     myRewardIcon->sprite = ResourceManager::LoadSprite(prize->Icon);
@@ -186,7 +187,7 @@ void BossChallengeCompletePanel::UpdateUI() {
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);
 
-  int32_t highest = 1;  // so that nobody is marked before he has rolled
+  int32_t highest = 1;  // Who hasn't rolled has 0, and must not be marked.
   for (auto& [id, result] : roll.RollDict) highest = std::max(highest, result->Roll);
   for (auto& [id, result] : roll.RollDict) {
     auto& item = myPlayerItemDict[id];
@@ -200,14 +201,14 @@ void BossChallengeCompletePanel::UpdateUI() {
   }
 }
 
-// What he rolls comes as a push; the reply only tells whether he may.
+// The number that the player rolls comes as a push. The reply only tells whether he may roll.
 void BossChallengeCompletePanel::HandleOnRollClick() {
   myRolling = true;
   UIUtils::EnableButton(*myRollBtn, /*enable=*/false);
   OperPlayerRollReward::DoOperation(myRollData->Type, myRollData->Id, {this, &BossChallengeCompletePanel::HandleReply});
 }
 
-// After a failure he may try again, or go.
+// After a failure the player may try again, or go.
 void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
   myRolling = false;
   UpdateUI();
@@ -301,7 +302,7 @@ void BossPanel::Init(const Ref<GameCompleteData>& data) {
 }
 
 void BossPanel::Init(const BossInfo& info) {
-  myInfoInited = true;  // so that Started doesn't wait for the lobby to name a boss
+  myInfoInited = true;  // Started needn't wait for the lobby to name a boss.
   myBaseId = info.BaseId;
   myLevelSelector->Select(info.Level);
   SwitchBoss(&info);
@@ -326,7 +327,6 @@ void BossPanel::UpdateUI() {
 void BossPanel::StartTeam() {
   auto games = GameListManager::GetGameListConfig(GameListType::Boss);
   constexpr int32_t kNoEntry = -1;
-  constexpr int32_t kAnyFaction = -1;
   if (myInfo && games && !games->GameList.empty()) {
     OperPlayerTeamCreate::DoOperation(games->GameList[0], GameListType::Boss, kNoEntry, kAnyFaction, myInfo->TicketId);
   }

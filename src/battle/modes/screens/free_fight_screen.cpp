@@ -17,14 +17,13 @@ class GameFreeFightUI : public SurvivalUI {
   COMPONENT(GameFreeFightUI, SurvivalUI)
 
  private:
-  int32_t CountSides(bool onlyLeft) const;  // `onlyLeft`: without those whose fighter is dead or gone
+  int32_t CountSides(bool onlyLeft) const;  // `onlyLeft`: without sides whose fighter is dead or gone
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
   Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameFreeFightUI)
 
-// Each player is a side of his own. The screen counts those who are left.
 void GameFreeFightUI::Init() {
   GameUI::Init();
   auto& game = MatchOf<GameFreeFight>();
@@ -42,7 +41,6 @@ static bool IsOut(const CharacterEntity& character) {
   return IsDead(character) || (player && player->Leave);
 }
 
-// How many sides fight, or with `onlyLeft` how many of them still have somebody.
 int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
   Set<int32_t> factions;
   for (auto& character : AllCharacters()) {
@@ -72,20 +70,20 @@ void GameFreeFightUI::HandleOnCharacterDie(MyCharacter* character, SceneObject*)
   character->OnRelive.Add(this, [this](MyCharacter*) { After(0, [this] { UpdateLeft(); }); });
 }
 
-// ---- the richest
+// ---- the ranking of the richest
 
 static bool IsOffline(const CharacterEntity& character) {
   auto shown = character.ObjectAs<MyCharacter>();
   return shown && shown->myActionAgent->IsCurrentActionType(MyActionType::Offline);
 }
 
-// Keeps the players' characters sorted by their money and what they wear.
+// Keeps the players' characters sorted by their money and the price of what they wear, the richest first.
 class CharacterMoneyRecorder : public GameUIBase {
  public:
   MulAction<> OnMoneyRankChanged;
   void Init() override;
   const List<Ref<CharacterEntity>>& RankList() const { return myRankList; }
-  Ref<CharacterEntity> GetTop1Alive() const;  // the richest who lives and is online; null if there is nobody
+  Ref<CharacterEntity> GetTop1Alive() const;
   void UpdateRank();
   COMPONENT(CharacterMoneyRecorder, GameUIBase)
 
@@ -96,7 +94,6 @@ class CharacterMoneyRecorder : public GameUIBase {
 };
 REGISTER_COMPONENT(CharacterMoneyRecorder)
 
-// Ranks the players' characters by their wealth, from now on and whoever comes or goes.
 void CharacterMoneyRecorder::Init() {
   auto& game = *MeManager::MainGame();
   for (auto& character : AllCharacters()) Add(character);
@@ -109,7 +106,6 @@ void CharacterMoneyRecorder::Init() {
   UpdateRank();
 }
 
-// Takes a character into the ranking. False for anything but a player's.
 bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !character->IsPlayer) return false;
@@ -121,7 +117,6 @@ bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   return true;
 }
 
-// Sorts the characters by their money and the price of what they wear, the richest first.
 void CharacterMoneyRecorder::UpdateRank() {
   auto& game = MeManager::MainGame();
   if (!game) return;
@@ -141,7 +136,7 @@ Ref<CharacterEntity> CharacterMoneyRecorder::GetTop1Alive() const {
   return nullptr;
 }
 
-// A row of the ranking: a name, and how much money he has.
+// A row of the ranking: a character's name and his money.
 class CharacterMoneyItem : public RankRow {
  public:
   void Refresh(const Ref<CharacterEntity>& character, int32_t rank);
@@ -232,7 +227,6 @@ class FreeFightMinimapManager : public MiniMapManagerBase {
 };
 REGISTER_COMPONENT(FreeFightMinimapManager)
 
-// The mini-map marks the monsters, and the richest player who lives.
 void FreeFightMinimapManager::Init() {
   auto& game = *MeManager::MainGame();
   myRecorder->OnMoneyRankChanged.Add(this, &FreeFightMinimapManager::MarkLeader);

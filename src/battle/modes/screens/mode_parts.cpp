@@ -41,20 +41,14 @@ bool HasTeamMates() {
 
 void ShowBattleMessage(std::string_view key) { BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key)); }
 
-void Replay(const Weak<Node>& effect) {
-  Parts::Show(effect, false);
-  Parts::Show(effect, true);
-}
-
 // Counts down `seconds` from the server time `since` on, or from now.
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);
   countdown.node->SetActive(true);
-  constexpr float kLongest = 1e6f;  // so that a broken time can't overflow
+  constexpr float kLongest = 1e6f;  // seconds; keeps a broken time from overflowing
   countdown.StartCountdown(static_cast<int32_t>(std::clamp(seconds, 0.f, kLongest)));
 }
 
-// Lets the dead player watch others, beginning with his killer, who may be null.
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
   // The result of the match comes by another link than the player's death, and may be faster.
   if (MeManager::MainGame()->End) return;
@@ -62,7 +56,6 @@ void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
   view.Init(killer && killer->myEntity ? killer->myEntity->Id : 0);
 }
 
-// The player sees his own character again.
 void StopWatching(ArenaObserveUI& view) {
   if (!view.node->IsActiveSelf()) return;
   view.StopObserve();
@@ -74,7 +67,6 @@ void SideBand::Created() {
   if (auto& game = MeManager::MainGame()) game->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
 
-// Tells by colour and words that this side wins if the count-down on the band runs out.
 void SideBand::ShowSide(int32_t faction) {
   bool own = faction == MeManager::Faction();
   myBand->color = (own ? myOwnColor : myEnermyColor).WithAlpha(myBand->color.a);
@@ -119,7 +111,7 @@ void SurvivalUI::HandleOnGameEnd() {
   if (!MeManager::Instance()->IsObserve) OperExitGame::DoOperation({this, &GameUI::ShowCompletePanel});
 }
 
-// Whether the character has a team-mate, dead or alive. Monsters and mounts don't count.
+// Monsters and mounts may have the same faction, but are no mates.
 bool SurvivalUI::HasMateInMatch(const MyCharacter& character) {
   return std::ranges::any_of(AllCharacters(), [own = character.myCharacterEntity()](auto& other) {
     return (other->IsPlayer || other->IsRobot) && other != own && other->Faction == own->Faction;

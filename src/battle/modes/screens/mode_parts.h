@@ -25,7 +25,6 @@ bool IsMe(int32_t playerId);
 bool HasTeamMates();  // the player's faction has more than one place
 
 void ShowBattleMessage(std::string_view key);  // shows the text of that key as a message of the match
-void Replay(const Weak<Node>& effect);         // lets it begin anew
 // Shows the countdown. It runs for `seconds` from `since`, a server time, or from now on.
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since = {});
 

@@ -48,7 +48,7 @@ class GameNoviceMonsterDialog : public Component {
   Weak<Picture> myEsc;
   float myShowEscDelay = 3;  // seconds until a tap sends the coach away
   float myStayTime = 6;      // seconds after that until he goes by himself
-  float myMoveSpeed = 2;     // slides a second
+  float myMoveSpeed = 2;     // the part of the way up or down that is done in a second
   Vector2 myDownPos, myUpPos;
   bool myMovedUp = false;
   RoutineSlot myMove;
@@ -60,7 +60,6 @@ void GameNoviceMonsterDialog::Created() {
   node->rect->SetPosition(myDownPos);
 }
 
-// The coach shows the way out of the training ground.
 void GameNoviceMonsterDialog::Init(int32_t killCount) {
   myContent->SetActive(true);
   constexpr int32_t kFewKills = 2;
@@ -69,7 +68,6 @@ void GameNoviceMonsterDialog::Init(int32_t killCount) {
   Run(myMove, StartMoveUp());
 }
 
-// myMoveSpeed is the part of the way that is done in a second.
 Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
   for (float part = 0; part < 1;) {
     co_await NextFrame();
@@ -78,7 +76,6 @@ Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
   }
 }
 
-// The coach comes up. After a moment a tap sends him away, and later on he goes by himself.
 Routine GameNoviceMonsterDialog::StartMoveUp() {
   co_await Slide(myDownPos, myUpPos);
   co_await Seconds(myShowEscDelay);
@@ -105,7 +102,7 @@ void GameNoviceMonsterDialog::MovedDown() {
   node->Destroy();
 }
 
-// The hero's great skill is ready again as soon as it has ended.
+// The screen of the training ground. There the hero's great skill is ready again as soon as it has ended.
 class GameTrainingNoviceUI : public GameUI {
  public:
   void Init() override;
@@ -132,7 +129,6 @@ void GameTrainingNoviceUI::Init() {
   });
 }
 
-// Waits for the end of the great skill of the player's new character. Then it is ready again at once.
 void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;
@@ -160,13 +156,13 @@ void GameTrainingExitUI::Started() {
   auto gate = World::FindComponent<Exit>();
   Parts::Show(mySign, bool(gate));
   if (!gate) return;
-  myFollow = gate->node;  // whom the marker at the edge points at
+  myFollow = gate->node;  // The marker at the edge points at it.
   if (mySign) mySign->SetAttachObject(gate->node);
 }
 
-// ---- the castle
+// ---- the castle that the players defend
 
-// How the castle fares that the players defend, wherever they are.
+// Shows how the castle fares, wherever the players are.
 class DefendedCastleUI : public GameUIBase {
  public:
   void Init() override;

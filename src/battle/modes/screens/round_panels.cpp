@@ -23,7 +23,7 @@ class ArenaPlayerItemUI : public HeadItem {
   COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myOwnColor, myHPSlider)
 
  private:
-  Color myOwnColor;  // of the player's own name
+  Color myOwnColor;  // colour of the player's own name
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
   Weak<Slider> myHPSlider;  // null in templates without it
@@ -136,7 +136,7 @@ void C4PlayerItemUI::Character_OnDie() {
 
 void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
 
-// The players in the bomb mode. Two signs tell which side sets the bomb and which one defuses it.
+// The players in the bomb mode. Two signs tell which side plants the bomb (T) and which one defuses it (CT).
 class C4PlayerPanel : public ArenaPlayerPanel {
  public:
   void Init() override;
@@ -155,7 +155,6 @@ void C4PlayerPanel::Init() {
   RefreshName();
 }
 
-// Two signs tell which side plants the bomb (T) and which one defuses it (CT).
 void C4PlayerPanel::RefreshName() {
   bool defends = MatchOf<GameTeamC4>().GetRoleType(MeManager::Faction()) == RoleType::CT;
   mySelfRole->sprite = defends ? myCTSprite : myTSprite;
@@ -190,12 +189,14 @@ void GameTimePanel::Init() {
   auto& game = MatchOf<GameTeamC4>();
   myCountdownUI->Init(game.InfoTeamC4()->MatchTime);
   if (game.IsStarted) StartMatch();
+
   // The player may come back into the match while the bomb ticks.
   for (auto& [id, entity] : game.EntityDict()) {
     auto bomb = entity.As<AccessoryC4Entity>();
     if (bomb && bomb->State == C4State::Start && game.IsStarted)
       PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
   }
+
   game.MatchEndEvent.Add(this, [this](int32_t) {
     myCountdownUI->Stop();
     Parts::Show(myFuse, false);  // The other clock stays, and with it the ground on which it is readable.
@@ -259,12 +260,16 @@ void GameTimeBallPanel::Init() {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;
   }
+
   auto stop = [this](int32_t) {
     myRunning = false;
     myCountdownUI->Stop();
   };
-  if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
-  if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
+  if (game.TotalTime > 0) {  // otherwise the first round has yet to begin
+    StartCountdown(game.MatchStartTime(), game.TotalTime);
+    if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
+  }
+
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
   game.MatchEndEvent.Add(this, stop);
@@ -317,7 +322,7 @@ void BallScorerUI::GoalHandler(int32_t characterId) {
   After(myShowTime, [this] { Parts::Show(myName, false); });
 }
 
-// Marks all weapons but the ball.
+// Marks all weapons that lie on the field but the ball, which is a weapon as well.
 class GameBallMinimapManager : public MiniMapManagerBase {
  public:
   void Init() override;
@@ -330,7 +335,6 @@ class GameBallMinimapManager : public MiniMapManagerBase {
 };
 REGISTER_COMPONENT(GameBallMinimapManager)
 
-// Marks all weapons that lie on the field, but not the ball, which is a weapon as well.
 void GameBallMinimapManager::Init() {
   auto& game = MatchOf<GameTeamBall>();
   myBallClassId = game.InfoTeamBall()->BallClassID;

@@ -49,14 +49,15 @@ void ArenaScorePanel::UpdateText() {
   Run(StartAnim(myEnermyScore, myEnermyAnim, ScoreEffectUI::GetOtherScore(MeManager::Faction())));
 }
 
-// If the score has changed, the new number leaps into the place of the old one.
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);  // The last leap may have been cut short.
   if (textScore->text == std::to_string(score)) co_return;
+
   constexpr double kDelay = 0.5;
   constexpr double kLeapTime = 1;
   co_await Seconds(kDelay);
+
   ShowNumber(textAnim, score);
   Parts::Show(textScore, false);
   Parts::Show(textAnim, true);
@@ -64,6 +65,7 @@ Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, 
   leap.ResetToBeginning();
   leap.PlayForward();
   co_await Seconds(kLeapTime);
+
   ShowNumber(textScore, score);
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);
@@ -121,7 +123,6 @@ void GameSoloUI::Init() {
 
 void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, false); }
 
-// A round is over. `winner` is a faction, or below 0 if nobody has won.
 void GameSoloUI::MatchEndHandler(int32_t winner) {
   if (winner < 0) return ShowBattleMessage("msg_draw");
   Parts::Show(myScorePanel, true);
@@ -157,7 +158,6 @@ void GameTeamArenaPosionUI::Init() {
   if (game.IsStarted) Game_StartMatchEvent(game.RelativeMatchStartTime);
 }
 
-// A round has begun, after which poison comes. This counts the seconds until then.
 void GameTeamArenaPosionUI::Game_StartMatchEvent(int32_t relativeStartTime) {
   auto& game = MatchOf<GameTeamArena>();
   auto& delays = game.ArenaInfo()->DelayList;  // The poison closes in several times. The first time is counted.
@@ -237,6 +237,7 @@ void GameTeamArenaUI::HideVerdict() {
 void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
   if (HasTeamMates()) StartWatching(*myObserveUI, killer);
 }
+
 void GameTeamArenaUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
 // ---- the bomb
@@ -264,7 +265,8 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   void ShowWorn(BaseAction& action, bool worn);
   void PlaySound(std::string_view soundName);
-  Text OwnGoal() const;  // The text key of what the player's side has to do in this round.
+  bool HasWonByTime(int32_t winner) const;
+  Text OwnGoal() const;  // the text key of what the player's side has to do in this round
   void ShowOwnGoal();
   Routine StartOperate(int64_t startTime, float maxTime);
 
@@ -289,6 +291,7 @@ void GameTeamC4UI::Init() {
   auto& game = GameC4();
   // Here the names above the characters show their role, too.
   GameUIRoot::Instance()->ReplaceAttachName(*myAttachNameObj);
+
   if (auto me = MeManager::MainCharacter()) {
     Parts::Show(myC4Icon, bool(game.GetBomb(*me->myCharacterEntity())));
     Parts::Show(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
@@ -298,11 +301,13 @@ void GameTeamC4UI::Init() {
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
   }
+
   // The player may come back into the match while the bomb ticks.
   for (auto& [id, entity] : game.EntityDict()) {
     auto bomb = entity.As<AccessoryC4Entity>();
     if (bomb && bomb->State == C4State::Start && game.IsStarted) Parts::Show(myPlaceText, true);
   }
+
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
   game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);
@@ -334,8 +339,22 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
   Parts::Show(myDieCountdown, false);
-  if (winner < 0) return Parts::Show(myDrawObj, true);  // The score is as before, so the base has nothing to show.
+  if (winner < 0) return Parts::Show(myDrawObj, true);  // This sign takes the place of the base's message.
   GameTeamArenaUI::MatchEndHandler(winner);
+  if (HasWonByTime(winner)) ShowBattleMessage("bomb_time_up");
+}
+
+// Whether this side has won the round as defenders because no bomb was planted in time. The server tells only who has
+// won.
+bool GameTeamC4UI::HasWonByTime(int32_t winner) const {
+  constexpr float kLag = 0.5f;  // seconds by which the round may look shorter here than it was on the server
+  auto& game = GameC4();
+  if (game.GetRoleType(winner) != RoleType::CT) return false;
+  for (auto& [id, entity] : game.EntityDict()) {
+    auto bomb = entity.As<AccessoryC4Entity>();
+    if (bomb && bomb->State != C4State::Drop && bomb->State != C4State::Pickup) return false;  // It was planted.
+  }
+  return TimeManager::CalcTimeElapsed(game.MatchStartTime()) > static_cast<float>(game.InfoTeamC4()->MatchTime) - kLag;
 }
 
 void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {

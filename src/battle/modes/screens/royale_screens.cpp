@@ -23,16 +23,18 @@
 
 REGISTER_COMPONENT(ChijiUI)
 
-// The poison closes in by steps. This gives a setting of the present step; the settings may list fewer steps than there
-// are, and the last one then serves for the rest.
-static float OfStep(const GameChiji& game, List<float> GameInfoChiji::* steps) {
-  auto& values = (*game.InfoChiji()).*steps;
+// The poison closes in by steps. This picks the present step's value from a setting that lists one for each step. The
+// setting may list fewer steps than there are, and the last value then serves for the rest.
+static float ValueOfStep(const GameChiji& game, const List<float>& values) {
   return values.empty() ? 0 : values[std::clamp(game.Step, 0, values.Count() - 1)];
 }
+
+// Of the circle at which the poison will stop next, in world units.
+static float NextRadius(const GameChiji& game) { return ValueOfStep(game, game.InfoChiji()->PosionRadius); }
 static bool IsLastStep(const GameChiji& game) { return game.Step >= game.InfoChiji()->PosionRadius.Count() - 1; }
 // Below 0 while the poison is moving.
 static float SecondsUntilClosing(const GameChiji& game) {
-  return OfStep(game, &GameInfoChiji::PosionDelay) - TimeManager::CalcTimeElapsed(game.StepStartTime());
+  return ValueOfStep(game, game.InfoChiji()->PosionDelay) - TimeManager::CalcTimeElapsed(game.StepStartTime());
 }
 
 // ---- on the mini-map
@@ -89,7 +91,7 @@ void ChijiPosionUI::EachFrame() {
   if (SecondsUntilClosing(*myMatch) < 0) UpdateUI();
 }
 
-// The circle at which the poison will stop next.
+// The circle at which the poison will stop next. After the last step there is none.
 class ChijiSaveUI : public ChijiMapLayer {
  public:
   void UpdateUI() override;
@@ -97,13 +99,11 @@ class ChijiSaveUI : public ChijiMapLayer {
 };
 REGISTER_COMPONENT(ChijiSaveUI)
 
-// Shows the circle at which the poison will stop next. After the last step there is none.
 void ChijiSaveUI::UpdateUI() {
-  ShowCircle(myUI->myCountDownStart && !IsLastStep(*myMatch), myMatch->Center,
-             OfStep(*myMatch, &GameInfoChiji::PosionRadius));
+  ShowCircle(myUI->myCountDownStart && !IsLastStep(*myMatch), myMatch->Center, NextRadius(*myMatch));
 }
 
-// A line from the player to the middle of that circle, as long as he is outside of it.
+// A line from the character whom the camera follows to the middle of that circle, while he is outside of it.
 class ChijiSaveLineUI : public ChijiMapLayer {
  public:
   void UpdateUI() override;
@@ -117,14 +117,13 @@ REGISTER_COMPONENT(ChijiSaveLineUI)
 
 void ChijiSaveLineUI::EachFrame() { UpdateUI(); }
 
-// Draws a line from the followed character to the middle of the next safe circle, while he is outside of it.
 void ChijiSaveLineUI::UpdateUI() {
   if (!myUI->myCountDownStart || IsLastStep(*myMatch)) return myObj->SetActive(false);
   auto followed = FollowCameraController::Instance()->myFollow;
   if (!followed) return;
   Vector3 position = followed->Position();
   Vector3 center = myMatch->Center;
-  bool outside = Vector3::Distance(position, center) >= OfStep(*myMatch, &GameInfoChiji::PosionRadius);
+  bool outside = Vector3::Distance(position, center) >= NextRadius(*myMatch);
   myObj->SetActive(outside);
   if (outside) myLine->SetLine(myMiniMap->TransformWorldPos(center), myMiniMap->TransformWorldPos(position));
 }
@@ -146,7 +145,6 @@ void ChijiUI::Init() {
   DoInit();
 }
 
-// The second half of Init, once the mini-map is ready. Without one it comes at once.
 void ChijiUI::DoInit() {
   myGame = MeManager::MainGame().As<GameChiji>();
   myGame->OnFactionEnd.Add(this, &ChijiUI::HandleOnFactionEnd);
@@ -176,7 +174,7 @@ void ChijiUI::EachFrame() {
     myCountDownStart = true;
     OnCountStart();
   }
-  float left = SecondsUntilClosing(*myGame);  // below 0 while the poison is moving
+  float left = SecondsUntilClosing(*myGame);
   mySafeCount->SetActive(myCountDownStart && left >= 0);
   if (mySafeCount->IsActiveSelf()) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
 }
@@ -247,9 +245,10 @@ REGISTER_COMPONENT(ChijiSideUI)
 // The arrow points at a single mate: with several, at the last one in the list of players.
 void ChijiSideUI::Init() {
   if (!HasTeamMates()) return node->SetActive(false);
-  for (auto& player : MeManager::Instance()->GamePlayerList)
-    if (player->Faction == MeManager::Faction() && !IsMe(player->PlayerId))
-      if (auto mate = GameObjectManager::Find(player->CharacterId)) myFriendSideUI->myFollow = mate->node;
+  for (auto& player : MeManager::Instance()->GamePlayerList) {
+    if (player->Faction != MeManager::Faction() || IsMe(player->PlayerId)) continue;
+    if (auto mate = GameObjectManager::Find(player->CharacterId)) myFriendSideUI->myFollow = mate->node;
+  }
 }
 
 // ---- the kind in which the dead come back by themselves for the first minutes
@@ -259,7 +258,7 @@ void ChijiSideUI::Init() {
 class ChijiReliveSelectItemPanel : public Component {
  public:
   void Created() override;
-  void Init(const List<int32_t>& items);  // the first three are offered
+  void Init(const List<int32_t>& items);  // classes of weapons and items, of which the first three are offered
   COMPONENT(ChijiReliveSelectItemPanel, Component, myPrefab, myGrid, myCloseBtn, myShowTime)
 
  private:
@@ -283,7 +282,6 @@ void ChijiReliveSelectItemPanel::Created() {
   myCloseBtn->OnClick.Add(this, &ChijiReliveSelectItemPanel::Close);
 }
 
-// Offers these classes of weapons and items. The window closes by itself if the player doesn't choose.
 void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
   myItemClassIds = items;
   for (int i = 0; i < myItemObjList.Count(); ++i) {

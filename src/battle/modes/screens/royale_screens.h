@@ -40,5 +40,5 @@ class ChijiUI : public SurvivalUI {
   float myCountDelay = 30;  // seconds from the start to the announcement of the first circle
   Weak<Button> myExitBtn;
   Ref<GameChiji> myGame;
-  RoutineSlot ieWS;
+  RoutineSlot ieWS;  // shows the exit button once nobody can bring the dead player back any more
 };

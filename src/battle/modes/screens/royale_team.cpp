@@ -87,6 +87,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   Parts::Show(myOtherObj, !IsMe(player->PlayerId));
   for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
   for (auto& part : myDieObjs) myPreColors.push_back(part->color);
+
   myHpSlider->SetRange(0, 10000);  // 10000 stands for the full health, as Formula::Float2Int gives it.
   Parts::Show(myLevelUpObj, false);
   Parts::Show(myLevelUpEffectObj, false);
@@ -119,6 +120,7 @@ void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
   UpdateLevel();
   // A team-mate's next levels are shown by an effect, but not the one that he has already.
   myPlayLevelUpEffect = !IsMe(myPlayer->PlayerId);
+
   auto& actions = *character->ObjectAs<MyCharacter>()->myActionAgent;
   mySubscriptions.Add(character->OnHpUpdated, this, &ChijiTeamStatusItem::UpdateHp);
   mySubscriptions.Add(character->OnLevelUpdated, this, &ChijiTeamStatusItem::UpdateLevel);
@@ -136,8 +138,8 @@ void ChijiTeamStatusItem::UpdateLevel() {
   // Levels count from 0 here, and from 1 on the screen.
   for (auto& label : myLevels) ShowNumber(label, int64_t{myCharacterEnt->Level} + 1);
   if (myPlayLevelUpEffect) {
-    Replay(myLevelUpObj);
-    Replay(myLevelUpEffectObj);
+    Parts::Replay(myLevelUpObj);
+    Parts::Replay(myLevelUpEffectObj);
   }
 }
 

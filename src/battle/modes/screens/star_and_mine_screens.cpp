@@ -1,5 +1,5 @@
-// The screens of the modes in which stars or gems are gathered, and must then be held for some seconds. In the first
-// one a single player must hold them, in the second one his side. In the code the latter is "mine".
+// The screens of the modes in which stars or gems are gathered, and must then be held for some seconds. Stars must be
+// held by a single player, gems by his side. In the code gems are "mines".
 
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/game_object_manager.h"
@@ -110,7 +110,7 @@ void TeamMineAttachUIManager::Game_StarRecorder_OnDataUpdate(GamePlayerMineData&
   if (auto player = GamePlayerInfo::Find(data.PlayerId)) Show(data.PlayerId, player->CharacterId, data.MineCount);
 }
 
-// ---- gems
+// ---- the match for gems
 
 class GameTeamMineUI : public GameUI {
  public:
@@ -163,7 +163,6 @@ class TeamMimeSideUI : public GameUIBase {
 };
 REGISTER_COMPONENT(TeamMimeSideUI)
 
-// Follows how many gems each player carries. In the code they are "mines".
 void TeamMimeSideUI::Init() {
   auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
   mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateEnemyUI);
@@ -172,7 +171,6 @@ void TeamMimeSideUI::Init() {
   UpdateEnemyUI();
 }
 
-// Lets the marker of each side point at the player who carries the most gems there, or at nobody.
 void TeamMimeSideUI::UpdateEnemyUI() {
   auto& game = MatchOf<GameTeamMine>();
   auto& factions = game.Info()->FactionPlayerCount;
@@ -184,6 +182,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
     int32_t toBeat = best ? best->MineCount : myMinMine - 1;
     if (data->MineCount > toBeat) best = data;
   }
+
   for (int32_t faction = 0; faction < factions.Count(); ++faction) {
     auto& marker =
         faction == MeManager::Faction() ? *myMeSideUI : *myEnemySideUI[EnemyIndex(faction, myEnemySideUI.Count())];
@@ -198,7 +197,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
   }
 }
 
-// ---- stars
+// ---- the match for stars
 
 static const GameInfoTeamStar& StarRules() { return *InfoOf<GameInfoTeamStar>(*MeManager::MainGame()); }
 
@@ -245,7 +244,7 @@ class TeamStarItem : public Component {
   COMPONENT(TeamStarItem, Component, myNameText, myOwnColor, myStarSlider, myCompleteObj)
 
  private:
-  Color myOwnColor;  // of the player's own name
+  Color myOwnColor;  // colour of the player's own name
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
@@ -297,7 +296,9 @@ void TeamStarPanel::Game_StarRecorder_OnDataAdd(GamePlayerStarData& data) {
   if (!character) return;
   auto& row = character->Faction == MeManager::Faction() ? AddCopy(*myItemPrefabMe, *mySlotMe)
                                                          : AddCopy(*myItemPrefabEnemy, *mySlotEnemy);
-  (myItemDict[data.CharacterId] = row.Get<TeamStarItem>())->Init(*character, data);
+  auto item = row.Get<TeamStarItem>();
+  item->Init(*character, data);
+  myItemDict[data.CharacterId] = item;
 }
 
 void TeamStarPanel::Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data) {
@@ -364,7 +365,6 @@ class MinimapStarPoint : public MiniMapPoint {
 };
 REGISTER_COMPONENT(MinimapStarPoint)
 
-// The place of the character who has enough stars to win.
 Vector3 MinimapStarPoint::GetRealWorldPos() const {
   auto game = MeManager::MainGame().As<GameTeamStar>();
   auto holder = game ? GameObjectManager::Find(game->CompleteCharacterId) : nullptr;
@@ -386,7 +386,6 @@ REGISTER_COMPONENT(TeamStarMinimapManager)
 
 void TeamStarMinimapManager::Init() { FollowCompletion(this, &TeamStarMinimapManager::AddPoint); }
 
-// Marks the character who has enough stars to win. With the id 0 nobody has, and the marker goes.
 void TeamStarMinimapManager::AddPoint(int32_t id) {
   RemovePoint();
   if (auto holder = FindCharacter(id))

@@ -67,7 +67,6 @@ REGISTER_COMPONENT(SoloRelivePanel)
 
 void SoloRelivePanel::Enabled() { Run(CountDown()); }
 
-// Counts the seconds until the player's next hero enters, and closes the window.
 Routine SoloRelivePanel::CountDown() {
   for (SecondsPassed passed; passed < kSecondsToEnter; co_await passed.Next()) {
     myReliveTime = kSecondsToEnter - passed;
@@ -105,6 +104,7 @@ void GameSoloInTurnUI::Init() {
       }
     }
   }
+
   if (auto me = MeManager::MainCharacter()) me->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   game.OnAddEntity.Add(this, &GameSoloInTurnUI::MainGame_OnAddEntity);
 }
@@ -200,7 +200,7 @@ class GameGuildRankItem : public Component {
 
  private:
   Weak<Label> myNameText;
-  Weak<Label> myRank;  // his knock-outs
+  Weak<Label> myRank;  // shows, in spite of its name, how many the player has knocked out
   Color myMeColor, myFriendColor, myEnermyColor;
 };
 REGISTER_COMPONENT(GameGuildRankItem)
@@ -209,7 +209,6 @@ void GameGuildRankItem::Init(int32_t playerId) {
   auto& player = *GamePlayerInfo::Find(playerId);
   auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(playerId);
   myNameText->text = player.Name;
-  // In spite of its name, the label shows the player's knock-outs.
   ShowNumber(myRank, data ? data->KillCount : 0);
   Color color = player.Faction == MeManager::Faction() ? myFriendColor : myEnermyColor;
   if (IsMe(playerId)) color = myMeColor;
@@ -296,7 +295,7 @@ class GameGuildInTurnWaitUI : public GameUIBase {
  public:
   void Init() override;
   void UpdateImage();
-  bool UpdateStatus();  // gives whether he will enter next
+  bool UpdateStatus();  // shows the player's place in the queue; true if he enters next
   COMPONENT(GameGuildInTurnWaitUI, GameUIBase, myObserveUI, myStatusObj, myHeadImage, myGrayUI, myNumText, myWaitObj,
             myDieObj, myComingObj, myCountDownObj, myCountDownUI)
 
@@ -321,11 +320,13 @@ void GameGuildInTurnWaitUI::Init() {
   auto& session = *MeManager::Instance();
   auto& game = *MeManager::MainGame();
   myGamePlayerInfo = session.FindGamePlayer(Me().Id);
+
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
   // The band invites him to watch the others, but nobody fights before the start.
   myObserveUI->node->Child("Band")->SetActive(game.Started);
   if (game.Started) MainGame_OnGameStart();
+
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
   mySubscriptions.Add(session.OnSelectCharacterEnd, this, &GameGuildInTurnWaitUI::UpdateImage);
@@ -335,7 +336,7 @@ void GameGuildInTurnWaitUI::Init() {
     auto character = entity.As<CharacterEntity>();
     if (!character) return;
     UpdateStatus();
-    // While his side had nobody, he may have been shown an enemy.
+    // While the player's side had nobody in the field, he may have watched an enemy.
     bool isMate =
         character->PlayerID > 0 && !IsMe(character->PlayerID) && character->Faction == myGamePlayerInfo->Faction;
     if (isMate && MeManager::MainGame()->Started && myObserveUI->node->IsActiveSelf()) myObserveUI->ObserveNext();
@@ -352,7 +353,6 @@ void GameGuildInTurnWaitUI::UpdateImage() {
   myGrayUI->SetGray(TurnOf(*myGamePlayerInfo) == Turn::Fallen);
 }
 
-// Shows the player's place in the queue of his side. True if he enters next.
 bool GameGuildInTurnWaitUI::UpdateStatus() {
   auto me = MeManager::MainCharacter();
   bool dead = me && IsDead(*me->myCharacterEntity());

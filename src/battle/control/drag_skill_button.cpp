@@ -1,0 +1,75 @@
+#include "battle/control/drag_skill_button.h"
+
+#include "battle/skills/indicate_manager.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+
+REGISTER_COMPONENT(DragSkillButton)
+REGISTER_COMPONENT(SkillBtnJoyStick)
+
+// Whether a press has moved further than the threshold, which is in pixels, squared.
+bool DragSkillButton::IsDraging(const PointerEvent* data, float dragThreshold) {
+  if (!data) return false;
+  auto drag = data->position - data->pressPosition;
+  return dragThreshold < drag.x * drag.x + drag.y * drag.y;
+}
+
+void DragSkillButton::OnPointerDown(PointerEvent& event) {
+  IsDrag = false;
+  DragData.reset();
+  DownUpButton::OnPointerDown(event);
+  if (!IsDown()) return;  // What it has set off may have ended the press, too.
+  Run(myLongPressCorotine, WaitLongPress());
+  if (mySkillJoyStick) mySkillJoyStick->ShowDelay();
+}
+
+// A press counts as long once it lasts as long as the marks on the ground take to appear.
+Routine DragSkillButton::WaitLongPress() {
+  auto indicators = IndicateManager::Instance();
+  co_await Seconds(indicators ? indicators->myDelay : 0);
+  IsLongPress = true;
+}
+
+void DragSkillButton::OnDrag(PointerEvent& event) {
+  if (!IsDown() || (!IsDrag && !IsDraging(&event, myDragThreshold))) return;
+  IsDrag = true;
+  if (mySkillJoyStick) mySkillJoyStick->OnDrag(event);
+  if (myCancelSkillRegion) myCancelSkillRegion->OnDrag(event);
+  DragData = event;
+  OnButtonDrag(node, event);
+}
+
+void DragSkillButton::OnPointerUp(PointerEvent& event) {
+  DownUpButton::OnPointerUp(event);
+  myLongPressCorotine.Stop();
+  if (mySkillJoyStick) mySkillJoyStick->OnPointerUp();
+  if (myCancelSkillRegion) myCancelSkillRegion->OnPointerUp(event);
+  if (IsDrag) OnButtonDragEnd();
+  // Listeners of the release have asked for both until now.
+  IsDrag = false;
+  IsLongPress = false;
+}
+
+// ---- the small stick within a button
+
+// The small stick appears a moment after the press, so that a tap never shows it.
+void SkillBtnJoyStick::ShowDelay() {
+  StopRoutines();
+  After(myShowDelay, [this] { myBackground->SetActive(true); });
+}
+
+void SkillBtnJoyStick::OnDrag(const PointerEvent& event) {
+  auto offset = myBackground->rect->ScreenToLocal(event.position);
+  DragButton({offset.x, offset.y, 0});
+}
+
+// The knob follows the finger, but stays within the ring.
+void SkillBtnJoyStick::DragButton(const Vector3& offset) {
+  bool beyond = offset.Length() > myRadiusView;
+  myButton->SetLocalPosition(beyond ? offset.Normalized() * myRadiusView : offset);
+}
+
+void SkillBtnJoyStick::OnPointerUp() {
+  StopRoutines();
+  myButton->SetLocalPosition({});
+  myBackground->SetActive(false);
+}
