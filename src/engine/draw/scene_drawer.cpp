@@ -34,9 +34,6 @@ Ref<Texture>& KeptPicture() {
   return picture;
 }
 
-// Bodies in two tones have their own shade, and take shadows only when their shader asks for it.
-bool TakesShadows(const Shader& shader) { return shader.lit && (!shader.twoTone || shader.defaults.Find("_Shaded")); }
-
 // What the shadow map shows, for TakeLastShadows.
 struct LastShadows {
   Lighting light;
@@ -44,6 +41,9 @@ struct LastShadows {
   Matrix4 worldToPicture;  // of the camera for which it was drawn
   bool isWhole = false;    // Otherwise it has only what casts shadows on the changed parts of a picture.
 } ourLastShadows;
+
+// Bodies in two tones have their own shade, and take shadows only when their shader asks for it.
+bool TakesShadows(const Shader& shader) { return shader.lit && (!shader.twoTone || shader.defaults.Find("_Shaded")); }
 
 // Items of the same kind can be drawn at once.
 template <class Item>
