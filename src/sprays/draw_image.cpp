@@ -127,9 +127,10 @@ std::optional<DrawImage::Patch> DrawImage::EndRecord() {
 
 // Undoes a step or does it again: the picture and the patch exchange their pixels, so the same patch also leads back.
 void DrawImage::SwapBuffer(Patch& patch) {
-  for (int y = 0; y < patch.pixels.Height(); ++y)
+  for (int y = 0; y < patch.pixels.Height(); ++y) {
     for (int x = 0; x < patch.pixels.Width(); ++x)
       std::swap(patch.pixels.At(x, y), myPixels.At(patch.at.x + x, patch.at.y + y));
+  }
   myTexture->Update(myPixels);
 }
 

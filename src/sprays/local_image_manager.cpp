@@ -69,9 +69,10 @@ void LocalImageManager::TryAddSpraySign() {
   constexpr std::string_view kDone = "SpraySign";
   if (KeyValueStore::GetInt(kDone) != 0) return;
   bool allWritten = true;
-  for (auto& path : FilesWith(kSpray))
+  for (auto& path : FilesWith(kSpray)) {
     if (Text bytes = Files::Read(path); !bytes.IsAbsent() && !bytes.ends_with(HEAD))
       allWritten &= Files::Write(path, AddSign(bytes));
+  }
   KeyValueStore::SetInt(kDone, allWritten);
 }
 

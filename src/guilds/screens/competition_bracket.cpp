@@ -226,9 +226,10 @@ void CompetitionGroupPanel::DrawMatchMap() {
 Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level, float& leafY, Set<int64_t>& drawn) {
   auto& group = *myReply->Group;
   List<std::pair<Vector2, Ref<CompNodeInfo>>> children;
-  for (int32_t index : slot.Children)
+  for (int32_t index : slot.Children) {
     if (auto child = GetTreeNode(group.NodeLists, level + 1, index); child && drawn.Add(int64_t{level} << 32 | index))
       children.emplace_back(DrawNode(*child, level + 1, leafY, drawn), child);
+  }
 
   Vector2 nodePosition{myNodeSize.x * (static_cast<float>(group.TotalLevel() - 1) / 2 - static_cast<float>(level)),
                        leafY};
@@ -301,9 +302,10 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
   myTitile->color = myTitleColors[top ? 1 : phase];
   myTitileBg->color = top ? myTopTitleBgColor : myTitleBgColors[phase];
   myStartedObj->SetActive(phase > 0);
-  if (auto known = Competition().GetCompetitionStatus(competitionId))
+  if (auto known = Competition().GetCompetitionStatus(competitionId)) {
     if (auto game = GameManager::GetGameInfo(known->GameClassId))
       myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
+  }
   // BelongGroups has a level and an index for each group that the player's team has come through.
   bool own = false;
   for (size_t i = 0; i + 1 < rep.BelongGroups.size(); i += 2)

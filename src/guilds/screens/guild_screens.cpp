@@ -55,9 +55,10 @@ void GuildInfoItem::Created() {
   GuildInfoUI::Created();
   if (myAgreeBtn)
     myAgreeBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/true); });
-  if (myRefuseBtn)
+  if (myRefuseBtn) {
     myRefuseBtn->OnClick.Add(this,
                              [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/false); });
+  }
 }
 
 void GuildInfoItem::Init(const Ref<Guild>& guild) {

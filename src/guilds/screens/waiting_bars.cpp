@@ -36,9 +36,10 @@ void TopWaitPanel::Enabled() {
 
   for (auto status : myStatusList) {
     bool waits = me && MeManager::MainPlayer() && me->HasPlayerStatus(status);
-    if (waits && !myWaitUIDict.contains(status))
+    if (waits && !myWaitUIDict.contains(status)) {
       myWaitUIDict[status] =
           UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);
+    }
     Parts::Show(myWaitUIDict.Get(status), waits);
   }
 }

@@ -203,9 +203,10 @@ void ChestMultiRewardItemBase::Show() {
     myEffectTween->ResetToStart();
     myEffectTween->PlayForward();
   }
-  for (auto& corner : myCornerEffectSlot)
+  for (auto& corner : myCornerEffectSlot) {
     if (auto* effect = Effect(myCornerEffect, corner))
       effect->SetLocalPosition(effect->LocalPosition() + ItemParts::ValueAt(myCornerEffectOffset, myQualityIndex));
+  }
   After(myLoopEffectDelay, [this] { Effect(myLoopQualityEffect, myLoopEffectSlot); });
 }
 
@@ -313,9 +314,10 @@ void ChestOpeningPanel::OpenChest(bool multi) {
   if (auto chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
 
   // A simple chest only has an animator.
-  if (auto animator = myChest->GetBelow<Animator>())
+  if (auto animator = myChest->GetBelow<Animator>()) {
     for (int i = 0; i < myChestOpenAnims.Count(); ++i)
       animator->CrossFade(myChestOpenAnims[i], /*seconds=*/0, ItemParts::ValueAt(myChestOpenAnimLayers, i));
+  }
 }
 
 // ---- one by one

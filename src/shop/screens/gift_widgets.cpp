@@ -103,9 +103,10 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
     entries.push_back({{Timed, end}, child});
   }
 
-  for (auto& [id, end] : player->PromotionGiftOnce->Actives)
+  for (auto& [id, end] : player->PromotionGiftOnce->Actives) {
     if (auto gift = Gifts::GetOnceProGift(id); gift && end > now)
       entries.push_back({{Timed, end}, handlers.once(*gift, end)});
+  }
 
   for (auto& [id, since] : Instance() ? Instance()->myActiveIds : Map<int32_t, DateTime>()) {
     auto gift = Gifts::GetDailyProGift(id);

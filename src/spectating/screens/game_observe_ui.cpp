@@ -159,9 +159,10 @@ void GameObserveUI::RefreshFollowBtn() {
 
 void GameObserveUI::OnFollowClick() {
   int32_t id = WatchedPlayerId();
-  if (Me().FollowersCount >= Const::MAX_FOLLOWER)
+  if (Me().FollowersCount >= Const::MAX_FOLLOWER) {
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
+  }
   bool hasBlockedHim = myRelations.at(id)->IsShield;
   if (hasBlockedHim) return Prompts::Tell("取消拉黑后才能操作");
   OperPlayerFollowAdd::DoOperation(id, {this, [this, id] {

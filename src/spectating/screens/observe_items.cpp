@@ -201,9 +201,10 @@ void ObserveListPanelItem::ShowTags() {
   using enum RecommendLiveTag;
   List<Text> labels;
   // RecommendTag is the sum of the match's tags.
-  for (auto tag : {Expert, NewSkin, ManyWins})
+  for (auto tag : {Expert, NewSkin, ManyWins}) {
     if (static_cast<int32_t>(myGameInfo->RecommendTag) & static_cast<int32_t>(tag))
       labels.push_back(LanguageManager::GetEnumName(tag));
+  }
   myRecommendTagBg->SetActive(!labels.empty());
   int64_t index = 0;
   for (auto* place : myRecommendTagsParent->Children()) {

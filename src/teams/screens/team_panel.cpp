@@ -379,9 +379,10 @@ void TeamPanel::ShowLayout() {
 }
 
 TeamCharacterItem* TeamPanel::FindCharacterItem(int32_t playerId) const {
-  for (auto& [faction, items] : myCharacterItemList)
+  for (auto& [faction, items] : myCharacterItemList) {
     for (auto& item : items)
       if (item->myPlayerInfo && item->myPlayerInfo->PlayerId == playerId) return item.get();
+  }
   return nullptr;
 }
 
@@ -389,9 +390,10 @@ TeamCharacterItem* TeamPanel::FindCharacterItem(int32_t playerId) const {
 
 void TeamPanel::UpdateItemList() {
   CloseSubMenu();
-  for (auto& [faction, items] : myCharacterItemList)
+  for (auto& [faction, items] : myCharacterItemList) {
     if (auto row = myTeam->GetRow(faction))
       for (auto& item : items) item->Init(faction, item->myIndex, row->PlayerDict.Get(item->myIndex));
+  }
 }
 
 void TeamPanel::UpdateStartBtn() {
