@@ -44,6 +44,7 @@ void TopWaitPanel::Enabled() {
   }
 }
 
+// The base of all bars: a text, a time that runs out, and buttons.
 class TopWaitUI : public Component {
  public:
   COMPONENT(TopWaitUI, Component, myContent, myText, myTime, myBtn, myCancelBtn)

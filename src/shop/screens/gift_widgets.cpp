@@ -225,11 +225,11 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
   // Some banners have cells of their own for the items, others make the usual views.
   auto reward = RewardConfigManager::GetReward(rewardId);
   auto fill = [this](Node& item, auto& entry) {
-    if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(entry.first, entry.second);
+    auto& [id, count] = entry;
+    if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(id, count);
     auto* view =
         item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
     view->SetLocalScale(myRewardCollectionItemUIScale);
-    auto& [id, count] = entry;
     view->Get<CollectionItemUI>()->Init(id, count, /*showRedPoint=*/true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();
   };

@@ -269,8 +269,10 @@ void TeamHallPanel::OnFillItem(int index, Node& row) {
   if (waiting.contains(id)) return;
 
   List<int32_t> batch;
-  for (; index < myTeamIds.Count() && batch.size() < kBatch; ++index)
-    if (id = myTeamIds[index]; !waiting.contains(id) && !myDict.contains(id)) batch.push_back(id);
+  for (int next = index; next < myTeamIds.Count() && batch.size() < kBatch; ++next) {
+    int32_t nextId = myTeamIds[next];
+    if (!waiting.contains(nextId) && !myDict.contains(nextId)) batch.push_back(nextId);
+  }
   UpdateSub(batch);
 }
 
