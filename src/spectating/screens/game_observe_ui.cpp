@@ -225,7 +225,8 @@ void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targ
   if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId))
     Show1AwardMsg(playerId);
   auto& group = awardDict[playerId];
-  group = {voucherId, targetPlayerId, group.Count + 1, FrameTime::realNow};
+  group = {
+      .VoucherId = voucherId, .TargetPlayerId = targetPlayerId, .Count = group.Count + 1, .Time = FrameTime::realNow};
 }
 
 // Shows the banner that tells what this viewer has given, and removes his entry.
