@@ -67,8 +67,12 @@ TimeSpan CompetitionStatusData::TimeLeft() const {
 }
 
 void CompetitionStateManager::SetCompetitionStatus(int32_t competitionId, const CompetitionStatusResponse& status) {
-  CompetitionStatusData data{competitionId, status.Status,      status.TotalCount,
-                             status.Time,   status.GameClassId, TimeManager::GetDateTime()};
+  CompetitionStatusData data{.CompetitionId = competitionId,
+                             .Status = status.Status,
+                             .SignUpCount = status.TotalCount,
+                             .Time = status.Time,
+                             .GameClassId = status.GameClassId,
+                             .InitTime = TimeManager::GetDateTime()};
   CompetitionStatusDict[competitionId] = data;
   OnCompetitionStatusUpdate(data);
 }

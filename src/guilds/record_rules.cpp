@@ -1,3 +1,5 @@
+// What the records of guilds and of tournament teams (guilds/records.h) can tell about their members.
+
 #include "core/common_utils.h"
 #include "core/illegal_words.h"
 #include "guilds/records.h"

@@ -97,9 +97,10 @@ float ActivityManager::GetDiscount(int32_t id, PlayerItemType currency) const {
 DateTime ActivityManager::NextChange() const {
   DateTime now = TimeManager::GetDateTime();
   DateTime next;  // long past until an activity is found that begins or ends later than now
-  for (auto& activity : myCurrentActivity)
+  for (auto& activity : myCurrentActivity) {
     for (DateTime time : {activity->StartTime, activity->EndTime})
       if (time > now && (next < now || time < next)) next = time;
+  }
   return next;
 }
 

@@ -158,9 +158,10 @@ void AdRewardManager::DoAdReward() {
 
 // Asks for the rewards of ads that the player has watched without getting anything for them.
 void AdRewardManager::TryCompensateAdReward() {
-  for (auto& [placement, item] : Me().AdRewardDict)
+  for (auto& [placement, item] : Me().AdRewardDict) {
     if (item && item->Enable && item->Reward)
       OperPlayerAdOperation::DoOperation(placement, AdUserOperation::CompensateRewardNormal);
+  }
 }
 
 void AdRewardManager::PopupConfirm(AdRewardItemType type, int32_t count, Callback<void()> callback,

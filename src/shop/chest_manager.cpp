@@ -50,9 +50,10 @@ static void AddRates(const Map<Text, int32_t>& weights, int64_t total, float per
 // The keys of the names of all items in a fixed reward.
 static List<Text> NamesIn(int32_t config) {
   List<Text> names;
-  if (auto reward = RewardConfigManager::GetReward(config))
+  if (auto reward = RewardConfigManager::GetReward(config)) {
     for (auto& [id, count] : *reward)
       if (auto info = CollectionManager::GetCollectionInfo(id)) names.push_back(info->Name);
+  }
   return names;
 }
 

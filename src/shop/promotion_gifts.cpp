@@ -49,9 +49,10 @@ void PromotionGiftManager::Init() {
   LoadGifts(LimitTimeProGifts, "limittime", PayRewardType::PromotionGiftLimitTime);
   for (auto& [id, gift] : OnceProGifts)
     if (!GetNormalProGift(gift.NormalGiftId)) LogUtils::Error("info.NormalGiftId: {} 无效", gift.NormalGiftId);
-  for (auto& [id, gift] : LimitTimeProGifts)
+  for (auto& [id, gift] : LimitTimeProGifts) {
     if (!gift.IsDaily() && !gift.IsWeekly() && !gift.IsMonthly())
       LogUtils::Error("!info.IsDaily() && !info.IsWeekly() && !info.IsMonthly()");
+  }
   Set<int32_t> seen;
   DailyProRules.Load(PathOf("daily_rule"), "id", [&](auto& rule, auto&) { FinishRule(rule, seen); });
   // Days that are exceptions for a rule.

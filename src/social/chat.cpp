@@ -58,8 +58,7 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
   for (auto& line : messageList) {
     if (!line) continue;
     if (channelId == Channels::GMChannel) {
-      // The line may end in the editions of the app for which it is meant: "#a,b". With nothing behind the #, it is for
-      // an edition without a name.
+      // With nothing behind the #, the line is for an edition of the app without a name.
       if (auto parts = StringUtil::ExplodeString(line->Content, "#"); parts.size() == 2) {
         if (!Contains(parts[1].empty() ? List<Text>{parts[1]} : StringUtil::ExplodeString(parts[1], ","))) continue;
         line->Content = parts[0];

@@ -125,7 +125,7 @@ struct StrangerPage : IFriendPage {
   int32_t Total() const override;
 };
 
-struct RencentlyPage : IFriendPage {  // players whom he has met lately
+struct RencentlyPage : IFriendPage {  // players whom the player has met lately
   void GetCurrentPage(PageCallback callback) override;
   int32_t Total() const override;
 };

@@ -73,9 +73,10 @@ void ChatPrivateManager::RecieveMsg(const Line& msg) {
 
 // Tells the server that the player has seen all lines of the other one. OnLoseRelation then forgets their number here.
 void ChatPrivateManager::ReadMsg(int32_t playerId) {
-  if (HasUnread(playerId))
+  if (HasUnread(playerId)) {
     OperPlayerChatPrivateRead::DoOperation(playerId,
                                            {mySession.CurrentOwner(), [this, playerId] { OnLoseRelation(playerId); }});
+  }
 }
 
 // No line of that player waits any more: they were read, or the two have nothing to do with each other now.

@@ -125,11 +125,11 @@ std::optional<DrawImage::Patch> DrawImage::EndRecord() {
   return Patch{myDirtyMin, before->Part(x, y, myDirtyMax.x - x + 1, myDirtyMax.y - y + 1)};
 }
 
-// Undoes a step or does it again: the picture and the patch exchange their pixels, so the same patch also leads back.
 void DrawImage::SwapBuffer(Patch& patch) {
-  for (int y = 0; y < patch.pixels.Height(); ++y)
+  for (int y = 0; y < patch.pixels.Height(); ++y) {
     for (int x = 0; x < patch.pixels.Width(); ++x)
-      std::swap(patch.pixels.At(x, y), myPixels.At(patch.at.x + x, patch.at.y + y));
+      std::swap(patch.pixels.At(x, y), myPixels.At(patch.corner.x + x, patch.corner.y + y));
+  }
   myTexture->Update(myPixels);
 }
 
@@ -208,7 +208,7 @@ void DrawHistroy::PopStack(Stack& fromStack, Stack& toStack) {
   if (fromStack.empty()) return;
   auto& step = toStack.emplace_back(std::move(fromStack.back()));
   fromStack.pop_back();
-  step.Pop();  // undoes the step or does it again: both exchange its pixels with those of the picture
+  step.Pop();
 }
 
 bool DrawHistroy::DirtySinceLastSave() const {

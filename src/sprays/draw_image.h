@@ -38,8 +38,8 @@ struct TextureUtils {
 class DrawImage : public RefCounted {
  public:
   static constexpr Color kTransparent{0, 0, 0, 0};
-  struct Patch {  // a part of the picture as it was at some time
-    PixelPos at;  // its lower left corner
+  struct Patch {      // a part of the picture as it was at some time
+    PixelPos corner;  // the lower left one
     Bitmap pixels;
   };
 

@@ -55,7 +55,6 @@ Text LocalImageManager::AddSign(std::string_view bytes) {
   return std::string(bytes) + GetSign(bytes) + std::string(HEAD);
 }
 
-// Undoes AddSign: gives the picture in a file, or an absent text if the checksum is wrong.
 Text LocalImageManager::CheckSign(std::string_view bytes) {
   constexpr size_t kAdded = SIGN_KEY.size() + HEAD.size();
   if (bytes.size() < kAdded) return {};
@@ -69,9 +68,11 @@ void LocalImageManager::TryAddSpraySign() {
   constexpr std::string_view kDone = "SpraySign";
   if (KeyValueStore::GetInt(kDone) != 0) return;
   bool allWritten = true;
-  for (auto& path : FilesWith(kSpray))
-    if (Text bytes = Files::Read(path); !bytes.IsAbsent() && !bytes.ends_with(HEAD))
-      allWritten &= Files::Write(path, AddSign(bytes));
+  for (auto& path : FilesWith(kSpray)) {
+    Text bytes = Files::Read(path);
+    if (bytes.IsAbsent() || bytes.ends_with(HEAD)) continue;
+    if (!Files::Write(path, AddSign(bytes))) allWritten = false;
+  }
   KeyValueStore::SetInt(kDone, allWritten);
 }
 
@@ -86,7 +87,9 @@ void LocalImageManager::Init() {
       LogUtils::Error("CheckSign Failed:{}", path.string());
       continue;
     }
-    BytesDict[AllFiles.emplace_back(path.stem().string())] = picture;
+    Text name = path.stem().string();
+    AllFiles.push_back(name);
+    BytesDict[name] = picture;
   }
   for (auto& path : FilesWith(kColor)) ColorsDict[path.stem().string()] = ReadColors(Files::Read(path));
   myIsInit = true;

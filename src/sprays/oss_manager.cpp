@@ -64,11 +64,12 @@ void OSSManager::GetToken() {
 }
 
 void OSSManager::TakeToken(const OSSTokenResponse& token) {
-  if (myClient)
+  if (myClient) {
     myClient->SwitchCredentials(token.AccessKeyId, token.AccessSecretKey, token.SecretToken);
-  else
+  } else {
     myClient.emplace(ChannelManager::CurrentServer().uploadURL, token.Bucket, token.AccessKeyId, token.AccessSecretKey,
                      token.SecretToken);
+  }
   if (!myInit) {
     myInit = true;
     OnInit();

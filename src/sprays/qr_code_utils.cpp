@@ -32,9 +32,10 @@ Bitmap QRCodeUtils::Encode(const Text& textForEncoding, int width, int height) {
   auto code =
       ZXing::MultiFormatWriter(ZXing::BarcodeFormat::QRCode).setMargin(kQuietModules).encode(ascii, width, height);
   Bitmap picture(code.width(), code.height(), {255, 255, 255});
-  for (int y = 0; y < code.height(); ++y)
+  for (int y = 0; y < code.height(); ++y) {
     for (int x = 0; x < code.width(); ++x)
       if (code.get(x, y)) picture.At(x, code.height() - 1 - y) = {0, 0, 0};
+  }
   return picture;
 }
 

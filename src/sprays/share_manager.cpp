@@ -105,9 +105,10 @@ void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType s
   if (shareType == Game && !isForAll) return;
   if ((shareType == Hero || shareType == Spray || shareType == MVP) && !isForFriend) return;
   int32_t param = shareType == Hero ? ToNumber<int32_t>(data).value_or(0) : 0;
-  if (shareType == Hero && param < 1)
+  if (shareType == Hero && param < 1) {
     return LogUtils::Error("CelebrationShareController.OnShareSuccess() data is invalid. shareType: {}, data: {}",
                            NameOf(shareType), data);
+  }
   for (auto& event : CelebrationManager::FindActiveCelebrations(Celebration_Common::Now(), CelebrationType::Share))
     OperPlayerGetShareRewardCele::ShareSuccess(event->ID, shareType, param);
 }

@@ -33,7 +33,6 @@ Ref<Texture> SprayManager::GetTexture(const Text& fileName) {
   return texture ? New<Texture>(texture->Read(), Sampling::Pixelated) : nullptr;
 }
 
-// Gives the player one of the sprays that come with the game, unless he has it.
 void SprayManager::AddTo(Player& player, int32_t sprayId) {
   auto image = New<ImageInfo>();
   image->FileName = std::string(kBuiltIn) + std::to_string(sprayId);

@@ -27,17 +27,18 @@ Map<int32_t, List<ExtraOpenInfo>> sExtraOpenings;
 
 // Where a rotation stands now. One that is yet to begin counts backwards.
 struct Rotation {
-  // `number` turns of `interval` seconds have passed since `start`, and the present one began `seconds` ago.
+  // The turns began at `start`, and each lasts `interval` seconds.
   Rotation(DateTime start, float interval) {
     double elapsed = static_cast<double>(TimeManager::GetDateTime().ticks - start.ticks) / DateTime::kTicksPerSecond;
     number = static_cast<int64_t>(std::floor(elapsed / interval));
     seconds = static_cast<float>(elapsed - static_cast<double>(number) * interval);
   }
-  int64_t number;
-  float seconds;  // since it began
+  int64_t number;  // of turns that have passed
+  float seconds;   // since the present turn began
 };
 
-int32_t Wrapped(int64_t place, int count) { return static_cast<int32_t>((place % count + count) % count); }
+// The index of an entry in a list of `count` that begins again at its end. `number` may be below 0.
+int32_t Wrapped(int64_t number, int count) { return static_cast<int32_t>((number % count + count) % count); }
 
 }  // namespace
 

@@ -104,9 +104,10 @@ Ref<TeamRow> Team::GetRow(int32_t faction) const {
 }
 
 Team::Seat Team::FindSeat(int32_t playerId) const {
-  for (auto& row : RowList)
+  for (auto& row : RowList) {
     for (auto& [index, member] : row->PlayerDict)
       if (member->PlayerId == playerId) return {row, index, member};
+  }
   return {};
 }
 
@@ -114,9 +115,10 @@ Ref<TeamPlayerInfo> Team::FindPlayerInfo(int32_t playerId) const { return FindSe
 
 List<Ref<TeamPlayerInfo>> Team::Members(bool includeAudience) const {
   List<Ref<TeamPlayerInfo>> members;
-  for (auto& row : RowList)
+  for (auto& row : RowList) {
     if (includeAudience || !row->IsAudience())
       for (auto& [index, member] : row->PlayerDict) members.push_back(member);
+  }
   return members;
 }
 

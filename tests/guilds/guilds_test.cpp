@@ -1,3 +1,5 @@
+// Guilds, and challenges between guilds or two players, by clicks from the lobby.
+
 #include "server/guilds.h"
 
 #include "engine/template.h"

@@ -1,3 +1,5 @@
+// Tournaments, from the sign-up to the list of champions.
+
 #include "battle/match/lobby_manager.h"
 #include "guilds/competition.h"
 #include "guilds/screens/competition_bracket.h"
@@ -62,9 +64,10 @@ struct Tournaments : SocialTest {
   }
   void Watch(bool recording) {
     auto button = [&]() -> Node* {
-      if (auto* map = FindVisible("CompetitionGroupPanel"))
+      if (auto* map = FindVisible("CompetitionGroupPanel")) {
         for (auto* one : map->GetAll<CompetitionGameVideoBtn>())
           if (one->isVideo == recording) return one->node;
+      }
       return nullptr;
     };
     ASSERT_TRUE(WaitUntil([&] { return button() != nullptr; }, 10));
@@ -330,9 +333,10 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
 
 TEST_F(Tournaments, AMinorIsWarnedAndWhoComesLateFindsNoPlace) {
   std::deque<OtherClient> others;
-  for (int i = 0; i < 8; ++i)
+  for (int i = 0; i < 8; ++i) {
     others.emplace_back(*this, Format("v{0}", i))
         .SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
+  }
   MeOnServer().CPLevel = ChildProtectLevel::Senior;
   SignUp("Cup100");
   clock.Advance(60'000);

@@ -1,4 +1,6 @@
 #pragma once
+// What the tests of the shop and the chests share.
+
 #include "../collection/collection_fixture.h"
 #include "ui/windows/window_manager.h"
 

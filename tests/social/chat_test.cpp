@@ -1,3 +1,5 @@
+// The chat and the mail, by clicks from the lobby.
+
 #include "social/chat.h"
 
 #include "device/device_manager.h"

@@ -1,3 +1,5 @@
+// Friends, private lines, gifts, reports and players nearby, by clicks from the lobby.
+
 #include "account/player_info_manager.h"
 #include "battle/match/lobby_manager.h"
 #include "collection/screens/bag.h"

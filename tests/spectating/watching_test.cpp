@@ -1,3 +1,5 @@
+// Watching matches: live ones, and recordings.
+
 #include <lz4.h>
 
 #include <random>
@@ -217,9 +219,10 @@ TEST_F(Watching, ALikeAfterTheEndShowsNobodyWhatIsHidden) {
   while (!match.game->Started) match.Step();
   match.Finish(0);
   EXPECT_EQ(staff.SendRequest(ReqType::LIVE_GAME_LIKE, List<int32_t>{101, 1}).errCode, 0);
-  for (int32_t list : {OperPlayerVideoGetList::Recommend, OperPlayerVideoGetList::Best})
+  for (int32_t list : {OperPlayerVideoGetList::Recommend, OperPlayerVideoGetList::Best}) {
     EXPECT_TRUE(staff.SendRequest(ReqType::VIDEO_GET_LIST, list).data.To<LVGameInfoListResponse>().GameList.empty())
         << list;
+  }
 }
 
 // Modes with state beyond their entities: a grid of cells, a plane and a ring, heroes in turn.

@@ -1,3 +1,5 @@
+// The client of the storage for pictures and recordings, with the local server's storage.
+
 #include "sprays/my_oss_client.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,5 @@
+// Sprays: drawing, storing, selling and sharing them. And the QR codes by which players find each other.
+
 #include "account/records.h"
 #include "analytics/records.h"
 #include "core/language_manager.h"

@@ -442,9 +442,12 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
     EXPECT_TRUE(teams.TeamOf(otherId)->FindPlayerInfo(otherId)->Ready) << "for the next match";
   }
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
-  for (auto& member : Mine().Members())
-    if (auto isHe = [&](auto& player) { return player->Name == member->Name; }; member->IsRobot)
-      EXPECT_TRUE(std::ranges::any_of(MeManager::Instance()->GamePlayerList, isHe)) << "who was announced is who comes";
+  for (auto& member : Mine().Members()) {
+    if (!member->IsRobot) continue;
+    auto isMember = [&](auto& player) { return player->Name == member->Name; };
+    EXPECT_TRUE(std::ranges::any_of(MeManager::Instance()->GamePlayerList, isMember))
+        << "who was announced is who comes";
+  }
   clock.Advance(40'000);
   Wait(3);
   EXPECT_TRUE(teams.TeamOf(otherId)) << "the match goes on";

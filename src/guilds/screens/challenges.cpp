@@ -60,9 +60,10 @@ Callback<void()> ChallengePanel::WaitingStarter() {
 }
 
 void SoloChallengePanel::SendChallenge() {
-  if (GameManager::GetGameInfo(GetChosenNumber(/*fallback=*/0)))
+  if (GameManager::GetGameInfo(GetChosenNumber(/*fallback=*/0))) {
     OperPlayerSoloChallenge::DoOperation(GetChosenNumber(/*fallback=*/0), myTargetId, myLiveToggle->IsOn(),
                                          WaitingStarter());
+  }
 }
 
 void GuildChallengePanel::SendChallenge() {

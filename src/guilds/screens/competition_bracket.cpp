@@ -225,17 +225,23 @@ void CompetitionGroupPanel::DrawMatchMap() {
 // has drawn already, are left out. `leafY` is the height of the next slot without children.
 Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level, float& leafY, Set<int64_t>& drawn) {
   auto& group = *myReply->Group;
-  List<std::pair<Vector2, Ref<CompNodeInfo>>> children;
-  for (int32_t index : slot.Children)
-    if (auto child = GetTreeNode(group.NodeLists, level + 1, index); child && drawn.Add(int64_t{level} << 32 | index))
-      children.emplace_back(DrawNode(*child, level + 1, leafY, drawn), child);
+  struct Child {
+    Vector2 position;
+    Ref<CompNodeInfo> slot;
+  };
+  List<Child> children;
+  for (int32_t index : slot.Children) {
+    auto child = GetTreeNode(group.NodeLists, level + 1, index);
+    if (!child || !drawn.Add(int64_t{level} << 32 | index)) continue;
+    children.push_back({DrawNode(*child, level + 1, leafY, drawn), child});
+  }
 
   Vector2 nodePosition{myNodeSize.x * (static_cast<float>(group.TotalLevel() - 1) / 2 - static_cast<float>(level)),
                        leafY};
   if (children.empty())
     leafY -= myNodeSize.y;
   else
-    nodePosition.y = (children.front().first.y + children.back().first.y) / 2;
+    nodePosition.y = (children.front().position.y + children.back().position.y) / 2;
   auto& box = *myGroupItemPool.GetItem();
   box.node->rect->SetPosition(nodePosition);
   box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr,
@@ -243,7 +249,7 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
   for (auto& [from, child] : children) DrawLine(from, nodePosition, child->teamId > 0 && child->teamId == slot.teamId);
   if (children.empty() || slot.ChildGameId <= 0) return nodePosition;
 
-  auto status = children.back().second->Status;
+  auto status = children.back().slot->Status;
   bool recorded = status == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
   if (recorded || (status == CompGameStatus::Game && slot.ChildGameStarted)) {
     auto& button = *myVideoBtnPool.GetItem();
@@ -293,17 +299,19 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
   if (level == 0) title = "总决赛";
   myTitile->text = LanguageManager::GetText(title, int64_t{index} + 1);
   auto status = GetTreeNode(rep.GroupStatusLists, level, index);
-  int phase = 1;  // The group waits (0), plays (1) or is over (2).
-  if (status == CompGroupStatus::Wait) phase = 0;
-  if (status == CompGroupStatus::End) phase = 2;
+  enum Phase { Waits, Plays, IsOver };  // in the order of the texts and of the lists of colours
+  Phase phase = Plays;
+  if (status == CompGroupStatus::Wait) phase = Waits;
+  if (status == CompGroupStatus::End) phase = IsOver;
   myStatusText->text = LanguageManager::GetText(std::array{"等待中", "比赛中", "已结束"}[phase]);
   myStatusText->color = myStatusColors[phase];
-  myTitile->color = myTitleColors[top ? 1 : phase];
+  myTitile->color = myTitleColors[top ? Plays : phase];
   myTitileBg->color = top ? myTopTitleBgColor : myTitleBgColors[phase];
-  myStartedObj->SetActive(phase > 0);
-  if (auto known = Competition().GetCompetitionStatus(competitionId))
+  myStartedObj->SetActive(phase != Waits);
+  if (auto known = Competition().GetCompetitionStatus(competitionId)) {
     if (auto game = GameManager::GetGameInfo(known->GameClassId))
       myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
+  }
   // BelongGroups has a level and an index for each group that the player's team has come through.
   bool own = false;
   for (size_t i = 0; i + 1 < rep.BelongGroups.size(); i += 2)

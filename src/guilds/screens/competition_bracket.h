@@ -1,4 +1,5 @@
 #pragma once
+// The windows that show how the teams of a tournament meet.
 
 #include "guilds/competition.h"
 #include "ui/lists/item_pool.h"
@@ -9,8 +10,6 @@ class CompetitionGroupItem;
 class CompetitionTeamUI;
 class ImagePolyLine;
 class PinchableScrollRect;
-
-// The windows that show how the teams of a tournament meet.
 
 // One group as a tree, from the first games at the left to the winner. It asks the server for news every 5 seconds.
 class CompetitionGroupPanel : public Component {

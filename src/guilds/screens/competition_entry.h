@@ -1,11 +1,10 @@
 #pragma once
+// The window in which the player signs up for a tournament and waits for it to begin.
 
 #include "guilds/competition.h"
 #include "ui/controls/single_request.h"
 
 class Button;
-
-// The window in which the player signs up for a tournament and waits for it to begin.
 
 // The base of what shows how one tournament stands. Show() is called every second.
 class CompetitionStatusView : public Component {

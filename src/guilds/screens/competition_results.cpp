@@ -173,12 +173,13 @@ class CompetitionVoteItem : public PlayerRow {
 
 void CompetitionVoteItem::Init(const Ref<PlayerBriefInfo>& playerInfo, bool agree) {
   Show(playerInfo);
-  bool away = !playerInfo->Status->Online;
+  if (!playerInfo->Status->Online) {
+    myVoteState->text = LanguageManager::GetText("离线");
+    myVoteBg->color = myOfflineBgColor;
+    return;
+  }
   myVoteState->text = LanguageManager::GetText(agree ? "同意" : "反对");
   myVoteBg->color = agree ? myAgreeBgColor : myRefuseBgColor;
-  if (!away) return;
-  myVoteState->text = LanguageManager::GetText("离线");
-  myVoteBg->color = myOfflineBgColor;
 }
 
 void CompetitionExitVotePanel::Created() {
@@ -303,12 +304,14 @@ void CompetitionTopUI::Show(const Ref<CompGroupResult>& top) {
   List<std::pair<List<int32_t>, int32_t>> entries;
   // A team stands in each slot that it has reached. The first one, with the lowest level, is its place.
   Set<int32_t> seen;
-  for (int32_t level = 0; top && level < top->NodeLists.Count(); ++level)
+  for (int32_t level = 0; top && level < top->NodeLists.Count(); ++level) {
     for (auto& team : top->NodeLists[level])
       if (team && seen.Add(team->TeamId)) entries.emplace_back(team->Players, level);
+  }
   myEmptyObj->SetActive(entries.empty());
   myScrollGrid->OnFillItem.Add(this, [entries](int index, Node& row) {
-    row.Get<CompetitionTopUnit>()->Init(entries[index].first, entries[index].second);
+    auto& [players, level] = entries[index];
+    row.Get<CompetitionTopUnit>()->Init(players, level);
   });
   myScrollGrid->Init(*myItemPrefab, entries.Count());
 }

@@ -1,4 +1,5 @@
 #pragma once
+// The windows that tell how a game of a tournament has ended, who its champions are, and whether a team gives up.
 
 #include "guilds/competition.h"
 
@@ -7,8 +8,6 @@ class CompetitionCharacterItem;
 class CompetitionVoteItem;
 class ModelView;
 class PopupWindow;
-
-// The windows that tell how a game of a tournament has ended, who its champions are, and whether a team gives up.
 
 // How the player's game has ended. His rewards are shown when this window closes.
 class CompetitionResultPanel : public Component {

@@ -55,24 +55,23 @@ void GuildInfoItem::Created() {
   GuildInfoUI::Created();
   if (myAgreeBtn)
     myAgreeBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/true); });
-  if (myRefuseBtn)
+  if (myRefuseBtn) {
     myRefuseBtn->OnClick.Add(this,
                              [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/false); });
+  }
 }
 
 void GuildInfoItem::Init(const Ref<Guild>& guild) {
   GuildInfoUI::Init(guild);
   myMemberCount->text = Format("{0}/{1}", guild->MemberCount, Guild::kMaxMembers);
-  // A guild that was dissolved has no members.
-  bool closed = guild->MemberCount < 1 || guild->JoinLimitType == GuildJoinLimitType::Closed;
-  if (myLimitType) {
-    if (closed)
-      myLimitType->color = myCloseColor;
-    else if (guild->JoinLimitType == GuildJoinLimitType::Open)
-      myLimitType->color = myOpenColor;
-    else
-      myLimitType->color = myInviteColor;
-  }
+  if (!myLimitType) return;
+  bool isDissolved = guild->MemberCount < 1;
+  if (isDissolved || guild->JoinLimitType == GuildJoinLimitType::Closed)
+    myLimitType->color = myCloseColor;
+  else if (guild->JoinLimitType == GuildJoinLimitType::Open)
+    myLimitType->color = myOpenColor;
+  else
+    myLimitType->color = myInviteColor;
 }
 
 void GuildInfoItem::FillList(const Guilds& guilds) {

@@ -1,4 +1,6 @@
 #pragma once
+// The windows of a guild: its page, and the form that founds or changes it. And the smaller parts that show a guild,
+// which other windows use as well.
 
 #include "account/records.h"
 #include "core/event.h"
@@ -11,9 +13,6 @@ class ChatSenderUI;
 class PopMenu;
 class ScrollGrid;
 class ToggleGroupDispatcher;
-
-// The windows of a guild: its page, and the form that founds or changes it. And the smaller parts that show a guild,
-// which other windows use as well.
 
 // The icon of a guild.
 class GuildIconItem : public Component {

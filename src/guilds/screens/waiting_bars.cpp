@@ -36,13 +36,15 @@ void TopWaitPanel::Enabled() {
 
   for (auto status : myStatusList) {
     bool waits = me && MeManager::MainPlayer() && me->HasPlayerStatus(status);
-    if (waits && !myWaitUIDict.contains(status))
+    if (waits && !myWaitUIDict.contains(status)) {
       myWaitUIDict[status] =
           UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);
+    }
     Parts::Show(myWaitUIDict.Get(status), waits);
   }
 }
 
+// The base of all bars: a text, a time that runs out, and buttons.
 class TopWaitUI : public Component {
  public:
   COMPONENT(TopWaitUI, Component, myContent, myText, myTime, myBtn, myCancelBtn)

@@ -203,9 +203,10 @@ void ChestMultiRewardItemBase::Show() {
     myEffectTween->ResetToStart();
     myEffectTween->PlayForward();
   }
-  for (auto& corner : myCornerEffectSlot)
+  for (auto& corner : myCornerEffectSlot) {
     if (auto* effect = Effect(myCornerEffect, corner))
       effect->SetLocalPosition(effect->LocalPosition() + ItemParts::ValueAt(myCornerEffectOffset, myQualityIndex));
+  }
   After(myLoopEffectDelay, [this] { Effect(myLoopQualityEffect, myLoopEffectSlot); });
 }
 
@@ -313,9 +314,10 @@ void ChestOpeningPanel::OpenChest(bool multi) {
   if (auto chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
 
   // A simple chest only has an animator.
-  if (auto animator = myChest->GetBelow<Animator>())
+  if (auto animator = myChest->GetBelow<Animator>()) {
     for (int i = 0; i < myChestOpenAnims.Count(); ++i)
       animator->CrossFade(myChestOpenAnims[i], /*seconds=*/0, ItemParts::ValueAt(myChestOpenAnimLayers, i));
+  }
 }
 
 // ---- one by one
@@ -401,9 +403,9 @@ void ChestMultiRewardPanel::OpenChest(bool) {
 // Shows a wave of cards: they fly to their places face down, and are then turned over one by one.
 Routine ChestMultiRewardPanel::ShowNext() {
   int count = std::min(myShowCountOnce, myRewardList.Count() - myIndex);
-  for (int place = 0; place < count; ++place) {
-    auto& reward = *myRewardList[myIndex + place];
-    if (!Fly(reward, place)) continue;
+  for (int cardIndex = 0; cardIndex < count; ++cardIndex) {
+    auto& reward = *myRewardList[myIndex + cardIndex];
+    if (!Fly(reward, cardIndex)) continue;
     if (auto* card = MakeCard(reward, *mySlot)) card->SetActive(false);  // until it has arrived
   }
   myIndex += count;
@@ -419,15 +421,15 @@ Routine ChestMultiRewardPanel::ShowNext() {
   co_await Seconds(delay + kPauseAfterWave);
 }
 
-bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
+bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int cardIndex) {
   int quality = QualityIndexOf(myQuality, reward);
   if (quality < 0) return false;
   // A track is the path on which the reward flies.
-  int trackIndex = myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place;
+  int trackIndex = myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : cardIndex;
   Text track = ItemParts::ValueAt(myItemTrackName, trackIndex);
   auto* carrier =
-      TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource, myPosSlot->Children().at(place),
-                                     {}, TriggerParams::Of({{"track", track}}))
+      TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource,
+                                     myPosSlot->Children().at(cardIndex), {}, TriggerParams::Of({{"track", track}}))
           .GetNode();
   if (!carrier) return true;
   carrier->SetParent(myItemSource->Parent(), /*keepWorld=*/false);
@@ -485,12 +487,12 @@ Routine NiuDanRewardPanel::Show() {
   Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, true);
 }
 
-Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> d, Weak<Node> itemParent) {
+Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> reward, Weak<Node> itemParent) {
   Weak<Node> ball = myObjs.emplace_back(ItemParts::ShowCopy(myBallExit, myBallExit->Parent()));
   ball->Get<NiuDanRewardPanelBallExit>()->Init(
-      ItemParts::ValueAt(myBallSprites, myQualities, QualityOf(*d), myBallSprites[0]));
+      ItemParts::ValueAt(myBallSprites, myQualities, QualityOf(*reward), myBallSprites[0]));
   co_await Seconds(myBallShowItemTime);
-  ShowItem(*d, *itemParent);
+  ShowItem(*reward, *itemParent);
   co_await Seconds(myBallDestroyTime);
   ItemParts::Remove(ball);
 }

@@ -109,8 +109,8 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
   void OnChestReady() override;
   void OpenChest(bool) override;
   Routine ShowNext() override;
-  // Lets a reward fly out of the chest to a place of this wave. False when its quality has no effect for that.
-  bool Fly(const ChestRewardData& reward, int place);
+  // Lets a reward fly out of the chest to the place of its card. False when its quality has no effect for that.
+  bool Fly(const ChestRewardData& reward, int cardIndex);
   Routine Reveal(Weak<ChestMultiRewardItem> card, float delay);  // turns a card over after so many seconds
 
   Weak<Label> myChestCountText;
@@ -135,7 +135,7 @@ class NiuDanRewardPanel : public RewardCardsPanel {
 
  private:
   Routine Show();
-  Routine RollBallAndShowItem(Ref<ChestRewardData> d, Weak<Node> itemParent);
+  Routine RollBallAndShowItem(Ref<ChestRewardData> reward, Weak<Node> itemParent);
   void ShowItem(const ChestRewardData& data, Node& itemParent);
 
   Weak<Node> myOkBtn, myClickToCloseText, myClickToCloseBtn, myRewardParent, myEffectParent, myBallExit;

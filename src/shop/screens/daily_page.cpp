@@ -16,12 +16,19 @@
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/quality_color.h"
 
-// What a slot sells: an item's id, and how many of it. The id is 0 when the slot is empty, or when the client doesn't
-// know the item.
-static std::pair<int32_t, int32_t> ProductIn(const Text& type, int32_t slot) {
-  int32_t id = 0, count = 0;
-  DailyProductManager::GetProductIdAndCount(Me(), type, slot, TimeManager::GetDateTime(), id, count);
-  return {CollectionManager::GetCollectionInfo(id) ? id : 0, count};
+namespace {
+// What a slot sells.
+struct SlotProduct {
+  int32_t id = 0;  // 0 when the slot is empty, or when the client doesn't know the item
+  int32_t count = 0;
+};
+}  // namespace
+
+static SlotProduct ProductIn(const Text& type, int32_t slot) {
+  SlotProduct product;
+  DailyProductManager::GetProductIdAndCount(Me(), type, slot, TimeManager::GetDateTime(), product.id, product.count);
+  if (!CollectionManager::GetCollectionInfo(product.id)) product.id = 0;
+  return product;
 }
 
 // ---- the cells
@@ -253,7 +260,7 @@ void DailyProductPanel::FillShowcase() {
   for (int32_t slot = 0; slot < myDisplayUnits.Count(); ++slot) {
     auto& unit = *myDisplayUnits[slot];
     auto rule = DailyProductManager::GetSlotConfig(TOY, slot, TimeManager::GetDateTime());
-    int32_t id = ProductIn(TOY, slot).first;
+    int32_t id = ProductIn(TOY, slot).id;
     unit.node->SetActive(rule && id != 0);
     if (!unit.node->IsActiveSelf()) continue;
     Text time = "";

@@ -13,7 +13,10 @@ struct SlotRule;
 
 class DailyProductPanel : public Component {
  public:
-  static constexpr auto BLACK_MARKET = "BlackMarket", ITEM = "Item", TOY = "Toy";
+  // The types for which the page does something special.
+  static constexpr auto BLACK_MARKET = "BlackMarket";
+  static constexpr auto ITEM = "Item";
+  static constexpr auto TOY = "Toy";
 
   void SwitchToTab(const Text& tab);  // by the type's name; a hidden tab is shown then
   Text GetCurSelect();                // the type of the open tab; empty for none

@@ -104,9 +104,10 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
     entries.push_back({{Timed, end}, child});
   }
 
-  for (auto& [id, end] : player->PromotionGiftOnce->Actives)
+  for (auto& [id, end] : player->PromotionGiftOnce->Actives) {
     if (auto gift = Gifts::GetOnceProGift(id); gift && end > now)
       entries.push_back({{Timed, end}, handlers.once(*gift, end)});
+  }
 
   for (auto& [id, since] : Instance() ? Instance()->myActiveIds : Map<int32_t, DateTime>()) {
     auto gift = Gifts::GetDailyProGift(id);
@@ -225,11 +226,11 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
   // Some banners have cells of their own for the items, others make the usual views.
   auto reward = RewardConfigManager::GetReward(rewardId);
   auto fill = [this](Node& item, auto& entry) {
-    if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(entry.first, entry.second);
+    auto& [id, count] = entry;
+    if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(id, count);
     auto* view =
         item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
     view->SetLocalScale(myRewardCollectionItemUIScale);
-    auto& [id, count] = entry;
     view->Get<CollectionItemUI>()->Init(id, count, /*showRedPoint=*/true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();
   };

@@ -14,7 +14,6 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/attract_effect.h"
 
-// The pool fills fast up to the first mark, and more slowly from there to the second.
 static int32_t FirstMark() { return Me().GetProp(PlayerPropType::KeyPoolMax); }
 static int32_t SecondMark() { return Me().GetProp(PlayerPropType::KeyPoolMax2); }
 static void OpenWindow() { WindowManager::Instance()->Popup(WindowName::KEY_POOL_INFO_PANEL); }
@@ -59,7 +58,7 @@ class KeyPoolInfoPanel : public PlayerUIBase {
   Weak<Slider> mySlider, mySlider2;
   Color myNormalColor, myOverflowColor, myFullColor, myPowerOverflowColor;
   Weak<Node> myValueChangeEffect, myEffectSlot;
-  int32_t myPreKeyPoolValue = 0;  // what the servers have told last; the pool fills by itself since then
+  int32_t myPreKeyPoolValue = 0;  // the last KeyPoolUpdateValue
 };
 REGISTER_COMPONENT(KeyPoolInfoPanel)
 
@@ -267,7 +266,6 @@ Routine KeyPoolSlider::Follow() {
   }
 }
 
-// `val`: how full the pool is up to its first mark, above 1 beyond that. `val2`: how full from there to the second one.
 void KeyPoolSlider::SetValue(float val, float val2) {
   Value = val;
   Value2 = val2;

@@ -195,7 +195,8 @@ void DailyPromotionUnit::Created() {
 
 bool DailyPromotionUnit::CanBuy() {
   DateTime lastPurchase = TimeManager::ToDateTime(Me().DailyPromotionLastBuyTime);
-  return TimeManager::CalcDaysUtc(lastPurchase, TimeManager::GetDateTime()) != 0;  // 0: he has bought it today
+  bool boughtToday = TimeManager::CalcDaysUtc(lastPurchase, TimeManager::GetDateTime()) == 0;
+  return !boughtToday;
 }
 
 void DailyPromotionUnit::HandlePlayerUpdate() {
@@ -204,7 +205,7 @@ void DailyPromotionUnit::HandlePlayerUpdate() {
 }
 
 void DailyPromotionUnit::UpdateState() {
-  myBuyTime->text = CanBuy() ? "0/1" : "1/1";  // how many he has bought today, of the one that he can
+  myBuyTime->text = CanBuy() ? "0/1" : "1/1";  // bought today, and how many one can buy a day
   myGrayUI->SetGray(!CanBuy());
   mySellOffObj->SetActive(!CanBuy());
   myNextDay.Set(*this, RefreshTime::NextDay(), [this] { UpdateState(); });
@@ -280,9 +281,11 @@ Routine MonthlyProductUnit::AutoUpdate() {
   }
 }
 
+// ---- the banner for the first payment
+
 REGISTER_COMPONENT(PayBanner)
 
-static constexpr int32_t kFirstPayment = 6;  // in yuan: for so much one gets the gift
+static constexpr int32_t kFirstPayment = 6;  // yuan; whoever has paid that much gets the gift
 
 bool PayBanner::CanShow() { return !Me().HasPay && Me().PayAmount.ToDouble() < kFirstPayment; }
 

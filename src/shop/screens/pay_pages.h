@@ -4,8 +4,27 @@
 #include "device/device_manager.h"
 #include "engine/component.h"
 #include "shop/records.h"
+#include "ui/player_ui_base.h"
 
 class Button;
+class Label;
+
+// A banner for the gift that the player gets with his first payment. It counts what he has paid so far.
+class PayBanner : public PlayerUIBase {
+ public:
+  static bool CanShow();
+
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(PayBanner, PlayerUIBase, myBtn, myPayAmount)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void Refresh();
+
+  Weak<Button> myBtn;
+  Weak<Label> myPayAmount;
+};
 
 // Lets the player choose a payment service.
 class SelectPayPanel : public Component {

@@ -63,9 +63,10 @@ void BuyHeroPanel::Refresh() {
   if (!IsActive()) return;
   auto isOwned = [](auto& info) { return ItemState::IsOwned(Me(), *info); };
   Collections offers;
-  for (auto type : myTypes)
+  for (auto type : myTypes) {
     for (auto& info : CollectionManager::GetCollectionsByType(type))
       if (!info->Price.empty() && ItemState::CanBuyNow(*info)) offers.push_back(info);
+  }
   Sort(offers, [&](auto& a, auto& b) { return isOwned(a) < isOwned(b); });
   UIUtils::InitListItems(
       offers, *myGrid, *myPrefab, /*deleteRedundantChildren=*/false, [&](Node& cell, int, auto& info) {

@@ -21,16 +21,15 @@ REGISTER_COMPONENT(ProductChestBtn)
 // ---- items
 
 // A price stands on its currency's colour: gold on orange, diamonds on blue.
-static void ShowCurrency(const Weak<Node>& price, PlayerItemType currency) {
+static void PaintPriceBox(const Weak<Node>& price, PlayerItemType currency) {
   auto box = price ? price->Get<Picture>() : nullptr;
-  if (box && box->box != BoxStyle::Slot) {
-    if (currency == PlayerItemType::Money)
-      box->box = BoxStyle::Button;
-    else if (currency == PlayerItemType::Diamond)
-      box->box = BoxStyle::ButtonBlue;
-    else
-      box->box = BoxStyle::ButtonQuiet;
-  }
+  if (!box || box->box == BoxStyle::Slot) return;
+  if (currency == PlayerItemType::Money)
+    box->box = BoxStyle::Button;
+  else if (currency == PlayerItemType::Diamond)
+    box->box = BoxStyle::ButtonBlue;
+  else
+    box->box = BoxStyle::ButtonQuiet;
 }
 
 void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int32_t count) {
@@ -43,7 +42,7 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
   bool hasDiscount = full > price;
   auto show = [&](auto& group, bool shown, auto& label, auto& icon, int64_t amount) {
     Parts::Show(group, shown);
-    ShowCurrency(group, currency);
+    PaintPriceBox(group, currency);
     Parts::SetText(label, ToText(amount));
     Parts::SetColor(label, amount > Me().GetPlayerItem(currency) ? myDisableColor : myEnableColor);
     ItemParts::ShowIcon(icon, currency);
@@ -78,7 +77,6 @@ void PriceText::Init(int32_t id) {
 
 void ProductQuality::Init(int32_t id) { Init(ItemParts::InfoOf(id)); }
 
-// Each list of colours has one for each quality, in the order of the enum.
 void ProductQuality::Init(CollectionQuality q) {
   auto qualityIndex = static_cast<int>(q);
   auto paint = [&](const Weak<Graphic>& part, const List<Color>& colors) {
@@ -104,6 +102,8 @@ void ProductChestUnit::Created() {
 void ProductChestUnit::Init(int32_t productId) {
   myProductId = productId;
   auto& offer = *ShopManager::GetChestProduct(productId);
+  auto& chest = *ChestManager::GetChestInfo(offer.ChestId);
+
   // What one gets besides. There is room for one kind only.
   if (auto bonus = offer.Bonus(); !bonus.empty()) {
     Parts::SetText(myItemText, Format("X{0}", bonus.begin()->second));
@@ -113,13 +113,13 @@ void ProductChestUnit::Init(int32_t productId) {
     Parts::SetText(myCostText, ToText(offer.Cost.begin()->second));
     ItemParts::ShowIcon(myCostIcon, offer.Cost.begin()->first);
   }
+
   Parts::SetText(myChestName, ItemParts::Name(offer.ChestId));
   if (myEffectSlot) myEffectSlot->DestroyChildren();
   auto quality = static_cast<int>(ItemParts::InfoOf(offer.ChestId).Quality);
   ItemParts::ShowCopy(ItemParts::ValueAt(myEffect, quality), myEffectSlot);
   ItemParts::ShowIcon(myChestIcon, offer.ChestId);
   if (myChestIcon && myResizeChestIcon) myChestIcon->SetNativeSize();
-  auto& chest = *ChestManager::GetChestInfo(offer.ChestId);
   Parts::SetText(myAllRewardCount, Format("x{0}", chest.RewardRules.size()));
   if (myRewardPrefab) ShowFixedRewards(chest);
 }

@@ -48,7 +48,7 @@ class PriceText : public Component {
   COMPONENT(PriceText, Component, Icon, ContentText)
 };
 
-// Paints a frame in the colours of a quality. Each list has one colour for each quality.
+// Paints a frame in the colours of a quality. Each list has one colour for each quality, in the order of the enum.
 class ProductQuality : public Component {
  public:
   void Init(int32_t id);
@@ -94,7 +94,8 @@ class ProductChestUnit : public Component {
   int32_t myProductId = 0;
 };
 
-// A button that opens so many of a chest. If the player has too few vouchers for that, it first offers to buy them.
+// A button that opens a number of chests of one kind. If the player has too few vouchers for that, it first offers to
+// buy them.
 class ProductChestBtn : public Component {
  public:
   void Init(const ChestInfo& info, int32_t count);
@@ -113,21 +114,4 @@ class ProductChestBtn : public Component {
   Ptr<const ChestInfo> myInfo;
   int32_t myCount = 0;
   SingleRequest myRequest;
-};
-
-// A banner for the gift that the player gets with his first payment. It counts what he has paid so far.
-class PayBanner : public PlayerUIBase {
- public:
-  static bool CanShow();
-
-  void Created() override;
-  void Enabled() override;
-  COMPONENT(PayBanner, PlayerUIBase, myBtn, myPayAmount)
-
- private:
-  void HandlePlayerUpdate() override;
-  void Refresh();
-
-  Weak<Button> myBtn;
-  Weak<Label> myPayAmount;
 };

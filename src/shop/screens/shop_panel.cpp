@@ -59,9 +59,10 @@ REGISTER_COMPONENT(ShopRecommendPanel)
 
 List<Text> ShopRecommendPanel::ActivityBanners() {
   List<Text> banners;
-  for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
+  for (auto& activity : ActivityManager::Instance()->myCurrentActivity) {
     if (!activity->BannerName.empty() && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       banners.push_back(activity->BannerName);
+  }
   return banners;
 }
 
@@ -130,9 +131,10 @@ Node* ShopRecommendPanel::ShowBanner(const Text& goName, const Text& banner) {
 void ShopRecommendPanel::AddPromotionGifts() {
   auto newHero = [this](const NewHeroPromotionGiftInfo& info, int64_t expireTime, int32_t, int32_t) {
     auto* banner = AddPromotionGiftBanner("newHero", info, expireTime, ItemParts::Name(info.HeroId));
-    if (banner)
+    if (banner) {
       ItemParts::ShowIcon(banner->Get<PromotionGiftBannerNewHero>()->myCharacterIcon,
                           GameEntityManager::GetEntityInfo(info.HeroId)->Icon);
+    }
     return banner;
   };
   auto once = [this](auto& info, int64_t expireTime) {

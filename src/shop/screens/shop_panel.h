@@ -11,8 +11,14 @@ class ToggleGroupDispatcher;
 
 class ShopPanel : public Component {
  public:
-  static constexpr auto ACTIVITY = "Activity", DAILY_RECOMMENDATION = "DailyRecommendation", HERO = "Hero",
-                        DIAMOND = "Diamond", MONEY = "Money", CHEST = "Chest", NIUDAN = "NiuDan";
+  // The tabs.
+  static constexpr auto ACTIVITY = "Activity";
+  static constexpr auto DAILY_RECOMMENDATION = "DailyRecommendation";
+  static constexpr auto HERO = "Hero";
+  static constexpr auto DIAMOND = "Diamond";
+  static constexpr auto MONEY = "Money";
+  static constexpr auto CHEST = "Chest";
+  static constexpr auto NIUDAN = "NiuDan";
 
   static void SwitchToPanel(Text panelName);                 // opens another page when this one has nothing to show
   static void SwitchToDailyRecommendation(const Text& tab);  // `tab` is a type of daily products

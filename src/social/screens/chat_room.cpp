@@ -34,10 +34,13 @@ class WorldChannelUnit : public Component {
 };
 
 void WorldChannelUnit::Init(uint32_t channelId, int32_t count) {
+  constexpr int32_t kBusy = 400;  // players
+  constexpr int32_t kCrowded = 600;
   bool current = channelId == ChatManager::Instance()->WorldChannel();
   myName->text = LineName(channelId);
-  // With 400 players a channel is busy, with 600 it is crowded.
-  myName->color = myColors[(count >= 400) + (count >= 600)];
+  myName->color = myColors[0];
+  if (count >= kBusy) myName->color = myColors[1];
+  if (count >= kCrowded) myName->color = myColors[2];
   if (myBG) myBG->color = myName->color;
   mySelected->SetActive(current);
   myBtn->OnClick.Add(this, [=] {
@@ -85,8 +88,10 @@ void ChatChannelList::Hide() {
 
 void ChatChannelList::Refresh() {
   myCurChannel->text = LineName(ChatManager::Instance()->WorldChannel());
-  UIUtils::FillList(*myUnit, myChannelList,
-                    [](WorldChannelUnit& unit, auto& entry) { unit.Init(entry.first, entry.second); });
+  UIUtils::FillList(*myUnit, myChannelList, [](WorldChannelUnit& unit, auto& entry) {
+    auto& [channel, playerCount] = entry;
+    unit.Init(channel, playerCount);
+  });
 }
 
 // ---- the room
@@ -240,7 +245,6 @@ class ChatPrivateSettingUI : public Component {
 
 void ChatPrivateSettingUI::Enabled() {
   myToggle->SetOn(Me().BlockFansChat);
-  // The mask covers the toggle, which so changes only when the server has agreed.
   myMask->OnClick.Add(this, [this] {
     OperPlayerBlockFansChat::DoOperation(!myToggle->IsOn(), {this, &ChatPrivateSettingUI::Enabled},
                                          [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });

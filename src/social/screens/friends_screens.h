@@ -1,4 +1,6 @@
 #pragma once
+// Lists of other players: a row, a list that is turned page by page, and the window with a tab for each list. Which
+// players stand in them is told by social/friends_manager.h.
 
 #include "core/event.h"
 #include "social/friends_manager.h"

@@ -1,4 +1,5 @@
 #pragma once
+// What a player gives to another one: the window for up to four things, and the slider for many of one kind.
 
 #include "core/event.h"
 #include "engine/ui/buttons.h"

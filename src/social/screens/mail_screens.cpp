@@ -1,3 +1,6 @@
+// The windows of the player's mail, and the buttons and red points that lead to it. Lists and requests are those of
+// social/mail.h.
+
 #include "account/me.h"
 #include "collection/collection_manager.h"
 #include "core/resouce_utils.h"
@@ -21,7 +24,7 @@ static void Operate(const Mail& mail, MailState state) {
 class ItemUnit : public Component {
  public:
   void Fill(const CollectionInfo& info, int32_t count);
-  void FillList(const Mail& mail, int most);  // makes copies of this unit for the mail's first `most` items
+  void FillList(const Mail& mail, int maxItems);  // makes copies of this unit for the mail's first items
   COMPONENT(ItemUnit, Component, myIcon, myCount)
 
  private:
@@ -34,15 +37,17 @@ void ItemUnit::Fill(const CollectionInfo& info, int32_t count) {
   myCount->text = ToText(count);
 }
 
-void ItemUnit::FillList(const Mail& mail, int most) {
+void ItemUnit::FillList(const Mail& mail, int maxItems) {
   Map<int32_t, int32_t> shown;
+  int placesLeft = maxItems;
   for (auto [id, count] : mail.ItemDict) {
-    if (most <= 0) break;
-    --most;
+    if (placesLeft <= 0) break;
+    --placesLeft;
     if (CollectionManager::GetCollectionInfo(id)) shown[id] = count;
   }
   UIUtils::FillList(*this, shown, [](ItemUnit& unit, auto& item) {
-    unit.Fill(*CollectionManager::GetCollectionInfo(item.first), item.second);
+    auto& [id, count] = item;
+    unit.Fill(*CollectionManager::GetCollectionInfo(id), count);
   });
 }
 

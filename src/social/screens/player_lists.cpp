@@ -97,9 +97,10 @@ void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
 
 Routine NearListPanel::Fetch() {
   for (int tries = 20; tries > 0; --tries) {
-    if (auto location = LocationManager::Instance()->GetLocation())
+    if (auto location = LocationManager::Instance()->GetLocation()) {
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
+    }
     co_await Seconds(1);
   }
 }

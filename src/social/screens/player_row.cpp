@@ -31,9 +31,10 @@ Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
       {86'400, "seen_days"}, {3'600, "seen_hours"}, {60, "seen_minutes"}, {1, "seen_seconds"}};
   int64_t seconds = AbsentFor(player) / 1000;
   if (seconds >= INT32_MAX) return LanguageManager::GetText("很久没上线了");
-  for (auto [length, unit] : kUnits)
+  for (auto [length, unit] : kUnits) {
     if (seconds >= length)
       return LanguageManager::GetText("last_login", LanguageManager::GetText(unit, seconds / length));
+  }
   return LanguageManager::GetText("last_login", LanguageManager::GetText("刚刚"));
 }
 

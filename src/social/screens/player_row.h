@@ -1,4 +1,6 @@
 #pragma once
+// How windows show a player: with name, head and rank, and what he is doing. Most rows of players derive from
+// PlayerRow.
 
 #include "account/records.h"
 #include "core/callback.h"

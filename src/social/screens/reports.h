@@ -1,4 +1,5 @@
 #pragma once
+// Reports of players who have misbehaved: the form, and the list of a match's players from which it opens.
 
 #include "core/callback.h"
 #include "engine/ui/buttons.h"

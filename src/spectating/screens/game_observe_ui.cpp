@@ -159,9 +159,10 @@ void GameObserveUI::RefreshFollowBtn() {
 
 void GameObserveUI::OnFollowClick() {
   int32_t id = WatchedPlayerId();
-  if (Me().FollowersCount >= Const::MAX_FOLLOWER)
+  if (Me().FollowersCount >= Const::MAX_FOLLOWER) {
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
+  }
   bool hasBlockedHim = myRelations.at(id)->IsShield;
   if (hasBlockedHim) return Prompts::Tell("取消拉黑后才能操作");
   OperPlayerFollowAdd::DoOperation(id, {this, [this, id] {
@@ -224,7 +225,8 @@ void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targ
   if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId))
     Show1AwardMsg(playerId);
   auto& group = awardDict[playerId];
-  group = {voucherId, targetPlayerId, group.Count + 1, FrameTime::realNow};
+  group = {
+      .VoucherId = voucherId, .TargetPlayerId = targetPlayerId, .Count = group.Count + 1, .Time = FrameTime::realNow};
 }
 
 // Shows the banner that tells what this viewer has given, and removes his entry.

@@ -192,35 +192,36 @@ void ObserveListPanelItem::ShowStaffText(bool byPlayer) {
   myRowId->text = text;
 }
 
-void ObserveListPanelItem::ShowPlayer(size_t place, int32_t playerId) {
-  Parts::Show(myPlayers[place], true);
-  myPlayers[place]->Init(myGameInfo->GetPlayerById(playerId));
+void ObserveListPanelItem::ShowPlayer(size_t slot, int32_t playerId) {
+  Parts::Show(myPlayers[slot], true);
+  myPlayers[slot]->Init(myGameInfo->GetPlayerById(playerId));
 }
 
 void ObserveListPanelItem::ShowTags() {
   using enum RecommendLiveTag;
   List<Text> labels;
   // RecommendTag is the sum of the match's tags.
-  for (auto tag : {Expert, NewSkin, ManyWins})
+  for (auto tag : {Expert, NewSkin, ManyWins}) {
     if (static_cast<int32_t>(myGameInfo->RecommendTag) & static_cast<int32_t>(tag))
       labels.push_back(LanguageManager::GetEnumName(tag));
+  }
   myRecommendTagBg->SetActive(!labels.empty());
   int64_t index = 0;
-  for (auto* place : myRecommendTagsParent->Children()) {
-    place->SetActive(labels.HasIndex(index));
-    if (labels.HasIndex(index)) place->GetBelow<Label>(/*includeInactive=*/true)->text = labels[index];
+  for (auto* tag : myRecommendTagsParent->Children()) {
+    tag->SetActive(labels.HasIndex(index));
+    if (labels.HasIndex(index)) tag->GetBelow<Label>(/*includeInactive=*/true)->text = labels[index];
     ++index;
   }
 }
 
 // Shows the two players of a duel, or the two guilds of a guild match.
 void ObserveListPanelItem::ShowOpponents() {
-  size_t place = 0;
+  size_t playersShown = 0;
   List<int32_t> guilds;
   for (auto& [id, player] : myGameInfo->Players) {
-    if (myGameInfo->GameListType == GameListType::Solo && place < myPlayers.size()) {
-      ShowPlayer(place, id);
-      ++place;
+    if (myGameInfo->GameListType == GameListType::Solo && playersShown < myPlayers.size()) {
+      ShowPlayer(playersShown, id);
+      ++playersShown;
     }
     if (player && player->GuildId > 0 && !guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
   }

@@ -38,7 +38,7 @@ class ObserveListPanelItem : public Component {
  private:
   void ShowTime(DateTime end);
   void ShowStaffText(bool byPlayer);
-  void ShowPlayer(size_t place, int32_t playerId);
+  void ShowPlayer(size_t slot, int32_t playerId);
   void ShowTags();
   void ShowOpponents();
   void OnPlayClick();

@@ -95,9 +95,10 @@ class MainPlayerSprayIcon : public PlayerUIBase {
 REGISTER_COMPONENT(MainPlayerSprayIcon)
 
 void MainPlayerSprayIcon::Init() {
-  if (myEditable)
+  if (myEditable) {
     UGUIEventListener::Get(*node).onClick.Add(
         this, [](Node&) { WindowManager::Instance()->Popup(WindowName::IMAGE_LIST_PANEL); });
+  }
 }
 
 void MainPlayerSprayIcon::HandlePlayerUpdate() {

@@ -219,9 +219,10 @@ void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   DeviceManager::Instance().Vibrate();
   Prompts::CloseWindowOf(*this);
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
-  if (code.type == QRCodeType::Team)
+  if (code.type == QRCodeType::Team) {
     OperPlayerTeamJoin::DoOperation(code.id, kAnyFaction, /*condition=*/nullptr,
                                     {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
+  }
 }
 
 void QRCodeScanPanel::OnAlbumClick() {

@@ -56,9 +56,10 @@ REGISTER_COMPONENT(SprayListPanel)
 // Shows the sprays that the player has drawn or, without myIsOwn, those that he has bought; myInitCount at most.
 void SprayListPanel::Init(int32_t playerId, const Sprays& info) {
   Sprays shown;
-  for (auto& image : info)
+  for (auto& image : info) {
     if (IsShown(image) && (image->PlayerId == playerId) == myIsOwn && shown.Count() < myInitCount)
       shown.push_back(image);
+  }
   Fill(*myItemPrefab, shown);
   myEmptyObj->SetActive(shown.empty());
 }

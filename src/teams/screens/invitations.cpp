@@ -90,8 +90,8 @@ void AnnounceToGuild(const Team& team) {
 
 Ptr<TeamPanel> ShowJoinedTeam() {
   WindowManager::Instance()->CloseAll();
-  if (!TeamManager::Instance()) {  // the lobby will show it
-    LobbyManager::ExitToLobby();
+  if (!TeamManager::Instance()) {
+    LobbyManager::ExitToLobby();  // which will show the team
     return nullptr;
   }
   auto* window = TeamManager::Instance()->PopupTeamPanel();

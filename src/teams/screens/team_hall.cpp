@@ -235,9 +235,10 @@ void TeamHallPanel::RefreshFilterDisplay() {
   bool allTypes = types.size() == myFilterGameListTypes.size();
   bool allGames = filter.classIdList.size() == TeamFilterPanel::CalcValidGameClassIds(filter.typeList).size();
   myGameIconsParent->SetActive(!allGames);
-  if (!allGames)
+  if (!allGames) {
     UIUtils::FillList(*myGameIconsParent->Children().at(0)->Get<GameIcon>(), filter.classIdList,
                       [](GameIcon& icon, int32_t id) { icon.Init(id); });
+  }
   myFilterStr->text = LanguageManager::GetText(
       "TeamFilterString", allTypes ? all : StringUtil::ImplodeString(types, "/"), allGames ? all : Text(Empty));
 }
@@ -268,8 +269,10 @@ void TeamHallPanel::OnFillItem(int index, Node& row) {
   if (waiting.contains(id)) return;
 
   List<int32_t> batch;
-  for (; index < myTeamIds.Count() && batch.size() < kBatch; ++index)
-    if (id = myTeamIds[index]; !waiting.contains(id) && !myDict.contains(id)) batch.push_back(id);
+  for (int next = index; next < myTeamIds.Count() && batch.size() < kBatch; ++next) {
+    int32_t nextId = myTeamIds[next];
+    if (!waiting.contains(nextId) && !myDict.contains(nextId)) batch.push_back(nextId);
+  }
   UpdateSub(batch);
 }
 
@@ -304,9 +307,10 @@ Routine TeamHallPanel::LoopUpdate() {
   for (int tick = 1;; ++tick) {
     co_await Seconds(1);
     List<int32_t> old;
-    for (auto* row : VisibleRows())
+    for (auto* row : VisibleRows()) {
       if (row->UpdateTime && row->UpdateTime->AddMilliseconds(kRowAge) <= TimeManager::GetDateTime())
         old.push_back(row->myTeamId);
+    }
     if (!old.empty()) UpdateSub(old);
     if (tick % kTicksToIds != 0) continue;
     if (!old.empty()) co_await Seconds(0.5);  // not both requests at once

@@ -136,7 +136,8 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   auto myRow = MySeat(team).row;
   bool taken = bool(item.myPlayerInfo), human = taken && !item.myPlayerInfo->IsRobot;
   bool ownSide = item.myFaction == myRow->Faction, open = !myRow->RowComplete;
-  Parts::Show(myKickBtn, taken && (SidesHaveLeaders(team) ? LeadsOwnSide(team) && open && ownSide : LeadsTeam(team)));
+  bool canKick = SidesHaveLeaders(team) ? LeadsOwnSide(team) && open && ownSide : LeadsTeam(team);
+  Parts::Show(myKickBtn, taken && canKick);
   Parts::Show(myExchangeBtn, human && open && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
 }
@@ -345,12 +346,14 @@ void TeamPanel::PlaceRows() {
   myCharacterItemList.clear();
   for (int i = 0; i < myTeam->RowList.Count(); ++i) {
     auto& row = myTeam->RowList[i];
-    if (row->IsAudience()) CreateItemForTeamRow(*row, *myAudienceStuff->myAudienceGrid);
-    // Guilds see their own side first, whatever its faction.
+    Weak<Node> grid = myCenterGrid;
+    if (row->IsAudience())
+      grid = myAudienceStuff->myAudienceGrid;
     else if (myTeam->GameType == GameListType::Guild)
-      CreateItemForTeamRow(*row, *myGridList[row == MySeat(*myTeam).row ? 0 : 1]);
-    else
-      CreateItemForTeamRow(*row, playing > 1 ? *myGridList[std::min(i, myGridList.Count() - 1)] : *myCenterGrid);
+      grid = myGridList[row == MySeat(*myTeam).row ? 0 : 1];  // Guilds see their own side first, whatever its faction.
+    else if (playing > 1)
+      grid = myGridList[std::min(i, myGridList.Count() - 1)];
+    CreateItemForTeamRow(*row, *grid);
   }
 }
 
@@ -379,9 +382,10 @@ void TeamPanel::ShowLayout() {
 }
 
 TeamCharacterItem* TeamPanel::FindCharacterItem(int32_t playerId) const {
-  for (auto& [faction, items] : myCharacterItemList)
+  for (auto& [faction, items] : myCharacterItemList) {
     for (auto& item : items)
       if (item->myPlayerInfo && item->myPlayerInfo->PlayerId == playerId) return item.get();
+  }
   return nullptr;
 }
 
@@ -389,9 +393,10 @@ TeamCharacterItem* TeamPanel::FindCharacterItem(int32_t playerId) const {
 
 void TeamPanel::UpdateItemList() {
   CloseSubMenu();
-  for (auto& [faction, items] : myCharacterItemList)
+  for (auto& [faction, items] : myCharacterItemList) {
     if (auto row = myTeam->GetRow(faction))
       for (auto& item : items) item->Init(faction, item->myIndex, row->PlayerDict.Get(item->myIndex));
+  }
 }
 
 void TeamPanel::UpdateStartBtn() {
@@ -425,8 +430,9 @@ void TeamPanel::UpdateAddRobotBtn() {
   bool may = myTeam->IsPrivate() && (sidesHaveLeaders ? LeadsOwnSide(*myTeam) : LeadsTeam(*myTeam));
   if (may && sidesHaveLeaders) may = !MySeat(*myTeam).row->RowComplete;
   for (int i = 0; i < std::min(myGridList.Count(), myAddRobotBtnList.Count()); ++i) {
-    Parts::Show(myAddRobotBtnList[i], may && i < sides && (sides > 1 || myTeam->RowList[0]->PlayerCount > 1) &&
-                                          (i == 0 || !sidesHaveLeaders));  // the own side comes first
+    bool isOnlyForMe = sides == 1 && myTeam->RowList[0]->PlayerCount <= 1;
+    bool isRivals = i > 0 && sidesHaveLeaders;  // The player's own side comes first.
+    Parts::Show(myAddRobotBtnList[i], may && i < sides && !isOnlyForMe && !isRivals);
     // Each button stands below its side. With a single side it stands in the middle.
     auto& buttonRect = *myAddRobotBtnList[i]->node->rect;
     buttonRect.SetPosition({sides > 1 ? myGridList[i]->rect->Position().x : 0, buttonRect.Position().y});
@@ -508,9 +514,8 @@ void TeamPanel::AddRobot(size_t button) {
 }
 
 void TeamPanel::PublishRoomIDBtnClickHandler() {
-  if (myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) >=
-      myTeam->GetMaxPlayerCount(/*includeAudience=*/true))
-    return MessageDialog::Popup(ErrCode::TEAM_FULL);
+  int32_t players = myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true);
+  if (players >= myTeam->GetMaxPlayerCount(/*includeAudience=*/true)) return MessageDialog::Popup(ErrCode::TEAM_FULL);
   WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)->Init(*myTeam);
 }
 
