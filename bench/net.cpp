@@ -31,7 +31,7 @@ struct Link {
   }
 };
 
-Ref<StringMsg> Said(size_t size) {
+Ref<StringMsg> MessageOf(size_t size) {  // with a text of so many bytes
   auto msg = New<StringMsg>();
   msg->Val = std::string(size, 'x');
   return msg;
@@ -42,12 +42,12 @@ void Throughput(benchmark::State& state) {
   Link link(static_cast<int>(state.range(0)),
             [&](NetPeer&, const NetCore::NetMessage& msg) { arrived += msg.msgType() == 1000; });
   auto size = static_cast<size_t>(state.range(1));
-  auto msg = Said(size);
-  int64_t ahead = std::max<int64_t>(1, (1 << 20) / static_cast<int64_t>(size));  // on the way at any time
+  auto msg = MessageOf(size);
+  int64_t mostOnTheWay = std::max<int64_t>(1, (1 << 20) / static_cast<int64_t>(size));  // messages, together 1 MB
   for (auto _ : state) {
     link.network.Send(210, 1000, 0, msg);
-    for (++sent; sent - arrived > ahead; link.listener.Update()) {
-    }
+    ++sent;
+    while (sent - arrived > mostOnTheWay) link.listener.Update();
   }
   while (arrived < sent) link.listener.Update();
   state.SetBytesProcessed(sent * static_cast<int64_t>(size));
@@ -67,7 +67,7 @@ void RoundTrip(benchmark::State& state) {
   for (auto _ : state) {
     auto start = Clock::now();
     bool answered = false;
-    link.network.RPC(210, 1000, Said(20), [&](auto&, int32_t) { answered = true; });
+    link.network.RPC(210, 1000, MessageOf(20), [&](auto&, int32_t) { answered = true; });
     while (!answered) link.Update();
     times.push_back(std::chrono::duration<double, std::micro>(Clock::now() - start).count());
     std::this_thread::sleep_for(std::chrono::microseconds(200));  // requests come one by one

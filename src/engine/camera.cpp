@@ -19,8 +19,8 @@ void Camera::Enabled() { sCameras.push_back(this); }
 void Camera::Disabled() { std::erase(sCameras, this); }
 
 Weak<Camera> Camera::Main() {
-  for (auto* one : sCameras)
-    if (one->node->tag == "MainCamera") return one;
+  for (auto* active : sCameras)
+    if (active->node->tag == "MainCamera") return active;
   return {};
 }
 

@@ -8,13 +8,13 @@
 #include <vector>
 
 struct Layers {
-  // A name that isn't known yet becomes a new layer.
   static constexpr int32_t kTransparent = 1;
+  // A name that isn't known yet becomes a new layer.
   static int32_t NumberOf(std::string_view name) {
     static std::vector<std::string> names{"Default", "Transparent"};
-    auto at = std::find(names.begin(), names.end(), name);
-    if (at == names.end()) at = names.emplace(at, name);
-    return static_cast<int32_t>(at - names.begin());
+    auto found = std::find(names.begin(), names.end(), name);
+    if (found == names.end()) found = names.emplace(found, name);
+    return static_cast<int32_t>(found - names.begin());
   }
   static uint32_t Bit(int32_t layer) { return 1u << (layer & 31); }
   static uint32_t Mask(std::initializer_list<std::string_view> names) {

@@ -61,7 +61,7 @@ std::vector<Vector3> Hull(std::vector<Vector3> points) {
   return hull;
 }
 
-// Gives the area to all ground on which a walker would touch the shape, also with his head from below.
+// Gives the area to all ground on which a walker would touch the shape, be it only with his head.
 void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape, uint8_t area, float walkerHeight) {
   auto corners = Rim(shape, /*level=*/0.5f);
   for (Vector3 corner : Rim(shape, /*level=*/-0.5f)) corners.push_back(corner);

@@ -88,7 +88,6 @@ void Node::SetParent(Node* parent, bool keepWorld) {
   UpdateActive();
 }
 
-// Also true for the node itself.
 bool Node::IsBelow(const Node& other) const {
   for (auto* node = this; node; node = node->myParent)
     if (node == &other) return true;

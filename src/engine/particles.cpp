@@ -18,9 +18,10 @@ constexpr float kRadians = std::numbers::pi_v<float> / 180;
 
 // Random numbers of 0..1 that follow from the seed alone, by the SplitMix64 generator. Its upper 24 bits are used.
 struct RandomNumbers {
-  uint64_t state;  // the seed
+  uint64_t state;  // the seed at first
   float Next() {
-    uint64_t mixed = state += 0x9E3779B97F4A7C15;
+    state += 0x9E3779B97F4A7C15;
+    uint64_t mixed = state;
     mixed = (mixed ^ mixed >> 30) * 0xBF58476D1CE4E5B9;
     mixed = (mixed ^ mixed >> 27) * 0x94D049BB133111EB;
     return static_cast<float>(mixed >> 40) * 0x1p-24f;

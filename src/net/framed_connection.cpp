@@ -25,7 +25,6 @@ void FramedConnection::OnDisconnected() {
   Deliver({.msgTagType = NetCore::NetMessageType::DISCONNECTED});
 }
 
-// False, and logged, when the record can't be written or is too long for a frame.
 bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data) {
   Bytes body;
   if (!Guard([&] { body = MPSerializer::SerializeUnsafe(data); })) return false;

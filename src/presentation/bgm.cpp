@@ -16,7 +16,6 @@ void BgmManager::Created() {
   myOriginGroup = myAudioSource->group;
 }
 
-// `def`: the clip becomes the screen's own music, to which ResumeDef comes back.
 void BgmManager::Play(const Ref<AudioClip>& clip, float volume, float fadeoutTime, float fadeinTime, bool loop,
                       const Ref<AudioMixerGroup>& group, bool def) {
   myTarget = {clip, volume, fadeoutTime, fadeinTime, loop, group};
@@ -62,14 +61,16 @@ Routine BgmManager::Fade(float from, float to, float time, Callback<void()> call
 
 // ---- who asks for music
 
-static void Resume(bool wanted) {
-  if (auto player = BgmManager::Instance(); player && wanted) player->ResumeDef();
+static void PlayScreensOwnTrack() {
+  if (auto player = BgmManager::Instance()) player->ResumeDef();
 }
 
 void Bgm::Enabled() {
   if (myPlayOnStart) Play();
 }
-void Bgm::Disabled() { Resume(myResumeOnEnd); }
+void Bgm::Disabled() {
+  if (myResumeOnEnd) PlayScreensOwnTrack();
+}
 
 void Bgm::Play() {
   auto player = BgmManager::Instance();
@@ -80,7 +81,9 @@ void Bgm::Play() {
 }
 
 void BgmList::Started() { Play(); }
-void BgmList::Destroyed() { Resume(myResumeOnEnd); }
+void BgmList::Destroyed() {
+  if (myResumeOnEnd) PlayScreensOwnTrack();
+}
 
 void BgmList::GetClip(Ref<AudioClip>& clip, float& volume) const {
   auto index = static_cast<size_t>(RandomUtils::Below(myClips.Count()));

@@ -32,7 +32,10 @@ void FitScreenFOV::ApplyFitScreenFOV() {
   myPreHeight = Screen::Height();
   // On a screen wider than myBaseRatio the view only gets smaller if myFitLongNarrow is set.
   float factor = std::max(myBaseRatio / Screen::Aspect(), myFitLongNarrow ? 0.f : 1.f);
-  (myCamera->orthographic ? myCamera->orthographicSize : myCamera->fieldOfView) = factor * myBaseFOV;
+  if (myCamera->orthographic)
+    myCamera->orthographicSize = factor * myBaseFOV;
+  else
+    myCamera->fieldOfView = factor * myBaseFOV;
 }
 
 void FitScreenSize::Created() { ApplyFitScreenSize(); }
@@ -54,7 +57,6 @@ void SmartCamera::EachFrame() {
 
 void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }
 
-// Lays the material over all that the camera has drawn.
 void DrawQua::Draw() {
   static SceneDrawer stage;
   CameraView flat;
@@ -87,7 +89,9 @@ void ScreenCapture::Init(int32_t scale, bool readback, bool encode, bool save) {
 std::string ScreenCapture::NextImgFilePath() { return cashDir + "/" + fmt::format(FILE_FORMAT, framesCount++); }
 
 void ScreenCapture::OnRenderImage() {
-  if (!IsActive() || myWidth == 0 || (frameTimer += FrameTime::delta) <= myFrameInterval) return;
+  if (!IsActive() || myWidth == 0) return;
+  frameTimer += FrameTime::delta;
+  if (frameTimer <= myFrameInterval) return;
   frameTimer -= myFrameInterval;
   auto& target = node->Get<Camera>()->target;
   myFrameBuffer = (target ? target->Read() : Screen::TakeScreenshot()).Scaled(myWidth, myHeight);

@@ -21,7 +21,7 @@ class FitScreenFOV : public Component {
   int32_t myPreWidth = 0, myPreHeight = 0;
 };
 
-// Stands between two places, by the shape of the screen.
+// Puts its node between two places, by the shape of the screen.
 class FitScreenSize : public Component {
  public:
   void ApplyFitScreenSize();

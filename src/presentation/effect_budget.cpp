@@ -12,7 +12,6 @@ ERenderLimiter& ERenderLimiter::Instance() {
 void ERenderLimiter::OnAdd(int32_t refCount) { myCount += refCount; }
 void ERenderLimiter::OnRem(int32_t refCount) { myCount -= refCount; }
 
-// How much a new effect may show, by how many run: 0 everything, 1 less, 2 only what matters.
 int32_t ERenderLimiter::GetAllowState() const {
   // For each Level: how much of the budget is taken when a new effect shows less, and when only what matters.
   constexpr int32_t LEVEL_DATA[3][2] = {{12, 17}, {8, 12}, {5, 8}};

@@ -12,7 +12,7 @@ class ERenderLimiter {
   int32_t CurrentCount() const { return myCount; }
   void OnAdd(int32_t refCount);
   void OnRem(int32_t refCount);
-  int32_t GetAllowState() const;  // 0 everything, 1 less, 2 the essential only
+  int32_t GetAllowState() const;  // what a new effect may show: 0 everything, 1 less, 2 only what matters
 
  private:
   int32_t myCount = 0;

@@ -4,30 +4,31 @@ REGISTER_COMPONENT(EffectRangeAdjuster)
 REGISTER_COMPONENT(SpeedScaledObj)
 REGISTER_COMPONENT(ParticleNumberSetter)
 
-// From then on the particles grow with all the nodes above them, not only with their own.
 void ParticleUtils::ParticleScalePrepare(Node& node) {
-  for (auto* one : node.GetAll<ParticleSystem>(/*includeInactive=*/true)) one->scaling = ParticleScaling::Hierarchy;
+  for (auto* particles : node.GetAll<ParticleSystem>(/*includeInactive=*/true))
+    particles->scaling = ParticleScaling::Hierarchy;
 }
 
 void ParticleUtils::ScaleParticleDistance(Node& node, float scale) {
-  for (auto* one : node.GetAll<ParticleSystem>(/*includeInactive=*/true)) one->lifetime = one->lifetime * scale;
+  for (auto* particles : node.GetAll<ParticleSystem>(/*includeInactive=*/true))
+    particles->lifetime = particles->lifetime * scale;
 }
 
 void EffectRangeAdjuster::Created() { myCurRange = myDefRange; }
 
 // Stretches the effect from the range that it has now to this one.
 void EffectRangeAdjuster::SetCurRange(Vector3 range) {
-  constexpr float kLeast = 0.00001f;  // so that a later ratio doesn't divide by 0
-  range = {std::max(kLeast, range.x), std::max(kLeast, range.y), std::max(kLeast, range.z)};
+  constexpr float kMinRange = 0.00001f;  // so that a later ratio doesn't divide by 0
+  range = {std::max(kMinRange, range.x), std::max(kMinRange, range.y), std::max(kMinRange, range.z)};
   if (range == myCurRange) return;
-  Vector3 old = std::exchange(myCurRange, range), ratio{range.x / old.x, range.y / old.y, range.z / old.z};
-  for (auto& one : myParticles) {
-    one->angle *= ratio.x;
-    one->speed = one->speed * ratio.z;
-    one->size = one->size * ratio.x;
-    one->lifetime = one->lifetime * ratio.z;
-    // Moved on by so many seconds, the particles show their new range at once.
-    if (mySimulateForward > 0) one->Simulate(mySimulateForward);
+  Vector3 ratio{range.x / myCurRange.x, range.y / myCurRange.y, range.z / myCurRange.z};
+  myCurRange = range;
+  for (auto& particles : myParticles) {
+    particles->angle *= ratio.x;
+    particles->speed = particles->speed * ratio.z;
+    particles->size = particles->size * ratio.x;
+    particles->lifetime = particles->lifetime * ratio.z;
+    if (mySimulateForward > 0) particles->Simulate(mySimulateForward);
   }
   for (auto& item : myItems) {
     if (auto placed = item->Get<IAdditionalScale>())
@@ -37,7 +38,6 @@ void EffectRangeAdjuster::SetCurRange(Vector3 range) {
   }
 }
 
-// The effects stand for 1, 2, 3 and so on. For a larger number the last one is shown, for 0 none.
 void ParticleNumberSetter::Set(int32_t number) {
   int32_t shown = std::min(number, static_cast<int32_t>(myParticles.size()));
   for (int32_t i = 0; i < static_cast<int32_t>(myParticles.size()); ++i)

@@ -109,7 +109,8 @@ Vector3 FollowCameraController::GlideTarget(Vector3 target) {
     myMoveStartPos = myPreFollowPos;
   }
   if (myMoveStart) target = Vector3::Lerp(myMoveStartPos, target, Glided(myMoveStartTime, mySmoothMoveTime));
-  return myPreFollowPos = target;
+  myPreFollowPos = target;
+  return target;
 }
 
 // The camera's distance from what it follows. When another one is wanted, it glides there within myDistMoveTime
@@ -118,14 +119,18 @@ float FollowCameraController::GlideDistance(float wanted) {
   constexpr float kSame = 0.1f;
   if (!myDistStart || std::abs(myTargetDist - wanted) > kSame) {
     myDistStart = myAllowSmoothMove && myCurDist != 0 && std::abs(wanted - myCurDist) > kSame;
-    if (!myDistStart) return myCurDist = wanted;
+    if (!myDistStart) {
+      myCurDist = wanted;
+      return wanted;
+    }
     myPreDist = myCurDist;
     myTargetDist = wanted;
     myDistStartTime = FrameTime::now - FrameTime::delta;  // This frame is already a part of the way.
   }
   float part = Glided(myDistStartTime, myDistMoveTime);
   myDistStart = part < 1;
-  return myCurDist = myPreDist + (myTargetDist - myPreDist) * part;
+  myCurDist = myPreDist + (myTargetDist - myPreDist) * part;
+  return myCurDist;
 }
 
 void FollowCameraController::CalcCameraPos(Vector3& position, Quaternion& rotation) {
@@ -166,7 +171,9 @@ void MapCameraController::LateFrame() {
   constexpr float kRunning = 1;  // world units per second from which on the camera looks ahead
   constexpr float kLeap = 20;    // who is faster than this has been moved, and doesn't run
   if (FollowObj() && !Pause && FrameTime::delta > 0) {
-    Vector3 moved = FollowObj()->Position() - std::exchange(myPreviousPos, FollowObj()->Position());
+    Vector3 position = FollowObj()->Position();
+    Vector3 moved = position - myPreviousPos;
+    myPreviousPos = position;
     moved.y = 0;
     float speed = moved.Length() / FrameTime::delta;
     Vector3 wanted = speed > kRunning && speed < kLeap ? moved.Normalized() * myLead : Vector3();
@@ -242,7 +249,6 @@ void FollowCameraControllerFootball::UpdateSetting() {
       map->node->SetActive(mode != CameraMode::VERTICAL);
       if (auto layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
     }
-    // The list has a setting for each faction in the first mode, then for each in the next one.
     mySetting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
     mySetting.dist *=
         SettingManager::CameraDist() / SettingManager::GetDefaultValue<float>(SettingManager::CAMERA_DIST);

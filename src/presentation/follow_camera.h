@@ -68,8 +68,8 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   Weak<::Camera> myCamera;
 };
 
-// Keeps the map in the picture: it leans to where the followed one runs, and holds back at the map's edges. He never
-// leaves the middle by more than `myMaxShift`, so that he stays clear of the buttons.
+// Keeps the map in the picture: the camera looks ahead to where the followed character runs, and holds back at the
+// map's edges. The character never leaves the middle by more than `myMaxShift`, so that he stays clear of the buttons.
 class MapCameraController : public FollowCameraController {
  public:
   Vector3 GetFollowPos() override;
@@ -84,7 +84,8 @@ class MapCameraController : public FollowCameraController {
   Vector3 myLean, myPreviousPos;
 };
 
-// Its settings are those of the two factions for each of the player's camera modes in turn.
+// The camera of football. mySettingList has a setting for each of the two factions in the first camera mode, then for
+// each in the next one. The player chooses the mode in the settings.
 class FollowCameraControllerFootball : public FollowCameraController {
  public:
   void UpdateSetting() override;

@@ -48,8 +48,9 @@ void LightWeightRoot::UpdateLightColor() {
   // Lights are authored as sRGB.
   auto linear = [](float c) { return c <= 0.04045f ? c / 12.92f : std::pow((c + 0.055f) / 1.055f, 2.4f); };
   auto [r, g, b, a] = myMainLight->color;
-  float by = myMainLight->intensity;
-  Shader::Globals().SetColor("_LightLinearColor0", {linear(r) * by, linear(g) * by, linear(b) * by, a * by});
+  float intensity = myMainLight->intensity;
+  Shader::Globals().SetColor("_LightLinearColor0",
+                             {linear(r) * intensity, linear(g) * intensity, linear(b) * intensity, a * intensity});
 }
 
 void LightWeightRoot::UpdateAdaptedLum() {
@@ -69,7 +70,6 @@ void GlobalShaderSetting::Enabled() {
   Shader::Globals().SetTexture("_SkyMap", mySkyMap);
 }
 
-// How far a shadow goes sideways for each unit of height. A level light gives 0.
 Color GlobalShaderSetting::LightFactor(Vector3 direction) {
   if (std::abs(direction.y) < 1e-5f) return {0, 0, 0, 0};
   return {direction.x / direction.y, 0, direction.z / direction.y, 0};
@@ -148,7 +148,8 @@ void LightingCollection::Started() {
   if (!renderer) return LogUtils::Error("无法获取渲染体");
   LightWeightUtility::Harmonics shs;
   std::copy_n(mySHs.begin(), shs.size(), shs.begin());
-  auto& block = renderer->shaderValues = {};
+  renderer->shaderValues = {};
+  auto& block = renderer->shaderValues;
   LightWeightUtility::SetSHCoefficients(block, shs);
   LightWeightUtility::SetSkyReflection(block, mySkyBox);
   LightWeightUtility::SetAdaptedLum(block, myAdaptedLum);
@@ -156,10 +157,12 @@ void LightingCollection::Started() {
 
 void GlobalLightManager::Created() { SetInstance(); }
 void GlobalLightManager::Shutdown() {
-  if (myShutdownCount++ == 0) Switch(false);
+  ++myShutdownCount;
+  if (myShutdownCount == 1) Switch(false);
 }
 void GlobalLightManager::ShutdownEnd() {
-  if (myShutdownCount-- == 1) Switch(true);
+  --myShutdownCount;
+  if (myShutdownCount == 0) Switch(true);
 }
 void GlobalLightManager::Switch(bool on) {
   for (auto& light : myLights)

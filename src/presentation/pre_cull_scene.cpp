@@ -2,7 +2,6 @@
 
 #include "engine/register_component.h"
 #include "engine/renderer.h"
-#include "presentation/pre_cull_scene.h"
 #include "presentation/visual_field.h"
 
 REGISTER_COMPONENT(PreCullScene)
@@ -26,7 +25,9 @@ void PreCullScene::Started() {
   myVisualSystemIndex = field->RegisterVisualSystem({this, &PreCullScene::OnSpawn}, {this, &PreCullScene::OnDespawn},
                                                     {VisualFieldOption::IgnoreVisualScale});
   myShown.resize(myItemDatas.Items.size());
-  for (int32_t id = 0; auto& item : myItemDatas.Items) field->AddVisualObj(myVisualSystemIndex, item.pos, id++);
+  // The id of an item is its index.
+  for (int32_t id = 0; id < myItemDatas.Items.Count(); ++id)
+    field->AddVisualObj(myVisualSystemIndex, myItemDatas.Items[static_cast<size_t>(id)].pos, id);
 }
 
 void PreCullScene::Destroyed() {
@@ -56,10 +57,10 @@ void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
 
 void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
   for (int32_t id : ids) {
-    if (auto object = std::exchange(myShown[static_cast<size_t>(id)], nullptr)) {
-      object->SetActive(false);
-      myPools[Text(object->name)].push_back(object);
-    }
+    auto object = std::exchange(myShown[static_cast<size_t>(id)], nullptr);
+    if (!object) continue;
+    object->SetActive(false);
+    myPools[Text(object->name)].push_back(object);
   }
 }
 

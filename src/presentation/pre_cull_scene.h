@@ -7,9 +7,9 @@
 struct SceneItem {
   Weak<Node> prefab;
   Vector3 pos, scale{1, 1, 1};
-  Quaternion qua = Quaternion::Identity();
-  int32_t lmIdx = -1;
-  Color lmData{1, 1, 0, 0};
+  Quaternion qua = Quaternion::Identity();  // rotation
+  int32_t lmIdx = -1;                       // for Renderer::lightmapIndex
+  Color lmData{1, 1, 0, 0};                 // for Renderer::lightmapScaleOffset
   DESCRIBE(SceneItem, prefab, pos, scale, qua, lmIdx, lmData)
 };
 struct SceneItemDatas {

@@ -21,17 +21,26 @@ REGISTER_COMPONENT(ForceRenderRate)
 
 namespace {
 
-// For each quality level: the share of the resolution, the most detailed shaders, and the limit of effects.
-constexpr std::array<QualityAdjust::LevelConfigData, 4> kQuality{{{1, 100, 2}, {1, 250, 1}, {1, 400, 0}, {1, 400, 0}}};
-// For each shadow level, the members of ShadowConfigData.
-constexpr std::array<QualityAdjust::ShadowConfigData, 3> kShadows{
-    {{false, false, false, false}, {true, false, false, true}, {true, true, true, false}}};
+// For each quality level, from the lowest on.
+constexpr std::array<QualityAdjust::LevelConfigData, 4> kQuality{{
+    {.resolutionScale = 1, .shaderLod = 100, .effectRenderLevel = 2},
+    {.resolutionScale = 1, .shaderLod = 250, .effectRenderLevel = 1},
+    {.resolutionScale = 1, .shaderLod = 400, .effectRenderLevel = 0},
+    {.resolutionScale = 1, .shaderLod = 400, .effectRenderLevel = 0},
+}};
+// For each shadow level, from the lowest on.
+constexpr std::array<QualityAdjust::ShadowConfigData, 3> kShadows{{
+    {.lightShadow = false, .nisShadow = false, .niaShadow = false, .useLowRes = false},
+    {.lightShadow = true, .nisShadow = false, .niaShadow = false, .useLowRes = true},
+    {.lightShadow = true, .nisShadow = true, .niaShadow = true, .useLowRes = false},
+}};
 
 // Sets a level within its bounds; true if it has changed.
 template <class E>
 bool SetClamped(E& level, E wanted, E last) {
-  wanted = std::clamp(wanted, E{}, last);
-  return std::exchange(level, wanted) != wanted;
+  E old = level;
+  level = std::clamp(wanted, E{}, last);
+  return level != old;
 }
 
 const bool sStarts = App::OnStart(App::FirstScene, [] {
@@ -74,7 +83,8 @@ void QualityAdjust::OnLevelApply() {
   if (auto camera = Camera::Main()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
   DrawQuality::maximumShaderLod = config.shaderLod;
   // Smooth edges cost the processor three times the picture, so without a graphics card only the last level has them.
-  Screen::SetSamples(myCurLevel >= (Screen::IsSoftware() ? QualityLevelEnum::Highest : QualityLevelEnum::Mid) ? 4 : 0);
+  auto firstSmoothLevel = Screen::IsSoftware() ? QualityLevelEnum::Highest : QualityLevelEnum::Mid;
+  Screen::SetSamples(myCurLevel >= firstSmoothLevel ? 4 : 0);
   ApplyFrameRate();
   ApplyShadow();
   ERenderLimiter::Instance().Level = config.effectRenderLevel;
@@ -98,12 +108,14 @@ void QualityAdjust::ApplyFrameRate() {
 
 void QualityAdjust::RequestDynamicFramerate(int32_t id) {
   if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;
-  if (myDynamicFramerateIds.Add(id) && myDynamicFramerateIds.size() == 1) ApplyFrameRate();
+  bool isNew = myDynamicFramerateIds.Add(id);
+  if (isNew && myDynamicFramerateIds.size() == 1) ApplyFrameRate();
 }
 
 void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
   if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;
-  if (myDynamicFramerateIds.erase(id) && myDynamicFramerateIds.empty()) ApplyFrameRate();
+  bool wasThere = myDynamicFramerateIds.erase(id) > 0;
+  if (wasThere && myDynamicFramerateIds.empty()) ApplyFrameRate();
 }
 
 void QualityAdjust::OnSceneLoaded(const std::string& scene) {

@@ -15,7 +15,7 @@ class QualityAdjust : public SceneInstance<QualityAdjust> {
     bool lightShadow, nisShadow, niaShadow, useLowRes;
   };
 
-  // Held within the levels there are; the present one again changes nothing.
+  // A level beyond the last one counts as the last. Nothing happens if the level is set already.
   void SetQualityLevel(QualityLevelEnum level);
   void SetColorLevel(ColorLevelEnum level);
   void SetShadowLevel(ShadowLevelEnum level);
@@ -24,7 +24,7 @@ class QualityAdjust : public SceneInstance<QualityAdjust> {
   bool NISShadow() const { return ShadowConfig().nisShadow; }
   bool NIAShadow() const { return ShadowConfig().niaShadow; }
 
-  // Whoever moves in the lobby asks for more frames meanwhile, by an id of its own.
+  // What moves in the lobby, such as a window that opens, asks for more frames as long as it moves. `id` is its own.
   void RequestDynamicFramerate(int32_t id);
   void RemoveDynamicFramerate(int32_t id);
 
@@ -46,7 +46,7 @@ class QualityAdjust : public SceneInstance<QualityAdjust> {
   FramerateLevelEnum myCurFramerateLevel{};
 };
 
-// Applies the stored levels once a run.
+// Applies the levels of the settings once in each run of the program.
 class QualityLevelJudge : public Component {
  public:
   static inline bool ProcessOnce = false;
@@ -54,7 +54,7 @@ class QualityLevelJudge : public Component {
   COMPONENT(QualityLevelJudge, Component)
 };
 
-// Holds the frames at a rate that the screen has none of its own for.
+// Slows the frames down to a rate between those that App::targetFrameRate is set to.
 class ForceRenderRate : public Component {
  public:
   float Rate = 45;  // frames a second

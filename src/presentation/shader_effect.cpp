@@ -290,7 +290,8 @@ void OutlineObject::Apply(Materials& retMats, size_t matID, const Ref<Material>&
 
 // Adds a group of renderers that flash together, and gives its handle.
 int32_t FlashObjectManager::CreateNode(const List<Weak<Renderer>>& renderers) {
-  myNodes.Add(++myHandleST, {renderers});
+  ++myHandleST;
+  myNodes.Add(myHandleST, {renderers});
   myHandles.push_back(myHandleST);
   return myHandleST;
 }
@@ -316,7 +317,8 @@ Routine FlashObjectManager::Rotate() {
     if (group && !group->renders.empty() && group->renders[0] && group->renders[0]->IsSeen()) {
       Flash(*group);
       co_await Seconds(myInterTime);
-      if ((group = myNodes.Find(handle))) UnFlash(*group);
+      group = myNodes.Find(handle);  // The group may be gone by now.
+      if (group) UnFlash(*group);
     }
     co_await NextFrame();
   }

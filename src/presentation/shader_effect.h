@@ -229,9 +229,9 @@ class FlashObjectManager : public SceneInstance<FlashObjectManager> {
 
   float myInterTime = 3;  // seconds of one flash
   Ref<struct AnimatorTable> myAnimatorController;
-  int32_t myHandleST = 0;
+  int32_t myHandleST = 0;  // the last handle that was given
   Map<int32_t, RenderNode> myNodes;
-  std::vector<int32_t> myHandles;  // whose turn comes first
+  std::vector<int32_t> myHandles;  // in the order of the groups' turns
 };
 
 // Other looks of a model.

@@ -25,7 +25,6 @@ void FadeShadowCam::Started() {
   if (!myMainCamera) LogUtils::Error("没有主相机!!!");
 }
 
-// The higher the camera, the weaker the shadows.
 void FadeShadowCam::LateFrame() {
   auto sun = MainLight();
   auto game = MeManager::MainGame();
@@ -73,7 +72,8 @@ void CircleNode::NotifyCreate() {
 }
 
 void CircleNode::NotifyDestroy() {
-  if (auto circle = std::exchange(myCircle, nullptr)) circle->Destroy();
+  if (myCircle) myCircle->Destroy();
+  myCircle = nullptr;
 }
 
 void CircleShadowSystem::Created() { SetInstance(); }

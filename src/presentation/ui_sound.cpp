@@ -30,7 +30,6 @@ void SoundPlayer::Start(const Ref<AudioClip>& clip, float volume) {
   myAudioSource->Play();
 }
 
-// At a volume of 0 the source is switched off.
 void SoundPlayer::Stop() {
   myVolume = 0;
   UpdateVolume();
@@ -102,7 +101,10 @@ void UISound::Clone(UISound& sound) const {
 }
 
 void UISoundPrefab::Created() {
-  if (auto shared = myPrefab ? myPrefab->Get<UISound>() : nullptr) shared->Clone(*(mySound = node->Add<UISound>()));
+  auto shared = myPrefab ? myPrefab->Get<UISound>() : nullptr;
+  if (!shared) return;
+  mySound = node->Add<UISound>();
+  shared->Clone(*mySound);
 }
 void UISoundPrefab::Play() {
   if (mySound) mySound->Play();

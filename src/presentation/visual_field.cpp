@@ -28,8 +28,8 @@ Weak<Camera> VisualFieldManager::myVisualCamera() const { return myCamera ? myCa
 // ---- cells
 
 VisualFieldManager::Coordinate VisualFieldManager::Vector2Coordinate(Vector3 pos) const {
-  auto cell = [this](float at) {
-    float rounded = (at + std::copysign(myVisualGridSize / 2, at)) / myVisualGridSize;
+  auto cell = [this](float coordinate) {
+    float rounded = (coordinate + std::copysign(myVisualGridSize / 2, coordinate)) / myVisualGridSize;
     // KeyOf has no room for cells farther out.
     return std::isnan(rounded) ? 0 : static_cast<int32_t>(std::clamp<float>(rounded, 1 - kNegative, kNegative));
   };
@@ -50,13 +50,12 @@ bool VisualFieldManager::Block::Contains(Coordinate cell) const {
 
 // ---- systems
 
-// The callbacks get the ids of the objects in each cell that comes into view or leaves it. Objects are added by the
-// index that this returns.
 int32_t VisualFieldManager::RegisterVisualSystem(VisualCallback visualInCallback, VisualCallback visualOutCallback,
                                                  std::initializer_list<VisualFieldOption> options) {
   VisualSystem system{{}, std::move(visualInCallback), std::move(visualOutCallback)};
   for (auto option : options) system.VisualOption |= 1u << (static_cast<uint32_t>(option) % 32);
-  myVisualSystemDict.Add(++myVisualIndex, std::move(system));
+  ++myVisualIndex;
+  myVisualSystemDict.Add(myVisualIndex, std::move(system));
   return myVisualIndex;
 }
 
@@ -65,8 +64,6 @@ void VisualFieldManager::UnregisterVisualSystem(int32_t visualIndex) {
     LogUtils::Error("NO visual system found with index {} while unregistering", visualIndex);
 }
 
-// True when the object's cell is in view already. The callbacks only tell of cells that come into view or leave it
-// later.
 bool VisualFieldManager::AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id) {
   auto* system = myVisualSystemDict.Find(visualIndex);
   if (!system) {
@@ -130,12 +127,13 @@ void VisualFieldManager::LateFrame() {
   }
 }
 
-// Who is called gets a copy of the ids, and may change anything meanwhile.
-void VisualFieldManager::ReportCells(int32_t visualIndex, const Block& cells, const Block& but,
+// Calls a callback of the system for each of the cells in which it has objects, `except` those of another block. The
+// callback gets a copy of their ids, as it may add and remove objects.
+void VisualFieldManager::ReportCells(int32_t visualIndex, const Block& cells, const Block& except,
                                      VisualCallback VisualSystem::* callback) {
   for (int32_t z = cells.middle.z - cells.reach.z; z <= cells.middle.z + cells.reach.z; ++z) {
     for (int32_t x = cells.middle.x - cells.reach.x; x <= cells.middle.x + cells.reach.x; ++x) {
-      auto* system = but.Contains({x, z}) ? nullptr : myVisualSystemDict.Find(visualIndex);
+      auto* system = except.Contains({x, z}) ? nullptr : myVisualSystemDict.Find(visualIndex);
       if (!system) continue;
       auto ids = system->VisualObjDict.find(KeyOf({x, z}));
       if (ids != system->VisualObjDict.end() && !ids->second.empty())

@@ -26,7 +26,8 @@ class VisualFieldManager : public SceneInstance<VisualFieldManager> {
   int32_t RegisterVisualSystem(VisualCallback visualInCallback, VisualCallback visualOutCallback,
                                std::initializer_list<VisualFieldOption> options = {});
   void UnregisterVisualSystem(int32_t visualIndex);
-  bool AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id);  // whether it is in view already; nobody is called
+  // Returns whether the object's cell is in view already. The callbacks only tell of cells that come into view later.
+  bool AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id);
   void RemoveVisualObj(int32_t visualIndex, Vector3 pos, int32_t id);
 
   struct Coordinate {
@@ -50,13 +51,14 @@ class VisualFieldManager : public SceneInstance<VisualFieldManager> {
   struct VisualSystem {
     std::unordered_map<int32_t, Set<int32_t>> VisualObjDict;  // by cell
     VisualCallback VisualInCallback, VisualOutCallback;
-    uint32_t VisualOption = 0;
+    uint32_t VisualOption = 0;  // a bit for each VisualFieldOption
   };
   struct Block {  // the cells around a middle one; none at first
     Coordinate middle, reach{-1, -1};
     bool Contains(Coordinate cell) const;
   };
-  void ReportCells(int32_t visualIndex, const Block& cells, const Block& but, VisualCallback VisualSystem::* callback);
+  void ReportCells(int32_t visualIndex, const Block& cells, const Block& except,
+                   VisualCallback VisualSystem::* callback);
 
   Map<int32_t, VisualSystem> myVisualSystemDict;
   int32_t myVisualIndex = 0;

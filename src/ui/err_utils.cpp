@@ -18,7 +18,6 @@ void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
       LanguageManager::GetErrTextParam(errCode, {hours, LanguageManager::TextOrItself(told->List[1])}));
 }
 
-// Two errors can have the same code. `family` is how the name of the right one begins.
 Text ErrUtils::GetErrorText(int32_t errCode, std::string_view family) {
   for (auto& [name, code] : EnumNames::Of(LanguageManager::ErrorCodes).Entries())
     if (code == errCode && name.starts_with(family)) return LanguageManager::GetText(name);

@@ -36,7 +36,6 @@ REGISTER_COMPONENT(PrefabLoader)
 
 void UIUtils::DestroyChildren(Node& node) { node.DestroyChildren(); }
 
-// With `resize` the copy gets the size of `parent`.
 Node* UIUtils::Instantiate(const Node& shape, Node& parent, bool resize) {
   auto* copy = shape.Copy(&parent);
   copy->SetLocalRotation(Quaternion::Identity());

@@ -11,22 +11,22 @@ struct AnchorData {
 };
 // In the order of Anchor.
 constexpr AnchorData kAnchors[] = {
-    {{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}},
-    {{0, 0.5f}, {0, 0.5f}, {0, 0.5f}},
-    {{1, 0.5f}, {1, 0.5f}, {1, 0.5f}},
-    {{0.5f, 1}, {0.5f, 1}, {0.5f, 1}},
-    {{0.5f, 0}, {0.5f, 0}, {0.5f, 0}},
-    {{0, 1}, {0, 1}, {0, 1}},
-    {{1, 1}, {1, 1}, {1, 1}},
-    {{0, 0}, {0, 0}, {0, 0}},
-    {{1, 0}, {1, 0}, {1, 0}},
-    {{0, 0}, {1, 1}, {0.5f, 0.5f}},
-    {{0, 1}, {1, 1}, {0.5f, 1}},
-    {{0, 0}, {1, 0}, {0.5f, 0}},
-    {{0, 0}, {0, 1}, {0, 0.5f}},
-    {{1, 0}, {1, 1}, {1, 0.5f}},
-    {{0, 0.5f}, {1, 0.5f}, {0.5f, 0.5f}},
-    {{0.5f, 0}, {0.5f, 1}, {0.5f, 0.5f}},
+    {{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}},  // Center
+    {{0, 0.5f}, {0, 0.5f}, {0, 0.5f}},           // Left
+    {{1, 0.5f}, {1, 0.5f}, {1, 0.5f}},           // Right
+    {{0.5f, 1}, {0.5f, 1}, {0.5f, 1}},           // Top
+    {{0.5f, 0}, {0.5f, 0}, {0.5f, 0}},           // Bottom
+    {{0, 1}, {0, 1}, {0, 1}},                    // TopLeft
+    {{1, 1}, {1, 1}, {1, 1}},                    // TopRight
+    {{0, 0}, {0, 0}, {0, 0}},                    // BottomLeft
+    {{1, 0}, {1, 0}, {1, 0}},                    // BottomRight
+    {{0, 0}, {1, 1}, {0.5f, 0.5f}},              // Fill
+    {{0, 1}, {1, 1}, {0.5f, 1}},                 // FillTop
+    {{0, 0}, {1, 0}, {0.5f, 0}},                 // FillBottom
+    {{0, 0}, {0, 1}, {0, 0.5f}},                 // FillLeft
+    {{1, 0}, {1, 1}, {1, 0.5f}},                 // FillRight
+    {{0, 0.5f}, {1, 0.5f}, {0.5f, 0.5f}},        // FillWidth
+    {{0.5f, 0}, {0.5f, 1}, {0.5f, 0.5f}},        // FillHeight
 };
 
 }  // namespace
@@ -141,7 +141,6 @@ void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
   Set(data);
 }
 
-// `edge` is 0 for the parent's left or lower one, and 1 for the other.
 void NodeRect::Inset(int axis, float edge, float inset, float size) {
   Data data = myData;
   data.anchorMin[axis] = data.anchorMax[axis] = edge;
@@ -151,7 +150,6 @@ void NodeRect::Inset(int axis, float edge, float inset, float size) {
   Set(data);
 }
 
-// Clockwise from the lower left.
 std::array<Vector3, 4> NodeRect::WorldCorners() const {
   Rect area = Area();
   return {myNode->ToWorld({area.x, area.y, 0}), myNode->ToWorld({area.x, area.Top(), 0}),

@@ -9,14 +9,13 @@
 
 REGISTER_COMPONENT(ScrollView)
 
-// How far the content follows a finger that has gone `beyond` its end: ever less, and never a whole view.
+// The farther the finger goes, the less the content follows, and it never follows by a whole view.
 float ScrollPhysics::RubberDelta(float beyond, float viewSize) {
   if (viewSize <= 0) return 0;
   constexpr float kFollowsAtFirst = 0.55f;  // of the finger's way
   return std::copysign((1 - 1 / (std::abs(beyond) * kFollowsAtFirst / viewSize + 1)) * viewSize, beyond);
 }
 
-// Moves on from `from` towards `to` as a spring does that doesn't swing. Returns the new place, and changes `velocity`.
 float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds) {
   if (seconds <= 0) return from;
   float omega = 2 / std::max(0.0001f, smoothTime), x = omega * seconds;
@@ -65,7 +64,6 @@ void ScrollView::UpdatePrevData() {
   myPrevViewBounds = myViewBounds;
 }
 
-// By how much the content, once it has moved by `moved`, must go back to fill the view again. Zero when it does.
 Vector2 ScrollView::OffsetBackIntoRange(Vector2 moved) const {
   if (movement == ScrollMovement::Unrestricted) return {};
   Vector2 result, contentMin = myContentBounds.Min() + moved, contentMax = contentMin + myContentBounds.Size();
@@ -82,8 +80,8 @@ Vector2 ScrollView::OffsetBackIntoRange(Vector2 moved) const {
     else if (contentMin.y > viewMin.y)
       result.y = viewMin.y - contentMin.y;
   }
-  constexpr float kNothing = 0.001f;  // of rounding
-  return {std::abs(result.x) > kNothing ? result.x : 0, std::abs(result.y) > kNothing ? result.y : 0};
+  constexpr float kRoundingError = 0.001f;
+  return {std::abs(result.x) > kRoundingError ? result.x : 0, std::abs(result.y) > kRoundingError ? result.y : 0};
 }
 
 void ScrollView::SetContentAnchoredPosition(Vector2 position) {

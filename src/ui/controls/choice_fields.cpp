@@ -77,7 +77,6 @@ void PopMenu::Show() {
   Input::OnMouseUp.Add(this, &PopMenu::Close);
 }
 
-// The pointer was released. If that was the press which has opened the menu, the menu stays.
 void PopMenu::Close() {
   bool hasJustOpened = std::exchange(IsShowFrame, false);
   if (!hasJustOpened) Hide();

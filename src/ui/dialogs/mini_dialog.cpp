@@ -11,7 +11,6 @@ void MiniDialog::Created() {
   myNoBtn->OnClick.Add(this, &MiniDialog::HandleOnNoClick);
 }
 
-// The question leaves unanswered after `time` seconds, or after myShowTime if that is 0.
 void MiniDialog::Show(std::string_view content, Callback<void(bool yes)> callback, float time) {
   myText->text = content;
   myCallback = std::move(callback);

@@ -23,14 +23,15 @@ void RulePanel::Created() {
 void RulePanel::Init(const Text& content, bool goesOn) {
   Clear();
   std::string body;
-  auto flush = [&] {
-    if (!body.empty()) AddText(std::exchange(body, {}));
+  auto addBody = [&] {
+    if (!body.empty()) AddText(body);
+    body.clear();
   };
   for (std::string_view rest = content; !rest.empty();) {
     auto line = rest.substr(0, rest.find_first_of("\r\n"));
     rest.remove_prefix(std::min(rest.size(), line.size() + 1));
     if (line.size() >= 2 && line.front() == '[' && line.back() == ']') {
-      flush();
+      addBody();
       AddTitle(line.substr(1, line.size() - 2));
     } else if (!line.empty()) {
       body.append(line).append("\n");
@@ -38,7 +39,7 @@ void RulePanel::Init(const Text& content, bool goesOn) {
   }
   // More text is going to follow, so there is no gap below the last line.
   if (goesOn && !body.empty()) body.pop_back();
-  flush();
+  addBody();
 }
 
 void RulePanel::Add(const Node& shape, std::string_view s) {

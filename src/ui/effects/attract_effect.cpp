@@ -11,8 +11,8 @@ void AttractEffect::Started() { myPosition = node->Position(); }
 void AttractEffect::Disabled() { Stop(); }
 
 void AttractEffect::Created() {
-  auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& one) { return !one->IsActiveSelf(); });
-  myCount = static_cast<int>(hidden - myObj.begin());  // the pieces that the template shows
+  auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& piece) { return !piece->IsActiveSelf(); });
+  myCount = static_cast<int>(hidden - myObj.begin());
   if (hidden == myObj.end() && myMaxCount < 1) myMaxCount = 100;
 }
 
@@ -29,7 +29,7 @@ void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
   mySourcePos = sourcePos;
   myTargetObj = &targetObj;
   _myTargetPos = targetObj.Position();
-  myRemain = myMaxCount > 0 ? std::min(myMaxCount, count) : count;  // how many pieces have yet to arrive
+  myRemain = myMaxCount > 0 ? std::min(myMaxCount, count) : count;
   while (myObj.Count() < myRemain) {
     myObj.push_back(myObj[0]->Copy(myObj[0]->Parent()));
     myObj.back()->SetActive(false);
@@ -58,23 +58,24 @@ float AttractEffect::GetBurstDistance() const {
 Routine AttractEffect::DoPlayOne(Node& obj, float startDelay) {
   if (startDelay > 0) co_await Seconds(startDelay);
   obj.SetActive(true);
-  Vector3 direction = RandomDirection(), at = mySourcePos + direction * GetBurstDistance();
+  Vector3 direction = RandomDirection();
+  Vector3 position = mySourcePos + direction * GetBurstDistance();
   obj.SetPosition(mySourcePos);
   float drift = mySpeed, homing = 0, wait = myAccDelay;
   for (bool arrived = false; !arrived;) {
     co_await NextFrame();
     float dt = FrameTime::delta;
-    at += direction * (drift * dt);
+    position += direction * (drift * dt);
     drift = std::max(drift - myDec * dt, 0.f);
     if (wait > 0) {
       wait -= dt;
     } else {
-      Vector3 left = myTargetPos() - at;
+      Vector3 left = myTargetPos() - position;
       arrived = left.Length() <= homing * dt;
-      at = arrived ? myTargetPos() : at + left * (homing * dt / left.Length());
+      position = arrived ? myTargetPos() : position + left * (homing * dt / left.Length());
       homing = std::min(homing + myAcc * dt, myMaxSpd);
     }
-    obj.SetPosition(at);
+    obj.SetPosition(position);
   }
   co_await NextFrame();
   Arrive(obj);

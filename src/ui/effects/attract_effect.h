@@ -11,10 +11,10 @@ class WidgetSound;
 //   myEffect->Play(12, myChest.get(), *myPurse);
 class AttractEffect : public Component {
  public:
-  MulAction<> OnArrived;  // one of them
-  MulAction<> OnEnd;      // the last one, or it was stopped before
+  MulAction<> OnArrived;  // A piece has reached the target.
+  MulAction<> OnEnd;      // The last piece has reached it, or the effect was stopped before.
 
-  void Play(int count, Node* sourceObj, Node& targetObj);  // none: from the effect's own place
+  void Play(int count, Node* sourceObj, Node& targetObj);  // without a source: from the effect's own place
   void Play(int count, Vector3 sourcePos, Node& targetObj);
   void Stop();
   int myRemainCount() const { return myRemain; }  // still flying
@@ -29,13 +29,13 @@ class AttractEffect : public Component {
  private:
   Routine DoPlayOne(Node& obj, float startDelay);
   Routine DoPlayBezierOne(Node& obj, float startDelay);
-  Vector3 RandomDirection() const;  // any one
+  Vector3 RandomDirection() const;
   float GetBurstDistance() const;
   Vector3 myTargetPos() const { return myFollowTarget && myTargetObj ? myTargetObj->Position() : _myTargetPos; }
   void Arrive(Node& obj);
 
   List<Weak<Node>> myObj;                         // the pieces; more are copied from the first
-  float myDelay = 0, myInitDelay = 0;             // before the first one, and between them
+  float myDelay = 0, myInitDelay = 0;             // seconds before the first piece starts, and between two pieces
   float mySpeed = 0, myDec = 0;                   // away from the source
   float myAccDelay = 0, myAcc = 0, myMaxSpd = 0;  // towards the target
   bool myPlayerBezier = false;                    // along a curve, at mySpeed

@@ -12,11 +12,12 @@ bool ButtonEffect::CanPress() const {
   return !button || (button->IsEnabled() && button->IsInteractable());
 }
 
-// The tween for the release. Some templates name one tween for both: then the node's other one is for the release.
 UGUITweenScale* ButtonEffect::UpTweener() const {
   if (myUpTweener.get() != myDownTweener.get()) return myUpTweener.get();
-  for (auto& component : myUpTweener->node->Components())
-    if (auto* one = dynamic_cast<UGUITweenScale*>(component.get()); one && one != myDownTweener.get()) return one;
+  for (auto& component : myUpTweener->node->Components()) {
+    auto* tween = dynamic_cast<UGUITweenScale*>(component.get());
+    if (tween && tween != myDownTweener.get()) return tween;
+  }
   throw std::runtime_error("ButtonEffect needs two tweens");
 }
 

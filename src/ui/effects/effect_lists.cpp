@@ -25,10 +25,10 @@ std::vector<UGUITweener*> TweenList::Tweeners() const {
       found.push_back(entry.get());
     } else if (entry) {  // named before, so it stands for the node's next tween
       for (auto& component : entry->node->Components()) {
-        if (auto* one = dynamic_cast<UGUITweener*>(component.get()); isNew(one)) {
-          found.push_back(one);
-          break;
-        }
+        auto* tween = dynamic_cast<UGUITweener*>(component.get());
+        if (!isNew(tween)) continue;
+        found.push_back(tween);
+        break;
       }
     }
   }
@@ -36,31 +36,31 @@ std::vector<UGUITweener*> TweenList::Tweeners() const {
 }
 
 void TweenList::PlayForward() {
-  for (auto* one : Tweeners()) one->PlayForward();
+  for (auto* tween : Tweeners()) tween->PlayForward();
 }
 void TweenList::PlayReverse() {
-  for (auto* one : Tweeners()) one->PlayReverse();
+  for (auto* tween : Tweeners()) tween->PlayReverse();
 }
 void TweenList::ResetToStart() {
-  for (auto* one : Tweeners()) one->ResetToStart();
+  for (auto* tween : Tweeners()) tween->ResetToStart();
 }
 void TweenList::ResetToEnd() {
-  for (auto* one : Tweeners()) one->ResetToEnd();
+  for (auto* tween : Tweeners()) tween->ResetToEnd();
 }
 void TweenList::SetStartToCurrentValue() {
-  for (auto* one : Tweeners()) one->SetStartToCurrentValue();
+  for (auto* tween : Tweeners()) tween->SetStartToCurrentValue();
 }
 void TweenList::SetEndToCurrentValue() {
-  for (auto* one : Tweeners()) one->SetEndToCurrentValue();
+  for (auto* tween : Tweeners()) tween->SetEndToCurrentValue();
 }
 void TweenList::Stop() {
-  for (auto* one : Tweeners()) one->SetEnabled(false);
+  for (auto* tween : Tweeners()) tween->SetEnabled(false);
 }
 
 void TweenList::CopyTweensFrom(const TweenList& shape) {
-  for (auto* one : shape.Tweeners()) {
-    auto* copy = static_cast<UGUITweener*>(node->Add(one->GetClass()));
-    one->CopyTo(*copy);
+  for (auto* tween : shape.Tweeners()) {
+    auto* copy = static_cast<UGUITweener*>(node->Add(tween->GetClass()));
+    tween->CopyTo(*copy);
     myTweenerList.push_back(copy);
   }
 }
@@ -77,10 +77,8 @@ void UIEnableEffect::Started() {
   After(0.1, [this] { Play(); });  // seconds, by which time everything is in place
 }
 
-// ---- shared ones
+// ---- shared effects and sounds
 
-// Gives this node the template's sound of the class `kind`, with the values of `members`. If the template has none, the
-// node's own sound goes.
 void TemplateHolder::CopySound(Weak<Component>& own, std::string_view kind,
                                std::initializer_list<std::string_view> members) {
   Component* shape = nullptr;

@@ -80,18 +80,17 @@ Vector2 SizeOf(const std::vector<Node*>& items, int along, float spacing) {
   return total;
 }
 
-// Puts them one after the other from `start` on, rightwards or downwards. `across` gives the other
-// coordinate; all count from the middle of the parent to that of the item.
+// Puts the items one after the other from `start` on: to the right if `along` is 0, downwards if it is 1. `across`
+// gives the other coordinate of an item. All coordinates lead from the middle of the parent to that of the item.
 template <class F>
 void Stack(const std::vector<Node*>& items, int along, float start, float spacing, F across) {
   float direction = along == 0 ? 1 : -1;
   for (auto* item : items) {
     float size = item->rect->Size()[along];
-    Vector2 place;
-    // Items follow each other to the right or downwards. A place is that of the middle.
-    place[along] = start + direction * size / 2;
-    place[1 - along] = across(*item);
-    item->SetLocalPosition({place.x, place.y, 0});
+    Vector2 middle;
+    middle[along] = start + direction * size / 2;
+    middle[1 - along] = across(*item);
+    item->SetLocalPosition({middle.x, middle.y, 0});
     start += direction * (size + spacing);
   }
 }
@@ -157,7 +156,6 @@ void FreeSizeWrap::ResizeImpl() {
   }
 }
 
-// Takes the paddings from where the child lies now.
 void FreeSizeWrap::GeneratePadding() {
   Vector2 edge = node->rect->Size() * 0.5f;
   Vector2 half = myChild->rect->Size() * 0.5f;
@@ -170,7 +168,6 @@ void FreeSizeWrap::GeneratePadding() {
 
 // ---- texts
 
-// `printed` is the width that the text needs. It is kept between the two limits, of which 0 is none.
 void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth) {
   if (minWidth > 0 || maxWidth > 0) {
     float limit = 0;  // the width that the text gets in place of its own

@@ -130,5 +130,6 @@ class FreeSizeRichText : public FreeSizeBase {
   Weak<SizeFitter> myFilter;
 };
 
-// Keeps a text that is printed that wide between two limits (0 is none) and lays it out at once.
+// Sets the size of a text at once. `printed` is the width that the text needs; it gets that, but no less than
+// `minWidth` and no more than `maxWidth`, where 0 stands for no limit.
 void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth);

@@ -28,13 +28,13 @@ void IphoneXBounds::ApplySafeArea() {
 
 void FitScreenPosition::Created() { ApplyFitScreenPosition(); }
 
-// The wider the screen is for its height, the further the node moves from the first of two places to the second.
 void FitScreenPosition::ApplyFitScreenPosition() {
-  auto place = [](float min, float max, float from, float to) {
-    return from + (to - from) * std::clamp((Screen::Aspect() - min) / (max - min), 0.f, 1.f);
+  // A coordinate is `from` on screens as narrow as `minRatio`, and `to` on those as wide as `maxRatio`.
+  auto fitted = [](float minRatio, float maxRatio, float from, float to) {
+    return from + (to - from) * std::clamp((Screen::Aspect() - minRatio) / (maxRatio - minRatio), 0.f, 1.f);
   };
-  node->rect->SetPosition({place(myMinRatio.x, myMaxRatio.x, myMinRatioPos.x, myMaxRatioPos.x),
-                           place(myMinRatio.y, myMaxRatio.y, myMinRatioPos.y, myMaxRatioPos.y)});
+  node->rect->SetPosition({fitted(myMinRatio.x, myMaxRatio.x, myMinRatioPos.x, myMaxRatioPos.x),
+                           fitted(myMinRatio.y, myMaxRatio.y, myMinRatioPos.y, myMaxRatioPos.y)});
 }
 
 // ---- tablets
@@ -45,8 +45,8 @@ bool IpadSpecialUI::IsTablet() {
 }
 
 void IpadSpecialUI::Created() {
-  for (auto& one : myIpadObjs) one->SetActive(IsTablet());
-  for (auto& one : myNormalObjs) one->SetActive(!IsTablet());
+  for (auto& object : myIpadObjs) object->SetActive(IsTablet());
+  for (auto& object : myNormalObjs) object->SetActive(!IsTablet());
 }
 
 void BlurMask::Started() {
@@ -61,7 +61,6 @@ void IphoneXMask::Created() { SetInstance(); }
 
 // ---- the world
 
-// While the thing that it follows is out of sight, the marker myUI shows at the edge of the screen where it is.
 void ScreenSideUI::LateFrame() {
   if (!myUI) return;
   auto main = Camera::Main();

@@ -41,6 +41,8 @@ class IpadSpecialUI : public Component {
  private:
   List<Weak<Node>> myIpadObjs, myNormalObjs;
 };
+
+// The same for the two backgrounds of a blurred screen.
 class BlurMask : public Component {
  public:
   void Started() override;

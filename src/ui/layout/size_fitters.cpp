@@ -36,7 +36,6 @@ void ChildPreferredSizeFitter::Arrange(int axis) {
   if (myChild && (axis == 0 ? myHorizontalFit : myVerticalFit)) node->rect->SetSize(axis, GetPreferredSize(axis));
 }
 
-// Makes the node as large as the box around its children.
 void ChildSizeFitter::FitChildSize() {
   if (!myHorizontalFit && !myVerticalFit) return;
   bool isEmpty = true;

@@ -6,7 +6,6 @@
 
 REGISTER_COMPONENT(ChildListUI)
 
-// Shows one more item: the next one that is hidden, or else a copy of the first.
 Node* ChildListUI::Instantiate() {
   if (!myObjList.HasIndex(myIndex)) {
     auto& first = *myObjList[0];

@@ -128,7 +128,6 @@ void FreeSizeScrollRect::ResetContent() {
   myPrePos = 0;
 }
 
-// Moves the content without this counting as scrolling.
 void FreeSizeScrollRect::MoveContent(float by) {
   auto& rect = *Content()->rect;
   rect.SetPosition(rect.Position() + Vector2{0, by});
@@ -207,7 +206,7 @@ void FreeSizeScrollRect::RemoveContentBegin(int count) {
     removed = true;
   }
   myCount -= count;
-  if (removed && myUsedItems.empty()) return Init(myCount);  // nothing of what was seen is left
+  if (removed && myUsedItems.empty()) return Init(myCount);  // Nothing of what was seen is left.
   myStartIndex -= count;
   myEndIndex -= count;
   if (removed) UpdateRect(/*init=*/false);
@@ -216,11 +215,11 @@ void FreeSizeScrollRect::RemoveContentBegin(int count) {
 // The data has a new entry at `index`.
 void FreeSizeScrollRect::InsertConent(int index) {
   index = std::clamp(index, 0, myCount);
-  bool toEnd = myEndIndex == myCount && !IsEndOverVisible();  // there is room below all that exists
+  bool hasRoomBelow = myEndIndex == myCount && !IsEndOverVisible();
   ++myCount;
   if (index > myStartIndex && index >= myEndIndex) {  // behind all items
-    if (toEnd) AddItemEnd();
-  } else if (index > myStartIndex || (myStartIndex == 0 && toEnd && !myUsedItems.empty())) {
+    if (hasRoomBelow) AddItemEnd();
+  } else if (index > myStartIndex || (myStartIndex == 0 && hasRoomBelow && !myUsedItems.empty())) {
     // It takes the place of the one that is there, and that one and all below it move down.
     int itemIndex = index - myStartIndex;
     float top = Top(*myUsedItems[itemIndex]);
@@ -229,7 +228,7 @@ void FreeSizeScrollRect::InsertConent(int index) {
     float height = item.rect->Height();
     Place(item, top - height / 2);
     MoveItems(static_cast<size_t>(itemIndex) + 1, -height - mySpacing);
-  } else if (myStartIndex == 0 && toEnd) {
+  } else if (myStartIndex == 0 && hasRoomBelow) {
     AddItemEnd();
   } else {
     ++myStartIndex;  // It lies before all items.
@@ -254,7 +253,7 @@ void FreeSizeScrollRect::RemoveContent(int index) {
     RemoveItem(itemIndex);
     --myEndIndex;
     while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
-    if (myUsedItems.empty()) return Init(myCount);  // it alone filled the view
+    if (myUsedItems.empty()) return Init(myCount);  // The removed item alone filled the view.
   }
   UpdateRect(/*init=*/false);
 }
@@ -267,7 +266,6 @@ void FreeSizeScrollRect::SetVisibleLength(float length) {
   UpdateRect(/*init=*/false);
 }
 
-// For those who author a template: puts all items of the content below each other.
 void FreeSizeScrollRect::EditorResizeTree() {
   ResetContent();
   float y = Content()->rect->Height() / 2;

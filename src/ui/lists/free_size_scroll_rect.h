@@ -39,10 +39,10 @@ class FreeSizeScrollRect : public ScrollView {
   float VisibleBottom() const;  // the view's lower edge in the content's own space
   static float Top(const Node& item);
   static float Bottom(const Node& item);
-  bool IsStartOverVisible() const;        // the items reach up to the view's upper edge
-  bool IsEndOverVisible() const;          // and down to its lower one
-  bool IsStartCompleteOverEnd() const;    // the first item can be spared
-  bool IsEndCompleteOverVisible() const;  // the last one
+  bool IsStartOverVisible() const;
+  bool IsEndOverVisible() const;
+  bool IsStartCompleteOverEnd() const;
+  bool IsEndCompleteOverVisible() const;
 
   Node& AddItem(int itemIndex, int index);
   // The first item of a new list, with `init`, begins at the edge of the content; otherwise just out of view.
@@ -66,7 +66,7 @@ class FreeSizeScrollRect : public ScrollView {
   bool myAlignBottom = true;  // filled from the last one upwards
 
   int32_t myCount = 0;  // how many entries the data has
-  // The entries from the first up to, but without, the last of these have an item.
+  // The entries from myStartIndex up to, but without, myEndIndex have an item.
   int32_t myStartIndex = 0, myEndIndex = 0;
   List<Weak<Node>> myUsedItems;
   IdleItems myCachedItems;

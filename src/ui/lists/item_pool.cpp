@@ -22,9 +22,8 @@ Node& IdleItems::TakeOrCreate(const Node& shape, Node& parent, bool tell) {
 // A row on which a finger lies isn't taken back, as its tap could then reach another item. It is destroyed once the
 // finger is lifted (engine/ui/clicks.h).
 void IdleItems::GiveBack(Node& item, bool tell) {
-  if (std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; }) ||
-      Clicks::KeepIfPressed(item))
-    return;
+  bool isIdle = std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; });
+  if (isIdle || Clicks::KeepIfPressed(item)) return;
   if (tell) item.Send("OnItemCache");
   item.SetActive(false);
   myItems.emplace_back(&item);

@@ -12,8 +12,8 @@ REGISTER_COMPONENT(PinchableScrollRect)
 void PinchableScrollRect::EachFrame() {
   auto& touches = Input::Touches();
   if (touches.size() == 2) {
-    constexpr float kLeast = 1;  // two fingers can be on one place
-    float distance = std::max(kLeast, Distance(touches[0].position, touches[1].position));
+    constexpr float kMinDistance = 1;  // Both fingers can touch the same pixel.
+    float distance = std::max(kMinDistance, Distance(touches[0].position, touches[1].position));
     bool hasJustBegun = !_isPinching;
     _isPinching = true;
     if (hasJustBegun) {
@@ -25,6 +25,8 @@ void PinchableScrollRect::EachFrame() {
   } else {
     _isPinching = false;
   }
+
+  // The content comes near its new scale a little in each frame.
   float scale = Content()->LocalScale().x;
   if (std::abs(scale - _currentZoom) <= 0.001f) return;
   scale += (_currentZoom - scale) * std::min(1.f, _zoomLerpSpeed * FrameTime::delta);
@@ -39,20 +41,23 @@ float PinchableScrollRect::Distance(Vector2 pos1, Vector2 pos2) const {
   return (content.rect->ScreenToLocal(pos1) - content.rect->ScreenToLocal(pos2)).Length() * content.LocalScale().x;
 }
 
-// Moves the content's pivot to that place of the screen, and the content not at all.
+// Puts the content's pivot at a pixel of the screen, so that the content grows and shrinks around it. The content
+// itself doesn't move.
 void PinchableScrollRect::ZoomAround(Vector2 pixel) {
   auto& content = *Content();
   auto& rect = *content.rect;
-  Vector2 size = rect.Size(), old = rect.Pivot(), place = rect.ScreenToLocal(pixel) - rect.Area().Min(), pivot;
+  Vector2 size = rect.Size();
+  Vector2 fromCorner = rect.ScreenToLocal(pixel) - rect.Area().Min();
+  Vector2 pivot;
   for (int axis : {0, 1}) {
     // Content that is smaller than the view is zoomed around its middle.
     bool small = size[axis] * _currentZoom < Viewport()->rect->Size()[axis];
-    pivot[axis] = small || size[axis] <= 0 ? 0.5f : std::clamp(place[axis] / size[axis], 0.f, 1.f);
+    pivot[axis] = small || size[axis] <= 0 ? 0.5f : std::clamp(fromCorner[axis] / size[axis], 0.f, 1.f);
   }
-  Vector2 shift = (pivot - old) * size * content.LocalScale().x;
-  Vector3 at = content.LocalPosition();
+  Vector2 shift = (pivot - rect.Pivot()) * size * content.LocalScale().x;
+  Vector3 position = content.LocalPosition();
   rect.SetPivot(pivot);
-  content.SetLocalPosition({at.x + shift.x, at.y + shift.y, at.z});
+  content.SetLocalPosition({position.x + shift.x, position.y + shift.y, position.z});
   ShiftDragStart(shift);
 }
 
@@ -64,7 +69,7 @@ void PinchableScrollRect::OnScroll(PointerEvent& event) {
 
 void PinchableScrollRect::OnDrag(PointerEvent& event) {
   if (_isPinching)
-    OnBeginDrag(event);  // a finger that stays drags on from where it is then
+    OnBeginDrag(event);  // When one finger is lifted, the other one drags on from where it is then.
   else
     ScrollView::OnDrag(event);
 }

@@ -29,8 +29,9 @@ void ScrollRectFrameAdjuster::Started() {
 }
 
 void ScrollRectFrameAdjuster::HandleValueChanged(Vector2 pos) {
-  constexpr float kNothing = 0.001f;
-  if (!IsActive() || (std::abs(pos.x - myPrePos.x) < kNothing && std::abs(pos.y - myPrePos.y) < kNothing)) return;
+  constexpr float kRoundingError = 0.001f;
+  bool hasMoved = std::abs(pos.x - myPrePos.x) >= kRoundingError || std::abs(pos.y - myPrePos.y) >= kRoundingError;
+  if (!IsActive() || !hasMoved) return;
   myPrePos = pos;
   myValueChanged = true;
   if (myHasRaisedFrameRate) return;
@@ -74,7 +75,6 @@ void ScrollViewExtend::Started() {
   myScrollRect->OnValueChanged.Add(this, &ScrollViewExtend::OnScroll);
 }
 
-// The view gets higher while it is scrolled away from the top, and lower again when it is pulled down past the top.
 void ScrollViewExtend::OnScroll(Vector2 pos) {
   if (ignor) return;
   ignor = true;  // what follows moves the view, and so comes back to this method

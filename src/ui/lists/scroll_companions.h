@@ -3,7 +3,7 @@
 
 #include "engine/ui/scroll_view.h"
 
-// Asks for more frames a second while the view moves, and up to a second longer.
+// Asks for more frames a second until the view hasn't moved for half a second.
 class ScrollRectFrameAdjuster : public Component {
  public:
   static void AddBelow(Node& window);  // to each scroll view that has none yet

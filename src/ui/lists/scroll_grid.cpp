@@ -124,7 +124,6 @@ void ScrollGrid::Clear() {
 
 // ---- scrolling
 
-// The scroll position at which the cell is in the middle of the view, as far as the content allows.
 Vector2 ScrollGrid::CalcItemNormalizedPos(int index) {
   MyScrollRect();
   auto& view = *myScrollRect;

@@ -45,9 +45,9 @@ class ScrollGrid : public ContentSizeFitGrid, public VisibleItems {
   void RefreshGrid();
   void Clear();
   ScrollView* MyScrollRect();
-  // In the middle of the view, as far as the content allows.
+  // Scrolls so that the cell is in the middle of the view, as far as the content allows.
   void CenterItem(int index);
-  Vector2 CalcItemNormalizedPos(int index);
+  Vector2 CalcItemNormalizedPos(int index);  // the scroll position for that
 
   void Arrange(int axis) override;
   void ChildrenChanged() override {}

@@ -153,7 +153,6 @@ void SnapCenterScrollRect::EachFrame() {
 
 void BiggestCenter::Started() { EachFrame(); }
 
-// The further this item is from the middle of the list, the smaller it is shown.
 void BiggestCenter::EachFrame() {
   if (!myCenterObj) myCenterObj = node->GetAbove<SnapCenterScrollRect>()->node;
   float delta = myCenterObj->Position().y - node->Position().y;

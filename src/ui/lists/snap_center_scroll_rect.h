@@ -50,7 +50,7 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   std::vector<Weak<Node>> myContentChildren;
 };
 
-// On an item of a vertical one: the further from the middle, the smaller it is.
+// Stands on an item of a vertical list: the further the item is from the middle of the list, the smaller it is shown.
 class BiggestCenter : public Component {
  public:
   void Started() override;

@@ -12,9 +12,10 @@ namespace {
 
 // The value of an attribute of a tag, up to the next blank.
 std::string_view Attribute(std::string_view tag, std::string_view name) {
-  size_t at = tag.find(fmt::format(" {}=", name));
-  if (at == tag.npos) return {};
-  tag.remove_prefix(at + name.size() + 2);
+  auto beginning = fmt::format(" {}=", name);
+  size_t found = tag.find(beginning);
+  if (found == tag.npos) return {};
+  tag.remove_prefix(found + beginning.size());
   return tag.substr(0, tag.find_first_of(" \n>"));
 }
 
@@ -32,14 +33,14 @@ void LinkImageText::BuildOutput(std::string_view rest) {
     Append(rest.substr(0, open));
     std::string_view tag = rest.substr(open, close + 1 - open);
     rest.remove_prefix(close + 1);
-    int at = TextUtils::Length(m_OutputText);
+    int textLength = TextUtils::Length(m_OutputText);
     if (tag.starts_with("<quad ")) {
       AddNamed(tag);
     } else if (!isLink && tag.starts_with("<a ") && rest.find("</a>") != rest.npos) {
-      m_HrefInfos.push_back({Text(Attribute(tag, "href")), at, at});
+      m_HrefInfos.push_back({Text(Attribute(tag, "href")), textLength, textLength});
       isLink = true;
     } else if (isLink && tag == "</a>") {
-      m_HrefInfos.back().endIndex = at;
+      m_HrefInfos.back().endIndex = textLength;
       isLink = false;
     } else {
       m_OutputText += tag;
@@ -50,10 +51,11 @@ void LinkImageText::BuildOutput(std::string_view rest) {
 // Lines may break between Chinese letters and at line feeds, but never at blanks. So these become blanks at which no
 // line breaks, and a tab becomes four.
 void LinkImageText::Append(std::string_view shown) {
-  constexpr std::string_view kBlank = "\u00A0";
   for (char letter : shown) {
-    if (letter == ' ' || letter == '\t')
-      for (int i = 0; i < (letter == ' ' ? 1 : 4); ++i) m_OutputText += kBlank;
+    if (letter == ' ')
+      m_OutputText += "\u00A0";
+    else if (letter == '\t')
+      m_OutputText += "\u00A0\u00A0\u00A0\u00A0";
     else
       m_OutputText += letter;
   }
@@ -70,12 +72,12 @@ void LinkImageText::AddNamed(std::string_view tag) {
 
 void LinkImageText::OnPointerClick(PointerEvent& event) {
   auto layout = OutputLayout();
-  Vector2 at = node->rect->ScreenToLocal(event.position) - Vector2{TextArea().x, TextArea().Top()};
+  Vector2 touched = node->rect->ScreenToLocal(event.position) - Vector2{TextArea().x, TextArea().Top()};
   auto isOn = [&](const HrefInfo& link) {
     for (int i = link.startIndex; i < link.endIndex && i < layout->VisibleCharacters(); ++i) {
       auto& character = layout->Characters()[static_cast<size_t>(i)];
       auto& line = layout->Lines()[static_cast<size_t>(character.line)];
-      if (Rect{character.x, line.top - line.height, character.width, line.height}.Contains(at)) return true;
+      if (Rect{character.x, line.top - line.height, character.width, line.height}.Contains(touched)) return true;
     }
     return false;
   };

@@ -2,8 +2,8 @@
 #include "core/containers.h"
 #include "engine/ui/graphic.h"
 
-// The base of texts with pictures between their letters. What is written says in some way where they are;
-// Rewrite turns it into what is laid out, piece by piece.
+// The base of texts with pictures between their letters. Each kind has its own way to write where a picture stands:
+// BuildOutput turns what is written into what is laid out, and calls AddPicture for each picture.
 class PictureText : public Label {
  public:
   PictureText() { markup = true; }

@@ -5,7 +5,6 @@
 #include "engine/ui/node_rect.h"
 #include "ui/texts/ugui_text.h"
 
-// The tag that begins at that byte; empty for none.
 std::string_view UGUITextWrapWithWhitespace::FindTag(std::string_view str, size_t startIndex) {
   str.remove_prefix(startIndex);
   if (str.starts_with("<color")) return str.substr(0, str.find('>') + 1);
@@ -49,7 +48,7 @@ static List<Text> Lines(std::string_view text) { return StringUtil::ExplodeStrin
 
 Text UGUITextWrapWithWhitespace::GetWrapText(std::string_view context, const Label& text) {
   std::string plain(context);
-  for (size_t at = 0; (at = plain.find("\r\n", at)) != plain.npos;) plain.erase(at, 1);
+  for (size_t end = plain.find("\r\n"); end != plain.npos; end = plain.find("\r\n", end)) plain.erase(end, 1);
   auto lines = Lines(plain);
   for (auto& line : lines) line = WrapLine(line, text, /*spaceWidth=*/10);
   Text joined = StringUtil::ImplodeString(lines, "\n");
@@ -78,9 +77,9 @@ void UGUITextWrapWithWhitespace::ProcessPageTag(List<Text>& pages) {
     for (auto& tag : open) whole += tag;
     whole += page;
     open.clear();
-    for (size_t at = 0; at < whole.size();) {
-      std::string tag(FindTag(whole, at));
-      at += std::max<size_t>(1, tag.size());
+    for (size_t byte = 0; byte < whole.size();) {
+      std::string tag(FindTag(whole, byte));
+      byte += std::max<size_t>(1, tag.size());
       if (tag.starts_with("</")) {
         if (open.empty() || closing(open.back()) != tag) return;  // The tags cross, so the pages stay as they are.
         open.pop_back();

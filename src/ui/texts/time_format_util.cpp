@@ -4,8 +4,6 @@
 
 Text TimeFormatUtil::FillZero(int32_t value) { return Format(value > 9 ? "{0}" : "0{0}", value); }
 
-// Seconds as 01:05:09, or without `autoZero` as 1:5:9. Below an hour it begins with the minutes, below a minute with
-// the seconds.
 Text TimeFormatUtil::Second2String(int32_t input, bool autoZero) {
   int32_t hours = input / HOUR, minutes = input / MINUTE - hours * 60;
   Text shown = Empty;
@@ -19,7 +17,6 @@ Text TimeFormatUtil::Second2String(int32_t input, bool autoZero) {
   return shown;
 }
 
-// Fills hh, h, mm, m, ss and s in `format`. The double letters stand for two digits.
 Text TimeFormatUtil::Second2String2(int32_t input, std::string_view format) {
   int32_t hours = input / HOUR;
   const std::pair<char, int32_t> parts[] = {{'h', hours}, {'m', input / MINUTE - hours * 60}, {'s', input % MINUTE}};
@@ -28,8 +25,9 @@ Text TimeFormatUtil::Second2String2(int32_t input, std::string_view format) {
     // The double letters come first, or else each half of them would be replaced.
     for (size_t length : {2, 1}) {
       Text value = length == 2 ? FillZero(part) : ToText(part);
-      for (size_t at = 0; (at = shown.find(std::string(length, letter), at)) != Text::npos; at += value.size())
-        shown.replace(at, length, value);
+      std::string letters(length, letter);
+      for (size_t found = shown.find(letters); found != Text::npos; found = shown.find(letters, found + value.size()))
+        shown.replace(found, length, value);
     }
   }
   return shown;

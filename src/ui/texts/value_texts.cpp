@@ -98,13 +98,12 @@ static Text TextOf(int32_t id, const char* part) { return LanguageManager::GetTe
 void SkillNameText::Init(int32_t skillId) { myText->text = TextOf(skillId, "_name"); }
 void RewardDetailText::Init(int32_t characterId) { myText->text = TextOf(characterId, "_memo"); }
 
-// A `valuation` from 0 to 4 stands for D to S, and -1 for none.
 void SkillDetailText::Init(int32_t skillId, int32_t valuation) {
   constexpr std::string_view SKILL_VALUATION = "DCBAS";
   myText->text = TextOf(skillId, "_memo");
-  if (valuation >= 0)
-    myText->text += LanguageManager::GetText(
-        "skill_valuation_memo", Text(SKILL_VALUATION.substr(static_cast<size_t>(std::min(valuation, 4)), 1)));
+  if (valuation < 0) return;
+  Text letter(SKILL_VALUATION.substr(static_cast<size_t>(std::min(valuation, 4)), 1));
+  myText->text += LanguageManager::GetText("skill_valuation_memo", letter);
 }
 
 void RewardNameText::Init(int32_t rewardId) {

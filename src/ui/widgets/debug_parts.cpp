@@ -15,7 +15,6 @@ void TestWindow::Created() {
     UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { HandleOnClick(); });
 }
 
-// For trying windows by hand: every second click hides the window w1 and puts it into the top layer.
 void TestWindow::HandleOnClick() {
   bool isSecondClick = index % 2 != 0;
   ++index;

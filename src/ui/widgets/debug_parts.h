@@ -1,8 +1,9 @@
 #pragma once
-#include "engine/ui/buttons.h"
 // What developers put into a scene to try windows and rectangles by hand.
 
-// Every second click puts a window away, below the top layer.
+#include "engine/ui/buttons.h"
+
+// Every second click hides the window w1 and puts it into the top layer.
 class TestWindow : public Component {
  public:
   void Created() override;
@@ -18,7 +19,7 @@ class TestWindow : public Component {
 class RectTransformTest : public Component {
  public:
   void Set();             // the child stands 100 above the lower edge of its parent, and is 100 high
-  void LogWorldCorner();  // its own four
+  void LogWorldCorner();  // logs where the four corners of its own rectangle are
   MESSAGES(Set, LogWorldCorner)
   COMPONENT(RectTransformTest, Component, Child)
 

@@ -24,7 +24,6 @@ void RandomRawImage::Started() {
   myImage->texture = ResourceManager::LoadTexture(myImageNames[index]);
 }
 
-// Shows the tips in turn, a new one each time, also after a restart.
 void RandomTip::Started() {
   constexpr auto kLast = "last_splash_tip_index";
   static std::vector<Text> allKeys;

@@ -28,7 +28,7 @@ class LoadRawImageAsync : public Component {
   List<Text> myTextures;
 };
 
-// Any one of several pictures.
+// Shows any one of several pictures.
 class RandomRawImage : public Component {
  public:
   void Started() override;
@@ -39,7 +39,7 @@ class RandomRawImage : public Component {
   Weak<RawImage> myImage;
 };
 
-// Shows another tip each time. The client remembers where it was, also for its next run.
+// Shows the tips in turn, another one each time, also after a restart.
 class RandomTip : public Component {
  public:
   void Started() override;

@@ -40,8 +40,9 @@ void UnlockRewardCost::Init(int32_t rewardId) {
   auto show = [](Weak<Node>& node, bool active) {
     if (node) node->SetActive(active);
   };
-  auto price = [&](PlayerItemType currency, Weak<Node>& origin, Weak<Node>& line, Weak<Label>& originText,
-                   Weak<Node>& current, Weak<Label>& currentText) {
+  // Shows the price in one currency, and returns whether this currency buys the item.
+  auto showPrice = [&](PlayerItemType currency, Weak<Node>& origin, Weak<Node>& line, Weak<Label>& originText,
+                       Weak<Node>& current, Weak<Label>& currentText) {
     // The list price is that without a discount. It is -1 if this currency doesn't buy the item.
     auto cost = UiHooks::FindPrice(rewardId, currency);
     bool reduced = cost.discount < 1 && cost.list > 0;
@@ -52,11 +53,11 @@ void UnlockRewardCost::Init(int32_t rewardId) {
     if (cost.list > 0) currentText->text = ToText(cost.current);
     return cost.list > 0;
   };
-  bool money =
-      price(PlayerItemType::Money, myOriginMoneyObj, myMoneyLine, myOriginMoneyText, myCurMoneyObj, myCurMoneyText);
-  bool diamond = price(PlayerItemType::Diamond, myOriginDiamondObj, myDiamondLine, myOriginDiamondText, myCurDiamondObj,
-                       myCurDiamondText);
-  show(myOrObj, money && diamond);
+  bool costsMoney =
+      showPrice(PlayerItemType::Money, myOriginMoneyObj, myMoneyLine, myOriginMoneyText, myCurMoneyObj, myCurMoneyText);
+  bool costsDiamonds = showPrice(PlayerItemType::Diamond, myOriginDiamondObj, myDiamondLine, myOriginDiamondText,
+                                 myCurDiamondObj, myCurDiamondText);
+  show(myOrObj, costsMoney && costsDiamonds);
   for (auto& size : myFreeSizes) size->ResizeTree();
 }
 

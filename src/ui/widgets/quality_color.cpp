@@ -8,7 +8,6 @@ REGISTER_COMPONENT(QualityColor)
 
 void GlobalColors::Created() { SetInstance(); }
 
-// White for a type or quality that has no colour.
 Color GlobalColors::GetColorByQuality(QualityColorType type, int32_t quality) const {
   int typeIndex = myTypes.IndexOf(type);
   if (!myColors.HasIndex(typeIndex)) return {};
@@ -33,5 +32,5 @@ void QualityColor::Init(int32_t quality) {
 
 void QualityColor::ShowOnly(int32_t quality) {
   for (int i = 0; i < myObjs.Count(); ++i)
-    if (auto& one = myObjs[static_cast<size_t>(i)]) one->SetActive(i == quality);
+    if (auto& decoration = myObjs[static_cast<size_t>(i)]) decoration->SetActive(i == quality);
 }

@@ -14,20 +14,19 @@ REGISTER_COMPONENT(RTTCamera)
 void SortOrderSetter::Started() { RefreshOrder(); }
 
 void SortOrderSetter::RefreshOrder() {
-  for (auto* one : node->GetAll<Renderer>(/*includeInactive=*/true)) {
-    one->sortingLayer = myLayer;
-    one->sortingOrder = mySortOrder;
+  for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) {
+    renderer->sortingLayer = myLayer;
+    renderer->sortingOrder = mySortOrder;
   }
 }
 
-// Draws the models on and below this node in the same layer as the screen in which they stand.
 void AutoSortLayer::Enabled() {
   if (!myParentCanvas) myParentCanvas = node->GetAbove<Canvas>();
   if (myRenderers.empty())
-    for (auto* one : node->GetAll<Renderer>()) myRenderers.emplace_back(one);
+    for (auto* renderer : node->GetAll<Renderer>()) myRenderers.emplace_back(renderer);
   if (!myParentCanvas) return;
-  for (auto& one : myRenderers)
-    if (one) one->sortingLayer = myParentCanvas->sortingLayer;
+  for (auto& renderer : myRenderers)
+    if (renderer) renderer->sortingLayer = myParentCanvas->sortingLayer;
 }
 
 void UGUICamera::Created() { mainCamera = node->Get<Camera>(); }
@@ -47,7 +46,11 @@ void WindowCameraAdjuster::Adjust() {
 
 void RTTCamera::Created() { myCamera = node->Get<Camera>(); }
 
-void RTTCamera::Enabled() { myCamera->target = myImage->texture = Texture::Target(myTextureWidth, myTextureHeigh); }
+void RTTCamera::Enabled() {
+  auto picture = Texture::Target(myTextureWidth, myTextureHeigh);
+  myImage->texture = picture;
+  myCamera->target = picture;
+}
 
 void RTTCamera::Disabled() {
   myCamera->target = {};

@@ -7,7 +7,7 @@
 class RawImage;
 class Renderer;
 
-// When the pictures of its node and of all below it are drawn.
+// Sets in which order the renderers on and below its node are drawn.
 class SortOrderSetter : public Component {
  public:
   void Started() override;
@@ -19,7 +19,8 @@ class SortOrderSetter : public Component {
   Text myLayer = "Default";
 };
 
-// Puts those that it finds at first into the layer of the canvas that they lie in.
+// Draws the renderers on and below its node in the layer of the canvas in which they lie. It looks for them only when
+// it is first shown.
 class AutoSortLayer : public Component {
  public:
   void Enabled() override;

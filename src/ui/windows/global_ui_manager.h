@@ -23,6 +23,7 @@ class GlobalUIManager : public SceneInstance<GlobalUIManager> {
 
  private:
   Routine Blink();
-  Weak<Node> myFocusPrefab, myFocusMask;
+  Weak<Node> myFocusPrefab;  // template of the mask that dims what isn't in the focus
+  Weak<Node> myFocusMask;    // its copy, from the first focus on
   RoutineSlot myBlink;
 };

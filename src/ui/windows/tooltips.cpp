@@ -45,7 +45,8 @@ void MemoObj::HandleOnCloseClick() {
 }
 
 void MemoObj::HandleOnMouseUp() {
-  if (FrameTime::now - myShowTime >= 0.2) Close();  // not by the tap that opened it
+  constexpr double kOpeningTap = 0.2;  // seconds in which the tap that has opened the tooltip may still end
+  if (FrameTime::now - myShowTime >= kOpeningTap) Close();
 }
 
 // The tooltip fades out, and is hidden after that.
@@ -110,11 +111,11 @@ void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
   // It slides along that side until it is all on the screen.
   auto corners = myMemoObj->rect->WorldCorners();
   Vector3 size = corners[2] - corners[0], place = myMemoObj->Position();
-  auto keepWithin = [](float& at, float room) { at = std::max(std::min(at, room / 2), -room / 2); };
+  auto within = [](float coordinate, float room) { return std::max(std::min(coordinate, room / 2), -room / 2); };
   if (side == UIUtils::PosType::Left || side == UIUtils::PosType::Right)
-    keepWithin(place.y, Canvas::Size().y - size.y);
+    place.y = within(place.y, Canvas::Size().y - size.y);
   else
-    keepWithin(place.x, Canvas::Size().x - size.x);
+    place.x = within(place.x, Canvas::Size().x - size.x);
   myMemoObj->SetPosition(place);
 }
 

@@ -8,7 +8,6 @@ REGISTER_COMPONENT(UserOperateBlockManager)
 REGISTER_COMPONENT(UserOperateBlocker)
 REGISTER_COMPONENT(WaitingDots)
 
-// Counts what the player has to wait for: requests without an answer, and links that are being made.
 void UserOperateBlockManager::Created() {
   SetInstance();
   MyEventManager::OnRpc.Add(this, [this](int32_t) { AddBlock(); });
@@ -24,7 +23,8 @@ void UserOperateBlockManager::Created() {
   });
 }
 
-// One reason from the first attempt until there is a link or none is tried any more.
+// All attempts to make a link are one reason together, from the first one until there is a link or the last one has
+// failed. `count` is how many attempts there were before this one.
 void UserOperateBlockManager::HandleOnLinkAttempt(int32_t count) {
   if (count < 1) AddBlock();
 }
@@ -84,8 +84,12 @@ Routine UserOperateBlocker::UnblockAfterOverTime() {
 
 // ---- the dots
 
-void WaitingDots::Enabled() { ourTurningCount += !myYields; }
-void WaitingDots::Disabled() { ourTurningCount -= !myYields; }
+void WaitingDots::Enabled() {
+  if (!myYields) ++ourTurningCount;
+}
+void WaitingDots::Disabled() {
+  if (!myYields) --ourTurningCount;
+}
 void WaitingDots::EachFrame() {
   if (myYields) node->SetLocalScale(ourTurningCount > 0 ? Vector3() : Vector3{1, 1, 1});
 }
