@@ -161,9 +161,10 @@ void Player::Init() {
 void Player::CalcProp() {
   PropDict = Const::DEF_PLAYER_PROP;  // to which each drawing that he has completed adds
   for (auto& [id, times] : CompleteDrawingDict) {
-    if (auto drawing = DrawingManager::GetDrawingInfo(id))
+    if (auto drawing = DrawingManager::GetDrawingInfo(id)) {
       for (auto& [type, amount] : drawing->PlayerProp)
         PropDict[type] = ClampTo<int32_t>(PropDict.Get(type) + int64_t{amount} * times);
+    }
   }
 }
 
