@@ -149,9 +149,10 @@ class ClearRobotBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
-    for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
+    for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
       if (auto other = entity.As<CharacterEntity>(); other && id != MeManager::MainCharacterEntity()->Id)
         other->IsRobot = false;  // Their names are then shown like those of players.
+    }
   }
 };
 REGISTER_COMPONENT(ClearRobotBehaviour)
