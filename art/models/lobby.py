@@ -26,7 +26,7 @@ model('Lobby/LuckyCat', thing(
     both(lambda side: [cone(ORANGE, (0.2 * side, 1.04, 0), (0.2, 0.2, 0.14), (0, 0, -18 * side)),
                        spot(INK, (0.13 * side, 0.8, -0.24), (0.11, 0.035, 0.05), (0, 0, -12 * side))]),
     node('Paw', pill(WHITE, (0, 0.16, 0), (0.18, 0.4, 0.18)), at=(0.36, 0.5, -0.08)),
-    node('Bowl', dome(BLUE, (0, 0.17, 0), (0.46, 0.34, 0.46), (180, 0, 0)), patch(NIGHT, (0, 0.17, 0), 0.44, mesh='Disc'), at=(-0.5, 0, -0.3)),
+    node('Bowl', dome(BLUE, (0, 0.17, 0), (0.46, 0.34, 0.46), (180, 0, 0)), patch(NIGHT, (0, 0.18, 0), 0.44, mesh='Disc'), at=(-0.5, 0, -0.3)),
     node('Fish', ball(SKY, ZERO, (0.34, 0.16, 0.1)), cone(SKY, (0.2, 0, 0), (0.18, 0.14, 0.06), (0, 0, 90)), at=(-0.5, 0.27, -0.3)),
     node('Food', dome(WOOD, ZERO, (0.36, 0.24, 0.36)), at=(-0.5, 0.17, -0.3)),
     node('Book', block(RED, ZERO, (0.34, 0.08, 0.42)), at=(0.62, 0.05, 0.25), turn=(0, 20, 0))))

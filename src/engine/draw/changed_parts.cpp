@@ -46,13 +46,6 @@ bool ChangedParts::IsEmpty() const {
   return std::ranges::all_of(myRows, [](uint64_t row) { return row == 0; });
 }
 
-bool ChangedParts::Touches(const Rect& pixels) const {
-  Squares squares = SquaresOf(pixels);
-  for (size_t row = squares.firstRow; row < squares.endRow; ++row)
-    if (myRows[row] & squares.columns) return true;
-  return false;
-}
-
 static float AreaOf(const Rect& rect) { return rect.width * rect.height; }
 
 static Rect Around(const Rect& a, const Rect& b) {
@@ -121,4 +114,8 @@ std::vector<Rect> ChangedParts::Rects() const {
   }
   while (rects.size() > kMostRects) MergeClosest(rects);  // Whatever touches several of them is drawn several times.
   return WithoutOverlaps(rects);
+}
+
+bool ChangedParts::Touch(std::span<const Rect> rects, const Rect& other) {
+  return std::ranges::any_of(rects, [&](const Rect& rect) { return AreaOf(rect.Intersection(other)) > 0; });
 }

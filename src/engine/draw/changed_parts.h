@@ -2,6 +2,7 @@
 // The parts of a picture that have to be drawn anew, as small squares.
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "engine/draw/geometry.h"
@@ -12,9 +13,11 @@ class ChangedParts {
   void Add(const Rect& pixels);
   void Add(const ChangedParts& others);  // of a picture of the same size
   bool IsEmpty() const;
-  bool Touches(const Rect& pixels) const;
-  // A few rectangles that hold all of the squares. None lies over another, so that nothing is drawn twice.
+  // A few rectangles that hold all of the squares, and some others between them. None lies over another, so that
+  // nothing is drawn twice.
   std::vector<Rect> Rects() const;
+  // Whether some of these have a pixel in common with another one.
+  static bool Touch(std::span<const Rect> rects, const Rect& other);
 
  private:
   struct Squares {  // that a rectangle touches

@@ -180,34 +180,56 @@ std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
   auto fromBack = [](std::vector<Body>& bodies, size_t index) -> Body& { return bodies[bodies.size() - 1 - index]; };
   while (front < shorter && myDrawn[front].mesh == myBodies[front].mesh) ++front;
   while (back < shorter - front && fromBack(myDrawn, back).mesh == fromBack(myBodies, back).mesh) ++back;
-  // Whether something can't wait for the next frame: first of all, what has come or gone.
-  bool hasFast = front + back < std::max(myDrawn.size(), myBodies.size());
-  std::vector<const Body*> before;  // what differs, as it is on the picture
-  std::vector<Body*> after;         // and as it is now
-  auto compare = [&](const Body& drawn, Body& now) {
-    Change change = Compare(drawn, now);
-    if (change == Change::None) {
-      now = drawn;  // The picture still shows that one. Else many tiny steps would never add up to a change.
-      return;
-    }
-    if (change == Change::Fast) hasFast = true;
-    before.push_back(&drawn);
-    after.push_back(&now);
-  };
-  for (size_t i = 0; i < front; ++i) compare(myDrawn[i], myBodies[i]);
-  for (size_t i = 0; i < back; ++i) compare(fromBack(myDrawn, i), fromBack(myBodies, i));
-  for (size_t i = front; i < myDrawn.size() - back; ++i) before.push_back(&myDrawn[i]);
-  for (size_t i = front; i < myBodies.size() - back; ++i) after.push_back(&myBodies[i]);
-  bool canWait = !hasFast && !Gpu::drawsSlow;
-  if (canWait) return changed;  // The picture stays as it is.
-
-  for (Body* body : after) SetAreas(*body);
   auto add = [&](const Body& body) {
     changed.Add(body.area);
     changed.Add(body.shadow);
   };
-  for (const Body* body : before) add(*body);
-  for (const Body* body : after) add(*body);
+  std::vector<Pair> waiting;
+  auto compare = [&](const Body& drawn, Body& now) {
+    Change change = Compare(drawn, now);
+    if (change == Change::None) {
+      now = drawn;  // The picture still shows that one. Else many tiny steps would never add up to a change.
+    } else if (change == Change::Slow && !Gpu::drawsSlow) {
+      waiting.push_back({&drawn, &now});
+    } else {
+      SetAreas(now);
+      add(drawn);
+      add(now);
+    }
+  };
+  for (size_t i = 0; i < front; ++i) compare(myDrawn[i], myBodies[i]);
+  for (size_t i = 0; i < back; ++i) compare(fromBack(myDrawn, i), fromBack(myBodies, i));
+  for (size_t i = front; i < myDrawn.size() - back; ++i) add(myDrawn[i]);
+  for (size_t i = front; i < myBodies.size() - back; ++i) {
+    SetAreas(myBodies[i]);
+    add(myBodies[i]);
+  }
+
+  AddWhatIsCut(waiting, changed);
+  for (auto& [drawn, now] : waiting) *now = *drawn;  // The picture goes on showing these.
   myDrawn = std::move(myBodies);
   return changed;
+}
+
+// The parts that are drawn anew may cut a body that could wait. The picture would show one half of it as it was, and
+// the other as it is now. Such a body is therefore drawn anew as well. Its own parts may cut others in their turn.
+void KeptScene::AddWhatIsCut(std::vector<Pair>& waiting, ChangedParts& changed) const {
+  if (changed.IsEmpty()) return;
+  for (auto& [drawn, now] : waiting) SetAreas(*now);
+  bool hasGrown = true;
+  while (hasGrown) {
+    std::vector<Rect> parts = changed.Rects();
+    std::vector<Pair> whole;
+    for (auto& pair : waiting) {
+      const Rect areas[] = {pair.drawn->area, pair.drawn->shadow, pair.now->area, pair.now->shadow};
+      bool isCut = std::ranges::any_of(areas, [&](const Rect& area) { return ChangedParts::Touch(parts, area); });
+      if (!isCut) {
+        whole.push_back(pair);
+        continue;
+      }
+      for (const Rect& area : areas) changed.Add(area);
+    }
+    hasGrown = whole.size() < waiting.size();
+    waiting = std::move(whole);
+  }
 }

@@ -24,9 +24,8 @@ class KeptScene {
                  const ShaderValues* own, Color color, Shadows shadows);
   // The same for what has been painted on a sheet.
   size_t AddPainted(const Sheet& sheet);
-  // Gives the parts that differ from the last picture; all of it when there is none. They are empty when all that moves
-  // is slow and can wait for the next frame (Gpu::drawsSlow). Nothing while the camera moves, as
-  // then it isn't worth while to keep a picture.
+  // Gives the parts that have to be drawn anew; all of the picture when there is none. What moves slowly may wait for
+  // the next frame (Gpu::drawsSlow). Nothing while the camera moves, as then it isn't worth while to keep a picture.
   std::optional<ChangedParts> FindChanges(bool hasPicture);
   // The parts of the screen that a body and its shadow may change. To be asked for when FindChanges has found some.
   const Rect& AreaOf(size_t body) const { return myDrawn[body].area; }
@@ -61,6 +60,11 @@ class KeptScene {
   Rect AreaOf(std::span<const Vector3> points, float unitsAround = 0) const;
   void SetAreas(Body& body) const;
   bool NoteShadedHeights();
+  struct Pair {  // a body as the picture shows it, and as it is now
+    const Body* drawn;
+    Body* now;
+  };
+  void AddWhatIsCut(std::vector<Pair>& waiting, ChangedParts& changed) const;
 
   View myView;
   Matrix4 myWorldToCamera;

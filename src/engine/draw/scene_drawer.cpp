@@ -22,6 +22,12 @@ Mesh* FineEnough(Mesh* mesh, float pixels) {
   return mesh;
 }
 
+// That of a body which has only a colour and a texture.
+const std::string& PlainSurface() {
+  static const std::string& plain = Shader::Find("Toon")->surface;
+  return plain;
+}
+
 // See KeptScene. It is never destroyed, as the context may end before it.
 Ref<Texture>& KeptPicture() {
   static auto& picture = *new Ref<Texture>;
@@ -30,6 +36,14 @@ Ref<Texture>& KeptPicture() {
 
 // Bodies in two tones have their own shade, and take shadows only when their shader asks for it.
 bool TakesShadows(const Shader& shader) { return shader.lit && (!shader.twoTone || shader.defaults.Find("_Shaded")); }
+
+// What the shadow map shows, for TakeLastShadows.
+struct LastShadows {
+  Lighting light;
+  Matrix4 sun;             // from the world to the map
+  Matrix4 worldToPicture;  // of the camera for which it was drawn
+  bool isWhole = false;    // Otherwise it has only what casts shadows on the changed parts of a picture.
+} ourLastShadows;
 
 // Items of the same kind can be drawn at once.
 template <class Item>
@@ -136,6 +150,9 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
       KeptScene::Shadows shadows{.casts = isCaster, .takes = isInPicture && TakesShadows(shader)};
       item.body = myKeptScene.AddBody(*mesh, isNew, toWorld, material, own, look.color, shadows);
     }
+    // What has faded away costs as much as what is seen.
+    bool isUnseen = !isSolid && !shader.frontOnly && look.color.a <= 0 && shader.surface == PlainSurface();
+    if (isUnseen) continue;
     if (isCaster) myCasters.emplace_back(item).mesh = casting;
     if (!isInPicture) continue;
     auto& seeThrough = shader.frontOnly ? myFronts : myTransparent;
@@ -160,8 +177,21 @@ void SceneDrawer::Paint(const Matrix4& toWorld, std::function<void(Painter&)> pa
   myPaints.push_back(std::move(paint));
 }
 
+// Without a graphics card the shadows are drawn in every second frame only while the camera moves. In between this
+// takes those of the last frame, where everything was nearly at the same place. False when they must be drawn.
+bool SceneDrawer::TakeLastShadows() {
+  constexpr float kNear = 0.05f;  // of half the width of the map
+  bool isMoving = !myCamera.target && !(ourLastShadows.worldToPicture == myWorldToPicture);
+  if (!isMoving || Gpu::drawsSlow || !ourLastShadows.isWhole || !(ourLastShadows.light == myLight)) return false;
+  for (size_t i = 0; i < mySun.m.size(); ++i)
+    if (std::abs(mySun.m[i] - ourLastShadows.sun.m[i]) > kNear) return false;  // Another camera looks elsewhere.
+  mySun = ourLastShadows.sun;
+  return true;
+}
+
 // Draws the shadow map: how far the sun sees. What lies behind that is in the shadow.
-void SceneDrawer::CastShadows() {
+void SceneDrawer::CastShadows(bool isWhole) {
+  ourLastShadows = {myLight, mySun, myWorldToPicture, isWhole};
   static uint32_t frame = 0, map = 0;  // names of the frame buffer and of its texture
   static int size = 0;
   if (!frame) {
@@ -208,10 +238,16 @@ void SceneDrawer::End() {
     for (auto* items : {&mySolid, &myFronts, &myCasters})
       std::ranges::sort(*items, {}, [](const Item& item) { return std::pair(KindOf(item), item.distance); });
     std::ranges::stable_sort(myTransparent, {}, [](const Item& item) { return std::pair(item.order, -item.distance); });
-    if (changed)
-      std::erase_if(myCasters, [&](auto& caster) { return !changed->Touches(myKeptScene.ShadowOf(caster.body)); });
+    if (changed) {
+      auto isUnseen = [&, parts = changed->Rects()](const Item& caster) {
+        return !ChangedParts::Touch(parts, myKeptScene.ShadowOf(caster.body));
+      };
+      std::erase_if(myCasters, isUnseen);
+    }
     if (myCasters.empty()) myLight.shadowSize = 0;
-    if (myLight.shadowSize > 0) CastShadows();
+    bool isWhole = !changed;
+    bool hasShadows = myLight.shadowSize <= 0 || (isWhole && TakeLastShadows());
+    if (!hasShadows) CastShadows(isWhole);
   }
 
   if (changed) {
@@ -275,8 +311,7 @@ void SceneDrawer::DrawPicture() {
 
 bool SceneDrawer::IsInPart(const Item& item) const {
   if (!myPart) return true;  // All of the picture is being drawn.
-  Rect both = myKeptScene.AreaOf(item.body).Intersection(*myPart);
-  return both.width > 0 && both.height > 0;
+  return ChangedParts::Touch({myPart, 1}, myKeptScene.AreaOf(item.body));
 }
 
 void SceneDrawer::StartPainter() {
@@ -320,9 +355,8 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
     if (isGlossy && DetailOfQuality() == High) variant |= ShaderProgram::kHighlights;
     // Most bodies have a plain surface. Its colours in the light and in the shade hardly differ from one corner of a
     // triangle to the next, so that a pixel only has to mix them.
-    static const std::string& plainSurface = Shader::Find("Toon")->surface;
     bool isPlain =
-        shader.surface == plainSurface && !(variant & (ShaderProgram::kTextures | ShaderProgram::kHighlights));
+        shader.surface == PlainSurface() && !(variant & (ShaderProgram::kTextures | ShaderProgram::kHighlights));
     if (shader.twoTone && isPlain && shader.blend == Blend::Opaque) variant |= ShaderProgram::kByCorner;
   }
   auto& program = ShaderProgram::Use(shader, variant);

@@ -53,7 +53,8 @@ class SceneDrawer {
   void DrawPicture();
   void DrawKept(const ChangedParts& changed);
   void AimSun();
-  void CastShadows();
+  bool TakeLastShadows();
+  void CastShadows(bool isWhole);
   // `pass` is ShaderProgram::kOutline, kDepth, or 0 for the usual colours. `camera` leads from the world to the
   // picture.
   void DrawAll(std::span<const Item> items, uint32_t pass, const Matrix4& camera);

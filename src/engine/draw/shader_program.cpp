@@ -10,7 +10,6 @@ namespace {
 // how much the surface faces the sun, -1 to 1, `shadow` how much of the sunlight something else keeps off, 0 to 1, and
 // `sun` how much of it is left.
 constexpr const char* kTwoTonesCode = R"(
-uniform vec3 shadeColor, sunColor;  // the light in the shade, and what the sun adds to it
 float SunOn(float facing, float shadow) { return clamp(facing * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shadow); }
 vec3 InTwoTones(vec3 color, float facing, float sun) {
   // Above 0 the colour is moved towards white, below 0 towards its own square. Both keep the hue.
@@ -24,14 +23,10 @@ vec3 InTwoTones(vec3 color, float facing, float sun) {
 // tones: each of their triangles is painted in a single colour, that of its last corner, which saves time for every
 // pixel.
 //
-// Without a graphics card it takes long to read a uniform value for a pixel. What pixels need of them is therefore
-// handed on from the corners wherever most of the picture is concerned.
+// HAND_ON is for the values of ProgramCode.
 constexpr const char* kVertexCode = R"(
 uniform mat4 camera;          // from the world to the picture
 uniform mat4 toShadow;        // from the world to the shadow map
-uniform vec3 eye;             // where the camera is
-uniform vec3 lightDirection;  // in which the sun shines
-uniform vec4 haze;            // its colour, and how much of it there is in the distance
 uniform float screenHeight;   // units that fill the picture from bottom to top at a distance of 1
 
 in vec3 aPosition, aNormal;
@@ -46,11 +41,8 @@ out vec3 inShadow;       // the position in the shadow map
 out vec2 uv;
 TINT_KIND out vec4 tint;
 out vec3 light;  // how much the surface faces the sun and the sky, -1 to 1, and how much haze lies before it
-flat out vec4 hazeColor;
 #ifdef BY_CORNER
-uniform float shadowStrength;
 out vec3 inSunlight, inShade;  // the colour of the body there
-flat out float strength;       // of shadows
 #endif
 #ifdef OUTLINE
 out vec3 lineColor;
@@ -88,32 +80,27 @@ void main() {
   float nearGround = clamp(1.0 - abs(world.y), 0.0, 1.0);
   light.x -= 0.25 * (1.0 - normal.y) * nearGround;  // Sides grow darker towards the ground.
 #endif
-  hazeColor = haze;
 #ifdef BY_CORNER
   vec4 color = tint;
   SURFACE
   inSunlight = InTwoTones(color.rgb, light.x, 1.0);
   inShade = InTwoTones(color.rgb, light.x, 0.0);
-  strength = shadowStrength;
 #endif
 #ifdef OUTLINE
   lineColor = mix(_OutLineColor.rgb, haze.rgb, clamp(light.z, 0.0, haze.a));
 #endif
+  HAND_ON
 })";
 
 constexpr const char* kFragmentCode = R"(
-uniform vec3 eye, lightDirection;
-uniform vec3 lightColor, ambientColor;  // of the sun, and of the light from all sides
 uniform highp sampler2DShadow shadowMap;
-uniform float shadowStrength, saturation;
+uniform float saturation;
 in vec3 normal, world, local, inShadow;
 in vec2 uv;
 TINT_KIND in vec4 tint;
 in vec3 light;
-flat in vec4 hazeColor;
 #ifdef BY_CORNER
 in vec3 inSunlight, inShade;
-flat in float strength;
 #endif
 #ifdef OUTLINE
 in vec3 lineColor;
@@ -132,7 +119,7 @@ void main() {
 #elif defined(BY_CORNER)
   float sun = SunOn(light.x, 0.0);
 #ifdef SHADOWS
-  sun *= 1.0 - strength * (1.0 - texture(shadowMap, inShadow));
+  sun *= 1.0 - shadowStrength * (1.0 - texture(shadowMap, inShadow));
 #endif
   color.rgb = mix(inShade, inSunlight, sun);
 #elif defined(LIT)
@@ -157,7 +144,7 @@ void main() {
 #endif
   color.rgb += glow;
 #if defined(TWO_TONE) && !defined(OUTLINE)
-  color.rgb += (hazeColor.rgb - color.rgb) * clamp(light.z, 0.0, hazeColor.a);
+  color.rgb += (haze.rgb - color.rgb) * clamp(light.z, 0.0, haze.a);
 #endif
 #ifdef SATURATED
   float grey = dot(color.rgb, vec3(0.3, 0.59, 0.11));
@@ -176,22 +163,54 @@ std::string Replaced(std::string code, std::string_view mark, const std::string&
   return code.replace(code.find(mark), mark.size(), by);
 }
 
-// Declares a texture with its _ST, which says what part of it is shown, and the function Read_T(uv). Textures hold
-// colours multiplied by their opacity, which that function takes back.
+// Declares a texture and the function Read_T(uv). Its _ST says what part of it is shown. Textures hold colours
+// multiplied by their opacity, which that function takes back.
 std::string DeclareTexture(const std::string& name, bool isUsed) {
   std::string texel = isUsed ? fmt::format("texture({0}, at * {0}_ST.xy + {0}_ST.zw)", name) : "vec4(1.0)";
   return fmt::format(
       "uniform sampler2D {0};\n"
-      "uniform vec4 {0}_ST;\n"
       "vec4 Read{0}(vec2 at) {{ vec4 c = {1}; return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c; }}\n",
       name, texel);
 }
 
+// The values that all materials have, as far as both codes need them.
+constexpr std::pair<const char*, const char*> kSharedValues[] = {
+    {"vec3", "eye"},             // where the camera is
+    {"vec3", "lightDirection"},  // in which the sun shines
+    {"vec3", "lightColor"},      // of the sun
+    {"vec3", "ambientColor"},    // of the light from all sides
+    {"float", "shadowStrength"},
+    {"vec4", "haze"},        // its colour, and how much of it there is in the distance
+    {"vec3", "shadeColor"},  // for bodies in two tones: the light in the shade
+    {"vec3", "sunColor"}};   // and what the sun adds to it
+
+// What stands before the code for corners and the code for pixels.
+struct ProgramCode {
+  std::string vertexHead, pixelHead;
+  std::string handOn;  // statements for the end of the code for corners
+
+  void Add(const std::string& toBoth) {
+    vertexHead += toBoth;
+    pixelHead += toBoth;
+  }
+  // Declares a value that is the same for all corners and pixels. Without a graphics card it takes a pixel long to read
+  // such a uniform value, but not what its triangle has. So there the corners hand it on, and the code for pixels means
+  // that when it says the name.
+  void AddValue(const char* type, const std::string& name) {
+    std::string uniform = fmt::format("uniform {} {};\n", type, name);
+    if (!Screen::IsSoftware()) return Add(uniform);
+    vertexHead += uniform + fmt::format("flat out {} of_{};\n", type, name);
+    handOn += fmt::format("of_{0} = {0};\n", name);
+    pixelHead += fmt::format("flat in {0} of_{1};\n#define {1} of_{1}\n", type, name);
+  }
+};
+
 }  // namespace
 
 ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
-  std::string head = fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n#define TINT_KIND {}\n",
-                                 int(shader.blend), shader.outlined ? "_Outline" : "0.0", shader.twoTone ? "flat" : "");
+  ProgramCode code;
+  code.Add(fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n#define TINT_KIND {}\n", int(shader.blend),
+                       shader.outlined ? "_Outline" : "0.0", shader.twoTone ? "flat" : ""));
   const std::pair<bool, const char*> options[] = {
       {shader.lit, "LIT"},
       {shader.twoTone, "TWO_TONE"},
@@ -202,25 +221,27 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
       {variant & kByCorner, "BY_CORNER"},
       {variant & kHighlights && shader.defaults.Find("_Gloss"), "HIGHLIGHTS"}};
   for (auto [isOn, option] : options)
-    if (isOn) head += fmt::format("#define {}\n", option);
+    if (isOn) code.Add(fmt::format("#define {}\n", option));
+  for (auto [type, value] : kSharedValues) code.AddValue(type, value);
 
   std::vector<ShaderValues::Value> values;
   for (const ShaderValues::Value& value : shader.defaults.All()) {
     values.push_back(value);
     if (value.kind == ShaderValues::Kind::Texture) {
-      head += DeclareTexture(value.name, /*isUsed=*/variant & kTextures);
+      code.AddValue("vec4", value.name + "_ST");
+      code.Add(DeclareTexture(value.name, /*isUsed=*/variant & kTextures));
       Color wholeTexture{1, 1, 0, 0};  // the scale in x and y, and the offset in x and y
       values.push_back({value.name + "_ST", ShaderValues::Kind::Color, wholeTexture, {}});
     } else {
       bool isFloat = value.kind == ShaderValues::Kind::Float;
-      head += fmt::format("uniform {} {};\n", isFloat ? "float" : "vec4", value.name);
+      code.AddValue(isFloat ? "float" : "vec4", value.name);
     }
   }
-  head += kTwoTonesCode;
-  std::string vertexCode = Replaced(kVertexCode, "SHAPE", shader.shape);
+  code.Add(kTwoTonesCode);
+  std::string vertexCode = Replaced(Replaced(kVertexCode, "SHAPE", shader.shape), "HAND_ON", code.handOn);
   // An attribute's place in this list is its number, to which Mesh and SceneDrawer bind their data.
-  name = Gpu::Program(head + Replaced(vertexCode, "SURFACE", variant & kByCorner ? shader.surface : ""),
-                      head + Replaced(kFragmentCode, "SURFACE", shader.surface),
+  name = Gpu::Program(code.vertexHead + Replaced(vertexCode, "SURFACE", variant & kByCorner ? shader.surface : ""),
+                      code.pixelHead + Replaced(kFragmentCode, "SURFACE", shader.surface),
                       {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"});
 
   auto find = [&](const char* uniform) { return glGetUniformLocation(name, uniform); };  // -1 when it isn't used
