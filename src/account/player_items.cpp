@@ -159,7 +159,8 @@ void Player::Init() {
 }
 
 void Player::CalcProp() {
-  PropDict = Const::DEF_PLAYER_PROP;  // to which each drawing that he has completed adds
+  // Each drawing that the player has completed adds to the properties that everyone starts with.
+  PropDict = Const::DEF_PLAYER_PROP;
   for (auto& [id, times] : CompleteDrawingDict) {
     if (auto drawing = DrawingManager::GetDrawingInfo(id)) {
       for (auto& [type, amount] : drawing->PlayerProp)

@@ -40,7 +40,7 @@ class CharacterPropBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(CharacterPropBehaviour)
 
-// Slides it straight ahead from the start, as far as the square of the way to the target.
+// Slides the character straight ahead from the start, as far as the square of the way to the target.
 class CharacterMoveBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(CharacterMoveBehaviour, GuideBehaviourBase, myPath, myStart, myTarget)
@@ -197,7 +197,7 @@ class DriveAiBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(DriveAiBehaviour)
 
-// Walks it away from the target, or with `myNear` up to it, to the distance `myMaxDist`.
+// Walks the character away from the target, or with `myNear` up to it, to the distance `myMaxDist`.
 class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(CharacterMoveAroundBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySpeedScale, myMaxDist,
