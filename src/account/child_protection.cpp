@@ -96,7 +96,7 @@ void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ID_VERIFY, req, callback, [=](const Ref<IntResponse>& rep) {
     Me().CPLevel = static_cast<ChildProtectLevel>(rep->Val);
     MyEventManager::OnIDVerifySuccess();
-    callback(rep, 0);
+    callback(rep, /*errCode=*/0);
   });
 }
 
@@ -194,7 +194,7 @@ void ChildProtectDialog::Init(int32_t errCode) {
 }
 
 void ChildProtectDialog::HandleOnExitClick() {
-  Cookie::ClearAllCookie();  // else he would be logged in again by himself
+  Cookie::ClearAllCookie();  // Otherwise the player would be logged in again at once.
   ConnectManager::Instance()->UnlinkPlayer(/*resetErrCount=*/true);
   ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
   MeManager::Instance()->ResetAll();
@@ -213,9 +213,10 @@ void ChildProtectDialog::HandleOnVerifyClick() {
 
 void IDVerifyPanel::Started() {
   myConfirmBtn->OnClick.Add(this, &IDVerifyPanel::ConfirmBtnClickHandler);
-  if (auto reward = RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD))
+  if (auto reward = RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD)) {
     for (auto& [id, count] : *reward)
       UIUtils::Instantiate(*myRewardPrefab, *myGrid)->Get<RewardItem>()->SetReward(id, count);
+  }
 }
 
 void IDVerifyPanel::ConfirmBtnClickHandler() {

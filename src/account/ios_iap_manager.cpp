@@ -96,7 +96,9 @@ void iOSIAPManager::SetMessage(std::string_view key) {
 }
 
 void iOSIAPManager::CloseMessage() {
-  if (auto block = std::exchange(messageBlock, nullptr)) block->Close();
+  auto block = messageBlock;
+  messageBlock = nullptr;
+  if (block) block->Close();
 }
 
 void iOSIAPManager::Relese() {

@@ -10,7 +10,8 @@ REGISTER_COMPONENT(Reporter)
 
 void LogViewerMsg::OnPointerClick(PointerEvent&) {
   constexpr int32_t kTaps = 5;
-  if (++myClickCount % kTaps == 0) OpenNow();
+  ++myClickCount;
+  if (myClickCount % kTaps == 0) OpenNow();
 }
 
 void LogViewerMsg::OpenNow() {

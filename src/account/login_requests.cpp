@@ -106,7 +106,6 @@ void OperLoginByCookie::DoOperation(const Text& thirdpartyId, const Text& thirdp
 
 void OperLoginByCookie::HandleReq(AAALoginByCookieRequest& req) { req.Ave = false; }
 
-// For the staff: logs in as any player. `pwd` is that of the member of the staff.
 void OperLoginByPlayerId::DoOperation(int32_t playerId, const Text& pwd, Callback callback) {
   LogUtils::Debug("OperLoginByPlayerId:{}", playerId);
   auto req = New<AAALoginByPlayerIdRequest>();

@@ -1,4 +1,5 @@
-// What the player owns besides items: the entries, rewards, locks and what is worn of them.
+// The entries of a player's record: how they are found, come and go, and which of them he wears. What is only counted,
+// such as money, stands in player_items.cpp.
 
 #include "account/player.h"
 #include "collection/item_state.h"

@@ -159,11 +159,13 @@ void Player::Init() {
 }
 
 void Player::CalcProp() {
-  PropDict = Const::DEF_PLAYER_PROP;  // to which each drawing that he has completed adds
+  // Each drawing that the player has completed adds to the properties that everyone starts with.
+  PropDict = Const::DEF_PLAYER_PROP;
   for (auto& [id, times] : CompleteDrawingDict) {
-    if (auto drawing = DrawingManager::GetDrawingInfo(id))
+    if (auto drawing = DrawingManager::GetDrawingInfo(id)) {
       for (auto& [type, amount] : drawing->PlayerProp)
         PropDict[type] = ClampTo<int32_t>(PropDict.Get(type) + int64_t{amount} * times);
+    }
   }
 }
 

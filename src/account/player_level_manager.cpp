@@ -30,14 +30,12 @@ void PlayerLevelManager::Init() {
 // The experience that each level beyond the table costs.
 static int64_t Step() { return int64_t{sExp.back()} - sExp[sExp.size() - 2]; }
 
-// Above the last level of the table, each further one costs Step(), up to kHighest.
 int32_t PlayerLevelManager::CalcLevelByExp(int32_t exp) {
   if (sExp.empty()) return 1;
   if (exp < sExp.back()) return static_cast<int32_t>(std::upper_bound(sExp.begin(), sExp.end(), exp) - sExp.begin());
   return ClampTo<int32_t>(std::min<int64_t>(sExp.Count() + (int64_t{exp} - sExp.back()) / Step(), kHighest));
 }
 
-// With how much experience a level begins. Levels above the table are Step() apart, and kHighest is the last.
 int32_t PlayerLevelManager::GetLevelExp(int32_t level) {
   if (level < 2 || sExp.empty()) return 0;
   if (level > kHighest) return std::numeric_limits<int32_t>::max();

@@ -22,9 +22,9 @@ template <class T>
 static void AddResult(T& record, const Player::MatchResult& result) {
   record.KillCount += result.kill;
   record.DieCount += result.die;
-  record.PlayCount += 1;
-  record.WinCount += result.win;
-  record.MVPCount += result.mvp;
+  ++record.PlayCount;
+  if (result.win) ++record.WinCount;
+  if (result.mvp) ++record.MVPCount;
 }
 
 void Player::RecordGameData(int32_t gameClassId, const MatchResult& result) {
@@ -61,15 +61,21 @@ Ref<PlayerGameStyleInfo> Player::GetGameStyleInfo(int32_t gameClassId) {
   return info;
 }
 void Player::RecordGameStyleInfo(int32_t gameClassId, GameStyle style, GameStyleRate rate, bool win) {
-  // Under 0 stands what has happened in all modes together.
-  for (int32_t of : {gameClassId, 0}) GetGameStyleInfo(of)->Record(style, rate, win);
+  constexpr int32_t kAllModes = 0;
+  for (int32_t mode : {gameClassId, kAllModes}) GetGameStyleInfo(mode)->Record(style, rate, win);
 }
 
 // ---- seasons
 
 // Both also note the present value, if it is the highest so far.
-int32_t Player::GetSeasonMaxScore() { return SeasonMaxScore = std::max(SeasonMaxScore, Score()); }
-int32_t Player::GetSeasonMaxRank() { return SeasonMaxRank = std::max(SeasonMaxRank, Rank); }
+int32_t Player::GetSeasonMaxScore() {
+  SeasonMaxScore = std::max(SeasonMaxScore, Score());
+  return SeasonMaxScore;
+}
+int32_t Player::GetSeasonMaxRank() {
+  SeasonMaxRank = std::max(SeasonMaxRank, Rank);
+  return SeasonMaxRank;
+}
 
 // The battle pass ends with its season: the new one begins without experience, and must be bought again.
 void Player::ClearSeasonBattle() {

@@ -24,7 +24,7 @@ void PlayerGameStyleInfo::Record(GameStyle style, GameStyleRate rate, bool win) 
 GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) const {
   using enum GameStyle;
   if (PlayCount == 0) return First;
-  auto style = [&](int at) { return LastGameStyle.HasIndex(at) ? LastGameStyle[at] : Normal; };
+  auto style = [&](int matchIndex) { return LastGameStyle.HasIndex(matchIndex) ? LastGameStyle[matchIndex] : Normal; };
   GameStyle last = style(0);
   bool bad = LastGameRate == GameStyleRate::Bad, good = LastGameRate == GameStyleRate::Good;
   bool twice = last == style(1);
@@ -40,8 +40,11 @@ GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) cons
   }
   // Later on, a player who has lost too many matches in a row gets easier opponents once (Compensate). Players of
   // higher ranks have to bear more losses before that.
-  int32_t bearable = rankingGame ? (rank > 3) + (rank > 6) + (rank > 10) : rank > 10;
-  return ConLoseCount > bearable ? Compensate : Normal;
+  int32_t bearableLosses = 0;
+  if (rankingGame && rank > 3) ++bearableLosses;
+  if (rankingGame && rank > 6) ++bearableLosses;
+  if (rank > 10) ++bearableLosses;
+  return ConLoseCount > bearableLosses ? Compensate : Normal;
 }
 
 PlayerStatus PlayerBriefStatus::GetStatus() const {

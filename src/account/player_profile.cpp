@@ -11,7 +11,7 @@
 #include "sprays/records.h"
 #include "sprays/spray_requests.h"
 
-// What a reply changes is the record of then: a reconnect may have brought another one.
+// A reconnect may bring a new record before the reply to a request comes. So the replies change `Me()`, never `this`.
 
 void Player::ChangeName(const Text& name, Callback<void()> success, Callback<void(int32_t errCode)> error) {
   auto changed = [success] {

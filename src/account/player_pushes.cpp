@@ -24,7 +24,7 @@ PLAYER_PUSH(PLAYER_GAME_DATA_UPDATE, MsgPlayerGameDataUpdate)
 static void MsgPlayerGameRecordDataUpdate(Player& player, const PlayerGameRecordDataMsg& msg) {
   for (auto& record : msg.PlayerGameData)
     if (record && record->GameClassId >= 1) player.DataGameRecord[record->GameClassId] = record;
-  // As on the server, he is seen with the hero whom he has just played.
+  // As on the server, the player is now seen with the hero whom he has just played.
   for (auto& [look, record] : msg.PlayerCharacterData) {
     auto before = player.DataCharacterRecord.Get(look);
     bool played = record && record->PlayCount > (before ? before->PlayCount : 0);

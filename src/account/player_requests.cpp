@@ -24,7 +24,6 @@ void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callba
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_NAME, request, onError, [=] {
     auto& player = Me();
     player.Name = name;
-    // The first name is free, each later one costs a card.
     if (!isFirst) player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost);
     callback();
   });

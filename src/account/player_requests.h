@@ -5,7 +5,7 @@
 #include "core/callback.h"
 
 struct OperPlayerChangeName {
-  static bool CheckLength(const Text& name);  // If the name is too short or too long, a dialog says so: false.
+  static bool CheckLength(const Text& name);  // false, and a dialog, when the name is too short or too long
   // The first name is free. Each later one costs a name card, which is taken from the record on success.
   static void DoOperation(const Text& name, Callback<void()> callback, Callback<void(int32_t errCode)> onError = {});
 };

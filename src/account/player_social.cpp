@@ -17,7 +17,7 @@ bool Player::LikePlayer(int32_t playerId) {
   return true;
 }
 
-// The player whom he has met last comes first. The list keeps one less than RECENTLY_MAX.
+// The one whom this player has met last comes first. The list keeps one less than RECENTLY_MAX.
 void Player::AddRecentlyPlayer(int32_t playerId) {
   RecentlyPlayerList.Remove(playerId);
   RecentlyPlayerList.insert(RecentlyPlayerList.begin(), playerId);

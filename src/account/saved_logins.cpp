@@ -8,7 +8,7 @@
 #include "engine/app.h"
 #include "net/net_hooks.h"
 
-static constexpr std::string_view kBetween = "###";
+static constexpr std::string_view kSeparator = "###";
 
 static const bool sStarts = App::OnStart(App::Services, [] {
   NetHooks::SaveCookie = [](const Text& id, const Text& type, const Text& cookie) {
@@ -29,7 +29,7 @@ bool LoginType::ContainsNewLoginType(const List<Text>& typeList) {
 }
 
 void Cookie::SaveCookie(const Text& thirdpartyId, const Text& thirdpartyType, const Text& loginCookie) {
-  CredentialStore::Set(thirdpartyType, thirdpartyId + std::string(kBetween) + loginCookie);
+  CredentialStore::Set(thirdpartyType, thirdpartyId + std::string(kSeparator) + loginCookie);
 }
 
 void Cookie::SetLastLoginType(const Text& type) {
@@ -45,10 +45,9 @@ bool Cookie::LoadLastLoginCookie(Text& thirdpartyType, Text& thirdpartyId, Text&
   return LoadCookie(last, thirdpartyId, cookie);
 }
 
-// False, with absent results, if this device has kept no login of that type.
 bool Cookie::LoadCookie(const Text& thirdpartyType, Text& thirdpartyId, Text& cookie) {
   thirdpartyId = cookie = Absent;
-  auto parts = StringUtil::ExplodeString(CredentialStore::Get(thirdpartyType), kBetween);
+  auto parts = StringUtil::ExplodeString(CredentialStore::Get(thirdpartyType), kSeparator);
   parts.erase(std::remove(parts.begin(), parts.end(), Text()), parts.end());
   if (parts.size() != 2) return false;
   thirdpartyId = parts[0];

@@ -18,6 +18,7 @@ struct Cookie {
   // Fills its parameters with the saved login that was used last. If there is none, returns false; `thirdpartyType`
   // then still names the type of the last login, if there was any.
   static bool LoadLastLoginCookie(Text& thirdpartyType, Text& thirdpartyId, Text& cookie);
+  // The same for one type. Returns false, with absent results, if this device has kept no login of it.
   static bool LoadCookie(const Text& thirdpartyType, Text& thirdpartyId, Text& cookie);
   static void ClearCookie(const Text& thirdpartyType);
   static void ClearAllCookie();

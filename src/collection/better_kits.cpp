@@ -11,7 +11,6 @@ static KitRating Compare(const WeaponKitInfo& kit, const WeaponKitInfo& worn) {
   return kit.Quality() == worn.Quality() ? KitRating::Equal : KitRating::Down;
 }
 
-// Compares the kit with the worst of those that it could replace. None: the player has locked all of these.
 KitRating RateKit(const Player& player, const WeaponKitInfo& kit) {
   auto& wornIndexes = player.GetWearedKitsByWeapon(kit.FitWeapon);
 
@@ -66,7 +65,6 @@ WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
 }
 }  // namespace
 
-// Counts for each weapon the player's kits that are better than one which it wears.
 Map<int32_t, int32_t> KitBluePointManager::CountBetterKits(const Player& player) {
   Map<int32_t, int32_t> counts = Empty;
   Map<int32_t, WearedInfo> weapons;

@@ -46,7 +46,6 @@ TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
     if (TimeLimitManager::IsCollectionLimit(id, middle)) continue;
     window.typed[info.CollectionType].push_back(&info);
     if (!info.CanDrop) continue;
-    // None stands for all qualities, or for all types.
     for (auto quality : {info.Quality, CollectionQuality::None}) {
       for (auto type : {info.CollectionType, CollectionType::None}) window.droppable[quality][type].push_back(&info);
     }
@@ -125,7 +124,6 @@ Text CollectionInfo::GetDesc() const { return PartInfo ? PartInfo->GetDesc() : L
 PlayerItemType CollectionInfo::PreferBuyItemType() const {
   return Price.empty() ? PlayerItemType::Money : Price.begin()->first;
 }
-// A stack looks one quality better for each size in CountQuality that it has reached.
 CollectionQuality CollectionInfo::GetCountQuality(int32_t count) const {
   auto larger = std::find_if(CountQuality.begin(), CountQuality.end(), [&](int32_t size) { return size > count; });
   auto reachedSizes = larger - CountQuality.begin();

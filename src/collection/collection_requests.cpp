@@ -87,9 +87,10 @@ static void MsgPlayerCostCollection(Player& player, const PlayerCostCollectionMs
 PLAYER_PUSH(PLAYER_COST_COLLECTION, MsgPlayerCostCollection)
 
 static void MsgPlayerClearExpireCollection(Player& player, const IntListMsg& msg) {
-  for (int32_t index : msg.ValList)
+  for (int32_t index : msg.ValList) {
     if (auto entry = player.GetCollectionData(index))
       player.RemoveCollectionByIndex(index, entry->Count, Source::Expire);
+  }
 }
 PLAYER_PUSH(PLAYER_CLEAR_EXPIRE_COLLECTION, MsgPlayerClearExpireCollection)
 

@@ -68,11 +68,15 @@ List<int32_t> CollectionNewMarkManager::MarkedEntries(const Condition& condition
 }
 
 void CollectionNewMarkManager::AddNewCollections(int32_t index) {
-  if (!CheckUpdating() && NewCollections.Add(index)) TriggerUpdate();
+  if (CheckUpdating()) return;
+  bool isNew = NewCollections.Add(index);
+  if (isNew) TriggerUpdate();
 }
 
 void CollectionNewMarkManager::RemoveNewCollections(int32_t index) {
-  if (!CheckUpdating() && NewCollections.erase(index)) TriggerUpdate();
+  if (CheckUpdating()) return;
+  bool wasMarked = NewCollections.erase(index);
+  if (wasMarked) TriggerUpdate();
 }
 
 void CollectionNewMarkManager::RemoveNewCollectionsById(int32_t collectionId) {

@@ -48,9 +48,10 @@ void TimeLimitManager::Init() { sTimeLimits.Load("AssetBundles/Config/time_limit
 bool TimeLimitManager::IsCollectionLimit(int32_t id, DateTime time) { return IsOutside(sTimeLimits, id, time); }
 std::vector<DateTime> TimeLimitManager::Boundaries() {
   std::vector<DateTime> times;
-  for (auto& [id, limit] : sTimeLimits)
+  for (auto& [id, limit] : sTimeLimits) {
     for (DateTime time : {limit.EnableTime, limit.DisableTime})
       if (time != kAlways && time != kForever) times.push_back(time);
+  }
   return times;
 }
 

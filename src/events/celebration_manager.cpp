@@ -158,7 +158,8 @@ Text CelebrationUtils::ToCelKey(int32_t celId) { return "Cel" + std::to_string(c
 bool CelebrationUtils::CheckIndex(int64_t index, size_t count, std::string_view what) {
   static Set<Text> sLogged;
   if (index >= 0 && static_cast<size_t>(index) < count) return true;
-  if (sLogged.Add(Text(what))) LogUtils::Error("the server names {} {}, of {}", what, index, count);
+  bool isFirst = sLogged.Add(Text(what));
+  if (isFirst) LogUtils::Error("the server names {} {}, of {}", what, index, count);
   return false;
 }
 

@@ -18,8 +18,8 @@
 struct CelebrationInfo : GSerializable {
   int32_t ID = 0;                       // also the trigger of the event's red point
   Text Name, TimeDesc;                  // keys of texts, or the texts themselves
-  DateTime StartTimeShow, EndTimeShow;  // The lobby lists the event between these times,
-  DateTime StartTime, EndTime;          // but players can win something only between these.
+  DateTime StartTimeShow, EndTimeShow;  // The lobby lists the event between these times.
+  DateTime StartTime, EndTime;          // Players can win something between these times.
   CelebrationType Type{};
   bool IsNotice = false;     // listed under "Notices" in place of "Events"
   int32_t DisplayOrder = 0;  // place in the lobby's list; an event below 1 isn't listed
@@ -77,8 +77,8 @@ struct CelebrationUtils {
   static void SetCelebrationPlayerData(Player& player, int32_t celId, const T& t) {
     player.SetNewTmpInfo(ToCelKey(celId), t);
   }
-  // Whether an index that the server has sent is one of `count` things. The first that isn't is logged; `what` says of
-  // what it is the index.
+  // Whether an index that the server has sent is one of `count` things. `what` names the index in the log, where only
+  // the first wrong one of each name is told.
   static bool CheckIndex(int64_t index, size_t count, std::string_view what);
 };
 

@@ -533,7 +533,7 @@ bool CelebrationDirectLinkController::ShouldShowPanel(DateTime now) {
 
 bool CelebrationDirectLinkController::ShouldPopupPanel(DateTime) { return false; }
 
-// ---- those that go by their windows alone
+// ---- those that differ in nothing but their names
 
 class CelebrationBuyPackageController : public Base {
  public:
@@ -552,8 +552,8 @@ class CelebrationNiuDanController : public Base {
   COMPONENT(CelebrationNiuDanController, CelebrationControllerBase)
 };
 
-// A script can replace only what a class defines in so many words. So these two spell out every step, and a script
-// takes one over for the one kind alone: see HotFixLua/event_calendar.lua.
+// A script can replace only methods that the class itself defines. So these two define every step, and a script can
+// replace a step for events of this kind alone: see HotFixLua/event_calendar.lua.
 class CelebrationSimpleController : public Base {
  public:
   void Init() override;

@@ -168,7 +168,8 @@ bool Celebration_ChargeReward::CanGetReward2(const State& info, const Config& cf
 
 int32_t Celebration_ChargeReward::Reward2LeftCount(const State& info, const Config& cfg) {
   int32_t count = 0;
-  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i) count += CanGetReward2(info, cfg, i);
+  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
+    if (CanGetReward2(info, cfg, i)) ++count;
   return count;
 }
 

@@ -219,7 +219,7 @@ struct SnowBallInfoResponse : ResponseData {
 };
 struct SnowBallAreaInfoResponse : ResponseData {
   Ref<SBArea> Area;
-  bool HasTopData = false;  // The next three lines are filled.
+  bool HasTopData = false;  // The lists of the best throwers and the player's own rank and score are filled.
   List<int32_t> TopPlayerIds = Empty, TopScores = Empty;
   int32_t MyRank = 0, MyScore = 0;
   List<Ref<ChestRewardData>> CollectionList = Empty;

@@ -81,9 +81,10 @@ Ref<SBArea> Celebration_SnowBall::GetArea(const SBGrid& areas, int32_t x, int32_
 // The order counts: the server lists the areas' states in the same one.
 SBAreas Celebration_SnowBall::AllAreas(const SBGrid& areas) {
   SBAreas all = Empty;
-  for (auto& column : areas)
+  for (auto& column : areas) {
     for (auto& area : column)
       if (area) all.push_back(area);
+  }
   return all;
 }
 
@@ -120,8 +121,9 @@ SBAreas Celebration_SnowBall::AreasOccupiedBy(const SBGrid& areas, int32_t facti
 
 Reward Celebration_SnowBall::DailyOutput(const SBAreas& areas) {
   Reward output = Empty;
-  for (auto& area : areas)
+  for (auto& area : areas) {
     if (auto reward = RewardConfigManager::GetReward(SnowBallManager::Get(area->x, area->y)->rewardId))
       for (auto& [id, count] : *reward) output[id] += count;
+  }
   return output;
 }

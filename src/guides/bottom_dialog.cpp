@@ -43,7 +43,7 @@ void BottomDialog::Print(const DialogText& line) {
   myShowTextEffect->ResetToStart();
   myShowTextEffect->PlayForward();
   ShowIcon(line);
-  if (!line.myAnim.empty() && myAnimator) myAnimator->CrossFade(line.myAnim, 0.15f);
+  if (!line.myAnim.empty() && myAnimator) myAnimator->CrossFade(line.myAnim, /*seconds=*/0.15f);
   myText->text = LanguageManager::GetText(line.myText);
   // The line may have an effect, which plays on the figure that speaks.
   if (line.myTrigger > 0) TriggerManager::ExecuteTrigger(line.myTrigger, myIconObj, myIconObj);

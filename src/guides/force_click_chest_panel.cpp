@@ -50,6 +50,7 @@ void ForceClickChestPanel::HandleOnClick() {
 void ForceClickChestPanel::Disabled() {
   if (myTopCamera) myTopCamera->node->Destroy();
   if (myEffect) myEffect->Destroy();
-  for (auto& renderer : std::exchange(myRenderers, {}))
+  for (auto& renderer : myRenderers)
     if (renderer) renderer->node->layer = Layers::kTransparent;  // where the chest was before the panel raised it
+  myRenderers.clear();
 }

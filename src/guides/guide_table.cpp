@@ -57,7 +57,8 @@ void GuideManager::TryDoGuide(GuideEvent ge, int32_t val, bool onlyRepeat) {
 }
 
 void GuideManager::ClearRepeatGuide(GuideEvent ge) {
-  for (auto& guide : std::exchange(sRepeating, {})) {
+  auto guides = std::exchange(sRepeating, {});
+  for (auto& guide : guides) {
     if (guide.Event == ge)
       OnEndRepeatGuide(guide);
     else

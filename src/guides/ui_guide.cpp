@@ -20,7 +20,8 @@ void UIGuideManager::Created() {
   Table::OnStartGuide.Add(this, &UIGuideManager::Play);
   Table::OnStartRepeatGuide.Add(this, &UIGuideManager::PlayRepeat);
   Table::OnEndRepeatGuide.Add(this, [this](const Guide& ended) {
-    for (auto& guide : std::exchange(myRepeatGuideList, {}))
+    auto guides = std::exchange(myRepeatGuideList, {});
+    for (auto& guide : guides)
       if (guide.Id != ended.Id) myRepeatGuideList.push_back(guide);
   });
   Table::ListenTo(*MeManager::Instance());
@@ -36,7 +37,8 @@ void UIGuideManager::Created() {
 void UIGuideManager::Destroyed() { Reset(); }
 
 void UIGuideManager::Reset() {
-  for (auto& guide : std::exchange(myGuideList, {}))
+  auto guides = std::exchange(myGuideList, {});
+  for (auto& guide : guides)
     if (guide) guide->node->Destroy();
   myDelayGuideList.clear();
   myRepeatGuideList.clear();
@@ -49,10 +51,11 @@ bool UIGuideManager::CheckCanRunLobbyGuide() {
 }
 
 void UIGuideManager::Play(const Guide& guide) {
-  bool lobby = guide.Scene == GuideScene::Lobby;
-  if (lobby ? CheckCanRunLobbyGuide() : IsBattleScreenUp()) return RunGuide(guide);
+  bool isForLobby = guide.Scene == GuideScene::Lobby;
+  bool isScreenReady = isForLobby ? CheckCanRunLobbyGuide() : IsBattleScreenUp();
+  if (isScreenReady) return RunGuide(guide);
   myDelayGuideList.push_back(guide);
-  if (lobby) Run(WaitRunLobbyGuide());
+  if (isForLobby) Run(WaitRunLobbyGuide());
 }
 
 Routine UIGuideManager::WaitRunLobbyGuide() {
@@ -64,14 +67,21 @@ void UIGuideManager::PlayRepeat(const Guide& guide) {
   myRepeatGuideList.push_back(guide);
   // If its screen isn't there yet, RunRepeatGuides runs it when the screen comes.
   auto lobby = LobbyUIRoot::Instance();
-  if (guide.Scene == GuideScene::Lobby ? lobby && lobby->IsStarted() : IsBattleScreenUp()) RunGuide(guide);
+  bool isLobbyUp = lobby && lobby->IsStarted();
+  bool isScreenUp = guide.Scene == GuideScene::Lobby ? isLobbyUp : IsBattleScreenUp();
+  if (isScreenUp) RunGuide(guide);
 }
 
 void UIGuideManager::RunDelayGuides(GuideScene scene) {
-  List<Guide> due;
-  for (auto& guide : std::exchange(myDelayGuideList, {}))
-    (guide.Scene == scene ? due : myDelayGuideList).push_back(guide);
-  for (int i = due.Count(); i-- > 0;) RunGuide(due[i]);  // the newest first
+  List<Guide> due, others;
+  for (auto& guide : myDelayGuideList) {
+    if (guide.Scene == scene)
+      due.push_back(guide);
+    else
+      others.push_back(guide);
+  }
+  myDelayGuideList = others;
+  for (int i = due.Count() - 1; i >= 0; --i) RunGuide(due[i]);  // the newest first
 }
 
 void UIGuideManager::RunRepeatGuides(GuideScene scene) {
@@ -86,8 +96,8 @@ void UIGuideManager::RunGuide(const Guide& guide) {
   Ptr instance = guideTemplate->Copy()->Get<UIGuide>();
   instance->myGuide = guide;
   instance->OnDestroyEvent.Add(this, [this](UIGuide& ended) {
-    for (auto& one : myGuideList)
-      if (one.get() == &ended) one = nullptr;
+    for (auto& running : myGuideList)
+      if (running.get() == &ended) running = nullptr;
     UpdateGuideActive();
     OnGuideUpdate();
   });
@@ -104,7 +114,8 @@ void UIGuideManager::EachFrame() {
 
 void UIGuideManager::UpdateGuideActive() {
   int32_t highest = 0;
-  for (auto& guide : std::exchange(myGuideList, {})) {
+  auto guides = std::exchange(myGuideList, {});
+  for (auto& guide : guides) {
     if (!guide || guide->node->IsDoomed()) continue;
     myGuideList.push_back(guide);
     highest = std::max(highest, guide->myGuide.Priority);
@@ -355,7 +366,8 @@ void UIGuideHighlightBehaviour::ShowIfOnTop() {
 
 void UIGuideHighlightBehaviour::Close() {
   myListening.Clear();
-  if (auto effect = std::exchange(myEffect, nullptr)) effect->Destroy();
+  if (myEffect) myEffect->Destroy();
+  myEffect = nullptr;
   UIGuideBehaviour::Close();
 }
 
@@ -392,7 +404,8 @@ Routine UIGuideWindowBehaviour::WaitForEnd() {
 }
 
 void UIGuideWindowBehaviour::Close() {
-  if (auto window = std::exchange(myWindow, nullptr); window && WindowManager::Instance()) {
+  auto window = std::exchange(myWindow, nullptr);
+  if (window && WindowManager::Instance()) {
     window->OnCloseEvent.RemoveAll(this);
     WindowManager::Instance()->Close(*window->node);
   }

@@ -275,7 +275,12 @@ static CollectionType KindOf(const ChestRewardData& reward) {
 
 void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   Rewards titles, others;
-  for (auto& reward : rewardList) (KindOf(*reward) == CollectionType::Title ? titles : others).push_back(reward);
+  for (auto& reward : rewardList) {
+    if (KindOf(*reward) == CollectionType::Title)
+      titles.push_back(reward);
+    else
+      others.push_back(reward);
+  }
   if (!others.empty()) PopupRewardInQueue2(others);
   for (auto& title : titles) PopupRewardInQueue2({title});
 }
@@ -349,9 +354,12 @@ void LobbyUIRoot::TryCommitTitleTask() {
     auto& titles = Me().FindCollectionsByType(CollectionType::Title);
     if (Me().Title == 0 && titles.size() == 1) OperPlayerChangeTitle::DoOperation(titles.begin()->first);
   };
-  for (auto& task : TaskManager::TasksOf(Me(), TaskType::Title))
-    if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId))  // false if it was claimed during this visit
-      return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
+  for (auto& task : TaskManager::TasksOf(Me(), TaskType::Title)) {
+    bool wasClaimed = committedTitleTasks.contains(task->TaskId);  // during this visit
+    if (wasClaimed || !task->CanGetReward()) continue;
+    committedTitleTasks.Add(task->TaskId);
+    return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
+  }
 }
 
 // ---- windows that open by themselves
@@ -394,9 +402,10 @@ void LobbyUIRoot::AwaitNextSeason() {
 
 void LobbyUIRoot::TryPopActivityPanel() {
   if (!MeManager::MainPlayer() || !IsFirstVisit()) return;
-  for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
+  for (auto& activity : ActivityManager::Instance()->myCurrentActivity) {
     if (!activity->WindowName.empty() && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       Queue(activity->WindowName);
+  }
 }
 
 // Who comes back after a long time is told how long he was away, and opens the chest that he gets for it.

@@ -92,7 +92,10 @@ Routine NoticeManager::Show(Ref<Notice> notice) {
   // An immediate notice is shown a number of times, a delayed one again and again from its start to its end.
   bool counted = notice->NoticeType == NoticeType::Immediately;
   if (float delay = TimeManager::CalTimeRemain(notice->StartTime); !counted && delay > 0) co_await Seconds(delay);
-  for (int32_t shown = 0; counted ? shown < notice->RetryTimes : TimeManager::GetTime() < notice->EndTime; ++shown) {
+  auto goesOn = [&](int32_t shownTimes) {
+    return counted ? shownTimes < notice->RetryTimes : TimeManager::GetTime() < notice->EndTime;
+  };
+  for (int32_t shownTimes = 0; goesOn(shownTimes); ++shownTimes) {
     TryShowNotice(notice);
     co_await Seconds(notice->Duration);
   }
@@ -164,9 +167,9 @@ Routine NoticeUI::DisplayNotice() {
     myContainer->SetActive(true);
     myNoticeText->text = LanguageManager::TextOrItself(queue.front()->Content);
     queue.pop_front();
-    auto& place = *myNoticeText->node->rect;
+    auto& text = *myNoticeText->node->rect;
     float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, /*spaceWidth=*/10).x;
-    auto move = [&](float part) { place.SetPosition({-distance * part, place.Position().y}); };
+    auto move = [&](float part) { text.SetPosition({-distance * part, text.Position().y}); };
     co_await Tween::ZeroToOne(distance / myDisplaySpeed, Easing::OutExpo, move);
   }
   myContainer->SetActive(false);

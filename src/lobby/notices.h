@@ -62,7 +62,9 @@ class NoticeAndCelNewFlag : public RedPoint {
   int32_t CountNewEvents() const;
   Weak<MultiRedPointMsg> myRedPointMsg;
   Weak<Node> myNewFlagObj;
-  bool myAllNotice = false, myAllCel = false, myCelIsNotice = false;
+  bool myAllNotice = false;    // It tells of new notices.
+  bool myAllCel = false;       // It tells of all new events. Otherwise only of those of one tab:
+  bool myCelIsNotice = false;  // those that are listed under "Notices", or else those under "Events".
 };
 
 class ReleaseNotesPanel : public Component {

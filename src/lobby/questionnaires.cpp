@@ -49,10 +49,9 @@ static bool Meets(const Player& player, QuestionnaireConditionType type, int32_t
 }
 
 Ref<Questionnaire> FindOpenQuestionnaire(const Player& player) {
-  for (auto& one : player.AllQuestionnaires) {
-    if (!player.CompletedQuestionnaires.contains(one->QuestionnaireId) &&
-        Meets(player, one->ConditionType, one->ConditionValue))
-      return one;
+  for (auto& questions : player.AllQuestionnaires) {
+    bool isCompleted = player.CompletedQuestionnaires.contains(questions->QuestionnaireId);
+    if (!isCompleted && Meets(player, questions->ConditionType, questions->ConditionValue)) return questions;
   }
   return nullptr;
 }

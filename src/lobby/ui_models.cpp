@@ -50,8 +50,8 @@ void UIModel::PlayAction() {
 }
 
 void UIModel::EndTriggers() {
-  std::exchange(myStartTrigger, {}).End(true);
-  std::exchange(myTrigger, {}).End(true);
+  std::exchange(myStartTrigger, {}).End(/*immediate=*/true);
+  std::exchange(myTrigger, {}).End(/*immediate=*/true);
 }
 
 void UIModel::SetForceUseGlobalLight(bool value) {
@@ -155,7 +155,8 @@ Ref<Template> UIModelManager::GetRawObject(int32_t classID, const Text& postfix)
   auto shape = Exists(path) ? Template::Find(path) : nullptr;
   // Without this variant, the model's plain template serves.
   if (!shape && !postfix.empty() && !path.empty()) shape = GetRawObject(classID);
-  return myObjectPrefabMap[key] = shape;
+  myObjectPrefabMap[key] = shape;
+  return shape;
 }
 
 void UIModelManager::GetRawObjectAsync(int32_t classID, Loaded callback, const Text& postfix) {
@@ -268,7 +269,8 @@ Node& ModelView::Slot() {
   if (myStage) return *mySlot;
   myStage = new Node("ModelStage");
   myStage->SetActive(false);  // until Resized has given the camera a picture to draw into
-  myStage->SetLocalPosition({kApart * static_cast<float>(sMade++ % kPlaces), kBelow, 0});
+  myStage->SetLocalPosition({kApart * static_cast<float>(sMade % kPlaces), kBelow, 0});
+  ++sMade;
   mySlot = new Node("Slot", myStage.get());
   mySlot->SetLocalRotation(Quaternion::Euler({0, 180, 0}));  // faces the camera
   auto* eye = new Node("Camera", myStage.get());
@@ -316,8 +318,11 @@ void ModelView::Resized() {
   size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
   auto image = node->Get<RawImage>();
   int width = std::max(1, static_cast<int>(size.x)), height = std::max(1, static_cast<int>(size.y));
-  if (auto& target = myCamera->target; !target || target->Width() != width || target->Height() != height)
-    image->texture = target = Texture::Target(width, height);
+  auto& target = myCamera->target;
+  if (!target || target->Width() != width || target->Height() != height) {
+    target = Texture::Target(width, height);
+    image->texture = target;
+  }
   image->SetEnabled(true);
   myStage->SetActive(true);
 }
@@ -326,7 +331,8 @@ void ModelView::Resized() {
 void ModelView::Disabled() {
   if (!myStage) return;
   myStage->SetActive(false);
-  node->Get<RawImage>()->texture = myCamera->target = nullptr;
+  node->Get<RawImage>()->texture = nullptr;
+  myCamera->target = nullptr;
 }
 
 void ModelView::Destroyed() {

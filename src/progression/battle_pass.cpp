@@ -68,9 +68,10 @@ int32_t BattleRewardManager::GetMaxLevel(int32_t season) { return TrackOf(season
 
 BattleRewardManager::RewardInfos BattleRewardManager::AllCanGetRewards(const Player& player) {
   RewardInfos open;
-  for (auto& [level, slots] : TrackOf(player.Season).byLevel)
+  for (auto& [level, slots] : TrackOf(player.Season).byLevel) {
     for (auto& slot : slots)
       if (slot->CanGet(player)) open.push_back(slot);
+  }
   return open;
 }
 
@@ -82,9 +83,13 @@ Set<int32_t> BattleRewardManager::AllCanGetLevels(const Player& player) {
 }
 
 BattleRewardManager::RewardInfos BattleRewardManager::MarkClaimed(Player& player, int32_t level) {
+  RewardInfos slots = level == 0 ? AllCanGetRewards(player) : GetRewardsByLevel(level, player.Season);
   RewardInfos marked;
-  for (auto& slot : level == 0 ? AllCanGetRewards(player) : GetRewardsByLevel(level, player.Season))
-    if ((!slot->IsAddition || player.HasBattlePass) && player.MarkSeasonBattleReward(slot->Id)) marked.push_back(slot);
+  for (auto& slot : slots) {
+    if (slot->IsAddition && !player.HasBattlePass) continue;
+    bool isNew = player.MarkSeasonBattleReward(slot->Id);
+    if (isNew) marked.push_back(slot);
+  }
   return marked;
 }
 

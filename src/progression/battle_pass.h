@@ -31,13 +31,15 @@ struct BattleRewardManager {
   static RewardInfos MarkClaimed(Player& player, int32_t level);
 };
 
-// A refusal is shown.
+// ---- requests; a refusal is shown
+
 // Claims the rewards of one level, or with `battleLevel` 0 of all levels, and shows them. Calls back after a refusal,
 // too.
 struct OperPlayerGetBattleReward {
   static void DoOperation(int32_t battleLevel, Callback<void()> callback = {});
 };
 
+// With `buyLevel` it is the dearer pass, which comes with some levels.
 struct OperPlayerBuyBattlePass {
   static void DoOperation(bool buyLevel, Callback<void()> callback = {});
 };

@@ -6,11 +6,6 @@
 
 CONFIG_STEP(PlayerRankManager)
 
-// How many stars of the score belong to this rank: those above what the ranks before it take.
-int32_t PlayerRankManager::CalcRemainScore(int32_t rank, int32_t score) {
-  return GetRankInfo(rank) ? score - GetRankStartScore(rank) : 0;
-}
-
 void PlayerRankManager::Init() {
   RankInfoList = ReadRows<RankInfo>("AssetBundles/Config/player_rank.csv");
   for (int32_t rank = 1; rank <= RankInfoList.Count(); ++rank)
@@ -44,10 +39,11 @@ int32_t PlayerRankManager::CalcRemainRank(int32_t rank) {
   while (first > 1 && CalcGradeByRank(first - 1) == grade) --first;
   return rank - first + 1;
 }
-// The score with which a rank begins.
 int32_t PlayerRankManager::GetRankStartScore(int32_t rank) { return rank == 1 ? 0 : GetRankInfo(rank - 1)->Score; }
-// How many stars fill the rank. Above the last rank its number holds.
 int32_t PlayerRankManager::GetRankScore(int32_t rank) {
   rank = std::min(rank, RankInfoList.Count());
   return rank < 1 ? 0 : GetRankInfo(rank)->Score - GetRankStartScore(rank);
+}
+int32_t PlayerRankManager::CalcRemainScore(int32_t rank, int32_t score) {
+  return GetRankInfo(rank) ? score - GetRankStartScore(rank) : 0;
 }

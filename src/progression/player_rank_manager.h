@@ -21,11 +21,12 @@ struct PlayerRankManager {
   // A score that just fills a rank can mean two things: that rank with all its stars, or the next rank without any. It
   // is the first if the player has come up to it (`scoreUp`), else the second.
   static int32_t CalcRankByScore(int32_t score, bool scoreUp);
-  static int32_t CalcGradeByRank(int32_t rank);  // 0 for an unknown rank
-  static int32_t GetGradeRank(int32_t grade);    // how many ranks the grade has
-  static int32_t CalcRemainRank(int32_t rank);   // the rank's place within its grade, from 1 on
-  static int32_t GetRankStartScore(int32_t rank);
-  static int32_t GetRankScore(int32_t rank);  // how many stars fill the rank
+  static int32_t CalcGradeByRank(int32_t rank);    // 0 for an unknown rank
+  static int32_t GetGradeRank(int32_t grade);      // how many ranks the grade has
+  static int32_t CalcRemainRank(int32_t rank);     // the rank's place within its grade, from 1 on
+  static int32_t GetRankStartScore(int32_t rank);  // the score with which the rank begins
+  static int32_t GetRankScore(int32_t rank);       // how many stars fill the rank; above the last one as many as that
+  // How many stars of the score belong to this rank: those above what the ranks before it take.
   static int32_t CalcRemainScore(int32_t rank, int32_t score);
 
   static inline List<RankInfo> RankInfoList;

@@ -18,9 +18,10 @@ RankReward RankReward::ForPlayer(const Player& player, int32_t rank) {
 // The lowest rank whose reward the player can claim. Without one, `reward` is null. Each rank gives its `first` reward
 // once, and another one in each later season.
 RankReward RankReward::FirstClaimable(const Player& player) {
-  for (int32_t rank = 1; rank <= std::min(player.SeasonMaxRank, PlayerRankManager::MaxRank); ++rank)
+  for (int32_t rank = 1; rank <= std::min(player.SeasonMaxRank, PlayerRankManager::MaxRank); ++rank) {
     if (auto next = ForPlayer(player, rank); next.reward && (next.first || !player.SeasonRankRewardSet.contains(rank)))
       return next;
+  }
   return {};
 }
 

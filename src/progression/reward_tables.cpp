@@ -30,8 +30,8 @@ std::vector<E> ValuesOf() {
 
 template <class T>
 void AddOnce(auto& map, const auto& key, T value) {
-  if (!map.emplace(key, std::make_unique<T>(std::move(value))).second)
-    throw AccessError(fmt::format("the reward rule or pack {} is there already", key));
+  auto [entry, isNew] = map.emplace(key, std::make_unique<T>(std::move(value)));
+  if (!isNew) throw AccessError(fmt::format("the reward rule or pack {} is there already", key));
 }
 
 // Adds the pack of all items of a type and quality, after `narrow` has set what else it asks.
@@ -51,9 +51,10 @@ void AddMadePacks() {
   using Type = CollectionType;
   auto nameOf = RewardRuleManager::GetPackName;
   for (auto quality : ValuesOf<CollectionQuality>()) {
-    for (auto type : ValuesOf<Type>())
+    for (auto type : ValuesOf<Type>()) {
       if (!sPacks.contains(nameOf(type, quality)))
         AddPack<RewardPack>(nameOf(type, quality), type, quality, [](auto&) {});
+    }
     std::string kits = nameOf(Type::WeaponKit, quality) + "_";
     for (bool unique : {true, false})
       AddPack<RewardPackWeaponKit>(kits + (unique ? "unique" : "normal"), Type::WeaponKit, quality,
@@ -131,9 +132,10 @@ void RewardRuleManager::Init() {
   });
   ReadRows<RewardRule>("AssetBundles/Config/reward_rule.csv", [](RewardRule& rule, const CsvRow&) {
     // The level that the player needs for all packs of the rule.
-    if (rule.LimitLevel)
+    if (rule.LimitLevel) {
       for (auto& [name, weight] : rule.Weights)
         rule.MaxLimitLevel = std::max(rule.MaxLimitLevel, GetRewardPack(name)->LimitLevel);
+    }
     rule.Selector = SelectorOf<WeightRandomSelectorArray<Text>>(rule.Weights);
     AddOnce(sRules, rule.Id, rule);
   });
@@ -156,9 +158,10 @@ Collections RewardRuleManager::GetCollectionListByPackage(const Text& packName) 
   Collections items = Empty;
   for (int32_t id : pack.IdList) items.push_back(&*CollectionManager::GetCollectionInfo(id));
   // Without a list of its own, the pack has all items of its types and quality.
-  if (items.empty())
+  if (items.empty()) {
     for (auto type : pack.ColTypes)
       for (auto& item : CollectionManager::GetQualityTypedCollections(pack.Quality, type)) items.push_back(item);
+  }
   return items;
 }
 

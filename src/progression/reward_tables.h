@@ -11,7 +11,7 @@ struct RewardConfigManager {
   static Ptr<const Reward> GetReward(int32_t id);
 };
 
-// An item that stands for a draw.
+// An item in place of which the player gets what the rule `RewardRule` draws.
 struct RandomRewardInfo : CollectionPartInfo {
   int32_t Id = 0, RewardRule = 0;
   DESCRIBE(RandomRewardInfo, Id, RewardRule)
@@ -28,7 +28,7 @@ struct RewardPack {
   CollectionQuality PackQuality{};  // under which it is listed
   List<CollectionType> ColTypes;
   CollectionQuality Quality{};
-  List<int32_t> IdList;  // in place of the two above
+  List<int32_t> IdList;  // the items themselves, in place of their types and quality
   int32_t MinCount = 1, MaxCount = 1, LimitLevel = 0;
   DESCRIBE(RewardPack, Name, PackQuality, ColTypes, Quality, IdList, MinCount, MaxCount, LimitLevel)
   OPTIONAL_COLUMNS(ColTypes, Quality, IdList)
@@ -61,12 +61,13 @@ struct RewardRuleBase {
   RewardRuleType Type{};
   virtual ~RewardRuleBase() = default;
 };
-// Of the type Def: one of its packs.
+// A rule of the type Def gives an item of one of its packs.
 struct RewardRule : RewardRuleBase {
-  Map<Text, int32_t> Weights = Empty;
-  Map<Text, int32_t> MinTimes = Empty;  // the pack comes with that draw at the latest,
-  Map<CollectionQuality, int32_t> QualityMinTimes = Empty;
-  int32_t MinTimesCount = 0;  // until it has come so often
+  Map<Text, int32_t> Weights = Empty;  // by pack
+  // By pack: with how many draws it comes at the latest. That holds until the player has drawn it MinTimesCount times.
+  Map<Text, int32_t> MinTimes = Empty;
+  Map<CollectionQuality, int32_t> QualityMinTimes = Empty;  // the same for the packs of a quality, without an end
+  int32_t MinTimesCount = 0;
   bool LimitLevel = false;
   DESCRIBE(RewardRule, Id, Percent, Weights, MinTimes, QualityMinTimes, MinTimesCount, LimitLevel)
   OPTIONAL_COLUMNS(MinTimes, QualityMinTimes, MinTimesCount)
@@ -74,9 +75,9 @@ struct RewardRule : RewardRuleBase {
   int32_t MaxLimitLevel = 0;
   WeightRandomSelectorArray<Text> Selector;
 };
-// Of the type Config: one of its fixed rewards.
+// A rule of the type Config gives one of its fixed rewards.
 struct RewardRuleConfig : RewardRuleBase {
-  Map<int32_t, int32_t> ConfigDict;
+  Map<int32_t, int32_t> ConfigDict;  // weights by the reward's id
   DESCRIBE(RewardRuleConfig, Id, Percent, ConfigDict)
 
   WeightRandomSelector Selector;
@@ -87,7 +88,7 @@ struct RewardRuleManager {
   static Text GetPackName(CollectionType type, CollectionQuality quality);  // "WeaponKit_Gold"
   static Ptr<const RewardRuleBase> GetRewardRule(int32_t ruleId);
   static Ptr<const RewardPack> GetRewardPack(const Text& name);
-  static Collections GetCollectionListByPackage(const Text& packName);  // before its filter
+  static Collections GetCollectionListByPackage(const Text& packName);  // FilterCollection isn't asked yet.
 
   static constexpr int32_t CouponDiscounts[] = {80, 100};
   static constexpr CollectionType CouponTypes[] = {CollectionType::Character, CollectionType::CharacterSkin,

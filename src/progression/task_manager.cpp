@@ -145,7 +145,10 @@ static void MsgPlayerTaskUpdate(Player& player, const PlayerTaskUpdateMsg& msg) 
   for (auto& task : msg.TaskList) {
     if (!task) continue;
     auto held = std::ranges::find(tasks, task->TaskId, [](auto& one) { return one->TaskId; });
-    (held == tasks.end() ? tasks.emplace_back() : *held) = task;
+    if (held == tasks.end())
+      tasks.push_back(task);
+    else
+      *held = task;
   }
   player.LastDailyBattleTaskRefreshTime = msg.LastDailyRefreshTime;
   MyEventManager::OnTaskUpdate();

@@ -13,7 +13,6 @@ void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
   });
 }
 
-// `option` has a bit for each reason that the player has ticked.
 void OperPlayerFeedback::DoOperation(int32_t option, const Text& feedback, Callback<void(int32_t)> callback) {
   auto req = New<DCFeedbackReq>();
   req->Option = option;

@@ -86,7 +86,7 @@ struct PlayerTest : testing::Test {
   }
   void At(DateTime now) {  // by the device and by the servers
     device.Set(now);
-    TimeManager::HandleServerTime(now.TotalMilliseconds(), true);
+    TimeManager::HandleServerTime(now.TotalMilliseconds(), /*forceReset=*/true);
   }
   template <class... A>
   void Hear(fmt::format_string<A...> text, A&&... args) {

@@ -150,13 +150,13 @@ TEST_F(PlayerRules, TheNextMatchesStyle) {
   }
   PlayerGameStyleInfo shortRecord;  // as an old server may send it
   shortRecord.LastGameStyle = Absent;
-  shortRecord.Record(Third, Good, false);
+  shortRecord.Record(Third, Good, /*win=*/false);
   EXPECT_EQ(shortRecord.LastGameStyle, (List<GameStyle>{Third, Normal}));
-  me->RecordGameStyleInfo(7, First, Good, true);
+  me->RecordGameStyleInfo(7, First, Good, /*win=*/true);
   EXPECT_EQ(me->GetGameStyleInfo(0)->PlayCount, 1);
 }
 
-TEST_F(PlayerRules, Tasks) {
+TEST_F(PlayerRules, ANewTaskIsNumberedAndTheLastSevenAreExcluded) {
   auto task = [](int32_t id, int32_t classId) {
     auto made = New<TaskData>();
     made->TaskId = id;
@@ -165,7 +165,7 @@ TEST_F(PlayerRules, Tasks) {
   };
   me->Tasks = {task(41, 2), task(7, 1)};
   auto added = task(0, 1);
-  me->AddTask(added, true);
+  me->AddTask(added, /*addToDailyExclude=*/true);
   EXPECT_EQ(added->TaskId, 42);
   EXPECT_EQ(me->GetDailyBatlleTaskCount(), 2);
   for (int32_t id = 2; id <= 10; ++id) me->AddExludeDailyBattleTask(id);

@@ -25,7 +25,7 @@ struct CollectionTest : testing::Test {
     TimeLimitManager::Init();
     CollectionManager::Init();
   }
-  static void At(DateTime now) { TimeManager::HandleServerTime(now.TotalMilliseconds(), true); }
+  static void At(DateTime now) { TimeManager::HandleServerTime(now.TotalMilliseconds(), /*forceReset=*/true); }
   static std::string Ids(const Collections& infos) {
     std::string ids;
     for (auto& info : infos) ids += std::to_string(info->Id) + ' ';

@@ -47,9 +47,10 @@ struct StartingOut : CollectionTest {
   void Draw(int32_t ruleId) {
     auto rule = RewardRuleManager::GetRewardRule(ruleId);
     if (auto* packs = dynamic_cast<const RewardRule*>(rule.get())) {
-      for (auto& [name, weight] : packs->Weights)
+      for (auto& [name, weight] : packs->Weights) {
         for (auto& item : RewardRuleManager::GetCollectionListByPackage(name))
           if (RewardRuleManager::GetRewardPack(name)->FilterCollection(*item)) Get(item->Id);
+      }
     }
     if (auto* rewards = dynamic_cast<const RewardRuleConfig*>(rule.get()))
       for (auto& [id, weight] : rewards->ConfigDict) GetFixed(id);
@@ -125,9 +126,10 @@ struct StartingOut : CollectionTest {
     Buy(OperPlayerChangeGuildName::kCardId);
     // The pages that sell all of a kind.
     using enum CollectionType;
-    for (auto type : {Character, CharacterSkin, Emotion, ExtraAnimation, WinAction, LoseAction, MVPAction, GameToy})
+    for (auto type : {Character, CharacterSkin, Emotion, ExtraAnimation, WinAction, LoseAction, MVPAction, GameToy}) {
       for (auto& info : CollectionManager::GetCollectionsByType(type))
         if (info->CanBuy) Buy(info->Id);
+    }
     for (auto& event : CelebrationManager::FindActiveCelebrations(DateTime::Now(), CelebrationType::Sell))
       for (auto& product : event->Config<SellConfig>().SellProductList) Buy(product.CollectionId);
   }

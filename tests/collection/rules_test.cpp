@@ -28,7 +28,8 @@
 namespace {
 
 struct CollectionRules : CollectionTest {
-  // Copies of their own for the hammer; a negative id is locked, 0 an empty slot.
+  // Gives the player new copies of these kits, and lets the hammer wear them. A negative id stands for a locked kit, 0
+  // for an empty slot.
   void Wears(const List<int32_t>& ids) {
     auto& slots = Me().WeaponKits[311] = Empty;
     for (int32_t id : ids) {
@@ -78,7 +79,7 @@ TEST_F(CollectionRules, KitsAreMeasuredAgainstTheSameBaseAndReachTheWeapon) {
   EXPECT_EQ(Formula::GetWeaponKitProp(hammer.get(), PropType::AttackScale), 1500);
 }
 
-// Besides, she has for the hammer six white kits, a blue one and a unique purple one.
+// The sample player also has six white kits for the hammer in the bag, a blue one and a unique purple one.
 TEST_F(CollectionRules, BetterKitsAreCountedAndRated) {
   using enum KitRating;
   EXPECT_EQ(KitBluePointManager::CountBetterKits(Me()).Get(311), 8);
@@ -177,9 +178,13 @@ TEST_F(CollectionRules, WhatIsOnDisplayIsNotGivenAway) {
 TEST_F(CollectionRules, RefusalsChangeNothing) {
   List<int32_t> codes;
   auto note = [&](int32_t errCode) { codes.push_back(errCode); };
-  OperPlayerCollectionActive::DoOperation(101, PlayerItemType::Money, 1, 0, {}, false, note);
-  OperPlayerCollectionActive::DoOperation(103, PlayerItemType::Diamond, 1, IndexOf(6400), {}, false, note);
-  OperPlayerCollectionActive::DoOperation(5800, PlayerItemType::Money, 21, 0, {}, false, note);
+  auto buy = [&](int32_t id, PlayerItemType currency, int32_t count, int32_t couponIndex) {
+    OperPlayerCollectionActive::DoOperation(id, currency, count, couponIndex, {}, /*popupFail=*/false, note);
+  };
+  constexpr int32_t kNoCoupon = 0;
+  buy(101, PlayerItemType::Money, 1, kNoCoupon);
+  buy(103, PlayerItemType::Diamond, 1, IndexOf(6400));
+  buy(5800, PlayerItemType::Money, 21, kNoCoupon);
   OperPlayerWearWeaponKit::DoOperation(0, 312, IndexOf(4002), note);
   OperPlayerHeroLevelUp::DoOperation(100, 901, note);
   OperPlayerDrawingMake::DoOperation(5201, note);
@@ -224,7 +229,7 @@ TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
     {"use": "Bundles/Prefabs/UI/Common/ModelView"}, {"use": "Bundles/Prefabs/UI/Common/ModelView"}]}]})"),
                           "test");
   auto& models = *row->Copy(FindVisible("BagBtn"))->Get<CollectionModels>();
-  auto slotOf = [&](int at) { return models.node->GetAll<ModelView>()[at]->Slot().Children(); };
+  auto slotOf = [&](int index) { return models.node->GetAll<ModelView>()[index]->Slot().Children(); };
   models.Show(102, 0);
   Wait(0.2);
   models.Show(102, 1);

@@ -28,9 +28,10 @@ struct Collecting : CollectionTest {
     T* found = nullptr;
     ASSERT_TRUE(WaitUntil(
         [&] {
-          if (auto* parent = FindVisible(place))
+          if (auto* parent = FindVisible(place)) {
             for (auto* one : parent->GetAll<T>())
               if (wanted(*one) && (!found || one->node->Position().y > found->node->Position().y)) found = one;
+          }
           return found != nullptr;
         },
         3));

@@ -15,10 +15,17 @@ constexpr int64_t kHour = 3'600'000;
 
 struct EventRules : testing::Test {
   EventRules() { RegisterAllRecords(); }
-  // An event from the 1st to the 20th of March, at noon.
-  static std::string Row(int id, std::string_view type, std::string info) {
-    for (size_t at = 0; (at = info.find('\'', at)) != info.npos;) info.replace(at, 1, "\"\"");
-    return fmt::format("{},x,2030-03-01 12:00:00,2030-03-20 12:00:00,{},false,\"{}\"\n", id, type, info);
+  // An event from the 1st to the 20th of March, at noon. `info` is JSON with ' in place of each ", which a table must
+  // write twice.
+  static std::string Row(int id, std::string_view type, std::string_view info) {
+    std::string cell;
+    for (char letter : info) {
+      if (letter == '\'')
+        cell += "\"\"";
+      else
+        cell += letter;
+    }
+    return fmt::format("{},x,2030-03-01 12:00:00,2030-03-20 12:00:00,{},false,\"{}\"\n", id, type, cell);
   }
   static const CelebrationInfo& Load(const std::string& rows) {
     TextFiles files{

@@ -24,7 +24,7 @@ struct EventsTest : ClientMatchTest {
     Click(*button);
     Wait(0.3);
   }
-  // Closes the dialogs of rewards; whether there was one.
+  // Closes the dialogs of rewards. Returns whether there was one.
   bool TakesRewards(double within = 15) {
     auto dialog = []() -> Component* {
       if (auto chest = World::FindComponent<ChestRewardDialog>()) return chest.get();

@@ -11,14 +11,17 @@
 namespace {
 
 struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
-  static constexpr int32_t kSignIn = 601, kOlderSignIn = 603, kLesson = 9;
+  static constexpr int32_t kSignIn = 601;
+  static constexpr int32_t kOlderSignIn = 603;
+  static constexpr int32_t kLesson = 9;
 
-  // It is that time, and he is in the lobby.
+  bool KeepsRunning() const { return GetParam(); }
+  // The player is in the lobby at that time: his client has kept running until then, or he starts it anew.
   void Comes(DateTime then) {
-    if (!GetParam()) App::Close();
+    if (!KeepsRunning()) App::Close();
     clock.Set(then);
-    if (!GetParam()) Start();
-    ASSERT_TRUE(GetParam() || EnterLobby());
+    if (!KeepsRunning()) Start();
+    ASSERT_TRUE(KeepsRunning() || EnterLobby());
     Wait(2);
   }
   void Plays(int32_t game) {
@@ -62,7 +65,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(Plays(kLesson));
   EXPECT_EQ(std::pair(Me().Level, Me().DataEndCount), std::pair(5, 2));
-  if (!GetParam()) {  // the coach still keeps his promise of a chest
+  if (!KeepsRunning()) {  // The coach must keep his promise of a chest also after a restart.
     Restart();
     EnterLobby();
   }
@@ -101,7 +104,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   SavePicture("year_week");
   CloseWindowsAbove();
 
-  if (GetParam()) {
+  if (KeepsRunning()) {
     clock.Set(DateTime::Of(2026, 12, 31, 23, 59));
     Wait(61);
   }
@@ -110,7 +113,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   ASSERT_NO_FATAL_FAILURE(SignsIn(4));
 
   ASSERT_NO_FATAL_FAILURE(Comes(DateTime::Of(2027, 12, 30, 10)));
-  if (!GetParam()) {
+  if (!KeepsRunning()) {
     ASSERT_TRUE(WaitFor("ReturnGiftPanel"));
     SavePicture("year_return");
     Click("ReturnGiftPanel/Btn");

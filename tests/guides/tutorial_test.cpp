@@ -130,7 +130,8 @@ TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {
   EXPECT_NEAR(Vector3::Distance(GuideManager::Instance()->GetObject("Dummy")->Position(), hero.Pos()), 5, 0.3f);
 }
 
-// At the step he is cut off and comes back to a lesson that begins anew; there he skips it, in a pause.
+// At one of the steps the player's client is closed. He comes back to a lesson that begins anew, and skips it at the
+// same step, while time stands still.
 struct BrokenTutorial : Tutorial, testing::WithParamInterface<std::string> {};
 
 TEST_P(BrokenTutorial, EndsInALobbyThatRuns) {
@@ -175,7 +176,7 @@ TEST_F(Tutorial, GoesOnAfterALostLinkInWhichASkipWasLost) {
   server.DropGameConnections();
   ASSERT_TRUE(WaitUntil([&] { return !seat.link; }));
   Click("SkipBtn");
-  ASSERT_TRUE(WaitUntil([&] { return seat.link != nullptr; }));  // he only notices the silence
+  ASSERT_TRUE(WaitUntil([&] { return seat.link != nullptr; }));  // The client notices the loss only by the silence.
   Wait(3);
   ASSERT_TRUE(WaitUntilPlaying());
   Follow();

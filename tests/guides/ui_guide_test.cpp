@@ -27,7 +27,7 @@ TEST(GuideTable, AnnouncesWhatIsDueAndOutlivesABadRow) {
   };
   EXPECT_EQ(after(GuideEvent::Level, 5), (Ids{1, 3}));
   EXPECT_EQ(after(GuideEvent::Rank, 5), (Ids{4}));
-  EXPECT_EQ(after(GuideEvent::Level, 5, true), (Ids{-3, 3}));
+  EXPECT_EQ(after(GuideEvent::Level, 5, /*onlyRepeat=*/true), (Ids{-3, 3}));
   EXPECT_EQ(after(GuideEvent::Level, 6), (Ids{-3}));
   EXPECT_EQ(after(GuideEvent::Rank, 6), (Ids{-4}));
 }

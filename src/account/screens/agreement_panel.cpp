@@ -14,7 +14,6 @@ void AgreementPanel::Created() {
   OnAgreeToggle(myAgreeToggle->IsOn());
 }
 
-// `onlyView`: the player only reads it, and the second button closes it without asking for his consent.
 void AgreementPanel::Init(bool onlyView, Handler cb) {
   for (auto* part : {myConfirmBtn->node, myAgreeToggle->node, myDisagreeToggle->node}) part->SetActive(!onlyView);
   myConfirmBtn2->node->SetActive(onlyView);

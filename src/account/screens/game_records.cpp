@@ -7,7 +7,7 @@
 #include "protocol/req_type.h"
 #include "ui/parts.h"
 
-// The rows have any of their texts.
+// The player's results in one mode. A template has those of the texts that it shows.
 class GameRecordItem : public Component {
  public:
   void Init(const GameInfo& info);
@@ -53,7 +53,7 @@ class FootballRecordItem : public GameRecordItem {
   Weak<Label> GoalCount, AssistCount, StealCount;
 };
 
-// Fills the panel beside it with the player's own.
+// Fills the StrangerGameRecordPanel on its node with the player's own results.
 class GameRecordPanel : public Component {
  public:
   void Enabled() override;
@@ -76,7 +76,8 @@ void OperPlayerGetGameRecord::DoOperation(const List<int32_t>& gameClassId,
   req->GameClassId = gameClassId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GAME_RECORD, req, IgnoreError,
                           [=](const PlayerGetGameRecordResponse& rep) {
-                            auto& records = Me().DataGameRecord = Empty;
+                            auto& records = Me().DataGameRecord;
+                            records = Empty;
                             for (auto& record : rep.PlayerGameData)
                               if (record && record->GameClassId > 0) records[record->GameClassId] = record;
                             callback(rep);
@@ -113,8 +114,8 @@ void GameChijiRecordItem::DataLoaded(const PlayerGameData& data) {
   GameRecordItem::DataLoaded(data);
   for (size_t i = 0; i < RankCount.size(); ++i) {
     int64_t count = 0;
-    for (int32_t place = MinRank[i]; place <= MaxRank[i] && data.RankCount.HasIndex(place); ++place)
-      count += data.RankCount[place];
+    for (int32_t rank = MinRank[i]; rank <= MaxRank[i] && data.RankCount.HasIndex(rank); ++rank)
+      count += data.RankCount[rank];
     RankCount[i]->text = ToText(count);
   }
 }

@@ -82,8 +82,9 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 
 // The connections are ready. If a login that failed in another scene has brought the player here, he is told why.
 void LoginPanel::TavNetworkInitHandler() {
-  if (int32_t drop = std::exchange(MySceneManager::Instance()->myUnshownError, 0))
-    Prompts::ToastError(drop == ErrCode::PLAYER_COOKIE_ERROR ? drop : ErrCode::PLAYER_LINK_ERROR);
+  int32_t unshownError = std::exchange(MySceneManager::Instance()->myUnshownError, 0);
+  if (unshownError != 0)
+    Prompts::ToastError(unshownError == ErrCode::PLAYER_COOKIE_ERROR ? unshownError : ErrCode::PLAYER_LINK_ERROR);
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(/*thenLogin=*/true));
   else
@@ -139,7 +140,9 @@ bool LoginPanel::TryTakeOver() {
   if (!takeover) return false;
   ShowLoginBtn();
   ShowLoginDialog();
-  Link([takeover] { ConnectManager::Instance()->LoginByPlayerId(takeover->first, takeover->second); });
+  Link([playerId = takeover->first, password = takeover->second] {
+    ConnectManager::Instance()->LoginByPlayerId(playerId, password);
+  });
   return true;
 }
 

@@ -8,7 +8,6 @@
 
 REGISTER_COMPONENT(LoginQueuePanel)
 
-// So many players wait before this one. After `time` seconds the server has room for him, and `callback` logs him in.
 void LoginQueuePanel::Init(int32_t count, float time, Callback<void()> callback) {
   myCount = count;
   myTime = time + 0.5f;

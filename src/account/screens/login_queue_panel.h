@@ -5,10 +5,11 @@
 #include "core/containers.h"
 #include "engine/ui/graphic.h"
 
-// Tells how many players wait before this one, and counts down. At the end it closes and calls back.
+// Tells how many players wait before this one in the login queue, and counts down. After that time the server has room
+// for him: the window closes, and the callback logs him in.
 class LoginQueuePanel : public Component {
  public:
-  void Init(int32_t count, float time, Callback<void()> callback);  // `time` in seconds
+  void Init(int32_t count, float time, Callback<void()> callback);  // `count` players wait; `time` is in seconds.
   void EachFrame() override;
   COMPONENT(LoginQueuePanel, Component, myCountText, myStr)
 

@@ -1,3 +1,5 @@
+// The logins that are older than the publisher's accounts: by the device itself, a phone number or another app.
+
 #include "account/records.h"
 #include "account/saved_logins.h"
 #include "account/screens/login_panel.h"
@@ -23,7 +25,7 @@ void OldLoginPanel::QuickLoginBtnClickHandler() { LoginScreen().StartLogin({this
 void OldLoginPanel::QQLoginBtnClickHandler() { LoginScreen().StartLogin({this, &OldLoginPanel::LoginQQ}); }
 void OldLoginPanel::WeixinLoginBtnClickHandler() { LoginScreen().StartLogin({this, &OldLoginPanel::LoginWeixin}); }
 
-// Whoever knows the device's id can log in with it: it isn't logged.
+// Whoever knows the device's id can log in with it, so it must not stand in the log.
 void OldLoginPanel::LoginFast() {
   auto info = New<FastLoginAuthInfo>();
   info->DeviceId = DeviceManager::Instance().GetDeviceId();

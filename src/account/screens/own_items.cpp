@@ -19,7 +19,8 @@ class MePlayerItemPanel : public Component {
   List<Weak<Node>> myChestVoucherUIList, myChestVoucherUIList_Coin;
 };
 
-// Its place in a screen.
+// The place of such a bar in a screen. When the screen is created, it puts the bar there with the counters of
+// `myTypeList`, and removes `myObj`, which can stand there until then.
 class MePlayerItemPrefab : public Component {
  public:
   void Created() override;
@@ -38,7 +39,6 @@ static Map<PlayerItemType, Weak<MePlayerItemUI>> InstanceDict;
 
 Weak<MePlayerItemUI> MePlayerItemUI::GetInstance(PlayerItemType type) { return InstanceDict.Get(type); }
 
-// GetInstance gives the counter that was shown last.
 void MePlayerItemUI::Enabled() {
   InstanceDict[myType] = this;
   Parts::Show(myChangeText, false);
@@ -58,7 +58,10 @@ void MePlayerItemUI::HandlePlayerUpdate() {
   if (myAttract) myAttract->OnArrived.Add(this, &MePlayerItemUI::MyAttract_OnArrived);
 }
 
-void MePlayerItemUI::Show(int32_t value) { myMoneyText->text = ToText(myShownAmount = value); }
+void MePlayerItemUI::Show(int32_t value) {
+  myShownAmount = value;
+  myMoneyText->text = ToText(value);
+}
 
 void MePlayerItemUI::MainPlayer_OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate sourceOperate,
                                                    int32_t) {
@@ -146,9 +149,10 @@ void MePlayerItemPanel::Init(const List<PlayerItemType>& typeList) {
 }
 
 void MePlayerItemPanel::BlackMarketOpenHandler(bool open) {
-  for (auto& counter : myUIList)
+  for (auto& counter : myUIList) {
     if (counter->myType == PlayerItemType::BlackCoin || counter->myType == PlayerItemType::CostumeVoucher)
       Parts::Show(counter, open);
+  }
 }
 
 void MePlayerItemPrefab::Created() {

@@ -25,7 +25,7 @@ class MePlayerItemUI : public PlayerUIBase {
   // Hides a gain that is booked already, until TempChangeEnd: the player hasn't seen yet how he wins it.
   void TempHideGain(int32_t gain);
   void TempChangeEnd();
-  void Test();
+  void Test();  // lets icons fly as after a watched advertisement
   MESSAGES(Test)
 
   void Enabled() override;

@@ -20,10 +20,12 @@
 REGISTER_COMPONENT(PhoneLoginPanel)
 REGISTER_COMPONENT(PhoneVerifyPanel)
 
-static constexpr std::string_view kLastPhone = "last_phone", kLastSend = "last_send_sms";
+// What the device keeps: the number with which somebody last logged in, and when it last asked for a code.
+static constexpr std::string_view kLastPhone = "last_phone";
+static constexpr std::string_view kLastSend = "last_send_sms";
 
-// Whether it is there; else the player is told what is missing.
-static bool IsFilled(const Text& text, std::string_view missing) {
+// Returns whether the player has filled the field. If not, he is told so by the text `missing`.
+static bool RequireFilled(const Text& text, std::string_view missing) {
   if (text.empty()) Prompts::Tell(missing);
   return !text.empty();
 }
@@ -45,7 +47,8 @@ void PhoneLoginPanel::OnOpen() {
 void PhoneLoginPanel::OnClose() { WindowManager::Instance()->Close(WindowName::LOGIN_DIALOG); }
 
 void PhoneLoginPanel::LoginBtnClickHandler() {
-  if (!IsFilled(myAccount->GetText(), "phone_null") || !IsFilled(myPassword->GetText(), "password_null")) return;
+  if (!RequireFilled(myAccount->GetText(), "phone_null") || !RequireFilled(myPassword->GetText(), "password_null"))
+    return;
   auto& screen = *LoginPanel::Instance();
   screen.ShowLoginDialog();
   screen.StartAfterQueue({this, &PhoneLoginPanel::Login});
@@ -115,18 +118,19 @@ Routine PhoneVerifyPanel::CountDown(int64_t seconds) {
 
 void PhoneVerifyPanel::ConfirmBtnClickHandler() {
   const Text &password = myPasswordInput->GetText(), &again = myPasswordInput2->GetText();
-  if (!IsFilled(myPhoneInput->GetText(), "phone_null") || !IsFilled(myCodeInput->GetText(), "phone_code_null") ||
-      !IsFilled(password, "password_null") || !IsFilled(again, "password_null"))
+  if (!RequireFilled(myPhoneInput->GetText(), "phone_null") ||
+      !RequireFilled(myCodeInput->GetText(), "phone_code_null") || !RequireFilled(password, "password_null") ||
+      !RequireFilled(again, "password_null"))
     return;
   if (password != again) return Prompts::Tell("password_not_equal");
   auto handler = myConfirmHandler;  // It may close the window, which drops it.
   handler(myPhoneInput->GetText(), password, myCodeInput->GetText());
 }
 
-// The player server sends the code to one who is logged in. For others, the account server must be linked first.
+// To a player who is logged in, the player server sends the code. For others, the account server must be linked first.
 void PhoneVerifyPanel::SendBtnClickHandler() {
   Text phone = myPhoneInput->GetText();
-  if (!IsFilled(phone, "phone_null")) return;
+  if (!RequireFilled(phone, "phone_null")) return;
   Callback<void(int32_t)> sent{this, &PhoneVerifyPanel::SendSMSHandler};
   if (myIsPlayerConnect) return OperPlayerSMSSend::DoOperation(phone, sent);
   myLink.Link([=] { OperAAASMSSend::DoOperation(phone, sent); }, ShowLinkError);
@@ -144,8 +148,8 @@ static void SendSMS(const Route& route, const Text& phoneNo, const Callback<void
   auto req = New<StringArrayRequest>();
   req->List = {VersionManager::Version, phoneNo};
   auto failed = [=](const Ref<StringResponse>& rep, int32_t errCode) {
-    bool told = errCode == ErrCode::SMS_SEND_FAILED && rep;  // The reply has the reason as a text.
-    MessageDialog::Popup(told ? LanguageManager::TextOrItself(rep->Val) : LanguageManager::GetErrText(errCode));
+    bool hasReason = errCode == ErrCode::SMS_SEND_FAILED && rep;  // as a text in the reply
+    MessageDialog::Popup(hasReason ? LanguageManager::TextOrItself(rep->Val) : LanguageManager::GetErrText(errCode));
     callback(errCode);
   };
   route(ReqType::SMS_SEND, req, failed, [=] { callback(0); });

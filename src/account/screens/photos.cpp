@@ -103,7 +103,7 @@ static void UploadPhoto(const Text& picked) {
 
 void PhotoAddBtn::OpenAlbum() {
   auto picked = [](const Text& image) {
-    if (image.empty()) {  // On a device without an album he is told into which file to put his picture.
+    if (image.empty()) {  // On a device without an album the player is told into which file to put his picture.
       if (Text file = DeviceManager::Instance().AlbumFile(); !file.empty())
         MessageDialog::PopupEx(LanguageManager::GetText("photo_from_file", file));
     } else if (Me().GetImageCount(ImageType::Photo) < Const::MAX_IMAGE.at(ImageType::Photo)) {

@@ -37,7 +37,7 @@ void RemoteIcon::Load() {
     Icon().uv = {0, 0, 1, 1};
     return;
   }
-  // Other players name their icons: only those that there are are looked for.
+  // The name can come from another player's record and be wrong. A sprite that doesn't exist isn't loaded.
   bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("PlayerIcon").contains(ABUtil::LowerPath(myIconURL));
   auto sprite = isKnown ? ResourceManager::LoadSprite(myIconURL) : nullptr;
   Icon().texture = sprite ? sprite->texture : nullptr;
@@ -69,7 +69,8 @@ void PlayerIcon::Created() {
 }
 
 void PlayerIcon::Fill(int32_t playerId, const Text& icon, const Text& characterIcon, const Text& overrideName) {
-  if (myImage && playerId != myPlayerId) myImage->ClearIconTexture();  // else he has the last one's until his comes
+  // Until the new player's picture has come, the icon is empty. It must not show that of the player before.
+  if (myImage && playerId != myPlayerId) myImage->ClearIconTexture();
   myPlayerId = playerId;
   myIcon = icon;
   myOverrideName = overrideName;
@@ -81,7 +82,7 @@ void PlayerIcon::Fill(int32_t playerId, const Text& icon, const Text& characterI
 
 void PlayerIcon::Click() { OpenCard(myPlayerId, myOverrideName, myIcon); }
 
-// The card shows the name and icon with which he was seen in a match, if they are given, else his own.
+// The card shows the name and icon with which the player was seen in a match, if they are given, else his own.
 void PlayerIcon::OpenCard(int32_t playerId, const Text& overrideName, const Text& overrideIcon) {
   if (playerId == Me().Id) return;
   PlayerInfoPanel::Open(playerId, [=](PlayerInfoPanel& card) {

@@ -18,7 +18,7 @@ class PlayerValueUI : public PlayerUIBase {
   COMPONENT(PlayerValueUI, PlayerUIBase)
 
  protected:
-  virtual void Follow(Player&) {}  // with On
+  virtual void Follow(Player&) {}  // Calls On for each event by which the value changes.
   virtual void Show(Player&) {}
   template <class... A>
   void On(Event<A...>& changed) {
@@ -29,7 +29,7 @@ class PlayerValueUI : public PlayerUIBase {
   void HandlePlayerUpdate() override;
 };
 
-// In myText, or the label on its own node.
+// Writes the value into myText, or into the label on its own node.
 class PlayerValueText : public PlayerValueUI {
  public:
   COMPONENT(PlayerValueText, PlayerValueUI, myFormat, Optional, myText)
@@ -181,7 +181,7 @@ class MeRankStar : public PlayerValueUI {
   void Show(Player& player) override;
 };
 
-// How many of one item of the collection he has.
+// Shows how many of one item of the collection the player has.
 class MePlayerItemChestVoucher : public PlayerValueUI {
  public:
   COMPONENT(MePlayerItemChestVoucher, PlayerValueUI, myImage, myMoneyText, myCollectionId)
@@ -208,7 +208,7 @@ class SexIcon : public PlayerValueUI {
   Ref<Sprite> myMaleSprite, myFemaleSprite;
 };
 
-// Shows his gender, and opens the box in which he changes it.
+// Shows the player's gender, and opens the box in which he changes it.
 class SexBtn : public PlayerValueUI {
  public:
   void Created() override;

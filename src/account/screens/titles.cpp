@@ -72,9 +72,10 @@ void PlayerTitleImage::Show(const Weak<Node>& prefab) {
 
 void PlayerTitleImage::Init(const CollectionInfo& titleInfo) {
   Show(myConfig->GetPrefab(titleInfo));
-  for (auto path : {"Name/Name", "Name/Name_2"})
+  for (auto path : {"Name/Name", "Name/Name_2"}) {
     if (auto name = myGo ? myGo->Child(path) : nullptr)
       name->Get<Label>()->text = LanguageManager::GetText(titleInfo.Name);
+  }
 }
 
 void PlayerTitleImage::InitNoTitle() { Show(myConfig->myNoTitlePrefab); }

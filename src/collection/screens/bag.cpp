@@ -106,7 +106,7 @@ void PlayerBagPanel::OnClose() { myBagGroups[0].NotifyClickCollection(); }
 
 void PlayerBagPanel::OnToggleChanged(Node* toggle) {
   myScrollGrid->Clear();
-  auto group = std::ranges::find(myBagGroups, toggle, [](auto& group) { return group.toggleObject.get(); });
+  auto group = std::ranges::find(myBagGroups, toggle, [](auto& tab) { return tab.toggleObject.get(); });
   currentBagGroup = group == myBagGroups.end() ? nullptr : &*group;
   RefrashList();
   OnOpen();  // Each tab begins with its first item, as the bag does.

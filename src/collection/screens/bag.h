@@ -40,7 +40,7 @@ class PlayerBagItem : public Component {
   int Index() const { return myIndex; }
   int32_t Id() const { return myInfo.Id(); }
   void Active();    // shows the cell as the chosen one
-  void DeActive();  // and no longer
+  void DeActive();  // shows it as one that isn't chosen
   void Enable();    // lets it be pressed
   void Disable();   // makes it dark, and deaf to presses
   void ShowLock(bool locked);
@@ -55,8 +55,8 @@ class PlayerBagItem : public Component {
   int myIndex = 0;
 };
 
-// The pane beside the list, which shows the chosen entry and sells it. Classes below it, in bag_panes.cpp, add what can
-// be done with each type of item.
+// The pane beside the list, which shows the chosen entry and sells it. Its derived classes, in bag_panes.cpp, add what
+// can be done with each type of item.
 class PlayerBagDetailItem : public Component {
  public:
   Event<> OnRefresh;  // The pane has changed what the player owns.

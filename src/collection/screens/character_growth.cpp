@@ -72,7 +72,7 @@ bool CharacterSkillRedPointAll::CanUpgradeAny() const {
   });
 }
 
-// ---- his level
+// ---- the hero's level
 
 void CharacterLevelUpPanel::Created() {
   Parts::SetSprite(myCostIcon, UIUtils::GetPlayerItemSpriteName(PlayerItemType::Essences));
@@ -190,7 +190,7 @@ void CharacterLevelUpPanel::HandleReply(int32_t errCode) {
   if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences)) counter->TempChangeEnd();
 }
 
-// ---- his skills
+// ---- the hero's skills
 
 void CharacterSkillIconLevel::Created() {
   myBtn->OnClick.Add(this, [this] { OnClick(*this); });

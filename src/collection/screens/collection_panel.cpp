@@ -181,7 +181,10 @@ void CollectionPanel::SelectItem(const CollectionItem& item) {
 void CollectionPanel::ShowActiveEffect() { Parts::Replay(myActiveEffect); }
 
 // What stood in the tabs that the player has opened is no longer new.
-void CollectionPanel::OnClose() { NewMarks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }
+void CollectionPanel::OnClose() {
+  NewMarks().RemoveNewCollectionTypes(myHasClickBtns);
+  myHasClickBtns.clear();
+}
 
 void CollectionPanel::EditSlots() { WindowManager::Open<SelectCommonEmotionPanel>()->Init(myType); }
 
@@ -193,9 +196,9 @@ void CollectionTypeBtn::Init(CollectionType type, Callback<void(CollectionType)>
   myBtn->OnClick.Add(this, [=] { onClick(type); });
 }
 
-void CollectionTypeBtn::DoSelect(bool b) {
-  Parts::Show(mySelectedObjs, b);
-  Parts::Show(myUnSelectedObjs, !b);
+void CollectionTypeBtn::DoSelect(bool selected) {
+  Parts::Show(mySelectedObjs, selected);
+  Parts::Show(myUnSelectedObjs, !selected);
 }
 
 void CollectionTypeBtn::OnNewCollectionUpdate(int32_t, const CollectionInfo& info) {
@@ -228,9 +231,9 @@ void CollectionItemListPanel::UpdateContent() {
 }
 
 void CollectionItemListPanel::Select(CollectionItem& item) {
-  if (myItem) myItem->DoSelect(/*b=*/false);
+  if (myItem) myItem->DoSelect(/*selected=*/false);
   myItem = &item;
-  if (item.DoSelect(/*b=*/true)) CollectionPanel::Instance()->SelectItem(item);
+  if (item.DoSelect(/*selected=*/true)) CollectionPanel::Instance()->SelectItem(item);
 }
 
 void CollectionItem::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {
@@ -272,10 +275,10 @@ void CollectionItem::UpdateContent() {
     Parts::SetSprite(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
 }
 
-bool CollectionItem::DoSelect(bool b) {
-  if (b && !myOwned) return false;
-  Parts::Show(mySelectedObjs, b);
-  Parts::Show(myUnSelectedObjs, !b);
+bool CollectionItem::DoSelect(bool selected) {
+  if (selected && !myOwned) return false;
+  Parts::Show(mySelectedObjs, selected);
+  Parts::Show(myUnSelectedObjs, !selected);
   return true;
 }
 

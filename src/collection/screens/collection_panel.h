@@ -15,7 +15,7 @@ class Label;
 class CollectionTypeBtn : public Component, public ICollectionNewMark {
  public:
   void Init(CollectionType type, Callback<void(CollectionType)> onClick);
-  void DoSelect(bool b);
+  void DoSelect(bool selected);
   void BeforeNewCollectionUpdate() override { showNew = false; }
   void OnNewCollectionUpdate(int32_t index, const CollectionInfo& info) override;
   void AfterNewCollectionUpdate() override;
@@ -33,14 +33,15 @@ class CollectionTypeBtn : public Component, public ICollectionNewMark {
 // One item of the list, whether the player has it or not.
 class CollectionItem : public Component {
  public:
-  Ptr<const CollectionInfo> myInfo;  // only to be read, as the next one
+  // Others only read these two.
+  Ptr<const CollectionInfo> myInfo;
   bool myOwned = false;
   virtual void Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick);
   virtual bool IsNewCollection() const;  // whether it has the "new" mark
   void UpdateContent();
   // Shows whether it is the chosen one. An item that the player lacks can't be chosen: nothing happens then, and the
   // result is false.
-  bool DoSelect(bool b);
+  bool DoSelect(bool selected);
   COMPONENT(CollectionItem, Component, myBtn, myNewObj, myImage, Optional, mySelectedObjs, myUnSelectedObjs, myNameText,
             myNoOwnObj, myOwnObj, myEquipObj, myCanBuyObj, myCannotBuyObj, myPlayerItemTypeImage, myPriceText)
 

@@ -37,7 +37,8 @@ class DrawingBaseUI : public Component {
     CostNotFit,       // He can't pay for it.
     Normal            // He can begin to make it.
   };
-  Ptr<const DrawingInfo> myInfo;  // only to be read, as the next one
+  // Others only read these two.
+  Ptr<const DrawingInfo> myInfo;
   DrawingUIStatus myStatus{};
 
   virtual void Init(const DrawingInfo& info);

@@ -147,9 +147,12 @@ void EssencesPoolInfoPanel::Enabled() {
 
 void EssencesPoolInfoPanel::Refresh() {
   using Levels = EssencesPoolManager;
-  int32_t speed = Me().EssencesPoolSpdLevel, size = Me().EssencesPoolMaxLevel;
-  mySpd.Show(speed, Me().CalcEssencesPoolSpeed(), speed >= Levels::SpdMaxLevel, Levels::GetSpdInfo(speed).get());
-  myMax.Show(size, Me().CalcEssencesPoolMaxValue(), size >= Levels::MaxMaxLevel, Levels::GetMaxInfo(size).get());
+  int32_t spdLevel = Me().EssencesPoolSpdLevel;
+  int32_t maxLevel = Me().EssencesPoolMaxLevel;
+  mySpd.Show(spdLevel, Me().CalcEssencesPoolSpeed(), /*full=*/spdLevel >= Levels::SpdMaxLevel,
+             Levels::GetSpdInfo(spdLevel).get());
+  myMax.Show(maxLevel, Me().CalcEssencesPoolMaxValue(), /*full=*/maxLevel >= Levels::MaxMaxLevel,
+             Levels::GetMaxInfo(maxLevel).get());
 }
 
 // `row` is that of the present level, which tells what the next one costs. A bar runs full before the request goes out.

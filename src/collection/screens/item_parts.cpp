@@ -19,9 +19,9 @@ void ItemParts::ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward) {
 
 Node* ItemParts::ShowCopy(const Weak<Node>& shape, const Weak<Node>& slot) {
   if (!shape || !slot) return nullptr;
-  auto* effect = UIUtils::Instantiate(*shape, *slot);
-  effect->SetActive(true);
-  return effect;
+  auto* copy = UIUtils::Instantiate(*shape, *slot);
+  copy->SetActive(true);
+  return copy;
 }
 
 void ItemParts::Remove(const Weak<Node>& part) {

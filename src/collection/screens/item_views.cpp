@@ -23,7 +23,6 @@ static Ptr<const CollectionInfo> FindOrLog(int32_t classId) {
   return info;
 }
 
-// `templates` has one for each of `types`, in the same order; `other` serves all types that aren't there.
 Node& TypedTemplates::Choose(CollectionType type, const List<CollectionType>& types, const List<Weak<Node>>& templates,
                              Node& other) {
   int typeIndex = types.IndexOf(type);
@@ -124,8 +123,8 @@ Button& CollectionItemUI::GetOrAddBtn() {
   return *node->Add<Button>();
 }
 
-void CollectionItemUI::SetNameVisible(bool b) {
-  if (myNameText) myNameText->node->SetActive(b);
+void CollectionItemUI::SetNameVisible(bool visible) {
+  if (myNameText) myNameText->node->SetActive(visible);
 }
 void CollectionItemUI::HideBg() {
   if (myQualityColor) myQualityColor->HideAll();
@@ -147,15 +146,16 @@ void CollectionItemUI::HideMask() {
 // ---- the manager
 
 // Makes an empty view as high as the slot.
-static Ptr<CollectionItemUI> Place(const Node& shape, Node& slot) {
+static Ptr<CollectionItemUI> MakeEmpty(const Node& shape, Node& slot) {
   auto* view = UIUtils::Instantiate(shape, slot);
   if (slot.rect && slot.rect->Height() > 0) view->SetLocalScale(slot.rect->Height() / view->rect->Height());
   return view->Get<CollectionItemUI>();
 }
 
-static Ptr<CollectionItemUI> Show(const Node& shape, const CollectionInfo& info, Node& slot, int32_t count, bool red) {
-  auto view = Place(shape, slot);
-  view->Init(info, count, red);
+static Ptr<CollectionItemUI> Make(const Node& shape, const CollectionInfo& info, Node& slot, int32_t count,
+                                  bool showRedPoint) {
+  auto view = MakeEmpty(shape, slot);
+  view->Init(info, count, showRedPoint);
   return view;
 }
 
@@ -164,7 +164,7 @@ void CollectionItemManager::Created() { SetInstance(); }
 Ptr<CollectionItemUI> CollectionItemManager::Instantiate(int32_t classId, Node& slot, int32_t count,
                                                          bool showRedPoint) {
   auto info = FindOrLog(classId);
-  return info ? Instantiate(*info, slot, count, showRedPoint) : Place(*myDefPrefab, slot);
+  return info ? Instantiate(*info, slot, count, showRedPoint) : MakeEmpty(*myDefPrefab, slot);
 }
 
 Ptr<CollectionItemUI> CollectionItemManager::Instantiate(const CollectionInfo& info, Node& slot, int32_t count,
@@ -172,23 +172,21 @@ Ptr<CollectionItemUI> CollectionItemManager::Instantiate(const CollectionInfo& i
   int idIndex = myIdList.IndexOf(info.Id);  // A few items have a template of their very own.
   auto& shape = idIndex >= 0 ? *myIdPrefabList[idIndex]
                              : TypedTemplates::Choose(info.CollectionType, myTypeList, myPrefabList, *myDefPrefab);
-  return Show(shape, info, slot, count, showRedPoint);
+  return Make(shape, info, slot, count, showRedPoint);
 }
 
 Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(int32_t classId, Node& slot, int32_t count,
                                                               bool showRedPoint) {
   auto info = CollectionManager::GetCollectionInfo(classId);
-  return info ? InstantiateModel(*info, slot, count, showRedPoint) : Place(*myDefPrefab, slot);
+  return info ? InstantiateModel(*info, slot, count, showRedPoint) : MakeEmpty(*myDefPrefab, slot);
 }
 
-// Like Instantiate, but with the templates that show an item as a model, if its type has one.
 Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(const CollectionInfo& info, Node& slot, int32_t count,
                                                               bool showRedPoint) {
   auto& shape = TypedTemplates::Choose(info.CollectionType, myTypeModelList, myPrefabModelList, *myDefPrefab);
-  return Show(shape, info, slot, count, showRedPoint);
+  return Make(shape, info, slot, count, showRedPoint);
 }
 
-// Replaces the item that the slot shows. Other children of the slot stay.
 Ptr<CollectionItemUI> CollectionItemManager::ShowIn(Node& slot, int32_t classId, int32_t count) {
   UIUtils::DestroyChildren(slot, [](Node& child) { return child.Get<CollectionItemUI>() != nullptr; });
   auto view = Instantiate(classId, slot, count);

@@ -33,7 +33,7 @@ class CollectionItemUI : public Component {
   // A click opens a tip that explains the item, at the given side of the view or where there is room.
   void SetClickShowDesc(std::optional<UIUtils::PosType> posType = {});
   Button& GetOrAddBtn();  // the button that covers the view
-  void SetNameVisible(bool b);
+  void SetNameVisible(bool visible);
   void HideBg();
   void HideBgAndBorder();
   void HideCount();  // The next Init shows it again.
@@ -64,15 +64,15 @@ class CollectionItemUI : public Component {
 
 class CollectionItemManager : public SceneInstance<CollectionItemManager> {
  public:
-  // Both make a view as high as the slot, beside what is in there already. An unknown id is logged and gets an empty
-  // view. InstantiateModel prefers templates that show the item as a model.
+  // Both make a view as high as the slot, beside what is in there already. An unknown id gets an empty view.
+  // InstantiateModel prefers templates that show the item as a model.
   Ptr<CollectionItemUI> Instantiate(int32_t classId, Node& slot, int32_t count = 1, bool showRedPoint = false);
   Ptr<CollectionItemUI> Instantiate(const CollectionInfo& info, Node& slot, int32_t count = 1,
                                     bool showRedPoint = false);
   Ptr<CollectionItemUI> InstantiateModel(int32_t classId, Node& slot, int32_t count = 1, bool showRedPoint = false);
   Ptr<CollectionItemUI> InstantiateModel(const CollectionInfo& info, Node& slot, int32_t count = 1,
                                          bool showRedPoint = false);
-  // Replaces the view that the slot has shown. A click on the new one explains the item.
+  // Replaces the view that the slot has shown; its other children stay. A click on the new view explains the item.
   Ptr<CollectionItemUI> ShowIn(Node& slot, int32_t classId, int32_t count = 1);
 
   void Created() override;

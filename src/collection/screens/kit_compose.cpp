@@ -145,7 +145,8 @@ void KitComposeInfoPanel::Enabled() {
     if (!formula) continue;
     auto* line = UIUtils::Instantiate(*myLinePrefab, *mySlot);
     line->SetActive(true);
-    auto& text = line->GetBelow<Label>()->text = Format(myIdStr, id);
+    auto& text = line->GetBelow<Label>()->text;
+    text = Format(myIdStr, id);
     for (size_t i = 0; i < formula->Materials.size(); ++i)
       text.append(i > 0 ? myMatAddStr : "").append(ItemParts::Name(formula->Materials[i]));
     text.append(myEqualStr).append(ItemParts::Name(formula->ProductId));

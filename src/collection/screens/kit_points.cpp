@@ -30,7 +30,6 @@ void KitAndSkinPoints::Started() {
   Refresh();
 }
 
-// Red: the player has new kits or skins. Blue: he has no new ones, but better kits than his weapons wear.
 void KitAndSkinPoints::Refresh() {
   constexpr int32_t kHighestShown = 99;
   bool isRed = myFitKitCount >= 1;

@@ -10,7 +10,9 @@ struct WeaponKitInfo;
 class KitAndSkinPoints : public RedPoint, public ICollectionNewMark {
  public:
   void BeforeNewCollectionUpdate() override { myFitKitCount = 0; }
-  void OnNewCollectionUpdate(int32_t, const CollectionInfo& info) override { myFitKitCount += IsCounted(info); }
+  void OnNewCollectionUpdate(int32_t, const CollectionInfo& info) override {
+    if (IsCounted(info)) ++myFitKitCount;
+  }
   void AfterNewCollectionUpdate() override { Refresh(); }
   void Started() override;
   COMPONENT(KitAndSkinPoints, RedPoint, myRedPoint, myRedCount, myBluePoint, myBlueCount, myMaxText)

@@ -68,8 +68,10 @@ void CollectionModelPanel::Hide() { Slot().SetActive(false); }
 
 void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
   // The last one is the model that is shown, so it always stays.
-  for (; myKeptModels.Count() > std::max(1, cacheCount); myKeptModels.RemoveAt(0))
+  while (myKeptModels.Count() > std::max(1, cacheCount)) {
     Unload(myKeptModels[0].classId, myKeptModels[0].model.get());
+    myKeptModels.RemoveAt(0);
+  }
   LuaHotFixer::Instance().GC();
 }
 

@@ -39,7 +39,8 @@ class WeaponItem : public PlayerUIBase {
  public:
   Event<WeaponItem&> OnClick;
   Event<> OnInit;
-  int32_t myClassId = 0;  // the weapon; only to be read, as the next one
+  // Others only read these two.
+  int32_t myClassId = 0;  // the weapon
   bool myInit = false;
   void Init(int32_t classId);
   void Created() override;

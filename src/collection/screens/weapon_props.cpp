@@ -173,8 +173,12 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   // The weapon without the chosen kit, and with it. A free kit would take the place of a worn one that is chosen, too.
   auto without = WornKits();
   auto with = WornKits();
-  if (wornKit > 0) (isPreview ? with : without).Remove(wornKit);
-  if (isPreview) with.push_back(freeKit);
+  if (isPreview) {
+    if (wornKit > 0) with.Remove(wornKit);
+    with.push_back(freeKit);
+  } else {
+    without.Remove(wornKit);
+  }
   auto diff = CalcPropDiff(WeaponKitManager::CalcWeaponFinalProps(myClassId, without),
                            WeaponKitManager::CalcWeaponFinalProps(myClassId, with));
 
@@ -197,9 +201,10 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
 // Only the values that differ, each as the later one minus the earlier one. One side may lack a value.
 ViewPropMap WeaponPropList::CalcPropDiff(const ViewPropMap& preDict, const ViewPropMap& postDict) {
   ViewPropMap diff = Empty;
-  for (auto* values : {&postDict, &preDict})
+  for (auto* values : {&postDict, &preDict}) {
     for (auto& [type, value] : *values)
       if (int32_t change = postDict.Get(type) - preDict.Get(type); change != 0) diff[type] = change;
+  }
   return diff;
 }
 

@@ -11,8 +11,9 @@ class Label;
 // One value.
 class WeaponPropItem : public Component {
  public:
-  ViewPropType myPropType{};  // only to be read, as the next one
-  bool PartVisible = false;   // It shows what the chosen kit adds.
+  // Others only read these two.
+  ViewPropType myPropType{};
+  bool PartVisible = false;  // It shows what the chosen kit adds.
   void Init(ViewPropType propType, int32_t value);
   void ChangeValue(int32_t value);  // lets the number run to its new value
   void PlayChangeAnim();

@@ -147,8 +147,8 @@ REGISTER_COMPONENT(CelebrationSignInOldPanel)
 void CelebrationSignInOldPanel::RefreshImpl() {
   // The new sign-in is that of players who have come back after a long time.
   using Rules = Celebration_SignInOldReward;
-  auto days =
-      (UseNewSignIn ? Rules::CalcProgresses_New : Rules::CalcProgresses)(Celebration_Common::Now(), *myInfo, Me());
+  DateTime now = Celebration_Common::Now();
+  auto days = UseNewSignIn ? Rules::CalcProgresses_New(now, *myInfo, Me()) : Rules::CalcProgresses(now, *myInfo, Me());
   FillItems<CelebrationSignInOldItem>(*myParent, Config<SignInOldRewardConfig>().RewardIds,
                                       [&](auto& item, int32_t id) {
                                         item.useNew = UseNewSignIn;

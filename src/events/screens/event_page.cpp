@@ -179,7 +179,6 @@ void event_page::ShowItemsInGrid(Node& grid, const Reward& items) {
   });
 }
 
-// How full a bar is, 0 to 1, that has a mark for each threshold. Without `places` the marks lie at equal distances.
 float event_page::BarValue(int32_t count, const List<int32_t>& thresholds, const List<float>& places) {
   if (thresholds.empty() || count >= thresholds.back()) return 1;
   // Between which two marks the count lies, and how far it has come from the one to the other.
@@ -188,8 +187,8 @@ float event_page::BarValue(int32_t count, const List<int32_t>& thresholds, const
   for (int32_t i = 0;; ++i) {
     float mark = places.HasIndex(i) ? places[i] : static_cast<float>(i + 1) / static_cast<float>(thresholds.Count());
     if (count < thresholds[i] && lastThreshold < thresholds[i]) {
-      float way = static_cast<float>(count - lastThreshold) / static_cast<float>(thresholds[i] - lastThreshold);
-      return std::lerp(lastMark, mark, way);
+      float share = static_cast<float>(count - lastThreshold) / static_cast<float>(thresholds[i] - lastThreshold);
+      return std::lerp(lastMark, mark, share);
     }
     if (i + 1 == thresholds.Count()) return 0;  // Only thresholds that don't rise lead here.
     lastThreshold = thresholds[i];

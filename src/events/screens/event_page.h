@@ -115,7 +115,7 @@ namespace event_page {
 inline Text TextOrItself(std::string_view keyOrText) { return LanguageManager::TextOrItself(keyOrText); }
 inline Text OutOf(int64_t count, int64_t all) { return Format("{0}/{1}", count, all); }
 inline Node& ChildAt(const Weak<Node>& parent, int32_t index) { return *parent->Children().at(index); }
-// The first label on or below `part`.
+// The first label on or below the part.
 inline Label& LabelOf(Ptr<Node> part) { return *part->GetBelow<Label>(/*includeInactive=*/true); }
 
 void SetGray(Node& part, bool gray);

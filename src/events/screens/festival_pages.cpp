@@ -195,7 +195,8 @@ void CelebrationCarnivalPanel::UpdateMultipleText(int32_t multiple) { myMultiple
 
 // ---- windows with tabs
 
-// A window with tabs. Each tab shows the page that stands in myAllPanel where the tab's name stands in myAllPanelKeys.
+// The window of the new year ("yuan dan"), with tabs. Each tab shows the page that stands in myAllPanel where the tab's
+// name stands in myAllPanelKeys.
 class YuanDanPanel : public Component {
  public:
   void Created() override;
@@ -219,8 +220,6 @@ void YuanDanPanel::ToggleChangedHandler(Node* tab) {
 
 // ---- Christmas: decorations in the lobby raise its cheer
 
-// For the server this is the Christmas event that runs, whatever its id.
-static constexpr int32_t kCurrentChristmas = 0;
 class ChristmasPanel : public YuanDanPanel {
  public:
   void Created() override;
@@ -265,6 +264,9 @@ void ChristmasPopup::Created() {
   });
 }
 
+// In a request this stands for the Christmas event that runs, whatever its id.
+static constexpr int32_t kCurrentChristmas = 0;
+
 // The bar of cheer, with a slot for every ten points. It removes itself when no Christmas event runs.
 class ChristmasButton : public SceneInstance<ChristmasButton> {
  public:
@@ -290,9 +292,9 @@ void ChristmasButton::Created() {
 void ChristmasButton::Enabled() {
   Refresh();
   MyEventManager::OnDecorationChanged.Add(this, &ChristmasButton::Refresh);
+  // The lobby has such a bar, and so has the event's page. When a reward is claimed by the other one, this one follows.
   MyEventManager::OnPlayerCelebrationInfoUpdate.Add(this, [this](const Ref<CelebrationInfo>& cel) {
-    if (cel == Christmas())
-      Refresh();  // The lobby has such a bar, and so has the event's page: the other may have claimed.
+    if (cel == Christmas()) Refresh();
   });
 }
 

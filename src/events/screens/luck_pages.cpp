@@ -261,9 +261,10 @@ void CelebrationSpysiesPanel::RefreshImpl() {
   if (!inited) {
     inited = true;
     MoveTo(info ? KnownCell(info->CurrentIndex) : 0);
-    for (int32_t i = 0; i < cells.Count(); ++i)
+    for (int32_t i = 0; i < cells.Count(); ++i) {
       for (auto& item : RewardOf(cells[i].RewardId))
         ShowInCell(ChildAt(myLuckyDrawItems, i), item, myItemScale, "Count");
+    }
   }
   for (int32_t i = 0; i < cells.Count(); ++i)
     ChildAt(myLuckyDrawMasks, i).SetActive(Celebration_Spysies::IsExhausted(Board(), info, i));

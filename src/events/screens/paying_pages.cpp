@@ -180,9 +180,9 @@ void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
     view.HideBg();
     return view;
   };
-  for (int32_t place = 0; place < prizes.Count(); ++place) {
-    ShowItems(ChildAt(myLuckyDrawItems, place), RewardOf(prizes[place]), show);
-    ChildAt(myLuckyDrawMasks, place).SetActive(info && info->RewardsGot2.Get(myLuckyIndex).contains(place));
+  for (int32_t cell = 0; cell < prizes.Count(); ++cell) {
+    ShowItems(ChildAt(myLuckyDrawItems, cell), RewardOf(prizes[cell]), show);
+    ChildAt(myLuckyDrawMasks, cell).SetActive(info && info->RewardsGot2.Get(myLuckyIndex).contains(cell));
   }
   SetUsable(*myLuckyDrawBtn, !allDrawn && Rules::CanGetReward2(info, Ladder(), myLuckyIndex));
   int32_t pointerCell = allDrawn ? info->LastDrawIndex(myLuckyIndex) : 0;
@@ -407,7 +407,7 @@ class CelebrationCollectionDiscountPanelItem : public Component {
   using Labels = List<Weak<Label>>;
   // Writes the ordinary price and the present one. Returns whether they differ.
   bool ShowPrices(PlayerItemType currency, const Labels& before, const Labels& after);
-  bool IsHero() const;
+  bool IsHeroOrCostume() const;
   void Buy();
   void GoTo();
 
@@ -448,7 +448,7 @@ bool CelebrationCollectionDiscountPanelItem::ShowPrices(PlayerItemType currency,
   return now != usual;
 }
 
-bool CelebrationCollectionDiscountPanelItem::IsHero() const {
+bool CelebrationCollectionDiscountPanelItem::IsHeroOrCostume() const {
   return myInfo->CollectionType == CollectionType::Character || myInfo->CollectionType == CollectionType::CharacterSkin;
 }
 
@@ -456,14 +456,14 @@ void CelebrationCollectionDiscountPanelItem::Buy() {
   // A costume is only of use with its hero. If the player hasn't got him, he is asked whether he wants to see him
   // first.
   int32_t hero = myInfo->CharacterId;
-  bool isCostume = IsHero() && myInfo->Id != hero;
+  bool isCostume = IsHeroOrCostume() && myInfo->Id != hero;
   if (!isCostume || Me().ExistCollection(hero))
     return UnlockRewardBtn::Buy(myInfo->Id, {myPanel.get(), &CelebrationPanelBase::Refresh});
   Prompts::Ask([hero] { CharacterDetailPanel::Open(hero); }, "CharacterDetailPanel.needCharacter");
 }
 
 void CelebrationCollectionDiscountPanelItem::GoTo() {
-  if (IsHero())
+  if (IsHeroOrCostume())
     CharacterDetailPanel::Open(myInfo->Id);
   else if (myInfo->CollectionType == CollectionType::GameToy || myInfo->CollectionType == CollectionType::WeaponSkin)
     ShopPanel::SwitchToDailyRecommendation("Toy");

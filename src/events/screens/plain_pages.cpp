@@ -67,9 +67,10 @@ void CelebrationSimplePanel::RefreshImpl() {
 // The event's row tells by the name of each button where it leads. A press calls `go` with that name.
 void CelebrationSimplePanel::BindButtons(void (CelebrationSimplePanel::*go)(const Text& name)) {
   myLinks = JsonUtils::FromJson<Map<Text, Text>>(myInfo->InfoText);
-  for (auto& part : myObjs)
+  for (auto& part : myObjs) {
     if (auto button = part->Get<Button>())
       button->OnClick.Add(this, [this, go, name = Text(part->name)] { (this->*go)(name); });
+  }
 }
 
 void CelebrationSimplePanel::Start913() { BindButtons(&CelebrationSimplePanel::Goto913); }

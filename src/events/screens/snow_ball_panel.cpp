@@ -107,10 +107,12 @@ void SnowBallPanelSelectFaction::OnSelectFaction() {
 // The factions light up one after the other, at least ten times, until the light stops at the player's.
 Routine SnowBallPanelSelectFaction::PlaySelect(int32_t faction) {
   constexpr int32_t kFlashCount = 10;
-  for (int32_t step = 1, lit = 0;; ++step, lit = (lit + 1) % BattlePanel().myCfg->FactionCount) {
+  int32_t lit = 0;
+  for (int32_t flashes = 1;; ++flashes) {
     for (int32_t i = 0; i < myIcons.Count(); ++i) SnowBallPanel::SetBright(*myIcons[i], i == lit);
     co_await Seconds(0.3);
-    if (step >= kFlashCount && lit == faction) break;
+    if (flashes >= kFlashCount && lit == faction) break;
+    lit = (lit + 1) % BattlePanel().myCfg->FactionCount;
   }
   Parts::Show(myBtn, false);
   Parts::Show(myHints, false);

@@ -38,8 +38,9 @@ class CelebrationTaskItem : public CelebrationItem {
   Weak<Label> myName, myDesc, myProgress;
   Weak<Button> myGetRewardBtn, myShareBtn;
   Weak<Node> myCannotGetRewardGo, myFinishGo;
-  Weak<Node> myRewarParent;     // A template shows the rewards in small cells (this one),
-  Weak<Node> myRewardParentEx;  // or as large pictures (this one).
+  // A template has one of these two.
+  Weak<Node> myRewarParent;     // shows the rewards in small cells
+  Weak<Node> myRewardParentEx;  // shows them as large pictures
   Weak<Picture> myBg;
   Color myNormalBgColor, myFinishBgColor;
   List<Weak<Label>> myAmounts;
@@ -72,7 +73,6 @@ const TaskInfo& CelebrationTaskItem::Info() const { return *myTaskData->Info(); 
 void CelebrationTaskItem::RefreshBasic() {
   Parts::SetText(myName, LanguageManager::GetText(Info().Name));
   myDesc->text = TextOrItself(Info().Desc);
-  // A template has one of these: it shows rewards as large pictures (Ex), or in small cells.
   auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
   UIUtils::FillList(ChildAt(parent, 0), Info().Reward, [&](Node& slot, auto& item) {
     if (myRewardParentEx)

@@ -53,8 +53,8 @@ class CelebrationYearMonsterPanel;
 // A card in the player's hand, or the monster's only one.
 class CelebrationYearMonsterPanelCard : public Component, public IDragHandler {
  public:
-  void Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c,
-            int32_t index);  // its place in the hand
+  // `index` is the card's place in the hand of `c`.
+  void Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c, int32_t index);
   bool CanPlay() const;
   void Created() override;
   void Disabled() override;
@@ -223,7 +223,8 @@ void CelebrationYearMonsterPanelCard::OnDiamondClick() {
   // he can be told a little early.
   int32_t plays = myPanel->Duel().Me.ActionCount;
   int32_t cards = myChar->EmptyCardCount();
-  for (auto& card : myChar->Cards) cards += card->IsEmpty() || Celebration_YearMonster::CanPlay(Me(), *card);
+  for (auto& card : myChar->Cards)
+    if (card->IsEmpty() || Celebration_YearMonster::CanPlay(Me(), *card)) ++cards;
   Text question = cards < plays ? LanguageManager::GetText("year_monster_diamond_confirm", cfg.Diamond)
                                 : LanguageManager::GetText("year_monster_diamond_confirm2", plays, cfg.Diamond);
   auto buy = [this, id = cfg.Id] {
@@ -276,7 +277,10 @@ void CelebrationYearMonsterPanel::RefreshImpl() {
   for (auto* view : myCardParent->Children())
     view->Get<CelebrationYearMonsterPanelCard>()->Init(*this, info->Me, view->SiblingIndex());
   Parts::Show(myRestartBtn, info->Me->Dead);
-  SetRoundIcons(!info->Me->Dead, info->Me->Dead);
+  if (info->Me->Dead)
+    SetRoundIcons(/*mine=*/0, /*monsters=*/1);
+  else
+    SetRoundIcons(/*mine=*/1, /*monsters=*/0);
   SetActionCount(Duel().Me.ActionCount - info->Me->EmptyCardCount());  // Each card that he has played left a gap.
   myMask->SetActive(info->IsOver());
 }
@@ -337,7 +341,8 @@ void CelebrationYearMonsterPanel::CardPlaySuccess(const Reply& rep) {
 }
 
 Routine CelebrationYearMonsterPanel::PlayReplies() {
-  for (myPlaying = true; !waitingReps.empty();) {
+  myPlaying = true;
+  while (!waitingReps.empty()) {
     Reply rep = waitingReps.front();
     waitingReps.pop_front();
     waitCollectionList = rep->CollectionList;
@@ -358,12 +363,16 @@ Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
     co_await Seconds(0.3);
   } else if (kind == YMStep::ClearAllCards && !isMonster) {
     ShowOnlyChild(*myCardParent, -1);
-  } else if (auto card = kind == YMStep::Play && step.HasIndex(2) ? YearMonsterManager::GetCardCfg(step[2]) : nullptr) {
+  } else if (kind == YMStep::Play && step.HasIndex(2)) {
+    auto card = YearMonsterManager::GetCardCfg(step[2]);
+    if (!card) co_return;
     PlayEffect(isMonster, card->Effect);
     if (isMonster && !card->Ani.empty()) co_await PlayAttackAnim(card->Ani);
   } else if ((kind == YMStep::SubHp || kind == YMStep::AddHp) && step.HasIndex(4)) {
+    int32_t newHp = step[3];
+    int32_t newDef = step[4];
     if (isMonster && kind == YMStep::SubHp) co_await PlayAttackAnim("hit");
-    co_await PlayChangeHp(isMonster, step[3], step[4]);
+    co_await PlayChangeHp(isMonster, newHp, newDef);
   }
 }
 

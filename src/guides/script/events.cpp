@@ -128,7 +128,6 @@ class ControlPickEvent : public GuideEventBase {
     MyControlManager::Instance()->RemoveBtnEvent();
     MyControlManager::Instance()->OnBtnAUp.AddWithoutReplacing(this, &ControlPickEvent::OnPickUp);
   }
-  // The guide had taken the buttons from the game. It gives them back, and does itself what this release should do.
   void OnPickUp(const PointerEvent*, bool canceled) {
     MyControlManager::Instance()->AddBtnEvent();
     MyControlManager::Instance()->OnBtnAUp.Remove(this, &ControlPickEvent::OnPickUp);
@@ -297,7 +296,7 @@ class WaitObjEvent : public PollingEvent {
 };
 REGISTER_COMPONENT(WaitObjEvent)
 
-// Each time that another character comes within range of the player's.
+// Fires each time that another character comes within range of the player's.
 class MoveInNearestMonsterEvent : public PollingEvent {
  public:
   COMPONENT(MoveInNearestMonsterEvent, PollingEvent, myTargetRange, myLive)

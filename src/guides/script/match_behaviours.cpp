@@ -40,7 +40,7 @@ class CharacterPropBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(CharacterPropBehaviour)
 
-// Slides it straight ahead from the start, as far as the square of the way to the target.
+// Slides the character straight ahead from the start, as far as the square of the way to the target.
 class CharacterMoveBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(CharacterMoveBehaviour, GuideBehaviourBase, myPath, myStart, myTarget)
@@ -149,9 +149,10 @@ class ClearRobotBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
-    for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
+    for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
       if (auto other = entity.As<CharacterEntity>(); other && id != MeManager::MainCharacterEntity()->Id)
         other->IsRobot = false;  // Their names are then shown like those of players.
+    }
   }
 };
 REGISTER_COMPONENT(ClearRobotBehaviour)
@@ -196,7 +197,7 @@ class DriveAiBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(DriveAiBehaviour)
 
-// Walks it away from the target, or with `myNear` up to it, to the distance `myMaxDist`.
+// Walks the character away from the target, or with `myNear` up to it, to the distance `myMaxDist`.
 class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(CharacterMoveAroundBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySpeedScale, myMaxDist,

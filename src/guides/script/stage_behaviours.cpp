@@ -189,9 +189,13 @@ class CreateObjBehaviour : public GuideBehaviourBase {
     Attach();
   }
   void Attach() {
-    if (myIsTrigger) return void(myRun = TriggerManager::ExecuteTrigger(myPrefab, mySourceObj));
+    if (myIsTrigger) {
+      myRun = TriggerManager::ExecuteTrigger(myPrefab, mySourceObj);
+      return;
+    }
     // With `myOnlyOne` a new copy replaces the one that an earlier step has made there.
-    if (auto earlier = myOnlyOne && mySourceObj ? mySourceObj->Child(myPrefab->name) : nullptr) earlier->Destroy();
+    auto earlierCopy = mySourceObj ? mySourceObj->Child(myPrefab->name) : nullptr;
+    if (myOnlyOne && earlierCopy) earlierCopy->Destroy();
     myObject = myPrefab->Copy(mySourceObj.get());
   }
   Weak<Node> myPrefab, mySourceObj, myObject;
@@ -201,7 +205,7 @@ class CreateObjBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(CreateObjBehaviour)
 
-// Once, or with `myWaitSource` whatever shows up there while `myLoop` is set.
+// Removes what lies at the path: once, or with `myWaitSource` whatever shows up there while `myLoop` is set.
 class DestroyObjBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(DestroyObjBehaviour, GuideBehaviourBase, mySourcePath, myIsTrigger, myWaitSource, myLoop)

@@ -491,7 +491,8 @@ void RobotConsole::OutputTip(const Node& prefab) {
 void RobotConsole::RemoveTip() {
   if (!myConsoleTip) return;
   RobotLight::Instance()->RemoveScreenEffect(*node);
-  std::exchange(myConsoleTip, nullptr)->node->Destroy();
+  myConsoleTip->node->Destroy();
+  myConsoleTip = nullptr;
 }
 
 void RobotConsole::ExitConsole() {

@@ -350,10 +350,9 @@ void RobotGameSelector::OnBtnClick(RobotKey key) {
 }
 
 void RobotGameSelector::OpenGames() const {
-  const std::string_view windows[] = {
-      // in the order of RobotModeType
-      Formula::UseEntry2() ? WindowName::GAME_ENTRY_PANEL2 : WindowName::GAME_ENTRY_PANEL,
-      WindowName::GAME_LIST_PRIVATE_PANEL, WindowName::GAME_LIST_ACTIVITY_PANEL,
-      WindowName::GAME_LIST_COMPETITION_PANEL};
+  std::string_view entryPanel = Formula::UseEntry2() ? WindowName::GAME_ENTRY_PANEL2 : WindowName::GAME_ENTRY_PANEL;
+  // in the order of RobotModeType
+  const std::string_view windows[] = {entryPanel, WindowName::GAME_LIST_PRIVATE_PANEL,
+                                      WindowName::GAME_LIST_ACTIVITY_PANEL, WindowName::GAME_LIST_COMPETITION_PANEL};
   WindowManager::Instance()->Popup(windows[static_cast<size_t>(myModeList[myIndex].myType)]);
 }

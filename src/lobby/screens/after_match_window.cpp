@@ -4,7 +4,7 @@
 #include "model/game_complete.h"
 #include "model/records.h"
 
-// Opens that window when the player comes back into the lobby. Does nothing if the mode of the last match has none.
+// Opens the window of the last match's mode, if it has one, when the player comes back into the lobby.
 class LobbyGameCompleteUIManager : public LobbyUIBase {
  public:
   COMPONENT(LobbyGameCompleteUIManager, LobbyUIBase, myGameTypes, myPanels)

@@ -18,7 +18,8 @@ REGISTER_COMPONENT(EntityUnlockPanel)
 
 void EntityUnlockPanel::Init(const List<int32_t>& list) {
   mySlot->DestroyChildren();
-  for (int32_t classId : list)
+  for (int32_t classId : list) {
     if (GameEntityManager::GetInfo<WeaponInfo>(classId))
       UIUtils::Instantiate(*myIconPrefab, *mySlot)->Get<WeaponItem>()->Init(classId);
+  }
 }

@@ -67,7 +67,8 @@ REGISTER_COMPONENT(FoldModelButton)
 void InOutUI::Created() { myBtn->OnClick.Add(this, &InOutUI::Switch); }
 
 void InOutUI::Switch() {
-  auto forward = myIn ? myOutEffect : myInEffect, backward = myIn ? myInEffect : myOutEffect;
+  auto forward = myIn ? myOutEffect : myInEffect;
+  auto backward = myIn ? myInEffect : myOutEffect;
   if (backward) backward->Stop();
   if (forward) {
     forward->Stop();

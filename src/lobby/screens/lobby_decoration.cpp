@@ -38,7 +38,7 @@ void LobbyDecoration::CollectionActiveHandler(Player&, int32_t, const Collection
 void LobbyDecoration::RefreshVisibility() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
-  player->OnCollectionRemove.Add(this, &LobbyDecoration::CollectionActiveHandler);
+  player->OnCollectionRemove.Add(this, &LobbyDecoration::CollectionActiveHandler);  // One that is up may run out.
   Set<int32_t> inUse;
   for (int32_t id : player->DecorationsInUse) {
     if (!CollectionManager::GetCollectionInfo(id))

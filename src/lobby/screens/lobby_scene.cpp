@@ -8,6 +8,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
 
+// On the animator's states in which the camera flies back from the robot. Its end tells the controller.
 class LobbyCameraRestoreState : public StateBehaviour {
  public:
   void OnStateExit(Animator&, const Animator::StateInfo&, int) override;
@@ -148,7 +149,7 @@ bool LobbyModelButtonManager::IsBlock() const {
   return std::ranges::any_of(myBlockers, [](auto& blocker) { return blocker && blocker->IsActive(); });
 }
 
-// ---- what stands in it
+// ---- the player's hero
 
 void LobbyHero::HandlePlayerUpdate() {
   Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });

@@ -1,4 +1,4 @@
-// The windows around the battle pass: buying it and its levels, what he misses without it, and a new level.
+// The windows around the battle pass: buying it and its levels, what the player misses without it, and a new level.
 
 #include "account/me.h"
 #include "progression/battle_pass.h"
@@ -11,9 +11,10 @@
 // The items of all rewards of this season's pass for which `fits` is true.
 static RewardEntries EntriesWhere(auto fits) {
   RewardEntries entries;
-  for (auto& slot : BattleRewardManager::GetRewards(Me().Season))
-    if (fits(*slot))
-      for (auto& [id, count] : slot->Reward) entries.push_back({id, count});
+  for (auto& slot : BattleRewardManager::GetRewards(Me().Season)) {
+    if (!fits(*slot)) continue;
+    for (auto& [id, count] : slot->Reward) entries.push_back({id, count});
+  }
   return entries;
 }
 

@@ -74,7 +74,8 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
 }
 
 bool BattleRewardItem::UpdateState() {
-  bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
+  bool reached = Me().BattleLevel() >= myBattleLevel;
+  bool claimable = false;
   Parts::Show(myBaseLock, !reached);
   Parts::Show(myAdditionLock, !reached || !Me().HasBattlePass);
   for (auto& slot : BattleRewardManager::GetRewardsByLevel(myBattleLevel, Me().Season)) {
@@ -283,7 +284,7 @@ void BattlePassPanel::OnSelectReward(int32_t level, int32_t index) {
   bool changed = level != mySelectLevel || index != mySelectIndex;
   mySelectLevel = level;
   mySelectIndex = index;
-  for (auto& [at, item] : myScrollGrid->GetVisibleItems())
+  for (auto& [row, item] : myScrollGrid->GetVisibleItems())
     item->Get<BattleRewardItem>()->UpdateSelectReward(level, index);
   myNextRewardItem->UpdateSelectReward(level, index);
   if (changed) myRewardPreview->Init(ItemParts::InfoOf(id), count);

@@ -30,16 +30,21 @@ static Text RankName(int32_t rank) { return LanguageManager::GetText(Format("ran
 // Shows the stars that the player has in this rank, on 3, 4 or 5 places as the rank needs. If he has more than
 // myMaxStar, it shows one big star with their number.
 void RankStarComplex::Init(int32_t rank, int32_t allScore) {
-  int32_t stars = Ranks::CalcRemainScore(rank, allScore), places = Ranks::GetRankScore(rank);
+  int32_t stars = Ranks::CalcRemainScore(rank, allScore);
+  int32_t places = Ranks::GetRankScore(rank);
   bool huge = stars > myMaxStar;
   myHugeStar->SetActive(huge);
   Parts::SetText(myStarCountText, ToText(stars));
   myStarParent3->SetActive(!huge && places == 3);
   myStarParent4->SetActive(!huge && places == 4);
   myStarParent5->SetActive(!huge && places != 3 && places != 4);
-  auto& slots = places == 4 ? myStarSlots4 : myStarSlots5;
-  for (auto& slot : places == 3 ? myStarSlots3 : slots) {
-    bool earned = stars-- > 0;
+
+  auto* slots = &myStarSlots5;
+  if (places == 3) slots = &myStarSlots3;
+  if (places == 4) slots = &myStarSlots4;
+  for (int32_t i = 0; i < slots->Count(); ++i) {
+    auto& slot = (*slots)[i];
+    bool earned = i < stars;
     if (earned && slot->Children().empty()) ItemParts::ShowCopy(myStarPrefab, slot);
     if (!slot->Children().empty()) slot->Children()[0]->SetActive(earned);
   }
@@ -194,7 +199,8 @@ void RankChangePanel::SetBigStar(bool lit, int32_t count) {
 }
 
 static void PlayerEffect(const Weak<Node>& shape, const Weak<Node>& star) {
-  if (auto* effect = ItemParts::ShowCopy(shape, star->Parent())) effect->Destroy(2);
+  constexpr double kEffectTime = 2;
+  if (auto* effect = ItemParts::ShowCopy(shape, star->Parent())) effect->Destroy(kEffectTime);
 }
 
 Routine RankChangePanel::ChangeEmblem() {
@@ -270,7 +276,8 @@ Routine RankChangePanel::AllowClose() {
 }
 
 void RankChangePanel::HandleOnClose() {
-  ItemParts::Remove(std::exchange(myEffect, {}));
+  ItemParts::Remove(myEffect);
+  myEffect = nullptr;
   Prompts::CloseWindowOf(*this);
 }
 
@@ -309,7 +316,7 @@ void RankAwardPanel::Init() {
       pillar->Init(rank);
     }
     myRankAwardPillars[rank]->UpdateUI();
-    reached += rank <= Me().SeasonMaxRank;
+    if (rank <= Me().SeasonMaxRank) ++reached;
   }
   // The bar ends in the middle of the last pillar that the player has reached.
   mySlider->SetValue((static_cast<float>(reached) - 0.5f) /
@@ -387,9 +394,12 @@ void RankingPanel::UpdateRankAward() {
   Parts::Show(myRankAwardParent, !allGet);
   Parts::Show(myHasAwardObj, canGet);
   Parts::Show(myNoAwardObj, !canGet && !allGet);
-  myRankAwardRankText->text =
-      allGet ? LanguageManager::GetText("所有奖励已领取")
-             : LanguageManager::GetText(canGet ? "可领取{0}段位奖励" : "达到{0}段位可领取奖励", RankName(offer.rank));
+  if (allGet) {
+    myRankAwardRankText->text = LanguageManager::GetText("所有奖励已领取");
+  } else {
+    auto key = canGet ? "可领取{0}段位奖励" : "达到{0}段位可领取奖励";
+    myRankAwardRankText->text = LanguageManager::GetText(key, RankName(offer.rank));
+  }
   ItemParts::ShowFirst(*myRankAwardItemSlot, offer.reward);
 }
 
@@ -455,11 +465,12 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
         .ToString(LanguageManager::GetText("RankHistory.SeasoTime"));
   };
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
-  auto end = startOf(season + 1, -1);  // the last season has none
+  auto end = startOf(season + 1, -1);  // empty for the last season
   myTimeText->text = end.empty() ? end : startOf(season, 1) + " - " + end;
   // A score that just fills a rank can also be the next rank without a star. Then the server's rank decides.
-  int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true), shown = rank == byScore + 1 ? rank : byScore;
-  myRankSetter->SetRank(shown, Me().Season);  // another season's would show as none
+  int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true);
+  int32_t shown = rank == byScore + 1 ? rank : byScore;
+  myRankSetter->SetRank(shown, Me().Season);  // By the number of a past season it would show no rank.
   myRankStar->Init(shown, score, Me().Season);
 }
 
@@ -483,10 +494,12 @@ void RankingHistoryPanel::Refresh(const List<Ref<PlayerRankHistoryInfo>>& list) 
   for (auto& entry : list)
     if (entry->Season != Me().Season) past.push_back(entry);
   Sort(past, [](auto& a, auto& b) { return a->Season > b->Season; });
-  int older = past.Count();
+  int olderSeasons = past.Count();
   UIUtils::FillList(*myPagePrefab, past, [&](RankingHistoryPage& card, auto& entry) {
-    // The cards lie a little askew, in turn to the left and to the right.
-    card.node->SetLocalRotation(Quaternion::Euler({0, 0, --older % 2 == 0 ? 1.f : -1.f}));
+    --olderSeasons;
+    // The cards lie a little askew, in turn to the left and to the right, and stay so when another season joins them.
+    float degrees = olderSeasons % 2 == 0 ? 1 : -1;
+    card.node->SetLocalRotation(Quaternion::Euler({0, 0, degrees}));
     card.Init(entry->Season, entry->Rank, entry->Score);
   });
   myCurrentSeasonPage->Init(Me().Season, Me().GetSeasonMaxRank(), Me().GetSeasonMaxScore());

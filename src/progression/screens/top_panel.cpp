@@ -155,8 +155,9 @@ void TopPanel::Created() {
 
 void TopPanel::OnOpen() {
   constexpr int32_t kHistoryLevel = 20;
-  bool tournament = std::exchange(ShowCompetitionTop, false) && myCompetitionToggle;
-  myToggleDispatcher->SetCurrentSelect((tournament ? myCompetitionToggle : topTypeInfos[0].toggle).get());
+  bool showsTournament = ShowCompetitionTop && myCompetitionToggle;
+  ShowCompetitionTop = false;
+  myToggleDispatcher->SetCurrentSelect((showsTournament ? myCompetitionToggle : topTypeInfos[0].toggle).get());
   Parts::Show(myHistoryRankObj, Me().Level >= kHistoryLevel);
 }
 
@@ -167,7 +168,8 @@ void TopPanel::OnClose() {
 
 // Shows the board of the tab that was chosen.
 void TopPanel::ToggleChangedHandler(Node* selected) {
-  Parts::Show(std::exchange(currentTopField, {}), false);
+  Parts::Show(currentTopField, false);
+  currentTopField = nullptr;
   Parts::Show(myCompetitionTop, selected && selected == myCompetitionToggle.get());
   for (auto& info : topTypeInfos) {
     if (info.toggle.get() != selected) continue;

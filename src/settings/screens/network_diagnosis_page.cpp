@@ -25,8 +25,8 @@ Text RevezaPage::GetJumpNetwork(int32_t kind) {
 
 void RevezaPage::Enabled() {
   myStartBtn->OnClick.Add(this, &RevezaPage::OnStartReveza);
-  // -1: not measured yet
-  for (auto* row : myWifiRoot->GetAll<RevezaRow>()) row->Show(-1, "", LanguageManager::GetText("等待检测"));
+  constexpr int32_t kNotMeasured = -1;
+  for (auto* row : myWifiRoot->GetAll<RevezaRow>()) row->Show(kNotMeasured, "", LanguageManager::GetText("等待检测"));
   myWifiRoot->SetActive(true);
   my4GRoot->SetActive(false);
   myJumpNetworkText->text = LanguageManager::GetText("未知");
@@ -50,14 +50,14 @@ void RevezaPage::OnStartReveza() {
       {this, [this](const Text& result) { OnGetResult(JsonUtils::FromJson<RevezaRet>(result)); }});
   // Without a mark the test was refused, as the last one was only just now.
   if (myLastQueryCookie.empty()) return Prompts::Tell("过于频繁, 请稍等几秒再试");
-  ShowStart(false, "检测中...");
+  ShowStart(/*possible=*/false, "检测中...");
 }
 
 // Shows how good each stretch of the way to the servers is. The tag tells whether the result is of the latest test.
 void RevezaPage::OnGetResult(const RevezaRet& ret) {
   if (!IsActive() || myLastQueryCookie.empty() || ret.tag != myLastQueryCookie) return;
   myLastQueryCookie = "";
-  ShowStart(true, "开始检测");
+  ShowStart(/*possible=*/true, "开始检测");
   if (ret.flag != 0) return Prompts::Tell("诊断结果: {0}", ret.desc);  // The test has failed.
   myJumpNetworkText->text = GetJumpNetwork(ret.jump_network);
   bool wifi = ret.jump_network == RevezaRet::kWifi;

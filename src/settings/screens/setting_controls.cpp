@@ -171,8 +171,9 @@ void TeamInviteSettingUI::Click(bool wasOn) { SendRequest(OperPlayerBlockFansInv
 
 bool ObserveSettingUI::IsOn() const { return !Me().RefuseObserve; }
 void ObserveSettingUI::Click(bool wasOn) {
-  if (!wasOn) return SendRequest(OperPlayerRefuseObserve::DoOperation, false);
-  Prompts::Ask({this, [this] { SendRequest(OperPlayerRefuseObserve::DoOperation, true); }}, "refuse_observe_confirm");
+  auto refuse = [this](bool refused) { SendRequest(OperPlayerRefuseObserve::DoOperation, refused); };
+  if (!wasOn) return refuse(false);
+  Prompts::Ask({this, [=] { refuse(true); }}, "refuse_observe_confirm");
 }
 
 bool ObserveAwardSettingUI::IsOn() const { return !Me().ObserveAwardQuiet; }

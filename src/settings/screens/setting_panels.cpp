@@ -29,7 +29,10 @@ void BattleCustomUI::SetPosition(Vector3 position) {
   node->rect->SetPosition({position.x, position.y});
 }
 
-void BattleCustomUI::SetScale(float scale) { node->SetLocalScale(myCurScale = scale); }
+void BattleCustomUI::SetScale(float scale) {
+  myCurScale = scale;
+  node->SetLocalScale(scale);
+}
 
 void BattleCustomUI::DragMove(Vector3, Vector3 delta) {
   SetPosition({std::clamp(myCurPos.x + delta.x, myDragMoveMin.x, myDragMoveMax.x),
