@@ -23,6 +23,9 @@ vec3 InTwoTones(vec3 color, float facing, float sun) {
 // tones: each of their triangles is painted in a single colour, that of its last corner, which saves time for every
 // pixel.
 //
+// With BY_CORNER the ground has one colour for each triangle, too, and a pixel only asks how much sunlight it gets. Its
+// triangles are large, so that their pixels need their own haze, which those of other bodies take from the corners.
+//
 // HAND_ON is for the values of ProgramCode.
 constexpr const char* kVertexCode = R"(
 uniform mat4 camera;          // from the world to the picture
@@ -42,10 +45,10 @@ out vec2 uv;
 TINT_KIND out vec4 tint;
 out vec3 light;  // how much the surface faces the sun and the sky, -1 to 1, and how much haze lies before it
 #ifdef BY_CORNER
-out vec3 inSunlight, inShade;  // the colour of the body there
+CORNER_KIND out vec3 inSunlight, inShade;  // the colour of the body there
 #endif
 #ifdef OUTLINE
-out vec3 lineColor;
+flat out vec3 lineColor;
 #endif
 invariant gl_Position;
 
@@ -85,6 +88,14 @@ void main() {
   SURFACE
   inSunlight = InTwoTones(color.rgb, light.x, 1.0);
   inShade = InTwoTones(color.rgb, light.x, 0.0);
+#ifdef GROUND
+  inSunlight = mix(inShade, inSunlight, SunOn(light.x, 0.0));
+  inShade = mix(inSunlight, inShade, shadowStrength);
+#else
+  float hazeShare = clamp(light.z, 0.0, haze.a);
+  inSunlight = mix(inSunlight, haze.rgb, hazeShare);
+  inShade = mix(inShade, haze.rgb, hazeShare);
+#endif
 #endif
 #ifdef OUTLINE
   lineColor = mix(_OutLineColor.rgb, haze.rgb, clamp(light.z, 0.0, haze.a));
@@ -100,10 +111,10 @@ in vec2 uv;
 TINT_KIND in vec4 tint;
 in vec3 light;
 #ifdef BY_CORNER
-in vec3 inSunlight, inShade;
+CORNER_KIND in vec3 inSunlight, inShade;
 #endif
 #ifdef OUTLINE
-in vec3 lineColor;
+flat in vec3 lineColor;
 #endif
 out vec4 result;
 
@@ -116,12 +127,14 @@ void main() {
 #if defined(OUTLINE)
   color.rgb = lineColor;
   glow = vec3(0.0);
-#elif defined(BY_CORNER)
-  float sun = SunOn(light.x, 0.0);
+#elif defined(BY_CORNER) && defined(GROUND)
 #ifdef SHADOWS
-  sun *= 1.0 - shadowStrength * (1.0 - texture(shadowMap, inShadow));
+  color.rgb = mix(inShade, inSunlight, texture(shadowMap, inShadow));
+#else
+  color.rgb = inSunlight;
 #endif
-  color.rgb = mix(inShade, inSunlight, sun);
+#elif defined(BY_CORNER)
+  color.rgb = mix(inShade, inSunlight, SunOn(light.x, 0.0));
 #elif defined(LIT)
   float shadow = 0.0;
 #ifdef SHADOWS
@@ -143,7 +156,7 @@ void main() {
 #endif
 #endif
   color.rgb += glow;
-#if defined(TWO_TONE) && !defined(OUTLINE)
+#if defined(TWO_TONE) && !defined(OUTLINE) && (defined(GROUND) || !defined(BY_CORNER))
   color.rgb += (haze.rgb - color.rgb) * clamp(light.z, 0.0, haze.a);
 #endif
 #ifdef SATURATED
@@ -209,11 +222,14 @@ struct ProgramCode {
 
 ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   ProgramCode code;
-  code.Add(fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n#define TINT_KIND {}\n", int(shader.blend),
-                       shader.outlined ? "_Outline" : "0.0", shader.twoTone ? "flat" : ""));
+  bool isGround = shader.twoTone && shader.defaults.Find("_Shaded");  // Only such bodies in two tones take shadows.
+  code.Add(fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n#define TINT_KIND {}\n#define CORNER_KIND {}\n",
+                       int(shader.blend), shader.outlined ? "_Outline" : "0.0", shader.twoTone ? "flat" : "",
+                       isGround ? "flat" : ""));
   const std::pair<bool, const char*> options[] = {
       {shader.lit, "LIT"},
       {shader.twoTone, "TWO_TONE"},
+      {isGround, "GROUND"},
       {variant & kOutline, "OUTLINE"},
       {variant & kDepth, "DEPTH"},
       {variant & kShadows, "SHADOWS"},
