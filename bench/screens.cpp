@@ -46,8 +46,15 @@ void EachScreen(benchmark::State& state) {
     }
     if (!guest.EnterMatch()) return state.SkipWithError("no match");
     guest.HeroOnServer().SetRobotControl(true);
-    guest.Wait(20);
-    measure("match");
+    // The hero walks about, and each place has its own cost.
+    constexpr int kPlaces = 12;
+    double matchMs = 0;
+    for (int i = 0; i < kPlaces; ++i) {
+      guest.Wait(8);
+      matchMs += guest.FrameMs() / kPlaces;
+    }
+    state.counters["match_ms"] = matchMs;
+    guest.SavePicture("match");
   }
 }
 BENCHMARK(EachScreen)->Iterations(1)->Unit(benchmark::kSecond);
