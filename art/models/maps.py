@@ -14,6 +14,9 @@ mesh('Blob', {'extrude': [three(point) for point in WAVY]})
 mesh('Clipped', {'turn': [[0, -0.5], *[three((0.5 * math.sin(math.pi * t / 6) ** 0.5, ball / 4 + t / 24 - 0.5)) if 1 <= t <= 5 else [0.27, ball / 4 - 0.5]
                                        for ball in range(4) for t in range(0 if ball else 1, 6)], [0, 0.5]]})
 mesh('Roof', {'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4})
+# Hundreds of these lie about, a few pixels wide, so they have few sides. They are one unit high, and open below.
+mesh('Blade', {'turn': [[0.4, 0], [0.5, 0.4], [0, 1]], 'sides': 4})
+mesh('Bead', {'turn': [[0.5, 0], [0.4, 0.6], [0, 1]], 'sides': 8})
 
 
 def solid(width, depth=None, high=1.5):
@@ -22,6 +25,11 @@ def solid(width, depth=None, high=1.5):
 
 
 SHADELESS = {'ModelRenderer': {'castShadows': False}}  # for what there is much of
+
+
+def bead(color, x, z, width, depth=None):
+    """A pebble or a small flower."""
+    return part('Bundles/Meshes/Bead', color, (x, 0, z), (width, 0.12, depth or width), outline=False)
 
 
 def tree(leaf, light):
@@ -62,15 +70,15 @@ for name, (parts, room) in {
     'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)), cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)),
                  ball(PINK, (0, 2.5, 0), 0.3)], solid(0.3)),
     'Bush': ([ball(LEAF, (0, 0.36, 0), (1.4, 1.1, 1.2)), ball(GREEN, (0.5, 0.3, -0.25), (0.9, 0.8, 0.8))], SHADELESS),
-    'Tuft': ([spot(LEAF, (x, 0.12, z), (0.1, 0.42, 0.08), (0, 0, lean)) for x, z, lean in ((-0.1, 0, 16), (0, 0.05, 0), (0.11, 0, -18))], SHADELESS),
-    'Pebbles': ([spot(STONE, (x, 0.04, z), (size, 0.16, size * 0.8)) for x, z, size in ((0, 0, 0.36), (0.3, 0.1, 0.22), (0.1, -0.25, 0.16))], SHADELESS),
+    'Tuft': ([part('Bundles/Meshes/Blade', LEAF, (x, 0, z), (0.1, 0.33, 0.08), (0, 0, lean), outline=False) for x, z, lean in ((-0.1, 0, 16), (0, 0.05, 0), (0.11, 0, -18))], SHADELESS),
+    'Pebbles': ([bead(STONE, x, z, size, size * 0.8) for x, z, size in ((0, 0, 0.36), (0.3, 0.1, 0.22), (0.1, -0.25, 0.16))], SHADELESS),
     'Bench': ([block(WOOD, (0, 0.42, 0), (2, 0.14, 0.6)), block(WOOD, (0, 0.8, 0.28), (2, 0.4, 0.12), (-12, 0, 0)),
                *both(lambda side: block(NIGHT, (0.7 * side, 0.2, 0), (0.14, 0.4, 0.5)))], SHADELESS),
     'Sack': ([ball('#D8BC8A', (0, 0.24, 0), (0.62, 0.56, 0.54)), ball('#C9AA74', (0, 0.54, 0), (0.26, 0.2, 0.26))], SHADELESS),
     'Box': ([block('#E8B878', (0, 0.25, 0), 0.52), box(BARK, (0, 0.25, 0), (0.54, 0.54, 0.1), outline=False)], SHADELESS),
     'Stone': ([block(STONE, (0, 0.2, 0), (0.7, 0.55, 0.6), (10, 30, 8)), spot('#93D0A8', (0.05, 0.44, 0), (0.34, 0.08, 0.3))], SHADELESS),
     'Starfish': ([node('Arm', spot(ORANGE, (0, 0.04, 0.13), (0.13, 0.1, 0.34)), turn=(0, 72 * i, 0)) for i in range(5)], SHADELESS),
-    'Flowers': ([spot(color, (x, 0.06, z), (0.24, 0.12, 0.24)) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
+    'Flowers': ([bead(color, x, z, 0.24) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
     'Boat': ([dome(RED, (0, 0.2, 0), (2.2, 1.6, 5), (180, 0, 0)), patch(WOOD, (0, 0.24, 0), 1.9, 4.6, 'Disc'), cone(WHITE, (0, 2, 0), (0.2, 3.2, 2.6))], {}),
 }.items():
     KIT[name] = thing(name, parts, **room)
