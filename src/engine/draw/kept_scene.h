@@ -27,6 +27,7 @@ class KeptScene {
   // Gives the parts that have to be drawn anew; all of the picture when there is none. What moves slowly may wait for
   // the next frame (Gpu::drawsSlow). Nothing while the camera moves, as then it isn't worth while to keep a picture.
   std::optional<ChangedParts> FindChanges(bool hasPicture);
+  bool IsCameraMoving() const { return myStillFrames == 0; }
   // The parts of the screen that a body and its shadow may change. To be asked for when FindChanges has found some.
   const Rect& AreaOf(size_t body) const { return myDrawn[body].area; }
   const Rect& ShadowOf(size_t body) const { return myDrawn[body].shadow; }

@@ -125,6 +125,8 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
   float width = 2 * std::max(x.Length() * local.extents.x, z.Length() * local.extents.z);
   float pixels = width * myCamera.PixelArea().height / myScreenHeight * kFineness[DetailOfQuality()];
   if (!myCamera.orthographic) pixels /= std::max(distance, myCamera.near);
+  // Without a graphics card bodies have fewer corners while all of the picture moves, as nobody can count them then.
+  if (myMayBeKept && myKeptScene.IsCameraMoving()) pixels /= 2;
 
   for (uint32_t slot = 0; slot < std::min(mesh->slotStarts.size(), materials.size()); ++slot) {
     const Ref<Material>& material = materials[slot];
