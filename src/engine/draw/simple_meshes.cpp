@@ -98,21 +98,46 @@ struct ProfilePoint {     // of an outline that is turned around the y axis
 };
 using Profile = std::vector<ProfilePoint>;  // from the bottom to the top
 
-// The body that an outline makes when it is turned around the y axis, with so many sides. The last column of vertices
-// lies on the first one, as a texture begins at one and ends at the other.
-Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
-  auto mesh = New<Mesh>();
-  auto rings = static_cast<uint32_t>(profile.size());
-  for (uint32_t side = 0; side <= sides; ++side) {
-    auto [x, z] = OnCircle(float(side % sides) * 2 * kPi / float(sides));
-    for (uint32_t ring = 0; ring < rings; ++ring) {
-      auto [at, normal] = profile[ring];
-      mesh->vertices.push_back({{at.x * x, at.y, at.x * z},
-                                {normal.x * x, normal.y, normal.x * z},
-                                {float(side) / float(sides), float(ring) / float(rings - 1)}});
-    }
+// A circle of vertices around the y axis. The last vertex lies on the first one, as a texture begins at one and ends at
+// the other.
+struct Ring {
+  uint32_t first, sides;
+};
+
+// Adds the triangles between two rings, which may have different numbers of sides.
+void AddBelt(Mesh& mesh, Ring lower, Ring upper) {
+  uint32_t low = 0, high = 0;  // the sides of each ring that are done
+  while (low < lower.sides || high < upper.sides) {
+    uint32_t lowCorner = lower.first + low, highCorner = upper.first + high;
+    bool isUpperNext = (high + 1) * lower.sides <= (low + 1) * upper.sides;  // Its next side ends first.
+    AddTriangle(mesh, lowCorner, highCorner, isUpperNext ? highCorner + 1 : lowCorner + 1);
+    ++(isUpperNext ? high : low);
   }
-  AddGrid(*mesh, sides + 1, rings);
+}
+
+// The body that an outline makes when it is turned around the y axis, with so many sides. Narrow rings, as those near
+// the ends of a sphere, have fewer of them, so that all triangles are of about one size.
+Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
+  float widest = 0;
+  for (const ProfilePoint& point : profile) widest = std::max(widest, point.place.x);
+
+  auto mesh = New<Mesh>();
+  std::vector<Ring> rings;
+  for (size_t i = 0; i < profile.size(); ++i) {
+    auto [place, normal] = profile[i];
+    // The tip of a cone has no width, but a normal for each side.
+    float share = std::max(place.x / widest, std::abs(normal.x));
+    Ring ring{.first = static_cast<uint32_t>(mesh->vertices.size()),
+              .sides = std::clamp(static_cast<uint32_t>(std::ceil(share * float(sides) - 0.01f)), 1u, sides)};
+    for (uint32_t side = 0; side <= ring.sides; ++side) {
+      auto [x, z] = OnCircle(float(side % ring.sides) * 2 * kPi / float(ring.sides));
+      mesh->vertices.push_back({{place.x * x, place.y, place.x * z},
+                                {normal.x * x, normal.y, normal.x * z},
+                                {float(side) / float(ring.sides), float(i) / float(profile.size() - 1)}});
+    }
+    if (i > 0) AddBelt(*mesh, rings.back(), ring);
+    rings.push_back(ring);
+  }
   return Finished(mesh);
 }
 
