@@ -45,7 +45,6 @@ DateTime DateTime::Now() {
 
 void DateTime::HoldClock(std::optional<DateTime> now) { sHeldTicks = now ? now->ticks : kNotHeld; }
 
-// By how many milliseconds the device's local time is ahead of UTC at this moment.
 int64_t DateTime::LocalOffset() const {
   std::time_t seconds = (ticks - kUnixEpoch) / kTicksPerSecond;
   std::tm local{};
@@ -53,7 +52,6 @@ int64_t DateTime::LocalOffset() const {
   return local.tm_gmtoff * 1000;
 }
 
-// Reads a date like 2024-05-31, alone or with a time like 07:08 or 07:08:09.5 behind it.
 DateTime DateTime::Parse(std::string_view text) {
   int y = 0, m = 0, d = 0, hour = 0, minute = 0;
   double second = 0;
