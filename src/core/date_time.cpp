@@ -21,7 +21,8 @@ std::atomic<int64_t> sHeldTicks{kNotHeld};  // see HoldClock
 
 DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
   auto date = year(y) / m / d;
-  if (!date.ok() || hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59)
+  bool isYear = y >= 1 && y <= 9999;  // The wire takes no others.
+  if (!isYear || !date.ok() || hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59)
     throw AccessError(fmt::format("no such date: {}-{}-{} {}:{}:{}", y, m, d, hour, minute, second));
   int64_t seconds = (hour * 60 + minute) * 60 + second;
   return {kUnixEpoch + sys_days(date).time_since_epoch().count() * kTicksPerDay + seconds * kTicksPerSecond};
