@@ -1,6 +1,8 @@
 // Logging in and out, the accounts of publishers, identity cards, and the keys to the storage. Here stand only the
 // answers: server/front/logins.h knows who may log in as whom.
 
+#include <chrono>
+
 #include "account/player_level_manager.h"
 #include "core/to_number.h"
 #include "server/account.h"
@@ -93,7 +95,7 @@ static int32_t AgeOf(std::string_view card) {
   int32_t year = number(kBirth, 4);
   int32_t month = number(kBirth + 4, 2);
   int32_t day = number(kBirth + 6, 2);
-  bool isDay = year >= 1900 && month >= 1 && month <= 12 && day >= 1 && DateTime::Of(year, month, day).Day() == day;
+  bool isDay = year >= 1900 && (std::chrono::year(year) / month / day).ok();
   auto now = DateTime::Now();
   bool isBeforeBirthday = std::pair(now.Month(), now.Day()) < std::pair(month, day);
   int32_t age = now.Year() - year - isBeforeBirthday;

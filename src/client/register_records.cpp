@@ -23,7 +23,8 @@ static const bool sStarts = App::OnStart(App::Records, RegisterAllRecords);
 
 void RegisterAllRecords() {
   static bool areRegistered = false;  // threads of connections may be reading them by now
-  if (std::exchange(areRegistered, true)) return;
+  if (areRegistered) return;
+  areRegistered = true;
   RegisterProtocolRecords();
   RegisterNetRecords();
   RegisterModelRecords();

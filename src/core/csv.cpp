@@ -111,8 +111,8 @@ struct CsvFile {
   };
   std::string path, text;
   std::vector<Column> columns;
-  std::vector<std::string_view>
-      cells;                    // row by row, as many in each as there are columns; empty where a cell is absent
+  // Row by row, as many in each as there are columns. Empty where a cell is absent.
+  std::vector<std::string_view> cells;
   std::vector<uint32_t> lines;  // for each row its line in the file
 
   void AddColumns(const std::vector<std::string_view>& names, const std::vector<std::string_view>& types) {

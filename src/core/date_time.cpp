@@ -21,7 +21,8 @@ std::atomic<int64_t> sHeldTicks{kNotHeld};  // see HoldClock
 
 DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
   auto date = year(y) / m / d;
-  if (!date.ok() || hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59)
+  bool isYear = y >= 1 && y <= 9999;  // The wire takes no others.
+  if (!isYear || !date.ok() || hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59)
     throw AccessError(fmt::format("no such date: {}-{}-{} {}:{}:{}", y, m, d, hour, minute, second));
   int64_t seconds = (hour * 60 + minute) * 60 + second;
   return {kUnixEpoch + sys_days(date).time_since_epoch().count() * kTicksPerDay + seconds * kTicksPerSecond};
@@ -45,7 +46,6 @@ DateTime DateTime::Now() {
 
 void DateTime::HoldClock(std::optional<DateTime> now) { sHeldTicks = now ? now->ticks : kNotHeld; }
 
-// By how many milliseconds the device's local time is ahead of UTC at this moment.
 int64_t DateTime::LocalOffset() const {
   std::time_t seconds = (ticks - kUnixEpoch) / kTicksPerSecond;
   std::tm local{};
@@ -53,7 +53,6 @@ int64_t DateTime::LocalOffset() const {
   return local.tm_gmtoff * 1000;
 }
 
-// Reads a date like 2024-05-31, alone or with a time like 07:08 or 07:08:09.5 behind it.
 DateTime DateTime::Parse(std::string_view text) {
   int y = 0, m = 0, d = 0, hour = 0, minute = 0;
   double second = 0;

@@ -8,6 +8,8 @@
 #include <numeric>
 #include <string>
 
+#include "core/string_util.h"
+
 const EnumNames& EnumNames::Of(std::string_view list) {
   static std::mutex mutex;
   static auto* known = new std::map<std::pair<const char*, size_t>, std::unique_ptr<EnumNames>>;
@@ -18,20 +20,16 @@ const EnumNames& EnumNames::Of(std::string_view list) {
 }
 
 EnumNames::EnumNames(std::string_view list) {
-  auto trim = [](std::string_view text) {
-    size_t first = text.find_first_not_of(" \n\t");
-    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(" \n\t") - first + 1);
-  };
   int64_t next = 0;  // the value of an entry without "="
   while (!list.empty()) {
     size_t end = std::min(list.find(','), list.size());
     auto item = list.substr(0, end);
     list.remove_prefix(std::min(end + 1, list.size()));
     size_t equals = item.find('=');
-    auto name = trim(item.substr(0, equals));
+    auto name = StringUtil::Trim(item.substr(0, equals));
     if (name.empty()) continue;
     if (equals != item.npos) {
-      std::string value(trim(item.substr(equals + 1)));
+      std::string value(StringUtil::Trim(item.substr(equals + 1)));
       char* rest = nullptr;
       next = std::strtoll(value.c_str(), &rest, /*base=*/0);
       bool isNumber = *rest == 0;
@@ -59,7 +57,6 @@ std::optional<int64_t> EnumNames::Value(std::string_view name) const {
   return myEntries[*found].second;
 }
 
-// The name of a value, the last one if it has several, or an empty text.
 std::string_view EnumNames::Name(int64_t value) const {
   auto isBefore = [&](int64_t wanted, uint32_t entry) { return wanted < myEntries[entry].second; };
   auto behind = std::upper_bound(myByValue.begin(), myByValue.end(), value, isBefore);

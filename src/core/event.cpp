@@ -25,7 +25,6 @@ void EventListeners::RemoveListener(const void* owner, const Operation& operatio
   if (last != list.rend()) list.erase(last.base() - 1);  // base() is the item behind it
 }
 
-// The next listener to be called; null when all have been.
 const EventListeners::Listener* EventListeners::Walk::Next() {
   while (myNext < myList->size()) {
     const Listener& listener = (*myList)[myNext];
@@ -36,7 +35,6 @@ const EventListeners::Listener* EventListeners::Walk::Next() {
   return nullptr;
 }
 
-// The event has called its listeners. If some of them were dead, they are dropped now.
 EventListeners::Walk::~Walk() {
   myList.reset();  // so that ListToChange need not copy it
   if (myFoundDead && myEvent.myList)

@@ -11,7 +11,7 @@ class ExpiringCache {
   void Put(int32_t id, const Ref<T>& value) { myEntries[id] = {value, TimeManager::GetTime() + Lifetime}; }
   Ref<T> Get(int32_t id) const { return myEntries.Get(id).first; }  // however old
   void Clear() { myEntries.clear(); }
-  void MarkStale(int32_t id) {  // it counts as old from now on
+  void MarkStale(int32_t id) {  // The entry counts as old from now on.
     if (auto* entry = myEntries.Find(id)) entry->second = 0;
   }
   bool IsFresh(int32_t id) const { return TimeManager::GetTime() < myEntries.Get(id).second; }

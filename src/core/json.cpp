@@ -18,7 +18,8 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
 
   // True tells the reader to go on.
   bool AddValue(Json value) {
-    for (; counted < text.src_; ++counted) line += *counted == '\n';
+    for (; counted < text.src_; ++counted)
+      if (*counted == '\n') ++line;
     value.line = line;
     if (open.empty())
       root = std::move(value);

@@ -107,7 +107,8 @@ void KeyValueStore::SetText(std::string_view key, std::string_view value) { Lock
 
 void KeyValueStore::Delete(std::string_view key) {
   LockedStore store;
-  store->changed |= store->values.erase(key);
+  bool wasThere = store->values.erase(key);
+  store->changed |= wasThere;
 }
 
 bool KeyValueStore::Save() {

@@ -41,9 +41,12 @@ void LanguageManager::Init() {
 
 Text LanguageManager::GetText(std::string_view key) {
   auto text = TextInLanguage(key);
-  if (text.empty() && !key.empty() && sHasAllTexts && sReportedKeys.Add(Text(key)))
+  if (!text.empty()) return Text(text);
+  if (!key.empty() && sHasAllTexts && !sReportedKeys.contains(key)) {
+    sReportedKeys.Add(Text(key));
     LogUtils::Error("no text for {}", key);
-  return Text(text.empty() ? key : text);
+  }
+  return Text(key);
 }
 
 Text LanguageManager::TextOrItself(std::string_view key) { return HasText(key) ? GetText(key) : Text(key); }

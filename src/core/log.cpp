@@ -15,7 +15,6 @@ std::vector<std::weak_ptr<LogUtils::Listener>>& Listeners() {
 }
 }  // namespace
 
-// The listener hears of all lines until the result is let go.
 std::shared_ptr<void> LogUtils::Listen(Listener listener) {
   auto held = std::make_shared<Listener>(std::move(listener));
   std::lock_guard lock(sMutex);

@@ -12,8 +12,6 @@ bool MathUtils::IsValid(Quaternion value) {
   return value.IsFinite();
 }
 
-// Turns an even progress, 0 to 1, into one that speeds up at its beginning and slows down at its end. Both together
-// take `smooth` of the time: with 0 it stays even, with 1 its speed changes all the time.
 float MathUtils::SmoothPercent(float percent, float smooth) {
   float time = Clamp(0.f, 1.f, percent);
   smooth = Clamp(0.f, 1.f, smooth);

@@ -20,7 +20,6 @@ int64_t RandomUtils::Below(int64_t count) {
   return count < 1 ? 0 : std::uniform_int_distribution<int64_t>(0, count - 1)(Generator());
 }
 
-// A number from `start` on, but below `end`.
 int32_t RandomUtils::Range(int32_t start, int32_t end) {
   if (end > start) return static_cast<int32_t>(start + Below(int64_t{end} - start));
   LogUtils::Error("RandomUtils Range error, start:{} end:{} val:{}", start, end, start);
@@ -40,7 +39,6 @@ int32_t SimpleRandom::Next() {
   return static_cast<int32_t>(myState);
 }
 
-// A number from `min` on, but below `max`.
 int32_t SimpleRandom::Range(int32_t min, int32_t max) {
   int64_t range = int64_t{max} - min;
   if (range >= 1) return static_cast<int32_t>(min + Next() % range);

@@ -65,7 +65,7 @@ class WeightRandomSelectorArray {
   WeightRandomSelectorArray(List<T> items, const List<W>& weights) : myItems(std::move(items)) {
     for (size_t i = 0; i < myItems.size(); ++i) mySelector.Add(weights[i]);
   }
-  const T* SelectByWeight() const {  // none when it has no items
+  const T* SelectByWeight() const {  // null when it has no items
     return myItems.empty() ? nullptr : &myItems[static_cast<size_t>(mySelector.SelectIndexByWeight())];
   }
 

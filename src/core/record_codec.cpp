@@ -90,7 +90,6 @@ void WriteBody(WireWriter& out, const GSerializable* record) {
   WriteMembers(out, *info, record);
 }
 
-// Null when no record was sent. One of an unknown class throws if `strict`, and else is left unread and gives null.
 Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
   uint16_t code = in.Code();
   if (code == 0) return nullptr;
@@ -125,7 +124,6 @@ void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value) {
     ReadMembers(in, declared, value);
 }
 
-// Fills the entries of a map from numbers to records. They lie `step` bytes apart.
 void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t step, void* firstKey,
                  AnyRef* firstRecord) {
   auto *keys = static_cast<std::byte*>(firstKey), *records = reinterpret_cast<std::byte*>(firstRecord);

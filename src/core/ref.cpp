@@ -11,7 +11,6 @@ uint32_t sFirstFree = 0;
 
 WeakBase::Slot WeakBase::Slots[kSlots];
 
-// Takes a slot of the table by which weak references find this object, or learn that it is gone.
 Object::Object() {
   if (sFirstFree != 0) {
     mySlot = sFirstFree;

@@ -19,7 +19,6 @@ struct ExpMessage {
 std::map<int32_t, Text> sExpMessages;  // keys of texts by the least experience for them
 }  // namespace
 
-// Each message has a least experience, from which on it is shown.
 void TextManager::Init() {
   std::map<int32_t, Text> messages;
   for (auto& row : ReadRows<ExpMessage>("AssetBundles/Config/exp_message.csv")) messages[row.Exp] = row.Message;

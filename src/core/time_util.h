@@ -8,7 +8,8 @@
 
 struct TimeUtil {
   static int64_t GetTime();
-  // Now, in the format of DateTime::ToString, as clocks show it where the player is. Where that is, is asked only once.
+  // Now, in the format of DateTime::ToString, as clocks show it where the player is. The device's time zone is read
+  // only once.
   static Text GetTimeDesc(std::string_view format);
   static int GetWeekOfYear(DateTime date);  // Week 1 is the one with the 1st of January. Weeks begin on Monday.
 };

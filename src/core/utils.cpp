@@ -4,8 +4,11 @@
 
 Text Utils::ExpireTimeToString(DateTime expire, DateTime now) {
   if (expire <= now) return LanguageManager::GetText("Item.Expired");
-  int64_t seconds = (expire.ticks - now.ticks) / DateTime::kTicksPerSecond;
-  for (auto [unit, key] : {std::pair{86'400, "Item.ExpireDay"}, {3600, "Item.ExpireHour"}, {60, "Item.ExpireMinute"}})
-    if (seconds >= unit) return LanguageManager::GetText(key, seconds / unit);
+  int64_t minutes = (expire.ticks - now.ticks) / DateTime::kTicksPerSecond / 60;
+  int64_t hours = minutes / 60;
+  int64_t days = hours / 24;
+  if (days > 0) return LanguageManager::GetText("Item.ExpireDay", days);
+  if (hours > 0) return LanguageManager::GetText("Item.ExpireHour", hours);
+  if (minutes > 0) return LanguageManager::GetText("Item.ExpireMinute", minutes);
   return LanguageManager::GetText("Item.ExpireSoon");
 }

@@ -52,7 +52,6 @@ void WireReader::ThrowBadCode(uint8_t form) {
   throw WireError(fmt::format("code is invalid. code:{} format:{}", form, NameOfForm(form)));
 }
 
-// Reads the usual forms of a number quickly, and leaves the others to AnyInt.
 template <class T>
 WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t* from, const uint8_t* end) {
   constexpr ptrdiff_t kLongestUsual = 5;  // bytes

@@ -103,7 +103,7 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
   Click("ProfileBtn");
   // Today is the 26th of December 2026.
   auto before = Me().CPLevel;
-  for (auto [card, level] : {std::pair("110101200813010012", Uncertified),
+  for (auto [card, level] : {std::pair("110101200802300012", Uncertified),
                              {"1101012008122600", Uncertified},
                              {"110101202612270012", Uncertified},
                              {"110101200812270012", Senior},

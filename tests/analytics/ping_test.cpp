@@ -6,9 +6,9 @@
 
 namespace {
 
-struct DebugParts : ClientTest {};
+struct PingTest : ClientTest {};
 
-TEST_F(DebugParts, PingShowsHowLongTheServersTake) {
+TEST_F(PingTest, ShowsHowLongTheServersTake) {
   ASSERT_TRUE(EnterLobby());
   auto delay = Assets::Template("Bundles/Prefabs/UI/Settings/MatchOptions")->Copy()->GetBelow<Ping>(true);
   delay->node->SetActive(true);

@@ -60,8 +60,6 @@ TEST(Event, OnlyMulActionGoesOnAfterAFailure) {
   EXPECT_EQ(heard, "a2 ");
 }
 
-}  // namespace
-
 TEST(Callback, EndsWithItsOwnerOrWithWhatARowShows) {
   struct Panel : Object {
     int sum = 0;
@@ -83,3 +81,5 @@ TEST(Callback, EndsWithItsOwnerOrWithWhatARowShows) {
   for (auto& call : waiting) call(5);
   EXPECT_EQ(late, 105);
 }
+
+}  // namespace
