@@ -21,9 +21,10 @@ int LengthSizeOf(uint8_t code) {
 
 Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
   if (bytes.size() < kMinSizeToPack) return bytes;
-  thread_local std::vector<uint8_t> buffer;
-  int size = static_cast<int>(bytes.size()), maxPackedSize = LZ4_compressBound(size);
   if (bytes.size() > LZ4_MAX_INPUT_SIZE) throw WireError("too long to be compressed");
+  int size = static_cast<int>(bytes.size());
+  int maxPackedSize = LZ4_compressBound(size);
+  thread_local std::vector<uint8_t> buffer;
   if (buffer.size() < kHeaderSize + static_cast<size_t>(maxPackedSize))
     buffer.resize(kHeaderSize + static_cast<size_t>(maxPackedSize));
   int packed = LZ4_compress_default(reinterpret_cast<const char*>(bytes.data()),
@@ -37,7 +38,6 @@ Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
   return {buffer.data(), kHeaderSize + static_cast<size_t>(packed)};
 }
 
-// Bytes that aren't packed are given back as they are.
 Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
   int lengthSize = bytes.empty() ? -1 : LengthSizeOf(bytes[0]);
   if (lengthSize < 0) return bytes;
