@@ -11,7 +11,7 @@
 
 namespace {
 
-bool sDesktop = false;
+bool sUsesKeyring = false;
 
 const SecretSchema kSchema = {
     .name = "arena.Login", .flags = SECRET_SCHEMA_NONE, .attributes = {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
@@ -24,7 +24,7 @@ auto CallKeyring(F call) {
   if (error) {
     LogUtils::Info("the secret service can't be used: {}", error->message);
     g_error_free(error);
-    sDesktop = false;
+    sUsesKeyring = false;
   }
   return result;
 }
@@ -61,13 +61,13 @@ void RemoveFromSettings(std::string_view key) {
 // The desktop's keyring is reached over the session's D-Bus. Where there is none, secrets stay in the settings.
 void CredentialStore::UseDesktopKeyring() {
   const char* folder = std::getenv("XDG_RUNTIME_DIR");
-  sDesktop = std::getenv("DBUS_SESSION_BUS_ADDRESS") ||
-             (folder && std::filesystem::exists(std::filesystem::path(folder) / "bus"));
+  sUsesKeyring = std::getenv("DBUS_SESSION_BUS_ADDRESS") ||
+                 (folder && std::filesystem::exists(std::filesystem::path(folder) / "bus"));
 }
 
 Text CredentialStore::Get(std::string_view key) {
   Text held = KeyValueStore::GetText(key);
-  if (!sDesktop) return held;
+  if (!sUsesKeyring) return held;
   if (held.empty()) return Lookup(std::string(key));
   // So far it was kept in the settings. From now on the keyring has it, if that works.
   if (Store(std::string(key), held)) RemoveFromSettings(key);
@@ -75,19 +75,19 @@ Text CredentialStore::Get(std::string_view key) {
 }
 
 void CredentialStore::Set(std::string_view key, std::string_view secret) {
-  if (sDesktop && Store(std::string(key), std::string(secret)))
+  if (sUsesKeyring && Store(std::string(key), std::string(secret)))
     RemoveFromSettings(key);
   else
     PutInSettings(key, secret);
 }
 
 void CredentialStore::SetIfProtected(std::string_view key, std::string_view secret) {
-  if (sDesktop) Store(std::string(key), std::string(secret));
+  if (sUsesKeyring) Store(std::string(key), std::string(secret));
 }
 
 void CredentialStore::Delete(std::string_view key) {
   RemoveFromSettings(key);
-  if (sDesktop) {
+  if (sUsesKeyring) {
     CallKeyring([&](GError** error) {
       return secret_password_clear_sync(&kSchema, nullptr, error, "key", std::string(key).c_str(), nullptr);
     });

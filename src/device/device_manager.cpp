@@ -88,19 +88,19 @@ DeviceManager::Location DeviceManagerLinux::LastLocation() {
 List<DeviceManager::CameraInfo> DeviceManagerLinux::Cameras() { return {CameraInfo{AlbumFile()}}; }
 // A picture file takes the place of the camera: each time that it is written, it is a new frame.
 DeviceManager::FrameSource DeviceManagerLinux::OpenCamera(const Text& name, int, int, int) {
-  return
-      [name, seen = std::filesystem::file_time_type::min()](Bitmap& frame) mutable -> std::optional<FrameOrientation> {
-        std::error_code missing;
-        auto written = std::filesystem::last_write_time(name.c_str(), missing);
-        if (missing || written == seen) return {};  // no new picture
-        try {
-          frame = Bitmap::Decode(Files::Read(name));
-          seen = written;
-          return FrameOrientation{};
-        } catch (const std::exception&) {  // The file may be half written.
-          return {};
-        }
-      };
+  auto seen = std::filesystem::file_time_type::min();
+  return [name, seen](Bitmap& frame) mutable -> std::optional<FrameOrientation> {
+    std::error_code missing;
+    auto written = std::filesystem::last_write_time(name.c_str(), missing);
+    if (missing || written == seen) return {};  // no new picture
+    try {
+      frame = Bitmap::Decode(Files::Read(name));
+      seen = written;
+      return FrameOrientation{};
+    } catch (const std::exception&) {  // The file may be half written.
+      return {};
+    }
+  };
 }
 void DeviceManagerLinux::Login(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
 void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
@@ -170,11 +170,11 @@ std::optional<bool> Flag(Text text) {
 
 using Fire = std::function<void(DeviceManager&, const Text& type, int32_t code, const Text& data)>;
 
-// `least` and `most` tell how many parts the result may have. Its data may be secret, as a login's: it isn't logged.
-void Handle(const Text& result, size_t least, size_t most, const Fire& fire) {
+// The result's data may be secret, as a login's: it isn't logged.
+void Handle(const Text& result, size_t minParts, size_t maxParts, const Fire& fire) {
   auto parts = SplitResult(result);
   auto code = parts.size() > 1 ? ToNumber<int32_t>(parts[1]) : std::nullopt;
-  if (parts.size() < least || parts.size() > most || !code)
+  if (parts.size() < minParts || parts.size() > maxParts || !code)
     return LogUtils::Error("a device result can't be read: {} parts", parts.size());
   if (*code == DeviceErrorCode::CANCEL)
     LogUtils::Info("device: {} was cancelled", parts[0]);
@@ -189,7 +189,7 @@ void DeviceManagerCallback::LoginCallback(const Text& result) { Handle(result, 3
 void DeviceManagerCallback::LogoutCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogout); }
 void DeviceManagerCallback::PayCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnPay); }
 void DeviceManagerCallback::ShareCallback(const Text& result) {
-  Handle(result, /*least=*/2, /*most=*/SIZE_MAX, [](DeviceManager& device, auto&, int32_t code, auto& data) {
+  Handle(result, /*minParts=*/2, /*maxParts=*/SIZE_MAX, [](DeviceManager& device, auto&, int32_t code, auto& data) {
     device.FireOnShare(Text(device.ShareChannelInUse()), code, data);
   });
 }

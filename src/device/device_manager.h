@@ -85,10 +85,10 @@ class DeviceManager {
     float rotationAngle = 0;
     bool verticallyMirrored = false;
   };
-  // takes the newest one, if there is one since
+  // Takes the camera's newest picture. None if there is no other one since the last call.
   using FrameSource = std::function<std::optional<FrameOrientation>(Bitmap& frame)>;
   virtual List<CameraInfo> Cameras() { return {}; }
-  // It runs while the result is kept.
+  // The camera runs while the result is kept.
   virtual FrameSource OpenCamera(const Text& /*name*/, int /*width*/, int /*height*/, int /*framesASecond*/) {
     return {};
   }

@@ -57,8 +57,10 @@ Text SystemInfo::GraphicsName() {
 int32_t SystemInfo::GraphicsMemorySize() {
   constexpr int64_t kMegabyte = 1024 * 1024;
   for (auto* file :
-       {"/sys/class/drm/card0/device/mem_info_vram_total", "/sys/class/drm/card1/device/mem_info_vram_total"})
-    if (int64_t bytes = std::atoll(FirstLine(file).c_str()); bytes > 0) return ClampTo<int32_t>(bytes / kMegabyte);
+       {"/sys/class/drm/card0/device/mem_info_vram_total", "/sys/class/drm/card1/device/mem_info_vram_total"}) {
+    int64_t bytes = std::atoll(FirstLine(file).c_str());
+    if (bytes > 0) return ClampTo<int32_t>(bytes / kMegabyte);
+  }
   return 0;
 }
 

@@ -60,9 +60,11 @@ Routine TestPing::Ping() {
   int32_t time = 0;
   for (int32_t retries = 0; time < 1 && retries <= myMaxRetryTimes; ++retries) {
     Echo echo(myLocalIP);
-    std::optional<int32_t> result;
-    for (float waited = 0; !(result = echo.Result()) && waited <= myTimeout; waited += FrameTime::delta)
+    auto result = echo.Result();
+    for (float waited = 0; !result && waited <= myTimeout; waited += FrameTime::delta) {
       co_await NextFrame();
+      result = echo.Result();
+    }
     time = result.value_or(0);
   }
   myRunning = false;

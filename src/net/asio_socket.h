@@ -19,7 +19,7 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
  protected:
   AsioSocket(NetRunner& runner, size_t bufferSize);
 
-  virtual void Open(const std::string& ip, int port) = 0;  // ends in Opened or Fail
+  virtual void Open(const std::string& ip, int port) = 0;  // ends in HandleConnected or Fail
   virtual void Start() = 0;                                // the socket is open: begins to read
   virtual void Write() = 0;                                // there is something in the outbox
   virtual void CloseTransport() = 0;

@@ -59,7 +59,6 @@ void ConnectManager::EndSession() {
   MeSession::Instance()->ResetAll();
 }
 
-// Counts a failure. False when no attempt is left. `hadSuccess`: the link had stood, so this is the first failure.
 bool ConnectManager::TakeNextAttempt(LinkAttempts& attempts, bool hadSuccess) {
   attempts.errCount = hadSuccess ? 1 : attempts.errCount + 1;
   return attempts.errCount <= LINK_RETRY_COUNT;
@@ -79,7 +78,6 @@ static double TimeToNextAttempt(double lastAttemptTime) {
 
 // ---- the account link and the logins
 
-// Begins an attempt at the account link, after `errCount` that have failed.
 void ConnectManager::LinkAAA(int32_t errCount) {
   bool hadSession = Status != ConnectStatus::NoneLink;
   UnlinkAAA(/*resetErrCount=*/false);
@@ -133,8 +131,8 @@ void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerial
   auto rep = reply.As<AAALoginResponse>();
   if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
   if (errCode != 0) {
-    if (errCode == ErrCode::AAA_ACCOUNT_NOT_EXIST || errCode == ErrCode::AAA_PASSWORD_ERROR)
-      if (!thirdpartyType.IsAbsent()) NetHooks::ClearCookie(thirdpartyType);
+    bool isCookieWrong = errCode == ErrCode::AAA_ACCOUNT_NOT_EXIST || errCode == ErrCode::AAA_PASSWORD_ERROR;
+    if (isCookieWrong && !thirdpartyType.IsAbsent()) NetHooks::ClearCookie(thirdpartyType);
     LogUtils::Error("Login error, errcode: {}", LanguageManager::GetErrText(errCode));
     EndSession();
     return OnLoginError(errCode, reply.As<ResponseData>());
@@ -169,7 +167,6 @@ void ConnectManager::LoginQueue(std::function<void()> callback) {
 void PrelinkOperation::LinkSuccessHandler() { StopWaitingAndCall(mySucessHandler); }
 void PrelinkOperation::LinkFailedHandler() { StopWaitingAndCall(myFailedHandler); }
 
-// Makes sure of a link to the account server before something is sent there, and calls one of the two handlers.
 void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> failedHandler) {
   mySucessHandler = std::move(successHandler);
   myFailedHandler = std::move(failedHandler);
@@ -177,7 +174,6 @@ void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> fa
   bool hasBegun = connect.Status != ConnectStatus::NoneLink;
   // The account link stands, or the client is further already.
   if (hasBegun && connect.Status != ConnectStatus::LinkAAA) return StopWaitingAndCall(mySucessHandler);
-  if (!hasBegun) connect.UnlinkAAA(/*resetErrCount=*/true);  // ends an attempt that waits for its time
   connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
   connect.OnAAALinkFailed.Add(this, &PrelinkOperation::LinkFailedHandler);
   if (!hasBegun) connect.LinkAAA(/*errCount=*/0);
@@ -219,11 +215,12 @@ void ConnectManager::PlayerLinkMade() {
     myPlayerLinkAttempts.errCount = 0;
     (isReconnect ? OnReConnectPlayerSuccess : OnConnectPlayerSuccess)();
   };
-  if (isReconnect)
-    OperPMReconnect::DoOperation(me.PlayerId, me.PlayerCookie,
-                                 me.ServerVersion().empty() ? NetHooks::Version() : me.ServerVersion(), answered);
-  else
+  if (isReconnect) {
+    Text version = me.ServerVersion().empty() ? NetHooks::Version() : me.ServerVersion();
+    OperPMReconnect::DoOperation(me.PlayerId, me.PlayerCookie, version, answered);
+  } else {
     OperPMConnect::DoOperation(me.PlayerId, me.PlayerCookie, NetHooks::Version(), answered);
+  }
 }
 
 void ConnectManager::PlayerLinkLost() {
@@ -238,7 +235,6 @@ void ConnectManager::PlayerLinkLost() {
 
 // ---- the game link
 
-// `isRelink`: the link to this match has failed or broken, and the failures are counted on.
 void ConnectManager::LinkGame(bool isRelink) {
   UnlinkGame(/*resetErrCount=*/false);
   if (!isRelink) myGameLinkAttempts.errCount = 0;
@@ -275,9 +271,8 @@ void ConnectManager::GameLinkMade() {
 
 void ConnectManager::GameLinkLost() {
   auto before = std::exchange(GameStatus, GameConnectStatus::NoneLink);
-  if (!MeSession::MainGame() || !NetHooks::CanReconnect(MeSession::MainGame()))
-    // There is no match to go back to. The listeners hear whether the link had stood.
-    return OnGameLinkDropped(before != GameConnectStatus::Linking);
+  bool canGoBack = MeSession::MainGame() && NetHooks::CanReconnect(MeSession::MainGame());
+  if (!canGoBack) return OnGameLinkDropped(/*hadStood=*/before != GameConnectStatus::Linking);
   if (!TakeNextAttempt(myGameLinkAttempts, before == GameConnectStatus::Success)) {
     EndSession();
     return OnGameLinkFailed();

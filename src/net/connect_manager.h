@@ -58,7 +58,7 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   // when it is the player's turn.
   void LoginQueue(std::function<void()> callback);
   void LinkPlayer();
-  void LinkGame(bool isRelink);
+  void LinkGame(bool isRelink);  // true: the link to this match has failed or broken, and the failures are counted on
 
   void UnlinkAAA(bool resetErrCount);
   void UnlinkPlayer(bool resetErrCount);

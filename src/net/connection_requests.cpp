@@ -33,8 +33,7 @@ void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t
   GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, New<PlayerPingRequest>(), callback);
 }
 
-// Measured times of a match in three classes by their length: how many there are, and their average. `timeList` has
-// their sums. `index` is the number of the period in which they were measured, or 0 for the whole match.
+// The servers are told the average of each class.
 static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
   auto count = [&](size_t i) { return countList.HasIndex(i) ? countList[i] : 0; };
@@ -57,7 +56,6 @@ void OperPingReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index
   GameNetUtils::GameRPC(ReqType::GAME_PING_RECORD, IntervalTimes(playerId, gameId, index, countList, timeList));
 }
 
-// Reports how long the frames of a match took.
 void OperPlayerFrameRateReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_FRAME_RATE_RECORD,

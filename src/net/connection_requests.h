@@ -23,7 +23,9 @@ struct OperLQAddToQueue {
 struct OperPing {
   static void DoOperation(Callback<void(const Ref<PlayerPingResponse>& rep, int32_t errCode)> callback);
 };
-// Measured times of a match in three classes: how many, and their sum.
+// These two report times that were measured in a match: of its requests, and of its frames. The times are in three
+// classes by their length. `countList` tells how many there are of each, and `timeList` has their sums. `index` is the
+// number of the period in which they were measured, or 0 for the whole match.
 struct OperPingReport {
   static void DoOperation(int32_t playerId, int32_t gameId, int32_t index, const List<int32_t>& countList,
                           const List<float>& timeList);

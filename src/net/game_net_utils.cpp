@@ -60,8 +60,8 @@ static int32_t Fixed() {
   return Handle;
 }
 
-constexpr auto kPlayerNetwork = NetworkOf<&MyTavNetwork::PlayerNetwork>,
-               kGameNetwork = NetworkOf<&MyTavNetwork::GameNetwork>;
+constexpr auto kPlayerNetwork = NetworkOf<&MyTavNetwork::PlayerNetwork>;
+constexpr auto kGameNetwork = NetworkOf<&MyTavNetwork::GameNetwork>;
 constexpr auto kAnnounced = Route::RaiseRpcEvents;
 constinit const Route GameNetUtils::LogRPC{kPlayerNetwork, Fixed<Const::LOCAL_LOG_HANDLE>, KeepCallback};
 constinit const Route GameNetUtils::AAARPC{kPlayerNetwork, Fixed<Const::AAA_HANDLE>, kAnnounced};

@@ -17,8 +17,8 @@ bool HeartBeat::DriveOnce() {
   if (!myNetConfig.enableHeartBeat) return false;
   double now = NetClock::Now(), elapsed = now - myLastLiveTime;
   if (elapsed > myNetConfig.heartBeatTimeOut) {
-    auto date = [&](double at) {
-      return DateTime::Now().AddMilliseconds(static_cast<int64_t>((at - now) * 1000)).ToString();
+    auto date = [&](double time) {
+      return DateTime::Now().AddMilliseconds(static_cast<int64_t>((time - now) * 1000)).ToString();
     };
     LogUtils::Info("pass Time:{} hbt: {}", elapsed, myNetConfig.heartBeatTimeOut);
     LogUtils::Info("DateNow: {}", date(now));

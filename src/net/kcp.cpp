@@ -38,8 +38,7 @@ Kcp::Kcp(uint32_t conversation, const Settings& settings, Owner& owner)
   myDatagram.reserve(static_cast<size_t>(settings.mtu));
 }
 
-// The number of the conversation that this datagram begins, by asking for the window or with the first segment. None if
-// it begins none.
+// A conversation begins by asking for the window, or with the first segment of the stream.
 std::optional<uint32_t> Kcp::NewConversationIn(Bytes datagram) {
   Header head;
   if (datagram.size() < sizeof(head)) return {};
@@ -60,7 +59,6 @@ void Kcp::Send(Bytes data) {
   }
 }
 
-// False when a part of the datagram can't be read, or belongs to another conversation.
 bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
   Header newest{.time = now, .number = myFirstOnTheWay - 1};  // the latest segment that is acknowledged here
   bool isSound = true;
@@ -107,7 +105,7 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
   return isSound;
 }
 
-// The peer has acknowledged a segment. False when no such segment is on its way.
+// The peer has acknowledged a segment.
 bool Kcp::MarkArrived(uint32_t number) {
   // The difference wraps around for a number before the first, and is then too large as well.
   if (number - myFirstOnTheWay >= SegmentsOnTheWay()) return false;
@@ -175,14 +173,15 @@ void Kcp::Flush(uint32_t now) {
     out.sentAt = now;
     out.timeOut = static_cast<uint32_t>(myTimeOut);
     if (!SegmentsOnTheWay() || Distance(myResendAt, now + out.timeOut) < 0) myResendAt = now + out.timeOut;
-    AddSegment(Push, myNext++, now, out.data);
+    AddSegment(Push, myNext, now, out.data);
+    ++myNext;
   }
   SendDatagram();
 }
 
 // Sends again what seems to be lost, and finds out when that is to be looked at next.
 void Kcp::Resend(uint32_t now) {
-  bool hasLate = false, hasOvertaken = false;
+  bool hasLost = false, hasLate = false;
   myResendAt = now + kLongTime;
   for (uint32_t number = myFirstOnTheWay; number != myNext; ++number) {
     auto& out = myOutgoing[number - myFirstOnTheWay];
@@ -191,7 +190,8 @@ void Kcp::Resend(uint32_t now) {
     // So many later segments have arrived before it that it must be lost.
     bool isOvertaken = mySettings.fastResend > 0 && out.overtaken >= mySettings.fastResend;
     if (isLate || isOvertaken) {
-      (isLate ? hasLate : hasOvertaken) = true;
+      hasLost = true;
+      hasLate |= isLate;
       if (isLate && out.timeOut < kMaxTimeOut) out.timeOut += out.timeOut / 2;
       out.overtaken = 0;
       out.sentAt = now;
@@ -200,14 +200,13 @@ void Kcp::Resend(uint32_t now) {
     if (Distance(myResendAt, out.sentAt + out.timeOut) < 0) myResendAt = out.sentAt + out.timeOut;
   }
   myOvertaken = false;
-  if (!hasLate && !hasOvertaken) return;
+  if (!hasLost) return;
 
   // Losses mean that the way is crowded: a congestion window begins anew, or at half of what was on its way.
   myThreshold = std::max(SegmentsOnTheWay() / 2.0, 2.0);
   myCongestion = hasLate ? 1 : myThreshold;
 }
 
-// In milliseconds. None when nothing will be due before something arrives or is sent.
 std::optional<int32_t> Kcp::TimeToNextFlush(uint32_t now) const {
   std::optional<int32_t> next;
   if (MustAskWindow()) next = myAskedAt ? Distance(now, *myAskedAt + kAskAgain) : 0;

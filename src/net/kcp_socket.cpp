@@ -49,11 +49,20 @@ void KcpSocket::Open(const std::string& ip, int port) {
 // The datagrams lie one behind the other. Each has `datagramSize` bytes, but the last may be shorter.
 void KcpSocket::OnDatagrams(Bytes datagrams, size_t datagramSize) {
   if (!IsOpen()) return;
-  for (; !datagrams.empty(); datagrams = datagrams.subspan(std::min(datagrams.size(), datagramSize)))
-    myKcp.ReceiveDatagram(datagrams.first(std::min(datagrams.size(), datagramSize)), Now());
-  if (!IsConnected() && myKcp.HasPeerAnswered()) HandleConnected();
-  if (myUnread) HandleReceived(std::exchange(myUnread, 0));  // what OnStream has put into the buffer
+  while (!datagrams.empty()) {
+    auto datagram = datagrams.first(std::min(datagrams.size(), datagramSize));
+    datagrams = datagrams.subspan(datagram.size());
+    myKcp.ReceiveDatagram(datagram, Now());
+    if (!IsConnected() && myKcp.HasPeerAnswered()) HandleConnected();
+  }
+  if (myUnread) TellUnread();
   SendDue();
+}
+
+// Lets the owner read what OnStream has put into the buffer.
+void KcpSocket::TellUnread() {
+  HandleReceived(myUnread);
+  myUnread = 0;
 }
 
 void KcpSocket::OnStream(Bytes data) {
@@ -61,7 +70,7 @@ void KcpSocket::OnStream(Bytes data) {
     size_t part = asio::buffer_copy(FreeBuffer() + myUnread, asio::buffer(data.data(), data.size()));
     myUnread += part;
     data = data.subspan(part);
-    if (!data.empty()) HandleReceived(std::exchange(myUnread, 0));  // The buffer is full.
+    if (!data.empty()) TellUnread();  // The buffer is full.
   }
 }
 

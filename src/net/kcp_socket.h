@@ -23,6 +23,7 @@ class KcpSocket final : public AsioSocket, private Kcp::Owner {
   void SendDue();
   void SendToPeer(Bytes datagram) override { myPort->QueueDatagram(datagram, myPeer); }
   void OnStream(Bytes data) override;
+  void TellUnread();
 
   asio::ip::udp::resolver myResolver;
   std::shared_ptr<UdpPort> myPort;

@@ -9,12 +9,6 @@
 
 REGISTER_COMPONENT(MeSession)
 
-bool MeSession::HasPlayerStatus(PlayerStatus status) const { return myPlayerStatus.contains(status); }
-Ref<PlayerStatusParam> MeSession::GetPlayerStatusParam(PlayerStatus status) const {
-  return myPlayerStatusParams.Get(status);
-}
-void MeSession::FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
-
 void MeSession::Created() {
   SetInstance();
   OnPlayerUpdate.Add(this, &MeSession::MeManager_OnPlayerUpdate);
@@ -41,14 +35,14 @@ const Ref<Game>& MeSession::MainGame() {
 void MeSession::SetPlayer(Ref<::Player> player) {
   if (player == myPlayer) return;
   myPlayer = std::move(player);
-  PlayerLogCount = 0;  // error lines sent to the servers outside of matches
+  PlayerLogCount = 0;
   if (myPlayer) OnPlayerUpdate();
 }
 
 void MeSession::SetGame(Ref<::Game> game) {
   if (game == myGame) return;
   myGame = std::move(game);
-  GameLogCount = 0;  // error lines sent to the servers in this match
+  GameLogCount = 0;
 }
 
 void MeSession::SetServerVersion(const Text& version) {
@@ -73,6 +67,11 @@ void MeSession::SetGuild(const Ref<::Guild>& guild) {
   MyEventManager::OnGuildUpdate(myGuild);
 }
 
+bool MeSession::HasPlayerStatus(PlayerStatus status) const { return myPlayerStatus.contains(status); }
+Ref<PlayerStatusParam> MeSession::GetPlayerStatusParam(PlayerStatus status) const {
+  return myPlayerStatusParams.Get(status);
+}
+
 // Notes what the player is doing, as InTeam or InGame, beside what he was doing already.
 void MeSession::SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param) {
   myPlayerStatus.Add(status);
@@ -86,7 +85,19 @@ void MeSession::CancelPlayerStatus(PlayerStatus status) {
   OnPlayerStatusUpdate();
 }
 
-// ---- characters
+// ---- the match
+
+void MeSession::AddGamePlayer(const Ref<GamePlayerInfo>& info) {
+  GamePlayerList.push_back(info);
+  OnGamePlayerAdd(info);
+}
+
+void MeSession::RemoveGamePlayer(const Ref<GamePlayerInfo>& info) {
+  GamePlayerList.Remove(info);
+  OnGamePlayerRemove(info);
+}
+
+void MeSession::FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
 
 void MeSession::SetMyCharacter(const Character& character) {
   if (character == myCharacter) return;
@@ -111,14 +122,12 @@ void MeSession::SetMyControlCharacter(const Character& character) {
   OnControlCharacterUpdated(before, MyControlCharacter());
 }
 
-// Sets the character that a spectator watches.
 void MeSession::SetMyObCharacter(const Character& character) {
   if (character == myObCharacter) return;
   myObCharacter = character;
   OnObCharacterUpdated();
 }
 
-// Lets the camera follow this entity in place of the player's character, until UnfollowEntity gets the result back.
 Ref<MeSession::FollowInfo> MeSession::FollowEntity(int32_t playerId, int32_t entityId) {
   auto info = New<FollowInfo>();
   info->playerId = playerId;
@@ -128,7 +137,6 @@ Ref<MeSession::FollowInfo> MeSession::FollowEntity(int32_t playerId, int32_t ent
   return info;
 }
 
-// Takes back a FollowEntity, which gave `identity`. The camera then follows what it was told to before.
 void MeSession::UnfollowEntity(Ref<FollowInfo>& identity) {
   auto* list = identity ? followDict.Find(identity->playerId) : nullptr;
   if (!list) return;
@@ -184,16 +192,6 @@ void MeSession::ResetGame() {
   ResetGameContent();
   GameServerIp = Empty;
   GameServerPort = 0;
-}
-
-void MeSession::AddGamePlayer(const Ref<GamePlayerInfo>& info) {
-  GamePlayerList.push_back(info);
-  OnGamePlayerAdd(info);
-}
-
-void MeSession::RemoveGamePlayer(const Ref<GamePlayerInfo>& info) {
-  GamePlayerList.Remove(info);
-  OnGamePlayerRemove(info);
 }
 
 // Forgets the match, but not its server: that may be about to send the match anew.

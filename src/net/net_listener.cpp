@@ -105,12 +105,14 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t datagramSize) {
     auto found = conversations.find(from);
     auto socket = found == conversations.end() ? nullptr : found->second.socket.lock();
-    if (auto opens = Kcp::NewConversationIn(datagrams); opens && (!socket || socket->Conversation() != *opens)) {
-      if (socket)
-        if (auto left = found->second.peer.lock()) left->Close();  // A client has one conversation at a time.
+    auto newConversation = Kcp::NewConversationIn(datagrams);
+    if (newConversation && (!socket || socket->Conversation() != *newConversation)) {
+      // A client has one conversation at a time.
+      auto replaced = socket ? found->second.peer.lock() : nullptr;
+      if (replaced) replaced->Close();
       std::erase_if(conversations, [](auto& entry) { return entry.second.socket.expired(); });
       if (conversations.size() >= kMaxConversations) return;
-      socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBufferSize, mtu, *opens, port, from);
+      socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBufferSize, mtu, *newConversation, port, from);
       conversations[from] = {socket, AddPeer(socket)};
     }
     if (socket) socket->OnDatagrams(datagrams, datagramSize);

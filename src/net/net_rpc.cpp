@@ -7,7 +7,6 @@ static void Answer(const NetCore::NetCallBack& cb, int32_t errcode) {
   if (cb) Guard([&] { cb(nullptr, errcode); });
 }
 
-// The number of a new request. It lies above all message types.
 int32_t NetRpc::QueryTemp() {
   static int32_t sTempType = 1;
   sTempType = (sTempType + 1) & 0x7FFFFF;
@@ -35,9 +34,9 @@ void NetRpc::ProcessMsg(const NetCore::NetMessage& reply) {
 
 // Answers one request a call, as its callback may send others and so change the map.
 void NetRpc::GiveUpOverdue() {
-  for (auto& [session, one] : myRpcCBs) {
-    if (one.due > FrameTime::realNow) continue;
-    auto cb = std::move(one.cb);
+  for (auto& [session, request] : myRpcCBs) {
+    if (request.due > FrameTime::realNow) continue;
+    auto cb = std::move(request.cb);
     myRpcCBs.erase(int32_t{session});
     return Answer(cb, NetCore::ErrCode::ERR_TIME_OUT);
   }
@@ -45,5 +44,5 @@ void NetRpc::GiveUpOverdue() {
 
 void NetRpc::Destroy() {
   auto waiting = std::exchange(myRpcCBs, {});
-  for (auto& [session, one] : waiting) Answer(one.cb, NetCore::ErrCode::ERR_DISCONNECT);
+  for (auto& [session, request] : waiting) Answer(request.cb, NetCore::ErrCode::ERR_DISCONNECT);
 }

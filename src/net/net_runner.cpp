@@ -30,7 +30,6 @@ void NetRunner::TickAll() {
   for (auto* runner : {&Tcp(), &Kcp(), &Server()}) asio::post(runner->myContext, [runner] { runner->Tick(); });
 }
 
-// For tests without threads: does the work that waits, and tells whether there was any.
 bool NetRunner::PollAll() {
   if (HasThreads) return false;
   size_t events = 0;

@@ -13,13 +13,13 @@ class NetRunner {
   asio::io_context& Context() { return myContext; }
   void AtNextTick(std::function<void()> step);  // ticks come ten times a second; call it on the runner's thread
 
-  // Those of the client's connections, started with the first one.
+  // The runners of the client's connections. Each starts when it is first asked for.
   static NetRunner& Tcp();
   static NetRunner& Kcp();
-  static NetRunner& Server();  // that of all listeners
+  static NetRunner& Server();  // the runner of all listeners
 
   // For tests that must run alike each time; set before the first runner is used. Without a timer a tick comes only by
-  // TickAll, and without threads no name is looked up and all work is done in PollAll, which tells of any.
+  // TickAll. Without threads no name is looked up, and all work is done in PollAll, which tells whether there was any.
   static inline bool HasTimer = true, HasThreads = true;
   static void TickAll();
   static bool PollAll();

@@ -49,11 +49,11 @@ void NetworkAcc::EachFrame() {
   while (auto result = Sdk->RevezaResults.TryDequeue()) {
     // The answer to QueryReveza has come.
     myQuerying = false;
-    std::exchange(myRevezaQueryCB, {})(*result);  // It may ask again.
+    auto callback = std::exchange(myRevezaQueryCB, {});  // It may ask again.
+    callback(*result);
   }
 }
 
-// Gives the query's tag, or an empty text while another one runs: its result then goes to this callback.
 Text NetworkAcc::QueryReveza(RevezaCallback callback) {
   myRevezaQueryCB = std::move(callback);
   if (myQuerying) return Empty;

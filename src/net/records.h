@@ -126,7 +126,9 @@ struct ManagerInfo : MySerializable {
 
   Event<ManagerInfo&> OnCountUpdate;
   void SetCount(int32_t count) {
-    if (std::exchange(Count, count) != count) OnCountUpdate(*this);
+    if (count == Count) return;
+    Count = count;
+    OnCountUpdate(*this);
   }
   int32_t RuntimeCount() const { return FrameCount + Count; }
   int32_t PredictedCpuUsage() const { return Count == 0 ? CpuUsage : CpuUsage / Count * RuntimeCount(); }

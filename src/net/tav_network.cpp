@@ -108,11 +108,11 @@ void TavNetwork::OnLost(const NetCore::NetMessage& msg, const NetCore::MessageLi
   bool testing = myKcpTesting;
   if (testing) ModeOverride = Tcp;
   Close();
-  if (testing) {
-    if (!myConnecting) Connect();  // A request's callback may have done it within Close.
-  } else if (auto lost = listener) {
+  if (myConnecting) return;  // A request's callback has connected anew. The listeners are those of the new connection.
+  if (testing)
+    Connect();
+  else if (auto lost = listener)
     lost(msg);
-  }
 }
 
 void TavNetwork::Send(int32_t handle, int32_t msgType, int32_t session, const Ref<GSerializable>& data) {

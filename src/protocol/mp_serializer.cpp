@@ -2,7 +2,6 @@
 
 #include "core/log.h"
 
-// The bytes are good until this thread writes its next body.
 Bytes MPSerializer::SerializeUnsafe(const GSerializable* record) {
   thread_local WireWriter out;
   out.Clear();

@@ -4,9 +4,9 @@
 #include "protocol/serializable.h"
 
 struct MPSerializer {
-  // In a buffer of the calling thread: until it writes the next body.
+  // The bytes are good until the calling thread writes its next body.
   static Bytes SerializeUnsafe(const GSerializable* record);
-  // None for a code without a record; bytes behind the body don't matter. Throws what can't be read.
+  // None for a code without a record. Bytes behind the body don't matter. A body that can't be read throws.
   static Ref<GSerializable> Deserialize(Bytes body) {
     WireReader in(body);
     return body.empty() ? nullptr : ReadBody(in);
@@ -14,7 +14,7 @@ struct MPSerializer {
 };
 
 struct SerializeUtils {
-  static uint16_t GetSerializeType(const MySerializable* record);  // a class without one is logged
+  static uint16_t GetSerializeType(const MySerializable* record);  // 0, and logged, for a class without a type code
   static std::vector<uint8_t> SerializeSafe(const MySerializable* record);
   static Ref<MySerializable> DeserializeSafe(Bytes body) {
     return MPSerializer::Deserialize(body).As<MySerializable>();

@@ -11,33 +11,33 @@ constexpr size_t kMinSizeToPack = 64;
 // An extension begins with a code and, but for short ones, its length. This gives the bytes of the length, or -1 when
 // the code is that of something else.
 int LengthSizeOf(uint8_t code) {
-  if (code >= 0xd4 && code <= 0xd8) return 0;
-  if (code == 0xc7) return 1;
-  if (code == 0xc8) return 2;
-  if (code == 0xc9) return 4;
+  if (code >= WireForm::FixedExtension1 && code <= WireForm::FixedExtension16) return 0;
+  if (code == WireForm::Extension8) return 1;
+  if (code == WireForm::Extension16) return 2;
+  if (code == WireForm::Extension32) return 4;
   return -1;
 }
 }  // namespace
 
 Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
   if (bytes.size() < kMinSizeToPack) return bytes;
-  thread_local std::vector<uint8_t> buffer;
-  int size = static_cast<int>(bytes.size()), maxPackedSize = LZ4_compressBound(size);
   if (bytes.size() > LZ4_MAX_INPUT_SIZE) throw WireError("too long to be compressed");
+  int size = static_cast<int>(bytes.size());
+  int maxPackedSize = LZ4_compressBound(size);
+  thread_local std::vector<uint8_t> buffer;
   if (buffer.size() < kHeaderSize + static_cast<size_t>(maxPackedSize))
     buffer.resize(kHeaderSize + static_cast<size_t>(maxPackedSize));
   int packed = LZ4_compress_default(reinterpret_cast<const char*>(bytes.data()),
                                     reinterpret_cast<char*>(buffer.data() + kHeaderSize), size, maxPackedSize);
   WireWriter header;
   // The content of the extension is the unpacked length and the packed bytes.
-  header.TypeAndValue(0xc9, static_cast<uint32_t>(packed + kNumberSize));  // extension with 4 bytes of length
+  header.TypeAndValue(WireForm::Extension32, static_cast<uint32_t>(packed + kNumberSize));
   header.Byte(kExtension);
-  header.TypeAndValue(0xd2, static_cast<uint32_t>(size));  // int32
+  header.TypeAndValue(WireForm::Int32, static_cast<uint32_t>(size));
   std::memcpy(buffer.data(), header.Written().data(), kHeaderSize);
   return {buffer.data(), kHeaderSize + static_cast<size_t>(packed)};
 }
 
-// Bytes that aren't packed are given back as they are.
 Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
   int lengthSize = bytes.empty() ? -1 : LengthSizeOf(bytes[0]);
   if (lengthSize < 0) return bytes;

@@ -4,10 +4,9 @@
 #include "core/wire.h"
 
 struct MPSerializerLz4 {
-  // Fewer than 64 bytes stay as they are. The result lasts until the thread's next call, and no longer
-  // than `bytes`.
+  // Fewer than 64 bytes stay as they are. The result is good until the thread's next call, and no longer than `bytes`.
   static Bytes LZ4Compress(Bytes bytes);
-  // Bytes without the mark are given back; a block that doesn't unpack to its length throws a WireError.
+  // Bytes without the mark are given back as they are. A block that doesn't unpack to its length throws a WireError.
   static Bytes LZ4Decompress(Bytes bytes);
-  static Bytes UnpackBlock(Bytes bytes);  // the same without the mark: a length and its block
+  static Bytes UnpackBlock(Bytes bytes);  // Unpacks what stands behind the mark: a length and its block.
 };

@@ -3,8 +3,8 @@
 
 #include "core/containers.h"
 
-// The names of the request and push codes by their number; filling it finds numbers that were given twice.
-// Only scripts do that.
+// The names of the request and push codes by their number. Init fills it, and logs numbers that were given twice. Only
+// scripts call it.
 class MsgTypeManager {
  public:
   static MsgTypeManager& Instance();

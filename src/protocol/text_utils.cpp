@@ -5,17 +5,16 @@
 #include "protocol/const.h"
 #include "protocol/err_code.h"
 
-// Takes the first character away, and gives how many UTF-16 units it has.
+// Takes the first character away, and gives how many UTF-16 units it has: a smiley has two.
 static int TakeUnits(std::string_view& text) { return TakeCharacter(text) > 0xffff ? 2 : 1; }
 
-// In UTF-16 units, as the servers count: a smiley has two.
 int TextUtils::Length(std::string_view text) {
   int length = 0;
   while (!text.empty()) length += TakeUnits(text);
   return length;
 }
 
-// The text without its first `length` units. A character of two units isn't cut, but stays.
+// A character of two units, of which only the first is to be skipped, stays whole.
 std::string_view TextUtils::Skip(std::string_view text, int length) {
   while (!text.empty()) {
     auto rest = text;
@@ -30,7 +29,6 @@ std::string_view TextUtils::Shorten(std::string_view text, int length) {
   return text.substr(0, text.size() - Skip(text, length).size());
 }
 
-// The error code for a name that is empty or too long, 0 for a good one.
 int32_t TextUtils::CheckLength(std::string_view name) {
   if (name.empty()) return ErrCode::PLAYER_NAME_EMPTY;
   return CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH ? ErrCode::PLAYER_NAME_TOO_LONG : 0;

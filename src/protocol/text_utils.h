@@ -7,8 +7,7 @@
 
 struct TextUtils {
   static int Length(std::string_view text);
-  // At most so many units from the start, or all but so many.
-  static std::string_view Shorten(std::string_view text, int length);
-  static std::string_view Skip(std::string_view text, int length);
-  static int32_t CheckLength(std::string_view name);  // the error of an empty or too long name, 0 of a good one
+  static std::string_view Shorten(std::string_view text, int length);  // the first `length` units, or the whole text
+  static std::string_view Skip(std::string_view text, int length);     // the text without its first `length` units
+  static int32_t CheckLength(std::string_view name);  // the error code for an empty or too long name, 0 for a good one
 };

@@ -47,7 +47,10 @@ struct Session : testing::Test {
     };
     NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->CanReconnect; };
     NetHooks::RunWhenGameApplied = [](const Ref<Game>& game, std::function<void()> step) {
-      game->Applyed ? step() : game->delayed.push_back(std::move(step));
+      if (game->Applyed)
+        step();
+      else
+        game->delayed.push_back(std::move(step));
     };
     NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
     NetHooks::ServerIp = [] { return Text("127.0.0.1"); };

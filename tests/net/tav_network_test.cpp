@@ -146,6 +146,16 @@ TEST(TavNetwork, AnAnswerToClosingMayConnectAnew) {
   EXPECT_EQ(network.heard, "last12 again0 b0 ");
 }
 
+TEST(TavNetwork, ALossIsNotTakenForThatOfTheNextConnection) {
+  Network network;
+  network.Link();
+  network.RPC(1, 1000, nullptr, [&](auto&, int32_t) { network.Connect("b", 2, nullptr); });
+  network.Last().Tell(Type::DISCONNECTED);
+  network.Update();
+  EXPECT_EQ(network.heard, "");
+  EXPECT_EQ(network.clients.size(), 2u);
+}
+
 TEST(TavNetwork, AConnectEndsInTime) {
   Network network;
   network.Connect("a", 1, network.Says("on"));

@@ -99,15 +99,19 @@ struct BareMatch {
     StartAction(id, record);
     return record;
   }
-  static void EndAction(int32_t id, int32_t cookie, bool isBreak = false, std::optional<Vector3> at = {}) {
-    auto place = MakeRecord<PosActionEndInfo>([&](auto& info) {
-      info.Pos = at.value_or(Vector3());
-      info.Rot = Quaternion::Identity();
-    });
+  // With a position the action ends there.
+  static void EndAction(int32_t id, int32_t cookie, bool isBreak = false, std::optional<Vector3> pos = {}) {
+    Ref<ActionEndInfo> endInfo = New<ActionEndInfo>();
+    if (pos) {
+      endInfo = MakeRecord<PosActionEndInfo>([&](auto& info) {
+        info.Pos = *pos;
+        info.Rot = Quaternion::Identity();
+      });
+    }
+    endInfo->Cookie = cookie;
     Receive(MsgType::GAME_ACTION_END, MakeRecord<ActionEndMsg>([&](auto& msg) {
               msg.EntityId = id;
-              msg.EndInfo = at ? Ref<ActionEndInfo>(place) : New<ActionEndInfo>();
-              msg.EndInfo->Cookie = cookie;
+              msg.EndInfo = endInfo;
               msg.Isbreak = isBreak;
             }));
   }

@@ -20,9 +20,13 @@ inline std::string CollectionTable(const std::vector<TestItem>& items) {
       "id,name,reward_type,quality,character_id,count_quality,price,agio,agio_price,agio_item_type,can_sell,sell_price,"
       "sell_item_type,can_drop,drop_level,drop_weight,drop_weight_group,can_buy,can_repeat,show_in_bag,can_give,"
       "can_overlap\n";
-  auto quoted = [](std::string text) {
-    for (size_t at = 0; (at = text.find('"', at)) != text.npos; at += 2) text.insert(at, 1, '"');
-    return '"' + text + '"';
+  auto quoted = [](std::string_view text) {
+    std::string field;
+    for (char c : text) {
+      if (c == '"') field += '"';  // A quote within a field is written twice.
+      field += c;
+    }
+    return '"' + field + '"';
   };
   for (auto& item : items) {
     table += fmt::format("{0},item_{0},{1},{2},{3},{4},{5},0,0,Money,false,0,Money,{6},1,1,0,true,true,true,true,{7}\n",

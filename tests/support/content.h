@@ -13,8 +13,8 @@ struct ProjectContent {
   ~ProjectContent() { ResouceUtils::AssetLoader = ResouceUtils::AppFileLoader = nullptr; }
 
  private:
-  static Text Read(std::string folder, std::string_view path) {
-    auto file = ProjectPath("content/" + folder.append(path));
+  static Text Read(const std::string& folder, std::string_view path) {
+    auto file = ProjectPath("content/" + folder + std::string(path));
     return std::filesystem::exists(file) ? Text(ReadContent(file)) : Text();
   }
 };

@@ -32,7 +32,7 @@ struct RecordingScene : MatchScene {
     void Note(std::string_view what) { scene.log += fmt::format("{}:{} ", id, what); }
     int32_t ClassId() const override { return classId; }
     void DoStart() override { Note("start"); }
-    void SetPosition(const Vector3& at) override { pos = at; }
+    void SetPosition(const Vector3& position) override { pos = position; }
     void SetRotation(const Quaternion&) override {}
     void SetScale(float) override {}
     void PlayAppear() override { Note("appear"); }
