@@ -74,7 +74,8 @@ struct WeaponInfo : EntityInfo {
          AIRaycast, MinRange, MaxRange, DestroyTime, IgnoreGameFactor, BattlePropKeys, BattlePropValues,
          BaseKitPropKeys, BaseKitPropValues, ToyInfo, FilterDamageTypes)
 
-  PropMap PropDict, BattlePropDict, BaseKitPropDict;  // the last one is added with every load of kits
+  // The lists above as maps.
+  PropMap PropDict, BattlePropDict, BaseKitPropDict;
   void Init() override;
 };
 struct WeaponSkinInfo : EntityInfo {
@@ -104,8 +105,8 @@ struct WeaponGunInfo : WeaponWithBulletInfo {
 // A gun that is aimed with a marker of its own.
 struct WeaponAimInfo : WeaponGunInfo {
   int32_t AimSkillId = 0;  // skill that shoots at the marker
-  float AimMinRange = 0;   // nearest and farthest distance of the marker (AimMaxRange), in world units
-  float AimMaxRange = 0;
+  float AimMinRange = 0;   // nearest distance of the marker, in world units
+  float AimMaxRange = 0;   // farthest one
   int32_t VisualRange = 0;
   RECORD(WeaponAimInfo, WeaponGunInfo, AimSkillId, AimMinRange, AimMaxRange, VisualRange)
 };
@@ -151,8 +152,9 @@ struct WeaponCatchInfo : WeaponInfo {
          ThrowWeaponActionId, ThrowOtherInfo, ThrowInterval, PreCatchTime, ThrowAngle)
 };
 struct WeaponChargeInfo : WeaponInfo {
-  int32_t MaxEnegy = 0, SkillEnegy = 0;  // one use needs the latter
-  float EnegyRecoverTime = 0;            // seconds from empty to full
+  int32_t MaxEnegy = 0;
+  int32_t SkillEnegy = 0;      // energy that one use needs
+  float EnegyRecoverTime = 0;  // seconds from empty to full
   RECORD(WeaponChargeInfo, WeaponInfo, MaxEnegy, SkillEnegy, EnegyRecoverTime)
 };
 struct WeaponComboSkillInfo {
