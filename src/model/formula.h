@@ -126,12 +126,13 @@ struct Formula {
   static DistScale GetControlWeaponKitDistScale(int32_t skillId, const PropMap& kitProps);
 
   // ---- what a match gives
-  static constexpr int32_t BUY_KEY_POOL_AMOUNT = 300;                     // keys that a player gets for one purchase
-  static constexpr int32_t BUY_KEY_POOL_COST = 20;                        // diamonds for it
-  static constexpr int32_t BUY_KEY_POOL_TIMES = 3;                        // purchases a day
-  static constexpr int32_t MAX_KIT_SLOT = 4;                              // kits that a weapon can wear
-  static constexpr int32_t MAX_WEAPN_EXP_GAIN_PER_GAME = 4;               // experience of one weapon
-  static inline const List<int32_t> KIT_WEAPON_EXP_LIMIT = {1, 1, 1, 1};  // the weapon level that opens each slot
+  static constexpr int32_t BUY_KEY_POOL_AMOUNT = 300;        // keys that a player gets for one purchase
+  static constexpr int32_t BUY_KEY_POOL_COST = 20;           // diamonds for it
+  static constexpr int32_t BUY_KEY_POOL_TIMES = 3;           // purchases a day
+  static constexpr int32_t MAX_KIT_SLOT = 4;                 // kits that a weapon can wear
+  static constexpr int32_t MAX_WEAPN_EXP_GAIN_PER_GAME = 4;  // experience of one weapon
+  // The weapon level that opens each slot.
+  static inline const List<int32_t> KIT_WEAPON_EXP_LIMIT = {1, 1, 1, 1};
   // Dropped items with what each is worth, the least first.
   static inline const List<int32_t> ExpItemIds = {500, 501}, ExpItemValues = {1, 5};
   static inline const List<int32_t> HpItemIds = {503, 504}, HpItemValues = {20, 100};
