@@ -3,6 +3,7 @@
 #include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
+#include "core/to_number.h"
 
 CONFIG_STEP(AccessoryMutexManager)
 
@@ -12,20 +13,18 @@ static Map<int32_t, Map<int32_t, AccessoryMutexBehaviour>> sTable;
 void AccessoryMutexManager::Init() {
   auto rows = CsvUtils::OpenCSV<int32_t>("AssetBundles/Config/accessory_mutex.csv", "from");
   sTable.clear();
-  for (auto& line : rows) {
-    auto& row = line.second;
-    CsvUtils::GuardRow(row, [&] {
-      for (auto column : row.FilledColumns()) {
+  for (auto& [worn, cells] : rows) {
+    CsvUtils::GuardRow(cells, [&] {
+      for (auto column : cells.FilledColumns()) {
         if (column == "from") continue;
-        int32_t to = 0;
-        KeyFromJson(std::string(column), 0, *TypeOf<int32_t>, &to);
-        sTable[line.first][to] = row.At<AccessoryMutexBehaviour>(column);
+        auto other = ToNumber<int32_t>(column);
+        if (!other) cells.Fail(column, "is no accessory");
+        sTable[worn][*other] = cells.At<AccessoryMutexBehaviour>(column);
       }
     });
   }
 }
 
-// Paral: both can be worn at the same time.
 AccessoryMutexBehaviour AccessoryMutexManager::GetBehaviour(int32_t curId, int32_t targetId) {
   auto* row = sTable.Find(curId);
   return row ? row->Get(targetId) : AccessoryMutexBehaviour::Paral;

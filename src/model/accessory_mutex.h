@@ -1,12 +1,16 @@
 #pragma once
+// Which accessories a character can wear together.
+
 #include "core/containers.h"
 #include "core/describe.h"
 
-ENUM(AccessoryMutexBehaviour, Paral, Immediate, Discard)
+ENUM(AccessoryMutexBehaviour,
+     Paral,      // both can be worn: the rule where the table says nothing
+     Immediate,  // the new one takes the place of the old one
+     Discard)    // the new one can't be put on
 
-// Which accessories can be worn together.
 struct AccessoryMutexManager {
   static void Init();
-  // Of the class that is worn towards one about to be; Paral where the table says nothing.
+  // How an accessory of the class `curId`, which is worn, meets one of the class `targetId`.
   static AccessoryMutexBehaviour GetBehaviour(int32_t curId, int32_t targetId);
 };

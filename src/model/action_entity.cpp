@@ -70,10 +70,10 @@ int32_t ReliveActionEntity::ExpAfter(int32_t exp) const {
 }
 
 float AdditionPropActionEntity::PercentAt(float time) const {
-  float speed = StartPercent > TargetPercent ? -Speed : Speed;
-  float percent = StartPercent + time * speed;
-  return speed > 0 ? MathUtils::Clamp(StartPercent, TargetPercent, percent)
-                   : MathUtils::Clamp(TargetPercent, StartPercent, percent);
+  auto [low, high] = std::minmax(StartPercent, TargetPercent);
+  if (Speed <= 0) return high;  // A share that doesn't change is the larger one from the start.
+  float change = time * Speed;
+  return MathUtils::Clamp(low, high, StartPercent > TargetPercent ? StartPercent - change : StartPercent + change);
 }
 
 // Returns false for a seat that the mount doesn't have, or that is taken.

@@ -18,6 +18,7 @@ using Rules = Map<Type, Map<Type, ActionBehaviour>>;
 Rules<MyActionType> sRules;
 Rules<MySubActionType> sSubRules;
 
+// The type of the new action, which a column names or numbers.
 template <class Type>
 Type NewType(const CsvRow& cells, std::string_view column) {
   if (auto type = ValueOf<Type>(column)) return *type;
@@ -32,9 +33,9 @@ void Load(std::string_view path, Rules<Type>& rules) {
   for (auto& [from, cells] : CsvUtils::OpenCSV<Type>(path, "from")) {
     auto& row = rules[from];
     for (auto column : cells.FilledColumns()) {
-      if (column != "from")
-        CsvUtils::GuardRow(cells,
-                           [&] { row[NewType<Type>(cells, column)] = cells.template At<ActionBehaviour>(column); });
+      if (column == "from") continue;
+      CsvUtils::GuardRow(cells,
+                         [&] { row[NewType<Type>(cells, column)] = cells.template At<ActionBehaviour>(column); });
     }
   }
 }

@@ -49,7 +49,8 @@ constexpr float kTrackLength = Const::STANDARD_TRACK_LENGTH;
 template <class Record>
 PathPose FlightPose(const Record& record, float speed, float time) {
   if (record.MaxLength < kNoLength) return MakePose(record.StartPos, record.Rot, /*over=*/true);
-  float distance = speed * time, scale = record.MaxLength / kTrackLength;
+  float distance = speed * time;
+  float scale = record.MaxLength / kTrackLength;
   if (auto track = FindTrack(record.TrackName))
     // These tracks are recorded at a speed of one world unit a second.
     return PoseOnTrack(*track, distance / scale, record.StartPos, record.Rot, scale);
@@ -71,17 +72,21 @@ Quaternion RotationTo(Vector3 from, Vector3 to) { return Quaternion::LookRotatio
 
 // The object goes at an even speed first, and then brakes so that it rests at the end.
 PathPose PoseAt(const KnockBackActionEntity& record, float time) {
-  float speed = record.Speed, length = 0;
+  float speed = record.Speed;
+  float length = 0;  // of the part at an even speed
   if (record.Length > kNoLength) {
     // Dir needn't have the length 1. A longer one makes the way longer, and the speed higher by the same factor.
     length = (record.Dir * record.Length).Length();
     speed = length / record.Length * record.Speed;
   }
   if (record.MaxLength < kNoLength || speed <= 0) return MakePose(record.Pos, Quaternion::Identity(), /*over=*/true);
-  float distance = speed * time, braking = record.MaxLength - length;
+
+  float distance = speed * time;
+  float braking = record.MaxLength - length;  // length of the rest
   bool over = false;
   if (distance >= length && record.AccelerateLength > kNoLength && braking > kNoLength) {
-    float acceleration = -speed * speed / (2 * braking), t = time - length / speed;
+    float acceleration = -speed * speed / (2 * braking);
+    float t = time - length / speed;  // seconds since it began to brake
     over = speed + acceleration * t <= 0;
     distance = over ? record.MaxLength : length + speed * t + 0.5f * acceleration * t * t;
   }
@@ -101,61 +106,64 @@ PathPose PoseAt(const LinearFlyActionEntity& record, float time) {
                   record.Rot * Quaternion::Euler(0, record.RotSpeed * time, 0), distance >= record.Length);
 }
 
+// How many seconds a move over that length takes. One that would turn back before its end is over where it stands
+// still.
+static float MoveDuration(float length, float speed, float acceleration) {
+  if (std::abs(acceleration) < kNoLength) return speed > 0 ? length / speed : 0;
+  float speedAtEndSquared = speed * speed + 2 * acceleration * length;
+  return ((speedAtEndSquared > 0 ? std::sqrt(speedAtEndSquared) : 0) - speed) / acceleration;
+}
+
 PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& from) {
   Vector3 start = record.NavMove ? record.StartPos : from.pos;
   Vector3 target = record.Local ? record.StartPos + record.Pos : record.Pos;
   // Only an offset on the ground may lead up or down.
   if (!record.NavMove || !record.Local) target.y = start.y;
-  StraightPath way(start, target);
-  if (record.LocalDir) way.dir = from.rot * way.dir;
+  StraightPath path(start, target);
+  if (record.LocalDir) path.dir = from.rot * path.dir;
+  Quaternion look = Quaternion::LookRotation(path.dir);
 
+  // The record gives either the time of the move or its speed.
   bool timed = record.Time > 0;
-  float speed = timed ? way.length / record.Time : record.Speed, acceleration = timed ? 0 : record.Acceleration;
-  // How long the move takes. A braked one that would turn back before its target ends where it stands still.
-  float root = speed * speed + 2 * acceleration * way.length, duration = record.Time;
-  if (!timed) {
-    if (std::abs(acceleration) < kNoLength)
-      duration = speed > 0 ? way.length / speed : 0;
-    else
-      duration = ((root > 0 ? std::sqrt(root) : 0) - speed) / acceleration;
-  }
-  if (way.length < kNoLength || duration <= 0)
-    return MakePose(start, Quaternion::LookRotation(way.dir), time >= record.Time);
+  float speed = timed ? path.length / record.Time : record.Speed;
+  float acceleration = timed ? 0 : record.Acceleration;
+  float duration = timed ? record.Time : MoveDuration(path.length, speed, acceleration);
+  if (path.length < kNoLength || duration <= 0) return MakePose(start, look, time >= record.Time);
 
   auto track = FindTrack(record.TrackName);
   if (track && record.TrackLength > kNoLength) {
-    PathPose pose = PoseOnTrack(*track, time / duration, record.StartPos, Quaternion::LookRotation(way.dir),
-                                way.length / record.TrackLength, !record.DontScaleTrackY);
+    // These tracks last one second, which is stretched to the time of the move.
+    PathPose pose = PoseOnTrack(*track, time / duration, record.StartPos, look, path.length / record.TrackLength,
+                                !record.DontScaleTrackY);
     if (timed) pose.over = time >= record.Time;
     return pose;
   }
   float t = std::min(time, duration);
-  return MakePose(start + way.OffsetAfter(speed * t + 0.5f * acceleration * t * t), Quaternion::LookRotation(way.dir),
-                  time >= duration);
+  return MakePose(start + path.OffsetAfter(speed * t + 0.5f * acceleration * t * t), look, time >= duration);
 }
 
 PathPose PoseAt(const TrackMoveActionEntity& record, float time) {
-  StraightPath way(WithoutHeight(record.StartPos), WithoutHeight(record.TargetPos));
+  StraightPath path(WithoutHeight(record.StartPos), WithoutHeight(record.TargetPos));
   Vector3 glide;
-  if (record.MoveToTargetTime > 0) glide = way.OffsetAfter(way.length / record.MoveToTargetTime * time);
+  if (record.MoveToTargetTime > 0) glide = path.OffsetAfter(path.length / record.MoveToTargetTime * time);
   Vector3 pos = AnimationManager::GetAnimationData(record.TrackName)->Sample(time).pos;
   return MakePose(record.StartPos + glide + record.Rot * pos + record.Offset, record.Rot);
 }
 
 PathLeg LegAt(const NavMoveActionEntity& record, float time) {
-  float left = Formula::Int2Float(record.Speed) * time;
+  float left = Formula::Int2Float(record.Speed) * time;  // world units still to go
   if (left <= 0) return {0, record.Path[0]};
   for (size_t i = 0; i + 1 < record.Path.size(); ++i) {
-    StraightPath way(record.Path[i], record.Path[i + 1]);
-    if (left < way.length) return {static_cast<int32_t>(i), record.Path[i] + way.OffsetAfter(left)};
-    left -= way.length;
+    StraightPath leg(record.Path[i], record.Path[i + 1]);
+    if (left < leg.length) return {static_cast<int32_t>(i), record.Path[i] + leg.OffsetAfter(left)};
+    left -= leg.length;
   }
   return {record.Path.Count() - 1, record.Path.back()};
 }
 
 PathPose PoseAt(const MoveToTargetActionEntity& record, float time, Vector3 target) {
-  StraightPath way(record.StartPos, target);
-  return MakePose(record.StartPos + way.OffsetAfter(record.MoveSpeed * time), Quaternion::LookRotation(way.dir));
+  StraightPath path(record.StartPos, target);
+  return MakePose(record.StartPos + path.OffsetAfter(record.MoveSpeed * time), Quaternion::LookRotation(path.dir));
 }
 
 PathPose PoseAt(const OwnerMoveByWeaponPartActionEntity& record, float time) {
@@ -204,9 +212,9 @@ PathPose PoseAt(const DriftingActionEntity& record, float time) {
 PathPose PoseAt(const SkillTransferActionEntity& record, float time) {
   Vector3 start = record.BeginPos + record.StartOffset;
   if (record.MoveTime <= 0) return MakePose(start, record.Rot, /*over=*/true);
-  StraightPath way(start, record.Pos + record.TargetOffset);
+  StraightPath path(start, record.Pos + record.TargetOffset);
   float part = std::max(0.f, time - record.MoveDelay) / record.MoveTime;
-  return MakePose(start + way.OffsetAfter(way.length * part * part), record.Rot, part >= 1);
+  return MakePose(start + path.OffsetAfter(path.length * part * part), record.Rot, part >= 1);
 }
 
 // The pull is strongest in the centre, and falls off exponentially with the distance from it.
@@ -217,6 +225,27 @@ float PullSpeed(const AttractedActionEntity& record, float distance, float cente
 
 // ---- weapons and what flies off them
 
+// The pose of a weapon that flies straight ahead. Behind its distance it may slow down, and then sinks to the ground.
+static PathPose StraightWeaponPose(const WeaponFlyActionEntity& record, float time, float height) {
+  float distance = record.Speed * time;
+  float length = record.Dist;
+  float sunk = 0;  // the share of its height that it has lost by now
+  bool over = distance >= length;
+  if (over && record.BrakingDist > kNoLength) {
+    length += record.BrakingDist;
+    float t = time - record.Dist / record.Speed;  // seconds since it began to brake
+    float rate = record.BrakingSpeedRate;
+    float acceleration = record.Speed * record.Speed * (rate * rate - 1) / (2 * record.BrakingDist);
+    float speedToLose = record.Speed - rate * record.Speed;
+    distance = record.Dist + record.Speed * t + 0.5f * acceleration * t * t;
+    sunk = speedToLose < kNoLength ? (distance - record.Dist) / record.BrakingDist : -t * acceleration / speedToLose;
+    over = distance >= length || (speedToLose > 0 && -t * acceleration >= speedToLose);
+  }
+  Vector3 pos = record.StartPos + record.Rot * kForward * (over ? length : distance);
+  pos.y -= height * std::min(sunk, 1.f);
+  return MakePose(pos, record.Rot, over);
+}
+
 PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height) {
   PathPose pose;
   auto track = FindTrack(record.TrackName);
@@ -226,24 +255,7 @@ PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height) {
     pose = PoseOnTrack(*track, record.UseTrackTime ? time : time * record.Speed / record.Dist, record.StartPos,
                        record.Rot, record.Dist / record.TrackLength, record.TrackScaleAxisY);
   } else {
-    float distance = record.Speed * time, sunk = 0, length = record.Dist;
-    bool slow = false;
-    if (record.BrakingDist > kNoLength) {
-      length += record.BrakingDist;
-      if (distance >= record.Dist) {  // behind its distance the weapon slows down and sinks to the ground
-        // `sunk` is the part of its height that it has lost by now.
-        float t = time - record.Dist / record.Speed, rate = record.BrakingSpeedRate;
-        float acceleration = record.Speed * record.Speed * (rate * rate - 1) / (2 * record.BrakingDist);
-        float loss = record.Speed - rate * record.Speed;
-        distance = record.Dist + record.Speed * t + 0.5f * acceleration * t * t;
-        sunk = loss < kNoLength ? (distance - record.Dist) / record.BrakingDist : -t * acceleration / loss;
-        slow = loss > 0 && -t * acceleration >= loss;
-      }
-    }
-    bool over = slow || distance >= length;
-    Vector3 pos = record.StartPos + record.Rot * kForward * (over ? length : distance);
-    pos.y -= height * std::min(sunk, 1.f);
-    pose = MakePose(pos, record.Rot, over);
+    pose = StraightWeaponPose(record, time, height);
   }
   pose.rot = pose.rot * Quaternion::Euler(record.RotSpeed * time) * record.StartRot;
   return pose;
@@ -255,10 +267,11 @@ PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time) {
 }
 
 PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 weapon) {
-  StraightPath way(record.StartPos, weapon);
-  PathPose pose = MakePose(record.StartPos + way.OffsetAfter(record.Speed * time), Quaternion::LookRotation(-way.dir));
+  StraightPath path(record.StartPos, weapon);
+  PathPose pose =
+      MakePose(record.StartPos + path.OffsetAfter(record.Speed * time), Quaternion::LookRotation(-path.dir));
   if (auto track = FindTrack(record.TrackName)) {
-    float scale = way.length < kNoLength ? 1 : way.length / kTrackLength;
+    float scale = path.length < kNoLength ? 1 : path.length / kTrackLength;
     // The track ends at its own origin, which is laid on the weapon.
     pose.pos = PoseOnTrack(*track, record.Speed * time / scale, weapon, pose.rot, scale).pos;
   }
@@ -273,15 +286,15 @@ PathPose PartStayPose(Vector3 weapon, Vector3 character) {
 // ---- items, bubbles and fireballs
 
 PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) {
-  StraightPath way(record.StartPos, target);
+  StraightPath path(record.StartPos, target);
   auto track = FindTrack(record.TrackName);
-  PathPose pose = MakePose(record.StartPos + way.OffsetAfter(record.Speed * time), record.StartRot);
-  if (way.length < kNoLength) {
+  PathPose pose = MakePose(record.StartPos + path.OffsetAfter(record.Speed * time), record.StartRot);
+  if (path.length < kNoLength) {
     pose.pos = target;
   } else if (track) {
-    Quaternion look = Quaternion::LookRotation(way.dir);
-    float scale = way.length / kTrackLength;
-    float trackTime = record.Speed * time / way.length;  // These tracks last one second.
+    Quaternion look = Quaternion::LookRotation(path.dir);
+    float scale = path.length / kTrackLength;
+    float trackTime = record.Speed * time / path.length;  // These tracks last one second.
     pose = PoseOnTrack(*track, trackTime, record.StartPos, look, scale);
     pose.scale = track->Sample(trackTime).scale;
     if (record.UseFlyDir) {

@@ -1,6 +1,6 @@
 #pragma once
 // Where moving actions have their objects, from nothing but the record and the seconds since its start.
-// Members that an action leaves to its object, as a push leaves the rotation, stay at rest.
+// What an action leaves to its object, as a push leaves the rotation, has its default in the pose.
 //
 // An action that homes in on something turns its own copy of the record to it first:
 //   record.Rot = RotationTo(record.StartPos, target);
@@ -31,7 +31,7 @@ struct WeaponPartBackActionEntity;
 struct WeaponPartFlyActionEntity;
 
 struct PathPose : Pose {
-  bool over = false;  // the way is done; one without length or speed is so at once
+  bool over = false;  // The end of the path is reached. One without length or speed is over at once.
 };
 
 Quaternion RotationTo(Vector3 from, Vector3 to);  // heights don't count
@@ -48,13 +48,14 @@ PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time);
 PathPose PoseAt(const FallActionEntity& record, float time);
 PathPose PoseAt(const DriftingActionEntity& record, float time);
 PathPose PoseAt(const SkillTransferActionEntity& record, float time);
-// The leg of its path that a walk has reached; the last point's place once it is through.
+// Where a walk is on its path.
 struct PathLeg {
-  int32_t index;
+  int32_t index;  // of the last point that it has reached
   Vector3 pos;
 };
 PathLeg LegAt(const NavMoveActionEntity& record, float time);
-// How fast something is pulled to a centre of a scale, in units a second.
+// How fast something is pulled towards the centre, in world units per second. The larger the centre, the farther it
+// reaches.
 float PullSpeed(const AttractedActionEntity& record, float distance, float centerScale);
 
 // ---- weapons and what flies off them; `height` is that of the start above the ground

@@ -16,13 +16,17 @@
 void CharacterEntity::Apply() {
   GameEntity::Apply();
   if (GameObject) GameObject->DoBeforeApply();
-  int32_t hp = _Hp;  // the server's own, which the actions' properties and the new maximum would scale
-  auto energy = std::pair(PreEnegy, RelativePreEnergyTime);  // would come back at a speed that isn't known yet
+  // The server's own numbers stay. Playing the actions scales the health with its maximum, and books energy that has
+  // come back at a speed that isn't known yet.
+  int32_t hp = _Hp;
+  int32_t energy = PreEnegy;
+  int32_t energyTime = RelativePreEnergyTime;
   PlayActions(*this);
 
   PropDict = InfoPropDict.empty() ? CharacterInfo()->PropDict : InfoPropDict;
   Formula::CALC_PROP(*this);
-  std::tie(PreEnegy, RelativePreEnergyTime) = energy;
+  PreEnegy = energy;
+  RelativePreEnergyTime = energyTime;
   BeforeCalcProp();
   SetHp(hp);
 
@@ -117,7 +121,8 @@ void CharacterEntity::SetEnegy(int32_t value) {
 // ---- experience, money and shield
 
 void CharacterEntity::SetExp(int32_t exp) {
-  int32_t oldExp = std::exchange(Exp, exp), oldLevel = Level;
+  int32_t oldExp = std::exchange(Exp, exp);
+  int32_t oldLevel = Level;
   Level = NumericalManager::CalcLevelByExp(exp, Game()->Info()->LevelCfgKey).level;
   OnExpUpdated(*this, oldExp, exp);
   if (Level == oldLevel) return;
@@ -157,7 +162,8 @@ void CharacterEntity::RemoveActionShield(int32_t cookie) {
 void CharacterEntity::CalcTotalActionShiled() {
   int32_t total = 0;
   for (auto& [cookie, shield] : ActionShieldDict) total += shield;
-  if (int32_t old = std::exchange(_Shield, total); old != total) OnShieldUpdate(*this, total - old);
+  int32_t old = std::exchange(_Shield, total);
+  if (total != old) OnShieldUpdate(*this, total - old);
 }
 
 // ---- properties
@@ -235,8 +241,7 @@ void CharacterEntity::MergeSkillProps(int32_t skillId, const PropMap& props) { A
 
 // ---- the bag
 
-// The cell for an item: one that holds the same kind if such items stack, otherwise the first free one. -1: the bag is
-// full.
+// A cell that holds the same kind if such items stack, otherwise the first free one.
 int32_t CharacterEntity::FindBagIndex(const GameEntity& entity) const {
   int32_t capacity = GetProp(PropType::BagCapacity);
   auto* item = dynamic_cast<const ItemEntity*>(&entity);
@@ -262,13 +267,11 @@ int32_t CharacterEntity::AddToBag(const GameEntity& entity, int32_t index) {
   return index;
 }
 
-// The oldest item in a cell, -1 for an empty one.
 int32_t CharacterEntity::SelectInBag(int32_t index) const {
   auto* cell = Bag.Find(index);
   return cell && !(*cell)->Entities.empty() ? (*cell)->Entities[0] : -1;
 }
 
-// Empties the whole cell when `id` is 0 or less.
 void CharacterEntity::RemoveInBag(int32_t index, int32_t id) {
   auto* cell = Bag.Find(index);
   if (!cell) return;
@@ -277,7 +280,6 @@ void CharacterEntity::RemoveInBag(int32_t index, int32_t id) {
   OnBagUpdated(*this, index);
 }
 
-// Whether something that the character wears refuses an accessory of that class.
 bool CharacterEntity::IsAccessoryDiscard(int32_t classID) const {
   return std::any_of(AccessoryList.begin(), AccessoryList.end(), [&](int32_t id) {
     auto worn = Game()->GetEntity(id);

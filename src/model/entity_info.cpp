@@ -1,3 +1,5 @@
+// What the settings of entities and matches make of their lists once a file is read, and the list of all their classes.
+
 #include "model/character_info.h"
 #include "model/game_mode_info.h"
 #include "model/item_info.h"
@@ -15,7 +17,6 @@ PropMap ToPropDict(const List<PropType>& keys, const List<int32_t>& values) {
   return props;
 }
 
-// The properties that a skill's step adds. Unlike ToPropDict it forgives lists of different lengths and repeated keys.
 PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values) {
   PropMap props = Empty;
   for (size_t i = 0; i < std::min(keys.size(), values.size()); ++i) props[keys[i]] = values[i];
@@ -83,7 +84,7 @@ void GameGridTerrainInfo::Init() {
     GridTerrainTypeDict.Add(GridTerrainTypes[i], GridTerrainTypeIds[i]);
 }
 
-// ---- all classes that are read from files
+// ---- the classes that files can name
 
 void RegisterInfos() {
   RegisterClasses<EntityInfo, PhyInfo, PhyCircleInfo, PhyPolygonInfo, PhyRectInfo, CharacterInfo, ToyInfo, WeaponInfo,

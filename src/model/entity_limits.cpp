@@ -26,7 +26,6 @@ bool EntityLimitManager::IsLimit(int32_t level, int32_t classId) {
   auto* ids = LimitDict.Find(level);
   return ids && ids->contains(classId);
 }
-// The first level from which on a player can get it, -1 if there is none.
 int32_t EntityLimitManager::GetUnLimitLevel(int32_t classId) {
   for (int32_t level = 1; level <= MaxLimitLevel; ++level)
     if (LimitDict.contains(level) && !IsLimit(level, classId)) return level;

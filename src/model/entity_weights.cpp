@@ -3,16 +3,15 @@
 #include <fmt/format.h>
 
 #include "core/codec.h"
-#include "core/config_steps.h"
 #include "core/csv.h"
 #include "core/enum_names.h"
 #include "model/entity_info.h"
 #include "model/entity_limits.h"
 #include "model/game_entity_manager.h"
 
-CONFIG_STEP(EntityLimitManager)
-
 namespace {
+constexpr int32_t kAllTogether = -1;  // the catalog that holds the entities of all others
+
 bool IsWeapon(int32_t classId) {
   auto info = GameEntityManager::GetEntityInfo(classId);
   return info && NameOf(info->EntityType).starts_with("Weapon");
@@ -38,13 +37,16 @@ void EntityWeightManager::Init() {
   if (rows.empty()) return;
   auto columns = rows[0].FilledColumns();
   std::erase_if(columns, [&](auto column) { return !column.starts_with(kWeight); });
+
   auto add = [&](int32_t catalog, const CsvRow& cells) {
-    auto& to = sCatalogs[catalog];
-    to.ids.push_back(cells.At<int32_t>("class_id"));
-    for (auto column : columns) to.weights[Text(column.substr(kWeight.size()))].push_back(cells.At<int32_t>(column));
+    auto& content = sCatalogs[catalog];
+    content.ids.push_back(cells.At<int32_t>("class_id"));
+    for (auto column : columns)
+      content.weights[Text(column.substr(kWeight.size()))].push_back(cells.At<int32_t>(column));
   };
-  for (auto& cells : rows) add(/*catalog=*/-1, cells);  // -1 holds all of them.
+  for (auto& cells : rows) add(kAllTogether, cells);
   for (auto& cells : rows) add(cells.At<int32_t>("catalog"), cells);
+
   for (auto column : columns) {
     for (auto& [catalog, content] : sCatalogs) {
       for (auto& [level, limited] : EntityLimitManager::LimitDict) {
@@ -80,7 +82,6 @@ List<int32_t> EntityWeightManager::GetIdByCatalog(int32_t catalog, std::string_v
   return GetSelector(catalog, postfix, level).GetAvailableIdList();
 }
 List<int32_t> EntityWeightManager::GetCatalogIds(int32_t catalog) { return sCatalogs.at(catalog).ids; }
-// The weights of these ids, from the column "weight" + `postfix`.
 List<int32_t> EntityWeightManager::GetWeights(int32_t catalog, std::string_view postfix, const List<int32_t>& ids) {
   auto& content = sCatalogs.at(catalog);
   auto& weights = content.weights.at(postfix);
@@ -88,9 +89,8 @@ List<int32_t> EntityWeightManager::GetWeights(int32_t catalog, std::string_view 
   for (int32_t id : ids) found.push_back(weights[static_cast<size_t>(content.ids.IndexOf(id))]);
   return found;
 }
-// -1: no catalog has it.
 int32_t EntityWeightManager::GetCatalog(int32_t id) {
   for (auto& [catalog, content] : sCatalogs)
-    if (catalog != -1 && content.ids.contains(id)) return catalog;
+    if (catalog != kAllTogether && content.ids.contains(id)) return catalog;
   return -1;
 }

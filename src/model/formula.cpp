@@ -11,7 +11,6 @@
 
 float Formula::Int2Float(int32_t i) { return static_cast<float>(i) / FLOAT_SCALE; }
 int32_t Formula::Float2Int(float f) { return ClampTo<int32_t>(f * FLOAT_SCALE); }
-// Cuts the fraction off, but rounds up what lacks less than 0.01 to the next whole number.
 int32_t Formula::F2A(float f) {
   int32_t n = ClampTo<int32_t>(f);
   return f - static_cast<float>(n) > 0.99f ? n + 1 : n;
@@ -67,7 +66,6 @@ int32_t Formula::GetProp(const PropMap& props, PropType key) {
 }
 float Formula::GetFloatProp(const PropMap& props, PropType key) { return Int2Float(GetProp(props, key)); }
 bool Formula::GetBoolProp(const PropMap& props, PropType key) { return Int2Bool(GetProp(props, key)); }
-// Unlike GetProp it gives 0 for a property that isn't there, not the default.
 int32_t Formula::GetOriProp(const PropMap& props, PropType key) { return props.Get(key, 0); }
 float Formula::GetOriFloatProp(const PropMap& props, PropType key) { return Int2Float(GetOriProp(props, key)); }
 
@@ -89,26 +87,29 @@ void Formula::ReplaceProp(PropLayers& character, const PropMap& props) {
   for (auto& [key, value] : props) character.PropDict[key] = value;
 }
 
-// The first stretch of stacked AttenuationScale becomes Scale in full, each further one of the same length
-// counts by a constant factor less than the one before.
+// The size that stacked additions give in all. The first stretch of their sum counts in full, each further one of the
+// same length by a constant factor less than the one before. `config` names the length and the factor.
+static int32_t AttenuatedScale(int32_t total, const PropMap& config) {
+  float stretch = static_cast<float>(Formula::GetProp(config, PropType::AttenuationScaleBase));
+  float factor = Formula::GetFloatProp(config, PropType::Attenuation);
+  float sign = total >= 0 ? 1.f : -1.f;
+  float count = stretch == 0 ? 0 : sign * (static_cast<float>(total) / stretch);  // how many stretches there are
+  int32_t scale = ClampTo<int32_t>(sign * stretch * std::min(count, 1.f));
+  if (count <= 1) return scale;
+  float power = static_cast<float>(std::pow(double{factor}, double{count - 1}));
+  // the sum of a geometric series
+  float more = factor == 1 ? count - 1 : factor * (1 - power) / (1 - factor);
+  return scale + ClampTo<int32_t>(sign * stretch * more);
+}
+
 void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, Map<int32_t, PropMap>>& props) {
   for (auto& [levelType, group] : props) {
     PropMap sum = Empty;
     for (auto& [cookie, addition] : group)
       for (auto& [key, value] : addition) sum[key] += value;
     if (auto* total = sum.Find(PropType::AttenuationScale)) {
-      auto level = NumericalManager::GetLevelProp(0, fmt::format("_{}", levelType));
-      const PropMap none, &cfg = level ? *level : none;
-      float stretch = static_cast<float>(GetProp(cfg, PropType::AttenuationScaleBase));
-      float factor = GetFloatProp(cfg, PropType::Attenuation), sign = *total >= 0 ? 1.f : -1.f;
-      float count = stretch == 0 ? 0 : sign * (static_cast<float>(*total) / stretch);
-      int32_t scale = ClampTo<int32_t>(sign * stretch * std::min(count, 1.f));
-      if (count > 1) {
-        float power = static_cast<float>(std::pow(double{factor}, double{count - 1}));
-        // the sum of a geometric series
-        float more = factor == 1 ? count - 1 : factor * (1 - power) / (1 - factor);
-        scale += ClampTo<int32_t>(sign * stretch * more);
-      }
+      auto config = NumericalManager::GetLevelProp(0, fmt::format("_{}", levelType));
+      int32_t scale = AttenuatedScale(*total, config ? *config : PropMap());
       sum[PropType::Scale] += scale;
     }
     AddProp(character, sum);
@@ -117,7 +118,8 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
 
 // What a status changes, when the one who gives it has properties that amplify his statuses.
 PropMap Formula::GetStatusProp(const PropMap& props, const PropMap& sourceProps) {
-  static constexpr std::pair<PropType, PropType> amplified[] = {
+  static constexpr std::pair<PropType, PropType> kAmplified[] = {
+      // each factor, with what it amplifies
       {PropType::BuffSkillSpeedScale, PropType::SkillSpeedScale},
       {PropType::BuffSpeedScale, PropType::SpeedScale},
       {PropType::BuffSourceAngerScale, PropType::SourceAngerScale},
@@ -125,7 +127,7 @@ PropMap Formula::GetStatusProp(const PropMap& props, const PropMap& sourceProps)
       {PropType::BuffMaxHP, PropType::MaxHp},
   };
   PropMap result = props.IsAbsent() ? PropMap(Empty) : props;
-  for (auto [buff, prop] : amplified) {
+  for (auto [buff, prop] : kAmplified) {
     if (!sourceProps.contains(buff)) continue;
     float value = static_cast<float>(GetOriProp(result, prop)) * GetFloatProp(sourceProps, buff);
     result[prop] = prop == PropType::MaxHp ? F2A(value) : ClampTo<int32_t>(value);
@@ -171,7 +173,7 @@ bool Formula::CanChangeStunWeakFactor(MyActionType actionType) {
 // ---- properties by the names of types
 
 namespace {
-// Both in one number, as there are fewer than 1024 suffixes.
+// The type and the suffix in one number, as there are fewer than 1024 suffixes.
 template <class E>
 int32_t TypeKey(E type, PropExt ext) {
   return static_cast<int32_t>(type) * 1024 + static_cast<int32_t>(ext);

@@ -22,7 +22,7 @@ struct Formula {
   // ---- properties
   static float Int2Float(int32_t i);
   static int32_t Float2Int(float f);
-  static int32_t F2A(float f);  // what lacks less than 0.01 to the next whole number counts as that
+  static int32_t F2A(float f);  // cuts the fraction off, but makes 3 of 2.995: what lacks less than 0.01 is rounded up
   static bool Int2Bool(int32_t i);
   static int32_t Bool2Int(bool b);  // 1 or -1
 
@@ -31,11 +31,12 @@ struct Formula {
   static int32_t GetProp(const PropMap& props, PropType key);
   static float GetFloatProp(const PropMap& props, PropType key);
   static bool GetBoolProp(const PropMap& props, PropType key);
-  static int32_t GetOriProp(const PropMap& props, PropType key);  // 0 instead of the default
+  // These two give 0 for a property that isn't there, and not its default.
+  static int32_t GetOriProp(const PropMap& props, PropType key);
   static float GetOriFloatProp(const PropMap& props, PropType key);
   static int32_t GetWeaponKitProp(const WeaponEntity* weapon, PropType type);
 
-  // Both give the sum; a property that only `target` has is added to its default.
+  // Both do the same: they add up the two. A property that only `target` has is added to its default.
   static PropMap MergeProp(const PropMap& source, const PropMap& target);
   static PropMap MergeKitProp(const PropMap& source, const PropMap& target);
   static void AddProp(PropLayers& character, const PropMap& props);
@@ -125,9 +126,13 @@ struct Formula {
   static DistScale GetControlWeaponKitDistScale(int32_t skillId, const PropMap& kitProps);
 
   // ---- what a match gives
-  static constexpr int32_t BUY_KEY_POOL_AMOUNT = 300, BUY_KEY_POOL_COST = 20, BUY_KEY_POOL_TIMES = 3;
-  static constexpr int32_t MAX_KIT_SLOT = 4, MAX_WEAPN_EXP_GAIN_PER_GAME = 4;
-  static inline const List<int32_t> KIT_WEAPON_EXP_LIMIT = {1, 1, 1, 1};  // the weapon level that opens each slot
+  static constexpr int32_t BUY_KEY_POOL_AMOUNT = 300;        // keys that a player gets for one purchase
+  static constexpr int32_t BUY_KEY_POOL_COST = 20;           // diamonds for it
+  static constexpr int32_t BUY_KEY_POOL_TIMES = 3;           // purchases a day
+  static constexpr int32_t MAX_KIT_SLOT = 4;                 // kits that a weapon can wear
+  static constexpr int32_t MAX_WEAPN_EXP_GAIN_PER_GAME = 4;  // experience of one weapon
+  // The weapon level that opens each slot.
+  static inline const List<int32_t> KIT_WEAPON_EXP_LIMIT = {1, 1, 1, 1};
   // Dropped items with what each is worth, the least first.
   static inline const List<int32_t> ExpItemIds = {500, 501}, ExpItemValues = {1, 5};
   static inline const List<int32_t> HpItemIds = {503, 504}, HpItemValues = {20, 100};

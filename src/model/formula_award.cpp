@@ -62,7 +62,8 @@ int32_t Formula::AWARD_HIDE_SCORE(int32_t, bool end, bool win, bool) {
 }
 int32_t Formula::AWARD_EXP(int32_t, bool end, bool) { return end ? 40 : 0; }
 int32_t Formula::AWARD_MEDAL(int32_t, bool end, bool win, bool mvp) {
-  return end ? (win ? Const::WIN_MEDAL : Const::LOSE_MEDAL) + (mvp ? Const::MVP_MEDAL : 0) : 0;
+  if (!end) return 0;
+  return (win ? Const::WIN_MEDAL : Const::LOSE_MEDAL) + (mvp ? Const::MVP_MEDAL : 0);
 }
 Formula::BossItems Formula::AWARD_ITEM_BOSS(bool end, bool win, bool mvp, int32_t gameScore, BossLevel level) {
   if (!end) return {};
@@ -118,6 +119,7 @@ int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killF
   bool above = value >= middle;
   float spread = above ? best - middle : middle - worst;
   if (spread == 0) return 0;
+  // From -0.5 for the worst to 0.5 for the best.
   float x = (above ? (value - middle) * 0.5f / spread + 0.5f : (value - worst) * 0.5f / spread) - 0.5f;
   // Small differences around the average count more than those at the ends.
   float sign = x > 0 ? 1.f : -1.f, size = std::abs(x);

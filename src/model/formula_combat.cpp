@@ -27,7 +27,6 @@ int32_t Formula::ATTACK(int32_t attack, float distDamp, const PropMap& source, c
   raw = raw * DamageScaleBySpeed(source, type);
   raw = raw * GetSkillDamageScale(source, type) - static_cast<float>(GetProp(target, PropType::Defence));
   raw = raw * ProtectPercent(GetFloatProp(target, PropType::Protection));
-  // F2A cuts the fraction off, but makes 3 of 2.995. The result is below 0 when the defence is too strong.
   return F2A(raw * GetFloatProp(target, PropType::TargetDamageScale));
 }
 int32_t Formula::DAMAGE(int32_t attack, const PropMap&) { return std::max(0, attack); }

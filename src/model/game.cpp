@@ -27,8 +27,8 @@
   return true;
 }();
 
-// Before the start, the prepare area is open and the ground beside it closed; then the other way round.
-// Bits of the navigation mask.
+// Bits of the navigation mask, which holds the areas that are closed. Before the start, the prepare area is open and
+// the ground beside it closed; then the other way round.
 static constexpr uint32_t kMatchArea = 1 << 0;  // the ground that opens with the start
 static constexpr uint32_t kAlwaysClosedArea = 1 << 3;
 static constexpr uint32_t kPrepareArea = 1 << 4;  // where players await the start
@@ -101,7 +101,8 @@ void Game::Apply() {
   for (auto& entry : Map(myEntityDict)) Guard([&] { entry.second->Apply(); });
   if (End) StartGameEndActions();  // the result has come before the scene was there
 
-  for (auto& message : std::exchange(myDelayMessageList, {})) Guard(message);
+  auto messages = std::exchange(myDelayMessageList, {});
+  for (auto& message : messages) Guard(message);
 }
 
 // Objects that were placed in the scene serve the entities of their class; the others are made.
@@ -121,7 +122,6 @@ void Game::GameStart() {
   if (myStartAnnounced) return;
   myStartAnnounced = true;
   Started = true;
-  // The mask holds the areas that are closed: the match's ground opens, and that where the players waited closes.
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
   if (IsMainGame()) GameCompleteManager::StartGameCharacterList.clear();  // of a match that was left without a result
@@ -131,20 +131,19 @@ void Game::GameStart() {
 }
 
 void Game::GameComplete(const GameCompleteMsg& outcome) {
+  if (myHasResult) return;  // The player's own result was faster, and told more.
   PlayerGameCompleteMsg bare;
   bare.WinFaction = outcome.WinFaction;
   bare.Mvp = outcome.Mvp;
-  bare.RewardList = Absent;
-  // The rewards come with the player's own result. If that was faster, there is nothing left to do.
-  if (!myHasResult) Complete(bare);
+  bare.RewardList = Absent;  // The rewards come with the player's own result.
+  Complete(bare);
 }
 
 // The match may be complete already, by a GameCompleteMsg. This result then brings what that lacks, as the rewards.
 void Game::GameComplete(const PlayerGameCompleteMsg& result) {
-  if (!myHasResult) {
-    myHasResult = true;
-    Complete(result);
-  }
+  if (myHasResult) return;
+  myHasResult = true;
+  Complete(result);
 }
 
 // Notes that the lobby shall ask for a review: once, after a match in which the player was the best.

@@ -15,8 +15,7 @@ CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, ::Gam
       LoseActionId(player.LoseActionId),
       MVPActionId(player.MVPActionId),
       PlayerId(player.PlayerId),
-      CharacterInfo(
-          dynamic_cast<const ::CharacterInfo*>(GameEntityManager::GetEntityInfo(player.CharacterClassId).get())),
+      CharacterInfo(GameEntityManager::GetInfo<::CharacterInfo>(player.CharacterClassId)),
       Rank(player.Rank),
       Season(player.Season) {}
 
@@ -41,7 +40,7 @@ void GameCompleteManager::Clear() {
   RewardList = Absent;
   StartGameCharacterList = EndCharacterList = Empty;
   MeCharacter = nullptr;
-  Rank = 12;
+  Rank = kNoRank;
   LikeCountDict = Empty;
   LikePlayers = Empty;
 }

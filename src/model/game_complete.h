@@ -46,9 +46,10 @@ struct GameCompleteManager {
   static inline List<Ref<CharacterCompleteInfo>> EndCharacterList = Empty, StartGameCharacterList = Empty;
   static inline List<Ref<ChestRewardData>> RewardList;
   static inline Map<::KeyReason, int32_t> KeyReason;
-  static inline Ref<CharacterCompleteInfo> MeCharacter;  // the player's own one of them
+  static inline Ref<CharacterCompleteInfo> MeCharacter;  // the player's own line in EndCharacterList
   static inline List<int32_t> Mvp;
-  static inline int32_t Rank = 12;
+  static constexpr int32_t kNoRank = 12;  // while there is no result
+  static inline int32_t Rank = kNoRank;   // the player's place, from 0
   static inline int16_t GameScore = 0;
   static inline GameCompleteType CompleteType{};
   static inline Ptr<const GameInfo> CompleteGameInfo;

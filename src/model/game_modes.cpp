@@ -65,7 +65,8 @@ void GameTeamC4::ExchangeRole() {
   Map<int32_t, List<Ref<GameEntity>>> stores;
   for (auto& [id, entity] : EntityDict())
     if (auto* info = dynamic_cast<const StoreInfo*>(entity->Info().get())) stores[info->Faction].push_back(entity);
-  auto first = stores.Get(0), second = stores.Get(1);
+  auto first = stores.Get(0);
+  auto second = stores.Get(1);
   for (size_t i = 0; i < std::min(first.size(), second.size()); ++i) {
     auto pos = first[i]->Pos();
     auto rot = first[i]->Rot();
@@ -93,7 +94,9 @@ Ref<AccessoryEntity> GameTeamC4::GetTool(const CharacterEntity& character) const
 // Only attackers take the bomb, and only defenders the tool that disarms it.
 bool GameTeamC4::CanFactionTake(int32_t faction, int32_t classId) const {
   bool attacks = GetRoleType(faction) == RoleType::T;
-  return classId == InfoTeamC4()->C4ClassID ? attacks : classId != InfoTeamC4()->ToolClassID || !attacks;
+  if (classId == InfoTeamC4()->C4ClassID) return attacks;
+  if (classId == InfoTeamC4()->ToolClassID) return !attacks;
+  return true;
 }
 
 float GameTeamC4::GetReliveTime(const CharacterEntity& character) const {
@@ -129,8 +132,9 @@ List<VoiceMsgType> GameTeamC4::GetVoiceMsgTypes(int32_t faction) const {
   auto& info = *InfoTeamC4();
   auto voices = info.VoiceMsgList;
   auto role = GetRoleType(faction);
-  if (IsStarted && role != RoleType::None)
-    for (auto voice : role == RoleType::CT ? info.CT_NoVoices : info.T_NoVoices) voices.Remove(voice);
+  if (!IsStarted || role == RoleType::None) return voices;
+  auto& notForRole = role == RoleType::CT ? info.CT_NoVoices : info.T_NoVoices;
+  for (auto voice : notForRole) voices.Remove(voice);
   return voices;
 }
 

@@ -1,11 +1,12 @@
 #include "model/grid_math.h"
 
+#include <cmath>
+
 #include "core/numbers.h"
 
 // A number below 0 is stored as this plus its amount: -3 as 0x4003.
 static constexpr int32_t kNegative = 0x4000;
 
-// The number of a cell: x in the upper 16 bits, z in the lower ones. Below 0, kNegative is added to the amount.
 int32_t GridMath::Coordinate2Grid(const Vector3& coordinate) {
   auto stored = [](float value) {
     auto whole = ClampTo<int32_t>(value);
@@ -21,7 +22,7 @@ Vector3 GridMath::Grid2Coordinate(int32_t grid) {
 
 Vector3 GridMath::Vector2Coordinate(const Vector3& pos, float size) const {
   // Cell 0 lies around the origin, so each place belongs to the cell with the nearest centre.
-  auto cell = [&](float at) { return std::trunc((at + std::copysign(size / 2, at)) / size); };
+  auto cell = [&](float value) { return std::trunc((value + std::copysign(size / 2, value)) / size); };
   return {cell(pos.x + Info->GridPositionOffset.x), 0, cell(pos.z + Info->GridPositionOffset.y)};
 }
 

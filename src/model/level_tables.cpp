@@ -16,7 +16,8 @@
 CONFIG_STEP(NumericalManager)
 
 namespace {
-constexpr int32_t kLowest = std::numeric_limits<int32_t>::min(), kHighest = std::numeric_limits<int32_t>::max();
+constexpr int32_t kLowest = std::numeric_limits<int32_t>::min();
+constexpr int32_t kHighest = std::numeric_limits<int32_t>::max();
 constexpr std::string_view kFolder = "AssetBundles/Config/";
 
 template <class Row>
@@ -86,16 +87,13 @@ void NumericalManager::Init() {
     sWeaponExp[level] = cells.At<int32_t>("exp");
 }
 
-// The level that somebody with this experience has, and how much he lacks for the next one.
 NumericalManager::LevelByExp NumericalManager::CalcLevelByExp(int32_t exp, std::string_view cfgKey) {
   auto* table = ExpTable(cfgKey);
-  // No next level can be reached.
-  if (!table) return {1, kHighest};
+  if (!table) return {1, kHighest};  // No next level can be reached.
   for (int32_t next = table->levels.min + 1; next <= table->levels.max; ++next)
     if (int32_t start = table->rows.at(next); exp < start) return {next - 1, ClampTo<int32_t>(int64_t{start} - exp)};
   return {table->levels.max, kHighest};
 }
-// Above the highest level of the table no experience is enough, and below the lowest one any is.
 int32_t NumericalManager::GetLevelExp(int32_t level, std::string_view cfgKey) {
   auto* table = ExpTable(cfgKey);
   if (!table || level > table->levels.max) return kHighest;
@@ -109,7 +107,6 @@ Ptr<const PropMap> NumericalManager::GetLevelProp(int32_t level, std::string_vie
   auto* table = PropTable(cfgKey);
   return table ? &table->rows.at(table->Near(level)) : nullptr;
 }
-// Mixes the properties of two levels: those of the lower one when `percent` is 0, of the higher one when it is 1.
 void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, int32_t maxLv, float percent,
                                        PropMap& levelProp) {
   auto* table = PropTable(fmt::format("_{}", cfgKey));
@@ -123,7 +120,6 @@ void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, i
     levelProp[key] = ClampTo<int32_t>(from + static_cast<float>(to.at(key) - value) * part);
   }
 }
-// What an action adds to a character when it has grown to `percent`, from 0 to 1.
 PropMap NumericalManager::PropsOfAddition(const AdditionPropActionEntity& addition, float percent) {
   PropMap props = Empty;
   CalcPercentProp(addition.LevelType, addition.MinLevel, addition.MaxLevel, percent, props);

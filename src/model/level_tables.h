@@ -11,10 +11,12 @@ struct NumericalManager {
 
   // The tables of a match go by the key in its settings. A missing one is logged; levels are then 1 or 0.
   struct LevelByExp {
-    int32_t level, nextLevelExp;  // what is missing to the next level; the largest number at the last one
+    int32_t level;
+    int32_t nextLevelExp;  // what is missing to the next level; the largest number at the last one
   };
   static LevelByExp CalcLevelByExp(int32_t exp, std::string_view cfgKey);
-  static int32_t GetLevelExp(int32_t level, std::string_view cfgKey);  // the smallest or largest number off the table
+  // What the level needs; the smallest number for one below the table, and the largest for one above it.
+  static int32_t GetLevelExp(int32_t level, std::string_view cfgKey);
   struct Levels {
     int32_t min = 0, max = 0;
   };
@@ -23,7 +25,8 @@ struct NumericalManager {
   static Ptr<const PropMap> GetLevelProp(int32_t level, std::string_view cfgKey);
 
   // Additions that grow have tables of their own, whose keys begin with "_"; here they are given without it.
-  // Fills in what lies between the lower and the higher level; without a table nothing changes.
+  // Fills in what lies between two levels: the properties of the lower one when `percent` is 0, of the higher one when
+  // it is 1. Without a table nothing changes.
   static void CalcPercentProp(std::string_view cfgKey, int32_t minLv, int32_t maxLv, float percent, PropMap& levelProp);
   // What such an addition gives when it has grown to `percent`, 0..1.
   static PropMap PropsOfAddition(const AdditionPropActionEntity& addition, float percent);

@@ -12,7 +12,7 @@ struct GameGridTerrain;
 struct MatchHooks {
   // progression and collection
   static inline Callback<int32_t()> MainPlayerLevel;
-  static inline Callback<int32_t(int32_t classId)> GetGameLimit;  // of a kind of match: its place among others
+  static inline Callback<int32_t(int32_t classId)> GetGameLimit;  // what opens a kind of match: a level, or a rank
   static inline Callback<void(int32_t classId, const List<Ref<ChestRewardData>>&)> AwardOnGameComplete;
   static inline Callback<void(const List<Ref<ChestRewardData>>&)> Punish;  // for how he has played
   static inline Callback<void(int32_t id)> NotifyCommonEmoji;              // the player has used it

@@ -20,7 +20,8 @@ class SceneObject {
   virtual ~SceneObject() { SetEntity(nullptr); }
 
   Ref<GameEntity> myEntity;
-  void SetEntity(const Ref<GameEntity>& entity);  // both ways; none parts them
+  // The entity then knows this object, too. With null, this object and its last entity part.
+  void SetEntity(const Ref<GameEntity>& entity);
 
   void Start() {
     if (!myStarted) {
@@ -47,11 +48,11 @@ class SceneObject {
 
   // ---- skills, toys, stores, accessories and items
   virtual void SetSource(SceneObject*) {}
-  virtual void PlayToyAppear() {}  // of a toy
+  virtual void PlayToyAppear() {}
   virtual void MoveBulletEffects(const Vector3&) {}
   virtual void ShowGoods() {}
-  virtual void DoWear(SceneObject*) {}  // may be none
-  virtual void Touch(SceneObject&) {}   // by this character
+  virtual void DoWear(SceneObject* /*wearer*/) {}  // null: nobody wears the accessory
+  virtual void Touch(SceneObject& /*character*/) {}
 
   // ---- weapons
   virtual void SetBullet(int32_t /*clip*/, int32_t /*bullet*/) {}
@@ -61,7 +62,7 @@ class SceneObject {
   bool myStarted = false;
 };
 
-// The objects of the running match by entity id. The one that has said so last is the current one.
+// The objects of the running match by entity id. The current scene is the one that called MakeCurrent last.
 class MatchScene {
  public:
   MatchScene() = default;
@@ -76,7 +77,7 @@ class MatchScene {
 
   virtual SceneObject* GetObject(int32_t entityId) const = 0;
   virtual List<int32_t> IDList() const = 0;
-  // Of the entity's class, with its assets loaded, linked and started; none when that can't be.
+  // Makes the object of an entity, with its assets loaded, and starts it. Null when its class has no template.
   virtual SceneObject* InstantiateGameObject(GameEntity& entity) = 0;
   virtual void DestroyGameObject(int32_t entityId, bool immediate) = 0;  // or after the object's own delay
 

@@ -13,9 +13,9 @@ struct DriftingRegionInfo : EntityInfo {
   float CharacterSpeed = 0;  // of characters
   Vector3 Dir;
   float HeightOffset = 0;
-  int32_t CharacterAction = 0;  // action ids of what characters get in it, and all others by OthersAction
-  int32_t OthersAction = 0;
-  int32_t NavMask = 0;  // navigation areas that things may drift over
+  int32_t CharacterAction = 0;  // action id of what characters get in it
+  int32_t OthersAction = 0;     // action id of what things get in it
+  int32_t NavMask = 0;          // navigation areas that things may drift over
   RECORD(DriftingRegionInfo, EntityInfo, PhyList, Speed, CharacterSpeed, Dir, HeightOffset, CharacterAction,
          OthersAction, NavMask)
 };
@@ -122,8 +122,8 @@ struct OperateSkillInfo : OperateInfo {
 // A place where monsters come from.
 struct MonsterSpawnInfo : EntityInfo {
   bool AutoSpawn = true;
-  float StartDelay = 0;  // seconds until the first one, and Interval between two of them
-  float Interval = 0;
+  float StartDelay = 0;  // seconds until the first one
+  float Interval = 0;    // seconds between two of them
   bool AfterDie = true;  // the interval begins when the one before has fallen
   int32_t Amount = 0;    // how many come in all
   int32_t BatchCount = 0;
@@ -153,12 +153,12 @@ struct PlaneInfo : EntityInfo {
 ENUM(PartolType, Once, Loop, Pingpong)
 // Something that goes round on a track and strikes whom it meets.
 struct PatrolSkillInfo : EntityInfo {
-  // Shape that strikes; RtBodyPhyInfo is struck, and who comes into RushPhyInfo makes it rush.
-  Ref<PhyInfo> AttackPhyInfo;
-  Ref<PhyInfo> RtBodyPhyInfo, RushPhyInfo;
-  int32_t SkillId = 0;  // by which it strikes
-  float Speed = 0;      // seconds of the track for each second, and RushSpeed while it rushes
-  float RushSpeed = 0;
+  Ref<PhyInfo> AttackPhyInfo;  // shape that strikes
+  Ref<PhyInfo> RtBodyPhyInfo;  // shape that is struck
+  Ref<PhyInfo> RushPhyInfo;    // who comes into this shape makes it rush
+  int32_t SkillId = 0;         // by which it strikes
+  float Speed = 0;             // seconds of the track for each second
+  float RushSpeed = 0;         // the same while it rushes
   int32_t MaxHp = 0;
   float DieTime = 0;      // seconds that it rushes, and that it lies after MaxHp points of damage
   PartolType LoopType{};  // what it does at the end of the track
@@ -180,8 +180,8 @@ struct ActionBattleInfo : EntityInfo {
 // The sweeper that goes round on a track.
 struct SweepRobotInfo : ActionBattleInfo {
   Text AnimationTrackName;
-  float Speed = 0;  // seconds of the track for each second, and HitSpeed after it was hit
-  float HitSpeed = 0;
+  float Speed = 0;      // seconds of the track for each second
+  float HitSpeed = 0;   // the same after it was hit
   int32_t SkillId = 0;  // by which it strikes whom it meets
   int32_t DieAction = 0;
   RECORD(SweepRobotInfo, ActionBattleInfo, AnimationTrackName, Speed, HitSpeed, SkillId, DieAction)

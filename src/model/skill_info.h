@@ -9,8 +9,8 @@ ENUM(SkillAiType, Default, Xuanfenzhan, Renjiandapao, Quntizhiliao, Tiaoda, Xuli
 // How robots use a skill.
 struct SkillAiInfo {
   SkillAiType AiType{};
-  float MinRange = 0;  // nearer or farther than MaxRange, in world units, they don't use it
-  float MaxRange = 0.3f;
+  float MinRange = 0;     // nearest distance at which they use it, in world units
+  float MaxRange = 0.3f;  // farthest one
   bool RayCast = false;
   float Anger = 0;  // carried only
   List<Ref<PhyInfo>> PhyInfos;
@@ -47,11 +47,11 @@ struct SkillInfo : EntityInfo {
   float StatusTime = 0;      // seconds that the skill's button shows as running
   bool IsSkillDown = false;  // cast when its button is pressed, not when it is let go
   bool DontContinueCast = false, CanCancel = false;
-  int32_t NeedAnger = 0;   // anger points that the caster must have
-  int32_t CostAnger = 0;   // anger points that he pays
-  bool StopAnger = false;  // he gains no anger while it runs
-  int32_t CostEnegy = 0;   // energy points that he pays at the start, and CostEnegySpd each second
-  int32_t CostEnegySpd = 0;
+  int32_t NeedAnger = 0;     // anger points that the caster must have
+  int32_t CostAnger = 0;     // anger points that he pays
+  bool StopAnger = false;    // he gains no anger while it runs
+  int32_t CostEnegy = 0;     // energy points that he pays at the start
+  int32_t CostEnegySpd = 0;  // energy points that he pays each second
   bool EndWhileEnergyEmpty = false, ScaleBySource = true;
   bool FollowSourceScale = true;  // its size changes with the caster's while it runs
   bool ScaleByTarget = false;
@@ -72,13 +72,13 @@ struct SkillInfo : EntityInfo {
   bool AddDamageAnger = true;  // who is struck gains anger
   bool AddAttackAnger = true;  // who strikes gains anger
   bool AddDieAnger = true;
-  bool AimInSkill = false;    // the target can be moved while the skill runs
-  float SkillAimSpeed = 0;    // how fast the stick moves it, in world units per second; 0: the button moves it
-  float SkillAimMinDist = 0;  // nearest distance of the target then, and SkillAimMaxDist the farthest
-  float SkillAimMaxDist = 0;
+  bool AimInSkill = false;       // the target can be moved while the skill runs
+  float SkillAimSpeed = 0;       // how fast the stick moves it, in world units per second; 0: the button moves it
+  float SkillAimMinDist = 0;     // nearest distance of the target then
+  float SkillAimMaxDist = 0;     // farthest one
   float SkillAimStartDelay = 0;  // seconds from the start until it can be moved
-  float MinRange = 0;            // nearer than this, or farther than MaxRange, robots don't use it
-  float MaxRange = 0.3f;
+  float MinRange = 0;            // nearest distance at which robots use it
+  float MaxRange = 0.3f;         // farthest one
   bool RayCast = false;
   SkillAiInfo AiInfo;
   RECORD(SkillInfo, EntityInfo, ActionType, SkillType, AiType, Pos, RotEular, FollowSource, FollowTarget, RestrictRot,

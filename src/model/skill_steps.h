@@ -41,7 +41,7 @@ struct SkillTriggerInfo : GSerializable {
          ClientNeedSkillPos, ClientUseTriggerPos)
 };
 
-// As many as both lists have.
+// The properties that a step adds. Unlike ToPropDict it forgives lists of different lengths and repeated keys.
 PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values);
 
 // ---- hits
@@ -547,8 +547,8 @@ struct StInfoHitDistanceStatus : SkillTriggerInfo {
 // A fireball that grows over the caster's head for Duration seconds, flies to the target and bursts there.
 struct StInfoHuoqiu : SkillTriggerInfo {
   float MaxAttackScale = 0, MinAttackScale = 0, MinSpeed = 0, MaxSpeed = 0;
-  float MinScale = 0;  // size at the beginning, and MaxScale at the end
-  float MaxScale = 0;
+  float MinScale = 0;    // size at the beginning
+  float MaxScale = 0;    // size at the end
   int32_t HuoqiuId = 0;  // class id of the ball
   float FlyTime = 0;     // seconds
   Vector3 Offset;        // from the caster to the ball, at size 1

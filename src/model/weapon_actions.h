@@ -173,7 +173,8 @@ struct WeaponPartFixedActionEntity : WeaponActionEntity {
   WeaponPartFixedActionEntity() { ActionType = MyActionType::WeaponPartFixed; }
   RECORD(WeaponPartFixedActionEntity, WeaponActionEntity, FixedPos, FixedRot, FixTargetId, EffectId)
 
-  int32_t BackSourceTriggerId = 0;  // of the part's return, like the next; they never travel
+  // Of the part's return. These two never travel.
+  int32_t BackSourceTriggerId = 0;
   float BackDelay = 0;
 };
 struct WeaponPartStayActionEntity : WeaponActionEntity {
@@ -182,7 +183,8 @@ struct WeaponPartStayActionEntity : WeaponActionEntity {
   WeaponPartStayActionEntity() { ActionType = MyActionType::WeaponPartStay; }
   RECORD(WeaponPartStayActionEntity, WeaponActionEntity, CureCharacterId, CureEffectId)
 
-  Vector3 StartPos;  // like the next it never travels
+  // These two never travel.
+  Vector3 StartPos;
   int32_t LinkedActionId = 0;
 };
 // The same, but the part homes on a character.

@@ -37,32 +37,30 @@ struct WeaponInfo : EntityInfo {
   bool CanPickWhenFly = false;  // the weapon can be picked up while it flies
   bool CanNotTransfer = false;  // the weapon cannot be transferred
   ::ThrowInfo ThrowInfo;        // how the weapon flies when thrown; its SkillId is the default throw skill
-  Vector3 GroundOffset;         // pose of the weapon while it lies on the ground, with GroundRotation
-  Vector3 GroundRotation;
-  bool GroundFixRot = false;  // it always lies the same way round
-  Vector3 ArmedOffset;        // offset when armed
-  Vector3 SpawnOffset;        // pose on the stand where it appears, with SpawnRotation
-  Vector3 SpawnRotation;
-  Vector3 PartOffset;  // pose of its flying part, with PartRot
-  Vector3 PartRot;
+  Vector3 GroundOffset;         // place of the weapon while it lies on the ground
+  Vector3 GroundRotation;       // its rotation there
+  bool GroundFixRot = false;    // it always lies the same way round
+  Vector3 ArmedOffset;          // offset when armed
+  Vector3 SpawnOffset;          // place on the stand where it appears
+  Vector3 SpawnRotation;        // its rotation there
+  Vector3 PartOffset;           // place of its flying part
+  Vector3 PartRot;              // its rotation
   bool DestroyWhileBreak = true;
   float BreakDestroyDelay = -1;
   int32_t BrokenSkillId = 0;   // skill that strikes around it when it breaks
   int32_t BrokenActionId = 0;  // carried only
   bool DestroyWhenActionEnd = true;
-  Ref<::PhyInfo> PhyInfo;  // its shape
-  // Properties that its owner has in addition, with their values at the same index in PropValues.
-  List<PropType> PropKeys;
-  List<int32_t> PropValues;
+  Ref<::PhyInfo> PhyInfo;    // its shape
+  List<PropType> PropKeys;   // properties that its owner has in addition
+  List<int32_t> PropValues;  // their values, at the same index
   bool AIRaycast = false;
-  float MinRange = 0;  // nearer than this, or farther than MaxRange, robots don't strike with it
-  float MaxRange = 0;
+  float MinRange = 0;      // nearest distance at which robots strike with it
+  float MaxRange = 0;      // farthest one
   float DestroyTime = 20;  // seconds after which it vanishes when nobody takes it
   bool IgnoreGameFactor = false;
-  List<PropType> BattlePropKeys = Empty;  // the weapon's own properties when it is struck, with BattlePropValues
+  List<PropType> BattlePropKeys = Empty;  // the weapon's own properties when it is struck
   List<int32_t> BattlePropValues = Empty;
-  // What every one of its kind has, as if a kit gave it, with BaseKitPropValues.
-  List<PropType> BaseKitPropKeys = Empty;
+  List<PropType> BaseKitPropKeys = Empty;  // properties that all weapons of this class have, as if a kit gave them
   List<int32_t> BaseKitPropValues = Empty;
   Ref<::ToyInfo> ToyInfo;  // present when the weapon is also a toy
   List<DamageType> FilterDamageTypes = Empty;
@@ -74,7 +72,8 @@ struct WeaponInfo : EntityInfo {
          AIRaycast, MinRange, MaxRange, DestroyTime, IgnoreGameFactor, BattlePropKeys, BattlePropValues,
          BaseKitPropKeys, BaseKitPropValues, ToyInfo, FilterDamageTypes)
 
-  PropMap PropDict, BattlePropDict, BaseKitPropDict;  // the last one is added with every load of kits
+  // The lists above as maps.
+  PropMap PropDict, BattlePropDict, BaseKitPropDict;
   void Init() override;
 };
 struct WeaponSkinInfo : EntityInfo {
@@ -104,8 +103,8 @@ struct WeaponGunInfo : WeaponWithBulletInfo {
 // A gun that is aimed with a marker of its own.
 struct WeaponAimInfo : WeaponGunInfo {
   int32_t AimSkillId = 0;  // skill that shoots at the marker
-  float AimMinRange = 0;   // nearest and farthest distance of the marker (AimMaxRange), in world units
-  float AimMaxRange = 0;
+  float AimMinRange = 0;   // nearest distance of the marker, in world units
+  float AimMaxRange = 0;   // farthest one
   int32_t VisualRange = 0;
   RECORD(WeaponAimInfo, WeaponGunInfo, AimSkillId, AimMinRange, AimMaxRange, VisualRange)
 };
@@ -151,8 +150,9 @@ struct WeaponCatchInfo : WeaponInfo {
          ThrowWeaponActionId, ThrowOtherInfo, ThrowInterval, PreCatchTime, ThrowAngle)
 };
 struct WeaponChargeInfo : WeaponInfo {
-  int32_t MaxEnegy = 0, SkillEnegy = 0;  // one use needs the latter
-  float EnegyRecoverTime = 0;            // seconds from empty to full
+  int32_t MaxEnegy = 0;
+  int32_t SkillEnegy = 0;      // energy that one use needs
+  float EnegyRecoverTime = 0;  // seconds from empty to full
   RECORD(WeaponChargeInfo, WeaponInfo, MaxEnegy, SkillEnegy, EnegyRecoverTime)
 };
 struct WeaponComboSkillInfo {
@@ -170,9 +170,9 @@ struct WeaponComboInfo : WeaponInfo {
 struct WeaponShieldInfo : WeaponInfo {
   int32_t ShieldQuality = 0;         // damage that it takes before it breaks
   int32_t RepairSpeedPerSecond = 0;  // points that it regains each second
-  float BeenAttackCD = 0;            // seconds for which it can't be raised after a blow, and BrokenCD after it broke
+  float BeenAttackCD = 0;            // seconds for which it can't be raised after a blow
   int32_t BeenAttackCostEnergyRate = 0;
-  float BrokenCD = 0;
+  float BrokenCD = 0;                    // seconds for which it can't be raised after it broke
   bool DestroyWhileShieldBroken = true;  // carried only
   int32_t AttackBackHitIndex = 0;
   float PreciseAttackBackTime = 0;

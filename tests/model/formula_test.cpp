@@ -150,18 +150,20 @@ TEST_F(Formulas, PropertiesScaleTheReachOfSkills) {
 }
 
 TEST_F(Formulas, LevelsFollowExperience) {
-  constexpr int32_t most = 2147483647;
+  constexpr int32_t kHighest = std::numeric_limits<int32_t>::max();
+  constexpr int32_t kLowest = std::numeric_limits<int32_t>::min();
   struct {
     int32_t exp, level, next;
-  } cases[] = {{0, 1, 100}, {99, 1, 1}, {100, 2, 150}, {699, 4, 1}, {700, 5, most}, {5000, 5, most}, {-5, 1, 105}};
+  } cases[] = {{0, 1, 100},        {99, 1, 1},          {100, 2, 150}, {699, 4, 1},
+               {700, 5, kHighest}, {5000, 5, kHighest}, {-5, 1, 105}};
   for (auto& [exp, level, next] : cases) {
     auto found = NumericalManager::CalcLevelByExp(exp, "");
     EXPECT_EQ(found.level, level) << exp;
     EXPECT_EQ(found.nextLevelExp, next) << exp;
   }
   EXPECT_EQ(NumericalManager::GetLevelExp(3, ""), 250);
-  EXPECT_EQ(NumericalManager::GetLevelExp(0, ""), -most - 1);
-  EXPECT_EQ(NumericalManager::GetLevelExp(6, ""), most);
+  EXPECT_EQ(NumericalManager::GetLevelExp(0, ""), kLowest);
+  EXPECT_EQ(NumericalManager::GetLevelExp(6, ""), kHighest);
   EXPECT_EQ(NumericalManager::GetWeaponUpgradeExp(3), 9999999);
   EXPECT_EQ(*NumericalManager::GetLevelProp(-5, ""), (PropMap{{Attack, 0}}));
   EXPECT_EQ(NumericalManager::GetLevelProp(99, "")->at(MaxHp), 200);
@@ -221,19 +223,19 @@ TEST(Awards, FollowTheOutcomeOfAMatch) {
 
 TEST(Awards, RateAPlayer) {
   struct {
-    int32_t kill, help, die, friends, average, most, rating;
+    int32_t kill, help, die, friends, average, highest, rating;
   } cases[] = {{5, 2, 3, 0, 4, 10, 62}, {4, 4, 4, 0, 4, 10, 60}, {10, 0, 0, 0, 4, 10, 120}, {0, 0, 5, 0, 4, 10, 7},
                {0, 0, 20, 0, 4, 10, 0}, {6, 0, 2, 5, 4, 10, 44}, {9, 9, 0, 0, 0, 0, 0}};
   for (auto& c : cases)
-    EXPECT_EQ(Formula::CALC_KDA(c.kill, c.help, c.die, c.friends, c.average, c.most), c.rating) << c.kill;
+    EXPECT_EQ(Formula::CALC_KDA(c.kill, c.help, c.die, c.friends, c.average, c.highest), c.rating) << c.kill;
 }
 
 TEST(Awards, KnowTheCalendar) {
-  auto at = [](int day, int hour, int minute = 0) {
+  auto inMay = [](int day, int hour, int minute = 0) {
     return DateTime::Of(2030, 5, day, hour, minute).TotalMilliseconds();
   };
-  EXPECT_EQ(Formula::GET_PRODUCT_REFRESH_TIME(at(3, 10, 30), 12), at(3, 12));
-  EXPECT_EQ(Formula::GET_PRODUCT_REFRESH_TIME(at(3, 12), 12), at(4, 12));
+  EXPECT_EQ(Formula::GET_PRODUCT_REFRESH_TIME(inMay(3, 10, 30), 12), inMay(3, 12));
+  EXPECT_EQ(Formula::GET_PRODUCT_REFRESH_TIME(inMay(3, 12), 12), inMay(4, 12));
   EXPECT_EQ(Formula::GET_TIME_OF_DAY_OUT(DateTime::Of(2030, 5, 3, 20), Formula::TimeKind::Utc),
             DateTime::Of(2030, 5, 3, 15, 59, 59));
   for (auto [seconds, diamonds] : {std::pair{0.f, 0}, {0.5f, 1}, {299.f, 1}, {300.f, 2}, {600.f, 3}})
