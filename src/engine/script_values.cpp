@@ -84,8 +84,11 @@ void PushJson(lua_State* L, const Json& json) {
   }
 }
 
-// A plain value of a script. A table that has items counts as an array, any other one as an object.
-Json ReadJson(lua_State* L, int index) {
+// A plain value of a script. A table that has items counts as an array, any other one as an object. `level` tells how
+// many tables hold the value.
+Json ReadJson(lua_State* L, int index, int level = 0) {
+  constexpr int kDeepest = 200;  // A table may hold itself, as the classes of many scripts do.
+  if (level > kDeepest) throw ScriptError("a value is nested too deeply");
   luaL_checkstack(L, 4, "a value is nested too deeply");
   index = lua_absindex(L, index);
   switch (lua_type(L, index)) {
@@ -107,7 +110,7 @@ Json ReadJson(lua_State* L, int index) {
     Json::Array items;
     for (lua_Integer i = 1; i <= count; ++i) {
       lua_geti(L, index, i);
-      items.push_back(ReadJson(L, -1));
+      items.push_back(ReadJson(L, -1, level + 1));
       lua_pop(L, 1);
     }
     return items;
@@ -115,7 +118,7 @@ Json ReadJson(lua_State* L, int index) {
   Json::Object members;
   for (lua_pushnil(L); lua_next(L, index); lua_pop(L, 1)) {
     if (lua_type(L, -2) != LUA_TSTRING) Fail(L, -2, "a name");
-    members.emplace_back(ReadText(L, -2), ReadJson(L, -1));
+    members.emplace_back(ReadText(L, -2), ReadJson(L, -1, level + 1));
   }
   return members;
 }

@@ -335,6 +335,9 @@ TEST_F(Scripts, WhatIsGoneOrWrongIsAnErrorOfTheScript) {
     fails(function() panel:Sum(panel, 1) end, 'Gift expected')
     fails(function() Gift{Levels = {1, 'x'}} end, 'a number expected')
     fails(function() Gift().Levels[3] = 1 end, 'item 3 of a list with 0')
+    local class = {}
+    class.__index = class                        -- it holds itself
+    fails(function() Gift().Count = class end, 'nested too deeply')
     local gift = Gift{Others = {Gift{Levels = {1}}}}
     local levels = gift.Others[1].Levels
     gift.Others = nil
