@@ -236,7 +236,6 @@ const Member* FindMember(std::span<const Member> members, std::string_view name)
   return found == members.end() ? nullptr : &*found;
 }
 
-// An empty value of this type.
 ScriptValues::OwnedValue MakeValue(const ValueType& type) {
   if (type.container) return {type.container->copy(/*value=*/nullptr), type.container->drop};
   switch (type.kind) {
@@ -348,8 +347,6 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
   }
 }
 
-// The item of the container at `address` whose key is at `index` of the stack. Null when it is missing, and `add`
-// doesn't make it.
 void* ItemOf(lua_State* L, int index, const ValueType& type, void* address, bool add) {
   if (type.kind == ValueKind::List) {
     auto itemIndex = static_cast<size_t>(lua_tointeger(L, index) - 1);  // Lua counts from 1.
@@ -422,7 +419,6 @@ ObjectHandle::Described ObjectHandle::GetMembers() const {
   return {};
 }
 
-// The object or struct at `index`, as one of this class. Null when it isn't one.
 void* ScriptValues::ObjectAs(lua_State* L, int index, const std::type_info& type) {
   if (auto* object = HandleAt<ObjectHandle>(L, index)) {
     auto whole = object->GetWhole();
@@ -594,7 +590,6 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
   }
 }
 
-// Returns where the argument lies. When it had to be made from the script's value, `rooms` keeps it for the call.
 void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms) {
   if (type.kind == HookType::Value) {
     bool hasCodec = type.value != nullptr;
@@ -661,12 +656,11 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
   return given == LUA_TTABLE || (handle && handle->type == value);
 }
 
-// Of a parameter `int& count` a script gets a copy, so that its new value must come back as a further result. A list,
-// map or struct is given as the client's own, and needn't come back.
 bool ScriptValues::IsReturned(const HookType& type) {
   if (type.pass != HookType::ByReference) return false;
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
   bool hasCodec = type.value != nullptr;
-  // Lists, maps and structs have a `container`. What has no codec is always an object of the client.
+  // A script gets lists, maps and structs, which have a `container`, as the client's own, and needn't give them back.
+  // What has no codec is always an object of the client.
   return hasCodec && !type.value->container;
 }
