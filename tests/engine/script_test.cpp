@@ -387,7 +387,9 @@ TEST_F(Scripts, SceneObjectsHaveExtensions) {
     World.Roots()[2]:SetParent(node, true)
     assert(#node:Children() == 1 and node:Children()[1]:Parent() == node)
     assert(node:Name() == 'Shop' and node:LocalPosition().y == 2 and node:GetComponent('Button') == button)
-    assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil))");
+    assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil)
+    node:AddComponent('Slider'):Destroy()
+    assert(node:GetComponent('Slider') == nil))");
   panel->node->Get<Button>()->Click();
   Run("assert(clicks == 1)");
   panel->node->SetActive(false);
