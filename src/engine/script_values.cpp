@@ -248,6 +248,7 @@ ScriptValues::OwnedValue MakeValue(const ValueType& type) {
     case ValueKind::Any:
       return Make<Json>();
     case ValueKind::Record:
+    case ValueKind::Asset:
       return Make<Ref<RefCounted>>();
     case ValueKind::Scene:
       return Make<Weak<Object>>();
@@ -279,6 +280,7 @@ void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetim
   }
   switch (type.kind) {
     case ValueKind::Record:
+    case ValueKind::Asset:
       return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), nullptr);
     case ValueKind::Scene:
       return PushHandle(L, nullptr, static_cast<Weak<Object>*>(address)->get());
@@ -325,6 +327,11 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
     case ValueKind::Record:
       if (!none && !(object && isA(dynamic_cast<GSerializable*>(object->record.get()))))
         Fail(L, index, type.declaredClass->name);
+      *static_cast<Ref<RefCounted>*>(address) = none ? nullptr : object->record;
+      return;
+    case ValueKind::Asset:
+      if (!none && !(object && object->record && ScriptValues::ObjectAs(L, index, *type.assetClass)))
+        Fail(L, index, ScriptClass::NameOf(*type.assetClass));
       *static_cast<Ref<RefCounted>*>(address) = none ? nullptr : object->record;
       return;
     case ValueKind::Scene: {

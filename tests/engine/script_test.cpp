@@ -397,6 +397,21 @@ TEST_F(Scripts, SceneObjectsHaveExtensions) {
   EXPECT_TRUE(panel->node->IsActive());
 }
 
+TEST_F(Scripts, AssetsPassFromOneComponentToAnother) {
+  auto *icon = panel->node->Add<Picture>(), *other = wide->node->Add<Picture>();
+  icon->sprite = New<Sprite>();
+  env.Global().Set("icon", icon);
+  env.Global().Set("other", other);
+  Run(R"(
+    assert(other.sprite == nil)
+    other.sprite = icon.sprite
+    assert(other.sprite == icon.sprite)
+    icon.sprite = nil
+    assert(not pcall(function() other.sprite = Gift() end)))");
+  EXPECT_TRUE(other->sprite);
+  EXPECT_FALSE(icon->sprite);
+}
+
 TEST_F(Scripts, TypedContainers) {
   Run(R"(
     local list = ScriptTypeUtils.NewList('int')
