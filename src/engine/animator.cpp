@@ -368,7 +368,7 @@ void Animator::FollowTransition(int index) {
   auto& layer = At(index);
   bool isFading = bool(layer.next);
   if (isFading || !layer.now.state) return;
-  bool isOver = layer.now.time >= layer.now.state->length;  // also of a loop, from its second round on
+  bool isOver = layer.now.time >= layer.now.state->length;  // A loop is over from its second round on.
   auto holds = [&](const AnimatorTable::Transition& transition) {
     if (transition.atEnd && !isOver) return false;
     Text parameter(transition.parameter);

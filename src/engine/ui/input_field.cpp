@@ -207,7 +207,7 @@ void InputField::OnPointerClick(PointerEvent& event) {
 void InputField::OnUpdateSelected() {
   if (!myFocused || !myCaretNode) return;
   myBlink += FrameTime::realDelta;
-  constexpr double kShown = 0.6;  // of each second
+  constexpr double kShown = 0.6;  // the part of each second in which the caret is seen
   myCaretNode->SetActive(std::fmod(myBlink, 1) < kShown);
 }
 
