@@ -55,7 +55,8 @@ enum class ValueKind : uint8_t {
   Set,
   Map,
   Any,
-  Scene,  // a node, component or asset of a template; `declaredClass` tells its class
+  Scene,  // a Weak to a component, of which `declaredClass` tells the class, or to a node, which has none
+  Asset,  // a Ref to a sprite, mesh or the like; `assetClass` tells its class
   Gap,
   OffWire,
   Optional,
@@ -93,6 +94,7 @@ struct ValueType {
   void (*visitSceneReferences)(void* value, void (*visit)(WeakBase& link, void* context), void* context) = nullptr;
   bool isSigned = false;                           // of an integer
   const ClassInfo* declaredClass = nullptr;        // of Record and Scene
+  const std::type_info* assetClass = nullptr;      // of Asset
   std::span<const Member> (*members)() = nullptr;  // of Struct
   const ValueType* item = nullptr;                 // of List, Set and Map
   const ValueType* key = nullptr;                  // of Map

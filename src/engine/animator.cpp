@@ -17,8 +17,8 @@ REGISTER_COMPONENT(StateBehaviour)
 
 namespace {
 
-// Reads [time, value]. `canBlend` becomes false for a value that isn't made of numbers.
-AnimatorTable::Key ReadKey(const Json& json, bool& canBlend) {
+// Reads [time, value]. For a text or a bool the numbers stay 0.
+AnimatorTable::Key ReadKey(const Json& json) {
   auto& pair = json.AsArray();
   if (pair.size() != 2) json.ThrowExpected("a time and a value");
   const Json& value = pair[1];
@@ -36,8 +36,6 @@ AnimatorTable::Key ReadKey(const Json& json, bool& canBlend) {
     key.numbers[1] = color.g;
     key.numbers[2] = color.b;
     key.numbers[3] = color.a;
-  } else {
-    canBlend = false;
   }
   return key;
 }
@@ -55,13 +53,11 @@ AnimatorTable::Track ReadTrack(const std::string& path, const Json& json) {
     track.component = track.member.substr(0, point);
     track.member = track.member.substr(point + 1);
   }
-  bool canBlend = true;
   for (auto& entry : json.AsArray()) {
-    auto key = ReadKey(entry, canBlend);
+    auto key = ReadKey(entry);
     if (!track.keys.empty() && key.time < track.keys.back().time) entry.ThrowExpected("a later time than before");
     track.keys.push_back(std::move(key));
   }
-  track.step = !canBlend;
   return track;
 }
 
@@ -372,7 +368,7 @@ void Animator::FollowTransition(int index) {
   auto& layer = At(index);
   bool isFading = bool(layer.next);
   if (isFading || !layer.now.state) return;
-  bool isOver = layer.now.time >= layer.now.state->length;  // also of a loop, from its second round on
+  bool isOver = layer.now.time >= layer.now.state->length;  // A loop is over from its second round on.
   auto holds = [&](const AnimatorTable::Transition& transition) {
     if (transition.atEnd && !isOver) return false;
     Text parameter(transition.parameter);
@@ -421,13 +417,15 @@ void Animator::Step(float seconds) {
     }
     if (seconds != 0) FollowTransition(i);
     auto layer = At(i);
+    auto* layerTable = myTable.get();
     if (!isShown) continue;
 
     // A layer begins with what those before it give. While it fades, its two states are posed apart and then mixed.
     float faded = layer.next ? layer.faded / layer.fade : 0;
     for (auto& target : myTargets) target.from = target.to = target.pose;
     Apply(layer.now, 1, &Target::from);
-    if (layer.next) Apply(layer.next, faded, &Target::to);
+    // The first state may have switched on somebody who set another table.
+    if (layer.next && myTable.get() == layerTable) Apply(layer.next, faded, &Target::to);
     if (!myTable || !myTable->relative) continue;
     for (auto& target : myTargets) {
       const Pose &from = target.from, &to = target.to;

@@ -34,7 +34,6 @@ struct AnimatorTable : RefCounted {
   struct Track {                          // changes one member over time
     std::string node, component, member;  // without a component it is a member of the node or its rectangle
     std::vector<Key> keys;
-    bool step = false;    // The values can't be blended, so that each stays until the next one.
     uint32_t target = 0;  // index of its node in `targets`
   };
   struct Transition {  // to another state by itself

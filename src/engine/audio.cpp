@@ -193,6 +193,7 @@ float GainOf(const Voice& voice) {
 void Begin(Voice& voice) {
   constexpr double kAtOnce = 0.03;  // seconds
   voice.countedAt = FrameTime::realNow;
+  if (voice.source->loop) return;  // It is still to be heard when the other one has ended.
   for (auto& other : sVoices) {
     if (&other == &voice || !(other.clip == voice.clip) || !other.countedAt || other.played >= kAtOnce) continue;
     if (other.isDouble || other.source->loop) continue;

@@ -16,7 +16,7 @@ ENUM(AudioRolloff, Linear, Logarithmic)
 class AudioSource : public Component {
  public:
   Ref<AudioClip> clip;
-  Ref<AudioMixerGroup> group;  // of which the volume counts; without one the settings don't change it
+  Ref<AudioMixerGroup> group;  // Its volume counts, too. The settings don't change a source without a group.
   float volume = 1, pitch = 1;
   bool loop = false;
   bool playOnEnable = true;
@@ -45,7 +45,7 @@ class AudioListener : public Component {
 };
 
 struct Audio {
-  static constexpr size_t kVoices = 32;  // that are heard at once
+  static constexpr size_t kVoices = 32;  // So many sources are heard at once.
   static bool Open();                    // false without a device: then nothing is heard
   static bool OpenInMemory();            // in place of Open, so that Mix gives what is heard
   static void Close();

@@ -53,6 +53,7 @@ class Component : public Object {
   void SetEnabled(bool enabled);
   bool IsActive() const { return myActive; }  // switched on, and its node is active in the scene
   void Destroy();                             // at the end of the frame; it is switched off at once
+  bool IsDoomed() const { return myDoomed; }  // Destroy was called.
 
   void Run(Routine routine);
   void Run(RoutineSlot& slot, Routine routine);

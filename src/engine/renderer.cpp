@@ -59,7 +59,6 @@ void Renderer::Draw(SceneDrawer& drawer) {
   drawer.Paint(LocalToWorld(), paint, sortingOrder);
 }
 
-// Others may use the same materials. So this puts copies in their place, the first time that it is called.
 const List<Ref<Material>>& Renderer::OwnMaterials() {
   for (auto& material : materials)
     if (material && std::ranges::find(myOwn, material) == myOwn.end()) material = material->Copy();

@@ -38,10 +38,8 @@ struct Codec<Weak<T>> {
 // Assets are authored by their path; some also in place, as their Read takes it, or by a name that Find knows.
 template <class T>
 struct AssetCodec {
-  static constexpr auto kind = ValueKind::Scene;
-  static constexpr void Describe(ValueType& type) {
-    type.visitSceneReferences = [](void*, auto, void*) {};
-  }
+  static constexpr auto kind = ValueKind::Asset;
+  static constexpr void Describe(ValueType& type) { type.assetClass = &typeid(T); }
   static void Write(WireWriter&, const Ref<T>&) { throw WireError("assets don't travel"); }
   static void Read(WireReader&, Ref<T>&) { throw WireError("assets don't travel"); }
   static Json ToJson(const Ref<T>&) { return {}; }

@@ -394,35 +394,41 @@ int CallMethod(lua_State* L) {
 
 // ---- what scripts find by name
 
-// hotfix(class, method, function): replaces the method "Add(int)", or with "Add" all of that name. nil in place of the
-// function ends that.
+// The methods that a script can replace by this name: "Add(int)" is one of them, "Add" are all of that name.
+std::vector<HookMethod*> FindReplaceable(const std::string& owner, std::string name) {
+  auto entry = All().byName.find(owner);
+  if (entry == All().byName.end()) return {};
+  std::erase(name, ' ');
+  bool hasTypes = name.find('(') != name.npos;
+  auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
+  if (methods == entry->second.methods.end()) return {};
+  std::vector<HookMethod*> found;
+  for (auto* method : methods->second.overloads) {
+    std::string nameAndTypes(NameAndTypesOf(*method));
+    std::erase(nameAndTypes, ' ');
+    bool isMeant = !hasTypes || nameAndTypes == name;
+    if (isMeant && !(method->flags & HookMethod::CallsOnly)) found.push_back(method);
+  }
+  return found;
+}
+
+// hotfix(class, method, function): replaces the method by the function. nil in place of the function ends that.
 int HotFix(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = luaL_checkstring(L, 1), name = luaL_checkstring(L, 2);
     lua_settop(L, 3);
     if (!lua_isnil(L, 3)) luaL_checktype(L, 3, LUA_TFUNCTION);
-    std::erase(name, ' ');
-    bool isOneOfSeveral = name.find('(') != name.npos;
-    bool found = false;
-    if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
-      if (auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
-          methods != entry->second.methods.end()) {
-        for (auto* method : methods->second.overloads) {
-          std::string nameAndTypes(NameAndTypesOf(*method));
-          std::erase(nameAndTypes, ' ');
-          if ((method->flags & HookMethod::CallsOnly) || (isOneOfSeveral && nameAndTypes != name)) continue;
-          found = true;
-          int32_t script = 0;  // no replacement
-          if (!lua_isnil(L, 3)) {
-            lua_pushvalue(L, 3);
-            script = luaL_ref(L, LUA_REGISTRYINDEX);
-          }
-          // Frees the former replacement. Other threads may look at `script` meanwhile.
-          luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
-        }
+    auto methods = FindReplaceable(owner, name);
+    if (methods.empty()) throw ScriptError(fmt::format("there is no method {}.{} to replace", owner, name));
+    for (auto* method : methods) {
+      int32_t script = 0;  // no replacement
+      if (!lua_isnil(L, 3)) {
+        lua_pushvalue(L, 3);
+        script = luaL_ref(L, LUA_REGISTRYINDEX);
       }
+      // Frees the former replacement. Other threads may look at `script` meanwhile.
+      luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
     }
-    if (!found) throw ScriptError(fmt::format("there is no method {}.{} to replace", owner, name));
     return 0;
   });
 }
@@ -448,6 +454,15 @@ int NewRecord(lua_State* L) {
   });
 }
 
+// Counter.Instance(): the first upvalue is what the engine knows of that class of components.
+int CallInstance(lua_State* L) {
+  return FromScript(L, [&] {
+    auto* traits = static_cast<const ComponentTraits*>(lua_touserdata(L, lua_upvalueindex(1)));
+    ScriptValues::PushObject(L, traits->instance());
+    return 1;
+  });
+}
+
 // ShopManager.Find: a method, an event, or a class within the class. The first upvalue is the name of the class.
 int ClassMember(lua_State* L) {
   return FromScript(L, [&] {
@@ -458,16 +473,7 @@ int ClassMember(lua_State* L) {
     // Instance() comes from a template, which has no methods for scripts, so it is made here.
     if (name == "Instance" && traits && traits->instance) {
       lua_pushlightuserdata(L, const_cast<ComponentTraits*>(traits));
-      lua_pushcclosure(
-          L,
-          [](lua_State* L) {
-            return FromScript(L, [&] {
-              ScriptValues::PushObject(
-                  L, static_cast<const ComponentTraits*>(lua_touserdata(L, lua_upvalueindex(1)))->instance());
-              return 1;
-            });
-          },
-          1);
+      lua_pushcclosure(L, CallInstance, 1);
       return 1;
     }
     if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
@@ -562,7 +568,6 @@ const std::type_info& ScriptClass::FullType(const std::type_info& type) {
   return entry ? *entry->type : type;
 }
 
-// Where the part of a base class lies in the object at `address`. Null when `wanted` isn't a base class of `type`.
 void* ScriptClass::FindBase(void* address, const std::type_info& type, const std::type_info& wanted) {
   if (Same(type, wanted)) return address;
   return AskBases(type, [&](const std::type_info& base, ptrdiff_t offset) {

@@ -17,7 +17,7 @@ void NodeExtension::SetName(Node& node, const Text& name) { node.name = name; }
 Component* NodeExtension::GetComponent(const Node& node, const Text& className) {
   auto* info = ClassInfo::Find(className, ClassOf<Component>());
   for (auto& component : node.Components())
-    if (info && component->GetClass().IsKindOf(*info)) return component.get();
+    if (info && !component->IsDoomed() && component->GetClass().IsKindOf(*info)) return component.get();
   return nullptr;
 }
 Component* NodeExtension::AddComponent(Node& node, const Text& className) {

@@ -38,8 +38,9 @@ int New(lua_State* L) {
 // NewArray("int", 3) gives a list of three items that are 0.
 int NewArray(lua_State* L) {
   return FromScript(L, [&] {
-    auto items = static_cast<size_t>(luaL_checkinteger(L, 2));
-    ScriptValues::PushNew(L, ListName(L), items);
+    lua_Integer items = luaL_checkinteger(L, 2);
+    luaL_argcheck(L, items >= 0, 2, "an array can't have less than no items");
+    ScriptValues::PushNew(L, ListName(L), static_cast<size_t>(items));
     return 1;
   });
 }

@@ -84,8 +84,11 @@ void PushJson(lua_State* L, const Json& json) {
   }
 }
 
-// A plain value of a script. A table that has items counts as an array, any other one as an object.
-Json ReadJson(lua_State* L, int index) {
+// A plain value of a script. A table that has items counts as an array, any other one as an object. `level` tells how
+// many tables hold the value.
+Json ReadJson(lua_State* L, int index, int level = 0) {
+  constexpr int kDeepest = 200;  // A table may hold itself, as the classes of many scripts do.
+  if (level > kDeepest) throw ScriptError("a value is nested too deeply");
   luaL_checkstack(L, 4, "a value is nested too deeply");
   index = lua_absindex(L, index);
   switch (lua_type(L, index)) {
@@ -107,7 +110,7 @@ Json ReadJson(lua_State* L, int index) {
     Json::Array items;
     for (lua_Integer i = 1; i <= count; ++i) {
       lua_geti(L, index, i);
-      items.push_back(ReadJson(L, -1));
+      items.push_back(ReadJson(L, -1, level + 1));
       lua_pop(L, 1);
     }
     return items;
@@ -115,7 +118,7 @@ Json ReadJson(lua_State* L, int index) {
   Json::Object members;
   for (lua_pushnil(L); lua_next(L, index); lua_pop(L, 1)) {
     if (lua_type(L, -2) != LUA_TSTRING) Fail(L, -2, "a name");
-    members.emplace_back(ReadText(L, -2), ReadJson(L, -1));
+    members.emplace_back(ReadText(L, -2), ReadJson(L, -1, level + 1));
   }
   return members;
 }
@@ -233,7 +236,6 @@ const Member* FindMember(std::span<const Member> members, std::string_view name)
   return found == members.end() ? nullptr : &*found;
 }
 
-// An empty value of this type.
 ScriptValues::OwnedValue MakeValue(const ValueType& type) {
   if (type.container) return {type.container->copy(/*value=*/nullptr), type.container->drop};
   switch (type.kind) {
@@ -246,6 +248,7 @@ ScriptValues::OwnedValue MakeValue(const ValueType& type) {
     case ValueKind::Any:
       return Make<Json>();
     case ValueKind::Record:
+    case ValueKind::Asset:
       return Make<Ref<RefCounted>>();
     case ValueKind::Scene:
       return Make<Weak<Object>>();
@@ -277,6 +280,7 @@ void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetim
   }
   switch (type.kind) {
     case ValueKind::Record:
+    case ValueKind::Asset:
       return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), nullptr);
     case ValueKind::Scene:
       return PushHandle(L, nullptr, static_cast<Weak<Object>*>(address)->get());
@@ -325,6 +329,11 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
         Fail(L, index, type.declaredClass->name);
       *static_cast<Ref<RefCounted>*>(address) = none ? nullptr : object->record;
       return;
+    case ValueKind::Asset:
+      if (!none && !(object && object->record && ScriptValues::ObjectAs(L, index, *type.assetClass)))
+        Fail(L, index, ScriptClass::NameOf(*type.assetClass));
+      *static_cast<Ref<RefCounted>*>(address) = none ? nullptr : object->record;
+      return;
     case ValueKind::Scene: {
       auto* target = object ? object->scene.get() : nullptr;
       bool wantsNode = !type.declaredClass;
@@ -345,8 +354,6 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
   }
 }
 
-// The item of the container at `address` whose key is at `index` of the stack. Null when it is missing, and `add`
-// doesn't make it.
 void* ItemOf(lua_State* L, int index, const ValueType& type, void* address, bool add) {
   if (type.kind == ValueKind::List) {
     auto itemIndex = static_cast<size_t>(lua_tointeger(L, index) - 1);  // Lua counts from 1.
@@ -419,7 +426,6 @@ ObjectHandle::Described ObjectHandle::GetMembers() const {
   return {};
 }
 
-// The object or struct at `index`, as one of this class. Null when it isn't one.
 void* ScriptValues::ObjectAs(lua_State* L, int index, const std::type_info& type) {
   if (auto* object = HandleAt<ObjectHandle>(L, index)) {
     auto whole = object->GetWhole();
@@ -591,7 +597,6 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
   }
 }
 
-// Returns where the argument lies. When it had to be made from the script's value, `rooms` keeps it for the call.
 void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms) {
   if (type.kind == HookType::Value) {
     bool hasCodec = type.value != nullptr;
@@ -658,12 +663,11 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
   return given == LUA_TTABLE || (handle && handle->type == value);
 }
 
-// Of a parameter `int& count` a script gets a copy, so that its new value must come back as a further result. A list,
-// map or struct is given as the client's own, and needn't come back.
 bool ScriptValues::IsReturned(const HookType& type) {
   if (type.pass != HookType::ByReference) return false;
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
   bool hasCodec = type.value != nullptr;
-  // Lists, maps and structs have a `container`. What has no codec is always an object of the client.
+  // A script gets lists, maps and structs, which have a `container`, as the client's own, and needn't give them back.
+  // What has no codec is always an object of the client.
   return hasCodec && !type.value->container;
 }

@@ -182,7 +182,6 @@ class Reader {
         member.AddressIn(&component), [](WeakBase& link, void* isSet) { *static_cast<bool*>(isSet) |= link.WasSet(); },
         &isSet);
     if (isSet) return;
-    // The nearest one that is of the right kind.
     std::vector<Node*> level{component.node}, below;
     for (; !level.empty(); level = std::exchange(below, {})) {
       for (auto* above : level) {

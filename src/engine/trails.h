@@ -39,7 +39,7 @@ class WeaponTrail : public Renderer {
  public:
   Vector3 base, tip{0, 0, 1};  // the blade, in its node's space
   int32_t maxFrame = 10;       // how many frames it remembers
-  int32_t granularity = 30;    // of how many pieces it is drawn
+  int32_t granularity = 30;    // how many pieces the surface is drawn with
 
   void Start();
   void Stop();

@@ -111,7 +111,9 @@ void WorldAccess::Collect(const Node& node, std::vector<Weak<Component>>& found)
 void WorldAccess::Remove(Component& component) {
   if (component.myCreated) Guard([&] { component.Destroyed(); });
   auto& all = component.node->myComponents;
-  all.erase(std::find_if(all.begin(), all.end(), [&](auto& one) { return one.get() == &component; }));
+  auto found = std::find_if(all.begin(), all.end(), [&](auto& one) { return one.get() == &component; });
+  auto removed = std::move(*found);  // Its destructor may look at the node, which then has a whole list without it.
+  all.erase(found);
 }
 
 bool WorldAccess::MarkStarted(Component& component) {

@@ -19,9 +19,9 @@ struct Sounds : testing::Test {
     Audio::Close();
     AudioMixerGroup::Find("Sound")->decibels = 0;
   }
-  static AudioSource* Source(Vector3 at = {}) {
+  static AudioSource* Source(Vector3 position = {}) {
     auto* source = (new Node("Source"))->Add<AudioSource>();
-    source->node->SetPosition(at);
+    source->node->SetPosition(position);
     source->clip = Tone(1);
     source->Play();
     return source;
@@ -62,16 +62,16 @@ TEST_F(Sounds, WhatATapStartsIsHeardFromItsFirstSample) {
 
 TEST_F(Sounds, TheSameClipIsNotHeardTwiceAtOnce) {
   ASSERT_TRUE(Audio::OpenInMemory());
-  auto *one = Source(), *other = Source();
-  other->clip = one->clip;
-  other->Play();
+  auto *first = Source(), *second = Source();
+  second->clip = first->clip;
+  second->Play();
   EXPECT_NEAR(Heard().x, kLoudest, 400);
   World::RunFrame(0.05);
   auto* later = Source();
-  later->clip = one->clip;
+  later->clip = first->clip;
   later->Play();
   Heard();
-  one->Stop();
+  first->Stop();
   EXPECT_NEAR(Heard().x, kLoudest, 400);
 }
 

@@ -164,12 +164,12 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
       drawer.Begin(view, sun);
       draw(Mesh::Plane(), {}, {30, 1, 30}, ground);
       bool isMoving = frame > 10 && frame < 30;
-      float way = 0.15f * float(std::clamp(frame - 10, 0, 20));
-      draw(Mesh::Sphere(), {way - 3, 1 + way, 0}, {1, 1, 1}, toon);
+      float moved = 0.15f * float(std::clamp(frame - 10, 0, 20));
+      draw(Mesh::Sphere(), {moved - 3, 1 + moved, 0}, {1, 1, 1}, toon);
       if (frame > 35 && frame < 40) draw(Mesh::Box(), {2, 0.5f, -1}, {1, 1, 1}, toon);  // comes and goes
       draw(Mesh::Capsule(), {3, 1, 2}, {1, 1, 1}, frame < 45 ? toon : glass);
       auto dot = [](Painter& painter) { painter.Box({-0.5f, -0.5f, 1, 1}, {kWhite, 0.5f}); };
-      if (isMoving) drawer.Paint(Matrix4::Transform({way, 2, 0}), dot);
+      if (isMoving) drawer.Paint(Matrix4::Transform({moved, 2, 0}), dot);
       drawer.End();
     };
     if (frame == 50) ground->SetColor("_Color", kWhite);

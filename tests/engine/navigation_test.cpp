@@ -54,10 +54,10 @@ TEST_F(Walking, StepsSlideAndRaysStopAtEdgesAndClosedAreas) {
 }
 
 TEST_F(Walking, AWayLeadsAroundTheWallOrAsFarAsItCan) {
-  auto way = mesh->Path({-4, 0, -3}, {4, 0, -3});
-  ASSERT_GE(way.size(), 4u);
-  EXPECT_GT(way[way.size() / 2].z, 2);
-  EXPECT_TRUE(Near(way.back(), {4, 0, -3}));
+  auto path = mesh->Path({-4, 0, -3}, {4, 0, -3});
+  ASSERT_GE(path.size(), 4u);
+  EXPECT_GT(path[path.size() / 2].z, 2);
+  EXPECT_TRUE(Near(path.back(), {4, 0, -3}));
   EXPECT_LT(mesh->Path({-4, 0, -3}, {4, 0, -3}, kGateClosed).back().x, 0);
   EXPECT_TRUE(mesh->Path({}, {4, 0, 0}, 0).empty());
 }

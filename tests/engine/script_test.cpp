@@ -335,6 +335,9 @@ TEST_F(Scripts, WhatIsGoneOrWrongIsAnErrorOfTheScript) {
     fails(function() panel:Sum(panel, 1) end, 'Gift expected')
     fails(function() Gift{Levels = {1, 'x'}} end, 'a number expected')
     fails(function() Gift().Levels[3] = 1 end, 'item 3 of a list with 0')
+    local class = {}
+    class.__index = class                        -- it holds itself
+    fails(function() Gift().Count = class end, 'nested too deeply')
     local gift = Gift{Others = {Gift{Levels = {1}}}}
     local levels = gift.Others[1].Levels
     gift.Others = nil
@@ -384,12 +387,29 @@ TEST_F(Scripts, SceneObjectsHaveExtensions) {
     World.Roots()[2]:SetParent(node, true)
     assert(#node:Children() == 1 and node:Children()[1]:Parent() == node)
     assert(node:Name() == 'Shop' and node:LocalPosition().y == 2 and node:GetComponent('Button') == button)
-    assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil))");
+    assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil)
+    node:AddComponent('Slider'):Destroy()
+    assert(node:GetComponent('Slider') == nil))");
   panel->node->Get<Button>()->Click();
   Run("assert(clicks == 1)");
   panel->node->SetActive(false);
   Run("assert(not panel:GetNode():IsActive()) panel:GetNode():SetActive(true)");
   EXPECT_TRUE(panel->node->IsActive());
+}
+
+TEST_F(Scripts, AssetsPassFromOneComponentToAnother) {
+  auto *icon = panel->node->Add<Picture>(), *other = wide->node->Add<Picture>();
+  icon->sprite = New<Sprite>();
+  env.Global().Set("icon", icon);
+  env.Global().Set("other", other);
+  Run(R"(
+    assert(other.sprite == nil)
+    other.sprite = icon.sprite
+    assert(other.sprite == icon.sprite)
+    icon.sprite = nil
+    assert(not pcall(function() other.sprite = Gift() end)))");
+  EXPECT_TRUE(other->sprite);
+  EXPECT_FALSE(icon->sprite);
 }
 
 TEST_F(Scripts, TypedContainers) {

@@ -47,9 +47,9 @@ struct UI : testing::Test {
     World::ShutDown();
   }
   // A touchable box; the canvas has its origin in the middle.
-  Node* Box(const char* name, Node* parent, Vector2 at, Vector2 size) {
+  Node* Box(const char* name, Node* parent, Vector2 position, Vector2 size) {
     auto* node = new Node(name, parent);
-    NodeRect::Of(*node).Set({.position = at, .size = size});
+    NodeRect::Of(*node).Set({.position = position, .size = size});
     node->Add<Picture>();
     return node;
   }
@@ -113,12 +113,12 @@ TEST_F(UI, PressClickAndDragInTheirOrder) {
   World::RunFrame(0.1);
   Tap(*both);
   EXPECT_EQ(Heard(), "both:enter both:down both:potential both:up both:click both:exit ");
-  Vector2 at = Middle(*both);
-  Input::Press(at);
-  Input::Move(at + Vector2{9, 0});
+  Vector2 middle = Middle(*both);
+  Input::Press(middle);
+  Input::Move(middle + Vector2{9, 0});
   EXPECT_EQ(Heard(), "both:enter both:down both:potential ");
-  Input::Move(at + Vector2{10, 0});
-  Input::Move(at + Vector2{150, 0});
+  Input::Move(middle + Vector2{10, 0});
+  Input::Move(middle + Vector2{150, 0});
   Input::Release();
   EXPECT_EQ(Heard(), "both:begin both:drag both:exit both:drag both:up both:end ");
 }
@@ -130,14 +130,14 @@ TEST_F(UI, ADragOfTheListEndsThePressOfItsButton) {
   button->Add<Presses>();
   auto* other = Box("other", canvas, {300, 0}, {50, 50});
   other->Add<Drags>();
-  Vector2 at = Middle(*button);
-  Input::Press(at);
-  Input::Move(at + Vector2{0, 20});
+  Vector2 middle = Middle(*button);
+  Input::Press(middle);
+  Input::Move(middle + Vector2{0, 20});
   Input::Release();
   EXPECT_EQ(Heard(),
             "button:enter button:down list:potential list:begin button:up list:drag list:drop list:end button:exit ");
   // Two fingers don't mind each other; what is dropped elsewhere is told there.
-  Input::Press(at, 1);
+  Input::Press(middle, 1);
   Input::Press(Middle(*list) + Vector2{0, 150}, 2);
   Heard();
   Input::Move(Middle(*other), 2);
@@ -352,11 +352,11 @@ struct Lists : UI {
     view = list->Get<ScrollView>().get();
   }
   void Drag(float by, int steps = 4) {
-    Vector2 at = Middle(*list) + Vector2{10, 0};  // where the drag begins
+    Vector2 begin = Middle(*list) + Vector2{10, 0};  // where the drag begins
     Input::Press(Middle(*list));
-    Input::Move(at);
+    Input::Move(begin);
     for (int i = 1; i <= steps; ++i) {
-      Input::Move(at + Vector2{0, by * static_cast<float>(i) / static_cast<float>(steps)});
+      Input::Move(begin + Vector2{0, by * static_cast<float>(i) / static_cast<float>(steps)});
       World::RunFrame(0.02);
     }
   }

@@ -71,7 +71,7 @@ bool InputField::Accepts(std::string_view character, const std::string& before, 
   bool isNewLine = c == '\n' && multiline;
   if (isControl && !isNewLine) return false;
   bool isDigit = c >= '0' && c <= '9';
-  // This bit makes a capital letter a small one.
+  // The bit 32 makes a capital letter a small one.
   bool isLetter = (c | 32) >= 'a' && (c | 32) <= 'z';
   switch (content) {
     case InputContent::Any:
@@ -83,7 +83,8 @@ bool InputField::Accepts(std::string_view character, const std::string& before, 
     case InputContent::Decimal:
       break;
   }
-  bool isSign = c == '-' && before.empty() && !after.starts_with('-');
+  if (after.starts_with('-')) return false;  // Nothing may stand before the sign of a number.
+  bool isSign = c == '-' && before.empty();
   bool hasPoint = (before + after).find('.') != std::string::npos;
   bool isPoint = content == InputContent::Decimal && c == '.' && !hasPoint;
   return isDigit || isSign || isPoint;
@@ -206,7 +207,7 @@ void InputField::OnPointerClick(PointerEvent& event) {
 void InputField::OnUpdateSelected() {
   if (!myFocused || !myCaretNode) return;
   myBlink += FrameTime::realDelta;
-  constexpr double kShown = 0.6;  // of each second
+  constexpr double kShown = 0.6;  // the part of each second in which the caret is seen
   myCaretNode->SetActive(std::fmod(myBlink, 1) < kShown);
 }
 

@@ -14,5 +14,5 @@ class TouchCover : public Component, public IPressHandler {
   COMPONENT(TouchCover, Component)
 
  private:
-  double myPressTime = 0;  // of FrameTime::realNow
+  double myPressTime = 0;  // when the cover pressed a button, by FrameTime::realNow
 };
