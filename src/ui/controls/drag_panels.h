@@ -35,11 +35,11 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
   COMPONENT(DragUI, Component, myDragThreshold, myDragTransfrom)
 
  private:
-  Vector3 At(const PointerEvent& event) const;
+  Vector3 FingerPlace(const PointerEvent& event) const;
   float myDragThreshold = 10;  // pixels that the finger may move before it drags
   Weak<Node> myDragTransfrom;  // places are reported in the space of this node; without it in pixels
   Vector3 myLastPos;
-  bool myIsDrag = false;
+  bool myIsDrag = false;  // The finger has moved further than the threshold.
 };
 
 // An item of a list that handles touches keeps them from the list. This component hands the drags on, so that the list
