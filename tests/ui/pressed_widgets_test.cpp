@@ -172,8 +172,11 @@ TEST_F(Pressed, DragsAreReportedFromThePressOn) {
   Frames(1);
   Input::Press(Middle(*node));
   for (float x : {6.f, 20.f, 25.f}) Input::Move(Middle(*node) + Vector2{x, 0});
-  Input::Release();
-  EXPECT_EQ(Heard(), "20 5 ");
+  Vector2 second = Middle(*node) + Vector2{100, 0};  // Another finger changes nothing.
+  Input::Press(second, 1);
+  Input::Move(second + Vector2{40, 0}, 1);
+  Input::Move(Middle(*node) + Vector2{30, 0});
+  EXPECT_EQ(Heard(), "20 5 5 ");
 }
 
 TEST_F(Pressed, ItemsThatListenStillMoveTheirList) {

@@ -30,8 +30,9 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
   bool IsDrag() const { return myIsDrag; }
 
   void OnPointerDown(PointerEvent& event) override;
-  void OnPointerUp(PointerEvent&) override { myIsDrag = false; }
+  void OnPointerUp(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
+  void Disabled() override { myIsDrag = false; }
   COMPONENT(DragUI, Component, myDragThreshold, myDragTransfrom)
 
  private:
@@ -39,7 +40,8 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
   float myDragThreshold = 10;  // pixels that the finger may move before it drags
   Weak<Node> myDragTransfrom;  // places are reported in the space of this node; without it in pixels
   Vector3 myLastPos;
-  bool myIsDrag = false;  // The finger has moved further than the threshold.
+  int myFinger = 0;       // the finger whose drags are reported
+  bool myIsDrag = false;  // That finger has moved further than the threshold.
 };
 
 // An item of a list that handles touches keeps them from the list. This component hands the drags on, so that the list
