@@ -25,7 +25,9 @@ struct CollectionInfo {
   int32_t Id = 0;
   Text Name, Desc;  // keys of texts
   Text Icon;
-  Text IconEffect;  // the path of an effect that plays over the icon; empty for none
+  // The effect that plays over the icon: a template built into the app, by its path below "Bundles/Prefabs/". Empty for
+  // none.
+  Text IconEffect;
   ::CollectionType CollectionType{};
   CollectionQuality Quality{};
   int32_t CharacterId = 0;     // the hero to whom a skin or a card belongs; of a hero his own id

@@ -10,7 +10,7 @@
 #include "settings/setting_manager.h"
 #include "ui/controls/press_buttons.h"
 
-// On the battle screen. It helps by the player's own commands.
+// Stands on the battle screen. Whatever it does for the player, it does by the commands that the player could give.
 class MatchOptions : public Component {
  public:
   void Started() override;

@@ -4,7 +4,7 @@
 #include "core/callback.h"
 #include "core/containers.h"
 
-struct OperSetAutoAim {  // also tells the game server if a match is running
+struct OperSetAutoAim {  // During a match the game server is told as well.
   static void DoOperation(bool value, Callback<void()> callback = {});
 };
 

@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Length and time as they are now; a length of 0 for a missing file.
+// Sets `length` and `lastWriteTime` to what they are now. The length of a missing file stays 0.
 void ReadFileState(ABCaching::ABFile& file) {
   struct stat state{};
   if (stat(ABUtil::ABFileName2CachePath(file.name).c_str(), &state) != 0) return;
@@ -37,7 +37,6 @@ void ABCaching::CleanCache() {
   fs::remove_all(ABUtil::CacheABPath(), ignored);
 }
 
-// The packages that haven't changed since the index was written; none when there is no index that can be read.
 ABMetaNodes ABCaching::Read() {
   ABMetaNodes nodes{Empty};
   Text text = Files::Read(ABUtil::CacheCfgPath());
@@ -58,7 +57,6 @@ bool ABCaching::CheckFileValid(const ABFile& file) {
   return present.length > 0 && present.length == file.length && present.lastWriteTime == file.lastWriteTime;
 }
 
-// False when the file of a package is missing, or when the index can't be written.
 bool ABCaching::Save(const ABMetaNodes& nodes) {
   if (nodes.empty()) {
     ABUtil::SafeDelete(ABUtil::CacheCfgPath());

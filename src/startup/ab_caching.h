@@ -18,8 +18,8 @@ struct ABCaching {
 
   static void Init();         // makes the folder of the cache
   static void CleanCache();   // removes that folder with all its files
-  static ABMetaNodes Read();  // the trusted packages
+  static ABMetaNodes Read();  // the trusted packages; none when the index is missing or can't be read
   static bool CheckFileValid(const ABFile& file);
-  // Writes an index of exactly these packages. Returns false when the file of one is missing.
+  // Writes an index of exactly these packages. Returns false when that fails, or when the file of a package is missing.
   static bool Save(const ABMetaNodes& nodes);
 };

@@ -66,15 +66,14 @@ void ABUtil::SafeDelete(const std::string& path) {
   std::filesystem::remove(path, ignored);
 }
 
-// For a client that uses none of the app's own packages: all of the server's must come from the cache.
 ABMetaNodes ABUtil::FullDiff(const PackageManifest& remote) {
   ABMetaNodes diff{Empty};
   for (auto& [name, package] : remote.packages) diff[name] = {name, package.hash};
   return diff;
 }
 
-// The server's packages (`remote`) that the app itself (`streaming`) lacks or has in another version. They are
-// downloaded in this order: first the missing ones, then the changed ones.
+// `streaming` lists the app's own packages, `remote` the server's. The result is in the order of the downloads: first
+// come those that the app lacks, then those that it has in another version.
 ABMetaNodes ABUtil::DiffManifest(const PackageManifest& streaming, const PackageManifest& remote) {
   ABMetaNodes missing{Empty}, changed{Empty};
   for (auto& [name, package] : remote.packages) {
@@ -88,8 +87,6 @@ ABMetaNodes ABUtil::DiffManifest(const PackageManifest& streaming, const Package
   return missing;
 }
 
-// What must be done so that the cache (`caching`) holds just the packages in `diff`: first come those to download, then
-// those to delete.
 List<ABMetaNode> ABUtil::DiffCaching(const ABMetaNodes& diff, ABMetaNodes caching) {
   List<ABMetaNode> work{Empty};
   for (auto& [name, wanted] : diff) {

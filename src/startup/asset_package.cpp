@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+
 namespace {
 
 using Digest = std::array<uint8_t, 16>;
@@ -36,9 +37,9 @@ struct Header {
 }  // namespace
 
 struct AssetPackage::Entry {
-  uint64_t offset, size;
+  uint64_t offset, size;  // of the asset, within the package
   Digest hash;
-  uint32_t name, nameSize;
+  uint32_t name, nameSize;  // where the asset's name begins among all names, and its length
 };
 
 Ref<AssetPackage> AssetPackage::Open(const std::string& path, std::string_view hash) {
@@ -64,16 +65,20 @@ AssetPackage::AssetPackage(std::shared_ptr<const void> holder, std::string_view 
   Header header;
   if (bytes.size() < sizeof header) ThrowDamaged();
   std::memcpy(&header, bytes.data(), sizeof header);
-  size_t entriesSize = size_t{header.count} * sizeof(Entry), indexSize = entriesSize + header.namesSize;
   if (std::string_view(header.magic, 4) != "ARPK" || header.version != kVersion) ThrowDamaged();
+
+  size_t entriesSize = size_t{header.count} * sizeof(Entry);
+  size_t indexSize = entriesSize + header.namesSize;
   if (indexSize > bytes.size() - sizeof header) ThrowDamaged();
   if (HashOf(bytes.substr(sizeof header, indexSize)) != header.hash) ThrowDamaged();
+
   myEntries = {reinterpret_cast<const Entry*>(bytes.data() + sizeof header), header.count};
   myNames = bytes.substr(sizeof header + entriesSize, header.namesSize);
   for (auto& entry : myEntries) {
     if (entry.offset > bytes.size() || entry.size > bytes.size() - entry.offset) ThrowDamaged();
     if (entry.name > myNames.size() || entry.nameSize > myNames.size() - entry.name) ThrowDamaged();
   }
+
   for (auto byte : header.hash) myHash += fmt::format("{:02x}", byte);
   if (!hash.empty() && myHash != hash) throw DamagedPackage("the package is another one than the list says");
 }
@@ -88,9 +93,9 @@ std::vector<std::string_view> AssetPackage::Names() const {
 
 const AssetPackage::Entry* AssetPackage::Find(std::string_view name) const {
   // Build has sorted the entries by name.
-  auto at = std::lower_bound(myEntries.begin(), myEntries.end(), name,
-                             [&](auto& entry, std::string_view wanted) { return Name(entry) < wanted; });
-  return at != myEntries.end() && Name(*at) == name ? &*at : nullptr;
+  auto found = std::lower_bound(myEntries.begin(), myEntries.end(), name,
+                                [&](auto& entry, std::string_view wanted) { return Name(entry) < wanted; });
+  return found != myEntries.end() && Name(*found) == name ? &*found : nullptr;
 }
 
 std::string_view AssetPackage::Checked(const Entry& entry) const {
@@ -113,23 +118,32 @@ void AssetPackage::Check(std::string_view bytes, std::string_view hash) {
 std::string AssetPackage::Build(std::vector<Asset> assets) {
   std::sort(assets.begin(), assets.end(), [](auto& a, auto& b) { return a.name < b.name; });
   auto align = [](size_t size) { return (size + kAlignment - 1) / kAlignment * kAlignment; };
+  size_t namesSize = 0;
+  for (auto& asset : assets) namesSize += asset.name.size();
+  size_t dataStart = align(sizeof(Header) + assets.size() * sizeof(Entry) + namesSize);
+
   std::vector<Entry> entries;
   std::string names, data;
-  for (auto& asset : assets) names += asset.name;
-  size_t start = align(sizeof(Header) + assets.size() * sizeof(Entry) + names.size());
-  uint32_t name = 0;
   for (auto& asset : assets) {
-    auto nameSize = static_cast<uint32_t>(asset.name.size());
-    entries.push_back({start + data.size(), asset.bytes.size(), HashOf(asset.bytes), name, nameSize});
-    name += nameSize;
+    entries.push_back({.offset = dataStart + data.size(),
+                       .size = asset.bytes.size(),
+                       .hash = HashOf(asset.bytes),
+                       .name = static_cast<uint32_t>(names.size()),
+                       .nameSize = static_cast<uint32_t>(asset.name.size())});
+    names += asset.name;
     data += asset.bytes;
     data.resize(align(data.size()));
   }
+
   std::string index(reinterpret_cast<const char*>(entries.data()), entries.size() * sizeof(Entry));
   index += names;
-  Header header{{'A', 'R', 'P', 'K'}, kVersion, static_cast<uint32_t>(assets.size()), name, HashOf(index)};
+  Header header{.magic = {'A', 'R', 'P', 'K'},
+                .version = kVersion,
+                .count = static_cast<uint32_t>(assets.size()),
+                .namesSize = static_cast<uint32_t>(namesSize),
+                .hash = HashOf(index)};
   std::string file(reinterpret_cast<const char*>(&header), sizeof header);
   file += index;
-  file.resize(start);
+  file.resize(dataStart);
   return file + data;
 }

@@ -14,8 +14,6 @@ void GameUpdater::StartUpdate(std::string remoteUrl, LoadStrategy loadStrategy, 
   Run(OnUpdateGame(loadStrategy, useHotFix));
 }
 
-// PUBLISH takes the app's own packages, and newer ones from the server; DEBUG_STREAMING only the app's, and
-// DEBUG_CACHING all from the server.
 Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
   Text failure;
   try {

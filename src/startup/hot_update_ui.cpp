@@ -18,8 +18,8 @@ Text SizeText(int64_t size) {
 
 // The newest notice of the hot fixes that this client lacks.
 const UpdateNotice* HotFixNotice() {
-  int32_t present = VersionManager::HotFixVersion,
-          next = VersionManager::GetHotFixVersion(ChannelManager::CurrentServer().version);
+  int32_t present = VersionManager::HotFixVersion;
+  int32_t next = VersionManager::GetHotFixVersion(ChannelManager::CurrentServer().version);
   LogUtils::Info("hotfixVersion:{}\tnewHotfixVersion:{}", present, next);
   const UpdateNotice* found = nullptr;
   int32_t newest = present;

@@ -9,8 +9,8 @@ REGISTER_COMPONENT(LaunchAnimBg)
 
 void LaunchAnimBg::Created() {
   float ratio = std::max(Screen::Aspect(), myBaseRatio);
-  float wide = (ratio - myBaseRatio) / (myMaxRatio - myBaseRatio);
-  float scale = std::min(1.f, myBaseScale + wide * (1 - myBaseScale));
+  float width = (ratio - myBaseRatio) / (myMaxRatio - myBaseRatio);  // 0 at myBaseRatio, 1 at myMaxRatio
+  float scale = std::min(1.f, myBaseScale + width * (1 - myBaseScale));
   myForeground->SetLocalScale({scale, scale, 1});
-  myForeground->SetLocalPosition(myBasePos * (1 - scale));  // The point myBasePos stays in its place.
+  myForeground->SetLocalPosition(myBasePos * (1 - scale));
 }

@@ -2,7 +2,7 @@
 #include "core/vector.h"
 #include "engine/component.h"
 
-// Fits the figures before the launch screen's background to the screen: narrower ones show them smaller.
+// Fits the figures before the launch screen's background to the screen: the narrower that is, the smaller they are.
 class LaunchAnimBg : public Component {
  public:
   void Created() override;

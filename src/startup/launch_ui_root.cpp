@@ -76,7 +76,8 @@ void LaunchUIRoot::Show() {
     case LaunchState::ShowNotice:
       return show(myNoticeUI).Init(ChannelManager::Servers().notice);
     case LaunchState::ShowSelectServer:
-      return void(show(mySelectServerMsg));
+      show(mySelectServerMsg);
+      return;
     case LaunchState::StartUpdate:
       return StartHotUpdate();
     case LaunchState::UpdateFailed:
@@ -85,7 +86,8 @@ void LaunchUIRoot::Show() {
     case LaunchState::GetServerListFailed: {
       Text error = myErrStr.empty() ? Text("\n err empty") : Text(TextUtils::Shorten(myErrStr, 400));
       ShowText(LanguageManager::GetText("load_server_failed") + "\n" + error);
-      return void(show(myReTryBtn));
+      show(myReTryBtn);
+      return;
     }
     case LaunchState::LoadingServerList:
       return ShowText(LanguageManager::GetText("load_server_list"));

@@ -21,12 +21,11 @@ void LocalText::SetKey(const Text& value) {
   Created();
 }
 
-// A label whose text was set by code since stays as it is.
 void LocalText::RewriteAll() {
   for (auto* root : World::Roots()) {
-    for (auto* one : root->GetAll<LocalText>(/*includeInactive=*/true))
-      if (one->LabelText() == one->myWritten) one->Created();
-    for (auto* one : root->GetAll<LocalPicture>(/*includeInactive=*/true)) one->Created();
+    for (auto* text : root->GetAll<LocalText>(/*includeInactive=*/true))
+      if (text->LabelText() == text->myWritten) text->Created();
+    for (auto* picture : root->GetAll<LocalPicture>(/*includeInactive=*/true)) picture->Created();
   }
 }
 

@@ -10,12 +10,14 @@ class LocalText : public Component {
   Text key;
   void Created() override;
   void SetKey(const Text& value);
-  static void RewriteAll();  // in the language that is set now; not where code has written something else since
+  // Writes all of them anew, in the language that is set now. A label on which code has written something else stays as
+  // it is.
+  static void RewriteAll();
   COMPONENT(LocalText, Component, key)
 
  private:
   Text& LabelText() const;
-  Text myWritten;
+  Text myWritten;  // what this component has written last
 };
 
 // The same for a picture that differs between languages: its key's text is the sprite's name.

@@ -46,7 +46,7 @@ class PreloadManager : public SceneInstance<PreloadManager> {
  private:
   struct NeededTemplates {
     Set<int32_t> entities, triggers;
-    void Add(const DependenceInfo* info);  // none adds nothing
+    void Add(const DependenceInfo* info);  // null adds nothing
     void Load() const;
     void UnloadExcept(const NeededTemplates& kept) const;
   };

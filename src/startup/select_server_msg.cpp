@@ -36,7 +36,7 @@ void ServerListPanel::Created() {
 
 void ServerListPanel::ClickHandler(ServerItemUI& item) {
   mySelectServerId = item.Server().id;
-  for (auto& one : myList) one->Select(one == &item);
+  for (auto& shownItem : myList) shownItem->Select(shownItem == &item);
 }
 
 void ServerListPanel::OnClose() {

@@ -38,7 +38,7 @@ class ServerListPanel : public Component {
 
 class SelectServerMsg : public Component {
  public:
-  Event<> OnServerConfirm;  // it is remembered for the next start
+  Event<> OnServerConfirm;  // The player has confirmed the current server, which is remembered for the next start.
 
   void Created() override;
   void Enabled() override;

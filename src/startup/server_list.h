@@ -16,15 +16,16 @@ struct ServerConfig {
   Text name, ip;  // of the account server
   int32_t port = 0;
   Text zone;     // "cn" or "en"
-  Text version;  // of the client that it expects
+  Text version;  // the client's version that this server expects
   int32_t id = 0, weight = 0;
-  Map<Text, Text> updateURL;  // store links by channel and media, else "default"
-  Text uploadURL;
-  bool acc = false;
+  Map<Text, Text> updateURL;   // store links by channel and media, else "default"
+  Text uploadURL;              // where players' pictures are stored
+  bool acc = false;            // the accelerator for slow connections may be used
   Text assetBundleUrlAndroid;  // used on every platform
   Text assetBundleUrlIos;
   ServerStatus status = ServerStatus::Green;
-  bool forReview = false, autoLogin = false, showGiftCode = false;
+  bool forReview = false;  // a store's reviewers use this server, so some offers are hidden
+  bool autoLogin = false, showGiftCode = false;
   int32_t updateSize = 0;  // bytes; shown when the size of a download can't be found out
   bool showUpdateConfirm = false, hideSpray = false, loginQueue = false;
   bool disableHotFix = false;  // only the app's own packages

@@ -6,7 +6,10 @@
 namespace {
 
 // The same in every version of the client and of the tool that packs the scripts.
-constexpr uint8_t KeyF = 0x5B, KeyE = 0xA6, kFirstMask = 0x33, kSecondMask = 0xCC;
+constexpr uint8_t KeyF = 0x5B;  // for the bytes of the first half
+constexpr uint8_t KeyE = 0xA6;  // for those of the second half
+constexpr uint8_t kFirstMask = 0x33;
+constexpr uint8_t kSecondMask = 0xCC;
 static_assert((kFirstMask ^ kSecondMask) == 0xFF);
 
 // Calls mix(front, end) with the outermost pairs, and only xors the others.
@@ -24,6 +27,7 @@ void Scramble(std::span<char> bytes, F&& mix) {
     }
   }
 }
+
 // The bits of `first` under one mask, and those of `second` under the other.
 uint8_t Join(int first, int second) { return static_cast<uint8_t>((first & kFirstMask) | (second & kSecondMask)); }
 

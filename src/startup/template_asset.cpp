@@ -9,7 +9,8 @@
 namespace {
 
 Map<Text, Template*>& InUse() {
-  static auto& templates = *new Map<Text, Template*>;  // the last templates go when the program ends
+  // Never deleted, as the last templates are destroyed only when the program ends, and then look for themselves here.
+  static auto& templates = *new Map<Text, Template*>;
   return templates;
 }
 
@@ -24,23 +25,24 @@ struct TemplateReading {
   ~TemplateReading() { all.pop_back(); }
 };
 
-static int sKeeping = 0;
+static int sKeeping = 0;  // how many KeepReferences there are
 Template::KeepReferences::KeepReferences() { ++sKeeping; }
 Template::KeepReferences::~KeepReferences() { --sKeeping; }
+
+// A copy of any node may outlive its template, and still needs the templates to which that one refers.
+static void KeepTemplates(Node& node, const Ref<RefCounted>& usedTemplates) {
+  node.usedTemplates = usedTemplates;
+  for (auto* child : node.Children()) KeepTemplates(*child, usedTemplates);
+}
 
 Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::LowerPath(path)) {
   TemplateReading reading(myPath);
   myRoot = ReadTemplate(json, path);
   InUse()[myPath] = this;
   if (reading.uses.empty()) return;
-  // A copy of any node may outlive this template, and needs the templates that this one refers to.
   auto uses = New<Uses>();
   uses->templates = std::move(reading.uses);
-  auto keep = [&](auto& self, Node& node) -> void {
-    node.usedTemplates = uses;
-    for (auto* child : node.Children()) self(self, *child);
-  };
-  keep(keep, *myRoot);
+  KeepTemplates(*myRoot, uses);
 }
 
 Template::~Template() {

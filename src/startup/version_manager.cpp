@@ -1,11 +1,10 @@
 #include "startup/version_manager.h"
 
-#include <vector>
-
 #include "core/config_steps.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "protocol/err_code.h"
 
@@ -15,14 +14,7 @@ namespace {
 
 constexpr std::string_view HotFixVersionKeyPrefix = "HotFixVersion";
 
-std::vector<std::string_view> SplitVersion(std::string_view version) {
-  std::vector<std::string_view> parts;
-  for (size_t from = 0, to; from != version.npos; from = to == version.npos ? to : to + 1) {
-    to = version.find('.', from);
-    parts.push_back(version.substr(from, to - from));
-  }
-  return parts;
-}
+List<Text> SplitVersion(std::string_view version) { return StringUtil::ExplodeString(version, "."); }
 
 Text StoredKey(std::string_view mainVersion) { return std::string(HotFixVersionKeyPrefix) + std::string(mainVersion); }
 
@@ -53,13 +45,12 @@ bool VersionManager::TryParseVersion(std::string_view version, int32_t& firstMai
   return true;
 }
 
-// The third number of the version, or 0 without one.
+// The third number of the version; 0 when it has none.
 int32_t VersionManager::GetHotFixVersion(std::string_view version) {
   auto parts = SplitVersion(version);
   return parts.size() < 3 ? 0 : ToNumber<int32_t>(parts[2]).value_or(0);
 }
 
-// What this client must do for a server of that version: 0 for nothing.
 int32_t VersionManager::CheckVersion(std::string_view version) {
   int32_t first, second, hotfix, svn;
   bool known = TryParseVersion(version, first, second, hotfix, svn);
@@ -73,8 +64,9 @@ void VersionManager::SetHotFixVersion(std::string_view version) {
 }
 
 bool VersionManager::NeedFullUpdate(std::string_view a, std::string_view b) {
-  auto one = SplitVersion(a), other = SplitVersion(b);
-  return one.size() < 2 || other.size() < 2 || one[0] != other[0] || one[1] != other[1];
+  auto partsOfA = SplitVersion(a);
+  auto partsOfB = SplitVersion(b);
+  return partsOfA.size() < 2 || partsOfB.size() < 2 || partsOfA[0] != partsOfB[0] || partsOfA[1] != partsOfB[1];
 }
 
 bool VersionManager::NeedHotUpdate(std::string_view serverVer, std::string_view clientVer) {
@@ -96,7 +88,6 @@ List<Text> VersionManager::GetReleaseNotes() {
 // The notes with the key "releasenotes_1.2" are for all versions that begin with 1.2.
 bool VersionManager::IsMatchReleaseNotes(std::string_view releaseNotes, std::string_view version) {
   constexpr std::string_view kPrefix = "releasenotes_";
-  std::string left(releaseNotes);
-  for (size_t at; (at = left.find(kPrefix)) != left.npos;) left.erase(at, kPrefix.size());
-  return version.starts_with(left);
+  if (releaseNotes.starts_with(kPrefix)) releaseNotes.remove_prefix(kPrefix.size());
+  return version.starts_with(releaseNotes);
 }

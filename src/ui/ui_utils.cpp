@@ -25,7 +25,8 @@ class PrefabLoader : public MonoSingleton<PrefabLoader> {
   static Routine Copy(Text path, Weak<Node> parent, Callback<void(Node&)> callback) {
     Ref<Template> shape;
     co_await ResourceManager::LoadPrefabAsync(path, shape);
-    if (!shape || !parent) co_return;
+    if (!shape) co_return LogUtils::Error("there is no built-in template {}{}", ResourceManager::PREFAB_PATH, path);
+    if (!parent) co_return;
     auto* copy = UIUtils::Instantiate(*shape->Root(), *parent);
     if (callback) callback(*copy);
   }

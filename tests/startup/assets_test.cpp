@@ -203,14 +203,15 @@ TEST(Dependences, FollowFromWhatTheSettingsName) {
 }
 
 TEST_F(Match, LoadsWhatItsPlayersNeed) {
-  PreloadManager::PlayerWeapons one{{{10, {5, 77}}, {40, {6}}}, {}}, other{{{20, {6}}}, {{20, 8}}};
-  preload->StartMatch(1, {20}, {one});
+  PreloadManager::PlayerWeapons first{.kits = {{10, {5, 77}}, {40, {6}}}, .skins = {}};
+  PreloadManager::PlayerWeapons second{.kits = {{20, {6}}}, .skins = {{20, 8}}};
+  preload->StartMatch(1, {20}, {first});
   EXPECT_EQ(Held(), "10 11 21 31 50 ");
-  preload->OnGamePlayerAdd(other);
+  preload->OnGamePlayerAdd(second);
   EXPECT_EQ(Held(), "10 11 21 31 50 51 80 ");
-  preload->OnGamePlayerRemove(other, {one});  // 21 belongs to a limited weapon, 50 to the other player
+  preload->OnGamePlayerRemove(second, {first});  // 21 belongs to a limited weapon, 50 to the first player.
   EXPECT_EQ(Held(), "10 11 21 31 50 ");
-  preload->OnGamePlayerRemove(one, {});
+  preload->OnGamePlayerRemove(first, {});
   EXPECT_EQ(Held(), "10 11 21 31 ");
   EXPECT_EQ(triggers, "+7-7");
 }
@@ -219,11 +220,11 @@ TEST_F(Match, CharactersGoInBatches) {
   for (int id = 1; id <= 6; ++id) preload->LoadCharacter(id);
   EXPECT_EQ(Held(), "100 101 102 103 104 105 ");
   for (int id = 1; id <= 4; ++id) preload->UnloadCharacter(id);
-  preload->LoadCharacter(2);  // is back in time
+  preload->LoadCharacter(2);  // The second character is back in time.
   preload->UnloadCharacter(5);
   EXPECT_EQ(Held(), "100 101 102 103 104 105 ");
   preload->UnloadCharacter(2);
-  EXPECT_EQ(Held(), "101 ");  // of the sixth
+  EXPECT_EQ(Held(), "101 ");  // The sixth character needs it, too.
   preload->UnloadCharacter(6);
   preload->UnloadUnusedCharacterAndUIModels();
   EXPECT_EQ(Held(), "");

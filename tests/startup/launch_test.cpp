@@ -98,10 +98,8 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   config.serverListUrls = {"", server.Address() + "/missing.json", server.Address() + "/list.json"};
   Start();
 
-  auto& question = [&]() -> Node& {
-    Reaches(State::StartUpdate);
-    return Find("HotUpdateUI/HotfixNoticeDialog");
-  }();
+  ASSERT_TRUE(Reaches(State::StartUpdate));
+  Node& question = Find("HotUpdateUI/HotfixNoticeDialog");
   ASSERT_TRUE(Until([&] { return question.IsActive(); }));
   EXPECT_EQ(question.Find("Title")->Get<Label>()->text, "new items");
   EXPECT_EQ(question.Find("Text")->Get<Label>()->text.find(LanguageManager::GetText("Launch.retry") + "\n\n"), 0u);
@@ -153,7 +151,10 @@ TEST_F(Launch, AMissingServerListCanBeTriedAgain) {
   for (auto [list, told] :
        {std::pair("", "\n err empty"), std::pair("{]", "Exception:"), std::pair("{\"list\": []}", "Exception:")}) {
     Files::Write(app + "/server_list.json", list);
-    LaunchUIRoot::Instance() ? Find<Button>("ReTryBtn").Click() : App::RunFrame(0.05);
+    if (LaunchUIRoot::Instance())
+      Find<Button>("ReTryBtn").Click();
+    else
+      App::RunFrame(0.05);
     ASSERT_TRUE(Reaches(State::GetServerListFailed));
     EXPECT_NE(Find<Label>("LoadText").text.find(told), std::string::npos) << list;
   }

@@ -1,8 +1,8 @@
 #pragma once
 #include "support/core.h"
 
-// What was logged as an error. Here are no components of the libraries above, nor the order in
-// which they load their tables.
+// What was logged as an error, without what is normal in these tests: templates name components of the features, which
+// aren't linked here, and the tables load without those of the features between them.
 inline std::vector<std::string> OwnErrors(const LogLines& log) {
   auto errors = log.Errors();
   std::erase_if(errors, [](auto& error) {

@@ -39,7 +39,7 @@ struct SceneFlow : testing::Test {
 
 TEST_F(SceneFlow, FollowsThePlayer) {
   LogLines log;
-  MyEventManager::OnPlayerConnect(true);  // the login screen goes on by its own button
+  MyEventManager::OnPlayerConnect(/*enterLobby=*/true);  // The login screen goes on by its own button.
   EXPECT_EQ(Settle(), "Login ");
   Flow().EnterLobbyScene();
   EXPECT_EQ(Settle(), "Splash NewLobby ");
@@ -48,9 +48,9 @@ TEST_F(SceneFlow, FollowsThePlayer) {
   EXPECT_EQ(Settle(), "Splash Garden ");
   Flow().EnterGameCompleteScene();
   EXPECT_EQ(Settle(), "GameComplete ");
-  MyEventManager::OnPlayerConnect(false);
+  MyEventManager::OnPlayerConnect(/*enterLobby=*/false);
   EXPECT_EQ(Settle(), "GameComplete ");
-  MyEventManager::OnPlayerConnect(true);
+  MyEventManager::OnPlayerConnect(/*enterLobby=*/true);
   EXPECT_EQ(Settle(), "Splash NewLobby ");
   EXPECT_FALSE(Flow().IsJustLogin());
   MyEventManager::OnPlayerKickout();
@@ -89,15 +89,15 @@ TEST_F(SceneFlow, AKickOutInTheFrameOfTheStartWins) {
 
 TEST_F(SceneFlow, SmallDevicesMakeRoomForTheResult) {
   using Ended = MySceneManager::Ended;
-  auto way = [](int64_t memory, Ended ended) {
+  auto scenesToResult = [](int64_t memory, Ended ended) {
     MySceneManager::DeviceMemory = memory;
     MySceneManager::EndedGame = [=] { return ended; };
     Flow().EnterGameCompleteScene();
     return Settle();
   };
-  EXPECT_EQ(way(1023, Ended::Other), "Splash GameComplete ");
-  EXPECT_EQ(way(1023, Ended::Guide), "GameComplete ");
-  EXPECT_EQ(way(1024, Ended::Other), "GameComplete ");
+  EXPECT_EQ(scenesToResult(1023, Ended::Other), "Splash GameComplete ");
+  EXPECT_EQ(scenesToResult(1023, Ended::Guide), "GameComplete ");
+  EXPECT_EQ(scenesToResult(1024, Ended::Other), "GameComplete ");
 }
 
 }  // namespace

@@ -23,11 +23,11 @@ using Strategy = GameUpdater::LoadStrategy;
 // An app with its packages, and a server whose packages differ.
 struct Update : testing::Test, TestFolders {
   const std::string key = Signature::NewKey();
-  std::map<std::string, std::vector<WebServer::Answer>> instead;  // of the files, once each
+  std::map<std::string, std::vector<WebServer::Answer>> instead;  // by path: given in place of the file, each once
   std::vector<std::string> requests;
   WebServer server{[this](auto& request) { return Serve(request.method, request.path); }};
-  bool consent = true;
-  std::string asked;
+  bool consent = true;  // the player's answer
+  std::string asked;    // what he was asked about
 
   static ContentPackage Package(const std::string& name, const std::string& path, const std::string& text) {
     return {name, {{name[0] == '@' ? "assets/" + path : path, text}}};
@@ -75,7 +75,7 @@ struct Update : testing::Test, TestFolders {
       asked = std::to_string(count) + " packages, " + std::to_string(size) + " bytes";
       feedBack->FeedBack(consent);
     });
-    updater->StartUpdate(server.Address(), strategy, false);
+    updater->StartUpdate(server.Address(), strategy, /*useHotFix=*/false);
     for (int i = 0; i < 20'000 && result.empty(); ++i) {
       World::RunFrame(0.05);
       usleep(500);
@@ -138,7 +138,7 @@ TEST_F(Update, BrokenTransfersAreTriedAgain) {
   fs::remove_all(ABUtil::CacheABPath());
   Fail("/texts-a=txt", 5, {200, whole, whole.size() / 2});
   EXPECT_EQ(Run(), "下载更新失败, 请确保网络连接正常后重试");
-  EXPECT_FALSE(fs::exists(ABUtil::CacheCfgPath()));  // so that what did arrive is not trusted
+  EXPECT_FALSE(fs::exists(ABUtil::CacheCfgPath()));  // Without the index, nothing that did arrive is trusted.
   EXPECT_EQ(Run(), "done");
 
   fs::remove_all(ABUtil::CacheABPath());

@@ -39,7 +39,7 @@ TEST_F(Dialogs, RunOneActionHoweverTheyClose) {
         {"escape", "no (open) "},
         {"all", "no (open) "}}},
       {"must",
-       [&] { ConfirmDialog::Popup("?", Note("yes"), Note("no"), false); },
+       [&] { ConfirmDialog::Popup("?", Note("yes"), Note("no"), /*canClose=*/false); },
        {{"outside", ""}, {"escape", "no (open) "}, {"ConfirmBtn", "yes "}}},
       {"three",
        [&] { Button3Dialog::Popup("?", Note("yes"), Note("no"), Note("none")); },
@@ -77,7 +77,10 @@ TEST_F(Dialogs, AskAgainFromTheirOwnActions) {
   auto again = [&] { ConfirmDialog::Popup("again?", Note("yes"), Note("no")); };
   for (auto* press : {"ConfirmBtn", "CancelBtn", "escape"}) {
     ConfirmDialog::Popup("first?", again, again);
-    std::string_view(press) == "escape" ? Escape() : Tap(press);
+    if (std::string_view(press) == "escape")
+      Escape();
+    else
+      Tap(press);
     ASSERT_TRUE(windows->IsWindowPopup("ConfirmDialog")) << press;
     EXPECT_EQ(Heard(), "") << press;
     Tap("ConfirmBtn");
@@ -155,7 +158,7 @@ TEST_F(Dialogs, ABanTellsItsHoursAndReasonAsFarAsItIsKnown) {
   LanguageManager::ErrorCodes = ErrCode::List();
   TextFiles files{{"text_launch.csv", "string,string\nkey,zh_CN\nPLAYER_BAN_GAME,\"{0} hours, {1}\"\n"}};
   LanguageManager::LaunchInit();
-  TimeManager::HandleServerTime(1'000'000'000, true);
+  TimeManager::HandleServerTime(1'000'000'000, /*forceReset=*/true);
   auto shown = [&](List<Text> told) {
     auto rep = New<StringArrayResponse>();
     rep->List = std::move(told);

@@ -8,7 +8,7 @@ namespace {
 
 // A list of lines that are known by their number and as high as it says.
 struct Lines : ListTest {
-  void Open(bool alignBottom) {
+  void Open(bool alignBottom = true) {
     auto* node = Make(fmt::format(R"({{"rect": {{"size": [300, 400]}}, "Graphic": {{}}, "children": [
         {{"name": "Content", "rect": {{"anchor": "FillTop", "size": [0, 50]}}, "VerticalGroup": {{}}}},
         {{"name": "ItemPrefab", "active": false, "rect": {{"size": [200, 10]}}}}],
@@ -49,9 +49,9 @@ struct Lines : ListTest {
     auto shown = Shown();
     ASSERT_EQ(shown.empty(), data.empty());
     if (shown.empty()) return;
-    auto at = std::search(data.begin(), data.end(), shown.begin(), shown.end());
-    ASSERT_NE(at, data.end()) << testing::PrintToString(shown);
-    EXPECT_EQ(list->IsLastVisible(), at + static_cast<std::ptrdiff_t>(shown.size()) == data.end());
+    auto found = std::search(data.begin(), data.end(), shown.begin(), shown.end());
+    ASSERT_NE(found, data.end()) << testing::PrintToString(shown);
+    EXPECT_EQ(list->IsLastVisible(), found + static_cast<std::ptrdiff_t>(shown.size()) == data.end());
     float height = 0;
     for (int line : shown) height += HeightOf(line) + 6;
     if (shown.size() < data.size()) {
@@ -77,7 +77,7 @@ TEST_F(Lines, BeginAtTheirEndOrAtTheirStart) {
     Check();
     EXPECT_EQ(Shown().back() == data.back(), bottom);
     EXPECT_EQ(Shown().front() == data.front(), !bottom);
-    Frames(50);  // it stands there
+    Frames(50);  // It stays there.
     Check();
     float edge =
         bottom ? PlaceOf(data.back()) - HeightOf(data.back()) / 2 : PlaceOf(data.front()) + HeightOf(data.front()) / 2;
@@ -97,7 +97,7 @@ TEST_F(Lines, BeginAtTheirEndOrAtTheirStart) {
 }
 
 TEST_F(Lines, FollowTheFingerHoweverFarItGoes) {
-  Open(true);
+  Open();
   Init(1000);
   int line = data[data.size() - 3];
   float start = PlaceOf(line);
@@ -113,7 +113,7 @@ TEST_F(Lines, FollowTheFingerHoweverFarItGoes) {
 }
 
 TEST_F(Lines, NewOnesAppearOnceTheyAreScrolledTo) {
-  Open(true);
+  Open();
   Init(20);
   data.push_back(next++);
   list->AddContentEnd(1);
@@ -129,7 +129,7 @@ TEST_F(Lines, NewOnesAppearOnceTheyAreScrolledTo) {
 }
 
 TEST_F(Lines, OthersComeWhenOneThatFilledTheViewGoes) {
-  Open(true);
+  Open();
   auto fill = list->OnFillData;
   list->OnFillData = [fill](Node& item, int index) {
     fill(item, index);
@@ -148,7 +148,7 @@ TEST_F(Lines, OthersComeWhenOneThatFilledTheViewGoes) {
 }
 
 TEST_F(Lines, KeepTheirLastLineInViewWhenTheKeyboardOpens) {
-  Open(true);
+  Open();
   Init(100);
   auto fromEdge = [&] { return PlaceOf(data.back()) - list->node->rect->WorldCorners()[0].y; };
   float before = fromEdge();
@@ -170,37 +170,39 @@ TEST_F(Lines, TakeAnyChangeOfTheData) {
     Open(bottom);
     Init(30);
     for (int step = 0; step < 1500 && !HasFailure(); ++step) {
-      int count = static_cast<int>(data.size()), what = pick(8), at = pick(count + 1);
-      SCOPED_TRACE(fmt::format("step {}: {} at {} of {}", step, what, at, count));
+      int count = static_cast<int>(data.size());
+      int change = pick(8);  // 0 to 4 change the data
+      int index = pick(count + 1);
+      SCOPED_TRACE(fmt::format("step {}: change {} at {} of {}", step, change, index, count));
       auto shown = Shown();
-      float place = shown.empty() ? 0 : PlaceOf(shown[0]);
-      if (what == 0) {
+      float firstPlace = shown.empty() ? 0 : PlaceOf(shown[0]);
+      if (change == 0) {
         data.push_back(next++);
         list->AddContentEnd(1);
-      } else if (what == 1 && pick(4) == 0) {
-        data.erase(data.begin(), data.begin() + at);
-        list->RemoveContentBegin(at);
-      } else if (what <= 3) {
-        data.insert(data.begin() + at, next++);
-        list->InsertConent(at);
-      } else if (what == 4) {
-        if (at < count)
-          data.erase(data.begin() + at);
+      } else if (change == 1 && pick(4) == 0) {
+        data.erase(data.begin(), data.begin() + index);
+        list->RemoveContentBegin(index);
+      } else if (change <= 3) {
+        data.insert(data.begin() + index, next++);
+        list->InsertConent(index);
+      } else if (change == 4) {
+        if (index < count)
+          data.erase(data.begin() + index);
         else if (count > 0)
           data.pop_back();
-        list->RemoveContent(at);
-      } else if (what == 5) {
+        list->RemoveContent(index);
+      } else if (change == 5) {
         list->SetVelocity({0, static_cast<float>(pick(8000) - 4000)});
-      } else if (what == 6 && pick(40) == 0) {
+      } else if (change == 6 && pick(40) == 0) {
         Init(pick(60));
       }
-      if (what < 5 && !shown.empty() && !data.empty() && Shown()[0] == shown[0]) {
-        EXPECT_NEAR(PlaceOf(shown[0]), place, 0.05);  // nothing jumps
+      if (change < 5 && !shown.empty() && !data.empty() && Shown()[0] == shown[0]) {
+        EXPECT_NEAR(PlaceOf(shown[0]), firstPlace, 0.05);  // Nothing jumps.
       }
       Frames(1 + pick(10));
       EXPECT_EQ(list->Count(), static_cast<int>(data.size()));
-      if (what == 7) {
-        list->SetVelocity({0, 300});  // what was added at the end comes once it is scrolled to
+      if (change == 7) {
+        list->SetVelocity({0, 300});  // What was added at the end comes once it is scrolled to.
         Frames(100);
         Check();
       }

@@ -31,14 +31,14 @@ TEST_F(ListTest, RowsColumnsAndGridsFitTheirChildren) {
   for (auto& [component, size, first, last] : cases) {
     auto* node = Make(Parent(component));
     node->Get<FreeSizeBase>()->ResizeTree();
-    auto at = [&](size_t child) {
+    auto placeOf = [&](size_t child) {
       Vector3 place = node->Children()[child]->LocalPosition();
       return Vector2{place.x, place.y};
     };
     EXPECT_EQ(node->rect->Size(), size) << component;
-    EXPECT_EQ(at(0), first) << component;
-    EXPECT_EQ(at(3), last) << component;
-    EXPECT_EQ(at(2), Vector2(5, 5)) << component;
+    EXPECT_EQ(placeOf(0), first) << component;
+    EXPECT_EQ(placeOf(3), last) << component;
+    EXPECT_EQ(placeOf(2), Vector2(5, 5)) << component;
   }
   // Three cells, two a line; with room for none there is one a line.
   constexpr auto kGrid =
@@ -68,8 +68,8 @@ TEST_F(ListTest, ATreeIsLaidOutFromItsLeaves) {
       {"name": "hidden", "active": false, "rect": {}, "FreeSizeRow": {}},
       {"name": "b", "rect": {}, "FreeSizeRow": {}, "children": [{"rect": {"size": [20, 10]}}]}]}]})");
   std::string order;
-  for (auto* one : root->GetAll<FreeSizeBase>(true))
-    one->OnResize.Add(one, [&](FreeSizeBase& node) { order += node.node->name + " "; });
+  for (auto* layout : root->GetAll<FreeSizeBase>(/*includeInactive=*/true))
+    layout->OnResize.Add(layout, [&](FreeSizeBase& resized) { order += resized.node->name + " "; });
   root->Find("b")->Get<FreeSizeBase>()->ResizeTree();
   EXPECT_EQ(order, "a b rows frame ");
   EXPECT_EQ(root->Find("rows")->rect->Size(), Vector2(100, 50));

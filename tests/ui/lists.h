@@ -33,10 +33,10 @@ struct ListTest : testing::Test {
   static void Drag(const Node& node, Vector2 by, int steps = 5) {
     Vector2 start = Middle(node);
     Input::Press(start);
-    Vector2 at = start + by * (Pointers::dragThreshold / by.Length());  // where the drag begins
-    Input::Move(at);
+    Vector2 dragStart = start + by * (Pointers::dragThreshold / by.Length());
+    Input::Move(dragStart);
     for (int i = 1; i <= steps; ++i) {
-      Input::Move(at + by * (static_cast<float>(i) / static_cast<float>(steps)));
+      Input::Move(dragStart + by * (static_cast<float>(i) / static_cast<float>(steps)));
       World::RunFrame(0.02);
     }
   }

@@ -137,7 +137,7 @@ TEST_F(Pressed, PlainButtonsMakeAGroup) {
       "children": [{"name": "Sign", "active": false, "rect": {}}]}]})");
   for (auto* child : group->Children())
     child->Get<MyToggle>()->OnSelectionUpdated.Add(
-        this, [this](MyToggle& one) { heard += one.node->name + (one.Selected() ? "+ " : "- "); });
+        this, [this](MyToggle& toggle) { heard += toggle.node->name + (toggle.Selected() ? "+ " : "- "); });
   Frames(2);
   Tap(*group->Child("B"));
   Tap(*group->Child("B"));
@@ -172,8 +172,11 @@ TEST_F(Pressed, DragsAreReportedFromThePressOn) {
   Frames(1);
   Input::Press(Middle(*node));
   for (float x : {6.f, 20.f, 25.f}) Input::Move(Middle(*node) + Vector2{x, 0});
-  Input::Release();
-  EXPECT_EQ(Heard(), "20 5 ");
+  Vector2 second = Middle(*node) + Vector2{100, 0};  // Another finger changes nothing.
+  Input::Press(second, 1);
+  Input::Move(second + Vector2{40, 0}, 1);
+  Input::Move(Middle(*node) + Vector2{30, 0});
+  EXPECT_EQ(Heard(), "20 5 5 ");
 }
 
 TEST_F(Pressed, ItemsThatListenStillMoveTheirList) {
@@ -213,15 +216,15 @@ TEST_F(Pressed, MenusStayOnTheScreen) {
   menu->AddMenu("old", [this] { heard += "old "; });
   menu->Clear();
   for (auto* name : {"kick", "praise"}) menu->AddMenu(name, [this, name] { heard += name + std::string(" "); });
-  for (auto [pointer, corner] : {std::pair{Vector2{1260, 10}, Vector2{1080, 150}}, {{400, 400}, {400, 400}}}) {
+  for (auto [pointer, upperLeft] : {std::pair{Vector2{1260, 10}, Vector2{1080, 150}}, {{400, 400}, {400, 400}}}) {
     Input::Move(pointer);
     menu->Cookie = 7;
     menu->Show();
-    Vector2 at = Canvas::ToScreen(content->rect->WorldCorners()[1]);
-    EXPECT_NEAR(at.x, corner.x, 0.1);
-    EXPECT_NEAR(at.y, corner.y, 0.1);
+    Vector2 corner = Canvas::ToScreen(content->rect->WorldCorners()[1]);
+    EXPECT_NEAR(corner.x, upperLeft.x, 0.1);
+    EXPECT_NEAR(corner.y, upperLeft.y, 0.1);
   }
-  tap();  // counts as the one that opened it
+  tap();  // counts as the tap that has opened the menu
   EXPECT_TRUE(content->IsActive());
   EXPECT_EQ(menu->Cookie, 7);
   std::string shown;

@@ -115,8 +115,8 @@ TEST_F(Grid, AgreesWithAGridOfRealChildren) {
           real->rect->SetSize(grid->node->rect->Size());
           for (int i = 0; i < kCount; ++i) NodeRect::Of(*new Node("cell", real));
           Layout::RebuildNow(real);
-          for (float at : {0.f, 0.37f, 1.f}) {
-            scroll->SetNormalizedPosition({at, at});
+          for (float scrolled : {0.f, 0.37f, 1.f}) {
+            scroll->SetNormalizedPosition({scrolled, scrolled});
             World::RunFrame(0.02);
             std::vector<int> expected;
             Vector3 moved = grid->node->Position() - real->Position();
@@ -289,12 +289,13 @@ TEST_F(ListTest, ATapReachesTheRowThatWasPressed) {
   std::pair<Node*, std::function<void(const Names&)>> lists[] = {
       {rows,
        [&](auto& names) {
-         UIUtils::InitListItems(names, *rows, *shape, false, [&](Node& row, int, auto& it) { name(row) = it; });
+         UIUtils::InitListItems(names, *rows, *shape, /*deleteRedundantChildren=*/false,
+                                [&](Node& row, int, auto& shownName) { name(row) = shownName; });
        }},
       {few,
        [&](auto& names) {
          few->Get<ChildListUI>()->Clear();
-         for (auto& it : names) name(*few->Get<ChildListUI>()->Instantiate()) = it;
+         for (auto& shownName : names) name(*few->Get<ChildListUI>()->Instantiate()) = shownName;
        }},
       {grid->node, [&](auto& names) {
          shown = names;
@@ -320,7 +321,7 @@ TEST_F(ListTest, ATapReachesTheRowThatWasPressed) {
       World::RunFrame(0.02);
       EXPECT_EQ(std::exchange(tapped, {}), "Bob ");
       std::string all;
-      for (auto& it : then) all += it + " ";
+      for (auto& shownName : then) all += shownName + " ";
       EXPECT_EQ(seen(*list), all);
     }
   }

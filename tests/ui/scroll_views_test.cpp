@@ -21,9 +21,9 @@ struct Snap : ListTest {
     }
     snap = list->Get<SnapCenterScrollRect>().get();
     snap->OnCenter = [this](Node& element) { centered += element.name + " "; };
-    snap->CenterOn(2, true);
+    snap->CenterOn(2, /*force=*/true);
   }
-  float At() const { return list->Child("Content")->LocalPosition().x; }
+  float ContentX() const { return list->Child("Content")->LocalPosition().x; }
   Node* list;
   SnapCenterScrollRect* snap;
   std::string centered;
@@ -31,36 +31,36 @@ struct Snap : ListTest {
 
 TEST_F(Snap, SettlesOnTheElementNearestToItsGlide) {
   Drag(*list, {-130, 0}, 20);
-  EXPECT_NEAR(At(), -130, 0.1);
+  EXPECT_NEAR(ContentX(), -130, 0.1);
   EXPECT_EQ(centered, "");
   Input::Release();
   Frames(100);
-  EXPECT_NEAR(At(), -200, 1);
+  EXPECT_NEAR(ContentX(), -200, 1);
   EXPECT_EQ(centered, "3 ");
   Input::Press(Middle(*list) + Vector2{-150, 0});  // a click on its neighbour
   Input::Release();
   Frames(100);
-  EXPECT_NEAR(At(), 0, 1);
+  EXPECT_NEAR(ContentX(), 0, 1);
   EXPECT_EQ(centered, "3 2 ");
   Drag(*list, {600, 0}, 20);
-  EXPECT_LT(At(), 590);  // beyond the first one it resists
-  EXPECT_GT(At(), 400);
+  EXPECT_LT(ContentX(), 590);  // beyond the first one it resists
+  EXPECT_GT(ContentX(), 400);
   Input::Release();
   Frames(100);
   EXPECT_EQ(centered, "3 2 0 ");
-  snap->CenterOn(2, false);  // also from the edge, where the spring has stopped
+  snap->CenterOn(2, /*force=*/false);  // This works from the edge as well, where the spring has stopped.
   Frames(100);
-  EXPECT_NEAR(At(), 0, 1);
+  EXPECT_NEAR(ContentX(), 0, 1);
 }
 
 TEST_F(Snap, CentresByIndexWithoutAWord) {
-  snap->CenterOn(4, false);
-  snap->CenterOn(-1, true);
+  snap->CenterOn(4, /*force=*/false);
+  snap->CenterOn(-1, /*force=*/true);
   Frames(100);
-  EXPECT_NEAR(At(), -400, 1);
+  EXPECT_NEAR(ContentX(), -400, 1);
   list->Child("Content")->DestroyChildren();
   snap->SetDirty();
-  snap->CenterOn(0, false);
+  snap->CenterOn(0, /*force=*/false);
   Drag(*list, {50, 0});
   Input::Release();
   Frames(20);
@@ -74,12 +74,12 @@ TEST_F(Snap, OneFingerMovesIt) {
   Input::Press(other, 1);
   Input::Move(other - Vector2{60, 0}, 1);
   Input::Release(1);
-  EXPECT_NEAR(At(), -130, 0.1);
+  EXPECT_NEAR(ContentX(), -130, 0.1);
   list->SetActive(false);  // hidden under the finger
   Input::Release();
   list->SetActive(true);
   Frames(100);
-  EXPECT_NEAR(At(), 0, 1);
+  EXPECT_NEAR(ContentX(), 0, 1);
 }
 
 // ---- views that grow or zoom
@@ -188,7 +188,7 @@ TEST_F(Views, TheWheelZoomsWithoutScrolling) {
   Vector2 after = content.ScreenToLocal(pixel) - content.Area().Min();
   EXPECT_LT((after - place).Length(), 0.5f);
   Input::Move({5, 5});
-  Input::Scroll({0, 2});  // of something else
+  Input::Scroll({0, 2});  // over something else
   Frames(2);
   EXPECT_NEAR(view->CurrentZoom(), 1.2f, 1e-3);
 }
@@ -233,8 +233,8 @@ TEST_F(Views, MovingViewsAreDrawnMoreOften) {
   auto* view = Open<ScrollView>({300, 1000}, "{}", R"("ScrollRectFrameAdjuster": {"myRect": "."},)");
   Frames(60);  // the first position counts as a movement
   EXPECT_EQ(std::exchange(heard, {}), "raise restore ");
-  for (float at : {0.9f, 0.8f, 0.7f}) {
-    view->SetNormalizedPosition({0, at});
+  for (float scrolled : {0.9f, 0.8f, 0.7f}) {
+    view->SetNormalizedPosition({0, scrolled});
     Frames(20);
   }
   EXPECT_EQ(heard, "raise ");

@@ -168,7 +168,7 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
   item->SetReward(5, 12);
   EXPECT_EQ(node->Find("Amount")->Get<Label>()->text, "12");
   item->OnButtonClick();
-  tap();  // of the same moment
+  tap();  // belongs to the touch that has opened it
   EXPECT_TRUE(panel->IsActive());
   EXPECT_EQ(panel->Child("Name")->Get<Label>()->text, "gold_bow");
   EXPECT_TRUE(panel->Child("UnderName")->IsActive());
@@ -312,24 +312,24 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
   camera->tag = "MainCamera";
   camera->Add<Camera>();
   World::RunFrame(0.01);
-  EXPECT_FALSE(marker->IsActive());  // it follows nothing yet
+  EXPECT_FALSE(marker->IsActive());  // The marker follows nothing yet.
   node->Get<ScreenSideUI>()->myFollow = exit;
   struct Case {
     Vector3 exit;
     bool shown;
     Vector2 marker;
   };
-  for (auto& [place, shown, at] : {Case{{1, 1, 10}, false, {}},
-                                   {{100, 0, 10}, true, {610, 0}},
-                                   {{-100, 0, -10}, true, {-610, 0}},  // behind, to the left
-                                   {{0, 100, 10}, true, {0, 340}},
-                                   {{100, -20, 10}, true, {610, -128}}}) {
+  for (auto& [place, shown, expected] : {Case{{1, 1, 10}, false, {}},
+                                         {{100, 0, 10}, true, {610, 0}},
+                                         {{-100, 0, -10}, true, {-610, 0}},  // behind, to the left
+                                         {{0, 100, 10}, true, {0, 340}},
+                                         {{100, -20, 10}, true, {610, -128}}}) {
     exit->SetPosition(place);
     World::RunFrame(0.01);
     EXPECT_EQ(marker->IsActive(), shown) << place.x;
     if (!shown) continue;
-    EXPECT_NEAR(marker->LocalPosition().x, at.x, 0.5);
-    EXPECT_NEAR(marker->LocalPosition().y, at.y, 0.5);
+    EXPECT_NEAR(marker->LocalPosition().x, expected.x, 0.5);
+    EXPECT_NEAR(marker->LocalPosition().y, expected.y, 0.5);
   }
 }
 
@@ -366,7 +366,7 @@ TEST_F(SmallWidgets, ValuesAreSeen) {
   EXPECT_EQ(node->Children().size(), before + 1);
   EXPECT_TRUE(node->Children().back()->IsActive());
   auto buy = node->Child("Buy");
-  buy->Get<SelectableUIExt>()->Enable(false, true);
+  buy->Get<SelectableUIExt>()->Enable(false, /*setGray=*/true);
   EXPECT_FALSE(buy->Get<Button>()->IsInteractable());
   EXPECT_TRUE(buy->Get<GrayUI>()->Gray());
 }

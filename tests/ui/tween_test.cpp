@@ -41,7 +41,7 @@ TEST_F(Tweens, PlayThereAndBack) {
   tween->onFinished.Add(this, [=] { other->PlayForward(); });  // comes to its end at once
   tween->onFinished.Add(this, [=] { sHeard += UGUITweener::current == tween ? "finished " : "? "; });
   tween->onFinished.Add(this, [=] { tween->SetOnFinished(tween.get(), [] { sHeard += "next "; }); });
-  UGUITweener::OnTweenEnd.Add(this, [=](UGUITweener& one) { sHeard += &one == tween.get() ? "end " : ""; });
+  UGUITweener::OnTweenEnd.Add(this, [=](UGUITweener& ended) { sHeard += &ended == tween.get() ? "end " : ""; });
   Seconds(1);
   EXPECT_EQ(node->LocalPosition().x, 0);
   tween->PlayForward();
@@ -68,7 +68,8 @@ TEST_F(Tweens, EaseAndBend) {
   auto* node = Make(R"({"rect": {}, "Picture": {}})");
   auto* scale = node->Add<UGUITweenScale>();
   auto* alpha = node->Add<UGUITweenAlpha>();
-  for (auto* one : {static_cast<UGUITweener*>(scale), static_cast<UGUITweener*>(alpha)}) one->SetEnabled(false);
+  std::initializer_list<UGUITweener*> both = {scale, alpha};
+  for (auto* tween : both) tween->SetEnabled(false);
   scale->from = {};
   scale->to = {1, 1, 1};
   struct Case {
@@ -89,18 +90,18 @@ TEST_F(Tweens, EaseAndBend) {
                                                {TweenMethod::BounceOut, false, 0.454546f, 0.25f}}) {
     scale->method = method;
     scale->steeperCurves = steep;
-    scale->Sample(factor, false);
+    scale->Sample(factor, /*isFinished=*/false);
     EXPECT_NEAR(node->LocalScale().x, value, 1e-4) << static_cast<int>(method) << steep;
   }
   scale->method = TweenMethod::Linear;
   alpha->from = 0;
-  for (UGUITweener* one : {static_cast<UGUITweener*>(scale), static_cast<UGUITweener*>(alpha)}) {
-    one->animationCurve.keys = {{0, 0, 0, 2.4f}, {0.5f, 1.2f, 2.4f, 0}, {1, 1, 0, 0}};
-    one->Sample(0.5f, false);
+  for (auto* tween : both) {
+    tween->animationCurve.keys = {{0, 0, 0, 2.4f}, {0.5f, 1.2f, 2.4f, 0}, {1, 1, 0, 0}};
+    tween->Sample(0.5f, /*isFinished=*/false);
   }
   EXPECT_NEAR(node->LocalScale().x, 1.2f, 1e-5);  // beyond its end
   EXPECT_EQ(node->Get<Picture>()->color.a, 1);
-  scale->Sample(0.25f, false);
+  scale->Sample(0.25f, /*isFinished=*/false);
   EXPECT_NEAR(node->LocalScale().x, 0.6f, 1e-5);
   EXPECT_EQ(UGUITweenAlpha::Begin(*node, 0, 0.5f), alpha);
   EXPECT_EQ(node->Get<Picture>()->color.a, 0.5f);
@@ -161,7 +162,7 @@ TEST_F(Tweens, PanelsFoldAtAClick) {
       Make(R"({"rect": {"size": [100, 100]}, "Graphic": {}, "UGUITweenPosition": {"to": [0, 50, 0], "duration": 0.1},
     "ExpandUI": {"myExpandTween": ".", "myClickArea": ".", "myDefaultExpand": true, "myPlayWhenStart": true, "myPlayDelay": 0.5}})");
   Seconds(0.4);
-  node->SetActive(false);  // it begins anew when it is shown again
+  node->SetActive(false);  // The movement begins anew when the panel is shown again.
   node->SetActive(true);
   Seconds(0.4);
   EXPECT_EQ(node->LocalPosition().y, 0);

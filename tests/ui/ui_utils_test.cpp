@@ -48,7 +48,7 @@ TEST_F(Utils, ListsReuseTheirRows) {
   World::RunFrame(0.1);
   EXPECT_EQ(show({}, true), "(row) (0:1) (1:2) (2:3)");
 
-  UIUtils::InitListItems(Map<Text, int32_t>{{"b", 1}, {"a", 2}}, *list, *row, true,
+  UIUtils::InitListItems(Map<Text, int32_t>{{"b", 1}, {"a", 2}}, *list, *row, /*deleteRedundantChildren=*/true,
                          [](Node& child, int, auto& entry) { child.Get<Label>()->text = entry.first; });
   EXPECT_EQ(Children(*list), "(row) b a");
   UIUtils::SortChildren(*list, [](Node& a, Node& b) { return a.Get<Label>()->text < b.Get<Label>()->text; });
@@ -63,7 +63,7 @@ TEST_F(Utils, CopiesLieInTheMiddleOfTheirParent) {
   shape->SetLocalPosition({30, 40, 0});
   shape->SetLocalRotation(Quaternion::Euler(0, 0, 90));
   shape->SetLocalScale(3);
-  auto* copy = UIUtils::Instantiate(*shape, *parent, true);
+  auto* copy = UIUtils::Instantiate(*shape, *parent, /*resize=*/true);
   EXPECT_EQ(copy->LocalPosition(), Vector3());
   EXPECT_EQ(copy->LocalScale(), Vector3(1, 1, 1));
   EXPECT_EQ(copy->rect->WorldCorners(), parent->rect->WorldCorners());
@@ -118,7 +118,8 @@ TEST_F(Utils, TextsAreMeasuredInTheirPlace) {
   auto* fixed = Box("fixed", canvas, {100, 10})->Add<Label>();
   auto* stretched = Box("stretched", fixed->node, {})->Add<Label>();
   stretched->node->rect->Attach(Anchor::Fill);
-  Vector2 one = UGUIText::GetSize(*fixed, "one", 10), many = UGUIText::GetSize(*fixed, "one two three four  ", 10);
+  Vector2 one = UGUIText::GetSize(*fixed, "one", /*spaceWidth=*/10);
+  Vector2 many = UGUIText::GetSize(*fixed, "one two three four  ", /*spaceWidth=*/10);
   EXPECT_GT(many.x, 100);
   EXPECT_GE(many.y, 2 * one.y);
   EXPECT_GT(UGUIText::GetSize(*stretched, "<b>one two</b> three four  ", 10).x, many.x) << "these tags are shown";
@@ -180,8 +181,8 @@ TEST(UITexts, Times) {
                {0, "00", "0"},
                {90000, "25:00:00", "25:0:0"}};
   for (auto& [seconds, full, brief] : cases) {
-    EXPECT_EQ(TimeFormatUtil::Second2String(seconds, true), full);
-    EXPECT_EQ(TimeFormatUtil::Second2String(seconds, false), brief);
+    EXPECT_EQ(TimeFormatUtil::Second2String(seconds, /*autoZero=*/true), full);
+    EXPECT_EQ(TimeFormatUtil::Second2String(seconds, /*autoZero=*/false), brief);
   }
   EXPECT_EQ(TimeFormatUtil::Second2String2(3725, "hh:mm:ss, h"), "01:02:05, 1");
   EXPECT_EQ(TimeFormatUtil::Second2String2(65, "m:ss"), "1:05");

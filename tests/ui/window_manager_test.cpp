@@ -162,7 +162,7 @@ TEST_F(Windows, HandlersMayOpenAndCloseOthers) {
   });
   Heard();
   Do("-*");
-  EXPECT_EQ(Heard().find("open W4"), std::string::npos);  // it waited, and went with the queue
+  EXPECT_EQ(Heard().find("open W4"), std::string::npos);  // W4 waited, and went with the queue.
   EXPECT_EQ(Shown(), "");
   EXPECT_FALSE(windows->HasWindowPopup());
 }
@@ -193,7 +193,7 @@ TEST_F(Windows, TouchesBesideAndTheEscapeKeyAreForTheTopWindow) {
 
 TEST_F(WindowTest, EveryAuthoredWindowOpens) {
   for (auto& file : std::filesystem::directory_iterator(ProjectPath("content/assets/Bundles/Prefabs/NewUI"))) {
-    if (!ClassInfo::Find(file.path().stem().string(), ClassOf<Component>())) continue;  // of a feature
+    if (!ClassInfo::Find(file.path().stem().string(), ClassOf<Component>())) continue;  // a feature's window
     if (file.path().stem() == WindowName::BOTTOM_DIALOG) continue;  // so is this; the class here is a test's stand-in
     auto* window = windows->Popup(file.path().stem().string());
     ASSERT_TRUE(window) << file.path();

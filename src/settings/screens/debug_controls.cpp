@@ -17,10 +17,10 @@ class NumberControl : public Component {
 
  private:
   Weak<Slider> mySlider;
-  bool myDoing = false;  // one of the two is following the other
+  bool myDoing = false;  // The slider is being set to what the field holds, or the other way round.
 };
 
-// The speed of the own character; it is sent when the control goes.
+// The speed of the player's character. The server gets it when the control is hidden.
 class SpeedControl : public NumberControl {
  public:
   void Started() override;
@@ -32,7 +32,7 @@ class SpeedControl : public NumberControl {
   int32_t myMaxSpeed = 0, myMinSpeed = 0;
 };
 
-// Only holds the camera's distance.
+// Shows the camera's distance. A change stays in this control, and moves no camera.
 class ViewDepthControl : public NumberControl {
  public:
   void Started() override;
@@ -49,7 +49,7 @@ REGISTER_COMPONENT(SpeedControl)
 REGISTER_COMPONENT(ViewDepthControl)
 
 void NumberControl::Bind(InputField& field, float value, float left, float right, bool whole) {
-  // Slider and field set each other. This keeps the second from answering the first.
+  // Slider and field set each other. This keeps the one that is set from setting the other again.
   auto once = [this](auto step) {
     if (myDoing) return;
     myDoing = true;
@@ -84,7 +84,7 @@ void SpeedControl::Started() {
     Bind(*mySpeedText, hero->GetProp(PropType::Speed), myMinSpeed, myMaxSpeed, /*whole=*/true);
 }
 
-// The new speed counts once the panel is closed. The server gets it, and the client needs it for its own prediction.
+// The client needs the new speed as well, for its own prediction.
 void SpeedControl::Disabled() {
   auto hero = MeManager::MainCharacterEntity();
   if (!myBound || !hero || !MeManager::MainCharacter()) return;

@@ -23,7 +23,7 @@ void ExitPrivateGameBtn::Enabled() {
   // In a duel the button stays as long as all players are of one side.
   auto& players = MeManager::Instance()->GamePlayerList;
   myButton->node->SetActive(
-      std::ranges::all_of(players, [&](auto& one) { return one->Faction == players[0]->Faction; }));
+      std::ranges::all_of(players, [&](auto& player) { return player->Faction == players[0]->Faction; }));
 }
 
 void ExitPrivateGameBtn::ButtonClickHandler() { ExitGameBtn::Leave(myButton); }

@@ -27,9 +27,9 @@ void DragPanelUI::MovePanel(Vector2 velocity) {
   Run(Move(velocity));
 }
 
-// The player has flung the content: it glides to its end in that direction.
 Routine DragPanelUI::Move(Vector2 velocity) {
-  Vector2 direction = velocity, place;
+  Vector2 direction = velocity;
+  Vector2 place;
   while (true) {
     Vector3 present = Content()->LocalPosition();
     for (int axis : {0, 1}) {
@@ -47,18 +47,26 @@ Routine DragPanelUI::Move(Vector2 velocity) {
 
 // ---- reports
 
-void DragUI::OnPointerDown(PointerEvent& event) { myLastPos = At(event); }
+void DragUI::OnPointerDown(PointerEvent& event) {
+  if (myIsDrag && event.finger != myFinger) return;  // Another finger is dragging.
+  myFinger = event.finger;
+  myLastPos = FingerPlace(event);
+}
 
-// The finger's place within myDragTransfrom or, without that node, on the screen.
-Vector3 DragUI::At(const PointerEvent& event) const {
+void DragUI::OnPointerUp(PointerEvent& event) {
+  if (event.finger == myFinger) myIsDrag = false;
+}
+
+Vector3 DragUI::FingerPlace(const PointerEvent& event) const {
   Vector2 place = myDragTransfrom ? myDragTransfrom->rect->ScreenToLocal(event.position) : event.position;
   return {place.x, place.y, 0};
 }
 
 void DragUI::OnDrag(PointerEvent& event) {
+  if (event.finger != myFinger) return;
   if (!myIsDrag && (event.position - event.pressPosition).Length() < myDragThreshold) return;
   myIsDrag = true;
-  Vector3 place = At(event);
+  Vector3 place = FingerPlace(event);
   Vector3 moved = place - myLastPos;
   myLastPos = place;
   OnDragEvent(place, moved);

@@ -30,16 +30,18 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
   bool IsDrag() const { return myIsDrag; }
 
   void OnPointerDown(PointerEvent& event) override;
-  void OnPointerUp(PointerEvent&) override { myIsDrag = false; }
+  void OnPointerUp(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
+  void Disabled() override { myIsDrag = false; }
   COMPONENT(DragUI, Component, myDragThreshold, myDragTransfrom)
 
  private:
-  Vector3 At(const PointerEvent& event) const;
+  Vector3 FingerPlace(const PointerEvent& event) const;
   float myDragThreshold = 10;  // pixels that the finger may move before it drags
   Weak<Node> myDragTransfrom;  // places are reported in the space of this node; without it in pixels
   Vector3 myLastPos;
-  bool myIsDrag = false;
+  int myFinger = 0;       // the finger whose drags are reported
+  bool myIsDrag = false;  // That finger has moved further than the threshold.
 };
 
 // An item of a list that handles touches keeps them from the list. This component hands the drags on, so that the list

@@ -39,6 +39,7 @@ class ModelButton : public IButton {
   COMPONENT(ModelButton, IButton, _enable)
 
  protected:
+  // While this is false, no touch counts, not even a release: a button that is held then stays so until the next one.
   virtual bool IsTouchValid() { return true; }
   virtual void HandleOnMouseDown() {}
   virtual void HandleOnMouseDrag() {}

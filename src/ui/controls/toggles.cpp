@@ -16,7 +16,7 @@ REGISTER_COMPONENT(SliderColor)
 void ToggleGroupDispatcher::Created() { myGroup->allowSwitchOff = myAllowSwitchOff; }
 
 void ToggleGroupDispatcher::Started() {
-  if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // another one was chosen meanwhile
+  if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // Another toggle was chosen meanwhile.
   auto& toggle = *myDefaultObj->Get<Toggle>();
   toggle.SetOn(true);
   if (myAllowSwitchOff) toggle.interactable = false;  // A touch on it would switch it off.
@@ -34,13 +34,13 @@ void ToggleGroupDispatcher::ToggerValueChangedHandler(bool value) {
 
 void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
   if (myLock || value == CurrentSelect()) return;
-  auto* next = value ? &*value->Get<Toggle>() : nullptr;  // what isn't a toggle stops here, before any change
+  auto* next = value ? &*value->Get<Toggle>() : nullptr;  // throws for a node without a toggle, before any change
   if (auto old = myCurrentSelect ? myCurrentSelect->Get<Toggle>() : nullptr) {
     old->interactable = true;
     old->SetOn(false);
   }
   myCurrentSelect = value;
-  myLock = true;  // the toggles' own events come back to the handler
+  myLock = true;  // SetOn raises the toggle's event, whose handler calls this function again.
   if (next) {
     if (myAllowSwitchOff) next->interactable = false;  // A touch on it would switch it off.
     next->SetOn(true);

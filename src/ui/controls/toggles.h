@@ -1,6 +1,6 @@
 #pragma once
-// Tabs and option rows: one dispatcher on the toggle group, and on each toggle the parts that show whether
-// it is on. Those find the dispatcher above them and enter their toggle by themselves.
+// Tabs and option rows: one dispatcher on the toggle group, and on each toggle the components that show whether it is
+// on. These find the dispatcher above them, and enter their toggle into the group by themselves.
 //
 //   myTabs->myToggleChangedEvent.Add(this, &ShopPanel::TabChangedHandler);  // with the chosen toggle's node
 //   myTabs->SetCurrentSelect(myFriendsTab.get());

@@ -34,9 +34,9 @@ void UGUIEventListener::OnDrag(PointerEvent& event) {
 void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   onUp(*node);
   onPress(*node, /*pressed=*/false, event);
-  bool other = event.dragging && event.dragged != node;  // the press has become the drag of another node
   bool wasOverNode = std::exchange(myIn, false);
-  if (!wasOverNode || other || myDragDelta.Length() > myClickThreshold) return;
+  bool dragsOtherNode = event.dragging && event.dragged != node;
+  if (!wasOverNode || dragsOtherNode || myDragDelta.Length() > myClickThreshold) return;
   onClick(*node);
   onClickExt(*node, event);
 }

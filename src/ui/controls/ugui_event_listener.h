@@ -40,6 +40,6 @@ class UGUIEventListener : public Component,
   COMPONENT(UGUIEventListener, Component, myClickThreshold)
 
  private:
-  Vector2 myDragDelta;  // since the last press
-  bool myIn = false;
+  Vector2 myDragDelta;  // how far a drag has moved since the last press
+  bool myIn = false;    // the pointer is over the node
 };

@@ -31,7 +31,6 @@ void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCa
   SetText(myContent, text);
   SetText(myConfirmText, LanguageManager::GetText("confirm"));
   SetText(myCancelText, LanguageManager::GetText("cancel"));
-  // Without `canClose` the player can only confirm.
   myConfirmBtn->node->SetActive(true);
   if (myCancelBtn) myCancelBtn->node->SetActive(canClose);
   if (auto window = node->Get<PopupWindow>()) window->myAutoClose = canClose;

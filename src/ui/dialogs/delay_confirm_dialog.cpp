@@ -30,11 +30,11 @@ void DelayConfirmDialog::Init(std::string_view text, Action callback, float dela
 
 void DelayConfirmDialog::Enabled() { Run(myCountdown, DelayEnableBtn()); }
 
-// The player can only confirm after a while. Until then the button counts the seconds down.
 Routine DelayConfirmDialog::DelayEnableBtn() {
   UIUtils::EnableButton(*myConfirmBtn, false);
   for (;;) {
-    double passed = std::floor(FrameTime::now - myStart), left = myDelay - passed;
+    double passed = std::floor(FrameTime::now - myStart);  // whole seconds
+    double left = myDelay - passed;
     if (left <= 0) break;
     myConfirmText->text = Format("{0}({1})", myConfirmStr, std::lround(left));
     co_await Seconds(myStart + passed + 1 - FrameTime::now);

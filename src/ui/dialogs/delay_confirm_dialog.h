@@ -18,7 +18,8 @@ class DelayConfirmDialog : public Dialog {
   Weak<Button> myConfirmBtn;
   Weak<Label> myConfirmText;
   Text myConfirmStr;
-  double myStart = 0;  // the countdown goes on while another window covers this one
+  // When the countdown began, and how many seconds it takes. It goes on while another window covers this one.
+  double myStart = 0;
   float myDelay = 0;
   RoutineSlot myCountdown;
 };

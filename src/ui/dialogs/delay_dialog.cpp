@@ -24,8 +24,9 @@ void DelayDialog::Created() {
 void DelayDialog::Init(Callback<void()> callback, Callback<void()> cancelCallback, std::optional<Color> color) {
   myCallback = std::move(callback);
   myCancelCallback = std::move(cancelCallback);
-  if (color)
-    for (auto& one : myColorObjs) one->color = *color;
+  if (color) {
+    for (auto& picture : myColorObjs) picture->color = *color;
+  }
   myElapsed = 0;
   myWaits = true;
   mySlider->SetValue(mySlider->Min());

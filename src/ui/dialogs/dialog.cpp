@@ -11,7 +11,7 @@ void Dialog::SetText(const Weak<Label>& label, std::string_view text) {
 void Dialog::SetActions(Action callback, Action cancelCallback) {
   myCallback = std::move(callback);
   myCancelCallback = std::move(cancelCallback);
-  myCallbackExecuted = false;  // The new question is still open.
+  myCallbackExecuted = false;
 }
 
 // The window closes. If no button has answered the question, it counts as cancelled.

@@ -27,7 +27,7 @@ class ButtonEffect : public Component, public IPressHandler {
   UGUITweenScale* UpTweener() const;
   void Play(UGUITweenScale& tween, UGUITweenScale& other, Vector3 from, Vector3 to);
   Weak<UGUITweenScale> myDownTweener, myUpTweener;
-  bool myAbsScale = false;  // it returns to a scale of 1, not to that of its template
+  bool myAbsScale = false;  // A released button returns to a scale of 1, not to that of its template.
   Vector3 mySourceScale{1, 1, 1};
   Vector3 mySourceTo{1, 1, 1};  // while pressed, as a part of mySourceScale
 };

@@ -31,7 +31,7 @@ class ExpandUI : public Component {
   bool myPlayWhenStart = false;  // begins in the other state and moves to the default one
   float myPlayDelay = 0;         // seconds before that movement
   bool myExpand = false;
-  bool myReady = false;  // that movement is over, so clicks count
+  bool myReady = false;  // The movement at the beginning has started, so clicks count.
 };
 
 // Shows an effect where its node is clicked. The effect of the click before ends.
@@ -45,7 +45,8 @@ class ClickEffect : public Component, public IClickHandler {
   Vector3 myOffset, myScale{1, 1, 1};
 };
 
-// Plays a state on each layer of an animator when its node is shown. The first frame already shows its beginning.
+// Plays a state on each layer of an animator when its node is shown. The node's first picture shows the beginning of
+// these states.
 class UIAppearAnimation : public Component {
  public:
   void Enabled() override;
@@ -55,6 +56,7 @@ class UIAppearAnimation : public Component {
   Weak<Animator> myAnimator;
   List<Text> myAppearAnims;  // by layer
 };
+// Only sees to that first picture, for an animator that plays by itself.
 class ForcePlayFirstFrame : public Component {
  public:
   void Enabled() override;
@@ -64,7 +66,7 @@ class ForcePlayFirstFrame : public Component {
   Weak<Animator> myAnimator;
 };
 
-// Shows a progress by that many of a row of things.
+// Shows a progress: the first `progress` nodes of a row are visible.
 class ParticleProgress : public Component {
  public:
   void SetProgress(int progress);

@@ -24,7 +24,6 @@ float UGUITweenAlpha::Blend(float from, float to, float factor) {
   return from + (to - from) * std::clamp(factor, 0.f, 1.f);
 }
 
-// The opacity that the tween changes: that of a whole group, a picture or a text. Null if the node has none of them.
 float* UGUITweenAlpha::Target() {
   if (auto* group = Find(*node, mCanvasGroup)) return &group->alpha;
   if (auto* graphic = Find(*node, mGraphic)) return &graphic->color.a;
@@ -77,14 +76,14 @@ void UGUITweenController::BeginPlay() {
   myTweener->SetEnabled(true);
   myTweener->ResetToStart();
   myTweener->PlayForward();
-  if (myPlayTime <= 0) return;  // It plays to its own end.
+  if (myPlayTime <= 0) return;
   StopRoutines();
   After(myPlayTime, [this] { EndPlay(); });
 }
 
 void UGUITweenController::EndPlay() {
   myTweener->SetEnabled(false);
-  myTweener->ResetToStart();  // also when it is on its way back
+  myTweener->ResetToStart();
 }
 
 void UGUITweenController::Disabled() {
@@ -96,7 +95,6 @@ void SetTweenerDelay::Enabled() {
   if (myTweener) myEnableTime = myTweener->Now();
 }
 
-// What has passed of the delay is taken off, so that the rest follows when the node is shown again.
 void SetTweenerDelay::Disabled() {
   if (!myTweener) return;
   double shown = myTweener->Now() - myEnableTime;

@@ -25,7 +25,7 @@ class TweenOf : public UGUITweener {
     other.from = from;
     other.to = to;
   }
-  // From where the property is now; without a duration it is there at once.
+  // Moves the property from its present value to `target`. With a duration of 0 it has that value at once.
   static Kind* Begin(Node& go, float duration, V target) {
     auto* tween = UGUITweener::Begin<Kind>(go, duration);
     tween->from = tween->Value();
@@ -51,7 +51,7 @@ class UGUITweenAlpha : public TweenOf<UGUITweenAlpha, float> {
   COMPONENT(UGUITweenAlpha, UGUITweener, from, to)
 
  private:
-  float* Target();  // none when there is nothing to fade
+  float* Target();  // the opacity that the tween changes; null when there is nothing to fade
   Weak<CanvasGroup> mCanvasGroup;
   Weak<Graphic> mGraphic;
   Weak<TextMesh> mTextMesh;
@@ -69,7 +69,7 @@ class UGUITweenColor : public TweenOf<UGUITweenColor, Color> {
   Weak<Graphic> mGraphic;
 };
 
-// Curves may carry it beyond its ends, and the scale likewise.
+// The tween's curve may carry the position beyond `from` and `to`. So it is with the scale.
 class UGUITweenPosition : public TweenOf<UGUITweenPosition, Vector3> {
  public:
   bool worldSpace = false;
@@ -79,7 +79,7 @@ class UGUITweenPosition : public TweenOf<UGUITweenPosition, Vector3> {
   COMPONENT(UGUITweenPosition, UGUITweener, from, to, worldSpace)
 };
 
-// In degrees, so that it may turn more than once.
+// The values are angles in degrees, so that the node may turn more than once.
 class UGUITweenRotate : public TweenOf<UGUITweenRotate, Vector3> {
  public:
   Vector3 Value() const { return node->LocalRotation().EulerAngles(); }

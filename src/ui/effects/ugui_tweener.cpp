@@ -10,14 +10,12 @@ static constexpr float kPi = std::numbers::pi_v<float>;
 
 // Leads from 0 to 1 as a ball falls: it bounces back three times, each time less far. `val` is the time, from 0 to 1.
 static float BounceLogic(float val) {
-  struct Arc {
-    float end, middle;  // when the arc ends, and when it is at its turning point
-    float height;       // the value there
-  };
-  static constexpr Arc kArcs[] = {
-      {0.363636f, 0, 0}, {0.727272f, 0.545454f, 0.75f}, {0.90909f, 0.818181f, 0.9375f}, {2, 0.9545454f, 0.984375f}};
-  auto& arc = *std::find_if(std::begin(kArcs), std::end(kArcs) - 1, [&](auto& one) { return val < one.end; });
-  return 7.5625f * (val - arc.middle) * (val - arc.middle) + arc.height;
+  // Each arc has its turning point at the time `middle`, where the value is `lowest`.
+  auto arc = [val](float middle, float lowest) { return 7.5625f * (val - middle) * (val - middle) + lowest; };
+  if (val < 0.363636f) return arc(0, 0);
+  if (val < 0.727272f) return arc(0.545454f, 0.75f);
+  if (val < 0.90909f) return arc(0.818181f, 0.9375f);
+  return arc(0.9545454f, 0.984375f);
 }
 
 // Where a tween is at the share `v` of its time, both from 0 to 1. With `steep` the curve is stronger.
@@ -34,8 +32,9 @@ static float Ease(TweenMethod method, bool steep, float v) {
     case TweenMethod::EaseInOut: {
       v -= std::sin(2 * kPi * v) / (2 * kPi);
       if (!steep) return v;
-      float w = 2 * v - 1, left = 1 - std::abs(w);
-      return std::copysign(1 - left * left, w) * 0.5f + 0.5f;
+      float fromMiddle = 2 * v - 1;  // -1 at the start, 1 at the end
+      float left = 1 - std::abs(fromMiddle);
+      return std::copysign(1 - left * left, fromMiddle) * 0.5f + 0.5f;
     }
     case TweenMethod::BounceIn:
       return BounceLogic(v);

@@ -36,7 +36,7 @@ class UGUITweener : public Component {
   Weak<Node> eventReceiver;
   Text callWhenFinished;
   static inline Weak<UGUITweener> current;                         // the one whose onFinished is running
-  static inline MulAction<UGUITweener&> OnTweenStart, OnTweenEnd;  // of those played once
+  static inline MulAction<UGUITweener&> OnTweenStart, OnTweenEnd;  // Only tweens that are played once raise these.
 
   void Play(bool forward = true);
   void PlayForward();
@@ -71,9 +71,13 @@ class UGUITweener : public Component {
   template <class T>
   static T* Begin(Node& go, float duration) {
     T* tween = nullptr;
-    // One with a group other than 0 isn't used, as it belongs to whoever has given it that number.
-    for (auto& component : go.Components())
-      if (auto* one = dynamic_cast<T*>(component.get()); one && !tween && one->tweenGroup == 0) tween = one;
+    for (auto& component : go.Components()) {
+      auto* present = dynamic_cast<T*>(component.get());
+      // A tween with a group other than 0 belongs to whoever has given it that number.
+      if (!present || present->tweenGroup != 0) continue;
+      tween = present;
+      break;
+    }
     if (!tween) tween = go.Add<T>();
     tween->Prepare(duration);
     return tween;
@@ -92,9 +96,9 @@ class UGUITweener : public Component {
   void Reset(float factor);
   void Prepare(float time);
   void SetStarted(bool started);
-  bool mStarted = false;  // it plays, or waits for the end of its delay
+  bool mStarted = false;  // The tween plays, or waits for the end of its delay.
   double mStartTime = 0;
-  float mDuration = 0;  // mAmountPerDelta was made for it
+  float mDuration = 0;  // the duration for which mAmountPerDelta was reckoned
   float mAmountPerDelta = 1000;
   float mFactor = 0;
 };

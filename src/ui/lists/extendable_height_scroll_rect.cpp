@@ -25,18 +25,20 @@ void ExtendableHeightScrollRect::OnDrag(PointerEvent& event) {
 
 void ExtendableHeightScrollRect::SetContentAnchoredPosition(Vector2 position) {
   auto& content = *Content()->rect;
-  Vector2 now = content.Position(), move = position - now;
-  // how far the content's upper edge lies above the view's
+  Vector2 now = content.Position();
+  Vector2 move = position - now;
+  // How far the content's upper edge lies above the view's, and its right edge to the right of it.
   Vector2 over = ContentBounds().Min() + ContentBounds().Size() - ViewBounds().Min() - ViewBounds().Size();
   if (!horizontal) move.x = over.x = 0;
-  float height = node->rect->Height(), highest = myDefaultHeight + myExtendHeight;
+  float height = node->rect->Height();
+  float highest = myDefaultHeight + myExtendHeight;
   // While its first row is in view, a drag down makes the list lower again, and a drag up makes it higher.
   bool shrinks = move.y < 0 && move.y + over.y <= 0 && height > myDefaultHeight;
   bool grows = move.y > 0 && move.y + over.y >= 0 && height < highest;
   if (!vertical || content.Height() < myDefaultHeight || !(shrinks || grows))
     return ScrollView::SetContentAnchoredPosition(position);
   node->rect->SetHeight(std::clamp(height + move.y, myDefaultHeight, highest));
-  myPrevPosition = now - move;      // it glides on at the finger's speed
-  content.SetPosition(now - over);  // with its upper edge at the view's
+  myPrevPosition = now - move;      // The base reckons the speed from this: the list glides on as fast as the finger.
+  content.SetPosition(now - over);  // The content's upper edge comes to the view's.
   UpdateBounds();
 }

@@ -6,11 +6,11 @@ Node* VisibleItems::GetItem(int index) { return OnGetItem(index); }
 void VisibleItems::CacheItem(int index, Node& item) { OnCacheItem(index, item); }
 
 void VisibleItems::CacheAllItems() {
-  for (auto& [index, item] : std::exchange(myVisibleItems, {}))
+  auto items = std::exchange(myVisibleItems, {});
+  for (auto& [index, item] : items)
     if (item) Guard([&, index = index, &item = item] { CacheItem(index, *item); });
 }
 
-// Gives items to these indices, and takes back those of all others. With `clear` no item is kept: all are filled anew.
 void VisibleItems::ShowItems(const std::vector<int>& indices, bool clear) {
   Map<int, Weak<Node>> kept;
   std::vector<int> entering;
@@ -21,11 +21,13 @@ void VisibleItems::ShowItems(const std::vector<int>& indices, bool clear) {
     else
       entering.push_back(index);
   }
-  bool left = kept.size() < myVisibleItems.size();
-  if (!left && entering.empty()) return;
+  bool hasLeaving = kept.size() < myVisibleItems.size();
+  if (!hasLeaving && entering.empty()) return;
+
   for (auto& [index, item] : kept) myVisibleItems.erase(index);
-  CacheAllItems();
+  CacheAllItems();  // only those that leave
   myVisibleItems = std::move(kept);
+
   for (int index : entering) {
     Guard([&] {
       if (auto* item = GetItem(index)) myVisibleItems[index] = item;

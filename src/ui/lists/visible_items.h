@@ -20,7 +20,7 @@ class VisibleItems {
   const Map<int, Weak<Node>>& GetVisibleItems() const { return myVisibleItems; }  // by their index
 
  protected:
-  // With `clear` all items are given back and asked for anew.
+  // Gives items to these indices, and takes back those of all others. With `clear` all items are taken back first.
   void ShowItems(const std::vector<int>& indices, bool clear);
   void CacheAllItems();
   virtual Node* GetItem(int index);

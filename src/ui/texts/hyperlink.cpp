@@ -16,9 +16,9 @@ void Hyperlink::EachFrame() {
   myUnderline->color = myLink->color;
   if (myUnderlinedText == myLink->text) return;
   myUnderlinedText = myLink->text;
-  float underscore = TextLayout::Advance('_', myUnderline->Style({}));  // its width
+  float underscoreWidth = TextLayout::Advance('_', myUnderline->Style({}));
   float width = UGUIText::GetSize(*myLink, myUnderlinedText, /*spaceWidth=*/10).x;
-  float count = underscore > 0 ? width / underscore : 0;
+  float count = underscoreWidth > 0 ? width / underscoreWidth : 0;
   myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
 }
 

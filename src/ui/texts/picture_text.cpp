@@ -64,12 +64,12 @@ void PictureText::Paint(Painter& painter, const Rect& area) {
     auto layout = GetLayout();
     Rect box = TextArea();
     for (size_t i = 0; i < std::min(layout->Images().size(), mySprites.size()); ++i) {
-      Rect place = layout->Images()[i].rect;
-      if (!mySprites[i] || place.width <= 0) continue;  // 0: it was cut off
-      place = PictureArea(place);
-      place.x += box.x;
-      place.y += box.Top();
-      painter.Picture(place, mySprites[i], Color().WithAlpha(color.a));  // in their own colours
+      const Rect& room = layout->Images()[i].rect;
+      if (!mySprites[i] || room.width <= 0) continue;  // A picture without room was cut off with the text.
+      Rect picture = PictureArea(room);
+      picture.x += box.x;
+      picture.y += box.Top();
+      painter.Picture(picture, mySprites[i], Color().WithAlpha(color.a));  // in its own colours
     }
   });
 }
@@ -114,7 +114,7 @@ void MixedText::BuildOutput(std::string_view written) {
   ReadBrackets(written, m_OutputText, /*innermost=*/true, [&](std::string_view content) { return AddNamed(content); });
 }
 
-// Adds the picture that stands in a pair of brackets, by its name or as "name":"coin","size":30. False for none.
+// Adds the picture that a pair of brackets names: as coin, or as "name":"coin","size":30. False when there is none.
 bool MixedText::AddNamed(std::string_view content) {
   if (myAtlasData.empty() || content.empty()) return false;
   std::string name(content);

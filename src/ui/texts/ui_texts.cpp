@@ -67,7 +67,6 @@ Vector2 UGUIText::CalculatePrintedSize(std::string_view text, float finalLineHei
 }
 float UGUIText::GetGlyphWidth(char32_t ch, const TextStyle& style) { return TextLayout::GlyphWidth(ch, style); }
 
-// What `content` would take in this label. Blanks at its end count as `spaceWidth` each.
 Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spaceWidth) {
   Text stripped = text.markup ? StripSymbols(content) : Text(content);  // else the tags are shown, and take room
   TextStyle style = text.Style({text.node->rect->Width(), 0});
@@ -77,7 +76,6 @@ Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spa
   return {TextLayout::Of(stripped, style)->PreferredWidth() + static_cast<float>(blanks) * spaceWidth, height};
 }
 
-// The text without its tags, such as <b>.
 Text UITexts::StripSymbols(std::string_view text) {
   Text stripped(text);
   size_t start = Text::npos;
@@ -85,7 +83,7 @@ Text UITexts::StripSymbols(std::string_view text) {
     if (stripped[i] == '<') start = i;
     if (stripped[i] != '>' || start == Text::npos) continue;
     stripped.erase(start, i + 1 - start);
-    i = start - 1;  // the next one is what followed the tag
+    i = start - 1;  // The loop goes on with what followed the tag.
     start = Text::npos;
   }
   return stripped;

@@ -21,8 +21,7 @@ void CountdownUI::StartCountdown(int32_t time) {
 
 void CountdownUI::Stop() {
   StopRoutines();
-  // What ends with its time is told a moment before the last second is over, so a 1 that is shown becomes 0.
-  bool shows1 = !myAdd && myTime == 0;
+  bool shows1 = !myAdd && myTime == 0;  // `myTime` is what comes next.
   if (shows1) Show(0);
 }
 
@@ -31,10 +30,10 @@ void CountdownUI::Show(int32_t time) {
 }
 
 Routine CountdownUI::Count() {
-  // With myAdd it counts up without end, otherwise down to 0.
   const int32_t from = myTime;
   for (SecondsPassed passed;; co_await passed.Next()) {
     int32_t shown = myAdd ? from + passed : std::max(from - passed, 0);
+
     Parts::Replay(myCountEffect);
     if (myCountUIEffect) {
       myCountUIEffect->ResetToStart();
@@ -46,8 +45,9 @@ Routine CountdownUI::Count() {
       myCurSound = mySoundList[i];
       myCurSound->Play();
     }
+
     Show(shown);
-    myTime = shown + (myAdd ? 1 : -1);  // what it shows next
+    myTime = shown + (myAdd ? 1 : -1);
     if (myTime < 0) co_return;
   }
 }

@@ -12,8 +12,8 @@ class CountdownUI : public Component {
   int32_t myTime = 0;  // the seconds that it shows next
   Weak<Label> myText;
   void StartCountdown(int32_t time);
-  // Keeps what it shows, but takes 1 for 0: whatever ends with its time is told a moment before the last second is
-  // over.
+  // Keeps the number that is shown, except that a 1 becomes 0: the end of the time is told a moment before its last
+  // second is over.
   void Stop();
   void Init(int32_t time);  // shows that many seconds without counting
   Text ConvertTimeString(int32_t time) const;

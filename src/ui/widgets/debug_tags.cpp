@@ -43,15 +43,14 @@ void DebugTagManager::Started() {
   if (auto events = LocalEventManager::Instance()) events->OnDebugTag.Add(this, &DebugTagManager::HandleOnDebugTag);
 }
 
-// The panel with the diagnostic lines of a thing of the match. Those of things that are gone are removed first.
 DebugTagPanel& DebugTagManager::GetOrAddPanel(Node& obj) {
-  std::erase_if(myPanelDict, [](auto& entry) {
-    bool isThingGone = !entry.first;
-    if (isThingGone) entry.second->node->Destroy();
-    return isThingGone;
-  });
-  for (auto& [known, panel] : myPanelDict)
-    if (known == &obj) return *panel;
+  // The panels of things that are gone aren't needed any more.
+  for (auto& [thing, panel] : myPanelDict)
+    if (!thing) panel->node->Destroy();
+  std::erase_if(myPanelDict, [](auto& entry) { return !entry.first; });
+
+  for (auto& [thing, panel] : myPanelDict)
+    if (thing == &obj) return *panel;
   auto panel = UIUtils::Instantiate(*myTagPanelPrefab->node, *mySlot)->Get<DebugTagPanel>();
   panel->node->SetActive(true);
   panel->Init(obj);

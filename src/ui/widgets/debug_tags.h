@@ -1,5 +1,5 @@
 #pragma once
-// Lines that a game server pins over the things of a match, for diagnosis: one a tag, the latest text each.
+// Lines that a game server pins over the things of a match, for diagnosis. Each tag has one line with its latest text.
 
 #include "core/containers.h"
 #include "engine/world.h"
@@ -16,7 +16,7 @@ class DebugTagItem : public Component {
   Weak<Label> myTagText, myMsgText;
 };
 
-// The lines of one thing; hidden once that is gone.
+// The lines over one thing of the match. They are hidden once the thing is gone.
 class DebugTagPanel : public Component {
  public:
   void Init(Node& go);

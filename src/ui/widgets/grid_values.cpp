@@ -7,7 +7,7 @@
 REGISTER_COMPONENT(GridSlider)
 REGISTER_COMPONENT(GridSelector)
 
-// It begins with the number that the template shows.
+// The value begins as the number of children that the template shows.
 void GridSlider::Created() {
   auto& pips = mySlot->Children();
   while (myValue < MaxValue() && pips[static_cast<size_t>(myValue)]->IsActiveSelf()) ++myValue;

@@ -55,32 +55,42 @@ void ImageCircle::Paint(Painter& painter, const Rect& area) {
 
 // ---- lines
 
-// The line is a strip between pairs of points. It begins at the left at the height `y`, turns round in the middle on a
-// curve of the size `bend`, goes straight on to the height -y, and from there, by a square corner, to the right.
+// The line is a strip between pairs of points. It begins at the left at the height `startY`, turns in the middle on a
+// curve of the size `bend`, goes straight on to the height -startY, and from there, by a square corner, to the right.
 PaintMesh ImagePolyLine::Build(const Rect& area) const {
   PaintMesh mesh;
   if (lineWidth <= 0) return mesh;
-  float w = area.width / 2, h = area.height / 2, bend = std::min({CornerLength, w, h});
-  float e = lineWidth / 2;  // from the middle of the line to its edge
-  float side = flip ? -1 : 1, y = side * h, d = side * e, turn = y - side * bend;
-  auto pair = [&](float x0, float y0, float x1, float y1) {
-    mesh.points.push_back({{x0, y0, 0}, {}, color});
-    mesh.points.push_back({{x1, y1, 0}, {}, color});
+  float right = area.width / 2;
+  float top = area.height / 2;
+  float bend = std::min({CornerLength, right, top});
+  float edge = lineWidth / 2;  // from the middle of the line
+  float up = flip ? -1 : 1;    // towards the line's beginning
+  float startY = up * top;
+  float bendEndY = startY - up * bend;
+  auto addPair = [&](Vector2 first, Vector2 second) {
+    mesh.points.push_back({{first.x, first.y, 0}, {}, color});
+    mesh.points.push_back({{second.x, second.y, 0}, {}, color});
   };
-  pair(-w, y + d, -w, y - d);
-  for (float t = 0, step = CornerStep > 0 ? CornerStep : 1; t < 1; t += step) {
-    // A curve from (-bend, top) by (x, top) down to (x, turn).
-    auto at = [&](float x, float top) {
-      float a = (1 - t) * (1 - t), b = 2 * t * (1 - t), c = t * t;
-      return Vector2{a * -bend + (b + c) * x, (a + b) * top + c * turn};
+
+  float outerY = startY + up * edge;
+  float innerY = startY - up * edge;
+  addPair({-right, outerY}, {-right, innerY});
+  float step = CornerStep > 0 ? CornerStep : 1;
+  for (float t = 0; t < 1; t += step) {
+    // A curve that begins at (-bend, y), bends at the corner (x, y) and ends at (x, bendEndY).
+    auto onCurve = [&](float x, float y) {
+      float start = (1 - t) * (1 - t);
+      float corner = 2 * t * (1 - t);
+      float end = t * t;
+      return Vector2{start * -bend + (corner + end) * x, (start + corner) * y + end * bendEndY};
     };
-    Vector2 outer = at(e, y + d), inner = at(-e, y - d);
-    pair(outer.x, outer.y, inner.x, inner.y);
+    addPair(onCurve(edge, outerY), onCurve(-edge, innerY));
   }
-  pair(e, turn, -e, turn);
-  pair(e, -y - e, -e, -y - e);
-  pair(-e, e - y, -e, -y - e);
-  pair(w, e - y, w, -y - e);
+  addPair({edge, bendEndY}, {-edge, bendEndY});
+
+  addPair({edge, -startY - edge}, {-edge, -startY - edge});
+  addPair({-edge, edge - startY}, {-edge, -startY - edge});
+  addPair({right, edge - startY}, {right, -startY - edge});
   for (size_t i = 0; i + 2 < mesh.points.size(); i += 2) AddTriangles(mesh, {i, i + 1, i + 2, i + 1, i + 3, i + 2});
   return mesh;
 }

@@ -33,8 +33,8 @@ class ImageCircle : public Graphic {
 // square bend. Flipped it steps up.
 class ImagePolyLine : public Graphic {
  public:
-  float CornerLength = 10;  // of the round one
-  float CornerStep = 0.1f;  // of its curve, between two points
+  float CornerLength = 10;  // size of the round bend
+  float CornerStep = 0.1f;  // between two points of the round bend, as a part of its curve
   float lineWidth = 0;
   bool flip = false;
   PaintMesh Build(const Rect& area) const;

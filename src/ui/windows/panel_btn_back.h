@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/ui/buttons.h"
 
-// The back button of lobby panels: does what the panel has added, else closes the top window.
+// The back button of lobby panels. It calls the listeners that the panel has added, or else closes the top window.
 class PanelBtnBack : public Component {
  public:
   MulAction<> myOnClick;

@@ -18,9 +18,10 @@ void PopupWindow::Started() {
 }
 
 void PopupWindow::Enabled() {
-  constexpr double kComingIn = 2;       // seconds for which the window may move
-  UiHooks::RaiseFrameRate(myUniqueID);  // so that the movement is smooth
-  After(kComingIn, [this] { UiHooks::RestoreFrameRate(myUniqueID); });
+  // The window moves in, which needs more frames to look smooth.
+  constexpr double kLongestEntrance = 2;  // seconds
+  UiHooks::RaiseFrameRate(myUniqueID);
+  After(kLongestEntrance, [this] { UiHooks::RestoreFrameRate(myUniqueID); });
 }
 
 void PopupWindow::Disabled() { UiHooks::RestoreFrameRate(myUniqueID); }

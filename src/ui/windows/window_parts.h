@@ -13,7 +13,7 @@ class BgPanel : public Component {
   COMPONENT(BgPanel, Component, myWindowName)
 };
 
-// Shows and hides another node with a delay. Only the last wish counts.
+// Shows and hides another node with a delay. Only the last call of SetActive counts.
 class DeActiveObject : public Component {
  public:
   float myInDelay = 0, myOutDelay = 0;  // seconds
