@@ -386,7 +386,13 @@ void BuyChestVoucherConfirmPanel::Confirm() {
 void BuyPackageConfirmPanel::Popup(int32_t packageId) {
   WindowManager::Open<BuyPackageConfirmPanel>()->Init(packageId);
 }
-void BuyPackageConfirmPanel::Created() { myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy); }
+void BuyPackageConfirmPanel::Created() {
+  myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy);
+  // The link may have been lost after the server had sold the package. By the new record the player then lacks less.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) Init(myPackage->Id);
+  });
+}
 
 void BuyPackageConfirmPanel::Init(int32_t packageId) {
   for (auto& shownBefore : objs) ItemParts::Remove(shownBefore);
