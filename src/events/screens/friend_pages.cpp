@@ -135,6 +135,7 @@ void CelebrationReturnCallbackPanel::RefreshImpl() {
     else
       LogUtils::Error("player brief info is null");
   }
+
   std::ranges::sort(myPlayerList, {}, [&](auto& player) { return std::pair(!HasReturned(*player), player->Id); });
   auto returned = std::ranges::count_if(myPlayerList, [&](auto& player) { return HasReturned(*player); });
   myReturnCountText->text = LanguageManager::GetText("return_callback_return_count", returned, myPlayerList.Count());
