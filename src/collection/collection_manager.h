@@ -33,7 +33,7 @@ struct CollectionInfo {
   int32_t CharacterId = 0;     // the hero to whom a skin or a card belongs; of a hero his own id
   List<int32_t> CountQuality;  // A stack that has reached the first of these sizes looks one quality better, and so on.
   Map<PlayerItemType, int32_t> Price;
-  int32_t Agio = 0;
+  int32_t Agio = 0;               // only for the real servers
   int32_t AgioPrice = 0;          // what a player gets in place of an item that he has already and can have only once
   PlayerItemType AgioItemType{};  // the currency in which he gets that
   bool CanSell = false;

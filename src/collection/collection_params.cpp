@@ -13,23 +13,26 @@ Text SerializeCollectionParamDict(const CollectionParamDict& params) {
 
 CollectionParamDict DeserializeCollectionParamDict(std::string_view text) {
   if (text.empty() || text == "{}") return {};
-  static const std::pair<std::string_view, const ClassInfo*> kClasses[] = {
-      {"CollectionParam", nullptr},  // the base class, of which no entry can have one
-      {"ExpireTime", &ClassOf<CollectionParamExpireTime>()},
-      {"SelectableItem", &ClassOf<SelectableItemParam>()}};
+  struct Kind {
+    std::string_view name;
+    const ClassInfo* record;
+  };
+  static const Kind kKinds[] = {{"CollectionParam", nullptr},  // the base class, of which no entry can have one
+                                {"ExpireTime", &ClassOf<CollectionParamExpireTime>()},
+                                {"SelectableItem", &ClassOf<SelectableItemParam>()}};
   CollectionParamDict params = Empty;
   auto json = Json::Parse(text);
   for (auto& [name, value] : json.AsObject()) {
-    auto known = std::find_if(std::begin(kClasses), std::end(kClasses), [&](auto& c) { return c.first == name; });
+    auto known = std::ranges::find(kKinds, name, &Kind::name);
     if (!value.IsObject()) {
       LogUtils::Error("DeserializeCollectionParamDict, jObj == null, key: {}", name);
-    } else if (known == std::end(kClasses)) {
+    } else if (known == std::end(kKinds)) {
       LogUtils::Error("DeserializeCollectionParamDict, !sDeserializeMethod.TryGetValue({}, ...)", name);
-    } else if (!known->second) {
+    } else if (!known->record) {
       LogUtils::Error("DeserializeCollectionParamDict, fun == null, key: {}", name);
     } else {
       try {
-        auto param = RecordFromJson(value, *known->second).As<CollectionParam>();
+        auto param = RecordFromJson(value, *known->record).As<CollectionParam>();
         params[param->GetParamType()] = param;
       } catch (const std::exception& error) {
         LogUtils::Error("DeserializeCollectionParamDict, ex: {}", error.what());

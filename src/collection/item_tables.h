@@ -29,7 +29,7 @@ struct SelectableItemInfo : CollectionPartInfo {
   bool AllowDuplicate = false;
   Map<int32_t, int32_t> CollectionDict;
   PlayerItemType AgiotageType{};  // the currency for a player who has all of them already
-  int32_t AgiotageAmount = 0;     // and how much of it he gets
+  int32_t AgiotageAmount = 0;     // how much of that currency he gets
   DESCRIBE(SelectableItemInfo, ID, SelectDict, RuleList, AllowDuplicate, CollectionDict, AgiotageType, AgiotageAmount)
   OPTIONAL_COLUMNS(SelectDict, RuleList, CollectionDict)
   COLUMN_NAMES(ID = id)

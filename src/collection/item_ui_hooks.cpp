@@ -16,7 +16,8 @@ static Text EntityName(int32_t classId) {
 static std::optional<CollectionLook> FindCollection(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   if (!info) return std::nullopt;
-  CollectionLook look{info->Name, info->GetDesc(), info->Icon, static_cast<int32_t>(info->Quality)};
+  CollectionLook look{
+      .name = info->Name, .desc = info->GetDesc(), .icon = info->Icon, .quality = static_cast<int32_t>(info->Quality)};
   // Below the name stands whom or what the item is for.
   if (info->CollectionType == CollectionType::SkillBook) look.underName = EntityName(info->CharacterId);
   if (auto kit = info->CollectionType == CollectionType::WeaponKit ? WeaponKitManager::GetInfo(id) : nullptr) {
@@ -30,10 +31,11 @@ static const bool sStarts = App::OnStart(App::FirstScene, [] {
   UiHooks::FindCollection = FindCollection;
   UiHooks::FindPrice = [](int32_t id, PlayerItemType currency) {
     auto info = CollectionManager::GetCollectionInfo(id);
-    // -1: not for sale in this currency
-    int32_t price = info && info->HasPrice(currency) ? info->GetPrice(currency) : -1;
+    constexpr int32_t kNotForSale = -1;
     auto& activities = *ActivityManager::Instance();
-    return PriceLook{price, activities.GetPrice(id, currency), activities.GetDiscount(id, currency)};
+    return PriceLook{.list = info && info->HasPrice(currency) ? info->GetPrice(currency) : kNotForSale,
+                     .current = activities.GetPrice(id, currency),
+                     .discount = activities.GetDiscount(id, currency)};
   };
   UiHooks::FindSkillIcon = [](int32_t id) {
     auto info = GameEntityManager::GetEntityInfo(id);

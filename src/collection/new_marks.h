@@ -49,8 +49,8 @@ class CollectionNewMarkManager : public MonoSingleton<CollectionNewMarkManager> 
   void OnCollectionRemove(Player& player, int32_t index, const CollectionInfo& info, int32_t count);
 
   Set<int32_t> NewCollections;   // indexes of the marked entries
-  Observers RegisteredNewMarks;  // who is told of each change
-  Observers AdditionNewMarks;    // who is also told at the end of this frame
+  Observers RegisteredNewMarks;  // components that are told of each change
+  Observers AdditionNewMarks;    // further ones that are told at the end of this frame
   int32_t PlayerId = 0;
   bool NeedUpdate = false, Updating = false;
 };

@@ -103,7 +103,7 @@ struct MonthlyCardRewardConfig {
   int32_t Money1 = 0;      // only for the real servers
   float ExtraPercent = 0;  // only for the real servers
   Text ShopPanelCat_Go;    // what the cat wears in the shop
-  Text ShowLobbyGo;        // and in the lobby
+  Text ShowLobbyGo;        // what it wears in the lobby
   DESCRIBE(MonthlyCardRewardConfig, Money0, Money1, ExtraPercent, ShopPanelCat_Go, ShowLobbyGo)
 };
 struct BuyPackageConfig {

@@ -47,7 +47,8 @@ void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& 
 
 void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {
   constexpr auto kMedal = PlayerItemType::Medal;
-  int32_t before = player.Medal(), count = player.ClampPlayerItem(before, before + change, kMedal);
+  int32_t before = player.Medal();
+  int32_t count = player.ClampPlayerItem(before, before + change, kMedal);
   if (change == 0 || count == before) return;
   player.ItemDict[kMedal] = count;
   player.OnPlayerItemUpdate(player, kMedal, sourceOperate, count - before);

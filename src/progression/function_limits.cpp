@@ -27,25 +27,25 @@ const FunctionLimit* Find(FunctionType type, int32_t index) {
   return limits ? limits->Find(index) : nullptr;
 }
 
-// Calls `Listen` for the present player record, and for each one that comes later.
-template <void (*Listen)(Player&)>
-void ForEachPlayer() {
+// Calls `listen` if somebody is logged in, and again with each new player record. It adds listeners to that record.
+void ForEachPlayer(void (*listen)()) {
   auto me = MeManager::Instance();
   if (!me) return;
-  me->OnPlayerUpdate.Add(+[] { Listen(Me()); });  // Each login brings a new player record.
-  if (me->Player()) Listen(*me->Player());
+  me->OnPlayerUpdate.Add(listen);
+  if (me->Player()) listen();
 }
 
-void WatchFunctions(Player& player) {
+// The + makes a plain function of a lambda. Only such a function can listen without an owner.
+void WatchFunctions() {
   using enum LimitCondition;
   // DataEndCount is the number of matches that the player has played to their end.
-  player.OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, Me().DataEndCount); });
-  player.OnRankUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Rank, me.Rank); });
-  player.OnLevelUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Level, me.Level); });
+  Me().OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, Me().DataEndCount); });
+  Me().OnRankUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Rank, me.Rank); });
+  Me().OnLevelUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Level, me.Level); });
 }
 
-void WatchEntities(Player& player) {
-  player.OnLevelUpdate.Add(+[](Player& me) {
+void WatchEntities() {
+  Me().OnLevelUpdate.Add(+[](Player& me) {
     // Some entities can only be had from a certain level on. These have come with the new one.
     auto* unlocked = EntityUnlockManager::UnlockDict.Find(me.Level);
     if (!unlocked) return;
@@ -87,7 +87,7 @@ int32_t FunctionLimitManager::GetLimitVal(FunctionType functionType, int32_t ind
 }
 
 CONFIG_STEP(FunctionOpenManager)
-void FunctionOpenManager::Init() { ForEachPlayer<WatchFunctions>(); }
+void FunctionOpenManager::Init() { ForEachPlayer(WatchFunctions); }
 
 // A function is announced only if `value` is exactly its limit. If a player leaps over that value, as by two levels at
 // once, the function opens without a word.
@@ -118,5 +118,5 @@ void EntityUnlockManager::Init() {
       if (!now.contains(id)) UnlockDict[level].push_back(id);
     before = now;
   }
-  ForEachPlayer<WatchEntities>();
+  ForEachPlayer(WatchEntities);
 }

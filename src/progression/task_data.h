@@ -15,7 +15,7 @@ struct TaskData : MySerializable {
   Map<Text, Text> AdditionParams;  // extra values by key, may be null
   RECORD(TaskData, MySerializable, TaskId, TaskClassId, CompletedTimes, TaskState, AdditionParams)
 
-  Ptr<const TaskInfo> Info() const;    // none for a class that the table lacks
+  Ptr<const TaskInfo> Info() const;    // null for a class that the table lacks
   void SetInfo(const TaskInfo& info);  // a copy of it, in place of the table's
   bool CanGetReward() const;
   bool IsComplete() const;  // claimed or not

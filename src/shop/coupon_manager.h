@@ -9,7 +9,7 @@ struct CouponInfo : CollectionPartInfo {
   float DiscountPercent = 1;          // the part of the price that is still to be paid: 0.8 for a fifth off
   int32_t MinPrice = 0;               // the lowest price for which it can be used
   List<int32_t> ProductIds;           // the items for which it can be used; empty: all
-  List<CollectionType> ProductTypes;  // and the types of items; empty: all
+  List<CollectionType> ProductTypes;  // the types of items for which it can be used; empty: all
   DESCRIBE(CouponInfo, PlayerItemType, DiscountValue, DiscountPercent, MinPrice, ProductIds, ProductTypes)
   COLUMN_NAMES(PlayerItemType = item_type)
 

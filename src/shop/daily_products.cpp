@@ -94,7 +94,10 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
   id = count = 0;
   auto rule = GetSlotConfig(dailyProductType, slot, time);
   if (rule && rule->AlwaysSell) {
-    for (auto& entry : rule->Reward) std::tie(id, count) = entry;  // It is only one item.
+    for (auto& [item, amount] : rule->Reward) {  // It is only one item.
+      id = item;
+      count = amount;
+    }
     return 0;
   }
   auto drawn = player.DailyProduct.Get(dailyProductType).Get(slot);  // an id and a count

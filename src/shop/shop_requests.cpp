@@ -21,7 +21,8 @@ using Source = DCSourceOperate;
 // ---- refusals
 
 void ShowShortage(PlayerItemType currency, Callback<void()> leave) {
-  Text name(NameOf(currency)), text = LanguageManager::GetText(name + "_not_enough");
+  Text name(NameOf(currency));
+  Text text = LanguageManager::GetText(name + "_not_enough");
   if (currency != PlayerItemType::Money && currency != PlayerItemType::Diamond) return MessageDialog::Popup(text);
   ConfirmDialog::Popup(text, [=] {
     leave();

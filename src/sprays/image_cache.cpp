@@ -34,7 +34,7 @@ static void DeleteFile(const DiskCache::Node& dropped) {
 std::string ImageCache::StoragePath() { return Files::DataFolder() + "/cache/image"; }
 
 void ImageCache::Init() {
-  ImageMemCache.OnRecycle.Add(+[] { UnloadAssets(); });
+  ImageMemCache.OnRecycle.Add(&ImageCache::UnloadAssets);
   if (sScannedFolder == StoragePath()) return;  // The list of files is shared by the caches of all scenes.
   sScannedFolder = StoragePath();
   constexpr int kMostFiles = 3;

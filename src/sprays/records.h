@@ -17,7 +17,7 @@ struct ImageInfo : MySerializable {
   int32_t PlayerId = 0;  // its author; 0 for sprays that come with the game
   int32_t Like = 0;
   float ScoreFactor = 0;  // raises or lowers its place on the wall: see spray_score.h
-  int32_t Price = 0;      // gold
+  int32_t Price = 0;      // diamonds
   int32_t SellCount = 0;  // how often it was sold
   int32_t Deposit = 0;    // gold that the author gets back if the image passes the review
   bool ForSale = false;

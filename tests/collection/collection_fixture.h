@@ -1,4 +1,6 @@
 #pragma once
+// For tests of what the player owns, in the lobby. The fixtures of the shop and of progression build on it.
+
 #include "collection/collection_manager.h"
 #include "core/codec.h"
 #include "progression/award_manager.h"
@@ -8,8 +10,10 @@
 struct CollectionTest : ClientTest {
   void SetUp() override { ASSERT_TRUE(EnterLobby()); }
 
+  // The index of the player's entry of that item; `copy` counts his entries of it from 0.
   static int32_t IndexOf(int32_t id, size_t copy = 0) { return Me().FindCollectionsById(id)[copy]; }
 
+  // Gives the player items, without a window that tells of them.
   void Gets(const Reward& items) {
     PlayerAwardMsg msg;
     msg.RewardDataList = Give(MeOnServer(), items, DCSourceOperate::Debug);
@@ -18,6 +22,7 @@ struct CollectionTest : ClientTest {
     Wait(0.1);
   }
 
+  // Saves a picture, once all windows have come in.
   void Look(std::string_view name) {
     Wait(0.7);
     SavePicture(name);
@@ -36,6 +41,7 @@ struct CollectionTest : ClientTest {
     EXPECT_EQ(before, Owned(Me()));
   }
 
+  // All that belongs to the player, as a text. Maps are sorted, as their order may differ.
   static std::string Owned(const Player& player) {
     Json all = RecordToJson(&player), mine;
     for (auto* member : {"CollectionDict", "SelectedCharacterSkinId", "WinActionId", "HeroExpDict", "SkillLevelDict",

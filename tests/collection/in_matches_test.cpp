@@ -20,7 +20,9 @@ struct CollectionInMatch : ClientMatchTest {};
 
 TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
   ASSERT_TRUE(EnterLobby());
-  for (auto [card, hero, left] : {std::tuple(6000, 101, 0), {6500, 102, 1}}) {
+  constexpr int32_t kTrialCard = 6000;
+  constexpr int32_t kCarnivalCard = 6500;
+  for (auto [card, hero, left] : {std::tuple(kTrialCard, 101, 0), {kCarnivalCard, 102, 1}}) {
     GiveByPush(server, MeOnServer(), {{card, 1}}, DCSourceOperate::Debug);
     ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
     auto& seat = *MatchOnServer().SeatOf(Me().Id);
@@ -38,12 +40,15 @@ TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
 
 TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {
   ASSERT_TRUE(EnterLobby());
-  OperPlayerWearWeaponKit::DoOperation(0, 311, Me().FindCollectionsById(4001)[0]);
-  CharacterDetailPanel::Open(103);
+  constexpr int32_t kHammer = 311;
+  constexpr int32_t kKit = 4001;  // makes the hammer's blows a tenth stronger
+  constexpr int32_t kHero = 103;
+  OperPlayerWearWeaponKit::DoOperation(/*slot=*/0, kHammer, Me().FindCollectionsById(kKit)[0]);
+  CharacterDetailPanel::Open(kHero);
   Click("TryBtn");
   ASSERT_TRUE(WaitUntil([] { return bool(Hero()); }, 30));
-  EXPECT_EQ(Hero()->myCharacterEntity()->CharacterInfo()->ClassId, 103);
-  HeroOnServer().ReceiveGear(311);
+  EXPECT_EQ(Hero()->myCharacterEntity()->CharacterInfo()->ClassId, kHero);
+  HeroOnServer().ReceiveGear(kHammer);
   Wait(0.5);
   auto shown = MainGame().GetEntity(HeroOnServer().weapon->Id()).As<WeaponEntity>();
   EXPECT_EQ(Formula::GetWeaponKitProp(&HeroOnServer().weapon->self, PropType::AttackScale), 1000);
@@ -60,6 +65,7 @@ TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
   Wait(0.3);
   ASSERT_TRUE(FindVisible("ToRobotBtn"));
   auto& ring = *World::FindComponent<CharacterSelector>();
+  // The heroes are the entities 1, 2 and 3, by the slots in which they stand at first. The player's own one is 2.
   auto tap = [&](int32_t id) {
     pixel = Camera::Main()->View().WorldToScreen(GameObjectManager::Find(id)->node->Position() + Vector3{0, 1, 0});
     Input::Press({pixel.x, pixel.y});

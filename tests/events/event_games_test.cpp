@@ -10,13 +10,25 @@
 
 namespace {
 
-constexpr int32_t kDie = 34000, kCoin = 34001;
+// events
+constexpr int32_t kDuel = 606;
+constexpr int32_t kRollDice = 607;
+constexpr int32_t kLuckyDraw = 608;
+constexpr int32_t kFlipCards = 609;
+constexpr int32_t kWheels = 635;
+constexpr int32_t kSnowBall = 654;
+
+// the items that pay for a draw
+constexpr int32_t kDie = 34000;
+constexpr int32_t kCoin = 34001;
+
+constexpr int32_t kGold = 34001;  // a reward: 300 gold
 
 struct EventGames : EventsTest {};
 
 TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
   ASSERT_TRUE(EnterLobby());
-  for (auto [id, button, item] : {std::tuple(607, "RollDice/Btn", kDie), {608, "LuckyDrawBtn", kCoin}}) {
+  for (auto [id, button, item] : {std::tuple(kRollDice, "RollDice/Btn", kDie), {kLuckyDraw, "LuckyDrawBtn", kCoin}}) {
     OpenPage(id);
     Click(button);
     EXPECT_FALSE(TakesRewards(0.5));
@@ -31,7 +43,7 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
     ExpectSameBelongings();
     EXPECT_EQ(IsRed(id), Me().ExistCollection(item));
   }
-  OpenPage(609);
+  OpenPage(kFlipCards);
   Click("Card/Btn");
   Click("ConfirmBtn");
   EXPECT_TRUE(TakesRewards() && FindVisible("Card/RewardParent"));
@@ -43,8 +55,8 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
 
 TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
   ASSERT_TRUE(EnterLobby());
-  std::ranges::fill(const_cast<RollDiceConfig&>(Row(607).Config<RollDiceConfig>()).Rewards, 34001);
-  OpenPage(607);
+  std::ranges::fill(const_cast<RollDiceConfig&>(Row(kRollDice).Config<RollDiceConfig>()).Rewards, kGold);
+  OpenPage(kRollDice);
   int32_t money = Me().Money();
   Click("RollDice/Btn");
   Wait(0.5);
@@ -55,12 +67,11 @@ TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
 }
 
 TEST_F(EventGames, ASecondRollShowsWhatTheFirstHasWon) {
-  constexpr int32_t kGold = 34001;  // 300 gold
-  constexpr int32_t kDice = 34002;  // which no counter above the page shows
+  constexpr int32_t kDice = 34002;  // a reward that no counter above the page shows
   ASSERT_TRUE(EnterLobby());
-  auto& rewards = const_cast<RollDiceConfig&>(Row(607).Config<RollDiceConfig>()).Rewards;
+  auto& rewards = const_cast<RollDiceConfig&>(Row(kRollDice).Config<RollDiceConfig>()).Rewards;
   std::ranges::fill(rewards, kGold);
-  OpenPage(607);
+  OpenPage(kRollDice);
   int32_t money = Me().Money();
   Click("RollDice/Btn");
   Wait(0.5);
@@ -72,12 +83,12 @@ TEST_F(EventGames, ASecondRollShowsWhatTheFirstHasWon) {
 
 TEST_F(EventGames, TheLightStopsOnItsCellOnABoardOfAnySize) {
   ASSERT_TRUE(EnterLobby());
-  const_cast<SpysiesConfig&>(Row(608).Config<SpysiesConfig>()).Rewards.resize(7);
-  OpenPage(608);
+  const_cast<SpysiesConfig&>(Row(kLuckyDraw).Config<SpysiesConfig>()).Rewards.resize(7);
+  OpenPage(kLuckyDraw);
   Click("LuckyDrawBtn");
   ASSERT_TRUE(TakesRewards());
   EXPECT_EQ(FindVisible("LuckyDrawItems/Mark")->Parent()->SiblingIndex(),
-            EventState<PlayerSpysiesInfo>(MeOnServer(), Row(608))->CurrentIndex);
+            EventState<PlayerSpysiesInfo>(MeOnServer(), Row(kLuckyDraw))->CurrentIndex);
 }
 
 TEST_F(EventGames, TheWheelStopsOnItsCellWhateverItsSettings) {
@@ -96,7 +107,7 @@ TEST_F(EventGames, TheWheelStopsOnItsCellWhateverItsSettings) {
 TEST_F(EventGames, WhatIsAskedAgainAndAgainKeepsQuietAboutALostLink) {
   ASSERT_TRUE(EnterLobby());
   Wait(3);
-  OperPlayerSnowBallGetInfo::GetAll(654, {}, {});
+  OperPlayerSnowBallGetInfo::GetAll(kSnowBall, {}, {});
   OperPlayerCompetitionQuery::QueryCompetitionStatus(100, {});
   server.DropConnections();
   EXPECT_FALSE(WaitUntil([] { return IsOpen("MessageDialog"); }, 10));
@@ -104,7 +115,7 @@ TEST_F(EventGames, WhatIsAskedAgainAndAgainKeepsQuietAboutALostLink) {
 
 TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   ASSERT_TRUE(EnterLobby());
-  OpenPage(654);
+  OpenPage(kSnowBall);
   Click("SnowBall/Btn");
   Click("SelectFaction/Btn");
   Wait(1);
@@ -142,10 +153,10 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   ComesBackAfter(kDay);
   auto daily = lastMail();
   EXPECT_TRUE(daily->Content == "mail_snowball_daily" && !daily->ItemDict.empty());
-  OpenPage(654);
+  OpenPage(kSnowBall);
   Click("SnowBall/Btn");
   Click("C1");
-  Row(654).EndTime = DateTime::Now();
+  Row(kSnowBall).EndTime = DateTime::Now();
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ThrowBtn")->Get<Button>()->interactable; }, 6));
   SavePicture("snow_over");
   ASSERT_TRUE(WaitUntil([&] { return lastMail() != daily; }, 20));
@@ -154,14 +165,15 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
 
 // Who has thrown nothing gets the last of the final rewards.
 TEST_F(EventGames, ASnowballBattleIsPaidAlsoWhenTheNextOneHasBegun) {
-  constexpr int32_t kNext = 655, kJoin = ReqType::PLAYER_SNOW_BALL_SELECT_FACTION;
+  constexpr int32_t kNextBattle = 655;
+  constexpr int32_t kJoin = ReqType::PLAYER_SNOW_BALL_SELECT_FACTION;
   ASSERT_TRUE(EnterLobby());
-  ASSERT_EQ(Answer(kJoin, Ints{654}), 0);
+  ASSERT_EQ(Answer(kJoin, Ints{kSnowBall}), 0);
   auto& events = const_cast<Map<int32_t, Ref<CelebrationInfo>>&>(CelebrationManager::GetAll());
-  (events[kNext] = New<CelebrationInfo>(Row(654)))->ID = kNext;
-  Row(654).EndTime = DateTime::Now();
-  EXPECT_EQ(Answer(kJoin, Ints{kNext}), 0);
-  EXPECT_EQ(Answer(kJoin, Ints{kNext}), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
+  (events[kNextBattle] = New<CelebrationInfo>(Row(kSnowBall)))->ID = kNextBattle;
+  Row(kSnowBall).EndTime = DateTime::Now();
+  EXPECT_EQ(Answer(kJoin, Ints{kNextBattle}), 0);
+  EXPECT_EQ(Answer(kJoin, Ints{kNextBattle}), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
   server.DropConnections();
   auto& mails = server.Get<MailService>().saved.Boxes.at(Me().Id);
   ASSERT_TRUE(WaitUntil([&] { return mails.back().mail->Content == "mail_snowball_final"; }, 20));
@@ -172,15 +184,15 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   ASSERT_TRUE(EnterLobby());
   ExpectError("the server names");
   Tamper<PlayerRollDiceResponse>(ReqType::PLAYER_ROLL_DICE, [](auto& rep) { rep.RollResult = 9; });
-  OpenPage(607);
+  OpenPage(kRollDice);
   Click("RollDice/Btn");
   EXPECT_TRUE(TakesRewards());
   Tamper<SpysiesRewardResponse>(ReqType::PLAYER_CELEBRATION_OP, [](auto& rep) { rep.DrawIndex = -8; });
-  OpenPage(608);
+  OpenPage(kLuckyDraw);
   Click("LuckyDrawBtn");
   EXPECT_TRUE(TakesRewards());
 
-  Answer(ReqType::PLAYER_SNOW_BALL_SELECT_FACTION, Ints{654});
+  Answer(ReqType::PLAYER_SNOW_BALL_SELECT_FACTION, Ints{kSnowBall});
   Tamper<SnowBallInfoResponse>(ReqType::PLAYER_SNOW_BALL_GET_INFO, [](auto& rep) {
     rep.Areas.resize(3);
     rep.Areas[2]->Faction = 99;
@@ -188,7 +200,7 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   Tamper<SnowBallAreaInfoResponse>(ReqType::PLAYER_SNOW_BALL_GET_AREA_INFO,
                                    [](auto& rep) { rep.TopPlayerIds = {Me().Id, 987654}; });
   ExpectError("list.Count != rep.TopPlayerIds.Count");
-  OpenPage(654);
+  OpenPage(kSnowBall);
   Click("SnowBall/Btn");
   Click("ToggleGroup/Top");
   EXPECT_TRUE(WaitFor("AreaTop/Item"));
@@ -197,7 +209,7 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
 TEST_F(EventGames, TheWheelsGoRoundByRound) {
   ASSERT_TRUE(EnterLobby());
   CountTopUp(server, MeOnServer(), 68);
-  OpenPage(635);
+  OpenPage(kWheels);
   for (auto* button : {"btn", "btn", "btn", "LuckyDrawBtn", "LuckyDrawBtn", "LuckyDrawBtn"}) {
     EXPECT_FALSE(FindVisible("AddRoundBtn"));
     Click(button);
@@ -215,9 +227,13 @@ TEST_F(EventGames, TheWheelsGoRoundByRound) {
 }
 
 TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
-  constexpr int32_t kCracker = 1, kFirework = 3, kClaw = 11;
+  // cards
+  constexpr int32_t kCracker = 1;
+  constexpr int32_t kFirework = 3;
+  constexpr int32_t kClaw = 11;
+  constexpr int32_t kFireworkTask = 34032;
   ASSERT_TRUE(EnterLobby());
-  OpenPage(606);
+  OpenPage(kDuel);
   ASSERT_TRUE(WaitFor("Card0"));
   auto points = [&] { return std::ranges::count_if(FindVisible("Actions")->Children(), &Node::IsActive); };
   auto play = [&](int slot) {
@@ -230,20 +246,20 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   };
   // Four crackers and a firework, whose task isn't done.
   auto deal = [&](int32_t myHp, int32_t itsHp) {
-    auto game = EventState<PlayerYearMonsterInfo>(MeOnServer(), Row(606));
-    auto task = std::ranges::find_if(Me().Tasks, [](auto& one) { return one->TaskClassId == 34032; });
+    auto game = EventState<PlayerYearMonsterInfo>(MeOnServer(), Row(kDuel));
+    auto task = std::ranges::find(Me().Tasks, kFireworkTask, [](auto& held) { return held->TaskClassId; });
     for (auto& card : game->Me->Cards) card->Set(kCracker, 0, false);
     game->Me->Cards[4]->Set(kFirework, (*task)->TaskId, false);
     game->Monster->Cards[0]->Set(kClaw, 0, false);
     game->Me->Hp = myHp;
     game->Monster->Hp = itsHp;
-    SaveEventState(server, MeOnServer(), Row(606), game);
-    OpenPage(607);
-    OpenPage(606);
+    SaveEventState(server, MeOnServer(), Row(kDuel), game);
+    OpenPage(kRollDice);
+    OpenPage(kDuel);
   };
   deal(20, 80);
   SavePicture("duel");
-  EXPECT_TRUE(IsRed(606));
+  EXPECT_TRUE(IsRed(kDuel));
 
   server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
   play(0);
@@ -274,17 +290,17 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   play(4);
   Click("NoticePageTab");  // before the blow has been shown
   EXPECT_TRUE(TakesRewards(0.2));
-  OpenPage(606);
+  OpenPage(kDuel);
   SavePicture("duel_won");
   EXPECT_TRUE(FindVisible("MonsterDeadText"));
-  EXPECT_FALSE(IsRed(606));
+  EXPECT_FALSE(IsRed(kDuel));
   ExpectSameBelongings();
   Click("QBtn");
   Wait(0.5);
   SavePicture("duel_rules");
 
   ComesBackAfter(kDay);
-  OpenPage(606);
+  OpenPage(kDuel);
   EXPECT_TRUE(WaitFor("Card0"));
 }
 

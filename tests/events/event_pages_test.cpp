@@ -45,8 +45,13 @@ TEST_F(Events, APageThatIsOpenAtMidnightShowsTheNewDay) {
 
 TEST_F(Events, ButtonsLeadWhereTheySay) {
   ASSERT_TRUE(EnterLobby());
-  const std::tuple<int32_t, const char*, const char*> ways[] = {
-      {643, "To607", "PanelSlot/RollDice"},  // a script fills this page
+  struct Link {
+    int32_t id;  // the event
+    const char* button;
+    const char* reached;  // what is then in sight
+  };
+  const Link links[] = {
+      {643, "To607", "PanelSlot/RollDice"},  // A script fills this page.
       {913, "Hub/Task", "PanelSlot/Tasks"},
       {913, "GongZhongHao", "PanelSlot/Link"},
       {913, "NewHero", "CharacterDetailPanel"},
@@ -64,8 +69,9 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
       {662, "WinterFair/MoreBtn", "CheerPage"},
       {663, "ShopPicks/Button", "ShopPanel"},
       {666, "LookBtn", "CharacterDetailPanel"},
-      {667, "LookBtn", "CharacterListPanel"}};
-  for (auto [id, button, reached] : ways) {
+      {667, "LookBtn", "CharacterListPanel"},
+  };
+  for (auto [id, button, reached] : links) {
     OpenPage(id);
     Click(button);
     Wait(0.4);
@@ -78,7 +84,7 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
   Wait(0.3);
   Click("Event610");  // which has been scrolled into sight
 
-  Row(643).InfoText = "";  // its script takes an empty calendar off the list
+  Row(643).InfoText = "";  // Its script takes an empty calendar off the list.
   Click("NoticePageTab");
   EXPECT_TRUE(!FindVisible("Event643") && FindVisible("Event913"));
 }
@@ -91,8 +97,9 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
     req->CelId = id;
     return req;
   };
-  auto task = [](int32_t classId) {
-    return (*std::ranges::find_if(Me().Tasks, [&](auto& one) { return one->TaskClassId == classId; }))->TaskId;
+  auto taskId = [](int32_t classId) {
+    auto task = std::ranges::find(Me().Tasks, classId, [](auto& held) { return held->TaskClassId; });
+    return (*task)->TaskId;
   };
   auto topUp = [&] {
     server.Get<PaymentService>().DeliverProduct(MeOnServer(), 1);
@@ -119,11 +126,11 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
     EXPECT_TRUE(TakesRewards());
   };
   struct Kind {
-    int32_t id;
-    std::function<void()> earn;  // none: it is there from the start
-    std::vector<const char*> clicks;
-    int32_t request;
-    Payload again;
+    int32_t id;                       // the event
+    std::function<void()> earn;       // nothing if the reward is there from the start
+    std::vector<const char*> clicks;  // by which the player claims it
+    int32_t request;                  // what these send
+    Payload again;                    // what asks for the same reward once more
   };
   using R = ReqType;
   // clang-format off
@@ -132,12 +139,12 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
       {602, {}, {"Day1/SignIn"}, R::PLAYER_SIGNIN, Ints{602}},
       {603, {}, {"Item/SignIn"}, R::PLAYER_SIGNIN_OLD, signIn(false, 603)},
       {630, {}, {"Item/SignIn"}, R::PLAYER_SIGNIN_OLD, signIn(true, 630)},
-      {610, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34001)},
-      {613, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34041)},
-      {631, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34051)},
-      {611, buyWord, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34021)},
+      {610, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, taskId(34001)},
+      {613, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, taskId(34041)},
+      {631, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, taskId(34051)},
+      {611, buyWord, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, taskId(34021)},
       {624, share, {"GetRewardBtn"}, R::PLAYER_GET_SHARE_REWARD_CELE, Ints{2, 624, 3}},
-      {850, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34013)},
+      {850, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, taskId(34013)},
       {625, teamMatch, {"GetRewardBtn"}, R::PLAYER_KAIHEI_OP, Ints{625, 0}},
       {619, {}, {"GetRewardBtn"}, R::PLAYER_EXCHANGE_ITEM, 620},
       {614, {}, {"GetRewardButton", "GetRewardButton"}, R::PLAYER_EXCHANGE_ITEM, 614},
@@ -168,9 +175,11 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
       Click(button);
       EXPECT_TRUE(TakesRewards());
     }
-    if (kind.id == 636 || kind.id == 632) {  // these two have reached a second step
+    constexpr int32_t kCallBackFriends = 632;
+    constexpr int32_t kGrowthFund = 636;
+    if (kind.id == kGrowthFund || kind.id == kCallBackFriends) {  // These two have reached a second step.
       Node& second = *FindVisible("Step")->Parent()->Children()[1];
-      Click(kind.id == 632 ? *second.Child("Btn") : second);
+      Click(kind.id == kCallBackFriends ? *second.Child("Btn") : second);
       EXPECT_TRUE(TakesRewards());
     }
     ExpectSameBelongings();
@@ -249,21 +258,27 @@ TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
 }
 
 TEST_F(Events, TheFestivalChestHasExtrasUpToADaysLimit) {
-  constexpr int32_t kChest = 34030, kDumpling = 34003, kLantern = 34009;
+  constexpr int32_t kChest = 34030;
+  constexpr int32_t kDumpling = 34003;
+  constexpr int32_t kLantern = 34009;
   ASSERT_TRUE(EnterLobby());
-  auto opens = [&](int32_t times) {
-    auto count = [] { return std::pair(Me().GetCollectionAmount(kDumpling), Me().GetCollectionAmount(kLantern)); };
-    auto before = count();
+  struct Extras {
+    int32_t dumplings = 0, lanterns = 0;
+    bool operator==(const Extras&) const = default;
+  };
+  auto opens = [&](int32_t times) {  // returns what it has brought
+    int32_t dumplings = Me().GetCollectionAmount(kDumpling);
+    int32_t lanterns = Me().GetCollectionAmount(kLantern);
     Me().Award(Give(MeOnServer(), {{kChest, times}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
-    for (; times > 0; --times) {
-      OperPlayerOpenChest::DoOperation(kChest, 0, {});
+    for (int i = 0; i < times; ++i) {
+      OperPlayerOpenChest::DoOperation(kChest, OperPlayerOpenChest::kNotFromShop, {});
       Wait(0.2);
     }
-    return std::pair<int32_t, int32_t>(count().first - before.first, count().second - before.second);
+    return Extras{Me().GetCollectionAmount(kDumpling) - dumplings, Me().GetCollectionAmount(kLantern) - lanterns};
   };
-  EXPECT_EQ(opens(3), std::pair(6, 6));
+  EXPECT_EQ(opens(3), (Extras{.dumplings = 6, .lanterns = 6}));
   ComesBackAfter(kDay);
-  EXPECT_EQ(opens(2), std::pair(4, 6));
+  EXPECT_EQ(opens(2), (Extras{.dumplings = 4, .lanterns = 6}));
 }
 
 TEST_F(Events, AMatchWithAFriendCounts) {
@@ -271,7 +286,8 @@ TEST_F(Events, AMatchWithAFriendCounts) {
   int32_t exp = Me().Exp();
   ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seats = {{Me().Id, 0, 7}, {LocalServer::kFirstSampleId, 0, 7}}}));
   MatchOnServer().Finish(0);
-  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(34004); }, 20));  // the rose
+  constexpr int32_t kRose = 34004;
+  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(kRose); }, 20));
   EXPECT_EQ(Me().Exp() - exp, 2 * Formula::AWARD_EXP(1, true, true));
   int32_t keys = 0;
   for (auto& [reason, count] : GameCompleteManager::KeyReason) keys += count;
@@ -291,9 +307,9 @@ TEST_F(Events, AMatchWithAFriendCounts) {
   EXPECT_EQ(TextOf("HeroTrial/Progress"), "1/3");
   Wait(0.3);
   SavePicture("hero_trial");
-  auto gift = New<PlayerGiveRequest>();  // a rose is for a friend
+  auto gift = New<PlayerGiveRequest>();  // A rose is for a friend.
   gift->PlayerId = LocalServer::kFirstSampleId;
-  gift->Collections = {{MeOnServer().FindCollectionsById(34004)[0], 1}};
+  gift->Collections = {{MeOnServer().FindCollectionsById(kRose)[0], 1}};
   EXPECT_EQ(Answer(ReqType::PLAYER_GIVE, gift), 0);
 }
 

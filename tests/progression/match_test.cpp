@@ -14,7 +14,8 @@ namespace {
 struct RankedMatch : GameServerTest {};
 
 TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
-  constexpr int32_t kCard = AwardManager::kProtectScoreCardId, kEightKills = 32000;
+  constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
+  constexpr int32_t kEightKills = 32000;  // a task
   ASSERT_TRUE(EnterLobby());
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
   PlayerAwardMsg card;

@@ -62,8 +62,13 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
 }
 
 TEST_F(Progressing, TheFreeRowOfThePassHasWhatNoShopSells) {
-  constexpr int32_t kTrialCard = 6000, kBlackCoins = 11;
-  const std::array items = {kTrialCard, 5300, 5301, 6400, 6600, kBlackCoins};
+  constexpr int32_t kTrialCard = 6000;
+  constexpr int32_t kGoldCard = 5300;
+  constexpr int32_t kKeyCard = 5301;
+  constexpr int32_t kCostumeCoupon = 6400;
+  constexpr int32_t kCostumeExtension = 6600;
+  constexpr int32_t kBlackCoins = 11;
+  const std::array items = {kTrialCard, kGoldCard, kKeyCard, kCostumeCoupon, kCostumeExtension, kBlackCoins};
   std::array<int32_t, items.size()> before;
   std::ranges::transform(items, before.begin(), [](int32_t id) { return Me().GetCollectionAmount(id); });
   Gets({{static_cast<int32_t>(PlayerItemType::BattleExp), 2000}});
@@ -80,9 +85,11 @@ TEST_F(Progressing, ARanksRewardIsClaimedOnce) {
   Click("RankAwardBtn");
   Click("CollectionRewardDialog/ConfirmBtn");
   EXPECT_TRUE(MeOnServer().RankRewardSet.contains(Me().Rank));
-  using Way = std::pair<std::string, std::string>;
-  for (auto& [button, window] : {Way{"RankAwardBtn", "RankAwardPanel"}, Way{"SeasonAwardBtn", "SeasonAwardPanel"},
-                                 Way{"LadderBtn", "RankScorePanel"}, Way{"HistoryBtn", "RankingHistoryPanel"}}) {
+  struct Link {
+    std::string button, window;
+  };
+  for (auto& [button, window] : {Link{"RankAwardBtn", "RankAwardPanel"}, Link{"SeasonAwardBtn", "SeasonAwardPanel"},
+                                 Link{"LadderBtn", "RankScorePanel"}, Link{"HistoryBtn", "RankingHistoryPanel"}}) {
     Click(button);
     Look(window);
     Click(window + "/CloseBtn");
@@ -191,7 +198,8 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
   ASSERT_TRUE(WaitUntil([&] { return std::ranges::count(server.receivedRequests, ReqType::PLAYER_UPDATE_SEASON); },
                         2));  // asked on entering
   Wait(0.3);
-  int32_t season = Me().Season, rank = PlayerRankManager::GetRankInfo(Me().Rank)->NewSeasonRank;
+  int32_t season = Me().Season;
+  int32_t rank = PlayerRankManager::GetRankInfo(Me().Rank)->NewSeasonRank;
   Me().Season = MeOnServer().Season = season - 1;
   Click("RankBtn");
   CloseWindow();
@@ -297,7 +305,8 @@ TEST_F(Progressing, TheSamplePlayersKeepTheirPlacesOnTheBoards) {
 }
 
 TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
-  constexpr int64_t kDay = 86'400'000, kYear = 365 * kDay;
+  constexpr int64_t kDay = 86'400'000;  // ms
+  constexpr int64_t kYear = 365 * kDay;
   auto& me = MeOnServer();
   auto& nextChest = server.Get<ShopService>().saved.NextChest.at(me.Id);
   for (int64_t* time : {&me.DailyProductRefreshTime, &me.EssencesPoolUpdateTime, &me.KeyPoolUpdateTime, &nextChest})
@@ -318,7 +327,7 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
 }
 
 TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
-  server.GetPlayer(LocalServer::kFirstSampleId).Rank = 999;  // of a newer table
+  server.GetPlayer(LocalServer::kFirstSampleId).Rank = 999;  // a rank of a newer table
   Click("RankingBtn");
   ASSERT_TRUE(WaitFor("SelfUnit"));
   Look("top");

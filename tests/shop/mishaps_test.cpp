@@ -13,21 +13,27 @@
 
 namespace {
 
+constexpr int32_t kPackage = 1;  // a hero and a skin of his
+constexpr int32_t kSkinInPackage = 2010;
+constexpr int32_t kSkin = 2020;
+constexpr int32_t kHero = 103;
+constexpr int32_t kCoupon = 6400;  // The player has one, which fits the skin.
 constexpr int32_t kVoucher = 5100;
+constexpr int32_t kKeyChest = 1;
 
 struct ShopMishaps : ShopTest {
   void LacksPartOfThePackage() {
-    Me().RemoveCollection(2010, 1, {});
-    MeOnServer().RemoveCollection(2010, 1, {});
+    for (auto* player : {&Me(), &MeOnServer()}) player->RemoveCollection(kSkinInPackage, 1, {});
   }
   void Refuses(int32_t reqType, int32_t errCode) {
     server.answers[reqType] = [=](auto& call) { return call.Fail(errCode); };
   }
   auto Asked(int32_t reqType) const { return std::ranges::count(server.receivedRequests, reqType); }
   static ChestInfo& Chest(int32_t id) { return const_cast<ChestInfo&>(*ChestManager::GetChestInfo(id)); }
-  static RewardRows Gold(int cards) {
+  static RewardRows Gold(int cards) {  // 10 gold on each card
     RewardRows rewards = Empty;
-    while (cards-- > 0) rewards.push_back(ItemParts::SingleReward(static_cast<int32_t>(PlayerItemType::Money), 10)[0]);
+    for (int i = 0; i < cards; ++i)
+      rewards.push_back(ItemParts::SingleReward(static_cast<int32_t>(PlayerItemType::Money), 10)[0]);
     return rewards;
   }
 };
@@ -40,8 +46,8 @@ struct Purchase {
 };
 
 const Purchase kPurchases[] = {
-    {"Item", ReqType::PLAYER_COLLECTION_ACTIVE, [] { BuyConfirmPanel::AskToBuy(2020); }, "BuyConfirmPanel/Diamond"},
-    {"Package", ReqType::PLAYER_BUY_COLLECTION_PACKAGE, [] { BuyPackageConfirmPanel::Popup(1); },
+    {"Item", ReqType::PLAYER_COLLECTION_ACTIVE, [] { BuyConfirmPanel::AskToBuy(kSkin); }, "BuyConfirmPanel/Diamond"},
+    {"Package", ReqType::PLAYER_BUY_COLLECTION_PACKAGE, [] { BuyPackageConfirmPanel::Popup(kPackage); },
      "BuyPackageConfirmPanel/BuyBtn"},
     {"Chest", ReqType::PLAYER_BUY_CHEST, [] { WindowManager::Open<BuyChestConfirmPanel>()->Init(1); },
      "BuyChestConfirmPanel/Buy"},
@@ -80,14 +86,14 @@ INSTANTIATE_TEST_SUITE_P(ShopMishaps, FailedPurchase, testing::ValuesIn(kPurchas
 TEST_F(ShopMishaps, AShortageThatTheServerFindsIsToldOnce) {
   Opens("DailyRecommendation");
   Click("DailyPage/Grid/Prefab");
-  for (int32_t errCode : {800, 422}) {
+  for (int32_t errCode : {ErrCode::MONEY_NOT_ENOUPH, ErrCode::PLAYER_DIAMOND_NOT_ENOUGH}) {
     Refuses(ReqType::PLAYER_BUY_DAILY_PRODUCT, errCode);
     Click("BtnGrid/Money");
     ASSERT_TRUE(WaitFor("ConfirmDialog"));
     EXPECT_FALSE(FindVisible("MessageDialog"));
     Click("ConfirmDialog/CancelBtn");
   }
-  Refuses(ReqType::PLAYER_BUY_DAILY_PRODUCT, 5433);
+  Refuses(ReqType::PLAYER_BUY_DAILY_PRODUCT, ErrCode::PLAYER_BLACKCOIN_NOT_ENOUGH);
   Click("BtnGrid/Money");
   ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_FALSE(FindVisible("ConfirmDialog"));
@@ -106,10 +112,10 @@ TEST_F(ShopMishaps, ProductsThatAreAlwaysOverdueAreFetchedWithPauses) {
 }
 
 TEST_F(ShopMishaps, APackageAsksForItsOwnCurrency) {
-  const_cast<CollectionPackageInfo&>(*CollectionPackageManager::GetInfo(1)).PriceType = PlayerItemType::Money;
+  const_cast<CollectionPackageInfo&>(*CollectionPackageManager::GetInfo(kPackage)).PriceType = PlayerItemType::Money;
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Diamond] = 0;
   LacksPartOfThePackage();
-  BuyPackageConfirmPanel::Popup(1);
+  BuyPackageConfirmPanel::Popup(kPackage);
   Click("BuyPackageConfirmPanel/BuyBtn");
   EXPECT_TRUE(WaitUntil([] { return Me().Money() < 20'000; }, 2));
   ExpectSameAsOnServer();
@@ -117,8 +123,8 @@ TEST_F(ShopMishaps, APackageAsksForItsOwnCurrency) {
 
 TEST_F(ShopMishaps, WithoutACouponLeftTheFullPriceStands) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::AskToBuy(2020);
-  Me().RemoveCollection(6400, 1, {});
+  BuyConfirmPanel::AskToBuy(kSkin);
+  Me().RemoveCollection(kCoupon, 1, {});
   Click("CouponObj");
   Click("SelectCouponPanel/BuyBtn");
   ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
@@ -127,8 +133,8 @@ TEST_F(ShopMishaps, WithoutACouponLeftTheFullPriceStands) {
 
 TEST_F(ShopMishaps, WhoseCouponIsOverSeesTheFullPriceBeforeHePaysIt) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::AskToBuy(2020);
-  Me().RemoveCollection(6400, 1, {});
+  BuyConfirmPanel::AskToBuy(kSkin);
+  Me().RemoveCollection(kCoupon, 1, {});
   for (int32_t paid : {0, 480}) {
     Click("BuyConfirmPanel/Diamond");
     Wait(0.2);
@@ -139,8 +145,8 @@ TEST_F(ShopMishaps, WhoseCouponIsOverSeesTheFullPriceBeforeHePaysIt) {
 
 TEST_F(ShopMishaps, ANewPriceIsSeenBeforeItIsPaid) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::AskToBuy(103);
-  const_cast<CollectionInfo&>(ItemParts::InfoOf(103)).Price[PlayerItemType::Diamond] = 600;
+  BuyConfirmPanel::AskToBuy(kHero);
+  const_cast<CollectionInfo&>(ItemParts::InfoOf(kHero)).Price[PlayerItemType::Diamond] = 600;
   for (int32_t paid : {0, 600}) {
     Click("BuyConfirmPanel/Diamond");
     Wait(0.2);
@@ -176,20 +182,20 @@ TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {
 TEST_F(ShopMishaps, AChestOpensWithoutItsModelAndWhateverIsInIt) {
   ExpectError("Chest/Lost");
   ExpectError("999999");
-  Chest(1).Model = "Chest/Lost";
-  auto odd = Gold(8);
-  odd.push_back(ItemParts::SingleReward(999'999, 1)[0]);
+  Chest(kKeyChest).Model = "Chest/Lost";
+  auto withUnknownItem = Gold(8);
+  withUnknownItem.push_back(ItemParts::SingleReward(999'999, 1)[0]);
   for (auto [count, window] : {std::pair{1, "ChestRewardPanel"}, {2, "ChestMultiRewardPanel"}}) {
-    ChestRewardDialog::DoShowChestOpenResult(1, Gold(0), count);
+    ChestRewardDialog::DoShowChestOpenResult(kKeyChest, Gold(0), count);
     Wait(0.5);
     EXPECT_FALSE(FindVisible(window));
-    ChestRewardDialog::DoShowChestOpenResult(1, odd, count);
+    ChestRewardDialog::DoShowChestOpenResult(kKeyChest, withUnknownItem, count);
     WatchesOpening(window, "no_model");
   }
 }
 
 TEST_F(ShopMishaps, AChestThatCostsNothingCountsAsOne) {
-  Chest(1).Cost = {{static_cast<int32_t>(PlayerItemType::Key), 0}};
+  Chest(kKeyChest).Cost = {{static_cast<int32_t>(PlayerItemType::Key), 0}};
   server.answers[ReqType::PLAYER_OPEN_CHEST] = [](auto&) {
     auto rep = New<PlayerOpenChestResponse>();
     rep->CostDict = {{static_cast<int32_t>(PlayerItemType::Key), 100}};

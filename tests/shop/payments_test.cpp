@@ -94,12 +94,12 @@ TEST_F(Paying, AMonthlyCardFeedsTheCat) {
 
 TEST_F(Paying, EachWayToPayMakesOneOrder) {
   SelectPayPanel::Popup(1);
-  for (auto* way : {"WxBtn", "AlipayBtn", "OrvellBtn"}) {
-    Click(way);
+  for (auto* button : {"WxBtn", "AlipayBtn", "OrvellBtn"}) {
+    Click(button);
     CloseWindowsAbove(FindVisible("SelectPayPanel"));
   }
-  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_CREATE_PAY_ORDER),
-            2);  // she has no Orvell account
+  // The third button makes none, as the player has no Orvell account.
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_CREATE_PAY_ORDER), 2);
   CloseWindow();
   for (int opening = 0; opening < 2; ++opening) {
     WindowManager::Open<IAPStorePanel>()->Init();

@@ -66,10 +66,13 @@ TEST_F(ShopRules, TheDailyShopSellsOnlyWhatHeCanUse) {
   auto isOnSale = [](int32_t id) {
     return DailyProductManager::IsOnSaleTo(Me(), *CollectionManager::GetCollectionInfo(id));
   };
-  Gets({{4006, 1}, {2020, 1}, {1300, 1}});
-  for (auto [id, onSale] :
-       {std::pair{4000, true}, {4006, false}, {4009, true}, {5100, true}, {2020, false}, {2030, true}})
-    EXPECT_EQ(isOnSale(id), onSale) << id;
+  constexpr int32_t kOwnGoldenKit = 4006;
+  constexpr int32_t kOwnSkin = 2020;
+  constexpr int32_t kOwnSpray = 1300;
+  Gets({{kOwnGoldenKit, 1}, {kOwnSkin, 1}, {kOwnSpray, 1}});
+  EXPECT_FALSE(isOnSale(kOwnGoldenKit) || isOnSale(kOwnSkin));
+  // A plain kit, another golden one, a voucher, and another skin.
+  for (int32_t id : {4000, 4009, 5100, 2030}) EXPECT_TRUE(isOnSale(id)) << id;
 
   MeOnServer().Level = 18;
   for (int day = 0; day < 20; ++day) {
@@ -83,8 +86,8 @@ TEST_F(ShopRules, TheDailyShopSellsOnlyWhatHeCanUse) {
 
   auto over = New<CollectionParamExpireTime>();
   over->ExpireTime = DateTime::Now().AddMilliseconds(-1);
-  Me().GetCollectionData(IndexOf(2020))->AddParam(over);
-  EXPECT_TRUE(isOnSale(2020));
+  Me().GetCollectionData(IndexOf(kOwnSkin))->AddParam(over);
+  EXPECT_TRUE(isOnSale(kOwnSkin));
 }
 
 TEST_F(ShopRules, PricesAreSinglePrecisionProductsRoundedUp) {
@@ -140,32 +143,37 @@ TEST_F(ShopRules, TheBestAndRarestAreListedFirst) {
 }
 
 TEST_F(ShopRules, DrawsFollowTheRatesAndTheGuarantees) {
+  struct Draws {
+    int hits = 0;         // how many gave an item that counts
+    int longestWait = 0;  // draws that the longest wait for such an item took
+  };
   Player player;
-  auto count = [&](int32_t rule, int draws, auto counts) {
-    int hits = 0, since = 0, longest = 0;
-    while (draws-- > 0) {
+  auto draw = [&](int32_t rule, int times, auto counts) {
+    Draws result;
+    int sinceHit = 0;
+    for (int i = 0; i < times; ++i) {
       auto drawn = DrawReward(player, rule);
-      longest = std::max(longest, ++since);
-      if (!drawn.empty() && counts(*CollectionManager::GetCollectionInfo(drawn.begin()->first))) {
-        ++hits;
-        since = 0;
-      }
+      ++sinceHit;
+      result.longestWait = std::max(result.longestWait, sinceHit);
+      if (drawn.empty() || !counts(*CollectionManager::GetCollectionInfo(drawn.begin()->first))) continue;
+      ++result.hits;
+      sinceHit = 0;
     }
-    return std::pair(hits, longest);
+    return result;
   };
   auto isSkin = [](auto& item) { return item.CollectionType == CollectionType::CharacterSkin; };
-  EXPECT_NEAR(count(1, 2000, [](auto& item) { return item.Id == static_cast<int32_t>(Money); }).first, 1200, 150);
-  EXPECT_NEAR(count(4, 2000, [](auto&) { return true; }).first, 1000, 150);
-  EXPECT_EQ(count(2, 2000, [](auto& item) { return item.Quality == CollectionQuality::Purple; }).second, 20);
-  EXPECT_GE(count(31000, 40, [](auto& item) { return item.Id == 4006; }).first, 1);
+  EXPECT_NEAR(draw(1, 2000, [](auto& item) { return item.Id == static_cast<int32_t>(Money); }).hits, 1200, 150);
+  EXPECT_NEAR(draw(4, 2000, [](auto&) { return true; }).hits, 1000, 150);
+  EXPECT_EQ(draw(2, 2000, [](auto& item) { return item.Quality == CollectionQuality::Purple; }).longestWait, 20);
+  EXPECT_GE(draw(31000, 40, [](auto& item) { return item.Id == 4006; }).hits, 1);
   player.Level = 4;
-  EXPECT_EQ(count(3, 500, isSkin).first, 0);
+  EXPECT_EQ(draw(3, 500, isSkin).hits, 0);
   player.Level = 5;
-  EXPECT_GT(count(3, 500, isSkin).first, 0);
+  EXPECT_GT(draw(3, 500, isSkin).hits, 0);
 }
 
 TEST_F(ShopRules, LimitedGiftsComeBackWithTheServersCalendar) {
-  auto at = [](const char* local) {
+  auto millisecondsOf = [](const char* local) {
     return DateTime::Parse(local).TotalMilliseconds() - TimeManager::ServerLocalTimeOffset;
   };
   struct Case {
@@ -184,25 +192,26 @@ TEST_F(ShopRules, LimitedGiftsComeBackWithTheServersCalendar) {
     gift.Day = days;
     gift.MaxCount = 2;
     PromotionGiftLimitTimeData state;
-    state.OnBuySuccess(gift, at(bought));
-    state.OnBuySuccess(gift, at(bought));
+    state.OnBuySuccess(gift, millisecondsOf(bought));
+    state.OnBuySuccess(gift, millisecondsOf(bought));
     int32_t count = -1;
-    EXPECT_EQ(state.CanBuy(gift, at(asked), count), left > 0) << asked;
+    EXPECT_EQ(state.CanBuy(gift, millisecondsOf(asked), count), left > 0) << asked;
     EXPECT_EQ(count, left) << asked;
-    state.OnBuySuccess(gift, at(asked));
+    state.OnBuySuccess(gift, millisecondsOf(asked));
     EXPECT_EQ(state.GetBuyCount(gift.Id), left > 0 ? 1 : 3) << asked;
   }
 }
 
 TEST(MonthlyCards, GatherARewardEachEvening) {
-  auto at = [](int hours) { return kStart.TotalMilliseconds() + hours * int64_t{3'600'000}; };
+  auto afterHours = [](int hours) { return kStart.TotalMilliseconds() + hours * int64_t{3'600'000}; };
   for (auto [collected, expires, now, due] :
        {std::array{22, 999, 22, 1}, {21, 999, 23, 1}, {23, 999, 45, 0}, {23, 999, 94, 3}, {23, 58, 120, 1}}) {
     MonthlyRewardInfo card;
-    card.LastReceiveTime = at(collected);
-    card.ExpireTime = at(expires);
+    card.LastReceiveTime = afterHours(collected);
+    card.ExpireTime = afterHours(expires);
     card.FirstRewardNum = 10;
-    EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(now)), 10 + due) << collected << " " << now;
+    EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, afterHours(now)), 10 + due)
+        << collected << " " << now;
   }
 }
 

@@ -14,7 +14,10 @@ namespace {
 
 struct Shopping : ShopTest {};
 
-constexpr int32_t kSkin = 2020, kSkinOnSale = 2030, kCoupon = 6400, kVoucher = 5100;
+constexpr int32_t kSkin = 2020;
+constexpr int32_t kSkinOnSale = 2030;
+constexpr int32_t kCoupon = 6400;
+constexpr int32_t kVoucher = 5100;
 
 // Client and server share the table, so that the price of this test holds for both.
 void SetPrice(int32_t id, int32_t diamonds) {
@@ -97,7 +100,8 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
 }
 
 TEST_F(Shopping, AroundNewYearGoldBuysMoreButNoCheaperTickets) {
-  constexpr int32_t kTrumpet = 5900, kTicket = 6300;
+  constexpr int32_t kTrumpet = 5900;
+  constexpr int32_t kTicket = 6300;
   auto priceOf = [](int32_t id, DateTime time) {
     return ActivityUtil::GetPrice(id, PlayerItemType::Money, ShopService::Activities(), time);
   };
@@ -163,14 +167,16 @@ TEST_F(Shopping, ANewLevelFillsTheDailySlotThatItOpens) {
 }
 
 TEST_F(Shopping, APackageCostsWhatHeLacks) {
-  Me().RemoveCollection(2010, 1, {});
-  MeOnServer().RemoveCollection(2010, 1, {});
-  int32_t price = 380, before = Me().Diamond();
-  BuyPackageConfirmPanel::Popup(1);
+  constexpr int32_t kPackage = 1;
+  constexpr int32_t kSkinInPackage = 2010;
+  constexpr int32_t kPriceOfSkin = 380;
+  for (auto* player : {&Me(), &MeOnServer()}) player->RemoveCollection(kSkinInPackage, 1, {});
+  int32_t before = Me().Diamond();
+  BuyPackageConfirmPanel::Popup(kPackage);
   Look("package");
   Click("BuyPackageConfirmPanel/BuyBtn");
-  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(2010); }, 2));
-  EXPECT_EQ(before - Me().Diamond(), price);
+  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(kSkinInPackage); }, 2));
+  EXPECT_EQ(before - Me().Diamond(), kPriceOfSkin);
   ExpectSameAsOnServer();
 }
 

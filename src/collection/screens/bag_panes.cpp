@@ -230,8 +230,9 @@ void DecorationBagDetailItem::Created() {
 
 void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   PlayerBagDetailItem::Init(panel, info);
-  Parts::Show(myDecBtn, !info.IsMark);
-  Parts::Show(myCancelDecBtn, info.IsMark);  // marked: It is up in the lobby.
+  bool isUp = info.IsMark;
+  Parts::Show(myDecBtn, !isUp);
+  Parts::Show(myCancelDecBtn, isUp);
 }
 
 bool DecorationBagDetailItem::CanSell() {

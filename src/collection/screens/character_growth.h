@@ -27,7 +27,7 @@ class CharacterSkillRedPoint : public RedPoint {
  private:
   Weak<Node> myContent;
   int32_t myCharacterId = 0;
-  List<int32_t> myIds;    // of skills
+  List<int32_t> myIds;    // ids of the skills
   bool myUpdate = false;  // Something has changed, so that the next frame asks anew.
 };
 

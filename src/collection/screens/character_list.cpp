@@ -105,6 +105,18 @@ void CharacterSelector::Started() {
   }
 }
 
+// The ring is hidden, and with it the routines end that would have stopped the walking heroes. These stand outside of
+// it and would walk on for ever, so they are put onto their slots.
+void CharacterSelector::Disabled() {
+  for (int slot = 0; slot < myCharacterPos.Count(); ++slot) {
+    auto& character = myCharacterPos[slot].character;
+    if (!character || !character->myActionAgent->IsCurrentActionType(MyActionType::Move)) continue;
+    character->myActionAgent->EndActionByType(MyActionType::Move, /*isBreak=*/true);
+    character->SetPosition(mySlotList[slot]->Position());
+    character->myMoveAgent->SetRotation(mySlotList[slot]->Rotation());
+  }
+}
+
 // Makes a hero as he is in a match, though there is none: so he can walk.
 MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto entity = GameEntityManager::CreateGameEntity(classId).As<CharacterEntity>();

@@ -15,6 +15,7 @@ class CharacterSelector : public Component {
   int32_t NextSlotIndex(int32_t i) const { return (i + 1) % mySlotList.Count(); }
   int32_t PreSlotIndex(int32_t i) const { return (i == 0 ? mySlotList.Count() : i) - 1; }
   void Started() override;
+  void Disabled() override;
   COMPONENT(CharacterSelector, Component, mySlotList, myMainSlotIndex)
 
  private:

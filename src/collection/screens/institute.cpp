@@ -190,6 +190,7 @@ void InstitutePanel::UpdateContent() {
   myItemSlot->DestroyChildren();
   myItemDict.clear();
   myTitleDict.clear();
+
   List<const DrawingInfo*> infos;
   for (auto& [id, info] : DrawingManager::All())
     if (CanShowItem(info)) infos.push_back(&info);

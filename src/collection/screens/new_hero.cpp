@@ -36,5 +36,6 @@ void NewHeroUI::Init(const ChestRewardData& data) {
   auto& hero = *GameEntityManager::GetInfo<CharacterInfo>(myHeroId);
   mySkillName->Init(hero.AngerSkillId);
   mySkillDesc->Init(hero.AngerSkillId, /*valuation=*/-1);
-  myChooseBtn->node->SetActive(data.Agiotage == 0);  // who was paid money instead has had the hero before
+  bool hadHeroBefore = data.Agiotage != 0;  // He was given money in place of the hero.
+  myChooseBtn->node->SetActive(!hadHeroBefore);
 }

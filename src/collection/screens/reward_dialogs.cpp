@@ -55,12 +55,14 @@ void CollectionRewardItemUI::Init(const ChestRewardData& data) {
   mySlot->SetActive(!isShownAsModel);
   if (isShownAsModel) myModel->Play();
   if (myNameText) myNameText->text = LanguageManager::GetText(info.Name);
+
   // The player had the item already and got money in its place.
   if (myAgiotageObj) myAgiotageObj->SetActive(data.Agiotage > 0);
   if (myAgiotageObj && data.Agiotage > 0) {
     myPlayerItemImage->sprite = ResourceManager::LoadSprite(UIUtils::GetPlayerItemSpriteName(data.ItemType));
-    myMoneyText->text = std::to_string(data.Agiotage);
+    myMoneyText->text = ToText(data.Agiotage);
   }
+
   if (myExpireObj) {
     myExpireText->text = UsagePeriod(data);
     myExpireObj->SetActive(!myExpireText->text.empty());

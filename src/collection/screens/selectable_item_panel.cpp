@@ -32,12 +32,14 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
   myToggleGroup->node->DestroyChildren();
   myIdList.clear();
   myToggleList.clear();
+
   auto entry = Me().GetCollectionData(index);
   auto item = entry ? SelectableItemManager::GetInfo(entry->Id) : nullptr;
   if (!item) {
     LogUtils::Error("selectable item not exist:{}", index);
     return Prompts::CloseWindowOf(*this);
   }
+
   Set<CollectionType> types;
   for (auto& [id, count] : item->OptionsOf(*entry)) {
     if (auto info = CollectionManager::GetCollectionInfo(id)) {

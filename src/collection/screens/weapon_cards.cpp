@@ -154,6 +154,7 @@ void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool showCompariso
   Parts::Show(myKitIcon, info && !asUnknown);
   Parts::Show(myUniqueObj, info && info->Unique);
   if (!info) return;
+
   if (!asUnknown) Parts::SetSprite(myKitIcon, info->CollectionInfo->Icon);
   for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, asUnknown);
   Parts::Show(myLockObj, locked);

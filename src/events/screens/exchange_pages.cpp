@@ -12,11 +12,14 @@ static const ItemExchangeInfo& ExchangeOf(int32_t celId) {
   return CelebrationManager::GetInfo(celId)->Config<ItemExchangeInfo>();
 }
 
-// What an exchange takes: the item's id, and how many. For exchanges that take one kind of item only.
-static std::pair<int32_t, int32_t> CostOf(int32_t celId) {
-  std::pair<int32_t, int32_t> last;
-  for (auto& item : ExchangeOf(celId).SourceItems) last = item;
-  return last;
+// What an exchange takes. For exchanges that take one kind of item only.
+struct ExchangeCost {
+  int32_t itemId = 0, count = 0;
+};
+static ExchangeCost CostOf(int32_t celId) {
+  ExchangeCost cost;
+  for (auto& [id, count] : ExchangeOf(celId).SourceItems) cost = {id, count};
+  return cost;
 }
 
 // "/5", to be written behind the amount that the player owns.
@@ -182,8 +185,8 @@ void CelebrationExchangeListPanel::RefreshImpl() {
       fill(*UIUtils::Instantiate(*myPrefab, ChildAt(myParent2, i)), i, ids[i]);
     }
   }
-  int32_t commonCost = CostOf(ids[0]).first;  // the item that all of them take
-  Parts::SetText(myCount, ToText(Me().GetCollectionAmount(commonCost)));
+  int32_t commonItem = CostOf(ids[0]).itemId;  // All of them take the same item.
+  Parts::SetText(myCount, ToText(Me().GetCollectionAmount(commonItem)));
 }
 
 // A list of exchanges that all need the same item, each more of it, and don't take it. They stand along a bar as
@@ -203,12 +206,13 @@ REGISTER_COMPONENT(CelebrationExchangeListPanel2)
 
 void CelebrationExchangeListPanel2::RefreshImpl() {
   auto& ids = Config<ItemExchangeListInfo>().Ids;
-  int32_t commonCost = CostOf(ids[0]).first;  // the item that all of them need
-  int32_t owned = Me().GetCollectionAmount(commonCost);
+  int32_t commonItem = CostOf(ids[0]).itemId;  // All of them need the same item.
+  int32_t owned = Me().GetCollectionAmount(commonItem);
   myCount->text = ToText(owned);
   List<int32_t> needs;
   UIUtils::FillList(ChildAt(myParent, 0), ids, [&](Node& entry, int32_t id) {
-    int32_t need = needs.emplace_back(CostOf(id).second);
+    int32_t need = CostOf(id).count;
+    needs.push_back(need);
     LabelOf(entry.Child("Count")).text = ToText(need);
     InitItem(entry, id, owned >= need);
   });

@@ -5,6 +5,7 @@
 #include "analytics/records.h"
 #include "events/screens/event_page.h"
 #include "events/screens/return_gift.h"
+#include "social/player_text.h"
 #include "sprays/share_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/child_list_ui.h"
@@ -76,7 +77,7 @@ REGISTER_COMPONENT(CelebrationReturnCallbackPlayerItem)
 
 void CelebrationReturnCallbackPlayerItem::Init(const PlayerBriefInfo& player, bool returned) {
   myIcon->Fill(player.Id, player.Icon);
-  myNameText->text = player.Name;
+  myNameText->text = PlayerText::CleanName(player.Name);
   myLevelText->text = LanguageManager::GetText("return_callback_player_level", player.Level);
   if (myGender) myGender->sprite = myGenderSprites[player.Male ? 0 : 1];
   Parts::Show(myReturnObjs, returned);
@@ -134,6 +135,7 @@ void CelebrationReturnCallbackPanel::RefreshImpl() {
     else
       LogUtils::Error("player brief info is null");
   }
+
   std::ranges::sort(myPlayerList, {}, [&](auto& player) { return std::pair(!HasReturned(*player), player->Id); });
   auto returned = std::ranges::count_if(myPlayerList, [&](auto& player) { return HasReturned(*player); });
   myReturnCountText->text = LanguageManager::GetText("return_callback_return_count", returned, myPlayerList.Count());

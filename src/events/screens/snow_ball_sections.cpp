@@ -181,8 +181,8 @@ void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
 }
 
 void SnowBallPanelAreaTop::OnFillItem(int index, Node& row) {
-  auto brief = std::ranges::find_if(myBriefs, [&](auto& one) { return one->Id == myPlayerIds[index]; });
-  row.Get<SnowBallPanelAreaTopItem>()->Init(brief == myBriefs.end() ? nullptr : *brief, index,
+  auto player = std::ranges::find(myBriefs, myPlayerIds[index], [](auto& brief) { return brief->Id; });
+  row.Get<SnowBallPanelAreaTopItem>()->Init(player == myBriefs.end() ? nullptr : *player, index,
                                             myScores.HasIndex(index) ? myScores[index] : 0);
 }
 

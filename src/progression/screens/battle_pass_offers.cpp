@@ -23,6 +23,7 @@ class BattleLevelUpPanel : public Component {
   void OnOpen();
   MESSAGES(OnOpen)
   void Created() override;
+  void Disabled() override;
   COMPONENT(BattleLevelUpPanel, Component, myLevelText, myUpLevelText, myCloseBtn, myShowCloseTime)
 
  private:
@@ -45,6 +46,9 @@ void BattleLevelUpPanel::OnOpen() {
   myCloseBtn->SetActive(false);
   After(myShowCloseTime, [this] { myCloseBtn->SetActive(true); });
 }
+
+// A page may cover the window before the button has appeared. The player needs it when the page is gone.
+void BattleLevelUpPanel::Disabled() { myCloseBtn->SetActive(true); }
 
 class BuyBattlePassPanel : public Component {
  public:

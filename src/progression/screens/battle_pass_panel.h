@@ -96,7 +96,7 @@ class BattlePassPanel : public PlayerUIBase {
   Weak<Button> myGetAllBtn, myCrossNextBtn, myCrossPreviouBtn;
   Weak<Node> myBuyLevelBtn, myBuyPassBtn, myItemPrefab, myAdditionRewardLock, myArrivedEffect;
   Weak<ScrollGrid> myScrollGrid;
-  float myLeastLevelWidth = 0;              // of a level in the grid, as the template has it; 0 before it was read
+  float myLeastLevelWidth = 0;              // the width that the template gives a level; 0 before it was read
   Weak<BattleRewardItem> myNextRewardItem;  // the next milestone, which stands beside the grid
   Weak<Node> myLevelsBetween;               // tells that there are levels between the grid's last one and the milestone
   Weak<BattleRewardPreview> myRewardPreview;

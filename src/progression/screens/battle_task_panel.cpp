@@ -50,22 +50,25 @@ void BattleTaskItem::Created() {
 void BattleTaskItem::Init(const Ref<TaskData>& task) {
   myTask = task;
   auto& info = *task->Info();
-  bool received = task->TaskState == TaskState::Received, expired = task->TaskState == TaskState::Expired;
   myTaskName->text = LanguageManager::GetText(info.Name);
   myTaskContent->text = LanguageManager::GetText(info.Desc, info.CompleteTimes());
   myTaskCount->text = Format("{0}/{1}", task->CompletedTimes, info.CompleteTimes());
   myProgress->SetValue(static_cast<float>(task->CompletedTimes) /
                        static_cast<float>(std::max(1, info.CompleteTimes())));
   myTaskExp->text = ToText(Exp() * ChannelManager::CurrentServer().taskRewardFactor);
-  std::string_view key = "battle_task_working";
-  if (received)
-    key = "battle_task_received";
-  else if (expired)
-    key = "battle_task_expired";
-  myTaskState->text = LanguageManager::GetText(key);
-  myBgImage->color = myNormalColor;
-  if (expired) myBgImage->color = myExpiredColor;
-  if (received) myBgImage->color = myReceivedColor;
+
+  std::string_view stateKey = "battle_task_working";
+  Color color = myNormalColor;
+  if (task->TaskState == TaskState::Received) {
+    stateKey = "battle_task_received";
+    color = myReceivedColor;
+  } else if (task->TaskState == TaskState::Expired) {
+    stateKey = "battle_task_expired";
+    color = myExpiredColor;
+  }
+  myTaskState->text = LanguageManager::GetText(stateKey);
+  myBgImage->color = color;
+
   Parts::Show(myGetBtn, task->CanGetReward());
   Parts::Show(myTaskState, !task->CanGetReward());
   Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);  // Only daily tasks can be replaced.
@@ -133,6 +136,7 @@ void BattleTaskPanel::Refresh() {
   List<Ref<TaskData>> shown;
   for (auto& task : tasks)
     if (Week == 0 || task->Info()->Week == Week) shown.push_back(task);
+
   // Open tasks come first, then those whose reward was claimed, and last the expired ones.
   auto order = [](auto& task) {
     return std::pair(task->TaskState == TaskState::Expired, task->TaskState == TaskState::Received);
@@ -142,6 +146,7 @@ void BattleTaskPanel::Refresh() {
     row.OnGetBattleExp = {myBattlePanel.get(), &BattlePassPanel::OnGetBattleTaskExp};
     row.Init(task);
   });
+
   myDailyTipItem->SetActive(Week == 0);
   myWeekObj->SetActive(Week != 0);
   myWeekText->text = LanguageManager::GetText("battle_pass_week", Week);
@@ -162,15 +167,17 @@ Routine BattleTaskPanel::CountDown() {
 }
 
 void BattleTaskPanel::RefreshDailyTipItem() {
-  constexpr int64_t kPeriod = 8 * 3'600'000;  // ms; after each one a new task waits
-  constexpr int64_t kMost = 16;               // more don't gather
+  constexpr int64_t kTaskPeriod = 8 * 3'600'000;  // ms until another new task waits
+  constexpr int64_t kMostWaiting = 16;            // More tasks don't gather.
   auto since = Me().LastDailyBattleTaskRefreshTime;
-  int64_t waiting = std::clamp<int64_t>((Now().TotalMilliseconds() - since.TotalMilliseconds()) / kPeriod, 0, kMost);
+  int64_t waiting =
+      std::clamp<int64_t>((Now().TotalMilliseconds() - since.TotalMilliseconds()) / kTaskPeriod, 0, kMostWaiting);
   myDailyNewTaskObj->SetActive(waiting > 0);
-  myDailyNextRefreshObj->SetActive(waiting < kMost);
-  myDailyFullObj->SetActive(waiting == kMost);
+  myDailyNextRefreshObj->SetActive(waiting < kMostWaiting);
+  myDailyFullObj->SetActive(waiting == kMostWaiting);
   myDailyNewTaskCount->text = ToText(waiting);
-  if (waiting < kMost) myDailyNextRefreshTime->text = TimeUntil(since.AddMilliseconds((waiting + 1) * kPeriod));
+  if (waiting < kMostWaiting)
+    myDailyNextRefreshTime->text = TimeUntil(since.AddMilliseconds((waiting + 1) * kTaskPeriod));
 }
 
 class BattleTaskRedPoint : public RedPoint {

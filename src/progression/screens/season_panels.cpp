@@ -22,8 +22,13 @@ void NewSeasonParentPanel::Init(const List<Ref<ChestRewardData>>& rewardList, in
   myRewardList = rewardList;
   myPreRank = preRank;
   myPreScore = preScore;
-  WindowManager::Instance()->OnWindowClosed.Add(this, &NewSeasonParentPanel::OnWindowClosed);
   WindowManager::Instance()->Popup(WindowName::NEW_SEASON_PANEL);
+}
+
+// A page that covers the window, such as that of a team, switches it off for a while. Then it must listen again, as the
+// player can't close it himself.
+void NewSeasonParentPanel::Enabled() {
+  WindowManager::Instance()->OnWindowClosed.Add(this, &NewSeasonParentPanel::OnWindowClosed);
 }
 
 void NewSeasonParentPanel::Disabled() {

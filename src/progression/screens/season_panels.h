@@ -14,6 +14,7 @@ struct ChestRewardData;
 class NewSeasonParentPanel : public Component {
  public:
   void Init(const List<Ref<ChestRewardData>>& rewardList, int32_t preRank, int32_t preScore);
+  void Enabled() override;
   void Disabled() override;
   COMPONENT(NewSeasonParentPanel, Component)
 

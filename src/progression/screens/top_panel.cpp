@@ -8,6 +8,7 @@
 #include "model/game_manager.h"
 #include "progression/screens/rank_setter.h"
 #include "social/friends_manager.h"
+#include "social/player_text.h"
 #include "social/relation_requests.h"
 #include "ui/controls/toggles.h"
 #include "ui/lists/extendable_height_scroll_rect.h"
@@ -32,7 +33,7 @@ void TopIcon::Init(int32_t place) {
 
 void TopUnit::Init(int32_t place, const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
   node->SetActive(true);
-  myNameText->text = info.Name;
+  myNameText->text = PlayerText::CleanName(info.Name);
   if (myTopIcon) myTopIcon->Init(place);
   if (myIcon) myIcon->Fill(info.Id, info.Icon);
   ItemParts::ShowIcon(myGenderIcon, info.Male ? "lobby/male" : "lobby/female");

@@ -276,8 +276,9 @@ void BuyConfirmPanel::UpdateCouponUI() {
   myCouponObj->SetActive(myCouponIndex >= 0);  // -1: the player has no coupon that fits
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
-  int32_t price = myPriceDict.at(coupon->PlayerItemType), after = PriceIn(coupon->PlayerItemType);
-  myCouponText->text = LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after,
+  int32_t full = myPriceDict.at(coupon->PlayerItemType);
+  int32_t price = PriceIn(coupon->PlayerItemType);
+  myCouponText->text = LanguageManager::GetText("BuyConfirmPanel.coupon", full - price, price,
                                                 ItemParts::NameInSentence(coupon->PlayerItemType));
 }
 
@@ -386,7 +387,13 @@ void BuyChestVoucherConfirmPanel::Confirm() {
 void BuyPackageConfirmPanel::Popup(int32_t packageId) {
   WindowManager::Open<BuyPackageConfirmPanel>()->Init(packageId);
 }
-void BuyPackageConfirmPanel::Created() { myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy); }
+void BuyPackageConfirmPanel::Created() {
+  myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy);
+  // The link may have been lost after the server had sold the package. By the new record the player then lacks less.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) Init(myPackage->Id);
+  });
+}
 
 void BuyPackageConfirmPanel::Init(int32_t packageId) {
   for (auto& shownBefore : objs) ItemParts::Remove(shownBefore);

@@ -511,7 +511,9 @@ void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) 
   Play(myItemSound);
 }
 
+// A page may cover the window before it could be closed. When the page is gone, the player must be able to.
 void NiuDanRewardPanel::Disabled() {
   RewardCardsPanel::Disabled();
+  Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, true);
   MyEventManager::OnNiuDanRewardPanelClose();
 }

@@ -115,7 +115,8 @@ void NiuDanRewardRatePanel::InitGoldOrPurpleGrid(const ChestManager::Rates& rate
   spliter.GetBelow<Label>()->text =
       LanguageManager::GetText(Format("niudan_rate_title_{0}_{1}", first.CollectionType, first.Quality));
   UIUtils::FillList(*grid.Children().at(0), prizes, [&](Node& row, auto& prize) {
-    row.Get<ChestRewardRateItem2>()->Init(prize.second->Id, rateDict.at(prize.first), ColorOf(prize.first));
+    auto& [pack, item] = prize;
+    row.Get<ChestRewardRateItem2>()->Init(item->Id, rateDict.at(pack), ColorOf(pack));
   });
 }
 

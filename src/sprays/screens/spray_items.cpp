@@ -126,11 +126,13 @@ void SpraySellUI::Refresh() {
   Parts::Show(myPrivateObj, own && !myImage->ForSale);
   Parts::Show(mySellCountText, own);
   Parts::SetText(mySellCountText, ToText(myImage->SellCount));
+
   bool hasAuthor = myImage->PlayerId > 0;  // Sprays that come with the game have none.
   Parts::Show(myAuthorText, !own);
   Parts::Show(myInfoBtn, hasAuthor);
   if (!hasAuthor) Parts::SetText(myAuthorText, LanguageManager::GetText("spray_of_game"));
   Parts::Show(myModifyPriceBtn2, hasAuthor);
+
   auto* request = myShown.NewOwner();  // drops the reply about the spray that was shown before
   if (own || !hasAuthor || !myAuthorText) return;
   PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
@@ -163,7 +165,8 @@ void BuySprayUI::Created() {
 // A spray that the player has bought and then deleted can be had again for nothing: that is what myGetBtn does.
 void BuySprayUI::Init(const Ref<ImageInfo>& image) {
   myImage = image;
-  bool bought = Me().HasBuySpray(image->FileName), owned = bool(Me().GetImageInfo(image->FileName));
+  bool bought = Me().HasBuySpray(image->FileName);
+  bool owned = bool(Me().GetImageInfo(image->FileName));
   Parts::Show(myBuyUI, image->ForSale);
   Parts::Show(myHasOwnObj, owned);
   Parts::Show(myHasBuyObj, bought && !owned);
