@@ -6,6 +6,7 @@
 #include "progression/battle_pass.h"
 #include "progression/task_manager.h"
 #include "shop/monthly_rewards.h"
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
@@ -35,6 +36,7 @@ class LuckyCatModel : public PlayerUIBase {
   int32_t catState = CatState::None;
   bool inited = false;
   bool myOpening = false;  // the next change waits for the bowl's animation
+  SingleRequest myRequest;
 };
 
 class LuckyCat : public SceneInstance<LuckyCat, PlayerUIBase> {
@@ -135,7 +137,7 @@ void LuckyCatModel::RefreshBook() {
 // Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
   if (catState & CatState::HaveDiamond)
-    OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected});
+    myRequest.Run([this] { OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected}); });
   else
     Collected({});
 }
