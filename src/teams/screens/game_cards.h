@@ -85,6 +85,7 @@ class GameModeNameUI : public Component {
 
 ENUM(GameMode, Search, Private)
 
+// Tells scripts which mode its node stands for.
 class GameModeToken : public Component {
  public:
   GameMode myGameMode = GameMode::Search;
