@@ -84,13 +84,13 @@ void LuckyCat::UpdateState() {
   auto event = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), Me(), active, canGetReward);
   if (active && Me().MonthlyRewardInfos.empty())
     state = CatState::HaveOtherReward | (canGetReward ? CatState::HaveDiamond : CatState::None);
-  Parts::Show(CeleRelativeGo, event && CeleRelativeGo && event->ShowLobbyGo == CeleRelativeGo->name);
+  Parts::Show(CeleRelativeGo, event && event->ShowLobbyGo == CeleRelativeGo->name);
   myModel->UpdateState(state);
 }
 
 void LuckyCatModel::Created() {
   myBtn->OnClick.Add(this, &LuckyCatModel::OnClick);
-  if (myCeleBtn) myCeleBtn->OnClick.Add(this, &LuckyCatModel::OnCeleBtnClick);
+  myCeleBtn->OnClick.Add(this, &LuckyCatModel::OnCeleBtnClick);
   // The book beside the cat tells of the battle pass and its tasks.
   MyEventManager::OnTaskUpdate.Add(this, &LuckyCatModel::RefreshBook);
   MyEventManager::OnBattleRewardRecived.Add(this, &LuckyCatModel::RefreshBook);
