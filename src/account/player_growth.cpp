@@ -107,7 +107,6 @@ bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
   return Chest() != before;  // unchanged if he holds as many chests as he can
 }
 
-// Counts the chests that the player opens after he has come back to the game. -1 for one who hasn't been away.
 int32_t Player::NotifyReturnOpenChest(int32_t chestIndex) {
   static const Text kKey = "ReturnOpenChestData";
   if (!IsLastLongReturning) return -1;

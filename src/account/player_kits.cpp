@@ -42,7 +42,6 @@ int32_t Player::WearKit(int32_t slot, int32_t weaponClassId, int32_t kitIndex) {
   return 0;
 }
 
-// Returns 0, or the error code if there is no kit in that slot.
 int32_t Player::TakeoffKit(int32_t slot, int32_t weaponClassId) {
   if (weaponClassId < 1 || slot < 0) return ErrCode::PLAYER_PARAM_ID_ERROR;
   if (GetWearedKitByWeapon(weaponClassId, slot) <= 0) return ErrCode::PLAYER_KIT_NOT_EXIST;
@@ -58,7 +57,7 @@ List<int32_t> Player::GetEmptyKitSlots(int32_t weaponClassId) const {
   return empty;
 }
 
-// The ids of the kits that fit the weapon, the best first. One that the player has several times stands there as often.
+// A kit that the player has several times is listed as often.
 List<int32_t> Player::GetOwnKitsByWeapon(int32_t weaponClassId) const {
   Map<int32_t, int32_t> counts = Empty;
   for (auto& kit : WeaponKitManager::GetKitsByWeapon(weaponClassId))
@@ -66,7 +65,7 @@ List<int32_t> Player::GetOwnKitsByWeapon(int32_t weaponClassId) const {
   return WeaponKitManager::BreakKits(counts);
 }
 
-// The ids of the kits that each weapon wears. WeaponKits has the indexes of the same entries.
+// WeaponKits has the indexes of the entries in the player's bag. This gives their ids.
 Map<int32_t, List<int32_t>> Player::GetWeaponKitDict() const {
   Map<int32_t, List<int32_t>> kits = Empty;
   for (auto& [weapon, slots] : WeaponKits) {

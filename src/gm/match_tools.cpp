@@ -74,16 +74,17 @@ void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
   PlayerRankText->text =
       LanguageManager::GetText("段位:{0}", LanguageManager::TextOrItself(Format("rank_{0}", info.Rank)));
   PlayerNameText->text = LanguageManager::GetText("昵称:{0}", info.Name);
+
   auto game = GameManager::GetGameInfo(info.GameClassId);
-  auto style = static_cast<size_t>(info.Style);
+  Text gameName = game ? LanguageManager::GetText(game->Name) : ToText(info.GameClassId);
   auto* kind = "匹配";
   if (info.GameType == GameListType::Ranking) kind = "排位";
   if (info.GameType == GameListType::Private) kind = "私人";
+  auto style = static_cast<size_t>(info.Style);
+  Text styleName = style < std::size(GameStyleName) ? LanguageManager::GetText(GameStyleName[style]) : Text("");
   PlayerGameText->text =
-      Format("{0}({1}{2} [{3}]", game ? LanguageManager::GetText(game->Name) : Format("{0}", info.GameClassId),
-             LanguageManager::GetText(kind),
-             style < std::size(GameStyleName) ? Format("{0})", LanguageManager::GetText(GameStyleName[style])) : "",
-             info.PlayerCount);
+      Format("{0}({1}{2}) [{3}]", gameName, LanguageManager::GetText(kind), styleName, info.PlayerCount);
+
   int32_t seconds = info.TimeElapsed > 0 ? int32_t(std::min(info.TimeElapsed, 1e9f)) : 0;
   PlayerGameTimeText->text = LanguageManager::GetText("时长:{0}:{1}", seconds / 60, seconds % 60);
   UIUtils::EnableButton(*DestroyBtn, seconds >= kTooLong);

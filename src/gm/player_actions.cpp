@@ -6,7 +6,7 @@
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
 
-// The reasons that are ticked fill the field, in which he may also type.
+// The reasons to choose from. Those that are ticked fill the field, whose text can also be typed.
 class GMBlockReasonUI : public Component {
  public:
   Weak<InputField> myReasonInput;
@@ -30,7 +30,8 @@ REGISTER_COMPONENT(GMUIRoot)
 void GMUIRoot::Init() { Content->SetActive(Me().IsGM); }
 Text GMUIRoot::Reason() const { return myReasonUI->myReasonInput->GetText(); }
 
-// The card may show somebody else by the time that he confirms: it hits whom the question names.
+// By the time that the staff member confirms, the card may show another player. The ban still hits the one whom the
+// question has named.
 class GMBanBtn : public PlayerUIBase {
  public:
   using Operation = decltype(&OperPlayerGMBan::DoOperation);

@@ -10,15 +10,17 @@
 
 struct CompetitionInfo {
   int32_t Id = 0;
+  int32_t SignUpDuration = 0;                     // seconds
+  List<int32_t> GameIds;                          // class ids of its matches, which take turns
+  int32_t Rank = 0;                               // the lowest rank with which one may take part
+  int32_t DelayEnd = 0;                           // seconds from its end to the next sign-up
+  Map<Text, List<int32_t>> RewardDict, TaskDict;  // by the stage's name, then by the place
+  // The schedule of the real servers, which neither the client nor the local server follows.
   DateTime StartTime;
-  int32_t Interval = 0, LoopTimes = 0, SignUpDuration = 0;
-  List<int32_t> GameIds;
-  int32_t Rank = 0;
+  int32_t Interval = 0, LoopTimes = 0;
   List<int32_t> MatchGroups;
   int32_t MatchCount = 0;
   bool SaveVideo = false;
-  int32_t DelayEnd = 0;
-  Map<Text, List<int32_t>> RewardDict, TaskDict;  // by the stage's name, then by the place
   DESCRIBE(CompetitionInfo, Id, StartTime, Interval, LoopTimes, SignUpDuration, GameIds, Rank, MatchGroups, MatchCount,
            SaveVideo, DelayEnd, RewardDict, TaskDict)
   COLUMN_NAMES(SignUpDuration = signup_duration)
@@ -63,7 +65,7 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   int64_t EnterGameTime = 0;  // when the player's next match begins; 0 or less while he has no opponent
   int32_t CompetitionTeamId = 0;
   List<List<Ref<CompGroupBriefInfo>>> GroupBriefLists;  // absent until they are fetched
-  Ref<PlayerCompetitionResultMsg> Result;               // that is yet to be shown
+  Ref<PlayerCompetitionResultMsg> Result;               // the player's last result, until it is shown
   Map<int32_t, CompetitionStatusData> CompetitionStatusDict;
 
   static void Init();

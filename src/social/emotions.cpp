@@ -86,7 +86,7 @@ void GifEmotionItem::EachFrame() {
 }
 
 void GifEmotionItem::SetNextSprite() {
-  if (!myImage || mySprites.empty()) return;
+  if (mySprites.empty()) return;
   index %= mySprites.Count();
   myImage->sprite = mySprites[index++];
 }

@@ -1,12 +1,15 @@
 #pragma once
+// What other players have written, made fit to be shown.
 
 #include "core/containers.h"
 
-// What other players have written, made fit to be shown.
 struct PlayerText {
-  // UTF-16 units
-  static constexpr int kMaxNameLength = 24, kMaxTitleLength = 60, kMaxNoticeLength = 120, kMaxLineLength = 400,
-                       kMaxLetterLength = 4000;
+  // How much of each kind of text is shown at most, in UTF-16 units.
+  static constexpr int kMaxNameLength = 24;
+  static constexpr int kMaxTitleLength = 60;
+  static constexpr int kMaxNoticeLength = 120;
+  static constexpr int kMaxLineLength = 400;  // of a chat
+  static constexpr int kMaxLetterLength = 4000;
 
   // Cuts the text to `length`, and takes out bytes that are no characters. Line breaks are kept in letters only, that
   // is with kMaxLetterLength.

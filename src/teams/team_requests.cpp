@@ -196,7 +196,7 @@ void OperStartGame::DoOperation(const Ref<PlayerStartGameRequest>& req, Callback
 
 void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
-    // The server has heard nothing and keeps his seat, so he stays in the match as long as there is one.
+    // The request hasn't reached the server, which keeps the player's seat. So he stays in the match until it ends.
     auto& game = MeManager::MainGame();
     if (errCode == NetCore::ErrCode::ERR_UNCONNECTED && game && !game->End) {
       Prompts::Toast("reconnect_waiting");

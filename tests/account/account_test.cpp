@@ -148,7 +148,8 @@ TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
 
   hasPlayed(90 * 60);
   OtherClient bob(*this, "bob");
-  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 2111);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode,
+            ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
   Restart();
   ASSERT_TRUE(EnterLobby());
   EXPECT_TRUE(WaitFor("ChildProtectDialog"));
@@ -169,12 +170,13 @@ TEST_F(Account, ALostLinkCoversTheLobbyUntilItIsBack) {
 }
 
 TEST_F(Account, APhotoFromAFileBecomesTheHead) {
+  // The storage runs in real time, so the test has to wait for it.
   auto stored = [&](auto done) {
     return WaitUntil([&] {
       usleep(2000);
       return done();
     });
-  };  // the storage runs in real time
+  };
   ASSERT_TRUE(EnterLobby());
   Click("ProfileBtn");
   Click("ProfilePage/Head");
@@ -375,7 +377,8 @@ TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
   };
   link();
   ASSERT_TRUE(IsOpen("MessageDialog"));
-  EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetErrTextParam(5442, {"Ann", "12"}));
+  EXPECT_EQ(TextOf("MessageDialog/Content"),
+            LanguageManager::GetErrTextParam(ErrCode::PLAYER_BIND_LEVEL_LIMIT, {"Ann", "12"}));
   WindowManager::Instance()->CloseAll();
 
   first.Level = 10;

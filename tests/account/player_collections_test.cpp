@@ -89,14 +89,15 @@ TEST_F(PlayerCollections, WhatIsWorn) {
 }
 
 TEST_F(PlayerCollections, KitsAreWornByTheRules) {
-  for (int32_t id : {4000, 4001, 4002, 4003, 100}) Get(id - 3999 > 0 ? id - 3999 : 50, id);
+  for (int32_t index : {1, 2, 3, 4}) Get(index, 3999 + index);
   Get(6, 4000);
+  Get(50, 100);
   struct {
     int32_t slot, weapon, kit, code;
   } cases[] = {
       {0, 311, 0, ErrCode::PLAYER_PARAM_ID_ERROR},    {-1, 311, 1, ErrCode::PLAYER_PARAM_ID_ERROR},
       {4, 311, 1, ErrCode::PLAYER_KIT_SLOT_LIMIT},    {0, 311, 49, ErrCode::PLAYER_KIT_NOT_EXIST},
-      {0, 311, 50, ErrCode::PLAYER_KIT_NOT_EXIST},  // no kit
+      {0, 311, 50, ErrCode::PLAYER_KIT_NOT_EXIST},  // a hero
       {0, 311, 4, ErrCode::PLAYER_KIT_WEAPON_NO_FIT}, {1, 311, 2, 0},
       {2, 311, 2, ErrCode::PLAYER_KIT_WEARED},        {2, 311, 3, ErrCode::PLAYER_KIT_UNIQUE},
       {1, 311, 1, ErrCode::PLAYER_KIT_SLOT_FULL},     {3, 311, 6, 0},

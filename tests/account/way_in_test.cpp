@@ -89,7 +89,7 @@ TEST_F(WayIn, ThePublishersAccountIsAskedForEachTime) {
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 0);
 }
 
-// It tells more than the client asks for, and takes its time.
+// A publisher that tells more than the client asks for, and takes its time.
 struct SlowPublisher : OrvellSdkDefault {
   static inline Handler answer;
   void Login(Handler loginEvent) override { answer = std::move(loginEvent); }
@@ -113,7 +113,7 @@ TEST_F(WayIn, ThePublisherAnswersWhenItLikes) {
 }
 
 TEST_F(WayIn, ALostLinkIsMadeAnew) {
-  // While the player is let in he is told, and may try again.
+  // The link is lost while the player is let in: he is told, and may try again.
   bool dropped = false;
   auto letIn = server.answers[ReqType::PM_CONNECT];
   server.answers[ReqType::PM_CONNECT] = [&](LocalServer::Call& call) {
@@ -129,7 +129,7 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   WindowManager::Instance()->CloseAll();
   ASSERT_TRUE(EnterLobby());
 
-  // In the lobby he stays where he is.
+  // In the lobby the player stays where he is.
   server.DropConnections();
   ASSERT_TRUE(WaitUntil([&] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
   ASSERT_TRUE(WaitUntil([&] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
@@ -137,7 +137,7 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   EXPECT_EQ(TextOf("NameText"), "Ann");
   EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
 
-  // A server that was started anew has forgotten him: he is told, and logged in again.
+  // A server that was started anew has forgotten the player: he is told, and logged in again.
   Wait(1);  // for what he asks on coming back
   server.answers[ReqType::PM_RECONNECT] = [](LocalServer::Call& call) {
     return call.Fail(ErrCode::PLAYER_CONN_INCORRECT);
@@ -180,7 +180,7 @@ TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 1);
 }
 
-// He needn't choose again how to log in.
+// The player needn't choose again how to log in.
 TEST_F(WayIn, AfterALongOutageOneTapIsEnough) {
   ASSERT_TRUE(EnterLobby());
   int32_t port = server.Port();

@@ -254,7 +254,7 @@ TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_CHAT_ADD_MESSAGE, New<PlayerChatMessageRequest>()).errCode,
             ErrCode::PLAYER_BLOCK_CHAT);
 
-  OperPlayerGMBan::DoOperation(Me().Id, 1, "too curious", {});
+  OperPlayerGMBan::DoOperation(Me().Id, /*day=*/1, "too curious", {});
   ASSERT_TRUE(Soon([&] { return !MeManager::MainPlayer(); }));
   ExpectError("Login error");
   Restart();
@@ -290,7 +290,7 @@ TEST_F(StaffTools, WhoseAccountIsBannedPaysNothingForHisMatch) {
   EXPECT_EQ(server.GetPlayer(id).CreditScore(), 100);
 }
 
-// He sits at another client, and sees what a member of the staff does by its windows alone.
+// Bob sits at another client, and sees what a member of the staff does by the staff's windows alone.
 TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   OpensTools();
   OtherMatchClient bob(*this, "bob");
@@ -347,7 +347,7 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   whisper->Sender = Me().Id;
   whisper->Content = "hey";
   does("BlockChatBtn");
-  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 423);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, ErrCode::PLAYER_BLOCK_CHAT);
   does("BanBtn");
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_KICK_OUT));
   EXPECT_FALSE(server.IsOnline(bob.id)) << "whether his client obeys or not";
@@ -490,7 +490,7 @@ TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
   ASSERT_TRUE(WaitUntil([] { return Hero()->myCharacterEntity()->Weapon > 0; }, 1));
   EXPECT_GT(speed(), 80000);
   EXPECT_EQ(speed(), HeroOnServer().self.GetProp(PropType::Speed));
-  OperDebugGameScore::DoOperation(1, 2, 3, 0);
+  OperDebugGameScore::DoOperation(/*meScore=*/1, /*ourScore=*/2, /*enemyScore=*/3, /*rank=*/0);
   OperDebugAddRobot::DoOperation();
   OperDebugRandomDestroy::DestroyMyWeapon();
   Wait(0.5);

@@ -105,7 +105,7 @@ TEST_P(NamedWithoutReply, GoesOnAllTheSame) {
   server.MisbehaveOnce(ReqType::PLAYER_CHANGE_NAME, GetParam());
   Command("Zoe");
   ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Name == "Zoe"; }, 5));
-  if (GetParam() == ServerFront::Missing) {  // he tries another one
+  if (GetParam() == ServerFront::Missing) {  // The player tries another name.
     ASSERT_TRUE(WaitFor("Error"));
     TapObject("BtnLB");
     TapObject("BtnRB");
@@ -284,7 +284,7 @@ TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
   }
 }
 
-// He was thrown out before the lobby could show it.
+// The player was thrown out before the lobby could show what he had won.
 TEST_F(Lobby, WhatWaitsToBeShownIsForNoOtherPlayer) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   int32_t before = Me().Id;

@@ -54,7 +54,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
     SavePicture("after_" + windows.back()->node->name);
     CloseWindow();
   }
-  // Nothing keeps him from his chest. What the lesson hasn't taught opens with the next matches.
+  // Nothing keeps the player from his chest. What the lesson hasn't taught opens with the next matches.
   EXPECT_TRUE(shown.contains("LevelUpPanel"));
   for (auto* window : {"OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
     EXPECT_FALSE(shown.contains(window)) << window;
@@ -73,13 +73,19 @@ struct Newcomer : WayToAMatch {
     Restart();
     ASSERT_TRUE(EnterLobby());
   }
-  static void TriesAHero() { OperStartGame::DoOperation(24, GameListType::Private, -1, 100, 0); }
+  static void TriesAHero() {
+    OperStartGame::DoOperation(24, GameListType::Private, /*entryId=*/-1, /*characterClassId=*/100,
+                               /*weaponClassId=*/0);
+  }
   static void PlaysARobot() {
-    OperPlayerTeamCreate::DoOperation(1, GameListType::Private, -1, -1, 0, [] {
-      OperPlayerTeamAddRobot::DoOperation(1, [] { OperPlayerTeamStartGame::DoOperation(1); });
+    OperPlayerTeamCreate::DoOperation(1, GameListType::Private, /*entryId=*/-1, kAnyFaction, /*costId=*/0, [] {
+      OperPlayerTeamAddRobot::DoOperation(/*faction=*/1, [] { OperPlayerTeamStartGame::DoOperation(1); });
     });
   }
-  static void SignsUpForACup() { OperPlayerCompetitionSignUp::DoOperation(100, 0, false); }
+  static void SignsUpForACup() {
+    OperPlayerCompetitionSignUp::DoOperation(CompetitionManager::kRegularId, /*competitionIndex=*/0,
+                                             /*needConfirm=*/false);
+  }
 };
 
 struct FirstMatch : Newcomer, testing::WithParamInterface<std::pair<const char*, void (*)()>> {
@@ -87,14 +93,14 @@ struct FirstMatch : Newcomer, testing::WithParamInterface<std::pair<const char*,
     auto any = New<TeamPlayerGetPublishDataRequest>();
     any->GameListTypes = {GameListType::Joy, GameListType::Ranking};
     any->GameClassIds = {1, 2, 3, 4};
-    OperPlayerTeamJoin::DoOperation(-1, -1, any, [] { OperPlayerTeamReady::DoOperation(true); });
+    OperPlayerTeamJoin::DoOperation(/*teamId=*/-1, kAnyFaction, any, [] { OperPlayerTeamReady::DoOperation(true); });
   }
   static inline const std::pair<const char*, void (*)()> kWays[] = {
       {"TryOut", TriesAHero},
       {"PrivateRoom", PlaysARobot},
       {"Cup", SignsUpForACup},
       {"TeamOfTheHall", JoinsATeam},
-      {"Duel", [] { OperPlayerSoloChallenge::DoOperation(13, LocalServer::kFirstSampleId, true); }}};
+      {"Duel", [] { OperPlayerSoloChallenge::DoOperation(13, LocalServer::kFirstSampleId, /*isLive=*/true); }}};
 };
 
 TEST_P(FirstMatch, IsTheLessonWhateverHeStarts) {
@@ -110,7 +116,7 @@ TEST_P(FirstMatch, IsTheLessonWhateverHeStarts) {
 INSTANTIATE_TEST_SUITE_P(, FirstMatch, testing::ValuesIn(FirstMatch::kWays),
                          [](auto& info) { return info.param.first; });
 
-// A friend has taken him along. After two matches he knows how to play.
+// After two matches with a friend the newcomer knows how to play.
 TEST_F(Newcomer, NeedsNoLessonAfterMatchesWithAFriend) {
   auto& games = server.Get<GameService>();
   OtherClient friendly(*this, "friend");

@@ -32,10 +32,10 @@ struct TeamRules : ClientTest {
 
 TEST_F(TeamRules, SeatsFillRowByRowAndAHumanFollowsTheLeader) {
   Add(1);
-  Add(2, -1, true);
+  Add(2, /*faction=*/-1, /*robot=*/true);
   auto third = Add(3);
   EXPECT_EQ(std::pair(third.row->Faction, third.index), std::pair(1, 0));
-  Add(4, -1, true);
+  Add(4, /*faction=*/-1, /*robot=*/true);
   EXPECT_TRUE(team.IsFull());
   EXPECT_FALSE(Add(5).row);
   team.SetAudience(true);

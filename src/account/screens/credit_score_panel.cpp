@@ -33,10 +33,10 @@ void CreditScorePanel::RefreshUI(int32_t score) {
   Parts::Show(myHighScoreObjs, score >= kHighScore);
   Parts::Show(myNormalScoreObjs, score >= kNormalScore && score < kHighScore);
   Parts::Show(myLowScoreObjs, score < kNormalScore);
-  if (myWarnText) myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormalScore);
-  if (myRewardText) myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
+  myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormalScore);
+  myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
   // Only the player's own ban is known, so nothing is counted down for another player.
-  if (myBanText && !myOutsideScore && score < kNormalScore && IsActive()) Run(CountDownBanTime());
+  if (!myOutsideScore && score < kNormalScore && IsActive()) Run(CountDownBanTime());
 }
 
 Routine CreditScorePanel::CountDownBanTime() {

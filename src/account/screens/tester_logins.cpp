@@ -55,8 +55,8 @@ class SelectAccOpen : public Component {
 class SelectCPModeMsg : public Component {
  public:
   static Text CPMode2Name(int32_t cp) {
-    static constexpr std::string_view kNames[] = {"TCP", "KCP"};
-    return Text(cp == 0 || cp == 1 ? kNames[cp] : "Hybrid");
+    if (cp == 0) return "TCP";
+    return cp == 1 ? "KCP" : "Hybrid";
   }
   void Started() override;
   COMPONENT(SelectCPModeMsg, Component, myText)
@@ -92,7 +92,9 @@ void SelectLanguageMsg::Started() {
   int current = myDropdownUI->Value();
   for (auto& [code, settings] : LanguageManager::LanguageDict) {
     if (code == SettingManager::Language()) current = names.Count();
-    myLanguageDict[names.emplace_back(settings.Get<Text>("desc"))] = code;
+    Text name = settings.Get<Text>("desc");
+    names.push_back(name);
+    myLanguageDict[name] = code;
   }
   myDropdownUI->SetOptions(names);
   myDropdownUI->SetValue(current);
@@ -121,7 +123,8 @@ void SelectAccOpen::Started() {
 void SelectAccOpen::UpdateUI() { myText->text = GlobalMode2Name(NetworkAcc::Instance()->GlobalOpen); }
 
 void SelectAccOpen::OnChangeMode() {
-  NetworkAcc::Instance()->GlobalOpen ^= true;
+  bool& isOpen = NetworkAcc::Instance()->GlobalOpen;
+  isOpen = !isOpen;
   UpdateUI();
 }
 

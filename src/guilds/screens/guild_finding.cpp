@@ -189,9 +189,9 @@ class SearchGuildPanel : public Component {
 void SearchGuildPanel::Created() {
   mySearchBtn->OnClick.Add(this, &SearchGuildPanel::Search);
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
-    if (!guild || !IsActive() || myHasGuild) return;
-    myHasGuild = true;
-    GuildPanel::Enter(guild);  // An application of the player was accepted.
+    bool isAccepted = guild && !myHasGuild;  // The player had applied to this guild.
+    myHasGuild = static_cast<bool>(guild);
+    if (isAccepted && IsActive()) GuildPanel::Enter(guild);
   });
 }
 
@@ -224,10 +224,7 @@ void GuildInvitePanel::Created() {
     if (IsActive()) Enabled();
   });
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
-    if (guild && IsActive()) {
-      Prompts::CloseWindowOf(*this);
-      GuildPanel::Enter(guild);
-    }
+    if (guild && IsActive()) GuildPanel::Enter(guild);
   });
 }
 

@@ -22,7 +22,7 @@ class RobotHeadButton : public RobotButton {
             myAnimRotateLayer)
 
  private:
-  static constexpr float kDepth = 10;
+  static constexpr float kDepth = 10;  // distance from the camera at which a swipe is measured, in units of the world
   void HandleOnMouseDown() override;
   void HandleOnMouseUp() override;
   Vector2 myMinDragDistance;

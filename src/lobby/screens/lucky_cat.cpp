@@ -6,6 +6,7 @@
 #include "progression/battle_pass.h"
 #include "progression/task_manager.h"
 #include "shop/monthly_rewards.h"
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
@@ -35,6 +36,7 @@ class LuckyCatModel : public PlayerUIBase {
   int32_t catState = CatState::None;
   bool inited = false;
   bool myOpening = false;  // the next change waits for the bowl's animation
+  SingleRequest myRequest;
 };
 
 class LuckyCat : public SceneInstance<LuckyCat, PlayerUIBase> {
@@ -82,13 +84,13 @@ void LuckyCat::UpdateState() {
   auto event = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), Me(), active, canGetReward);
   if (active && Me().MonthlyRewardInfos.empty())
     state = CatState::HaveOtherReward | (canGetReward ? CatState::HaveDiamond : CatState::None);
-  Parts::Show(CeleRelativeGo, event && CeleRelativeGo && event->ShowLobbyGo == CeleRelativeGo->name);
+  Parts::Show(CeleRelativeGo, event && event->ShowLobbyGo == CeleRelativeGo->name);
   myModel->UpdateState(state);
 }
 
 void LuckyCatModel::Created() {
   myBtn->OnClick.Add(this, &LuckyCatModel::OnClick);
-  if (myCeleBtn) myCeleBtn->OnClick.Add(this, &LuckyCatModel::OnCeleBtnClick);
+  myCeleBtn->OnClick.Add(this, &LuckyCatModel::OnCeleBtnClick);
   // The book beside the cat tells of the battle pass and its tasks.
   MyEventManager::OnTaskUpdate.Add(this, &LuckyCatModel::RefreshBook);
   MyEventManager::OnBattleRewardRecived.Add(this, &LuckyCatModel::RefreshBook);
@@ -135,7 +137,7 @@ void LuckyCatModel::RefreshBook() {
 // Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
   if (catState & CatState::HaveDiamond)
-    OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected});
+    myRequest.Run([this] { OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected}); });
   else
     Collected({});
 }

@@ -324,11 +324,11 @@ void DefaultChatBtn::Created() {
       windows.Close(WindowName::CHAT_ROOM_PANEL);
     else
       Open();
-    if (myAnimator) myAnimator->Play("click");
+    myAnimator->Play("click");
   });
   if (auto chat = ChatManager::Instance()) {
     chat->OnMessageUpdate.Add(this, [this](uint32_t channel, const ChatLines&) {
-      if (myAnimator && IsActive() && Hears(channel)) myAnimator->Play("talk");
+      if (IsActive() && Hears(channel)) myAnimator->Play("talk");
     });
   }
 }

@@ -146,7 +146,10 @@ void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
 }
 
 void PlayerInfoPanel::OnLikeBtnClick() {
-  if (Me().HasLikedToday(myPlayerInfo->Id)) return (void)Prompts::ToastError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  if (Me().HasLikedToday(myPlayerInfo->Id)) {
+    Prompts::ToastError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+    return;
+  }
   Callback<void()> done{myShown.CurrentOwner(), [this] { SetLiked(true); }};
   myRequest.Run([&] { OperPlayerLike::DoOperation(myPlayerInfo->Id, done); });
 }
@@ -157,9 +160,8 @@ void PlayerInfoPanel::OnUnLikeBtnClick() {
 }
 
 void PlayerInfoPanel::OnShieldeBtnClick() {
-  Prompts::Ask(
-      [id = myPlayerInfo->Id, done = Prompts::WindowCloser(*this)] { OperPlayerShield::DoOperation(id, done); },
-      "确定拉黑？");
+  Callback<void()> done{myShown.CurrentOwner(), [this] { Prompts::CloseWindowOf(*this); }};
+  Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerShield::DoOperation(id, done); }, "确定拉黑？");
 }
 
 // Unblocks the player, so that he can write again. To shield somebody is to block him.

@@ -30,7 +30,6 @@ class AccusationPanel : public Component {
  private:
   void Begin(Callback<void()> callback);
   void HandleOnClick();
-  void Submitted(int32_t errCode);
 
   Weak<Label> myHeader;
   Weak<ToggleGroup> myToggleGroup;
@@ -40,6 +39,7 @@ class AccusationPanel : public Component {
   int32_t myPlayerId = 0, myGameId = 0, myGameClassId = 0;
   Text myPlayerName;
   bool myIsRobot = false;
+  CallbackOwner myForm;  // ends when the form is opened for another player
 };
 
 // The players of the match that is over, each to be reported once.

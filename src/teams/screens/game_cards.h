@@ -66,6 +66,7 @@ class GameImage : public GameCard {
  public:
   Event<int32_t> OnClick;  // its class id
   void Init(int32_t classId);
+  void Enabled() override { UpdateLock(); }  // The player may have come to a higher level while it was hidden.
   COMPONENT(GameImage, GameCard)
 
  private:
@@ -84,6 +85,7 @@ class GameModeNameUI : public Component {
 
 ENUM(GameMode, Search, Private)
 
+// Tells scripts which mode its node stands for.
 class GameModeToken : public Component {
  public:
   GameMode myGameMode = GameMode::Search;

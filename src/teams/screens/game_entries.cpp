@@ -196,13 +196,13 @@ void GameEntryItem2::Init(int32_t entryId) {
   auto entry = GameEntryManager2::GetGameEntfyInfo(entryId);
   if (!entry || !ShowGame(entry->GameClassId)) return node->SetActive(false);
   myEntryId = entryId;
-  UpdateLock();
   Parts::Show(myJoyObj, GameEntryManager2::JoyEntryIds.contains(entryId));
   if (IsActive()) Enabled();  // When the card appeared, it had no entry yet.
 }
 
 void GameEntryItem2::Enabled() {
   if (myEntryId < 1) return;
+  UpdateLock();
   UpdateRanking();
   UpdateOpen();
 }

@@ -74,5 +74,5 @@ void TeamGuildPanel::FetchOther(int32_t guildId) {
 
 void TeamGuildPanel::ShowGuild(Side side, const Guild& guild) {
   myGuildNameTexts[side]->text = PlayerText::CleanName(guild.Name);
-  if (myGuildIcons.HasIndex(side)) myGuildIcons[side]->Init(guild.Icon);
+  myGuildIcons[side]->Init(guild.Icon);
 }
