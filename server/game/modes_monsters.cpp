@@ -32,8 +32,8 @@ class Together : public Mode {
     auto& settings = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
     for (int32_t i = 0; i < settings.Amount; ++i) {
       int32_t classId = match.RandomId(settings.MonsterIds, settings.Weights);
-      Vector3 place = match.RandomPositionNear(spawner.Pos, settings.Range);
-      auto& monster = AddMonster(classId, place, extraLevels, settings.AiInfo);
+      Vector3 pos = match.RandomPositionNear(spawner.Pos, settings.Range);
+      auto& monster = AddMonster(classId, pos, extraLevels, settings.AiInfo);
       for (int32_t actionId : settings.ActionList) monster.ApplyAction(actionId, monster, monster.Pos());
     }
   }
