@@ -291,7 +291,6 @@ void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
     myItemObjList[i]->Find("Icon")->Get<Picture>()->sprite =
         weapon ? GameSprite(*weapon) : ResourceManager::LoadSprite(Format("item/{0}", items[i]));
   }
-  StopRoutines();  // The end of an offer that is still open would close this one, too.
   After(myShowTime, [this] { Close(); });
 }
 
