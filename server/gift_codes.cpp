@@ -1,4 +1,4 @@
-// The gift codes of the sample: TUMBLE and GARDEN give the same gift, once.
+// The gift codes of the sample: TUMBLE and GARDEN. Both stand for the same gift, and a player gets it once.
 
 #include "server/news.h"
 #include "shop/records.h"
@@ -13,7 +13,7 @@ class GiftCodeService : public Service {
     DESCRIBE(Saved, used)
   } saved;
 
-  // Both codes stand for the same gift, and a player gets it once. The reply is its id, also for who has had it.
+  // The reply is the gift's id, also for a player who has had it.
   int32_t Redeem(Player& player, Call& call, const PlayerGiftCodeRequest& req) {
     Require(req.GiftCode == "TUMBLE" || req.GiftCode == "GARDEN", ErrCode::GIFT_CODE_INVALID);
     auto gift = GiftManager::GetGiftByType(GiftType::GiftCode);

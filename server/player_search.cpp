@@ -16,9 +16,10 @@ bool MatchesSearch(const Text& key, int32_t id, const Text& name) {
 // The players who have the text as their id or in their name, as far as `isCandidate` holds for their ids.
 static auto Find(LocalServer& server, const Text& key, auto isCandidate) {
   auto rep = New<PlayerInfoGetResponse>();
-  for (auto& [id, player] : server.Players())
+  for (auto& [id, player] : server.Players()) {
     if (isCandidate(id) && MatchesSearch(key, id, player->Name))
       rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
+  }
   return rep;
 }
 

@@ -63,9 +63,10 @@ Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
 static auto GetInfos(LocalServer& server, AccountService& accounts, const PlayerInfoGetRequest& req) {
   auto rep = New<PlayerInfoGetResponse>();
   Set<int32_t> listed;  // An id may stand twice in the request, or be nobody's.
-  for (int32_t id : req.IdList)
-    if (auto player = server.FindPlayer(id); player && listed.Add(id))
-      rep->BriefInfos.push_back(accounts.Brief(*player));
+  for (int32_t id : req.IdList) {
+    auto player = server.FindPlayer(id);
+    if (player && listed.Add(id)) rep->BriefInfos.push_back(accounts.Brief(*player));
+  }
   return rep;
 }
 ANSWER(PLAYER_INFO_GET, GetInfos)

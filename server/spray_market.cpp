@@ -21,9 +21,11 @@ static Ref<ImageInfo> RequireOriginal(LocalServer& server, const Text& name) {
 // The best sprays, without those that the staff has taken off.
 static auto Wall(LocalServer& server) {
   auto rep = New<SprayListResponse>();
-  for (auto& [id, player] : server.Players())
-    for (auto& image : player->GetPasswdImageList(ImageType::Spray))  // those that have passed their review
+  for (auto& [id, player] : server.Players()) {
+    for (auto& image : player->GetPasswdImageList(ImageType::Spray)) {  // those that have passed their review
       if (image->PlayerId == id && !IsOffWall(server, image->FileName)) rep->List.push_back(image);
+    }
+  }
   std::ranges::stable_sort(rep->List, std::greater(), [](auto& image) { return SprayScore(*image).total; });
   rep->List.resize(std::min(rep->List.Count(), Const::SPRAY_WALL_MAX));
   return rep;

@@ -32,8 +32,8 @@ class Together : public Mode {
     auto& settings = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
     for (int32_t i = 0; i < settings.Amount; ++i) {
       int32_t classId = match.RandomId(settings.MonsterIds, settings.Weights);
-      Vector3 place = match.RandomPositionNear(spawner.Pos, settings.Range);
-      auto& monster = AddMonster(classId, place, extraLevels, settings.AiInfo);
+      Vector3 pos = match.RandomPositionNear(spawner.Pos, settings.Range);
+      auto& monster = AddMonster(classId, pos, extraLevels, settings.AiInfo);
       for (int32_t actionId : settings.ActionList) monster.ApplyAction(actionId, monster, monster.Pos());
     }
   }
@@ -47,14 +47,17 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
   void SpawnFighters() override {
     Mode::SpawnFighters();
     // The castle is a fighter of the players' side that nothing can move.
-    for (auto& placed : info.EntityList)
+    for (auto& placed : info.EntityList) {
       if (placed.Tag == info.BaseSpawnTag)
         myCastle = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, /*faction=*/0);
+    }
     myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }),
                         /*seconds=*/-1);  // for the whole match
-    for (auto& seat : match.seats)
-      game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
-          Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });
+    for (auto& seat : match.seats) {
+      int32_t heroId = seat.fighter->Id();
+      game.MonsterKillRecorder->DataDict[heroId] =
+          Filled<MonsterKillData>([&](auto& data) { data.CharacterId = heroId; });
+    }
   }
   void MatchStarted() override { ScheduleWave(/*wave=*/0); }
 

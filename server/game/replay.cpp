@@ -9,7 +9,6 @@ namespace sim {
 
 Replay::Replay(const GameRecordHead& head) { Append(head); }
 
-// Adds a message that all clients get, so many milliseconds after the start.
 void Replay::Note(int32_t type, int32_t time, const GSerializable& msg) {
   myStream.Write(static_cast<uint16_t>(type));
   myStream.Write7BitInt(time);

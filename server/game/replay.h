@@ -10,8 +10,9 @@ namespace sim {
 class Replay {
  public:
   explicit Replay(const GameRecordHead& head);
-  void Note(int32_t type, int32_t time, const GSerializable& msg);  // `time`: milliseconds since the start
-  std::string File(int64_t duration) const;                         // packed; `duration`: milliseconds
+  // Adds a message that all clients get. `time` is in milliseconds since the start.
+  void Note(int32_t type, int32_t time, const GSerializable& msg);
+  std::string File(int64_t duration) const;  // packed; `duration`: milliseconds
 
  private:
   void Append(const GSerializable& record);

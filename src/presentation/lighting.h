@@ -1,5 +1,6 @@
 #pragma once
-// What a scene tells all shaders about its light.
+// What a scene tells all shaders about its light. They read these values by name; those of the sample content need
+// hardly any.
 
 #include <array>
 

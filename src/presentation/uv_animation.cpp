@@ -17,7 +17,8 @@ void UVAnimation::Stop() {
 }
 
 void UVAnimation::EachFrame() {
-  if (!myRunning || (myRenderer && !myRunInvisible && !myRenderer->IsSeen())) return;
+  if (!myRunning || FrameTime::delta == 0) return;  // While time stands still, this mustn't look like the end.
+  if (myRenderer && !myRunInvisible && !myRenderer->IsSeen()) return;
   Vector2 next = myOffset + mySpeed * FrameTime::delta;
   for (int axis : {0, 1})
     next[axis] = myLoop ? next[axis] - std::floor(next[axis]) : MathUtils::Clamp(0.f, 1.f, next[axis]);

@@ -70,9 +70,7 @@ struct OperObservePlayer {
   static void SwitchToId(int32_t playerId, Callback<void()> callback = {});
 };
 
-// ---- settings
-
-// ---- An error isn't shown, but handed to `errorCallback`.
+// ---- settings. An error isn't shown, but handed to `errorCallback`.
 
 struct OperPlayerRefuseObserve {  // Others can't watch the player's matches.
   static void DoOperation(bool value, Callback<void()> callback = {}, Callback<void(int32_t)> errorCallback = {});

@@ -1,6 +1,6 @@
 #pragma once
-// Records about matches that others can watch: live ("Live…", "LV…") and recorded ("Video…", "GameRecord…"). "Bullet"
-// is a comment that flies over the spectators' screens.
+// Records about matches that others can watch: live ("Live…") and recorded ("Video…", "GameRecord…"). "Bullet" is a
+// comment that flies over the spectators' screens.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
@@ -66,7 +66,7 @@ struct LVPlayerInfo : MySerializable {
   int32_t CharacterClassId = 0, Rank = 0, Faction = 0;
   GenderType Gender{};
   Text Icon;
-  int32_t GuildId = 0;  // player's guild, 0 or less when none
+  int32_t GuildId = 0;  // 0 or less: none
   GameStyle Style{};
   int32_t Score = 0;
   RECORD(LVPlayerInfo, MySerializable, PlayerId, IsRobot, PlayerName, CharacterClassId, Rank, Faction, Gender, Icon,
@@ -89,85 +89,18 @@ struct Competition_LVGameInfoListResponse : LVGameInfoListResponse {
   Map<int64_t, Ref<CompVideoInfo>> CompInfos = Empty;  // by RowId
   RECORD(Competition_LVGameInfoListResponse, LVGameInfoListResponse, CompInfos)
 };
-struct LVPlayerGameInfo : MySerializable {
-  int32_t PlayerId = 0;
-  Text Fingerprint;
-  int64_t RowId = 0;
-  RECORD(LVPlayerGameInfo, MySerializable, Gap, PlayerId, Fingerprint, RowId)
-};
 
 // ---- live games
 
-struct LGGamePlayerInfo : MySerializable {
-  int32_t PlayerId = 0, Score = 0;
-  Map<int32_t, int32_t> GameConWinCount = Empty, GameWeeklyTopRank = Empty;
-  int32_t Season = 0;
-  bool RefuseObserve = false;
-  RECORD(LGGamePlayerInfo, MySerializable, PlayerId, Score, GameConWinCount, GameWeeklyTopRank, Season, RefuseObserve)
-  void InitFrom(const GamePlayerInfo& player);
-};
-struct LGViewerPlayerInfo : MySerializable {
-  int32_t PlayerId = 0;  // viewer's player id
-  int32_t NodeId = 0, PlayerServiceHandle = 0;
-  Text Name;
-  int32_t GameId = 0;
-  RECORD(LGViewerPlayerInfo, MySerializable, PlayerId, NodeId, PlayerServiceHandle, Name, GameId)
-  int32_t Cookie = 0, GameConn = -1;  // not on the wire
-};
-struct GameKickoutObserveMsg : GameMessageData {
-  int32_t GameHandle = 0;
-  RECORD(GameKickoutObserveMsg, GameMessageData, GameHandle)
-};
-struct GameStartObserveMsg : GameMessageData {
-  int32_t Handle = 0;
-  Ref<Game> TargetGame;
-  bool IsObserve = false;
-  RECORD(GameStartObserveMsg, GameMessageData, Handle, TargetGame, IsObserve)
-};
+// A member of the staff wants to watch a match.
 struct PlayerObserveGameRequest : PlayerRequestData {
   int32_t PlayerId = 0, GameId = 0;
   RECORD(PlayerObserveGameRequest, PlayerRequestData, PlayerId, GameId)
-};
-struct LiveGameInfo : MySerializable {
-  Ref<LVGameInfo> lvGameInfo;
-  int32_t GameNodeId = 0;
-  Map<int32_t, Ref<LGGamePlayerInfo>> Players;  // player id to that player's live data
-  Text IP;
-  int32_t Port = 0, GameHandle = 0, LiveGameHandle = 0, ObserveCount = 0;
-  bool IsPublicLive = false, IsPrivateLive = false;
-  RECORD(LiveGameInfo, MySerializable, lvGameInfo, GameNodeId, Players, IP, Port, GameHandle, LiveGameHandle,
-         ObserveCount, IsPublicLive, IsPrivateLive)
-  int32_t GameId() const { return lvGameInfo->GameId; }
-};
-struct LiveGameCreateRequest : RequestData {
-  Ref<LiveGameInfo> GameInfo;
-  RECORD(LiveGameCreateRequest, RequestData, GameInfo)
-};
-struct LiveGameEnterRequest : RequestData {
-  Ref<LGViewerPlayerInfo> PlayerInfo;
-  RECORD(LiveGameEnterRequest, RequestData, PlayerInfo)
-};
-struct LiveGamePlayerMsgRequest : RequestData {
-  int32_t ReqType = 0;
-  Ref<::RequestData> RequestData;
-  RECORD(LiveGamePlayerMsgRequest, ::RequestData, ReqType, RequestData)
-};
-struct LiveGameBulletMsgRequest : RequestData {
-  int32_t PlayerId = 0;
-  bool Client = true;
-  Text Msg;
-  RECORD(LiveGameBulletMsgRequest, RequestData, PlayerId, Client, Msg)
 };
 struct LiveGameBulletMsg : GameMessageData {
   int32_t PlayerId = 0;
   Text Msg;
   RECORD(LiveGameBulletMsg, GameMessageData, PlayerId, Msg)
-};
-struct LiveGameLikeRequest : RequestData {
-  int32_t FromPlayerId = 0, ToPlayerId = 0;
-  Text FromPlayerName;
-  bool IsLike = false;
-  RECORD(LiveGameLikeRequest, RequestData, FromPlayerId, ToPlayerId, FromPlayerName, IsLike)
 };
 struct LiveGameLikeMsg : GameMessageData {
   int32_t FromPlayerId = 0, ToPlayerId = 0;
@@ -200,44 +133,16 @@ struct EnterLiveResponse : ResponseData {
   RECORD(EnterLiveResponse, ResponseData, GameId, BulletEnabled, Likes, GameLikedCount, ObserveCount, PlayerLikedCount,
          StartGameMsg)
 };
-struct LiveGameConnectRequest : RequestData {
-  Ref<LGViewerPlayerInfo> PlayerInfo;
-  RECORD(LiveGameConnectRequest, RequestData, PlayerInfo)
-};
-struct LiveOrVideoAwardPayRequest : RequestData {
-  int32_t ToPlayerId = 0;
-  Map<int32_t, int32_t> Dict;
-  int32_t GameClassId = 0;
-  DateTime GameStartTime;
-  bool IsLive = false;
-  RECORD(LiveOrVideoAwardPayRequest, RequestData, ToPlayerId, Dict, GameClassId, GameStartTime, IsLive)
-};
 
-// ---- replays
+// ---- recorded games
 
-struct GameRecordRequest : RequestData {
-  int32_t GameId = 0;
-  uint16_t MsgType = 0;
-  int32_t Time = 0, DataLength = 0;
-  List<uint8_t> Data;
-  RECORD(GameRecordRequest, RequestData, GameId, MsgType, Time, DataLength, Data)
-};
-struct GameRecordStartRequest : RequestData {
-  Ref<LVGameInfo> lvGameInfo;
-  int32_t HeadDataLength = 0;
-  List<uint8_t> HeadData;
-  RECORD(GameRecordStartRequest, RequestData, lvGameInfo, HeadDataLength, HeadData)
-};
-// How a recorded match began.
+// How a recorded match began. The file goes on with the pushes of the match: see game_playback_manager.h.
 struct GameRecordHead : MySerializable {
   Ref<::Game> Game;
   List<Ref<GamePlayerInfo>> PlayerList;
   List<Ref<GameEntity>> EntityList = Empty;
   RECORD(GameRecordHead, MySerializable, Game, PlayerList, EntityList)
 };
-
-// ---- recorded games
-
 struct VideoSearchResponse : ResponseData {
   int64_t Count = 0;
   ::List<Ref<LVGameInfo>> List = Empty;
@@ -251,7 +156,7 @@ struct VideoBulletMsgRequest : RequestData {
 };
 struct VideoGetBulletsRequest : RequestData {
   int64_t RowId = 0;
-  int32_t start = 0, end = 0;
+  int32_t start = 0, end = 0;  // ms since the match's start
   RECORD(VideoGetBulletsRequest, RequestData, RowId, start, end)
 };
 struct VideoGetBulletsResponse : ResponseData {
@@ -271,11 +176,6 @@ struct VideoAwardRequest : RequestData {
   Map<int32_t, int32_t> Dict;
   RECORD(VideoAwardRequest, RequestData, RowId, ToPlayerId, Dict)
 };
-struct VideoCanAwardResponse : ResponseData {
-  int32_t GameClassId = 0;
-  DateTime GameStartTime;
-  RECORD(VideoCanAwardResponse, ResponseData, GameClassId, GameStartTime)
-};
 struct EnterVideoResponse : ResponseData {
   int64_t RowId = 0;
   bool BulletEnabled = false;
@@ -289,4 +189,105 @@ struct PlayerSaveRecordRequest : PlayerRequestData {
   bool NeedConfirm = false;
   Text GameFingerprint;
   RECORD(PlayerSaveRecordRequest, PlayerRequestData, Param, NeedConfirm, GameFingerprint)
+};
+
+// ---- what only the servers tell each other. The client knows these records, but neither sends nor gets any.
+
+struct LVPlayerGameInfo : MySerializable {
+  int32_t PlayerId = 0;
+  Text Fingerprint;
+  int64_t RowId = 0;
+  RECORD(LVPlayerGameInfo, MySerializable, Gap, PlayerId, Fingerprint, RowId)
+};
+struct LGGamePlayerInfo : MySerializable {
+  int32_t PlayerId = 0, Score = 0;
+  Map<int32_t, int32_t> GameConWinCount = Empty, GameWeeklyTopRank = Empty;
+  int32_t Season = 0;
+  bool RefuseObserve = false;
+  RECORD(LGGamePlayerInfo, MySerializable, PlayerId, Score, GameConWinCount, GameWeeklyTopRank, Season, RefuseObserve)
+  void InitFrom(const GamePlayerInfo& player);
+};
+struct LGViewerPlayerInfo : MySerializable {
+  int32_t PlayerId = 0;
+  int32_t NodeId = 0, PlayerServiceHandle = 0;
+  Text Name;
+  int32_t GameId = 0;
+  RECORD(LGViewerPlayerInfo, MySerializable, PlayerId, NodeId, PlayerServiceHandle, Name, GameId)
+  int32_t Cookie = 0, GameConn = -1;  // not on the wire
+};
+struct GameKickoutObserveMsg : GameMessageData {
+  int32_t GameHandle = 0;
+  RECORD(GameKickoutObserveMsg, GameMessageData, GameHandle)
+};
+struct GameStartObserveMsg : GameMessageData {
+  int32_t Handle = 0;
+  Ref<Game> TargetGame;
+  bool IsObserve = false;
+  RECORD(GameStartObserveMsg, GameMessageData, Handle, TargetGame, IsObserve)
+};
+struct LiveGameInfo : MySerializable {
+  Ref<LVGameInfo> lvGameInfo;
+  int32_t GameNodeId = 0;
+  Map<int32_t, Ref<LGGamePlayerInfo>> Players;  // player id to that player's live data
+  Text IP;
+  int32_t Port = 0, GameHandle = 0, LiveGameHandle = 0, ObserveCount = 0;
+  bool IsPublicLive = false, IsPrivateLive = false;
+  RECORD(LiveGameInfo, MySerializable, lvGameInfo, GameNodeId, Players, IP, Port, GameHandle, LiveGameHandle,
+         ObserveCount, IsPublicLive, IsPrivateLive)
+  int32_t GameId() const { return lvGameInfo->GameId; }
+};
+struct LiveGameCreateRequest : RequestData {
+  Ref<LiveGameInfo> GameInfo;
+  RECORD(LiveGameCreateRequest, RequestData, GameInfo)
+};
+struct LiveGameEnterRequest : RequestData {
+  Ref<LGViewerPlayerInfo> PlayerInfo;
+  RECORD(LiveGameEnterRequest, RequestData, PlayerInfo)
+};
+struct LiveGamePlayerMsgRequest : RequestData {
+  int32_t ReqType = 0;
+  Ref<::RequestData> RequestData;
+  RECORD(LiveGamePlayerMsgRequest, ::RequestData, ReqType, RequestData)
+};
+struct LiveGameBulletMsgRequest : RequestData {
+  int32_t PlayerId = 0;
+  bool Client = true;
+  Text Msg;
+  RECORD(LiveGameBulletMsgRequest, RequestData, PlayerId, Client, Msg)
+};
+struct LiveGameLikeRequest : RequestData {
+  int32_t FromPlayerId = 0, ToPlayerId = 0;
+  Text FromPlayerName;
+  bool IsLike = false;
+  RECORD(LiveGameLikeRequest, RequestData, FromPlayerId, ToPlayerId, FromPlayerName, IsLike)
+};
+struct LiveGameConnectRequest : RequestData {
+  Ref<LGViewerPlayerInfo> PlayerInfo;
+  RECORD(LiveGameConnectRequest, RequestData, PlayerInfo)
+};
+struct LiveOrVideoAwardPayRequest : RequestData {
+  int32_t ToPlayerId = 0;
+  Map<int32_t, int32_t> Dict;
+  int32_t GameClassId = 0;
+  DateTime GameStartTime;
+  bool IsLive = false;
+  RECORD(LiveOrVideoAwardPayRequest, RequestData, ToPlayerId, Dict, GameClassId, GameStartTime, IsLive)
+};
+struct GameRecordRequest : RequestData {
+  int32_t GameId = 0;
+  uint16_t MsgType = 0;
+  int32_t Time = 0, DataLength = 0;
+  List<uint8_t> Data;
+  RECORD(GameRecordRequest, RequestData, GameId, MsgType, Time, DataLength, Data)
+};
+struct GameRecordStartRequest : RequestData {
+  Ref<LVGameInfo> lvGameInfo;
+  int32_t HeadDataLength = 0;
+  List<uint8_t> HeadData;
+  RECORD(GameRecordStartRequest, RequestData, lvGameInfo, HeadDataLength, HeadData)
+};
+struct VideoCanAwardResponse : ResponseData {
+  int32_t GameClassId = 0;
+  DateTime GameStartTime;
+  RECORD(VideoCanAwardResponse, ResponseData, GameClassId, GameStartTime)
 };

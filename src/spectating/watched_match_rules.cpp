@@ -54,7 +54,6 @@ int32_t LVGameInfo::OnBulletMsg(const Ref<BulletMsgInfo>& bullet) {
   return 0;
 }
 
-// Returns an error code, 0 for success. Matches with a higher score stand further up in the lists.
 int32_t LVGameInfo::OnLike(int32_t fromPlayerId, int32_t toPlayerId) {
   auto& fans = Likes[toPlayerId];
   if (fans.contains(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_ALREADY_LIKE;
@@ -64,7 +63,6 @@ int32_t LVGameInfo::OnLike(int32_t fromPlayerId, int32_t toPlayerId) {
   return 0;
 }
 
-// The viewer takes his like back. Returns an error code, 0 for success.
 int32_t LVGameInfo::OnUnlike(int32_t fromPlayerId, int32_t toPlayerId) {
   auto* fans = Likes.Find(toPlayerId);
   if (!fans || !fans->Remove(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_NO_LIKE;

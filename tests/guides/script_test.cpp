@@ -282,7 +282,7 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
     EXPECT_EQ(bool(IndicateManager::Instance()->ShownIndicate()), helped);
     Input::Release();
     Wait(1);
-    IndicateManager::Instance()->HideIndicate(true);
+    IndicateManager::Instance()->HideIndicate(/*force=*/true);
     aids.Child("End")->Get<GuideEventBase>()->Fire();
   }
 

@@ -47,8 +47,8 @@ TEST_F(SceneParts, ATextureShowsAProgressWhileItIsSeen) {
   auto after = [&](double seconds) {
     World::RunFrame(seconds);
     Camera::DrawAll();
-    auto* place = node->Get<MeshRenderer>()->shaderValues.Find("_MainTex_ST");
-    return place ? place->vector : Color{0, 0, 0, 0};
+    auto* tilingAndOffset = node->Get<MeshRenderer>()->shaderValues.Find("_MainTex_ST");
+    return tilingAndOffset ? tilingAndOffset->vector : Color{0, 0, 0, 0};
   };
   EXPECT_FALSE(node->Get<VisibleJudger>()->myVisible);
   EXPECT_EQ(after(1), (Color{0, 0, 0, 0}));  // no camera has seen it yet

@@ -109,7 +109,7 @@ TEST_F(Staging, ThePanelAddsACaptureAndTakesItAway) {
   SavePicture("capture");
   EXPECT_EQ(TextOf("Column/State"), "Capture: true");
   auto& capture = *Eye().node->Get<ScreenCapture>();
-  capture.Init(0, true, true, true);
+  capture.Init(/*scale=*/0, /*readback=*/true, /*encode=*/true, /*save=*/true);
   EXPECT_EQ(capture.myFrameBuffer.Width(), Screen::Width() / 4);
   capture.NextImgFilePath();
   EXPECT_TRUE(capture.NextImgFilePath().ends_with("RecordingCash/1_Frame.jpg"));

@@ -6,11 +6,9 @@
 #include "net/local_event_manager.h"
 
 static void MsgGameAction(Game&, const ActionMsg& msg) {
-  if (auto* agent = ActionAgentOf(FindObject(msg.EntityId)))
-    agent->DoAction(msg.Action);
-  else
-    LogUtils::Error("MsgGameAction entity not exist, id: {}, actionType: {}", msg.EntityId,
-                    NameOf(msg.Action->ActionType));
+  if (auto* agent = ActionAgentOf(FindObject(msg.EntityId))) return agent->DoAction(msg.Action);
+  LogUtils::Error("MsgGameAction entity not exist, id: {}, actionType: {}", msg.EntityId,
+                  NameOf(msg.Action->ActionType));
 }
 GAME_PUSH(GAME_ACTION, MsgGameAction)
 

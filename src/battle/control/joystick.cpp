@@ -121,7 +121,7 @@ void JoyStickMoveMsg::Created() {
 
 void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
   float length = offset.Length();
-  // A finger that only trembles doesn't start a walk.
+  // A finger that only trembles doesn't start the match's first walk. Later ones start at any offset.
   if (length > myStartRadius && !myStarted) {
     myStarted = true;
     OnStart();

@@ -95,9 +95,10 @@ void MatchPreloader::Instance_OnCharacterAppear(const Ref<CharacterEntity>& char
 
 // Memory is being freed. What the match doesn't show goes, and is loaded again when somebody needs it.
 void MatchPreloader::FreeScreens() {
-  if (auto windows = WindowManager::Instance())
-    for (auto name : {WindowName::CHANGE_CHARACTER_PANEL, WindowName::SELECT_MULTI_CHARACTER_PANEL})
-      windows->DestroyWindow(name);
+  if (auto windows = WindowManager::Instance()) {
+    windows->DestroyWindow(WindowName::CHANGE_CHARACTER_PANEL);
+    windows->DestroyWindow(WindowName::SELECT_MULTI_CHARACTER_PANEL);
+  }
   if (auto models = UIModelManager::Instance()) models->ClearPrefab();
   if (auto effects = ShaderEffectHelper::Instance()) effects->CleanCache();
 }

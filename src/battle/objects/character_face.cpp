@@ -13,8 +13,8 @@ void FaceAgent::Created() {
   if (!myRenderer || !myRenderer->materials.HasIndex(myFaceMaterialIndex)) return;
   myChangeFaceSupport = true;
   auto& material = *myRenderer->materials[myFaceMaterialIndex];
-  auto* name = std::ranges::find_if(facePropertyNameList, [&](auto* name) { return material.HasProperty(name); });
-  if (name != std::end(facePropertyNameList)) facePropertyName = *name;
+  auto* found = std::ranges::find_if(facePropertyNameList, [&](auto* name) { return material.HasProperty(name); });
+  if (found != std::end(facePropertyNameList)) facePropertyName = *found;
   myFaceDic[NormalFace] = material.GetTexture(facePropertyName);
   myNeedBlink = LoadFaceTexture(BlinkFace);
 }
@@ -26,7 +26,6 @@ void FaceAgent::Disabled() {
   ChangeFace(NormalFace);
 }
 
-// False if the character has no such face.
 bool FaceAgent::LoadFaceTexture(const Text& faceName) {
   if (faceName == NormalFace || myFaceDic.contains(faceName)) return true;
   const Face* face = nullptr;
@@ -38,7 +37,6 @@ bool FaceAgent::LoadFaceTexture(const Text& faceName) {
   return bool(texture);
 }
 
-// Shows another face, if the character has one of that name.
 void FaceAgent::ChangeFace(const Text& faceName) {
   if (!myChangeFaceSupport || !myRenderer || !LoadFaceTexture(faceName)) return;
   if (faceName != NormalFace && faceName != BlinkFace) StopBlink();  // Only the normal face blinks.

@@ -17,8 +17,8 @@ class FaceAgent : public Component {
  public:
   static constexpr const char *NormalFace = "normal", *BlinkFace = "blink";
   Text myCurrentFace = NormalFace;
-  void ChangeFace(const Text& faceName);  // nothing happens for a face that the character lacks
-  bool LoadFaceTexture(const Text& faceName);
+  void ChangeFace(const Text& faceName);       // nothing happens if the character lacks that face
+  bool LoadFaceTexture(const Text& faceName);  // false if the character lacks it
   void StartBlink();
   void StopBlink();
   void Created() override;

@@ -33,8 +33,6 @@ const SoundAgent::Clips* SoundAgent::ClipsOf(CharacterSoundType type) const {
   return static_cast<size_t>(type) < std::size(clips) ? clips[static_cast<size_t>(type)] : nullptr;
 }
 
-// Plays one of the character's sounds of that type: the one with this index, or any if there is none such. It is held
-// back while a stronger sound plays, or when the last one of the type is too recent and `force` isn't set.
 void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority) {
   using enum CharacterSoundType;
   // Now and then an attack is shouted like a kill, and most small skills are cast in silence.
@@ -55,10 +53,10 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   myPrePlayTime = FrameTime::now;
   myPreSoundType = type;
   myPriority = priority;
-  Play((*clips)[clips->HasIndex(index) ? index : RandomUtils::Below(clips->Count())], own ? myVolume : myVolume * 0.7f);
+  int32_t chosen = clips->HasIndex(index) ? index : RandomUtils::Below(clips->Count());
+  Play((*clips)[chosen], own ? myVolume : myVolume * 0.7f);
 }
 
-// Plays a sound of somebody else's choice, unless a stronger one is heard.
 void SoundAgent::PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority) {
   if (myAudioSource->IsPlaying() && priority < myPriority) return;
   myPriority = priority;

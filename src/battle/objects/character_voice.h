@@ -16,11 +16,12 @@ class SoundAgent : public CharacterPart {
   Weak<AudioSource> myAudioSource;
   Clips myDamageSounds, myAttackSounds, myKillSounds, myDieSounds, myDieCvs, myMeSkillSounds, myEnemySkillSounds,
       myIdleSounds, myMeSmallSkillSounds, myEnemySmallSkillSounds;
-  float myMinDuration = 2;  // seconds between two sounds of the same kind
+  float myMinDuration = 2;  // seconds between two sounds of the same type
   float myVolume = 1;
   bool my2D = false;
 
-  // An index out of range takes any clip of the kind; `force` plays it however recent the last one is.
+  // Both play nothing while a stronger sound is heard. An index out of range stands for any clip of the type. A type
+  // isn't repeated within myMinDuration, unless `force` is set.
   void PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority);
   void PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority);
   void Created() override;

@@ -212,9 +212,12 @@ void IndicateManager::HideIndicate(bool force) {
   myIndicateUnit = nullptr;
 }
 
-// Hides the marks so many seconds after the skill has started.
+// Hides the marks so many seconds after the skill has started. The server may refuse the skill, as for a character who
+// was stunned just before, so the marks don't wait for its start for ever.
 Routine IndicateManager::DelayHide(float seconds) {
-  co_await Until([&] { return myCurrentSkillStart != 0; });
+  constexpr double kLongestWait = 2;  // seconds
+  double giveUpTime = FrameTime::now + kLongestWait;
+  co_await Until([&] { return myCurrentSkillStart != 0 || FrameTime::now >= giveUpTime; });
   co_await Seconds(seconds);
   HideIndicate(/*force=*/true);
 }

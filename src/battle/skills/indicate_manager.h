@@ -17,11 +17,11 @@ struct SkillInfo;
 
 class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
  public:
-  bool myAlwaysShowCancel = false;  // while a guide wants another aim
   using Btn = Weak<DragSkillButton>;
   using Region = Weak<CancelSkillRegion>;
 
-  float myDelay = 0.15f;  // seconds from a press to its mark; a button that is held longer is a long press
+  bool myAlwaysShowCancel = false;  // The mark looks refused, as a guide wants another aim.
+  float myDelay = 0.15f;            // seconds from a press to its mark; a button that is held longer is a long press
   // Skill whose mark the throw button shows while the player's character holds another.
   int32_t myThrowCharacterSkillId = 0;
   // How fast the marks of other characters glide to their next place: share of the way a second.

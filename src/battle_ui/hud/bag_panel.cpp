@@ -50,8 +50,8 @@ void BagCellUI::ShowAmount(int32_t amount) {
 }
 
 void BagCellUI::MyBtn_OnDown() {
-  if (myClassId == 0) return;  // The cell is empty.
-  StopRoutines();              // The tip that is shown would soon go away by itself.
+  if (myClassId == 0) return;           // The cell is empty.
+  BagPanel::Instance()->UnselectAll();  // The end of a tip that is still shown would take this one away, too.
   ShowTip();
   myBtn->myCancelSkillRegion->Show();
 }
@@ -119,6 +119,10 @@ void BagPanel::HandleOnBagUpdated(int32_t index) {
   if (myUiList.HasIndex(mySelectedIndex)) myUiList[mySelectedIndex]->Unselected();
   mySelectedIndex = index;
   if (myUiList.HasIndex(index)) myUiList[index]->Init(index, CellAt(index));
+}
+
+void BagPanel::UnselectAll() {
+  for (auto& cell : myUiList) cell->Unselected();
 }
 
 void BagPanel::ShowTip(int32_t classId) {

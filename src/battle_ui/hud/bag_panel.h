@@ -42,6 +42,7 @@ class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
  public:
   void Created() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  void UnselectAll();
   void ShowTip(int32_t classId);
   void HideTip();
   void DelayHideTip();

@@ -36,10 +36,10 @@ class HPDrift : public Component {
 
 class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
  public:
+  bool myInited = false;  // The match is in place, and Init has run.
   void Created() override;
   void Started() override;
   void Init() override;
-  bool myInited = false;
 
   Color GetFactionUIColor(const CharacterEntity& entity) const;  // the player's own character has a colour of its own
   Color GetFactionUIColor(int32_t faction) const;

@@ -24,7 +24,7 @@ class GuideManager : public SceneInstance<GuideManager> {
   Text CheckReplacePath(const Text& path) const;
   void AddObject(const Text& name, Node& object);  // throws when the name is taken
 
-  static constexpr int32_t kStartOrder = -1;
+  static constexpr int32_t kStartOrder = -1;  // before the events and behaviours, which look things up here
   void Created() override;
   void Started() override;
   void EachFrame() override;

@@ -117,7 +117,7 @@ void GameObserveUI::UpdatePlayerItems() {
 
 void GameObserveUI::FillRow(const Row& characters, Node& row) {
   int64_t index = 0;
-  for (auto* slot : row.GetAll<GameObserveUICharacter>(true)) {
+  for (auto* slot : row.GetAll<GameObserveUICharacter>(/*includeInactive=*/true)) {
     slot->node->SetActive(characters.HasIndex(index));
     if (!characters.HasIndex(index)) continue;
     auto& character = characters[index];

@@ -108,8 +108,8 @@ TEST_F(ActionRunner, APausedActionOutlastsItsTimeUntilTheLastPauseEnds) {
 
 TEST_F(ActionRunner, AnEndMayEndOthersOfTheSameRunner) {
   std::function<void()> ends[] = {[&] { StartAction(kEnemy, Of(9, Stun)); },
-                                  [&] { Agent().EndActionByType(Status, false); }, [&] { Agent().ClearBut({}); },
-                                  [&] { Wait(0.2); }};
+                                  [&] { Agent().EndActionByType(Status, /*isBreak=*/false); },
+                                  [&] { Agent().ClearBut({}); }, [&] { Wait(0.2); }};
   for (auto& end : ends) {
     for (int32_t cookie : {1, 2, 3}) StartAction(kEnemy, Of(cookie, Status, {}, 0.1f));
     Agent().GetActionByCookie(3)->OnEnd.Add(this, [this](BaseAction&) {
@@ -126,7 +126,7 @@ TEST_F(ActionRunner, AnEndMayEndOthersOfTheSameRunner) {
 TEST_F(ActionRunner, TheClientsOwnActionsEndByRecordOnly) {
   int32_t cookie = Agent().NewCookie();
   Agent().DoAction(Of(cookie, Status));
-  Agent().EndActionByCookie(cookie, true);
+  Agent().EndActionByCookie(cookie, /*isbreak=*/true);
   EXPECT_TRUE(Agent().HasCookiePlaying(-1));
   EndAction(kEnemy, cookie);
   EXPECT_TRUE(Agent().IsCurrentIdle());
