@@ -507,7 +507,7 @@ def fans(quarter, x, z):
 
 def chalk(x, z, radius, first, last):
     """A white arc between two angles, see polar."""
-    steps = round((last - first) / 15)
+    steps = round((last - first) / 7.5)
     return strips(WHITE, 0.16, 6, [(x + a, z + b) for a, b in polar(*[(radius, first + (last - first) * i / steps) for i in range(steps + 1)])])
 
 
