@@ -47,6 +47,12 @@ void WeaponDetailPanel::Created() {
   });
 }
 
+// The page comes back from below another window, which may have covered it before all was shown. When it is opened, it
+// is given a weapon in the same frame, and that ends this.
+void WeaponDetailPanel::Enabled() {
+  After(0, [this] { Init(myClassId, myIdList); });
+}
+
 // ---- the weapon
 
 void WeaponDetailPanel::Init(int32_t classId, const List<int32_t>& idList, std::optional<bool> showAll, int32_t kitId) {
