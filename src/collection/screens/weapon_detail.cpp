@@ -47,10 +47,10 @@ void WeaponDetailPanel::Created() {
   });
 }
 
-// The page comes back from below another window, which may have covered it before all was shown. When it is opened, it
-// is given a weapon in the same frame, and that ends this.
+// Another window has covered the page before all was shown, so it begins anew. If it is just opened instead, it is
+// given a weapon in the same frame, and that ends this.
 void WeaponDetailPanel::Enabled() {
-  After(0, [this] { Init(myClassId, myIdList); });
+  if (myInit) After(0, [this] { Init(myClassId, myIdList); });
 }
 
 // ---- the weapon
