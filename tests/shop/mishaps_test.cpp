@@ -215,6 +215,20 @@ TEST_F(ShopMishaps, ARewardThatAPageHasCoveredIsShownAgain) {
                                          ItemParts::Name(kVoucher)}));
 }
 
+TEST_F(ShopMishaps, ARewardThatWaitsTakesNoWindowFromOneThatAPageHasCovered) {
+  for (int cards : {1, 1}) LobbyUIRoot::PopupRewardInQueue(Gold(cards));
+  Wait(0.5);
+  WindowManager::Instance()->Popup(WindowName::SHOP_PANEL);
+  Wait(0.5);
+  CloseWindow();
+  for (int reward : {1, 2}) {
+    ASSERT_TRUE(WaitUntil([] { return FindVisible("CollectionRewardDialog"); }, 1)) << reward;
+    Click("CollectionRewardDialog/ConfirmBtn");
+  }
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("CollectionRewardDialog"));
+}
+
 TEST_F(ShopMishaps, AChestThatCostsNothingCountsAsOne) {
   Chest(kKeyChest).Cost = {{static_cast<int32_t>(PlayerItemType::Key), 0}};
   server.answers[ReqType::PLAYER_OPEN_CHEST] = [](auto&) {
