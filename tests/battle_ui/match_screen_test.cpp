@@ -188,6 +188,32 @@ TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
   EXPECT_EQ(TextOf("Feed/Text1"), Me().Name);
 }
 
+TEST_F(MatchScreen, HostileNamesAreShownAsTheyAreAndKeptShortUpToTheResults) {
+  for (auto& [id, player] : server.Players())
+    if (id != Me().Id) server.GetPlayer(id).Name = "<size=900>\n" + std::string(5000, 'W');
+  auto look = [](std::string_view place) {
+    constexpr size_t kLongest = 120;  // bytes: two names and the words between them
+    int named = 0;
+    for (auto* label : World::FindComponents<Label>()) {
+      if (label->text.find("size=900") == Text::npos) continue;
+      ++named;
+      EXPECT_LT(label->text.size(), kLongest) << place << ' ' << label->node->name;
+      EXPECT_EQ(label->text.find("<size"), Text::npos) << place << ' ' << label->node->name;
+      EXPECT_EQ(label->text.find('\n'), Text::npos) << place << ' ' << label->node->name;
+    }
+    EXPECT_GT(named, 0) << place;
+  };
+  StandsAmongIdleRobots();
+  ASSERT_TRUE(FightUntil([] { return FindVisible("Feed/Text2"); }, 60));
+  look("Feed");
+  MatchOnServer().Finish(1 - MeManager::Faction());
+  ASSERT_TRUE(WaitFor("GameCompleteMvpPanel"));
+  look("GameCompleteMvpPanel");
+  Click("CloseMvpBtn");
+  ASSERT_TRUE(WaitFor("GameTeamCompletePanel/EnemyCard"));
+  look("GameTeamCompletePanel");
+}
+
 TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
   StandsAmongIdleRobots();
   for (int time = 0; time < 2; ++time) {
