@@ -23,8 +23,10 @@ void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callba
   bool isFirst = Me().Name.empty();
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_NAME, request, onError, [=] {
     auto& player = Me();
+    // A player who has waited long for the reply may have asked again. The server takes a card only once for a name.
+    bool isPaid = !isFirst && name != player.Name;
     player.Name = name;
-    if (!isFirst) player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost);
+    if (isPaid) player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost);
     callback();
   });
 }

@@ -287,11 +287,12 @@ void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   for (auto& title : titles) PopupRewardInQueue2({title});
 }
 
-// Shows all of them in one dialog. Only the lobby has a queue, so elsewhere it opens at once.
+// Shows all of them in one dialog. Only the lobby has a queue, so elsewhere it opens at once. While a scene loads,
+// there is nothing in which it could open.
 void LobbyUIRoot::PopupRewardInQueue2(const Rewards& rewardList) {
   if (Instance())
     Instance()->DoPopupRewardInQueue(rewardList);
-  else
+  else if (WindowManager::Instance())
     PopupCollectionRewardDialog(rewardList);
 }
 

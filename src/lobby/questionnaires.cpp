@@ -4,6 +4,7 @@
 #include "protocol/req_type.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/window_opening.h"
 
 class OptionItem : public Component {
  public:
@@ -194,8 +195,9 @@ void QuestionnairePanel::OnCloseClick() {
 
 // Absent answers mean that the player leaves early: he gets nothing, and isn't asked again.
 void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
-  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {this, [this] {
-                                                                                 OnClose();
-                                                                                 Prompts::CloseWindowOf(*this);
-                                                                               }});
+  auto end = [this] {
+    OnClose();
+    Prompts::CloseWindowOf(*this);
+  };
+  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {WindowOpening::Of(*this), end});
 }

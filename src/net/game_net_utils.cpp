@@ -2,6 +2,7 @@
 
 #include "core/time_manager.h"
 #include "net/connect_manager.h"
+#include "net/game_rpc_events.h"
 #include "net/me_session.h"
 #include "net/my_event_manager.h"
 #include "net/my_tav_network.h"
@@ -34,6 +35,7 @@ Outcome Route::RaiseRpcEvents(int32_t reqType, const Ref<RequestData>&, OutcomeC
 
 static Outcome StampTime(int32_t reqType, const Ref<RequestData>& req, Outcome callback) {
   if (auto command = req.As<GameRequestData>()) command->Time = TimeManager::GetTime();
+  GameRpcEvents::OnSent(reqType);
   return [=, sent = NetClock::Now()](const Ref<GSerializable>& rep, int32_t errCode) {
     Guard([&] { MyEventManager::OnPing(static_cast<int64_t>((NetClock::Now() - sent) * 1000)); });
     auto reply = rep.As<GameResponseData>();
@@ -44,6 +46,7 @@ static Outcome StampTime(int32_t reqType, const Ref<RequestData>& req, Outcome c
         LogUtils::Error("rep NowTime == 0, rep: {}", reply->GetClass().name);
     }
     CallOrLog(callback, reqType, rep, errCode);
+    GameRpcEvents::OnAnswered(reqType);
   };
 }
 

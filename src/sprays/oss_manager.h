@@ -14,7 +14,8 @@ struct PlayerImageResponse;
 
 class OSSManager : public SceneInstance<OSSManager> {
  public:
-  bool myInit = false;  // The first credentials are there.
+  bool myInit = false;          // The first credentials are there.
+  bool myUploadsSpray = false;  // The player's spray is on its way into the storage, so that he can't upload another.
   MulAction<> OnInit;
   static MyOSSClient* Client();  // null before the first credentials, and in a scene without a manager
 

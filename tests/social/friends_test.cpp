@@ -400,6 +400,13 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
   Confirm();
   EXPECT_TRUE(IsGone("ChangeNamePanel"));
   EXPECT_TRUE(Me().Name == "Anna" && MeOnServer().Name == "Anna" && Me().GetCollectionAmount(25004) == 0);
+
+  Me().Award(Give(MeOnServer(), {{25004, 2}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
+  int replies = 0;
+  for (int asked = 0; asked < 2; ++asked) Me().ChangeName("Berta", [&] { ++replies; }, {});
+  EXPECT_TRUE(WaitUntil([&] { return replies == 2; }, 5));
+  EXPECT_EQ(Me().GetCollectionAmount(25004), 1) << "who asks again before the reply pays once";
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(25004), 1);
 }
 
 TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {

@@ -154,7 +154,7 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
 
   ASSERT_EQ(fan.SendRequest(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode, 0);
   fan.SendRequest(ReqType::LIVE_GAME_LIKE, List<int32_t>{star.id, 1});
-  Click("GameObserveUI/LikeBtn");
+  ExpectOneRequest(ReqType::LIVE_GAME_LIKE, "GameObserveUI/LikeBtn");
   ASSERT_TRUE(WaitUntil([] { return TextOf("GameObserveUI/LikeCount") == "2"; }));
   EXPECT_EQ(TextOf("ObserveCountText"), "2");
   {

@@ -1,4 +1,5 @@
 #include "support/project.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows.h"
 
@@ -144,6 +145,28 @@ TEST_F(Windows, OneThatIsMissingHoldsUpNobody) {
   WindowManager::SetLoadAssetDelegate(WindowManager::LoadAssetFromResource);
   EXPECT_EQ(windows->Popup("Hall/Nothing"), nullptr);
   EXPECT_EQ(log.Errors()[2], "Window Asset not exist:Hall/Nothing");
+}
+
+TEST_F(Windows, LateRepliesLeaveThemAlone) {
+  auto reply = [&] { return Prompts::WindowCloser(*windows->GetTopWindow()); };
+  Do("W1");
+  auto afterClosing = reply();
+  Do("-W1");
+  Heard();
+  afterClosing();
+  EXPECT_EQ(Heard(), "");
+
+  Do("W1");
+  afterClosing();
+  auto afterReopening = reply();
+  Do("-* W1");
+  afterReopening();
+  auto inTime = reply();
+  Do("W2 -W2");
+  EXPECT_EQ(Shown(), "Mask W1");
+  inTime();
+  Do("");
+  EXPECT_EQ(Shown(), "");
 }
 
 TEST_F(Windows, HandlersMayOpenAndCloseOthers) {

@@ -124,7 +124,7 @@ void PhoneVerifyPanel::ConfirmBtnClickHandler() {
     return;
   if (password != again) return Prompts::Tell("password_not_equal");
   auto handler = myConfirmHandler;  // It may close the window, which drops it.
-  handler(myPhoneInput->GetText(), password, myCodeInput->GetText());
+  myConfirmRequest.Run([&] { handler(myPhoneInput->GetText(), password, myCodeInput->GetText()); });
 }
 
 // To a player who is logged in, the player server sends the code. For others, the account server must be linked first.

@@ -6,6 +6,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/input_field.h"
 #include "net/connect_manager.h"
+#include "ui/controls/single_request.h"
 
 class PhoneLoginPanel : public Component {
  public:
@@ -50,6 +51,7 @@ class PhoneVerifyPanel : public Component {
   bool myIsPlayerConnect = false;
   PrelinkOperation myLink;
   RoutineSlot myCountdown;
+  SingleRequest myConfirmRequest;
 };
 
 // These two have a code sent to a phone, by the account server or by the player server. An error is shown in a dialog

@@ -118,12 +118,11 @@ void EnterNamePanel::Enabled() {
 void EnterNamePanel::ConfirmBtnClickHandler() {
   Text name = PlayerText::Trim(myInputField->GetText());
   if (name.empty() || !OperPlayerChangeName::CheckLength(name)) return myBlinkTween->BeginPlay();
-  auto accepted = [this] { Prompts::CloseWindowOf(*this); };
   auto refused = [this](int32_t errCode) {
     MessageDialog::Popup(errCode);
     myBlinkTween->BeginPlay();
   };
-  Me().ChangeName(name, {this, accepted}, {this, refused});
+  Me().ChangeName(name, Prompts::WindowCloser(*this), {this, refused});
   Me().ChangeGender(myGenderSelector->myGender);
 }
 

@@ -17,6 +17,7 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/item_widgets.h"
+#include "ui/windows/window_opening.h"
 
 REGISTER_COMPONENT(CharacterChoicePanel)
 REGISTER_COMPONENT(ChangeCharacterPanel)
@@ -54,7 +55,7 @@ void CharacterChoicePanel::BeginChoice() {
     if (player->PlayerId == Me().Id) Close();
   });
   mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
-  OperChangeCharacterStart::DoOperation({this, [this](auto&, int32_t errCode) {
+  OperChangeCharacterStart::DoOperation({WindowOpening::Of(*this), [this](auto&, int32_t errCode) {
                                            if (errCode != 0) Close();
                                          }});
 }

@@ -201,6 +201,6 @@ void WeaponChangePanel::Init() {
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {
   item.Get<WeaponItem>()->Init(myWeaponIdList[index]);
   item.Get<WeaponItem>()->OnClick.Add(this, [this](WeaponItem& card) {
-    OperChangeWeapon::DoOperation(card.myClassId, {this, [this] { Prompts::CloseWindowOf(*this); }});
+    OperChangeWeapon::DoOperation(card.myClassId, [close = Prompts::WindowCloser(*this)](auto&&...) { close(); });
   });
 }

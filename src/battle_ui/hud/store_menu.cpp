@@ -111,7 +111,7 @@ void GoodsGrid::Refresh() {
 
 void GoodsIcon::Created() {
   UGUIEventListener::Get(*myClickArea).onClick.Add(this, [this](Node&) {
-    OperBuyItem::DoOperation(myStoreID, myClassID, {this, &GoodsIcon::Refresh});
+    myRequest.Run([this] { OperBuyItem::DoOperation(myStoreID, myClassID, {this, &GoodsIcon::Refresh}); });
   });
 }
 

@@ -19,8 +19,9 @@ REGISTER_COMPONENT(GameSoloCompletePanel)
 REGISTER_COMPONENT(GameSoloInTurnCompletePanel)
 
 void FollowBtn::Created() {
+  Callback<void()> followed{this, [this] { ShowFollowed(true); }};
   myFollowBtn->OnClick.Add(
-      this, [this] { OperPlayerFollowAdd::DoOperation(myPlayerId, {this, [this] { ShowFollowed(true); }}); });
+      this, [=, this] { myRequest.Run([&] { OperPlayerFollowAdd::DoOperation(myPlayerId, followed); }); });
 }
 
 void FollowBtn::Init(int32_t playerId) {

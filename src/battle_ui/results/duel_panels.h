@@ -3,6 +3,7 @@
 
 #include "core/containers.h"
 #include "engine/component.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class GuildIconItem;
@@ -24,6 +25,7 @@ class FollowBtn : public Component {
   Weak<Button> myFollowBtn;
   Weak<Node> myHasFollowObj;
   int32_t myPlayerId = 0;
+  SingleRequest myRequest;
 };
 
 // The base: who has won, and the way to the lobby.

@@ -102,11 +102,11 @@ void CompleteCharacterItem::ShowAccused() {
 }
 
 void CompleteCharacterItem::OnLikeClick() {
-  OperPlayerGameEndLike::DoOperation(Result::GameId, myCharacterInfo->PlayerId,
-                                     {this, [this] {
-                                        Result::LikePlayers.push_back(myCharacterInfo->PlayerId);
-                                        ShowLike(myLikeObj->IsActiveSelf());
-                                      }});
+  Callback<void()> liked{this, [this] {
+                           Result::LikePlayers.push_back(myCharacterInfo->PlayerId);
+                           ShowLike(myLikeObj->IsActiveSelf());
+                         }};
+  myRequest.Run([&] { OperPlayerGameEndLike::DoOperation(Result::GameId, myCharacterInfo->PlayerId, liked); });
 }
 
 // ---- panels in which heroes pose

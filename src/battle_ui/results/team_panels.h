@@ -4,6 +4,7 @@
 #include "battle/triggers/effect_handle.h"
 #include "battle_ui/results/award_panel.h"
 #include "core/callback.h"
+#include "ui/controls/single_request.h"
 
 class FollowBtn;
 class ModelView;
@@ -43,6 +44,7 @@ class CompleteCharacterItem : public Component {
   Weak<Label> myScoreText, myLikeCount;
   Weak<Button> myAccusationBtn, myLikeBtn;
   Ref<CharacterCompleteInfo> myCharacterInfo;
+  SingleRequest myRequest;
 };
 
 // A card of the player's own side.

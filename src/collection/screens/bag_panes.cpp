@@ -192,7 +192,7 @@ void UsableBagDetailItem::Use() {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
       refresh();
     };
-    return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), used);
+    return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), {this, used});
   }
   auto used = [refresh = RefreshCallback()](const PlayerRewardResponse& rep) {
     Me().Award(rep.CollectionList, DCSourceOperate::SelectableItemUseAward);

@@ -358,7 +358,9 @@ void CollectionBuyEquipPanel::Buy() {
     CollectionPanel::Instance()->ShowActiveEffect();
     Redraw();
   };
-  OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, /*count=*/1, /*couponIndex=*/0, {this, bought});
+  myRequest.Run([&] {
+    OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, /*count=*/1, /*couponIndex=*/0, {this, bought});
+  });
 }
 
 // ---- the previews

@@ -4,6 +4,7 @@
 
 #include "collection/new_marks.h"
 #include "core/callback.h"
+#include "ui/controls/single_request.h"
 
 class Animator;
 class Button;
@@ -95,6 +96,7 @@ class CollectionBuyEquipPanel : public Component {
   Weak<Animator> myAnimator;
   Text myMoneyNotEnoughAnim = "money";  // plays in place of the purchase when the player can't pay the price
   Ptr<const CollectionInfo> myInfo;
+  SingleRequest myRequest;
 };
 
 class CollectionPanel : public SceneInstance<CollectionPanel> {

@@ -23,7 +23,7 @@ class DrawingMakeDialog : public Component {
   COMPONENT(DrawingMakeDialog, Component, mySlider, myMakeTime, myCompleteText)
 
  private:
-  void HandleReply(const DrawingInfo& info, int32_t errCode);
+  void ShowResult(const DrawingInfo& info, int32_t errCode);
   Weak<Slider> mySlider;
   float myMakeTime = 5;
   Text myCompleteText = "DrawingCompleteDialog.text";
@@ -227,11 +227,14 @@ void DrawingMakeDialog::EachFrame() {
   mySlider->SetValue(std::min(myElapsed / myMakeTime, 1.f));
   if (myElapsed < myMakeTime) return;
   auto info = std::exchange(myInfo, nullptr);
-  OperPlayerDrawingMake::DoOperation(info->Id, {this, [this, info](int32_t errCode) { HandleReply(*info, errCode); }});
+  auto answered = [this, info, close = Prompts::WindowCloser(*this)](int32_t errCode) {
+    close();
+    ShowResult(*info, errCode);
+  };
+  OperPlayerDrawingMake::DoOperation(info->Id, {this, answered});
 }
 
-void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
-  Prompts::CloseWindowOf(*this);
+void DrawingMakeDialog::ShowResult(const DrawingInfo& info, int32_t errCode) {
   bool takesTime = info.Time > 0;
   // A drawing that takes time isn't complete yet.
   if (Prompts::ToastError(errCode) || takesTime) return;

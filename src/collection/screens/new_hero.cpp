@@ -25,9 +25,8 @@ class NewHeroUI : public CollectionRewardItemUI {
 REGISTER_COMPONENT(NewHeroUI)
 
 void NewHeroUI::Created() {
-  myChooseBtn->OnClick.Add(this, [this] {
-    OperPlayerCollectionEquip::DoOperation(myHeroId, {this, [this] { Prompts::CloseWindowOf(*this); }});
-  });
+  myChooseBtn->OnClick.Add(this,
+                           [this] { OperPlayerCollectionEquip::DoOperation(myHeroId, Prompts::WindowCloser(*this)); });
 }
 
 void NewHeroUI::Init(const ChestRewardData& data) {

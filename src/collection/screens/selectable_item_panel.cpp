@@ -87,8 +87,8 @@ void SelectableItemPanel::HandleOnConfirmClick() {
 
 void SelectableItemPanel::DoSelect(int32_t id) {
   // The player sees what he got also when the window has gone meanwhile.
-  auto chosen = [window = Weak<Node>(node), done = myCallback](const PlayerRewardResponse& rep) {
-    if (window) WindowManager::Instance()->Close(*window);
+  auto chosen = [close = Prompts::WindowCloser(*this), done = myCallback](const PlayerRewardResponse& rep) {
+    close();
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
     done();
   };

@@ -32,6 +32,7 @@ class CarnivalRewardItem : public Component {
   Weak<RewardItem> myReward;
   int32_t myIndex = 0;
   CarnivalRewardConfig myCfg;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(CarnivalRewardItem)
 
@@ -58,10 +59,11 @@ void CarnivalRewardItem::Refresh(int32_t ticketCount, bool hasGet) {
 
 // Claims the reward, or explains it while that can't be done.
 void CarnivalRewardItem::OnClick() {
-  if (myCanGetObj->IsActiveSelf())
-    OperPlayerGetCarnivalReward::DoOperation(myIndex, {this, [this] { Refresh(myCfg.TicketCount, /*hasGet=*/true); }});
-  else if (auto tips = ItemDescMemoManager::Instance())
-    tips->Show(*myRewardGetBtn->node, myCfg.CollectionId, myCfg.Amount);
+  if (myCanGetObj->IsActiveSelf()) {
+    Callback<void()> claimed{this, [this] { Refresh(myCfg.TicketCount, /*hasGet=*/true); }};
+    return myRequest.Run([&] { OperPlayerGetCarnivalReward::DoOperation(myIndex, claimed); });
+  }
+  if (auto tips = ItemDescMemoManager::Instance()) tips->Show(*myRewardGetBtn->node, myCfg.CollectionId, myCfg.Amount);
 }
 
 class CelebrationCarnivalPanel : public CelebrationPanelBase {
@@ -176,11 +178,12 @@ void CelebrationCarnivalPanel::ShowCount(int64_t count) {
 }
 
 void CelebrationCarnivalPanel::OnAddTicketClick() {
-  OperPlayerAddCarnivalTicket::DoOperation({this, [this](int32_t count) {
-                                              RefreshTicketCount();
-                                              ShowCount(count);
-                                              RefreshSliderAndRewardState(count);
-                                            }});
+  auto added = [this](int32_t count) {
+    RefreshTicketCount();
+    ShowCount(count);
+    RefreshSliderAndRewardState(count);
+  };
+  myRequest.Run([&] { OperPlayerAddCarnivalTicket::DoOperation({this, added}); });
 }
 
 // The staff can let each ticket count several times.
@@ -233,7 +236,7 @@ REGISTER_COMPONENT(ChristmasPanel)
 
 void ChristmasPanel::Created() {
   YuanDanPanel::Created();
-  myCloseBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
+  myCloseBtn->OnClick.Add(this, [this] { Prompts::CloseWindowOf(*this); });
 }
 
 // The tabs come in by an animation. This sets it back, so that it plays again when the window is next opened.
@@ -257,7 +260,7 @@ class ChristmasPopup : public Component {
 REGISTER_COMPONENT(ChristmasPopup)
 
 void ChristmasPopup::Created() {
-  myCloseBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
+  myCloseBtn->OnClick.Add(this, [this] { Prompts::CloseWindowOf(*this); });
   myDetailBtn->OnClick.Add(this, [this] {
     Prompts::CloseWindowOf(*this);
     WindowManager::Instance()->Popup("Celebration/ChristmasPanel");
@@ -282,6 +285,7 @@ class ChristmasButton : public SceneInstance<ChristmasButton> {
   void GetAward(int32_t index);
   Weak<Node> myGrid;
   Weak<Slider> mySlider;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(ChristmasButton)
 
@@ -336,10 +340,11 @@ void ChristmasButton::Refresh() {
 }
 
 void ChristmasButton::GetAward(int32_t index) {
-  OperPlayerChristmas::GetFenWeiReward(kCurrentChristmas, index, [bar = Weak(this)](const EventRewards& rewards) {
+  auto claimed = [bar = Weak(this)](const EventRewards& rewards) {
     LobbyUIRoot::PopupRewardInQueue(rewards);
     if (bar) bar->Refresh();
-  });
+  };
+  myRequest.Run([&] { OperPlayerChristmas::GetFenWeiReward(kCurrentChristmas, index, claimed); });
 }
 
 class ChristmasFinalGift : public Component {

@@ -174,7 +174,7 @@ void CelebrationRollDicePanel::OnClick() {
     myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
     ShowRewardsAfter(rep.CollectionList, ShowResult(rep.RollResult, from, CurrentCell()));
   };
-  OperPlayerRollDice::DoOperation(myCelebrationId, {this, rolled});
+  myRequest.Run([&] { OperPlayerRollDice::DoOperation(myCelebrationId, {this, rolled}); });
 }
 
 Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldIndex, int32_t newIndex) {

@@ -138,9 +138,10 @@ REGISTER_COMPONENT(CelebrationChargeRewardPanel2)
 void CelebrationChargeRewardPanel2::Created() {
   CelebrationChargeLadder::Created();
   myLuckyDrawBtn->OnClick.Add(this, &CelebrationChargeRewardPanel2::Spin);
-  myAddRoundBtn->OnClick.Add(this, [this] {
+  auto addRound = [this] {
     OperPlayerChargeReward::AddRound(myCelebrationId, {this, &CelebrationChargeRewardPanel2::Refresh});
-  });
+  };
+  myAddRoundBtn->OnClick.Add(this, [=, this] { myRequest.Run(addRound); });
 }
 
 void CelebrationChargeRewardPanel2::RefreshImpl() {
@@ -238,6 +239,7 @@ class GrowthFundRewardItem : public RewardItem {
   Ref<CelebrationInfo> myCel;
   int32_t myIndex = 0;
   bool myCanReward = false;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(GrowthFundRewardItem)
 
@@ -257,7 +259,7 @@ void GrowthFundRewardItem::SetStatus(int32_t status) {
 }
 
 void GrowthFundRewardItem::OnButtonClick() {
-  if (myCanReward) return OperPlayerGetGrowthFundReward::DoOperation(myCel, myIndex);
+  if (myCanReward) return myRequest.Run([this] { OperPlayerGetGrowthFundReward::DoOperation(myCel, myIndex); });
   RewardItem::OnButtonClick();  // explains the reward
 }
 

@@ -78,9 +78,9 @@ void SelectSnowBallCountPanel::UpdateContent() {
 }
 
 void SelectSnowBallCountPanel::Throw() {
-  auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
+  auto answered = [close = Prompts::WindowCloser(*this)](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
     // The error means that the map has changed, so that another area must be chosen.
-    if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) Prompts::CloseWindowOf(*this);
+    if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) close();
   };
   myRequest.Run(
       [&] { OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered}); });

@@ -20,7 +20,7 @@ static constexpr int64_t kSecondsToAnswer = 15;
 // ---- the challenger
 
 void ChallengePanel::Created() {
-  myBtn->OnClick.Add(this, &ChallengePanel::SendChallenge);
+  myBtn->OnClick.Add(this, [this] { myRequest.Run([this] { SendChallenge(); }); });
   myCancelBtn->OnClick.Add(this, &ChallengePanel::CancelChallenge);
   MeManager::Instance()->OnPlayerStatusUpdate.Add(this, &ChallengePanel::Enabled);
 }
@@ -113,7 +113,7 @@ bool ChallengeAcceptPanel::IsBetweenMatches() {
 
 void ChallengeAcceptPanel::Created() {
   myAcceptBtn->OnClick.Add(this, [this] { AnswerOnce(true); });
-  myRefuseBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
+  myRefuseBtn->OnClick.Add(this, [this] { Prompts::CloseWindowOf(*this); });
 }
 
 void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what, bool isLive) {
@@ -163,11 +163,10 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/false);
   // After a success there is nothing to do here: the server begins the duel at once.
-  auto answered = [this](const Ref<ResponseData>& rep, int32_t errCode) {
-    if (errCode != 0) {
-      Prompts::CloseWindowOf(*this);
-      ErrUtils::ShowBanWindow(errCode, rep);
-    }
+  auto answered = [close = Prompts::WindowCloser(*this)](const Ref<ResponseData>& rep, int32_t errCode) {
+    if (errCode == 0) return;
+    close();
+    ErrUtils::ShowBanWindow(errCode, rep);
   };
   OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/true, {this, answered});
 }

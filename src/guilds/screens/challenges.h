@@ -4,6 +4,7 @@
 #include "account/records.h"
 #include "engine/ui/buttons.h"
 #include "guilds/records.h"
+#include "ui/controls/single_request.h"
 
 // The challenger chooses among toggles that are named by numbers: games, or players a side.
 class ChallengePanel : public Component {
@@ -27,6 +28,7 @@ class ChallengePanel : public Component {
   Weak<Label> myTargetName;
   Weak<ToggleGroup> myToggles;
   Weak<Button> myBtn, myCancelBtn;
+  SingleRequest myRequest;
 };
 
 class SoloChallengePanel : public ChallengePanel {

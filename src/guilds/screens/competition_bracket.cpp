@@ -88,10 +88,12 @@ void CompetitionGameVideoBtn::Created() { node->Get<Button>()->OnClick.Add(this,
 void CompetitionGameVideoBtn::OnClick() {
   // The player hasn't come from the hall of matches, so that doesn't open when he is back in the lobby.
   IsWatchingCompetitionVideoFromCompetition = true;
-  if (isVideo)
-    OperPlayerEnterVideo::EnterCompetitionVideo(rowId);
-  else
-    OperPlayerEnterLiveGame::DoOperation(gameId, MessageDialogObserve::Popup);
+  myRequest.Run([this] {
+    if (isVideo)
+      OperPlayerEnterVideo::EnterCompetitionVideo(rowId);
+    else
+      OperPlayerEnterLiveGame::DoOperation(gameId, MessageDialogObserve::Popup);
+  });
 }
 
 // The player's own team, beside the bracket.

@@ -2,6 +2,7 @@
 // The windows that show how the teams of a tournament meet.
 
 #include "guilds/competition.h"
+#include "ui/controls/single_request.h"
 #include "ui/lists/item_pool.h"
 
 class Button;
@@ -83,4 +84,5 @@ class CompetitionGameVideoBtn : public Component {
 
  private:
   void OnClick();
+  SingleRequest myRequest;
 };

@@ -337,7 +337,7 @@ class CompetitionStartDialog : public Component {
 };
 
 void CompetitionStartDialog::Created() {
-  myLateBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
+  myLateBtn->OnClick.Add(this, [this] { Prompts::CloseWindowOf(*this); });
   myGoBtn->OnClick.Add(this, [this] {
     Prompts::CloseWindowOf(*this);
     CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/true, ShowError);

@@ -16,6 +16,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/windows/window_opening.h"
 
 // ---- cards and rows
 
@@ -48,17 +49,17 @@ void GuildInfoUI::Init(const Ref<Guild>& guild) {
 void GuildInfoUI::OpenDetail() {
   // In lists guilds come without their members. These are fetched before the page opens.
   if (myGuild->Members.Count() == myGuild->MemberCount) return GuildPanel::Open(myGuild);
-  OperPlayerGetGuild::DoOperation(myGuild->Id, {this, [](auto& whole) { GuildPanel::Open(whole); }});
+  OperPlayerGetGuild::DoOperation(myGuild->Id,
+                                  {WindowOpening::Of(*this), [](auto& whole) { GuildPanel::Open(whole); }});
 }
 
 void GuildInfoItem::Created() {
   GuildInfoUI::Created();
-  if (myAgreeBtn)
-    myAgreeBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/true); });
-  if (myRefuseBtn) {
-    myRefuseBtn->OnClick.Add(this,
-                             [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/false); });
-  }
+  auto answer = [this](bool enter) {
+    myRequest.Run([=, this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, enter); });
+  };
+  if (myAgreeBtn) myAgreeBtn->OnClick.Add(this, [=] { answer(/*enter=*/true); });
+  if (myRefuseBtn) myRefuseBtn->OnClick.Add(this, [=] { answer(/*enter=*/false); });
 }
 
 void GuildInfoItem::Init(const Ref<Guild>& guild) {
@@ -106,9 +107,12 @@ class GuildMemberItem : public PlayerRow {
 
 void GuildMemberItem::Created() {
   node->Get<Button>()->OnClick.Add(this, &GuildMemberItem::Click);
-  if (myPassBtn) myPassBtn->OnClick.Add(this, [this] { OperPlayerAllowEnterGuild::DoOperation(myPlayerInfo->Id); });
-  if (myRefuseBtn)
-    myRefuseBtn->OnClick.Add(this, [this] { OperPlayerRefuseEnterGuild::DoOperation(myPlayerInfo->Id); });
+  auto bind = [this](const Weak<Button>& button, void (*request)(int32_t applicantId, Callback<void()>)) {
+    if (!button) return;
+    button->OnClick.Add(this, [=, this] { myRequest.Run([=, this] { request(myPlayerInfo->Id, {}); }); });
+  };
+  bind(myPassBtn, OperPlayerAllowEnterGuild::DoOperation);
+  bind(myRefuseBtn, OperPlayerRefuseEnterGuild::DoOperation);
 }
 
 void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu) {
@@ -294,7 +298,7 @@ void PopMyGuildPanelBtn::Click() {
   int32_t guildId = Me().GuildId;
   if (guildId < 1) return void(WindowManager::Instance()->Popup(WindowName::GUILD_INIT_PANEL));
   if (auto guild = MeManager::MainGuild()) return GuildPanel::Open(guild);
-  OperPlayerGetGuild::DoOperation(guildId, {this, [](auto& guild) { GuildPanel::Open(guild); }});
+  OperPlayerGetGuild::DoOperation(guildId, {WindowOpening::Of(*this), [](auto& guild) { GuildPanel::Open(guild); }});
 }
 
 class GuildInviteRedPoint : public RedPoint {

@@ -58,6 +58,7 @@ class GuildInfoItem : public GuildInfoUI {
  private:
   Color myOpenColor, myInviteColor, myCloseColor;
   Weak<Button> myAgreeBtn, myRefuseBtn;
+  SingleRequest myRequest;
 };
 
 // The card of the player's guild, or a mark that he has none.

@@ -10,6 +10,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/err_utils.h"
+#include "ui/windows/window_opening.h"
 
 REGISTER_COMPONENT(BattleCustomUI)
 REGISTER_COMPONENT(BattleCustomPanel)
@@ -80,12 +81,13 @@ void FeedbackPanel::OptionChanged(int32_t option, bool on) {
 
 void FeedbackPanel::Submit() {
   if (myOption == 0 && myInputText->GetText().empty()) return Prompts::Tell("msg_null_feedback");
-  Weak<FeedbackPanel> panel = this;  // The player is told the outcome even if this window has gone by then.
-  OperPlayerFeedback::DoOperation(myOption, myInputText->GetText(), [panel](int32_t errCode) {
+  // The player is told the outcome even if he has left this window. What he has begun to write since stays.
+  auto answered = [panel = Weak<FeedbackPanel>(this), sent = myInputText->GetText()](int32_t errCode) {
     if (errCode != 0) return Prompts::Tell("msg_feedback_error");
     Prompts::Toast("msg_feedback_success");
-    if (panel) panel->Reset();
-  });
+    if (panel && panel->myInputText->GetText() == sent) panel->Reset();
+  };
+  OperPlayerFeedback::DoOperation(myOption, myInputText->GetText(), answered);
   Prompts::CloseWindowOf(*this);
 }
 
@@ -107,18 +109,17 @@ void EnterGiftCodePanel::Enabled() {
 
 void EnterGiftCodePanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
-  myRequest.Run([this] {
-    OperPlayerRedeemGiftCode::DoOperation(
-        myInputField->GetText(),
-        [](const Ref<IntResponse>&, int32_t) {
-          WindowManager::Instance()->CloseAll();
-          Prompts::Tell("redeem_gift_code_success");
-        },
-        [](const Ref<IntResponse>& rep, int32_t errCode) {
-          int32_t giftId = rep ? rep->Val : 0;
-          MessageDialog::Popup(Refusal(errCode, giftId));
-        });
-  });
+  // A player who has left this window by the time of the reply stays where he is.
+  Callback<void()> closeAll{WindowOpening::Of(*this), [] { WindowManager::Instance()->CloseAll(); }};
+  auto redeemed = [closeAll](const Ref<IntResponse>&, int32_t) {
+    closeAll();
+    Prompts::Tell("redeem_gift_code_success");
+  };
+  auto refused = [](const Ref<IntResponse>& rep, int32_t errCode) {
+    int32_t giftId = rep ? rep->Val : 0;
+    MessageDialog::Popup(Refusal(errCode, giftId));
+  };
+  myRequest.Run([&] { OperPlayerRedeemGiftCode::DoOperation(myInputField->GetText(), redeemed, refused); });
 }
 
 // A player can use only one code of each gift. If he has had this gift by another code, the text names it.

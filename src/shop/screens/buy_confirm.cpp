@@ -182,12 +182,12 @@ void BuyConfirmPanel::Close() {
 
 void BuyConfirmPanel::AskToBuy(int32_t id, Callback<void()> bought) {
   constexpr int32_t kCount = 1;
-  auto showReward = [=](const PlayerRewardResponse& rep) {
-    LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
-    Close();
-    bought();
-  };
-  Show(id, kCount, [=](PlayerItemType currency, int32_t couponIndex) {
+  Show(id, kCount, [=](PlayerItemType currency, int32_t couponIndex, Callback<void()> close) {
+    auto showReward = [=](const PlayerRewardResponse& rep) {
+      LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
+      close();
+      bought();
+    };
     OperPlayerCollectionActive::DoOperation(id, currency, kCount, couponIndex, showReward);
   });
 }
@@ -313,7 +313,7 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
     return false;
   }
   // A copy is called, since the callback may open this window for another item, which replaces the member.
-  myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });
+  myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex, Prompts::WindowCloser(*this)); });
   return true;
 }
 
@@ -328,14 +328,13 @@ void BuyChestConfirmPanel::Init(int32_t productId) {
 void BuyChestConfirmPanel::Buy() {
   for (auto& [id, amount] : ShopManager::GetChestProduct(myProductId)->Cost)
     if (Me().GetCollectionAmount(id) < amount) return ShowShortage(id, Prompts::WindowCloser(*this));
-  myRequest.Run([&] { OperBuyChest::DoOperation(myProductId, {this, &BuyChestConfirmPanel::Bought}); });
-}
-
-// With the chest the player got an amount of a currency, or none.
-void BuyChestConfirmPanel::Bought(int32_t chestId, PlayerItemType itemType, int32_t amount) {
-  Prompts::CloseWindowOf(*this);
-  LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(chestId, 1));
-  if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(static_cast<int32_t>(itemType), amount));
+  // With the chest the player gets an amount of a currency, or none.
+  auto bought = [close = Prompts::WindowCloser(*this)](int32_t chestId, PlayerItemType itemType, int32_t amount) {
+    close();
+    LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(chestId, 1));
+    if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(static_cast<int32_t>(itemType), amount));
+  };
+  myRequest.Run([&] { OperBuyChest::DoOperation(myProductId, bought); });
 }
 
 // The currency in which an item is sold: gold before diamonds; none when it isn't for sale.

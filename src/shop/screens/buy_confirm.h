@@ -2,7 +2,7 @@
 // The windows in which the player agrees to a price:
 //
 //   BuyConfirmPanel::AskToBuy(id);      // buys one of an item
-//   BuyConfirmPanel::Show(id, 1, buy);  // only asks; `buy` then buys it, and calls BuyConfirmPanel::Close
+//   BuyConfirmPanel::Show(id, 1, buy);  // only asks; `buy` then buys it, and closes the window
 
 #include "engine/component.h"
 #include "ui/controls/single_request.h"
@@ -19,13 +19,14 @@ struct CollectionPackageInfo;
 class BuyConfirmPanel : public Component {
  public:
   // The player has agreed to pay in this currency. `couponIndex` is his entry of the coupon that he uses; 0 for none.
-  using Confirm = Callback<void(PlayerItemType currency, int32_t couponIndex)>;
+  // `close` is to be called when he has got the item.
+  using Confirm = Callback<void(PlayerItemType currency, int32_t couponIndex, Callback<void()> close)>;
   using Prices = Map<PlayerItemType, int32_t>;
 
   // Asks for so many of an item, with a button for each of the currencies in which it is sold. An empty list stands for
   // gold and diamonds.
   static void Show(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency = {});
-  static void Close();
+  static void Close();  // whatever it asks for
   // Asks, buys and shows the item. `bought` is called at the end.
   static void AskToBuy(int32_t id, Callback<void()> bought = {});
 
@@ -72,7 +73,6 @@ class BuyChestConfirmPanel : public Component {
 
  private:
   void Buy();
-  void Bought(int32_t chestId, PlayerItemType itemType, int32_t amount);
 
   Weak<ProductChestUnit> myUnit;
   Weak<Button> myBuyBtn;

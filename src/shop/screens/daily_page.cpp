@@ -57,10 +57,11 @@ void BuyDailyProductBtn::Init(const Text& dailyProductType, int32_t slot, Player
 }
 
 void BuyDailyProductBtn::Click() {
-  auto confirmed = [type = myDailyProductType, slot = mySlot](PlayerItemType currency, int32_t couponIndex) {
-    OperPlayerBuyDailyProduct::DoOperation(type, slot, currency, couponIndex, [](const PlayerRewardResponse& rep) {
+  auto confirmed = [type = myDailyProductType, slot = mySlot](PlayerItemType currency, int32_t couponIndex,
+                                                              Callback<void()> close) {
+    OperPlayerBuyDailyProduct::DoOperation(type, slot, currency, couponIndex, [=](const PlayerRewardResponse& rep) {
       LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
-      BuyConfirmPanel::Close();
+      close();
     });
   };
   auto [id, count] = ProductIn(myDailyProductType, mySlot);

@@ -8,6 +8,7 @@
 #include "ui/controls/toggles.h"
 #include "ui/parts.h"
 #include "ui/widgets/countdown_ui.h"
+#include "ui/windows/window_opening.h"
 
 using Channels = ChatChannelManager;
 
@@ -69,11 +70,12 @@ void ChatChannelList::Created() {
   ChatManager::Instance()->OnWorldChannelUpdate.Add(this, [this](uint32_t, uint32_t) { Refresh(); });
   myButton->OnClick.Add(this, [this] {
     if (myList->IsActiveSelf()) return myList->SetActive(false);
-    OperPlayerChatGetWorldChannels::DoOperation({this, [this](auto& counts) {
-                                                   myChannelList = counts;
-                                                   myList->SetActive(true);
-                                                   Refresh();
-                                                 }});
+    auto show = [this](auto& counts) {
+      myChannelList = counts;
+      myList->SetActive(true);
+      Refresh();
+    };
+    OperPlayerChatGetWorldChannels::DoOperation({WindowOpening::Of(*this), show});
   });
 }
 

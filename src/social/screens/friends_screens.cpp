@@ -11,6 +11,7 @@
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/window_opening.h"
 
 using enum FriendState;
 
@@ -259,12 +260,16 @@ void FriendsPanel::InitGive(int32_t colIndex, Callback<void()> onGiveSuccess) {
 void FriendsPanel::Give() {
   auto& receiver = myFriendsPageUI->SelectedPlayer();
   if (!receiver) return Prompts::Tell("GiveFriendNoTarget");
-  auto answered = [this](int32_t errCode) {
-    myGiveBtn->interactable = true;
+  // By the time of the reply, the window may be open for another item. It then stays as it is.
+  Callback<void(int32_t)> finish{WindowOpening::Of(*this), [this](int32_t errCode) {
+                                   myGiveBtn->interactable = true;
+                                   if (errCode == 0) Prompts::CloseWindowOf(*this);
+                                 }};
+  auto answered = [finish, done = OnGiveSuccess](int32_t errCode) {
+    finish(errCode);
     if (errCode != 0) return ShowError(errCode);
-    Prompts::CloseWindowOf(*this);
     Prompts::Tell("SendGiftPanel.gift_send_success");
-    OnGiveSuccess();
+    done();
   };
   myGiveBtn->interactable = false;  // A second tap would give as much again.
   OperPlayerGive::DoOperation(receiver->Id, {{myGiveCollectionIndex, mySelectGiveCount->SelectedCount()}},
@@ -306,14 +311,14 @@ class SearchFriendField : public Component {
 
 void SearchFriendField::Enabled() {
   myInputField->SetText("");
-  myInputField->OnEndEdit.Add(this, [](const Text& key) {
-    if (key.empty()) return;
-    OperPlayerSearch::DoOperation(key, [](const PlayerInfoGetResponse& rep) {
-      if (rep.BriefInfos.empty())
-        Prompts::Tell("用户不存在");
-      else
-        PlayerInfoPanel::Open(rep.BriefInfos[0]);
-    });
+  auto found = [](const PlayerInfoGetResponse& rep) {
+    if (rep.BriefInfos.empty())
+      Prompts::Tell("用户不存在");
+    else
+      PlayerInfoPanel::Open(rep.BriefInfos[0]);
+  };
+  myInputField->OnEndEdit.Add(this, [=, this](const Text& key) {
+    if (!key.empty()) OperPlayerSearch::DoOperation(key, {WindowOpening::Of(*this), found});
   });
 }
 

@@ -63,7 +63,6 @@ void SendGiftPanel::Init(int32_t playerId, const Text& playerName) {
 }
 
 void SendGiftPanel::OnOpen() {
-  myOpening.NewOwner();
   selectIndexes.clear();
   mySendBtn->interactable = true;
   canSendCollections = GetCanSendCollections(Me());
@@ -86,10 +85,8 @@ void SendGiftPanel::OnSendBtnClick() {
   if (selectIndexes.empty()) return Prompts::Tell("SendGiftPanel.select_gift");
   Map<int32_t, int32_t> counts;
   for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
-  // By the time of the reply, the window may be open again. It then stays as it is.
-  Callback<void()> closeWindow{myOpening.CurrentOwner(), [this] { Prompts::CloseWindowOf(*this); }};
-  auto answered = [closeWindow](int32_t errCode) {
-    closeWindow();
+  auto answered = [close = Prompts::WindowCloser(*this)](int32_t errCode) {
+    close();
     if (errCode != 0) return ShowError(errCode);
     Prompts::Toast("SendGiftPanel.gift_send_success");
   };

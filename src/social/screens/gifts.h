@@ -1,7 +1,6 @@
 #pragma once
 // What a player gives to another one: the window for up to four things, and the slider for many of one kind.
 
-#include "core/callback.h"
 #include "core/event.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/slider.h"
@@ -31,7 +30,6 @@ class SendGiftPanel : public Component {
   Weak<Label> myReceiver;
   List<int32_t> canSendCollections, selectIndexes;
   int32_t myPlayerId = 0;
-  CallbackOwner myOpening;  // ends when the window is opened again
 };
 
 // The slider that chooses how many things of one kind are given.

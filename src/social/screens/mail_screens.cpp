@@ -73,7 +73,7 @@ class MailDetailPanel : public Component {
 void MailDetailPanel::Created() {
   myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   myDeleteBtn->OnClick.Add(this, [this] {
-    Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::CloseWindowOf(*this); }};
+    auto done = [close = Prompts::WindowCloser(*this)](const PlayerOperateMailResponse&) { close(); };
     myRequest.Run([&] { OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, done, ShowError); });
   });
   myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });

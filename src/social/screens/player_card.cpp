@@ -16,6 +16,7 @@
 #include "sprays/screens/spray_wall.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/window_opening.h"
 
 class StrangerDetailPanel : public Component {
  public:
@@ -44,10 +45,19 @@ void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDet
   myGuildInfo->Show(detailInfo.Guild);
 }
 
+// The owner of the replies with which a card opens. A player who has left the window from which he asked for it doesn't
+// want to see it any more.
+static const Object* WhereThePlayerIs() {
+  auto& windows = *WindowManager::Instance();
+  auto* top = windows.GetTopWindow();
+  return top ? WindowOpening::Of(*top) : &windows;
+}
+
 void PlayerInfoPanel::Open(int32_t playerId, PanelCallback then) {
-  OperPlayerGetInfo::DoOperation(playerId, [then](const Ref<PlayerBriefInfo>& info) {
+  auto open = [then](const Ref<PlayerBriefInfo>& info) {
     if (info) Open(info, then);
-  });
+  };
+  OperPlayerGetInfo::DoOperation(playerId, Callback<void(const Ref<PlayerBriefInfo>&)>(WhereThePlayerIs(), open));
 }
 
 void PlayerInfoPanel::Open(const Ref<PlayerBriefInfo>& info, PanelCallback then) {
@@ -56,7 +66,7 @@ void PlayerInfoPanel::Open(const Ref<PlayerBriefInfo>& info, PanelCallback then)
     card.Fill(info, relation);
     then(card);
   };
-  OperPlayerGetRelation::DoOperation(info->Id, {WindowManager::Instance().get(), show});
+  OperPlayerGetRelation::DoOperation(info->Id, {WhereThePlayerIs(), show});
 }
 
 void PlayerInfoPanel::Created() {
@@ -160,8 +170,9 @@ void PlayerInfoPanel::OnUnLikeBtnClick() {
 }
 
 void PlayerInfoPanel::OnShieldeBtnClick() {
-  Callback<void()> done{myShown.CurrentOwner(), [this] { Prompts::CloseWindowOf(*this); }};
-  Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerShield::DoOperation(id, done); }, "确定拉黑？");
+  Prompts::Ask(
+      [id = myPlayerInfo->Id, done = Prompts::WindowCloser(*this)] { OperPlayerShield::DoOperation(id, done); },
+      "确定拉黑？");
 }
 
 // Unblocks the player, so that he can write again. To shield somebody is to block him.

@@ -66,20 +66,17 @@ void AccusationPanel::Begin(Callback<void()> callback) {
   myHeader->text = LanguageManager::GetText("social_report_player", PlayerText::CleanName(myPlayerName));
   myCallback = std::move(callback);
   mySubmitBtn->interactable = true;
-  myForm.NewOwner();
 }
 
 void AccusationPanel::HandleOnClick() {
   auto* chosen = myToggleGroup->ChosenToggle();
   if (!chosen) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
-
-  // By the time of the reply, the form may be open for another player. It then stays as it is.
-  Callback<void()> closeForm{myForm.CurrentOwner(), [this] { Prompts::CloseWindowOf(*this); }};
-  auto submitted = [closeForm, gameId = myGameId, name = myPlayerName, done = myCallback](int32_t errCode) {
+  auto submitted = [close = Prompts::WindowCloser(*this), gameId = myGameId, name = myPlayerName,
+                    done = myCallback](int32_t errCode) {
     // Keeps the match as evidence for the staff, even if the report was refused.
     if (gameId > 0) OperGaMaSaveGameRecord::DoOperation(gameId);
-    closeForm();
+    close();
     if (errCode != 0) return ShowError(errCode);
     WindowManager::Open<AccusationResultPanel>()->Init(name);
     done();

@@ -39,7 +39,6 @@ class AccusationPanel : public Component {
   int32_t myPlayerId = 0, myGameId = 0, myGameClassId = 0;
   Text myPlayerName;
   bool myIsRobot = false;
-  CallbackOwner myForm;  // ends when the form is opened for another player
 };
 
 // The players of the match that is over, each to be reported once.

@@ -44,7 +44,7 @@ static Text BulletKey() { return Format("bulletenable_{0}", Me().Id); }
 
 void GameObserveUI::Created() {
   myExitBtn->OnClick.Add(this, &GameObserveUI::OnExitClick);
-  myLikeBtn->OnClick.Add(this, [this] { OnLickClickImpl(); });
+  myLikeBtn->OnClick.Add(this, [this] { myLikeRequest.Run([this] { OnLickClickImpl(); }); });
   myUnLikeBtn->OnClick.Add(this, &GameObserveUI::OnUnLikeClick);
   myFollowBtn->OnClick.Add(this, &GameObserveUI::OnFollowClick);
   myUnFollowBtn->OnClick.Add(this, &GameObserveUI::OnUnFollowClick);
@@ -104,7 +104,9 @@ void GameObserveUI::EachFrame() {
   if (WatchedPlayerId() != 0 && !Session().MyObCharacter()) FindWatchedCharacter();
 }
 
-void GameObserveUI::OnExitClick() { OnExitClickImpl(); }
+void GameObserveUI::OnExitClick() {
+  myExitRequest.Run([this] { OnExitClickImpl(); });
+}
 
 // ---- the watched player
 
@@ -165,10 +167,11 @@ void GameObserveUI::OnFollowClick() {
   }
   bool hasBlockedHim = myRelations.at(id)->IsShield;
   if (hasBlockedHim) return Prompts::Tell("取消拉黑后才能操作");
-  OperPlayerFollowAdd::DoOperation(id, {this, [this, id] {
-                                          myRelations.at(id)->IsFollow = true;
-                                          RefreshFollowBtn();
-                                        }});
+  Callback<void()> followed{this, [this, id] {
+                              myRelations.at(id)->IsFollow = true;
+                              RefreshFollowBtn();
+                            }};
+  myFollowRequest.Run([&] { OperPlayerFollowAdd::DoOperation(id, followed); });
 }
 
 void GameObserveUI::OnUnFollowClick() {
@@ -268,11 +271,13 @@ void GameObserveUI::OnSendMsgBtnClick() {
   constexpr float kCoolDown = 10;  // seconds
   Text comment = PlayerText::Trim(myInput->GetText());
   if (comment.empty()) return MessageDialog::Popup(ErrCode::PLAYER_MESSAGE_NULL);
-  OnSend(comment, {this, [this] {
-                     myInput->SetText("");
-                     mySendMsgCDSeconds = kCoolDown;
-                     RefreshBulletRel();
-                   }});
+  Callback<void()> sent{this, [this, comment] {
+                          // The viewer may have gone on writing while the comment was on its way.
+                          if (PlayerText::Trim(myInput->GetText()) == comment) myInput->SetText("");
+                          mySendMsgCDSeconds = kCoolDown;
+                          RefreshBulletRel();
+                        }};
+  myCommentRequest.Run([&] { OnSend(comment, sent); });
 }
 
 void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {

@@ -6,6 +6,7 @@
 #include "core/callback.h"
 #include "core/containers.h"
 #include "engine/world.h"
+#include "ui/controls/single_request.h"
 
 class BulletScreen;
 class Button;
@@ -98,6 +99,7 @@ class GameObserveUI : public Component {
   Map<int32_t, Ref<PlayerGetRelationResponse>> myRelations;  // by player: whether the viewer follows him
   Map<int32_t, AwardMsgInfo> awardDict;                      // by giver: the vouchers that no banner has told of yet
   float mySendMsgCDSeconds = 0;
+  SingleRequest myExitRequest, myLikeRequest, myFollowRequest, myCommentRequest;
 };
 
 class GameObserveUI_Live : public Component {

@@ -236,10 +236,13 @@ void ObserveListPanelItem::ShowOpponents() {
 // ---- watching it
 
 void ObserveListPanelItem::OnPlayClick() {
-  if (myIsLive)
-    return OperPlayerEnterLiveGame::DoOperation(myGameInfo, myLiveObservePlayerId, MessageDialogObserve::Popup);
   if (myIsLocal) return EnterLocal();
-  OperPlayerEnterVideo::DoOperation(myGameInfo, [video = myGameInfo] { DownloadAndPlay(video); });
+  myRequest.Run([this] {
+    if (myIsLive)
+      OperPlayerEnterLiveGame::DoOperation(myGameInfo, myLiveObservePlayerId, MessageDialogObserve::Popup);
+    else
+      OperPlayerEnterVideo::DoOperation(myGameInfo, [video = myGameInfo] { DownloadAndPlay(video); });
+  });
 }
 
 void ObserveListPanelItem::EnterLocal() {

@@ -4,6 +4,7 @@
 #include "core/callback.h"
 #include "core/containers.h"
 #include "engine/node.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class GameImage;
@@ -58,4 +59,5 @@ class ObserveListPanelItem : public Component {
   Ref<LVGameInfo> myGameInfo;
   int32_t myLiveObservePlayerId = 0;
   int64_t myShownSeconds = -1;
+  SingleRequest myRequest;
 };

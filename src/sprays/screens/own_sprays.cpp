@@ -234,14 +234,23 @@ REGISTER_COMPONENT(SprayUploadBtn)
 
 void SprayUploadBtn::Click() {
   auto waits = [](auto& image) { return image->PlayerId == Me().Id && image->State == ImageState::Wait; };
-  if (std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits)) return Prompts::Tell("请等待上一个喷涂审核完毕");
+  if (OSSManager::Instance()->myUploadsSpray || std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits))
+    return Prompts::Tell("请等待上一个喷涂审核完毕");
   CloseMenu();
   if (Me().GetImageCount(ImageType::Spray, /*isSelfDraw=*/true) >= Const::MAX_IMAGE.at(ImageType::Spray))
     return Prompts::Tell("喷涂数量超上限，请删除一些");
   auto upload = [picture = Drawings().GetBytes(ItemOf<LocalImageItem>(*this).FileName())] {
-    OSSManager::Instance()->UploadImage(picture, ImageType::Spray, /*fileName=*/{}, [](const Text& name) {
+    auto& storage = *OSSManager::Instance();
+    auto stored = [&storage](const Text& name) {
+      storage.myUploadsSpray = false;
       OperPlayerUploadImage::DoOperation(name, ImageType::Spray, /*callback=*/{}, /*retryOnce=*/false);
-    });
+    };
+    auto failed = [&storage] {
+      storage.myUploadsSpray = false;
+      Prompts::Tell("上传失败");
+    };
+    storage.myUploadsSpray = true;
+    storage.UploadImage(picture, ImageType::Spray, /*fileName=*/{}, {&storage, stored}, {&storage, failed});
   };
   auto dialog = WindowManager::Open<ConfirmDialog>(WindowName::UPLOAD_SPRAY_CONFIRM_PANEL);
   dialog->Init(LanguageManager::GetText("上缴{0}金币押金上传喷涂？", Const::SPRAY_DEPOSIT) + "\n<color=#ff0000>" +

@@ -94,9 +94,9 @@ void ModifySprayPricePanel::SetOnSale(bool onSale) {
 void ModifySprayPricePanel::Confirm() {
   bool onSale = mySaleToggle->IsOn();
   if (onSale && Price() < 1) return Prompts::Tell("SellSprayPriceError");
-  auto answered = [this](int32_t errCode) {
+  auto answered = [close = Prompts::WindowCloser(*this)](int32_t errCode) {
     if (errCode != 0) return MessageDialog::Popup(errCode);
-    Prompts::CloseWindowOf(*this);
+    close();
   };
   OperPlayerModifySprayPrice::DoOperation(mySprayName, onSale ? Price() : 0, onSale, {this, answered});
 }

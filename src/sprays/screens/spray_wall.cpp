@@ -17,6 +17,7 @@
 #include "ui/lists/free_size_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_opening.h"
 
 using Sprays = List<Ref<ImageInfo>>;
 
@@ -146,8 +147,8 @@ void SprayAccusationPanel::Submit() {
   auto* reason = myToggleGroup->CurrentSelect();
   if (!reason) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
-  auto answered = [this](int32_t errCode) {
-    Prompts::CloseWindowOf(*this);
+  auto answered = [close = Prompts::WindowCloser(*this)](int32_t errCode) {
+    close();
     if (errCode != 0) return MessageDialog::Popup(errCode);
     Prompts::Tell("accusation_success");
   };
@@ -209,7 +210,8 @@ REGISTER_COMPONENT(SprayWallUnitClickMsg)
 
 void SprayWallUnitClickMsg::Click() {
   auto image = node->GetAbove<RemoteImageItem>()->Info();
-  PlayerInfoManager::GetInfo(image->PlayerId, {this, [=](const Ref<PlayerBriefInfo>& author) {
-                                                 if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
-                                               }});
+  auto open = [=](const Ref<PlayerBriefInfo>& author) {
+    if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
+  };
+  PlayerInfoManager::GetInfo(image->PlayerId, {WindowOpening::Of(*this), open});
 }

@@ -441,17 +441,18 @@ void TeamPublishSettingPanel::ChooseMinGrade(int32_t grade) {
 }
 
 void TeamPublishSettingPanel::OnPublishClick() {
-  OperPlayerTeamPublish::DoOperation(myPublishType, PlayerText::Trim(myTeamNameInput->GetText()),
-                                     mySelectMinGrade->myGrade, mySelectMaxGrade->myGrade,
-                                     {this, &TeamPublishSettingPanel::HandlePublished});
-}
-
-void TeamPublishSettingPanel::HandlePublished() {
-  auto& player = Me();
-  Prompts::Tell("TeamPublishSuccess");
-  if (auto team = MeManager::MainTeam(); team && myPublishType == TeamPublishType::Guild) AnnounceToGuild(*team);
-  Prompts::CloseWindowOf(*this);
-  if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());
-  SaveIsPublishToGuild(player, myPublishType == TeamPublishType::Guild);
-  SaveGrades(player, mySelectMinGrade->myGrade, mySelectMaxGrade->myGrade);
+  Text name = PlayerText::Trim(myTeamNameInput->GetText());
+  bool isNewName = name != initName;
+  bool toGuild = myPublishType == TeamPublishType::Guild;
+  int32_t min = mySelectMinGrade->myGrade, max = mySelectMaxGrade->myGrade;
+  auto published = [=, close = Prompts::WindowCloser(*this)] {
+    auto& player = Me();
+    Prompts::Tell("TeamPublishSuccess");
+    if (auto team = MeManager::MainTeam(); team && toGuild) AnnounceToGuild(*team);
+    close();
+    if (isNewName) SaveTeamPublishName(player, name);
+    SaveIsPublishToGuild(player, toGuild);
+    SaveGrades(player, min, max);
+  };
+  myRequest.Run([&] { OperPlayerTeamPublish::DoOperation(myPublishType, name, min, max, {this, published}); });
 }

@@ -4,6 +4,7 @@
 #include "core/callback.h"
 #include "engine/node.h"
 #include "teams/records.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class GameIcon;
@@ -165,7 +166,6 @@ class TeamPublishSettingPanel : public Component {
   void Choose(TeamPublishType type);
   void ChooseMinGrade(int32_t grade);
   void OnPublishClick();
-  void HandlePublished();
   Weak<Button> myPublishBtn;
   Weak<Toggle> myWorldToggle, myGuildToggle;
   Weak<Node> myWorldMask, myGuildMask;
@@ -173,4 +173,5 @@ class TeamPublishSettingPanel : public Component {
   Weak<TeamPublishSettingSelectGrade> mySelectMinGrade, mySelectMaxGrade;
   Text initName;
   TeamPublishType myPublishType = TeamPublishType::World;
+  SingleRequest myRequest;
 };

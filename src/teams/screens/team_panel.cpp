@@ -492,7 +492,8 @@ void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
 void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 
 void TeamPanel::HandleOnStart() {
-  auto start = [] { OperPlayerTeamStartGame::DoOperation(/*gameId=*/-1); };
+  Callback<void()> start{this,
+                         [this] { myStartRequest.Run([] { OperPlayerTeamStartGame::DoOperation(/*gameId=*/-1); }); }};
   // Only in private rooms do free seats stay free. In all others the server puts robots on them.
   bool staysIncomplete = myTeam->GameType == GameListType::Private && !myTeam->IsFull();
   if (!staysIncomplete || myNotFullStartText.empty()) return start();

@@ -5,6 +5,7 @@
 #include "core/callback.h"
 #include "core/containers.h"
 #include "engine/node.h"
+#include "ui/controls/single_request.h"
 
 class Animator;
 class Button;
@@ -227,4 +228,5 @@ class TeamPanel : public Component {
   uint32_t myChannelId = 0;
   bool myStarted = false;
   CallbackOwner myShown;  // the owner of its listeners
+  SingleRequest myStartRequest;
 };

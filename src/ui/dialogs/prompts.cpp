@@ -1,6 +1,7 @@
 #include "ui/dialogs/prompts.h"
 
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_opening.h"
 
 bool Prompts::ToastError(int32_t errCode) {
   if (errCode != 0) BroadcastManager::SystemMsg(LanguageManager::GetErrText(errCode));
@@ -13,5 +14,6 @@ void Prompts::CloseWindowOf(const Component& part) {
 }
 
 Callback<void()> Prompts::WindowCloser(const Component& part) {
-  return {&part, [&part] { CloseWindowOf(part); }};
+  Callback<void()> close{&part, [&part] { CloseWindowOf(part); }};
+  return {WindowOpening::Of(part), close};
 }

@@ -24,6 +24,7 @@ struct Prompts {
 
   // Closes the window in which the component lies.
   static void CloseWindowOf(const Component& part);
-  // Gives a callback that does the same.
+  // Gives a callback that does the same, for a reply to what the player does in the window. It leaves the window alone
+  // if that has been closed meanwhile, or opened again for something else.
   static Callback<void()> WindowCloser(const Component& part);
 };
