@@ -3,11 +3,13 @@
 #include "server/local_server.h"
 
 #include "account/player_requests.h"
+#include "collection/records.h"
 #include "core/enctrypt_util.h"
 #include "lobby/records.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/object_store.h"
+#include "server/rewards.h"
 #include "spectating/records.h"
 #include "sprays/records.h"
 #include "support/client.h"
@@ -54,6 +56,36 @@ TEST_F(Server, ItGoesOnWhereItStood) {
   auto folder = dataFolder / "server";
   LocalServer(0, folder).GetPlayer(kPlayer).Name = "Renamed";
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).Name, "Renamed");
+}
+
+// His whole record comes in one message, which can't hold all that he might collect.
+TEST_F(Server, WhoKeepsAllHisWeaponKitsCanStillLogIn) {
+  constexpr int32_t kKit = 4000;
+  constexpr int32_t kWorth = 50;
+  ASSERT_TRUE(EnterLobby());
+  auto& player = MeOnServer();
+  int32_t money = player.Money();
+  int32_t kits = player.GetCollectionAmount(kKit);
+  auto rewards = Give(player, {{kKit, 4000}}, DCSourceOperate::ChestAward);
+  ASSERT_EQ(rewards.Count(), 4000);
+  kits = player.GetCollectionAmount(kKit) - kits;
+  EXPECT_GT(kits, 2000);
+  EXPECT_EQ(player.Money() - money, (4000 - kits) * kWorth);
+  EXPECT_GT(player.Money(), money);
+
+  // Nobody pays for what he wouldn't get. Whatever he hasn't had yet still comes.
+  auto buy = New<PlayerCollectionActiveRequest>();
+  buy->Id = 5401;  // a case with kits to choose from
+  buy->PayCurrency = PlayerItemType::Money;
+  buy->Count = 1;
+  money = player.Money();
+  EXPECT_THROW(Ask(server, player.Id, ReqType::PLAYER_COLLECTION_ACTIVE, buy), std::exception);
+  EXPECT_EQ(player.Money(), money);
+  EXPECT_EQ(Give(player, {{4009, 1}}, DCSourceOperate::ChestAward)[0]->Agiotage, 0);
+
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_EQ(Me().CollectionDict.size(), MeOnServer().CollectionDict.size());
 }
 
 // ---- who acts for a player
