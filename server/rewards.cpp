@@ -47,7 +47,8 @@ static bool IsBagFull(const Player& player) {
 }
 
 void RequireRoomFor(const Player& player, const CollectionInfo& item) {
-  Require(!HasEntryForEachCopy(item) || !IsBagFull(player), ErrCode::BAG_FULL);
+  bool takesRoom = HasEntryForEachCopy(item) && player.ExistCollection(item.Id);
+  Require(!takesRoom || !IsBagFull(player), ErrCode::BAG_FULL);
 }
 
 // How the client books so many of an item, by what the player has already.

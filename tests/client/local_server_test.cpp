@@ -3,8 +3,9 @@
 #include "server/local_server.h"
 
 #include "account/player_requests.h"
-#include "collection/records.h"
+#include "collection/collection_requests.h"
 #include "core/enctrypt_util.h"
+#include "core/language_manager.h"
 #include "lobby/records.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
@@ -73,15 +74,14 @@ TEST_F(Server, WhoKeepsAllHisWeaponKitsCanStillLogIn) {
   EXPECT_EQ(player.Money() - money, (4000 - kits) * kWorth);
   EXPECT_GT(player.Money(), money);
 
-  // Nobody pays for what he wouldn't get. Whatever he hasn't had yet still comes.
-  auto buy = New<PlayerCollectionActiveRequest>();
-  buy->Id = 5401;  // a case with kits to choose from
-  buy->PayCurrency = PlayerItemType::Money;
-  buy->Count = 1;
+  // What he hasn't had yet still comes. For one more of it he can't pay.
+  constexpr int32_t kCase = 5401;  // with kits to choose from
+  EXPECT_EQ(Give(player, {{kCase, 1}}, DCSourceOperate::ChestAward)[0]->Agiotage, 0);
   money = player.Money();
-  EXPECT_THROW(Ask(server, player.Id, ReqType::PLAYER_COLLECTION_ACTIVE, buy), std::exception);
+  OperPlayerCollectionActive::DoOperation(kCase, PlayerItemType::Money, /*count=*/1, /*couponIndex=*/0, {});
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetErrText(ErrCode::BAG_FULL));
   EXPECT_EQ(player.Money(), money);
-  EXPECT_EQ(Give(player, {{4009, 1}}, DCSourceOperate::ChestAward)[0]->Agiotage, 0);
 
   Restart();
   ASSERT_TRUE(EnterLobby());
