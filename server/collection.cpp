@@ -199,7 +199,8 @@ static auto Buy(Player& player, const PlayerCollectionActiveRequest& req) {
   Require(info.CanBuy && info.HasPrice(req.PayCurrency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
   Require(CollectionLimitManager::CanBuy(info, DateTime::Now()), ErrCode::PLAYER_COLLECTION_BUY_TIME_LIMIT);
   Require(ItemState::CanReceive(player, info), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
-  Require(req.Count >= 1 && req.Count <= (info.CanRepeat ? kMostAtOnce : 1));
+  Require(req.Count >= 1 && req.Count <= (info.CanOverlap ? kMostAtOnce : 1));
+  RequireRoomFor(player, info);
   ShopService::ChargeForItem(player, info, req.Count, req.PayCurrency, req.CouponIndex, Source::ActiveCollectionCost);
   return RewardsReply(Give(player, {{req.Id, req.Count}}, Source::Buy));
 }
@@ -281,6 +282,7 @@ static auto UseSelectable(Player& player, const IntArrayRequest& req) {
   } else {
     Require(options.contains(id), ErrCode::PLAYER_SELECTABLE_ITEM_ID_OUT_OF_RANGE);
     Require(ItemState::CanReceive(player, RequireItem(id)), ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_DUPLICATE);
+    RequireRoomFor(player, RequireItem(id));
     chosen = {{id, options.at(id)}};
   }
   player.RemoveCollectionByIndex(index, 1, Source::SelectableItemUseCost);

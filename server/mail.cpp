@@ -4,6 +4,8 @@
 
 SERVICE(MailService)
 
+static constexpr int64_t kLifetime = 30 * int64_t{86'400'000};  // 30 days
+
 // `isNew` has the client show at once that there is new mail.
 static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mail, bool isNew) {
   auto msg = New<PlayerReceiveMailMsg>();
@@ -16,7 +18,6 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
                        const Reward& items) {
   if (LocalServer::IsSamplePlayer(playerId)) return;  // Nobody would ever open it.
 
-  constexpr int64_t kLifetime = 30 * int64_t{86'400'000};  // 30 days
   auto mail = New<Mail>();
   mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;  // 0: It waits until the items are claimed.
   mail->Id = ++saved.LastId;
@@ -95,7 +96,10 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
     bool isRepeated = !forAll && letter.state == req.MailState;
     if (!isChange && !isRepeated) continue;
     if (req.MailState == MailState::Reward) {
-      if (isChange) letter.given = Give(player, letter.mail->ItemDict, DCSourceOperate::MailReward);
+      if (isChange) {
+        letter.given = Give(player, letter.mail->ItemDict, DCSourceOperate::MailReward);
+        letter.mail->ExpireTime = LocalServer::Now() + kLifetime;
+      }
       rep->RewardList.insert(rep->RewardList.end(), letter.given.begin(), letter.given.end());
     }
     letter.state = req.MailState;

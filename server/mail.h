@@ -11,7 +11,8 @@
 
 class MailService : public Service {
  public:
-  // The player claims the items from the open mail. A mail with items is kept until he has; any other for 30 days.
+  // The player claims the items from the open mail. Until he has, the mail is kept. It ends 30 days later, and one
+  // without items 30 days after it was sent.
   void Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
             const Map<int32_t, int32_t>& items = {});
   // Answers the request for the whole mailbox. From then on the player's client hears of new mail.

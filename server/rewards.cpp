@@ -1,7 +1,9 @@
 #include "server/rewards.h"
 
 #include "collection/item_tables.h"
+#include "net/framed_connection.h"
 #include "progression/award_manager.h"
+#include "protocol/mp_serializer.h"
 
 // ---- giving
 
@@ -33,6 +35,22 @@ static void DrawOptions(Player& player, ChestRewardData& row) {
   row.ParamDict[CollectionParamType::SelectableItem] = options;
 }
 
+// Whether copies of the item have entries of their own. Others lie in one entry, or the player can have only one.
+static bool HasEntryForEachCopy(const CollectionInfo& info) { return info.CanRepeat && !info.CanOverlap; }
+
+// A player's whole record reaches his client as one message, so with too long a record he couldn't log in. It grows by
+// each weapon kit that he keeps: some 3000 fill it, which takes more than a year.
+static bool IsBagFull(const Player& player) {
+  constexpr int32_t kAlwaysFit = 500;                                   // So many entries have room in any case.
+  constexpr size_t kMostBytes = FramedConnection::kMaxPayload / 4 * 3;  // The rest is for what doesn't lie in the bag.
+  return player.CollectionDict.Count() > kAlwaysFit && MPSerializer::SerializeUnsafe(&player).size() > kMostBytes;
+}
+
+void RequireRoomFor(const Player& player, const CollectionInfo& item) {
+  bool takesRoom = HasEntryForEachCopy(item) && player.ExistCollection(item.Id);
+  Require(!takesRoom || !IsBagFull(player), ErrCode::BAG_FULL);
+}
+
 // How the client books so many of an item, by what the player has already.
 static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, int32_t count) {
   auto row = New<ChestRewardData>();
@@ -41,7 +59,7 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   row->ParamDict = Empty;
   if (info.CollectionType == CollectionType::PlayerItem) return row;
   auto& owned = player.FindCollectionsById(info.Id, info.CollectionType);
-  bool needsOwnEntry = owned.empty() || (info.CanRepeat && !info.CanOverlap);
+  bool needsOwnEntry = owned.empty() || (HasEntryForEachCopy(info) && !IsBagFull(player));
   if (needsOwnEntry) {
     row->Index = ++player.CollectionIndex;
     if (info.ExpireDay > 0 || info.CanExpire()) SetExpiry(*row, info, DateTime::Now());
@@ -51,7 +69,8 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   row->Index = owned[0];
   if (info.CanOverlap) return row;
 
-  // The player can have it only once. If it is lent to him, it lasts longer now; else he gets what it is worth.
+  // He can have it only once, or his bag is full. If it is lent to him, it lasts longer now; else he gets what it is
+  // worth.
   auto expiry = ExpiryOf(player.GetCollectionData(row->Index)->ParamDict);
   if (expiry && expiry->CanExpire()) {
     constexpr int32_t kForGood = -1;

@@ -15,8 +15,10 @@
 using RewardRows = List<Ref<ChestRewardData>>;
 
 // An item that a player can have only once, and has, is paid out in gold; one that is lent lasts longer; a random
-// reward is drawn.
+// reward is drawn. When the player's bag is full, more copies of what he has are paid out, too.
 RewardRows Give(Player& player, const Reward& items, DCSourceOperate source);
+// For an item that the player chooses or pays for: refuses the request when his bag is too full for one more of it.
+void RequireRoomFor(const Player& player, const CollectionInfo& item);
 // The reward with this id in the table of fixed rewards. An unknown id gives nothing.
 RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate source);
 // For requests whose replies carry no rewards: the client learns by pushes what to book, and shows nothing.

@@ -399,6 +399,7 @@ static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDa
           ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
   Require(DailyProductManager::IsOnSaleTo(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Require(req.Currency == rule.CurrencyOf(id));
+  RequireRoomFor(player, item);
   int32_t price = ShopService::ChargeForItem(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct);
   shop.SendCost(player, req.Currency, price, Source::DailyProduct);
   if (rule.SellLimit) player.UpdateSellState(type, req.Slot);  // It is sold only once before new products come.

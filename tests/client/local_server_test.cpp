@@ -3,11 +3,14 @@
 #include "server/local_server.h"
 
 #include "account/player_requests.h"
+#include "collection/collection_requests.h"
 #include "core/enctrypt_util.h"
+#include "core/language_manager.h"
 #include "lobby/records.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/object_store.h"
+#include "server/rewards.h"
 #include "spectating/records.h"
 #include "sprays/records.h"
 #include "support/client.h"
@@ -54,6 +57,35 @@ TEST_F(Server, ItGoesOnWhereItStood) {
   auto folder = dataFolder / "server";
   LocalServer(0, folder).GetPlayer(kPlayer).Name = "Renamed";
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).Name, "Renamed");
+}
+
+// His whole record comes in one message, which can't hold all that he might collect.
+TEST_F(Server, WhoKeepsAllHisWeaponKitsCanStillLogIn) {
+  constexpr int32_t kKit = 4000;
+  constexpr int32_t kWorth = 50;
+  ASSERT_TRUE(EnterLobby());
+  auto& player = MeOnServer();
+  int32_t money = player.Money();
+  int32_t kits = player.GetCollectionAmount(kKit);
+  auto rewards = Give(player, {{kKit, 4000}}, DCSourceOperate::ChestAward);
+  ASSERT_EQ(rewards.Count(), 4000);
+  kits = player.GetCollectionAmount(kKit) - kits;
+  EXPECT_GT(kits, 2000);
+  EXPECT_EQ(player.Money() - money, (4000 - kits) * kWorth);
+  EXPECT_GT(player.Money(), money);
+
+  // What he hasn't had yet still comes. For one more of it he can't pay.
+  constexpr int32_t kCase = 5401;  // with kits to choose from
+  EXPECT_EQ(Give(player, {{kCase, 1}}, DCSourceOperate::ChestAward)[0]->Agiotage, 0);
+  money = player.Money();
+  OperPlayerCollectionActive::DoOperation(kCase, PlayerItemType::Money, /*count=*/1, /*couponIndex=*/0, {});
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetErrText(ErrCode::BAG_FULL));
+  EXPECT_EQ(player.Money(), money);
+
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_EQ(Me().CollectionDict.size(), MeOnServer().CollectionDict.size());
 }
 
 // ---- who acts for a player

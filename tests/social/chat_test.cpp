@@ -325,6 +325,7 @@ TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
   EXPECT_TRUE(WaitUntil([&] { return Me().Money() == money + 500 && !MailUtils::HasPending(Me()); }, 5));
 
   auto& mails = server.Get<MailService>();
+  EXPECT_GT(mails.saved.Boxes[Me().Id].back().mail->ExpireTime, 0) << "Claimed mail would be kept for good.";
   mails.Send(Me().Id, MailSender::GM, "For a moment", "");
   EXPECT_TRUE(Reads("MailPanel", "For a moment"));
   mails.saved.Boxes[Me().Id].back().mail->ExpireTime = LocalServer::Now();

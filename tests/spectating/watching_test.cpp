@@ -113,6 +113,9 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   ASSERT_TRUE(WaitUntil([&] { return saved; }, 1));
 
   Restart();
+  auto replays = dataFolder / "Replays";
+  std::filesystem::create_directories(replays);
+  for (int i = 0; i < 50; ++i) Files::Write(replays / Format("watched_{0}", i), "long ago");
   ASSERT_TRUE(EnterLobby());
   CloseWindowsAbove();
   Click("SpectateBtn");
@@ -121,6 +124,7 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   SavePicture("own_replays");
   Click("MePage/PlayBtn");
   ASSERT_TRUE(WaitFor("GameObserveUI"));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(replays), {}), 30) << "The device would fill up.";
   Wait(2);
   Click("RightScrollGrid/Hero1");
   EXPECT_NE(MeManager::MainObservePlayerId(), Me().Id);

@@ -265,6 +265,17 @@ void ObserveListPanelItem::DownloadAndPlay(const Ref<LVGameInfo>& lvGameInfo) {
                          {storage.get(), failed});
 }
 
+// A recording stays on the device, so that it needn't be downloaded again. Of too many the oldest go.
+static void ForgetOldRecordings(const fs::path& folder) {
+  constexpr size_t kMostFiles = 30;
+  std::error_code ignored;
+  std::vector<std::pair<fs::file_time_type, fs::path>> files;  // with the times of their downloads
+  for (auto& file : fs::directory_iterator(folder, ignored))
+    files.emplace_back(file.last_write_time(ignored), file.path());
+  std::ranges::sort(files, std::greater());  // the newest first
+  for (size_t i = kMostFiles; i < files.size(); ++i) fs::remove(files[i].second, ignored);
+}
+
 void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const std::string& data) {
   auto& me = *MeManager::Instance();
   // The player may have given up waiting, and be in another match or watch another recording by now.
@@ -281,6 +292,7 @@ void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const s
     LogUtils::Error("{} can't be written", path);
     return Fail("SaveFileFailed");
   }
+  ForgetOldRecordings(fs::path(path).parent_path());
   GamePlaybackManager::Instance()->Playback(lvGameInfo, path);
 }
 
