@@ -215,7 +215,7 @@ bool App::Open(const Options& options) {
     open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
   if (options.headless) Screen::Resize(options.width, options.height);  // Layouts need a size without a window, too.
   if (!open) return false;
-  if (Screen::Window()) Audio::Open();
+  if (Screen::Window() && !Audio::Open()) LogUtils::Info("Sound: no device");
   for (auto& step : StartSteps()) Guard([&] { step.call(); });
   return true;
 }
