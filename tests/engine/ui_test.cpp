@@ -163,6 +163,17 @@ TEST_F(UI, ASecondFingerOnTheSameNodeIsNotHeard) {
   EXPECT_EQ(Heard(), "stick:up stick:click stick:end stick:exit ");
 }
 
+TEST_F(UI, StretchedRowsFollowTheirList) {
+  auto* list = Box("list", canvas, {0, 0}, {400, 400});
+  list->Add<VerticalGroup>()->stretch = true;
+  auto* row = Box("row", list, {0, 0}, {100, 50});
+  for (float width : {400.f, 700.f, 300.f}) {
+    list->rect->SetSize({width, 400});
+    World::RunFrame(0.1);
+    EXPECT_EQ(row->rect->Width(), width);
+  }
+}
+
 TEST_F(UI, ATapReachesWhatItPressedUnlessThatIsGone) {
   auto* button = Box("button", canvas, {0, 0}, {100, 50});
   button->Add<Presses>();
