@@ -161,6 +161,12 @@ TEST_F(UI, ASecondFingerOnTheSameNodeIsNotHeard) {
   EXPECT_EQ(Heard(), "stick:begin stick:drag stick:exit ");
   Input::Release(1);
   EXPECT_EQ(Heard(), "stick:up stick:click stick:end stick:exit ");
+  // A button of the mouse that is let go of elsewhere doesn't go on holding it.
+  Input::Press(middle, 0, PointerEvent::Right);
+  Input::ReleaseAll();
+  Heard();
+  Input::Press(middle);
+  EXPECT_EQ(Heard(), "stick:enter stick:down stick:potential ");
 }
 
 TEST_F(UI, StretchedRowsFollowTheirList) {
