@@ -5,6 +5,7 @@
 #include <map>
 
 #include "model/game_info.h"
+#include "protocol/player_text.h"
 #include "server/bans.h"
 #include "server/game/game_service.h"
 #include "server/mail.h"
@@ -47,7 +48,8 @@ class CreditService : public Service {
       // Nobody can judge a picture, a name or a spray by rules. The staff finds the report in the server's output.
       auto target = server->FindPlayer(req.TargetPlayerId);
       LogUtils::Info("local server: {} ({}) reports {} ({}) for {}: {}", reporter.Name, reporter.Id,
-                     target ? target->Name : "", req.TargetPlayerId, NameOf(req.Reason), req.Content);
+                     target ? target->Name : "", req.TargetPlayerId, NameOf(req.Reason),
+                     PlayerText::CleanUp(req.Content, PlayerText::kMaxLineLength));
       return;
     }
     Complaint complaint{req.TargetPlayerId, req.GameId, req.Reason};

@@ -1,5 +1,5 @@
 #pragma once
-// What a name must be like before others see it, for players and guilds alike.
+// What a name must be like before others see it, for players, guilds and teams alike.
 
 #include "core/containers.h"
 

@@ -3,6 +3,7 @@
 #include "core/illegal_words.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/text_utils.h"
+#include "server/names.h"
 #include "server/team_checks.h"
 #include "teams/game_lists.h"
 #include "teams/team.h"
@@ -88,7 +89,7 @@ List<Ref<TeamPublishInfo>> TeamService::FindPublished(const Player& asker,
 static void PublishTeam(TeamService& teams, Player& player, const TeamPlayerPublishRequest& req) {
   constexpr int kLongestName = 24;
   auto team = RequireTeamLedBy(teams, player);
-  Require(!req.Name.empty(), ErrCode::TEAM_PUBLISH_NAME_EMPTY);
+  RequireVisibleName(req.Name, ErrCode::TEAM_PUBLISH_NAME_EMPTY, ErrCode::TEAM_PUBLISH_NAME_ILLEGAL);
   Require(TextUtils::Length(req.Name) <= kLongestName, ErrCode::TEAM_PUBLISH_NAME_TOO_LONG);
   Require(IllegalWordManager::IsValidName(req.Name), ErrCode::TEAM_PUBLISH_NAME_ILLEGAL);
   Require(req.Type == TeamPublishType::World || player.GuildId > 0, ErrCode::TEAM_PUBLISH_NO_GUILD);

@@ -13,15 +13,8 @@ void ShowNumber(const Weak<Label>& label, int64_t number) {
   if (label) label->text = std::to_string(number);
 }
 
-// Takes out the brackets only. What stood between them is then read as plain words, not as a tag.
-Text WithoutMarkup(std::string_view text) {
-  Text plain(text);
-  std::erase_if(plain, [](char letter) { return letter == '<' || letter == '>'; });
-  return plain;
-}
-
 Text FactionName(std::string_view name, int32_t faction) {
-  return UIUtils::ColorText(GameUIRoot::Instance()->GetFactionUIColor(faction), WithoutMarkup(name));
+  return UIUtils::ColorText(GameUIRoot::Instance()->GetFactionUIColor(faction), name);
 }
 
 Ref<Sprite> GameSprite(const EntityInfo& info) {

@@ -17,9 +17,7 @@ void ShowNumber(const Weak<Label>& label, int64_t number);  // nothing happens i
 // How much of the whole the part is; 0 if the whole is 0 or less.
 inline float Fraction(double part, double whole) { return whole > 0 ? static_cast<float>(part / whole) : 0; }
 
-// Makes what a player has written fit for a label with markup: without < and >, it can't change how the label looks.
-Text WithoutMarkup(std::string_view text);
-// A player's name in the colour of his faction, for such a label.
+// A name in the colour of that faction, for a label with markup.
 Text FactionName(std::string_view name, int32_t faction);
 
 Ref<Sprite> GameSprite(const EntityInfo& info);  // the icon in a match, which for some weapons isn't that of the lobby

@@ -6,6 +6,7 @@
 #include "lobby/records.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "protocol/player_text.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "teams/team_requests.h"
@@ -73,7 +74,7 @@ void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
   PlayerLevelText->text = LanguageManager::GetText("等级:{0}", info.Level);
   PlayerRankText->text =
       LanguageManager::GetText("段位:{0}", LanguageManager::TextOrItself(Format("rank_{0}", info.Rank)));
-  PlayerNameText->text = LanguageManager::GetText("昵称:{0}", info.Name);
+  PlayerNameText->text = LanguageManager::GetText("昵称:{0}", PlayerText::CleanName(info.Name));
 
   auto game = GameManager::GetGameInfo(info.GameClassId);
   Text gameName = game ? LanguageManager::GetText(game->Name) : ToText(info.GameClassId);

@@ -11,6 +11,7 @@
 #include "model/scene.h"
 #include "net/local_event_manager.h"
 #include "net/push.h"
+#include "protocol/player_text.h"
 #include "protocol/records.h"
 
 // ---- the way to its start
@@ -38,7 +39,15 @@ GAME_PUSH(GAME_WAIT_END, MsgGameWaitEnd)
 
 // ---- entities: all that come together are in the match, with their objects, before the first is applied
 
+// Monsters are named by the key of a text, all others by players.
+static void CleanNameOf(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (character && (character->IsPlayer || character->IsRobot))
+    character->Name = PlayerText::CleanName(character->Name);
+}
+
 static void Enter(Game& game, const Ref<GameEntity>& entity) {
+  CleanNameOf(entity);
   game.OnBeforeAddEntity(entity);
   game.AddEntity(entity);
   if (auto* scene = MatchScene::Current(); scene && entity->Info()) scene->InstantiateGameObject(*entity);
@@ -87,10 +96,12 @@ static void MsgGameEntityAdd(const EntityListAppearMsg& msg) {
   auto& game = *MeSession::MainGame();
   for (auto& entity : msg.EntityList) {
     if (!entity) continue;
-    if (game.HasEntity(entity->Id))
+    if (game.HasEntity(entity->Id)) {
       LogUtils::Error("MsgGameEntityAdd entity already exist, id: {}", entity->Id);
-    else
-      game.AddEntity(entity);
+      continue;
+    }
+    CleanNameOf(entity);
+    game.AddEntity(entity);
   }
 }
 GAME_PUSH(GAME_ENTITY_ADD, MsgGameEntityAdd)
@@ -169,8 +180,11 @@ GAME_PUSH(GAME_MINIMAP_DISAPPEAR, MsgMinimapDisappear)
 // ---- players. Those that come and go before the match is applied count at once
 
 static void MsgGamePlayerAdd(const PlayerListMsg& msg) {
-  for (auto& player : msg.PlayerList)
-    if (player) MeSession::Instance()->AddGamePlayer(player);
+  for (auto& player : msg.PlayerList) {
+    if (!player) continue;
+    player->Name = PlayerText::CleanName(player->Name);
+    MeSession::Instance()->AddGamePlayer(player);
+  }
 }
 GAME_PUSH(GAME_PLAYER_ADD, MsgGamePlayerAdd)
 

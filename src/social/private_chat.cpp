@@ -3,9 +3,9 @@
 #include "account/me.h"
 #include "core/value_in.h"
 #include "guilds/records.h"
+#include "protocol/player_text.h"
 #include "protocol/req_type.h"
 #include "social/friends_manager.h"
-#include "social/player_text.h"
 #include "ui/err_utils.h"
 
 REGISTER_COMPONENT(ChatPrivateManager)
@@ -105,7 +105,7 @@ void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content,
                                             Callback<void(const ChatPrivateManager::Line&)> callback) {
   auto request = New<PlayerChatPrivateSendRequest>();
   request->Sender = id;  // in spite of its name, who gets the line
-  request->Content = content;
+  request->Content = PlayerText::Trim(content);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ErrUtils::ShowBanWindow,
                           [=](const PlayerChatPrivateSendResponse& rep) { callback(rep.Info); });
 }

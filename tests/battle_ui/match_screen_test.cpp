@@ -1,6 +1,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/bubbles.h"
+#include "battle_ui/hud/game_ui_root.h"
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
 #include "game_server/ids.h"
@@ -187,6 +188,32 @@ TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
   EXPECT_EQ(TextOf("Feed/Text1"), Me().Name);
 }
 
+TEST_F(MatchScreen, HostileNamesAreShownAsTheyAreAndKeptShortUpToTheResults) {
+  for (auto& [id, player] : server.Players())
+    if (id != Me().Id) server.GetPlayer(id).Name = "<size=900>\n" + std::string(5000, 'W');
+  auto look = [](std::string_view place) {
+    constexpr size_t kLongest = 120;  // bytes: two names and the words between them
+    int named = 0;
+    for (auto* label : World::FindComponents<Label>()) {
+      if (label->text.find("size=900") == Text::npos) continue;
+      ++named;
+      EXPECT_LT(label->text.size(), kLongest) << place << ' ' << label->node->name;
+      EXPECT_EQ(label->text.find("<size"), Text::npos) << place << ' ' << label->node->name;
+      EXPECT_EQ(label->text.find('\n'), Text::npos) << place << ' ' << label->node->name;
+    }
+    EXPECT_GT(named, 0) << place;
+  };
+  StandsAmongIdleRobots();
+  ASSERT_TRUE(FightUntil([] { return FindVisible("Feed/Text2"); }, 60));
+  look("Feed");
+  MatchOnServer().Finish(1 - MeManager::Faction());
+  ASSERT_TRUE(WaitFor("GameCompleteMvpPanel"));
+  look("GameCompleteMvpPanel");
+  Click("CloseMvpBtn");
+  ASSERT_TRUE(WaitFor("GameTeamCompletePanel/EnemyCard"));
+  look("GameTeamCompletePanel");
+}
+
 TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
   StandsAmongIdleRobots();
   for (int time = 0; time < 2; ++time) {
@@ -205,6 +232,10 @@ TEST_F(MatchScreen, WhatIsTappedInTheBagIsUsedAndWhatIsDraggedOutIsDropped) {
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ItemSlot/Content") && Hero()->GetScale() > 1; }, 1));
   Receives(kMintDrop);
   ASSERT_TRUE(WaitFor("ItemSlot/Content"));
+  ASSERT_TRUE(WaitFor("Bag/TipObject"));
+  auto& screen = *GameUIRoot::Instance();
+  for (bool hidden : {true, false}) screen.HideFrontBtns(screen, hidden);  // as a store does while it is open
+  EXPECT_FALSE(FindVisible("Bag/TipObject"));
   Input::Press(CenterOf(*FindVisible("ItemSlot/Content")), 2);
   Wait(0.2);
   Input::Move(CenterOf(*FindVisible("DropRegion/Content")), 2);

@@ -67,6 +67,12 @@ TEST(TextLayout, MeasuresLinesAndCharacters) {
   EXPECT_EQ(TextLayout::Of("", Style(20))->PreferredHeight(), 24);
 }
 
+TEST(TextLayout, AHebrewWordRunsFromRightToLeftInItsLine) {
+  auto text = TextLayout::Of("a שו", Style(20));  // The word has a wide letter and then a narrow one.
+  EXPECT_GT(text->Characters()[2].width, 0);
+  EXPECT_LT(text->Characters()[2].width, text->Characters()[3].width);
+}
+
 TEST(TextLayout, FitsTheLargestSizeAndAlignsInItsBox) {
   TextStyle style = Style(20, 100, 60);
   style.fitMin = 5;

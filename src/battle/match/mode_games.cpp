@@ -11,7 +11,6 @@
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud/skill_panel.h"
-#include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "engine/draw/quality.h"
@@ -225,7 +224,7 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   auto defender = myMatch->GetEntity(characterId).As<CharacterEntity>();
   if (!me || !defender || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto* text = defender->Faction == me->GetFaction() ? "{0}防守成功, 发起进攻" : "{0}截住球了, 快回防";
-  BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, WithoutMarkup(defender->Name)));
+  BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
 }
 
 // The spectators near the character with the ball cheer.

@@ -57,7 +57,7 @@ void AttachNameUI::UpdateText(bool isAI) {
     if (!entity->IsRobot && isAI) tag += LanguageManager::GetText("character_name_ai");
   }
   myText->markup = !tag.empty();
-  myText->text = tag.empty() ? entity->Name : Text(UIUtils::ColorText({0, 1, 0, 1}, tag) + WithoutMarkup(entity->Name));
+  myText->text = tag.empty() ? entity->Name : Text(UIUtils::ColorText({0, 1, 0, 1}, tag) + entity->Name);
 }
 
 void AttachNameUI::UpdateColor() {

@@ -7,6 +7,7 @@
 #include "guilds/screens/guild_screens.h"
 #include "lobby/ui_models.h"
 #include "model/game_complete.h"
+#include "protocol/player_text.h"
 #include "social/records.h"
 #include "social/relation_requests.h"
 #include "startup/my_scene_manager.h"
@@ -49,13 +50,13 @@ void DuelCompletePanel::Init(const Characters& characterList, const CharacterCom
 
 void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Characters& opponents, bool) {
   if (auto own = MeManager::MainGuild()) {
-    mySelfGuildName->text = own->Name;
+    mySelfGuildName->text = PlayerText::CleanName(own->Name);
     mySelfGuildIcon->Init(own->Icon);
   }
   auto member = std::ranges::find_if(opponents, [](auto& opponent) { return opponent->GuildId > 0; });
   if (member == opponents.end()) return;
   OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) {
-                                                         myEnermyGuildName->text = guild->Name;
+                                                         myEnermyGuildName->text = PlayerText::CleanName(guild->Name);
                                                          myEnermyGuildIcon->Init(guild->Icon);
                                                        }});
 }

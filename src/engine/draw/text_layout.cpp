@@ -285,15 +285,17 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   for (size_t i = start; i < end; ++i)
     hb_buffer_add(buffer, myCharacters[i].code == '\t' ? ' ' : myCharacters[i].code, unsigned(i));
   hb_buffer_guess_segment_properties(buffer);
-  hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
+  bool isRightToLeft = hb_buffer_get_direction(buffer) == HB_DIRECTION_RTL;
   hb_shape(face.shapes, buffer, features.data(), unsigned(features.size()));
   unsigned count = 0;
   const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer, &count);
   const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
   for (unsigned i = 0; i < count; ++i) {
-    Character& c = myCharacters[glyphs[i].cluster];
-    myGlyphs.push_back({&face, glyphs[i].codepoint, glyphs[i].cluster,
-                        c.advance + float(places[i].x_offset) * face.unit, float(places[i].y_offset) * face.unit});
+    // Lines run from left to right. Within a Hebrew or Arabic word the last letter has the first place.
+    size_t place = isRightToLeft ? start + end - 1 - glyphs[i].cluster : glyphs[i].cluster;
+    Character& c = myCharacters[place];
+    myGlyphs.push_back({&face, glyphs[i].codepoint, place, c.advance + float(places[i].x_offset) * face.unit,
+                        float(places[i].y_offset) * face.unit});
     int blanks = c.code == '\t' ? 4 : 1;  // A tab is as wide as four.
     c.advance += float(places[i].x_advance) * face.unit * float(blanks);
   }

@@ -5,7 +5,7 @@
 #include "analytics/records.h"
 #include "events/screens/event_page.h"
 #include "events/screens/return_gift.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "sprays/share_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/child_list_ui.h"

@@ -3,7 +3,7 @@
 #include "core/to_number.h"
 #include "guilds/screens/guild_screens.h"
 #include "model/game_manager.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/screens/player_row.h"
 #include "startup/my_scene_manager.h"
 #include "teams/records.h"

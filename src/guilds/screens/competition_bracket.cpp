@@ -5,7 +5,7 @@
 #include "engine/ui/node_rect.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/player_row.h"
 #include "spectating/observe_requests.h"

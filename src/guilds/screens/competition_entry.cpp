@@ -11,7 +11,7 @@
 #include "guilds/screens/competition_bracket.h"
 #include "progression/reward_tables.h"
 #include "progression/task_manager.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/player_row.h"
 #include "teams/screens/game_cards.h"

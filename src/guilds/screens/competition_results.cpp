@@ -7,7 +7,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
 #include "progression/screens/top_panel.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/screens/player_card.h"
 #include "spectating/screens/observe_hall.h"
 #include "teams/screens/game_cards.h"

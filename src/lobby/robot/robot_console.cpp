@@ -9,8 +9,8 @@
 #include "gm/hidden_debug_menu.h"
 #include "lobby/robot/robot_screen.h"
 #include "lobby/robot_console_manager.h"
+#include "protocol/player_text.h"
 #include "protocol/text_utils.h"
-#include "social/player_text.h"
 
 class RobotConsole;
 

@@ -9,8 +9,8 @@
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
+#include "protocol/player_text.h"
 #include "protocol/text_utils.h"
-#include "social/player_text.h"
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"
 

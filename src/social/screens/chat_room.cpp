@@ -2,7 +2,7 @@
 
 #include "account/me.h"
 #include "account/screens/player_icon.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
 #include "ui/controls/toggles.h"

@@ -7,7 +7,7 @@
 #include "engine/web.h"
 #include "progression/function_limits.h"
 #include "progression/screens/rank_setter.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/screens/chat_room.h"
 #include "social/screens/player_row.h"
 #include "sprays/screens/share_panels.h"
@@ -263,7 +263,7 @@ class LobbyChatMessageUnit : public Component {
 void LobbyChatMessageUnit::Init(const ChatMessageInfo& info) {
   auto command = CommandOf(info);
   node->Get<Label>()->text =
-      UIUtils::ColorText(IsOwn(info) ? mySelfNameColor : myOthersNameColor, PlayerText::Escape(info.Name) + "：") +
+      UIUtils::ColorText(IsOwn(info) ? mySelfNameColor : myOthersNameColor, info.Name + "：") +
       UIUtils::ColorText(Channels::IsWorldChannel(info.ChannelId) ? myWorldMsgColor : myGuildMsgColor,
                          PlayerText::Escape(command ? command->myContent : info.Content));
 }

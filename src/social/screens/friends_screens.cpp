@@ -2,7 +2,7 @@
 
 #include "guilds/records.h"
 #include "lobby/red_points.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
 #include "social/screens/chat_room.h"

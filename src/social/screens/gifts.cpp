@@ -4,7 +4,7 @@
 #include "collection/collection_manager.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"

@@ -9,7 +9,7 @@
 #include "gm/player_actions.h"
 #include "guilds/screens/challenges.h"
 #include "guilds/screens/guild_screens.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 #include "social/screens/reports.h"

@@ -2,7 +2,7 @@
 
 #include "model/game_complete.h"
 #include "model/game_info.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_row.h"
 #include "spectating/observe_requests.h"

@@ -13,8 +13,8 @@
 #include "model/game_player.h"
 #include "progression/screens/rank_setter.h"
 #include "protocol/const.h"
+#include "protocol/player_text.h"
 #include "shop/chest_manager.h"
-#include "social/player_text.h"
 #include "social/records.h"
 #include "social/relation_requests.h"
 #include "spectating/game_playback_manager.h"
@@ -266,12 +266,13 @@ void GameObserveUI::RefreshBulletRel() {
 
 void GameObserveUI::OnSendMsgBtnClick() {
   constexpr float kCoolDown = 10;  // seconds
-  if (myInput->GetText().empty()) return MessageDialog::Popup(ErrCode::PLAYER_MESSAGE_NULL);
-  OnSend(myInput->GetText(), {this, [this] {
-                                myInput->SetText("");
-                                mySendMsgCDSeconds = kCoolDown;
-                                RefreshBulletRel();
-                              }});
+  Text comment = PlayerText::Trim(myInput->GetText());
+  if (comment.empty()) return MessageDialog::Popup(ErrCode::PLAYER_MESSAGE_NULL);
+  OnSend(comment, {this, [this] {
+                     myInput->SetText("");
+                     mySendMsgCDSeconds = kCoolDown;
+                     RefreshBulletRel();
+                   }});
 }
 
 void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
@@ -352,13 +353,13 @@ void MessageDialogObserve::Init(const Text& msg) {
   SetInstance();
   myText->text = msg;
   // The scene of the match takes a moment after the player has entered. If he never does, the window closes by itself.
-  MyEventManager::OnEnterGame.Add(this, [this] { CloseAfter(2); });
-  CloseAfter(10);
+  constexpr double kUntilSceneIsThere = 2;  // seconds
+  constexpr double kLongestWait = 10;
+  MyEventManager::OnEnterGame.Add(this, [this] { myEnd = FrameTime::now + kUntilSceneIsThere; });
+  myEnd = FrameTime::now + kLongestWait;
 }
 
-void MessageDialogObserve::CloseAfter(double seconds) {
-  StopRoutines();
-  After(seconds, Close);
+// The player can't close the window himself. If another one covers it, it closes as soon as it is seen again.
+void MessageDialogObserve::EachFrame() {
+  if (FrameTime::now >= myEnd) Close();
 }
-
-void MessageDialogObserve::Disabled() { MyEventManager::OnEnterGame.RemoveAll(this); }

@@ -12,7 +12,7 @@
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "progression/screens/rank_setter.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"

@@ -5,7 +5,7 @@
 #include "collection/collection_manager.h"
 #include "core/random_utils.h"
 #include "engine/register_component.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/parts.h"
 

@@ -5,7 +5,7 @@
 #include "account/screens/player_icon.h"
 #include "engine/register_component.h"
 #include "protocol/const.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "sprays/local_image_manager.h"
 #include "sprays/records.h"
 #include "sprays/spray_requests.h"

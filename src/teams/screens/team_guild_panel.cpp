@@ -4,7 +4,7 @@
 #include "guilds/guild_requests.h"
 #include "guilds/records.h"
 #include "guilds/screens/guild_screens.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "ui/parts.h"

@@ -8,7 +8,7 @@
 #include "model/game_manager.h"
 #include "progression/player_rank_manager.h"
 #include "progression/screens/rank_setter.h"
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 #include "teams/game_lists.h"
 #include "teams/screens/game_cards.h"
 #include "teams/screens/invitations.h"
@@ -441,8 +441,9 @@ void TeamPublishSettingPanel::ChooseMinGrade(int32_t grade) {
 }
 
 void TeamPublishSettingPanel::OnPublishClick() {
-  OperPlayerTeamPublish::DoOperation(myPublishType, myTeamNameInput->GetText(), mySelectMinGrade->myGrade,
-                                     mySelectMaxGrade->myGrade, {this, &TeamPublishSettingPanel::HandlePublished});
+  OperPlayerTeamPublish::DoOperation(myPublishType, PlayerText::Trim(myTeamNameInput->GetText()),
+                                     mySelectMinGrade->myGrade, mySelectMaxGrade->myGrade,
+                                     {this, &TeamPublishSettingPanel::HandlePublished});
 }
 
 void TeamPublishSettingPanel::HandlePublished() {

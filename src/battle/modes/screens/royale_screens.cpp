@@ -228,7 +228,7 @@ void ChijiUI::LeaveEarly() {
 void ChijiUI::HandleOnGamePlayerLeave(const Ref<GamePlayerInfo>& player) {
   auto& session = *MeManager::Instance();
   if (session.IsObserve || myHasComplete || player->Faction != session.MeFaction || IsMe(player->PlayerId)) return;
-  Prompts::Toast("chiji_friend_exit", WithoutMarkup(player->Name));
+  Prompts::Toast("chiji_friend_exit", player->Name);
 }
 
 // An arrow at the edge of the screen that points to the team-mate.

@@ -230,8 +230,8 @@ void GameTeamStarUI::Init() {
 // Announces who has enough stars, and wins if he keeps them for some seconds. With the id 0 nobody has.
 void GameTeamStarUI::Game_OnStarCompleteUpdate(int32_t id) {
   if (auto character = FindCharacter(id))
-    BroadcastManager::GameMsg(LanguageManager::GetText("msg_team_star_complete", WithoutMarkup(character->Name),
-                                                       StarRules().CheckCompleteDelay));
+    BroadcastManager::GameMsg(
+        LanguageManager::GetText("msg_team_star_complete", character->Name, StarRules().CheckCompleteDelay));
 }
 
 // The row of one player, with a bar of his stars.

@@ -287,7 +287,7 @@ void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   UpdatePlayerItems();
   auto* key = character->Faction == MeManager::Faction() ? "我方队员 <color=green>{0}</color> 上场了"
                                                          : "对方队员 <color=red>{0}</color> 上场了";
-  BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key, WithoutMarkup(character->Name)));
+  BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key, character->Name));
 }
 
 // The player's own place in the queue. He watches the others while he waits, and after he has fallen.

@@ -14,7 +14,8 @@ struct PlayerText {
   // Cuts the text to `length`, and takes out bytes that are no characters. Line breaks are kept in letters only, that
   // is with kMaxLetterLength.
   static Text CleanUp(std::string_view text, int length);
-  static Text CleanName(std::string_view name) { return CleanUp(name, kMaxNameLength); }
   static Text Escape(std::string_view text);  // makes the text safe for a label that reads markup
+  // The name of a player, guild or team, fit for every label.
+  static Text CleanName(std::string_view name) { return Escape(CleanUp(name, kMaxNameLength)); }
   static Text Trim(std::string_view text);
 };

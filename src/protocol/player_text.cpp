@@ -1,4 +1,4 @@
-#include "social/player_text.h"
+#include "protocol/player_text.h"
 
 #include "core/string_util.h"
 #include "protocol/text_utils.h"
