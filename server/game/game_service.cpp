@@ -87,7 +87,7 @@ void GameService::Connect(Call& call, const IntArrayRequest& req) {
   int32_t playerId = req.ValArray[0];
   int32_t cookie = req.ValArray[1];
   auto* match = MatchByTicket(playerId);
-  Require(match, ErrCode::GAME_NOT_EXISTS);
+  Require(match, ErrCode::GAME_END);  // A player whose phone has slept can come when the match has long been over.
   Require(myTickets.at(playerId).cookie == cookie, ErrCode::GAME_COOKIE_ERROR);
 
   // For a player who is out, the match is over as soon as he has his result. If he came in again, nothing would lead

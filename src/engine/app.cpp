@@ -6,6 +6,7 @@
 #include <chrono>
 #include <thread>
 
+#include "core/date_time.h"
 #include "core/key_value_store.h"
 #include "core/log.h"
 #include "core/to_number.h"
@@ -215,7 +216,7 @@ bool App::Open(const Options& options) {
     open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
   if (options.headless) Screen::Resize(options.width, options.height);  // Layouts need a size without a window, too.
   if (!open) return false;
-  if (Screen::Window()) Audio::Open();
+  if (Screen::Window() && !Audio::Open()) LogUtils::Info("Sound: no device");
   for (auto& step : StartSteps()) Guard([&] { step.call(); });
   return true;
 }
@@ -247,6 +248,7 @@ int App::Run(const Options& options) {
   }
   using Clock = std::chrono::steady_clock;
   auto lastFrame = Clock::now();
+  auto lastTime = DateTime::Now();
   auto nextTouch = options.touches.begin();
   bool isPictureSaved = options.picture.empty();
   sRuns = true;
@@ -258,10 +260,12 @@ int App::Run(const Options& options) {
   for (int frames = 1; sRuns; ++frames) {
     std::chrono::duration<double> frameLength(1.0 / targetFrameRate);
     std::this_thread::sleep_until(lastFrame + std::chrono::duration_cast<Clock::duration>(frameLength));
-    auto now = Clock::now();
-    std::chrono::duration<double> passed = now - lastFrame;
-    lastFrame = now;
-    RunFrame(passed.count());
+    lastFrame = Clock::now();
+    // This clock goes on while the device sleeps. The other one doesn't, so that all counts would end too late.
+    auto time = DateTime::Now();
+    auto passed = static_cast<double>(time.ticks - lastTime.ticks) / DateTime::kTicksPerSecond;
+    lastTime = time;
+    RunFrame(passed);
 
     bool triesTouch = nextTouch != options.touches.end() && frames % targetFrameRate == 0;  // once a second
     if (triesTouch && TryTouch(*nextTouch)) {

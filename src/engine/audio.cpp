@@ -120,6 +120,7 @@ struct Device {
 
 auto& sVoices = *new std::vector<Voice>;
 auto& sDevice = *new Device;
+std::optional<double> sReopenTime;       // when a lost device is tried again, by FrameTime::realNow; empty without one
 std::vector<AudioListener*> sListeners;  // the active ones; the last one counts
 
 // Nothing is heard of the voice any more. Its time goes on, and it may get a channel again.
@@ -238,7 +239,6 @@ bool Start(ALCdevice* device, const ALCint* format) {
   auto* context = device && !isSilent ? alcCreateContext(device, format) : nullptr;
   if (!context) {
     if (device) alcCloseDevice(device);
-    LogUtils::Info("Sound: no device");
     return false;
   }
   alcMakeContextCurrent(context);
@@ -250,6 +250,24 @@ bool Start(ALCdevice* device, const ALCint* format) {
   sDevice.freeChannels.resize(Audio::kVoices);
   alGenSources(Audio::kVoices, sDevice.freeChannels.data());
   return true;
+}
+
+// A device is lost when headphones are pulled or the system's sound server ends. We open it again, or the one that has
+// taken its place, which may only be there after some seconds.
+void ReopenLostDevice() {
+  constexpr double kPauseBetweenTries = 2;  // seconds
+  ALCint isConnected = 1;
+  if (sDevice.device) alcGetIntegerv(sDevice.device, ALC_CONNECTED, 1, &isConnected);
+  if (!isConnected) {
+    LogUtils::Info("Sound: the device is lost");
+    Audio::Close();
+    sReopenTime = FrameTime::realNow;
+  }
+  if (!sReopenTime || FrameTime::realNow < *sReopenTime) return;
+  if (Audio::Open())
+    sReopenTime.reset();
+  else
+    sReopenTime = FrameTime::realNow + kPauseBetweenTries;
 }
 
 }  // namespace
@@ -318,6 +336,7 @@ void Audio::RunFrame() {
   });
   for (auto& voice : sVoices)
     if (!voice.countedAt) Begin(voice);  // a new one
+  ReopenLostDevice();
   if (!sDevice.device) return;
 
   std::vector<Voice*> heard;

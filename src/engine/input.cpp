@@ -115,7 +115,7 @@ void Input::Compose(std::string_view text) {
 
 void Input::ReleaseAll() {
   for (auto& [key, state] : sKeys) state.Set(false);
-  sRightButton.Set(false);
+  for (auto button : {PointerEvent::Right, PointerEvent::Middle}) End(/*finger=*/0, button, /*isCancelled=*/true);
   while (true) {  // What hears of a lifted finger may press others.
     auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
     if (down == sFingers.end()) break;

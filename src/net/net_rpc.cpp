@@ -34,6 +34,14 @@ void NetRpc::ProcessMsg(const NetCore::NetMessage& reply) {
 
 // Answers one request a call, as its callback may send others and so change the map.
 void NetRpc::GiveUpOverdue() {
+  // While the device slept, no reply could be read, so that this time doesn't count. Otherwise a purchase would fail
+  // whose reply has already come.
+  constexpr float kLongestFrame = 1;  // seconds
+  float slept = FrameTime::realDelta - kLongestFrame;
+  if (slept > 0) {
+    for (auto& [session, request] : myRpcCBs) request.due += slept;
+  }
+
   for (auto& [session, request] : myRpcCBs) {
     if (request.due > FrameTime::realNow) continue;
     auto cb = std::move(request.cb);

@@ -60,6 +60,18 @@ TEST_F(Sounds, WhatATapStartsIsHeardFromItsFirstSample) {
   EXPECT_FALSE(source->IsPlaying());
 }
 
+TEST_F(Sounds, ANewDeviceGoesOnWhereTheLastOneWasLost) {
+  ASSERT_TRUE(Audio::OpenInMemory());
+  auto* source = Source();
+  std::fill_n(source->clip->samples.begin(), 44100 / 2, int16_t{0});
+  source->loop = true;
+  EXPECT_LT(Heard().x, 100);
+  Audio::Close();
+  World::RunFrame(2.6);
+  ASSERT_TRUE(Audio::OpenInMemory());
+  EXPECT_NEAR(Heard().x, kLoudest, 400) << "the second half of the clip";
+}
+
 TEST_F(Sounds, TheSameClipIsNotHeardTwiceAtOnce) {
   ASSERT_TRUE(Audio::OpenInMemory());
   auto *first = Source(), *second = Source();

@@ -147,6 +147,39 @@ TEST_F(UI, ADragOfTheListEndsThePressOfItsButton) {
   EXPECT_EQ(Heard(), "button:up button:click button:exit ");
 }
 
+TEST_F(UI, ASecondFingerOnTheSameNodeIsNotHeard) {
+  auto* stick = Box("stick", canvas, {0, 0}, {200, 200});
+  stick->Add<Presses>();
+  stick->Add<Drags>();
+  Vector2 middle = Middle(*stick);
+  Input::Press(middle, 1);
+  Input::Press(middle + Vector2{50, 0}, 2);
+  Heard();
+  Input::Move(middle + Vector2{50, 30}, 2);
+  Input::Move(middle + Vector2{0, 30}, 1);
+  Input::Release(2);
+  EXPECT_EQ(Heard(), "stick:begin stick:drag stick:exit ");
+  Input::Release(1);
+  EXPECT_EQ(Heard(), "stick:up stick:click stick:end stick:exit ");
+  // A button of the mouse that is let go of elsewhere doesn't go on holding it.
+  Input::Press(middle, 0, PointerEvent::Right);
+  Input::ReleaseAll();
+  Heard();
+  Input::Press(middle);
+  EXPECT_EQ(Heard(), "stick:enter stick:down stick:potential ");
+}
+
+TEST_F(UI, StretchedRowsFollowTheirList) {
+  auto* list = Box("list", canvas, {0, 0}, {400, 400});
+  list->Add<VerticalGroup>()->stretch = true;
+  auto* row = Box("row", list, {0, 0}, {100, 50});
+  for (float width : {400.f, 700.f, 300.f}) {
+    list->rect->SetSize({width, 400});
+    World::RunFrame(0.1);
+    EXPECT_EQ(row->rect->Width(), width);
+  }
+}
+
 TEST_F(UI, ATapReachesWhatItPressedUnlessThatIsGone) {
   auto* button = Box("button", canvas, {0, 0}, {100, 50});
   button->Add<Presses>();

@@ -4,6 +4,7 @@
 
 #include "core/log.h"
 #include "engine/frame_time.h"
+#include "engine/world.h"
 #include "net/net_clock.h"
 #include "protocol/records.h"
 
@@ -116,10 +117,14 @@ TEST(TavNetwork, ARequestThatIsNeverAnsweredFailsInTheEndAndTheLinkStays) {
   Network network;
   network.Link();
   network.RPC(1, 1000, nullptr, network.Says("a"));
-  FrameTime::realNow += NetRpc::kReplyTimeOut - 1;
+  FrameTime::realNow += NetRpc::kReplyTimeOut - 2;
   network.RPC(1, 1000, nullptr, network.Says("b"));
   network.Update();
   EXPECT_EQ(network.heard, "");
+  World::RunFrame(600);  // The device has slept.
+  network.Update();
+  EXPECT_EQ(network.heard, "");
+  World::RunFrame(0.1);
   FrameTime::realNow += 2;
   network.Update();
   network.Update();

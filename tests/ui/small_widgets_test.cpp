@@ -287,11 +287,14 @@ TEST_F(SmallWidgets, FitTheScreen) {
     float left, bottom, top, place;
     bool tablet;
   };
+  auto* unfolded = Make(json);  // stays when the screen gets another shape
   for (auto& [width, height, left, bottom, top, place, tablet] :
        {Case{2436, 1125, 75 / 2436.f, 30 / 1125.f, 1, 100, false},
         {1280, 720, 0, 0, 1, 53.4f, false},
         {1024, 768, 0, 0, 1, 0, true}}) {
     Screen::Resize(width, height);
+    Frames(1);
+    EXPECT_FLOAT_EQ(unfolded->rect->Get().anchorMin.x, left);
     auto* node = Make(json);
     auto& data = node->rect->Get();
     EXPECT_FLOAT_EQ(data.anchorMin.x, left);

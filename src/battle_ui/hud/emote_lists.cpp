@@ -56,7 +56,10 @@ void SelectCommonEmotionPanel::Created() {
   });
 }
 
-void SelectCommonEmotionPanel::Enabled() { Init(CollectionType::Emotion); }
+void SelectCommonEmotionPanel::Enabled() {
+  Init(CollectionType::Emotion);
+  Parts::Show(myDragImage, false);  // The window may have been closed in the midst of a drag.
+}
 void SelectCommonEmotionPanel::Init(CollectionType collectionType) { Select(collectionType); }
 
 void SelectCommonEmotionPanel::Select(CollectionType collectionType) {

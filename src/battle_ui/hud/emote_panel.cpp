@@ -205,7 +205,8 @@ void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
   myImage->color = myNormalColor;
   auto& ids = Me().CommonEmotions;
   int32_t id = ids.HasIndex(index) && IsEmoteUsable(ids[index]) ? ids[index] : 0;
-  if (myItem && myItem->myId == id) return;
+  // A drag that was cut off, as the window closed, has left the item hidden.
+  if (myItem && myItem->myId == id) return myItem->node->SetActive(true);
   if (myItem) myItem->node->Destroy();
   myItem = panel.GetItem(id, *mySlot);
 }

@@ -77,10 +77,11 @@ void LinearGroup::Measure(int axis) {
   int count = 0;
   for (auto* child : PlacedChildren()) {
     auto [room, keepsSize] = RoomOf(*child, axis);
+    bool getsNewSize = isMainAxis ? expand : stretch;  // from Arrange
+    if (getsNewSize && keepsSize) room.min = 0;
     if (isMainAxis) {  // They stand one behind the other.
       // Each child gets at least one share of the room that is left.
       if (expand) room.flexible = std::max(1.f, room.flexible);
-      if (expand && keepsSize) room.min = 0;  // Arrange gives it a new size.
       total = {total.min + room.min, total.preferred + room.preferred, total.flexible + room.flexible};
     } else {
       total = {std::max(total.min, room.min), std::max(total.preferred, room.preferred),
@@ -104,7 +105,8 @@ void LinearGroup::Arrange(int axis) {
       float childSize = std::min(inner, room.preferred);
       if (keepsSize) childSize = room.preferred;
       if (stretch || room.flexible > 0) childSize = inner;
-      childSize = std::max(childSize, room.min);
+      // What is stretched without asking for a size has its present one from a group that may have been wider.
+      if (!stretch || !keepsSize) childSize = std::max(childSize, room.min);
       PlaceChild(*child, axis, ContentStart(axis, childSize), childSize);
     }
     return;

@@ -38,6 +38,14 @@ void CallHandlers(const Weak<Node>& target, void (Handler::*operation)(A...), B&
       Guard([&] { (dynamic_cast<Handler*>(receiver.get())->*operation)(arguments...); });
 }
 
+bool IsHeld(const Weak<Node>& node) {
+  return node && std::ranges::any_of(sPressed, [&](auto& pointer) { return pointer.second.pressed == node; });
+}
+bool IsDragged(const Weak<Node>& node) {
+  return std::ranges::any_of(sPressed,
+                             [&](auto& pointer) { return pointer.second.dragging && pointer.second.dragged == node; });
+}
+
 // The pointer is now over this node, or over none. Nodes that it has left hear of it, and those that it has entered,
 // each with all nodes above them.
 void MoveOver(PointerEvent& event, Node* node) {
@@ -116,6 +124,12 @@ void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   event.pressed = FindHandler<IPressHandler>(under);
   if (!event.pressed) event.pressed = FindHandler<IClickHandler>(under);
   event.dragged = FindHandler<IDragHandler>(under);
+  sPressed.erase({finger, button});  // The end of its last press may not have been reported.
+  // What a finger holds hears of no other one, or it would jump between the two.
+  if (IsHeld(event.pressed)) {
+    if (event.dragged == event.pressed) event.dragged = nullptr;
+    event.pressed = nullptr;
+  }
   sPressed[{finger, button}] = event;
   CallHandlers(event.pressed, &IPressHandler::OnPointerDown, event);
   CallHandlers(event.dragged, &IDragHandler::OnPotentialDrag, event);
@@ -133,10 +147,11 @@ void Pointers::Move(int finger, Vector2 place) {
     event.delta = place - event.position;
     event.position = place;
     bool isFar = (place - event.pressPosition).Length() >= dragThreshold;
-    bool beginsDrag = !event.dragging && event.dragged && isFar;
+    bool wantsDrag = !event.dragging && event.dragged && isFar;
+    bool beginsDrag = wantsDrag && !IsDragged(event.dragged);  // Otherwise it begins when the other finger is lifted.
     event.dragging |= beginsDrag;
     // When one node was pressed and another one is dragged, as a list below its button, the press ends without a click.
-    bool endsPress = beginsDrag && !(event.pressed == event.dragged);
+    bool endsPress = wantsDrag && !(event.pressed == event.dragged);
     Weak<Node> pressed = event.pressed;
     if (endsPress) event.pressed = nullptr;
     Node* under = NodeUnder(place);

@@ -142,7 +142,11 @@ void CelebrationYearMonsterPanelCard::Created() {
   myDiamondBtn->OnClick.Add(this, &CelebrationYearMonsterPanelCard::OnDiamondClick);
 }
 
-void CelebrationYearMonsterPanelCard::Disabled() { draging = false; }
+void CelebrationYearMonsterPanelCard::Disabled() {
+  if (!draging) return;
+  draging = false;
+  GoHome();
+}
 
 void CelebrationYearMonsterPanelCard::Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c,
                                            int32_t index) {

@@ -41,10 +41,6 @@ void LobbyCameraController::Created() {
   SetInstance();
   myAnimator = node->Get<Animator>();
   myAnimator->SetEnabled(false);
-  // The flights of the camera exist for some shapes of screens. This screen takes those of the nearest one.
-  float aspect = Canvas::Size().x / Canvas::Size().y;
-  auto nearest = std::ranges::min_element(myRatios, {}, [&](float ratio) { return std::abs(ratio - aspect); });
-  myCurAnimPostfix = myAnimPostfix[nearest - myRatios.begin()];
 }
 
 void LobbyCameraController::Enabled() {
@@ -55,6 +51,10 @@ void LobbyCameraController::Enabled() {
 void LobbyCameraController::CloseUp() {
   myShouldCloseUp = !node->IsActiveSelf();
   if (myShouldCloseUp) return;
+  // The flights of the camera exist for some shapes of screens. This screen takes those of the nearest one.
+  float aspect = Canvas::Size().x / Canvas::Size().y;
+  auto nearest = std::ranges::min_element(myRatios, {}, [&](float ratio) { return std::abs(ratio - aspect); });
+  myCurAnimPostfix = myAnimPostfix[nearest - myRatios.begin()];
   myCloseUp = true;
   myAnimator->SetEnabled(true);
   myAnimator->Play("closeup_" + myCurAnimPostfix);

@@ -47,15 +47,7 @@ Routine DragPanelUI::Move(Vector2 velocity) {
 
 // ---- reports
 
-void DragUI::OnPointerDown(PointerEvent& event) {
-  if (myIsDrag && event.finger != myFinger) return;  // Another finger is dragging.
-  myFinger = event.finger;
-  myLastPos = FingerPlace(event);
-}
-
-void DragUI::OnPointerUp(PointerEvent& event) {
-  if (event.finger == myFinger) myIsDrag = false;
-}
+void DragUI::OnPointerDown(PointerEvent& event) { myLastPos = FingerPlace(event); }
 
 Vector3 DragUI::FingerPlace(const PointerEvent& event) const {
   Vector2 place = myDragTransfrom ? myDragTransfrom->rect->ScreenToLocal(event.position) : event.position;
@@ -63,7 +55,6 @@ Vector3 DragUI::FingerPlace(const PointerEvent& event) const {
 }
 
 void DragUI::OnDrag(PointerEvent& event) {
-  if (event.finger != myFinger) return;
   if (!myIsDrag && (event.position - event.pressPosition).Length() < myDragThreshold) return;
   myIsDrag = true;
   Vector3 place = FingerPlace(event);

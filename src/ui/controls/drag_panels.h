@@ -30,7 +30,7 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
   bool IsDrag() const { return myIsDrag; }
 
   void OnPointerDown(PointerEvent& event) override;
-  void OnPointerUp(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent&) override { myIsDrag = false; }
   void OnDrag(PointerEvent& event) override;
   void Disabled() override { myIsDrag = false; }
   COMPONENT(DragUI, Component, myDragThreshold, myDragTransfrom)
@@ -40,8 +40,7 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
   float myDragThreshold = 10;  // pixels that the finger may move before it drags
   Weak<Node> myDragTransfrom;  // places are reported in the space of this node; without it in pixels
   Vector3 myLastPos;
-  int myFinger = 0;       // the finger whose drags are reported
-  bool myIsDrag = false;  // That finger has moved further than the threshold.
+  bool myIsDrag = false;  // The finger has moved further than the threshold.
 };
 
 // An item of a list that handles touches keeps them from the list. This component hands the drags on, so that the list

@@ -62,7 +62,8 @@ void ButtonEffect::OnPointerDown(PointerEvent&) {
 }
 
 void ButtonEffect::OnPointerUp(PointerEvent&) {
-  if (CanPress()) Play(*myUpTweener, *myDownTweener, node->LocalScale(), mySourceScale);
+  bool isShrunk = !(node->LocalScale() == mySourceScale);  // The button may have been switched off while it was held.
+  if (CanPress() || isShrunk) Play(*myUpTweener, *myDownTweener, node->LocalScale(), mySourceScale);
 }
 
 void ButtonEffect::Disabled() {

@@ -15,8 +15,18 @@ REGISTER_COMPONENT(ConstantWorldScale)
 
 void IphoneXBounds::Created() {
   if (!panel) panel = node;
+  myAnchorMin = panel->rect->Get().anchorMin;
+  myAnchorMax = panel->rect->Get().anchorMax;
+  Resized();
+}
+
+// The screen gets another shape when the device is unfolded, or shared between two apps.
+void IphoneXBounds::Resized() {
   constexpr float kWidestPlainScreen = 1.8f;  // Wider ones have round corners, and perhaps a notch.
-  if (Screen::Aspect() > kWidestPlainScreen) ApplySafeArea();
+  if (Screen::Aspect() > kWidestPlainScreen)
+    ApplySafeArea();
+  else
+    panel->rect->SetAnchors(myAnchorMin, myAnchorMax);
 }
 
 void IphoneXBounds::ApplySafeArea() {

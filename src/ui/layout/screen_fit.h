@@ -1,5 +1,5 @@
 #pragma once
-// What adapts a screen to the shape of the device, once, when it is created.
+// What adapts a screen to the shape of the device. All but IphoneXBounds do it once, when they are created.
 
 #include "core/containers.h"
 #include "engine/world.h"
@@ -10,10 +10,12 @@ class IphoneXBounds : public Component {
  public:
   static constexpr float STANDARD_WIDTH = 2436, STANDARD_HEIGHT = 1125;
   void Created() override;  // at once, as others measure it when they are made
+  void Resized() override;
   COMPONENT(IphoneXBounds, Component, xIpx, yIpx, yTopIpx, Optional, panel)
 
  private:
   void ApplySafeArea();
+  Vector2 myAnchorMin, myAnchorMax;  // of the panel on plain screens
   float xIpx = 75, yIpx = 0;
   float yTopIpx = -1;  // below 0, yIpx counts for the upper edge as well
   Weak<Node> panel;    // without it the node of this component
