@@ -11,7 +11,16 @@ REGISTER_COMPONENT(BottomDialog)
 
 void BottomDialog::Created() { myNextBtn->OnClick.Add(this, &BottomDialog::HandleOnNextBtnClick); }
 void BottomDialog::HandleOnNextBtnClick() { myNextWanted = true; }
-void BottomDialog::OnClose() { OnCloseEvent(*this); }
+
+void BottomDialog::OnClose() {
+  myTextList.clear();
+  OnCloseEvent(*this);
+}
+
+// Another window has covered this one. The figure begins anew, as only its last line closes the window.
+void BottomDialog::Enabled() {
+  if (!myTextList.empty()) Run(myTalk, Talk());
+}
 
 void BottomDialog::Init(const List<DialogText>& lines) {
   myText->text = "";

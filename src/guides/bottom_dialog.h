@@ -19,6 +19,7 @@ class BottomDialog : public Component, public IBottomDialog {
   void OnClose();
   MESSAGES(OnClose)
   void Created() override;
+  void Enabled() override;
   COMPONENT(BottomDialog, Component, myNextBtn, myText, myFigure, myStartDelay, myNextPrintDelay, myAutoNextDelay,
             myHideDelay, myUIEffect, myShowTextEffect)
 

@@ -1,5 +1,7 @@
 #include "lobby/lobby_ui_root.h"
 
+#include <ranges>
+
 #include "account/console_info_recorder.h"
 #include "account/me.h"
 #include "account/player_requests.h"
@@ -313,14 +315,25 @@ void LobbyUIRoot::PopupOpenChestResultInQueue(const ChestOpenInfo& info) {
   CheckPopupNextReward();
 }
 
-// False if no reward waits, or if the window of the last one is still open, maybe covered by others.
+// Whether the window is open and no fullscreen one lies over it. In the moment in which that one closes, IsWindowPopup
+// still says no; the next reward would then cover the present one.
+static bool IsUncovered(std::string_view name) {
+  for (auto& window : std::views::reverse(WindowManager::Instance()->myWindowList)) {
+    if (!window) continue;
+    if (window->node->name == name) return true;
+    if (window->myFullscreen) return false;
+  }
+  return false;
+}
+
+// False if no reward waits, or if the window of the last one is still open.
 bool LobbyUIRoot::CheckPopupNextReward() {
   using W = WindowName;
   auto& windows = *WindowManager::Instance();
   for (auto window :
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
-    if (windows.FindOpen(window)) return false;
+    if (IsUncovered(window)) return false;
 
   // The window of a new title would cover these, so titles wait for them.
   bool titlesWait = windows.FindOpen(W::BOSS_CHALLENGE_COMPLETE_PANEL);

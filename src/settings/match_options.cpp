@@ -14,6 +14,7 @@
 class MatchOptions : public Component {
  public:
   void Started() override;
+  void Enabled() override;
   COMPONENT(MatchOptions, Component, myThrowBtn, myDelay, myDelayKey)
 
  private:
@@ -23,6 +24,7 @@ class MatchOptions : public Component {
   Weak<DownUpButton> myThrowBtn;  // a second one, for the other thumb
   Weak<Node> myDelay;             // shown while the stored switch of that key is on
   Text myDelayKey;
+  Weak<Weapon> myLastHeldWeapon;  // What the player has put away himself isn't taken out again.
 };
 REGISTER_COMPONENT(MatchOptions)
 
@@ -33,8 +35,10 @@ void MatchOptions::Started() {
   myThrowBtn->OnDown.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnADown(&e); });
   myThrowBtn->OnUp.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnAUp(&e, /*canceled=*/false); });
   ShowParts();
-  Run(PickUpAndSwitchWeapons());
 }
+
+// Not only once: a store, a plane or the view of others hides the buttons for a while, and this with them.
+void MatchOptions::Enabled() { Run(PickUpAndSwitchWeapons()); }
 
 void MatchOptions::ShowParts() {
   myThrowBtn->node->SetActive(MySettingManager::Instance()->ThrowBtnEnable());
@@ -56,17 +60,16 @@ Routine MatchOptions::PickUpAndSwitchWeapons() {
   constexpr float kLookEvery = 0.1f;  // seconds
   // Seconds for the server's answer. A second press before it would throw away what the first has picked up.
   constexpr float kAnswerTime = 0.6f;
-  Weak<Weapon> lastHeldWeapon;  // What the player has put away himself isn't taken out again.
   while (true) {
     co_await Seconds(kLookEvery);
     auto hero = MeManager::MainControlCharacter();
     auto& game = MeManager::MainGame();
-    if (!hero || !game || game->End) continue;
+    if (!hero || !game || game->End || !MySettingManager::Instance() || MeManager::Instance()->IsObserve) continue;
     auto& equipment = *hero->myEquipAgent;
-    if (equipment.myWeapon) lastHeldWeapon = equipment.myWeapon;
+    if (equipment.myWeapon) myLastHeldWeapon = equipment.myWeapon;
     if (equipment.myWeapon || !hero->myActionAgent->CanDoAction(MyActionType::Pick)) continue;
     auto& options = *MySettingManager::Instance();
-    if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != lastHeldWeapon)
+    if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != myLastHeldWeapon)
       MeManager::Instance()->TrySwitchWeapon();
     else if (options.AutoPick() && CanPickUp(*hero))  // With empty hands the button for throwing picks up.
       MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), /*drag=*/false, /*canceled=*/false);

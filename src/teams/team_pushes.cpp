@@ -114,9 +114,10 @@ static void MsgTeamRowComplete(const IntListMsg& msg) {
   auto windows = WindowManager::Instance();
   if (IsComplete(*team)) {
     windows->Popup(WindowName::TEAM_COMPLETE_BLOCK);
-  } else if (windows->IsWindowPopup(WindowName::TEAM_COMPLETE_BLOCK)) {
-    windows->Close(WindowName::TEAM_COMPLETE_BLOCK);
-    Prompts::Tell("一方取消了开始游戏，继续组队");
+  } else {
+    bool isSeen = windows->IsWindowPopup(WindowName::TEAM_COMPLETE_BLOCK);
+    windows->Close(WindowName::TEAM_COMPLETE_BLOCK);  // also one that is covered, as the player can't close it himself
+    if (isSeen) Prompts::Tell("一方取消了开始游戏，继续组队");
   }
 }
 PLAYER_PUSH(TEAM_ROW_COMPLETE, MsgTeamRowComplete)

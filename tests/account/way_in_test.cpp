@@ -312,6 +312,11 @@ TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
   Click("SendBtn");
   ASSERT_TRUE(WaitFor("CountdownUI"));
   EXPECT_EQ(Received(ReqType::SMS_SEND), 1);
+  Node& window = *FindVisible("PhoneVerifyPanel");
+  window.SetActive(false);  // as a page does that covers it
+  clock.Advance(Const::SMS_SEND_INTERVALE * 1000);
+  window.SetActive(true);
+  EXPECT_TRUE(FindVisible("SendBtn")) << "the time to wait has passed meanwhile";
   write("CodeInput", "1234");
   write("PasswordInput", "secret");
   write("PasswordInput2", "secret");

@@ -1,6 +1,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/bubbles.h"
+#include "battle_ui/hud/game_ui_root.h"
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
 #include "game_server/ids.h"
@@ -205,6 +206,10 @@ TEST_F(MatchScreen, WhatIsTappedInTheBagIsUsedAndWhatIsDraggedOutIsDropped) {
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ItemSlot/Content") && Hero()->GetScale() > 1; }, 1));
   Receives(kMintDrop);
   ASSERT_TRUE(WaitFor("ItemSlot/Content"));
+  ASSERT_TRUE(WaitFor("Bag/TipObject"));
+  auto& screen = *GameUIRoot::Instance();
+  for (bool hidden : {true, false}) screen.HideFrontBtns(screen, hidden);  // as a store does while it is open
+  EXPECT_FALSE(FindVisible("Bag/TipObject"));
   Input::Press(CenterOf(*FindVisible("ItemSlot/Content")), 2);
   Wait(0.2);
   Input::Move(CenterOf(*FindVisible("DropRegion/Content")), 2);

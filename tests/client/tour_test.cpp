@@ -4,12 +4,19 @@
 #include <regex>
 
 #include "battle/match/lobby_manager.h"
+#include "collection/screens/item_parts.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
+#include "progression/screens/rank_panels.h"
+#include "progression/screens/season_panels.h"
+#include "shop/screens/chest_dialog.h"
+#include "shop/screens/chest_panels.h"
+#include "spectating/screens/game_observe_ui.h"
 #include "support/client_match.h"
+#include "ui/windows/bottom_dialog_manager.h"
 
 namespace {
 
@@ -20,12 +27,9 @@ const std::string kEntries[] = {"ProfileBtn",  "RankBtn",      "ShopBtn",     "H
                                 "SpectateBtn", "ChatLine",     "BossBtn",     "PrivateBtn", "TeamHallBtn",
                                 "PlayBtn",     "MailBtn",      "SettingsBtn", "LobbyUI"};
 
-class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tuple<std::string, std::string>> {
+// A player who opens windows and leaves them again.
+class Visitor : public ClientMatchTest {
  protected:
-  static constexpr int kMostPresses = 150;
-  const std::string entry = std::get<0>(GetParam());
-  const std::string language = std::get<1>(GetParam());
-
   // The window in front; null when none is open.
   static Node* Top() {
     auto windows = WindowManager::Instance();
@@ -58,6 +62,94 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     if (isReached || !IsCovered(*button.node)) wasEverReached = true;
     return isReached;
   }
+
+  // A page that covers the whole screen opens over all windows, and closes again. For a player this is the page of a
+  // team that invites him, or one that was long in coming.
+  void CoverWindows() {
+    static constexpr std::string_view kPage = "CoveringPage";
+    if (!myPage) {
+      myPage = Node::MakeTemplate("Shape");
+      myPage->Add<PopupWindow>()->myFullscreen = true;
+      NodeRect::Of(*myPage);
+    }
+    WindowManager::SetLoadAssetDelegate([this](std::string_view name) {
+      return name == kPage ? myPage.get() : WindowManager::LoadAssetFromResource(name);
+    });
+    WindowManager::Instance()->Popup(kPage);
+    Wait(0.1);
+    if (auto windows = WindowManager::Instance()) windows->Close(kPage);
+    Step();
+  }
+
+  // Leaves the window in front: by the back key if there is one, else by a touch, as often as an animation may ask for.
+  bool Leaves() {
+    Weak<Node> window = Top();
+    for (int tries = 0; tries < 12 && window == Top(); ++tries) {
+      if (myHasBackKey) PressBack();
+      Wait(0.5);
+      if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>()) {
+        Click("ConfirmDialog/ConfirmBtn");
+        Wait(0.5);
+      }
+      if (!window || window != Top()) return true;
+      Input::Press({Screen::Width() / 2.f, 30});
+      Input::Release();
+      Wait(1);
+      for (auto* button : window == Top() ? window->GetAll<Button>() : std::vector<Button*>()) {
+        if (tries > 3 && window == Top() && IsReached(*button)) {
+          Click(*button->node);
+          Wait(0.5);
+        }
+      }
+    }
+    return window != Top();
+  }
+
+  bool myHasBackKey = true;                   // Not all phones have one.
+  std::map<std::string, bool> myEverReached;  // by the path of a button
+  std::unique_ptr<Node> myPage;               // template of the page that covers windows
+};
+
+// The tours find no button for these windows.
+TEST_F(Visitor, FindsBackThoughAPageCoversAWindowThatOpensByItself) {
+  constexpr int32_t kChest = 1;
+  auto gold = ItemParts::SingleReward(static_cast<int32_t>(PlayerItemType::Money), 10);
+  auto open = [](std::string_view name) { return [=] { WindowManager::Instance()->Popup(name); }; };
+  const std::function<void()> openers[] = {
+      [&] { ChestRewardDialog::DoShowChestOpenResult(kChest, gold, /*count=*/1); },
+      [&] { ChestRewardDialog::DoShowChestOpenResult(kChest, gold, /*count=*/2); },
+      [&] { WindowManager::Open<NiuDanRewardPanel>()->Init(kChest, gold); },
+      [&] { WindowManager::Open<NewSeasonParentPanel>()->Init(gold, /*preRank=*/2, /*preScore=*/1); },
+      [] { RankChangePanel::PopupIfChanged(/*preScore=*/1, /*curScore=*/2, /*preRank=*/1, /*curRank=*/1, {}); },
+      [] { BottomDialogManager::Popup(1); },
+      MessageDialogObserve::Popup,
+      open(WindowName::BATTLE_LEVEL_UP_PANEL),
+      open(WindowName::LEVEL_UP_PANEL),
+      open(WindowName::UNLOCK_BLACK_MARKET_PANEL),
+  };
+  myHasBackKey = false;
+  ASSERT_TRUE(EnterLobby());
+  Wait(3);
+  CloseWindowsAbove();
+  for (double moment : {0.05, 0.5, 1.5}) {
+    for (auto& opener : openers) {
+      opener();
+      Wait(moment);
+      ASSERT_TRUE(Top());
+      std::string name = Top()->name;
+      CoverWindows();
+      for (int windows = 0; Top() && windows < 5; ++windows)
+        ASSERT_TRUE(Leaves()) << Top()->name << " can't be left, after " << moment << " seconds of " << name;
+      ASSERT_FALSE(Top()) << name;
+    }
+  }
+}
+
+class Tour : public Visitor, public testing::WithParamInterface<std::tuple<std::string, std::string>> {
+ protected:
+  static constexpr int kMostPresses = 150;
+  const std::string entry = std::get<0>(GetParam());
+  const std::string language = std::get<1>(GetParam());
 
   // The scene changes when the game server has answered, which may be in the middle of any step.
   bool StaysInLobby() {
@@ -133,14 +225,22 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     return next;
   }
 
+  // In the English tours a page covers each new window at some moments of its opening.
+  void AwaitWindow() {
+    for (double pause : {0.0, 0.2, 0.5}) {
+      Wait(pause);
+      if (language == "en_US" && Top() && !mySeen.contains(Top()->name)) CoverWindows();
+    }
+    WaitUntil([] { return !FindVisible("Windows/Blocker"); }, 1);  // A window may open only with a reply.
+  }
+
   void Press(Node& button) {
     std::string path = PathOf(button);
     bool isTab(button.Get<Toggle>());
     myPressed.insert(path);
     LogUtils::Info("tour: {}", path);
     Click(button);
-    Wait(0.7);
-    WaitUntil([] { return !FindVisible("Windows/Blocker"); }, 1);  // A window may open only with a reply.
+    AwaitWindow();
     if (isTab) SavePicture(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
   }
 
@@ -148,7 +248,7 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
   void Enter() {
     if (entry != "LobbyUI") {
       Click(entry);
-      return Wait(0.7);
+      return AwaitWindow();
     }
     Wait(0.7);
     if (!Top() && !NextButton(*FindVisible(entry))) {  // The lobby's menu folds after each choice.
@@ -160,33 +260,8 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     if (button) Press(*button);
   }
 
-  // Leaves the window in front: by the back key, else by a touch, as often as an animation may ask for.
-  bool Leaves() {
-    Weak<Node> window = Top();
-    for (int tries = 0; tries < 12 && window == Top(); ++tries) {
-      PressBack();
-      Wait(0.5);
-      if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>()) {
-        Click("ConfirmDialog/ConfirmBtn");
-        Wait(0.5);
-      }
-      if (!window || window != Top()) return true;
-      Input::Press({Screen::Width() / 2.f, 30});
-      Input::Release();
-      Wait(1);
-      for (auto* button : window == Top() ? window->GetAll<Button>() : std::vector<Button*>()) {
-        if (tries > 3 && window == Top() && IsReached(*button)) {
-          Click(*button->node);
-          Wait(0.5);
-        }
-      }
-    }
-    return window != Top();
-  }
-
-  std::set<std::string> myPressed;            // the paths of buttons
-  std::set<std::string> mySeen;               // the names of windows
-  std::map<std::string, bool> myEverReached;  // by the path of a button
+  std::set<std::string> myPressed;  // the paths of buttons
+  std::set<std::string> mySeen;     // the names of windows
 };
 
 TEST_P(Tour, BreaksNothingAndFindsBack) {

@@ -520,6 +520,8 @@ TEST_F(Collecting, KitsWithoutAFormulaAreComposedByLuck) {
 
   for (int i = 0; i < 4; ++i) ClickKit("KitCompose/List", 4000);
   Click("ComposeBtn");
+  Wait(0.5);
+  PressBack();  // He leaves while they still merge, and sees the new kit all the same.
   TakeRewards();
   EXPECT_EQ(Me().GetCollectionAmount(4000), 0);
   EXPECT_EQ(CollectionManager::GetCollectionInfo(Me().GetCollectionData(MeOnServer().CollectionIndex)->Id)->Quality,

@@ -1,3 +1,4 @@
+#include "battle_ui/hud/game_ui_root.h"
 #include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/draw/quality.h"
@@ -164,6 +165,10 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   MeManager::Instance()->TrySwitchWeapon();
   Wait(1.5);
   EXPECT_FALSE(hero.weapon) << "what he puts away stays there";
+  auto& screen = *GameUIRoot::Instance();
+  for (bool hidden : {true, false}) screen.HideFrontBtns(screen, hidden);  // as a store does while it is open
+  Wait(1);
+  EXPECT_FALSE(hero.weapon) << "also when the buttons have been hidden";
   MatchOnServer().Spawn(312, hero.Pos());
   ASSERT_TRUE(holds(312));
   Wait(1);

@@ -194,6 +194,41 @@ TEST_F(ShopMishaps, AChestOpensWithoutItsModelAndWhateverIsInIt) {
   }
 }
 
+TEST_F(ShopMishaps, ARewardThatAPageHasCoveredIsShownAgain) {
+  auto rewards = Gold(1);
+  rewards.push_back(ItemParts::SingleReward(kVoucher, 1)[0]);
+  ChestRewardDialog::DoShowChestOpenResult(kKeyChest, rewards, /*count=*/1);
+  Wait(1.2);
+  Click("ChestRewardPanel/Btn");
+  Wait(0.9);
+  WindowManager::Instance()->Popup(WindowName::SHOP_PANEL);
+  Wait(0.5);
+  CloseWindow();
+
+  std::set<std::string> seen;
+  while (WaitUntil([] { return FindVisible("ChestRewardPanel"); }, 0.1)) {
+    Click("ChestRewardPanel/Btn");
+    Wait(2);
+    if (FindVisible("ChestRewardPanel")) seen.insert(TextOf("ChestRewardPanel/NameText"));
+  }
+  EXPECT_EQ(seen, (std::set<std::string>{ItemParts::Name(static_cast<int32_t>(PlayerItemType::Money)),
+                                         ItemParts::Name(kVoucher)}));
+}
+
+TEST_F(ShopMishaps, ARewardThatWaitsTakesNoWindowFromOneThatAPageHasCovered) {
+  for (int cards : {1, 1}) LobbyUIRoot::PopupRewardInQueue(Gold(cards));
+  Wait(0.5);
+  WindowManager::Instance()->Popup(WindowName::SHOP_PANEL);
+  Wait(0.5);
+  CloseWindow();
+  for (int reward : {1, 2}) {
+    ASSERT_TRUE(WaitUntil([] { return FindVisible("CollectionRewardDialog"); }, 1)) << reward;
+    Click("CollectionRewardDialog/ConfirmBtn");
+  }
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("CollectionRewardDialog"));
+}
+
 TEST_F(ShopMishaps, AChestThatCostsNothingCountsAsOne) {
   Chest(kKeyChest).Cost = {{static_cast<int32_t>(PlayerItemType::Key), 0}};
   server.answers[ReqType::PLAYER_OPEN_CHEST] = [](auto&) {

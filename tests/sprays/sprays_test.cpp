@@ -210,6 +210,14 @@ TEST_F(Spraying, OneOfTheCollectionIsBoughtChosenAndSprayed) {
 TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   auto is = [](int x, int y) { return Drawing().At(x, y).a > 0; };
+  Click("MoveBtn");
+  Click("MoveArrow/Up");
+  Node& window = *FindVisible("DrawPanel");
+  for (bool shown : {false, true}) window.SetActive(shown);  // as a page does that covers it
+  EXPECT_TRUE(is(8, 9));
+  Click("UndoBtn");
+  EXPECT_TRUE(is(8, 8));
+
   Draws({-36, 0}, KeyCode::X);
   EXPECT_EQ(Painted(Drawing()), 4);
   Click("MoveBtn");

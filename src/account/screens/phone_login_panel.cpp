@@ -96,8 +96,8 @@ void PhoneVerifyPanel::Init(bool isPlayerConnect, std::string_view title, Confir
   for (auto* input : {&myCodeInput, &myPasswordInput, &myPasswordInput2}) (*input)->SetText("");
 }
 
-// The wait for another code lasts beyond the window and the run.
-void PhoneVerifyPanel::OnOpen() {
+// The wait for another code lasts beyond the window and the run. It also goes on while another window covers this one.
+void PhoneVerifyPanel::Enabled() {
   int64_t sent = ToNumber<int64_t>(KeyValueStore::GetText(kLastSend)).value_or(0);
   int64_t elapsed = (DateTime::Now().TotalMilliseconds() - sent) / 1000;
   bool isSetBack = elapsed < 0;  // the device's clock

@@ -31,10 +31,10 @@ class PhoneVerifyPanel : public Component {
   // `title` is the key of the title. The code is sent by the player server if `isPlayerConnect`, else by the account
   // server. `confirmHandler` runs when the player has filled everything in and confirms.
   void Init(bool isPlayerConnect, std::string_view title, ConfirmHandler confirmHandler, const Text& phone);
-  void OnOpen();
   void OnClose();
-  MESSAGES(OnOpen, OnClose)
+  MESSAGES(OnClose)
   void Created() override;
+  void Enabled() override;
   COMPONENT(PhoneVerifyPanel, Component, myTitle, myPhoneInput, myCodeInput, myPasswordInput, myPasswordInput2,
             myCountdownUI, myConfirmBtn, mySendBtn)
 

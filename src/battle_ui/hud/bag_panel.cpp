@@ -92,6 +92,9 @@ static Ref<BagCell> CellAt(int32_t index) { return MeManager::MainCharacter()->m
 
 void BagPanel::Created() { SetInstance(); }
 
+// The buttons are hidden, as by a store. A tip that is still shown would never go, since its time ends with that.
+void BagPanel::Disabled() { UnselectAll(); }
+
 void BagPanel::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   Build();

@@ -41,6 +41,7 @@ class BagCellUI : public Component {
 class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
  public:
   void Created() override;
+  void Disabled() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   void UnselectAll();
   void ShowTip(int32_t classId);

@@ -112,6 +112,9 @@ void CharacterDetailPanel::Created() {
 
 void CharacterDetailPanel::Enabled() {
   Parts::Play(myAnim, Parts::IsShown(myPropGo) ? myFadeinAnim : mySkillFadeinAnim);
+  // The page comes back from below another window, which may have covered it before all was shown. When it is opened,
+  // it is given a hero in the same frame, and that ends this.
+  After(0, [this] { Init(myCharacterId); });
 }
 
 void CharacterDetailPanel::HandlePlayerUpdate() {
@@ -134,6 +137,7 @@ void CharacterDetailPanel::OnClose() {
 }
 
 void CharacterDetailPanel::Init(int32_t characterOrSkinId) {
+  StopRoutines();
   Run(myRefresh, DoRefresh(characterOrSkinId, /*init=*/true));
   Run(mySkinListRefresh, DoRefreshSkinList(characterOrSkinId));
   if (myUnlockEffect) myUnlockEffect->SetVisible(false);

@@ -19,15 +19,16 @@ using enum DrawingBaseUI::DrawingUIStatus;
 class DrawingMakeDialog : public Component {
  public:
   void Init(const DrawingInfo& info);
+  void EachFrame() override;
   COMPONENT(DrawingMakeDialog, Component, mySlider, myMakeTime, myCompleteText)
 
  private:
-  Routine Make(const DrawingInfo& info);
   void HandleReply(const DrawingInfo& info, int32_t errCode);
   Weak<Slider> mySlider;
   float myMakeTime = 5;
   Text myCompleteText = "DrawingCompleteDialog.text";
-  RoutineSlot myMaking;
+  Ptr<const DrawingInfo> myInfo;  // what is made; null once the server is asked
+  float myElapsed = 0;            // seconds
 };
 
 REGISTER_COMPONENT(TimeSpanUI)
@@ -215,15 +216,18 @@ void DrawingDetailPanel::OnUpdateStatus() {
 
 // ---- making
 
-void DrawingMakeDialog::Init(const DrawingInfo& info) { Run(myMaking, Make(info)); }
+void DrawingMakeDialog::Init(const DrawingInfo& info) {
+  myInfo = &info;
+  myElapsed = 0;
+}
 
-Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
-  for (float time = 0; time < myMakeTime; time += FrameTime::delta) {
-    mySlider->SetValue(time / myMakeTime);
-    co_await NextFrame();
-  }
-  mySlider->SetValue(1);
-  OperPlayerDrawingMake::DoOperation(info.Id, {this, [this, &info](int32_t errCode) { HandleReply(info, errCode); }});
+void DrawingMakeDialog::EachFrame() {
+  if (!myInfo) return;  // The server is asked already.
+  myElapsed += FrameTime::delta;
+  mySlider->SetValue(std::min(myElapsed / myMakeTime, 1.f));
+  if (myElapsed < myMakeTime) return;
+  auto info = std::exchange(myInfo, nullptr);
+  OperPlayerDrawingMake::DoOperation(info->Id, {this, [this, info](int32_t errCode) { HandleReply(*info, errCode); }});
 }
 
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {

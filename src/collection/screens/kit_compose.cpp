@@ -10,6 +10,7 @@
 #include "collection/weapon_kit_manager.h"
 #include "engine/animator.h"
 #include "engine/ui/scroll_view.h"
+#include "lobby/lobby_ui_root.h"
 #include "model/game_entity_manager.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
@@ -52,6 +53,7 @@ class KitComposePanel : public Component {
  public:
   void Created() override;
   void Enabled() override;
+  void Disabled() override;
   COMPONENT(KitComposePanel, Component, myMatSlots, myProductSlot, myScrollGrid, myKitPrefab, myMatPrefab,
             myProductPrefab, myComposeBtn, myFastForwardBtn, myAnim, myIdleAnim, myFullAnim, myComposeAnim,
             myComposeEndAnim, myProductFadeoutAnim, myComposeAnimTime, myMatDisappearTime, myQualitys, myComposeEffects,
@@ -92,6 +94,7 @@ class KitComposePanel : public Component {
   RoutineSlot myMerge, mySnapshotCoro;
   bool myCancelItemClick = false;  // The press was a long one, so its end doesn't count as a click.
   bool myAwaitsReply = false;
+  bool myHasUnseenKit = false;  // The new kit still comes together.
 };
 
 // The window of all kits. It has a tab for each weapon. Kits that the player has never had are hidden.
@@ -207,6 +210,15 @@ void KitComposePanel::Enabled() {
   Parts::Show(mySnapshotPanel, false);
 }
 
+// The player sees his new kit also when the page is hidden before that. No other window can be opened in the middle of
+// the closing of this one, so that waits for the next frame.
+void KitComposePanel::Disabled() {
+  auto lobby = LobbyUIRoot::Instance();
+  if (!myHasUnseenKit || !lobby || !lobby->IsActive()) return;
+  myHasUnseenKit = false;
+  lobby->After(0, [rewards = myRewards] { LobbyUIRoot::PopupRewardInQueue(rewards); });
+}
+
 void KitComposePanel::OnFillItem(int index, Node& item) {
   auto& cell = *item.Get<WeaponKitItem>();
   cell.myIndex = index;
@@ -308,9 +320,15 @@ void KitComposePanel::HandleComposeClick() {
 void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep) {
   myAwaitsReply = false;
   myComposeBlocker->SetActive(false);
-  if (Prompts::ToastError(errCode) || !IsActive()) return;
-  if (!rep || rep->CollectionList.empty()) return Enabled();  // There is no new kit to show. The page begins anew.
+  if (Prompts::ToastError(errCode)) return;
+  bool hasNewKit = rep && !rep->CollectionList.empty();
+  if (!IsActive()) {
+    if (hasNewKit) LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
+    return;
+  }
+  if (!hasNewKit) return Enabled();  // The page begins anew.
   myRewards = rep->CollectionList;
+  myHasUnseenKit = true;
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);
   myProductItem->myData = Me().GetCollectionData(product.Index);
@@ -339,6 +357,7 @@ void KitComposePanel::HandleFastforwardClick() {
 void KitComposePanel::ComposeEnd() {
   Parts::Show(myMatItems, false);
   Parts::Show(myComposeBlocker, false);
+  myHasUnseenKit = false;
   auto& dialog = *WindowManager::Open<CollectionRewardDialog>();
   dialog.Init(myRewards);
   dialog.node->Get<PopupWindow>()->OnCloseEvent.Add(this, &KitComposePanel::RewardDialog_OnClose);

@@ -47,6 +47,12 @@ void WeaponDetailPanel::Created() {
   });
 }
 
+// Another window has covered the page before all was shown, so it begins anew. If it is just opened instead, it is
+// given a weapon in the same frame, and that ends this.
+void WeaponDetailPanel::Enabled() {
+  if (myInit) After(0, [this] { Init(myClassId, myIdList); });
+}
+
 // ---- the weapon
 
 void WeaponDetailPanel::Init(int32_t classId, const List<int32_t>& idList, std::optional<bool> showAll, int32_t kitId) {

@@ -28,6 +28,7 @@ class WeaponDetailPanel : public Component {
             int32_t kitId = -1);
 
   void Created() override;
+  void Enabled() override;
   COMPONENT(WeaponDetailPanel, Component, myWeaponName, myWeaponDes, myModelPanel, myLeftArrawBtn, myRightArrawBtn,
             myProps, myKitPrefab, myWearedKitSlots, myWearedKitBgs, myFreeKitGrid, myNoKitsObj, myWearBtn, myTakeOffBtn,
             myEmptyBtn, myLockBtn, myUnlockBtn, myShowAllToggle, myAnimator, myInitAnim, mySkinBtn, mySkinRedPoint,

@@ -348,8 +348,8 @@ Routine ChestRewardPanel::ShowNext() {
   if (myIndex == 0)
     After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::ShowCopy(myShowItemEffect, node)); });
   After(delay, [this, reward = myRewardList[myIndex]] { ShowCard(*reward); });
-  ++myIndex;
   co_await Seconds(std::max(delay, time));
+  ++myIndex;  // Only now has the player seen it. If another window has covered this one before, it is shown again.
 }
 
 void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
@@ -408,7 +408,6 @@ Routine ChestMultiRewardPanel::ShowNext() {
     if (!Fly(reward, cardIndex)) continue;
     if (auto* card = MakeCard(reward, *mySlot)) card->SetActive(false);  // until it has arrived
   }
-  myIndex += count;
   co_await Seconds(myShowItemDelay);
 
   constexpr float kPauseAfterWave = 0.5f;
@@ -419,6 +418,7 @@ Routine ChestMultiRewardPanel::ShowNext() {
     delay += myShowItemInterval;
   }
   co_await Seconds(delay + kPauseAfterWave);
+  myIndex += count;  // only now, as in ChestRewardPanel
 }
 
 bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int cardIndex) {
@@ -462,11 +462,22 @@ REGISTER_COMPONENT(NiuDanRewardPanelBallExit)
 REGISTER_COMPONENT(NiuDanRewardPanel)
 
 void NiuDanRewardPanel::Init(int32_t, const Rewards& rewardList) {
+  myRewardList = KnownRewards(rewardList);
+  Begin();
+}
+
+// A page has covered the window, which has removed the cards. The balls roll once more.
+void NiuDanRewardPanel::Enabled() {
+  if (!myRewardList.empty()) Begin();
+}
+
+void NiuDanRewardPanel::OnClose() { myRewardList.clear(); }
+
+void NiuDanRewardPanel::Begin() {
   StopRoutines();
   RemoveCards();
   if (myEffectParent) myEffectParent->DestroyChildren();
   Parts::Show(List{myOkBtn, myClickToCloseText, myClickToCloseBtn}, false);
-  myRewardList = KnownRewards(rewardList);
   Run(Show());
 }
 
@@ -511,9 +522,7 @@ void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) 
   Play(myItemSound);
 }
 
-// A page may cover the window before it could be closed. When the page is gone, the player must be able to.
 void NiuDanRewardPanel::Disabled() {
   RewardCardsPanel::Disabled();
-  Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, true);
   MyEventManager::OnNiuDanRewardPanelClose();
 }

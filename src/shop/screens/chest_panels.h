@@ -127,13 +127,17 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
 class NiuDanRewardPanel : public RewardCardsPanel {
  public:
   void Init(int32_t chestIndex, const Rewards& rewardList);
+  void OnClose();
+  MESSAGES(OnClose)
 
+  void Enabled() override;
   void Disabled() override;
   COMPONENT(NiuDanRewardPanel, RewardCardsPanel, myClickToCloseText, myClickToCloseBtn, myRewardParent,
             myStartAnimationDuration, myBallInterval, myBallShowItemTime, myBallDestroyTime, myBallExit, myQualities,
             myBallSprites, myQuality, myItemSound, Optional, myOkBtn, myEffectParent)
 
  private:
+  void Begin();  // to show the rewards
   Routine Show();
   Routine RollBallAndShowItem(Ref<ChestRewardData> reward, Weak<Node> itemParent);
   void ShowItem(const ChestRewardData& data, Node& itemParent);

@@ -352,13 +352,13 @@ void MessageDialogObserve::Init(const Text& msg) {
   SetInstance();
   myText->text = msg;
   // The scene of the match takes a moment after the player has entered. If he never does, the window closes by itself.
-  MyEventManager::OnEnterGame.Add(this, [this] { CloseAfter(2); });
-  CloseAfter(10);
+  constexpr double kUntilSceneIsThere = 2;  // seconds
+  constexpr double kLongestWait = 10;
+  MyEventManager::OnEnterGame.Add(this, [this] { myEnd = FrameTime::now + kUntilSceneIsThere; });
+  myEnd = FrameTime::now + kLongestWait;
 }
 
-void MessageDialogObserve::CloseAfter(double seconds) {
-  StopRoutines();
-  After(seconds, Close);
+// The player can't close the window himself. If another one covers it, it closes as soon as it is seen again.
+void MessageDialogObserve::EachFrame() {
+  if (FrameTime::now >= myEnd) Close();
 }
-
-void MessageDialogObserve::Disabled() { MyEventManager::OnEnterGame.RemoveAll(this); }

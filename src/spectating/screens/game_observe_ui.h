@@ -123,10 +123,10 @@ class MessageDialogObserve : public SceneInstance<MessageDialogObserve> {
   static void Popup();
   static void Close();
   void Init(const Text& msg);
-  void Disabled() override;
+  void EachFrame() override;
   COMPONENT(MessageDialogObserve, Component, myText)
 
  private:
-  void CloseAfter(double seconds);
   Weak<Label> myText;
+  double myEnd = 0;  // in game time
 };

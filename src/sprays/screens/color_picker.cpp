@@ -139,7 +139,7 @@ void ColorPicker::SelectorColorChangedHandler(Color color) {
 }
 
 void ColorPicker::FinishEdit() {
-  if (mySelector->IsActive()) {
+  if (mySelector->node->IsActiveSelf()) {  // also while another window covers it
     mySelector->node->SetActive(false);
     EndEdit(/*confirm=*/true);
   }

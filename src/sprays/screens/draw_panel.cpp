@@ -186,6 +186,10 @@ void DrawPanel::OnOpen() {
   myPen->Show(true);
   myPen->Change2Eraser(false);
 }
+
+// Another window covers this one, and the tools forget what is held. A stroke or a move that is under way ends here.
+void DrawPanel::Disabled() { MoveHandler(/*starts=*/false); }
+
 void DrawPanel::Init(int width, int height, IDrawSaver saver) { Init(Bitmap(width, height), {}, std::move(saver)); }
 
 void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver) {

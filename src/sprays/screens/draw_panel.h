@@ -26,6 +26,7 @@ class DrawPanel : public Component {
   void Init(int width, int height, IDrawSaver saver);  // begins with an empty picture
   void OnOpen();
   void Created() override;
+  void Disabled() override;
   MESSAGES(OnOpen)
   COMPONENT(DrawPanel, Component, myToolBar, myDrawPad, myPen, myPreview, myPreivewBG, myColorPicker, myBG)
 
