@@ -9,6 +9,7 @@
 #include "progression/award_manager.h"
 #include "progression/function_limits.h"
 #include "startup/my_scene_manager.h"
+#include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(ConsoleInfoRecorder)
 
@@ -37,11 +38,17 @@ void ConsoleInfoRecorder::ForgetLastPlayer() {
   if (auto scenes = MySceneManager::Instance()) scenes->myHasLostMatch = false;
 }
 
-// Most levels are reached in a match, so this is kept until the lobby shows it.
+// Most levels are reached in a match, so this is kept until the lobby shows it. Before the player has closed that
+// window, a further level is told together with the last one.
 void ConsoleInfoRecorder::NotifyLevelUp(int32_t preLevel, const List<Ref<ChestRewardData>>& rewardList) {
+  auto windows = WindowManager::Instance();
+  bool isLastUnread = myPlayerLevelUpdated || (windows && windows->FindOpen(WindowName::LEVEL_UP_PANEL));
+  if (!isLastUnread) {
+    myPreLevel = preLevel;
+    myRewardList.clear();
+  }
+  myRewardList.insert(myRewardList.end(), rewardList.begin(), rewardList.end());
   myPlayerLevelUpdated = true;
-  myPreLevel = preLevel;
-  myRewardList = rewardList;
   OnPlayerLevelUpdate();
 }
 

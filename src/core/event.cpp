@@ -35,8 +35,10 @@ const EventListeners::Listener* EventListeners::Walk::Next() {
   return nullptr;
 }
 
+// A listener may have destroyed the event, so this only touches the list. Two hold it when the event still has this
+// one, and no other call walks over it.
 EventListeners::Walk::~Walk() {
-  myList.reset();  // so that ListToChange need not copy it
-  if (myFoundDead && myEvent.myList)
-    std::erase_if(myEvent.ListToChange(), [](auto& listener) { return listener.IsDead(); });
+  constexpr long kEventAndThisCall = 2;
+  if (myFoundDead && myList.use_count() == kEventAndThisCall)
+    std::erase_if(*myList, [](auto& listener) { return listener.IsDead(); });
 }

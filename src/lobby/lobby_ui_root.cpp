@@ -154,6 +154,7 @@ void LobbyUIRoot::FollowAwards() {
   follow(awards.OnProtectScoreCardUsed, awards.ProtectScoreCardUsed, &LobbyUIRoot::ProtectScoreCardUsedHandler);
   follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(Me().Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
+  ShowMissedRewards();
 }
 
 void LobbyUIRoot::FollowUnlocks() {
@@ -287,13 +288,21 @@ void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   for (auto& title : titles) PopupRewardInQueue2({title});
 }
 
-// Shows all of them in one dialog. Only the lobby has a queue, so elsewhere it opens at once. While a scene loads,
-// there is nothing in which it could open.
+// Shows all of them in one dialog. Only the lobby has a queue, so elsewhere it opens at once. But on the way from the
+// login, or from one scene to the next, the player couldn't read it, so it waits for the lobby.
 void LobbyUIRoot::PopupRewardInQueue2(const Rewards& rewardList) {
+  bool isOnTheWay = !WindowManager::Instance() || World::SceneName() == MySceneManager::Instance()->LoginScene();
   if (Instance())
     Instance()->DoPopupRewardInQueue(rewardList);
-  else if (WindowManager::Instance())
+  else if (isOnTheWay)
+    AwardManager::Instance()->MissedRewards.push_back(rewardList);
+  else
     PopupCollectionRewardDialog(rewardList);
+}
+
+void LobbyUIRoot::ShowMissedRewards() {
+  if (DelayUntilNamed(&LobbyUIRoot::ShowMissedRewards)) return;
+  for (auto& rewards : std::exchange(AwardManager::Instance()->MissedRewards, {})) DoPopupRewardInQueue(rewards);
 }
 
 void LobbyUIRoot::DoPopupRewardInQueue(const Rewards& rewardList) {
@@ -307,7 +316,7 @@ void LobbyUIRoot::PopupOpenChestResultInQueue(const ChestOpenInfo& info) {
 }
 
 // Whether the window is open and no fullscreen one lies over it. In the moment in which that one closes, IsWindowPopup
-// still says no; the next reward would then take the window of the present one.
+// still says no; the next reward would then cover the present one.
 static bool IsUncovered(std::string_view name) {
   for (auto& window : std::views::reverse(WindowManager::Instance()->myWindowList)) {
     if (!window) continue;
@@ -320,16 +329,16 @@ static bool IsUncovered(std::string_view name) {
 // False if no reward waits, or if the window of the last one is still open.
 bool LobbyUIRoot::CheckPopupNextReward() {
   using W = WindowName;
+  auto& windows = *WindowManager::Instance();
   for (auto window :
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (IsUncovered(window)) return false;
 
   // The window of a new title would cover these, so titles wait for them.
-  auto& windows = *WindowManager::Instance();
-  bool titlesWait = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL);
+  bool titlesWait = windows.FindOpen(W::BOSS_CHALLENGE_COMPLETE_PANEL);
   for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
-    if (windows.IsWindowPopup(window) || windows.IsInQueue(window)) titlesWait = true;
+    if (windows.FindOpen(window) || windows.IsInQueue(window)) titlesWait = true;
   auto next = std::ranges::find_if(
       myRewardList, [&](auto& rewards) { return !titlesWait || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {
@@ -346,18 +355,25 @@ bool LobbyUIRoot::CheckPopupNextReward() {
   return true;
 }
 
+// Opens the window for a reward above those that the player hasn't closed yet.
+template <class T>
+static T& OpenRewardWindow(std::string_view name = T::DescribedName) {
+  if (auto windows = WindowManager::Instance()) windows->LeaveOpen(name);
+  return *WindowManager::Open<T>(name);
+}
+
 void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
   constexpr size_t kMostInOneRow = 12;
   if (rewardList.size() > kMostInOneRow)
-    WindowManager::Open<MuchCollectionRewardDialog>()->Init(rewardList);
+    OpenRewardWindow<MuchCollectionRewardDialog>().Init(rewardList);
   else if (rewardList.size() != 1)
-    WindowManager::Open<CollectionRewardDialog>(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG)->Init(rewardList);
+    OpenRewardWindow<CollectionRewardDialog>(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG).Init(rewardList);
   else if (KindOf(*rewardList[0]) == CollectionType::Title)
-    WindowManager::Open<TitleRewardDialog>()->Init(rewardList[0]->Id);
+    OpenRewardWindow<TitleRewardDialog>().Init(rewardList[0]->Id);
   else if (KindOf(*rewardList[0]) == CollectionType::Chest)
-    WindowManager::Open<ChestRewardDialog>()->Init(rewardList[0]->Id, rewardList[0]->Amount);
+    OpenRewardWindow<ChestRewardDialog>().Init(rewardList[0]->Id, rewardList[0]->Amount);
   else
-    WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);
+    OpenRewardWindow<CollectionRewardDialog>().Init(rewardList);
 }
 
 // Claims the next title whose task is done. The player's first title is put on at once.

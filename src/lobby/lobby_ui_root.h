@@ -47,6 +47,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void TryPopupReleaseNotes();
   void TryUpdateSeason();
   void TryPopupLastLongReturnAward();
+  void ShowMissedRewards();
   void TryPopQuastionnairePannel();
   void CheckQuestionnaire();
   void PopQuastionnairePannel(const Ref<Questionnaire>& info);

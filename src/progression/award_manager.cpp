@@ -108,6 +108,7 @@ void AwardManager::ClearAll() {
   PreRank = PreLevel = 0;
   PreDict = AwardDict = AwardDictOnGameComplete = PunishDict = Absent;
   ProtectScoreCardUsed = false;
+  MissedRewards.clear();
 }
 
 // ---- pushes

@@ -134,11 +134,9 @@ static void MsgTeamRemoveAudienceFaction() { SetAudience(false); }
 PLAYER_PUSH(TEAM_REMOVE_AUDIENCE_FACTION, MsgTeamRemoveAudienceFaction)
 
 static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
-  // No invitation covers what a minor is told about his play time.
+  // A minor whose play time is over isn't invited, also not while he verifies his age above that dialog.
   auto windows = WindowManager::Instance();
-  if (auto* top = windows ? windows->GetTopWindow() : nullptr;
-      top && top->node->name == WindowName::CHILD_PROTECT_DIALOG)
-    return;
+  if (windows && windows->FindOpen(WindowName::CHILD_PROTECT_DIALOG)) return;
   me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
   if (LobbyUIRoot::Instance())
     WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);

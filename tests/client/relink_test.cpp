@@ -1,4 +1,5 @@
-// What a push would have told on a link that was already dead is true again once the link is back.
+// What a push would have told on a link that was already dead is true again once the link is back. What comes while the
+// scene changes is told in the next one.
 
 #include "core/codec.h"
 #include "net/net_clock.h"
@@ -7,6 +8,7 @@
 #include "server/news.h"
 #include "server/rewards.h"
 #include "social/records.h"
+#include "startup/my_scene_manager.h"
 #include "support/client.h"
 
 namespace {
@@ -80,6 +82,18 @@ TEST_F(Relink, APrizeIsToldUntilItIsHeard) {
     EXPECT_EQ(Me().GetCollectionAmount(kTicket), tickets + 1);
     EXPECT_TRUE(server.Get<NewsService>().saved.Unheard.empty());
   }
+}
+
+// The scene between two others has no windows in which he could read it.
+TEST_F(Relink, ALoginElsewhereIsToldAlsoBetweenTwoScenes) {
+  ASSERT_TRUE(EnterLobby());
+  MySceneManager::Instance()->EnterLobbyScene();
+  ASSERT_TRUE(WaitForScene("Splash"));
+  server.PushTo(Me().Id, MsgType::PLAYER_LOGIN_REPLACE);
+  ASSERT_TRUE(WaitForScene("Login"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  CloseWindow();
+  EXPECT_TRUE(WaitFor("OrvellLoginBtn"));
 }
 
 }  // namespace

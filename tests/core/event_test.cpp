@@ -41,9 +41,22 @@ TEST(Event, ChangesMadeByAListenerCountFromTheNextCall) {
   event.Add(b.get(), &Panel::OnValue);
   event(1);
   EXPECT_EQ(heard, "");
-  EXPECT_EQ(event.Count(), 2u);
   event(2);
   EXPECT_EQ(heard, "a2 ");
+  EXPECT_EQ(event.Count(), 2u);
+}
+
+TEST(Event, AListenerMayDestroyIt) {
+  std::string heard;
+  Panel a(&heard, 'a');
+  auto gone = std::make_unique<Panel>(&heard, 'g');
+  auto event = std::make_unique<Event<int>>();
+  event->Add(&a, [&](int) { event.reset(); });
+  event->Add(gone.get(), &Panel::OnValue);
+  event->Add(&a, &Panel::OnValue);
+  gone.reset();
+  (*event)(1);
+  EXPECT_EQ(heard, "a1 ");
 }
 
 TEST(Event, OnlyMulActionGoesOnAfterAFailure) {

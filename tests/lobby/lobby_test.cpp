@@ -13,6 +13,7 @@
 #include "progression/function_limits.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
+#include "server/news.h"
 #include "server/rewards.h"
 #include "server/service.h"
 #include "shop/monthly_rewards.h"
@@ -282,6 +283,12 @@ TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
     EXPECT_EQ(FindVisible("LevelUpPanel/Slot")->Children().size(), rewards.size());
     CloseWindow();
   }
+  // But until the player has read of it, it is told together with the next one.
+  ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, RewardsOf({1, 5}));
+  ConsoleInfoRecorder::Instance()->NotifyLevelUp(12, RewardsOf({5}));
+  Step();
+  EXPECT_EQ(FindVisible("LevelUpPanel/Slot")->Children().size(), 3u);
+  EXPECT_EQ(ConsoleInfoRecorder::Instance()->myPreLevel, 11);
 }
 
 // The player was thrown out before the lobby could show what he had won.
@@ -292,10 +299,13 @@ TEST_F(Lobby, WhatWaitsToBeShownIsForNoOtherPlayer) {
     MeManager::Instance()->Logout();
     ASSERT_TRUE(WaitForScene("Login"));
     ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, RewardsOf({5}));
+    // The news of a prize come with the login, before the lobby is there.
+    server.Get<NewsService>().TellReward(before, {{5, 1}}, DCSourceOperate::Gift);
     Click("OrvellLoginBtn");
     ASSERT_TRUE(WaitForScene("NewLobby") && IsUsable());
     EXPECT_EQ(std::exchange(before, Me().Id) == Me().Id, same);
     EXPECT_EQ(IsOpen("LevelUpPanel"), same);
+    EXPECT_EQ(IsOpen("CollectionRewardDialog"), same);
   }
 }
 

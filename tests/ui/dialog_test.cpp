@@ -86,17 +86,44 @@ TEST_F(Dialogs, AskAgainFromTheirOwnActions) {
     Tap("ConfirmBtn");
     EXPECT_EQ(Heard(), "yes ") << press;
   }
-  // What was asked before is forgotten, and a message's action runs once.
-  ConfirmDialog::Popup("first?", Note("first"), Note("first"));
-  again();
-  Escape();
-  EXPECT_EQ(Heard(), "no (open) ");
+  // A message's action runs once.
   MessageDialog::Popup("!", [&] { MessageDialog::Popup("!!", Note("seen")); });
   Tap("CloseBtn");
   EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
   Tap("CloseBtn");
   windows->Close("MessageDialog");
   EXPECT_EQ(Heard(), "seen (open) ");
+}
+
+// Somebody may wait for the end of a question, as to leave a match that is lost. Another one mustn't cost him that.
+TEST_F(Dialogs, AnAwaitedQuestionOutlastsOthers) {
+  auto shown = [&] {
+    auto* top = windows->GetTopWindow();
+    return top ? top->node->Find("Content")->Get<Label>()->text : Text();
+  };
+  MessageDialog::Popup("thrown out", Note("leave"));
+  MessageDialog::Popup("busy");
+  MessageDialog::Popup("offline");  // Nobody waits for the last one.
+  EXPECT_EQ(shown(), "offline");
+  Tap("CloseBtn");
+  EXPECT_EQ(shown(), "thrown out");
+  EXPECT_EQ(Heard(), "");
+  MessageDialog::Popup("thrown out");  // The same is told only once.
+  Tap("CloseBtn");
+  EXPECT_EQ(Heard(), "leave (open) ");
+  EXPECT_FALSE(windows->HasWindowPopup());
+
+  ConfirmDialog::Popup("resume?", Note("resume"), Note("give up"));
+  ConfirmDialog::Popup("buy?", Note("buy"));
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "buy (open) ");
+  EXPECT_EQ(shown(), "resume?");
+  ConfirmDialog::Popup("buy?", Note("buy"));
+  windows->CloseAll();
+  EXPECT_EQ(Heard(), "give up (open) ");
+  ConfirmDialog::Popup("buy?", Note("buy"));
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "buy ");
 }
 
 // The confirm action is that of the question that was answered, not of the one that took its place.

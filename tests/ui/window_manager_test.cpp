@@ -125,6 +125,18 @@ TEST_F(Windows, ComeAndGoInOrder) {
   windows->CloseLast();
   EXPECT_EQ(Heard(), "close W2, open W2, A W2, closed W2, ");
 
+  // What is withdrawn neither stays nor comes later.
+  windows->CloseLast();
+  Heard();
+  for (auto* name : {"W1", "W2", "W1", "W3"}) windows->PopupQueue(name, OrderedPopupPriority::Low);
+  windows->Withdraw("W1");
+  EXPECT_EQ(Heard(), "open W1, close W1, open W2, closed W1, ");
+  windows->CloseLast();
+  EXPECT_EQ(Heard(), "close W2, open W3, closed W2, ");
+  windows->CloseLast();
+  windows->Popup("W2");
+  Heard();
+
   // Destroyed windows leave without a word, and are made anew.
   Weak<Node> old = windows->GetTopWindow()->node;
   windows->PopupQueue("W3", OrderedPopupPriority::Low);

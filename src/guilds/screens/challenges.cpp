@@ -193,10 +193,10 @@ void GuildChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
 
 // ---- pushes
 
-// While a minor reads the warning about his play time, no challenge is shown to him.
+// A minor whose play time is over isn't challenged, also not while he verifies his age above that dialog.
 static bool IsChildWarned() {
-  auto* top = WindowManager::Instance() ? WindowManager::Instance()->GetTopWindow() : nullptr;
-  return top && top->node->name == "ChildProtectDialog";
+  auto windows = WindowManager::Instance();
+  return windows && windows->FindOpen(W::CHILD_PROTECT_DIALOG);
 }
 
 static void MsgPlayerSoloChallenge(Player&, const PlayerChallengeMsg& msg) {

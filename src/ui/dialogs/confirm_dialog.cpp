@@ -9,6 +9,7 @@ void ConfirmDialog::ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
 void ConfirmDialog::CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
 
 Ptr<ConfirmDialog> ConfirmDialog::Popup(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
+  KeepAwaitedQuestion(WindowName::CONFIRM_DIALOG, text);
   auto dialog = WindowManager::Open<ConfirmDialog>();
   if (dialog) dialog->Init(text, std::move(callback), std::move(cancelCallback), canClose);
   return dialog;
@@ -29,6 +30,7 @@ void ConfirmDialog::Created() {
 void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
   SetActions(std::move(callback), std::move(cancelCallback));
   SetText(myContent, text);
+  myQuestion = text;
   SetText(myConfirmText, LanguageManager::GetText("confirm"));
   SetText(myCancelText, LanguageManager::GetText("cancel"));
   myConfirmBtn->node->SetActive(true);

@@ -8,9 +8,16 @@ void Dialog::SetText(const Weak<Label>& label, std::string_view text) {
   if (label) label->text = text;
 }
 
+void Dialog::KeepAwaitedQuestion(std::string_view window, std::string_view newQuestion) {
+  auto windows = WindowManager::Instance();
+  auto* open = windows ? windows->FindOpen(window) : nullptr;
+  auto dialog = open ? open->node->Get<Dialog>() : nullptr;
+  if (dialog && dialog->IsAwaited() && dialog->myQuestion != newQuestion) windows->LeaveOpen(window);
+}
+
 void Dialog::SetActions(Action callback, Action cancelCallback) {
   myCallback = std::move(callback);
-  myCancelCallback = std::move(cancelCallback);
+  if (cancelCallback || !IsAwaited()) myCancelCallback = std::move(cancelCallback);
   myCallbackExecuted = false;
 }
 

@@ -12,7 +12,11 @@ class Dialog : public Component {
   COMPONENT(Dialog, Component)
 
  protected:
-  // Begins a new question. One that is still open is dropped, and none of its actions runs.
+  // Call it before the window opens for a new question. If somebody waits for the end of the one that it still asks,
+  // such as a `myCancelCallback` that leaves the match, that one stays open below the new one.
+  static void KeepAwaitedQuestion(std::string_view window, std::string_view newQuestion);
+  // Begins a new question. One that is still open in this window is dropped, and none of its actions runs. But when the
+  // same is asked again, whoever waits for its end still waits, unless there is a new action for that.
   void SetActions(Action callback, Action cancelCallback = {});
   // What buttons do. An action may open this same dialog with another question, which then stays open.
   void RunAndClose(Action action);
@@ -20,9 +24,11 @@ class Dialog : public Component {
 
   static void SetText(const Weak<Label>& label, std::string_view text);  // passes over a missing label
 
+  Text myQuestion;  // to be set by dialogs that call KeepAwaitedQuestion
   Action myCallback, myCancelCallback;
 
  private:
   void Close();
+  bool IsAwaited() const { return !myCallbackExecuted && myCancelCallback; }
   bool myCallbackExecuted = true;  // the present question is answered
 };

@@ -17,10 +17,16 @@ void MessageDialog::Popup(int32_t errCode, Action onClose) {
 }
 
 void MessageDialog::Popup(std::string_view dialogName, std::string_view msg, Action onClose) {
-  auto dialog = WindowManager::Open<MessageDialog>(dialogName);
-  if (!dialog) return;
-  dialog->Init(msg);
-  dialog->SetActions(/*callback=*/{}, std::move(onClose));  // The window can only be closed.
+  WindowManager::WhenReady([=, dialogName = Text(dialogName), msg = Text(msg)] {
+    KeepAwaitedQuestion(dialogName, msg);
+    auto dialog = WindowManager::Open<MessageDialog>(dialogName);
+    if (!dialog) return;
+    dialog->Init(msg);
+    dialog->SetActions(/*callback=*/{}, onClose);  // The window can only be closed.
+  });
 }
 
-void MessageDialog::Init(std::string_view msg) { SetText(myText, msg); }
+void MessageDialog::Init(std::string_view msg) {
+  SetText(myText, msg);
+  myQuestion = msg;
+}

@@ -14,11 +14,12 @@ void GlobalWindowManager::Created() {
   MyEventManager::OnLoginReplace.Add(this, &GlobalWindowManager::MyEventManager_OnLoginReplace);
 }
 
-// Somebody has logged in with the same account on another device.
+// Somebody has logged in with the same account on another device. The scene between two others has no windows, so there
+// the login's one tells it.
 void GlobalWindowManager::MyEventManager_OnLoginReplace() {
-  if (!WindowManager::Instance()) return;
   MessageDialog::Popup(LanguageManager::GetText("msg_kick"), [] {
     UiHooks::Logout();
     MySceneManager::Instance()->EnterLoginScene();
   });
+  if (!WindowManager::Instance()) MySceneManager::Instance()->EnterLoginScene();
 }

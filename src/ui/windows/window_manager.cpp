@@ -28,6 +28,8 @@ namespace {
 
 constexpr auto kLobbyScene = "NewLobby";
 
+std::vector<Callback<void()>> sWaitForWindows;  // see WhenReady
+
 bool IsGone(const Weak<PopupWindow>& window) { return !window || window->node->IsDoomed(); }
 
 void Place(Node& node, Node& layer, int index) {
@@ -113,6 +115,11 @@ Node* WindowManager::Preload(std::string_view name) {
   return window->node;
 }
 
+void WindowManager::WhenReady(Callback<void()> open) {
+  if (Instance()) return open();
+  sWaitForWindows.push_back(std::move(open));
+}
+
 void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority priority, Callback<void(Node&)> callback) {
   auto firstLessUrgent = std::find_if(myWaitWindowList.begin(), myWaitWindowList.end(),
                                       [&](auto& waiting) { return waiting.myPriority > priority; });
@@ -156,12 +163,34 @@ void WindowManager::Close(Node& object) {
   object.Send("OnClose");
   if (window->myOpenings != openings) return;  // one of its components has opened the window again
   myWindowList.Remove(window);
-  if (NameOf(object).empty())  // no window of this manager, so nobody would show it again
-    object.Destroy();
-  else
-    object.SetActive(false);
+  Hide(object);
   CheckWaitWindowList();
   OnWindowClosed(object);
+}
+
+// Keeps a closed window for its next opening. But if another one of its name was left open, that one is known by the
+// name from now on. A window that isn't known would never be shown again.
+void WindowManager::Hide(Node& window) {
+  Text name = NameOf(window);
+  auto hasItsName = [&](auto& other) { return !IsGone(other) && other->node->name == name; };
+  auto topFirst = std::views::reverse(myWindowList);
+  auto leftOpen = std::ranges::find_if(topFirst, hasItsName);
+  bool isReplaced = !name.empty() && leftOpen != topFirst.end();
+  if (isReplaced) myWindowMap[name] = *leftOpen;
+  if (name.empty() || isReplaced)
+    window.Destroy();
+  else
+    window.SetActive(false);
+}
+
+void WindowManager::LeaveOpen(std::string_view name) {
+  if (FindOpen(name)) myWindowMap.erase(name);
+}
+
+void WindowManager::Withdraw(std::string_view name) {
+  auto dropped = std::ranges::remove(myWaitWindowList, name, &WindowData::myWindowName);
+  myWaitWindowList.erase(dropped.begin(), dropped.end());
+  Close(name);
 }
 
 void WindowManager::CloseLast() {
@@ -174,8 +203,8 @@ void WindowManager::CloseAll() {
   for (RemoveNullWindow(); !myWindowList.empty(); RemoveNullWindow()) {
     auto window = myWindowList.back();
     if (told.insert(window.get()).second) window->node->Send("OnClose");
-    window->node->SetActive(false);
     myWindowList.Remove(window);
+    Hide(*window->node);
   }
   myWaitWindowList.clear();
   myIsDirty = true;
@@ -202,6 +231,11 @@ void WindowManager::DestroyWindow(Node& object, double delay) {
 
 // ---- questions
 
+PopupWindow* WindowManager::FindOpen(std::string_view name) const {
+  auto* window = FindWindow(name);
+  return window && myWindowList.contains(window) ? window : nullptr;
+}
+
 bool WindowManager::IsWindowPopup(std::string_view name) const {
   auto* window = FindWindow(name);
   return window && window->node->IsActiveSelf();
@@ -226,6 +260,7 @@ void WindowManager::Created() {
 
 void WindowManager::Started() {
   for (auto& name : myPreloadWindowList) Preload(name);
+  for (auto& open : std::exchange(sWaitForWindows, {})) Guard(open);
 }
 
 void WindowManager::LateFrame() {

@@ -34,6 +34,9 @@ class WindowManager : public SceneInstance<WindowManager> {
     return window ? window->Get<T>() : nullptr;
   }
 
+  // Calls `open` now, or when there are windows again: the scene between two others has none.
+  static void WhenReady(Callback<void()> open);
+
   // Shown one at a time, each once no window is open. The callback fills it; a missing window is passed over.
   void PopupQueue(std::string_view name, OrderedPopupPriority priority, Callback<void(Node&)> callback = {});
   template <class T>
@@ -48,11 +51,15 @@ class WindowManager : public SceneInstance<WindowManager> {
   void Close(std::string_view name);
   void Close(Node& window);
   void CloseLast();
-  void CloseAll();                                              // the queue as well
+  void CloseAll();                       // the queue as well
+  void Withdraw(std::string_view name);  // closes the window, and drops it from the queue
+  // If the window is open, it stays so until it is closed, and the next Popup of its name makes another one above it.
+  void LeaveOpen(std::string_view name);
   void DestroyWindow(std::string_view name, double delay = 0);  // without "OnClose"
   void DestroyWindow(Node& window, double delay = 0);
 
-  bool IsWindowPopup(std::string_view name) const;  // and not hidden by a fullscreen one
+  PopupWindow* FindOpen(std::string_view name) const;  // null if it isn't open; the others may cover it
+  bool IsWindowPopup(std::string_view name) const;     // and not hidden by a fullscreen one
   bool HasWindowPopup() const { return !myWindowList.empty() || !myWaitWindowList.empty(); }
   bool HasFullscreenWindow() const;
   PopupWindow* GetTopWindow() const;
@@ -81,6 +88,7 @@ class WindowManager : public SceneInstance<WindowManager> {
   PopupWindow* FindWindow(std::string_view name) const;  // a live one of the cache
   Text NameOf(const Node& window) const;                 // in the cache; empty when it isn't there
   void CheckWaitWindowList();
+  void Hide(Node& window);
   void RemoveNullWindow();
   void HandleEscape();
   void LayOut();

@@ -14,6 +14,7 @@
 #include "server/game/pickup.h"
 #include "server/game/weapon_body.h"
 #include "settings/setting_manager.h"
+#include "ui/dialogs/prompts.h"
 
 namespace {
 
@@ -79,6 +80,15 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   SavePicture("royale_choice");
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
   EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 1));
+
+  // While another window is open an offer waits, until a newer one takes its place.
+  Prompts::Tell("exit_confirm");
+  royale.OnSelectItem({kHammer});
+  royale.OnSelectItem({kBubbleGun, kPotLid});
+  CloseWindow();
+  ASSERT_TRUE(WaitFor("ChijiReliveSelectItemPanel"));
+  CloseWindow();
+  EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
 
   royale.OnSelectItem({kHammer, kBubbleGun, kPotLid, kRocketGlove, kPowerBun});
   ASSERT_TRUE(WaitFor("ChijiReliveSelectItemPanel"));

@@ -337,9 +337,9 @@ void ChijiReliveUI::ModeUpdateHandler() {
   ShowTarget(kLastTarget);
 }
 
-// The server keeps only its newest offer, so an older window closes.
+// The server keeps only its newest offer. An older one is withdrawn, also if it still waits for its turn.
 void ChijiReliveUI::SelectItemHandler(const List<int32_t>& list) {
-  WindowManager::Instance()->Close(WindowName::CHIJI_RELIVE_SELECT_ITEM);
+  WindowManager::Instance()->Withdraw(WindowName::CHIJI_RELIVE_SELECT_ITEM);
   if (list.empty()) return;  // There is nothing to choose from.
   WindowManager::Queue<ChijiReliveSelectItemPanel>(OrderedPopupPriority::High,
                                                    [list](ChijiReliveSelectItemPanel& panel) { panel.Init(list); });
@@ -347,7 +347,7 @@ void ChijiReliveUI::SelectItemHandler(const List<int32_t>& list) {
 
 void ChijiReliveUI::HandleOnGameComplete(int32_t winFaction) {
   ChijiUI::HandleOnGameComplete(winFaction);
-  WindowManager::Instance()->Close(WindowName::CHIJI_RELIVE_SELECT_ITEM);
+  WindowManager::Instance()->Withdraw(WindowName::CHIJI_RELIVE_SELECT_ITEM);
 }
 
 // ---- the plane
