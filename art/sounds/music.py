@@ -52,6 +52,31 @@ tune('lobby', 'stroll friends garden stroll', step=0.26, late=0.16, louder=-1, p
         'choir': 'x - - - x - - -', 'harp': '1 5 8 5 10 8 5 3', 'bass': '1 - - - 1 - - -', 'brush': '. . x . . . x .'},
 })
 
+# The lobby plays this one or the one above.
+tune('lobby_picnic', 'blanket basket brook blanket', step=0.25, late=0.14, louder=-1, parts={
+    'blanket': {
+        'chords': 'F | Dm | Gm | C7 | F | D7 | Gm C7 | F',
+        'clarinet': '''C5 - F5 - A5 - G5 F5   | F5 - D5 - A4 - . .   | Bb4 - D5 - G5 - F5 D5  | E5 - - - - - . .
+                       C5 - F5 - A5 - C6 A5   | A5 - F#5 - D5 - . .  | Bb5 - A5 G5 E5 - G5 -  | F5 - - - . . . .''',
+        'marimba': '. . 5 . . 3 5 .',
+        'choir': 'x - - - x - - -', 'guitar': '. . x . . x x .', 'bass': '1 - - 5 1 - - .',
+        'brush': '. . x . . . x .', 'shaker': 'x . x x'},
+    'basket': {
+        'chords': 'F | Dm | Gm | C7 | F | D7 | Gm C7 | F',
+        'flute': '''C5 - F5 A5 C6 - A5 -   | A5 - F5 - D5 - F5 -   | G5 - Bb5 - D6 - Bb5 -  | C6 - - - G5 - . .
+                    C5 - F5 A5 C6 - D6 C6  | A5 - - F#5 D5 - F#5 A5 | Bb5 - G5 D5 E5 - C6 Bb5 | A5 - - - F5 - . .''',
+        'marimba': '. . . 8 . 5 3 .',
+        'choir': 'x - - - x - - -', 'guitar': '. . x . . x x .', 'bass': '1 - - 5 1 - 5 8',
+        'kick': 'x . . . . . . .', 'brush': '. . x . . . x .', 'shaker': 'x . x x'},
+    'brook': {
+        'chords': 'Bb | C | Am | Dm | Bb | F | G7 | C7',
+        'flute': '''D6 - - - Bb5 - F5 -  | E5 - G5 - C6 - - -  | C6 - - - A5 - E5 -  | D5 - F5 - A5 - - -
+                    D5 - F5 - Bb5 - D6 - | C6 - - - A5 - F5 -  | B5 - A5 - G5 - D5 - | E5 - G5 - Bb5 - . .''',
+        'bells': '''. . . . . . . . | . . . . . . E6 G6 | . . . . . . . . | . . . . . . D6 F6
+                    . . . . . . . . | . . . . C6 . F6 . | . . . . . . . . | . . . . E6 . C6 .''',
+        'choir': 'x - - - x - - -', 'harp': '1 5 8 5 10 8 5 3', 'bass': '1 - - - 1 - - -', 'brush': '. . x . . . x .'},
+})
+
 tune('match', 'hook answer sun answer street', step=0.2, louder=-4, parts={
     'hook': {
         'chords': 'Am | F | C | G | Am | F | Dm | E7',

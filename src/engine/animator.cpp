@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/codec.h"
+#include "engine/first_pose.h"
 #include "engine/frame_time.h"
 #include "engine/node.h"
 #include "engine/register_component.h"
@@ -183,6 +184,13 @@ Animator::StateInfo Animator::Describe(const Playing& playing) {
           .normalizedTime = length > 0 ? playing.time / length : 1};
 }
 
+static std::vector<Weak<Animator>> sNewlyBegun;
+
+void ShowFirstPoses() {
+  for (auto& animator : std::exchange(sNewlyBegun, {}))
+    if (animator && animator->IsActive()) Guard([&] { animator->Step(0); });
+}
+
 // Starts the present table from its first states. When it has replaced another one, what that one has moved goes back.
 void Animator::Begin() {
   if (!(myTable == table)) {
@@ -201,6 +209,7 @@ void Animator::Begin() {
   myTriggers.clear();
   myLayers.assign(static_cast<size_t>(LayerCount()), {});
   if (!table) return;
+  sNewlyBegun.push_back(this);
   for (int i = 0; i < LayerCount(); ++i) {
     auto& states = table->layers[static_cast<size_t>(i)].states;
     if (!states.empty()) Enter(i, {&states[0], Text(states[0].name), 0}, /*fade=*/0);

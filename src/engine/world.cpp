@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/first_pose.h"
 #include "engine/register_component.h"
 #include "engine/world_lists.h"
 
@@ -138,6 +139,8 @@ void World::RunFrame(double realSeconds) {
   StepRoutines(/*frameIsDrawn=*/false);
   for (auto& pass : WorldLists::late) {
     StartNewComponents();
+    bool isNetworkDone = &pass == &WorldLists::late[static_cast<size_t>(LateStep::Widgets)];
+    if (isNetworkDone) ShowFirstPoses();
     Walk(pass, &Component::myLateIndex, [](Component* component) { component->LateFrame(); });
   }
   DestroyDoomed();

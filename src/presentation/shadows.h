@@ -23,7 +23,7 @@ class ShadowCastSource : public Component {
  public:
   List<Weak<Renderer>> myCastRenders;  // those that cast their own at first
   void Created() override;
-  COMPONENT(ShadowCastSource, Component, myUseProxy, myProxyCaster)
+  COMPONENT(ShadowCastSource, Component, myUseProxy, Optional, myProxyCaster)
 
  private:
   bool myUseProxy = true;

@@ -56,7 +56,7 @@ class UISoundPrefab : public WidgetSound {
   void Stop() override;
   MESSAGES(Play, Stop)
   void Created() override;
-  COMPONENT(UISoundPrefab, WidgetSound, myPrefab, mySound)
+  COMPONENT(UISoundPrefab, WidgetSound, myPrefab, Optional, mySound)
 
  private:
   Weak<Node> myPrefab;

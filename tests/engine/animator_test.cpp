@@ -121,6 +121,15 @@ TEST_F(Animators, ACallMayChangeTheTable) {
   EXPECT_TRUE(animator->CurrentState().Is("hide"));
 }
 
+TEST_F(Animators, WhatARoutineShowsIsDrawnAsItsStateBegins) {
+  Use(R"({"states": {"grow": {"tracks": {"scale": [[0, 0], [1, 1]]}}}})");
+  node->SetActive(false);
+  auto* clock = (new Node("clock"))->Add<Witness>();
+  clock->After(0, [this] { node->SetActive(true); });
+  while (!node->IsActive()) World::RunFrame(0.1);
+  EXPECT_EQ(node->LocalScale(), Vector3(0, 0, 0));
+}
+
 TEST_F(Animators, TracksWriteMembersByName) {
   Use(R"({"layers": [{"states": {"rest": {}, "grow": {"tracks": {
     "Panel:scale": [[0, 0.5], [1, 1.5]], "Panel:Label.color": [[0, "#FF0000"], [1, "#0000FF"]],

@@ -12,6 +12,7 @@
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/texts/value_texts.h"
 
 // A point for all the heroes that the player has.
 class CharacterSkillRedPointAll : public CharacterSkillRedPoint {
@@ -112,8 +113,18 @@ void CharacterLevelUpPanel::UpdateProp(bool init) {
     Parts::Play(myAnim, myLevelUpAnim);
     if (myLvUpSound) myLvUpSound->Play();
   }
-  myHpText->text = ToText(hp);
-  myAtkText->text = ToText(valueOf(PropType::AttackScale) / 10);  // The usual damage is 10000 in the tables, here 1000.
+
+  // The values of the same hero count up to the new ones. Those of another hero are there at once.
+  bool isOtherHero = myPropsOwner != myClassId;
+  myPropsOwner = myClassId;
+  auto show = [isOtherHero](RollIntText& counter, int32_t value) {
+    if (isOtherHero)
+      counter.Init(value);
+    else
+      counter.UpdateValue(value);
+  };
+  show(*myHpText, hp);
+  show(*myAtkText, valueOf(PropType::AttackScale) / 10);  // The usual damage is 10000 in the tables, here 1000.
 }
 
 void CharacterLevelUpPanel::RefreshUI() {

@@ -8,6 +8,7 @@
 class Animator;
 class Button;
 class Label;
+class RollIntText;
 class Slider;
 class UGUIEventListener;
 class UISound;
@@ -58,7 +59,8 @@ class CharacterLevelUpPanel : public Component {
   Weak<Animator> myAnim, myLoopAnim;
   Text myLevelUpAnim, myLevelUpLoopAnim, myLevelUpLoopEndAnim;
   Weak<UISound> myExpUpSound, myLvUpSound;
-  Weak<Label> myHpText, myAtkText, myLevelText, myExpText, myCostText;
+  Weak<RollIntText> myHpText, myAtkText;
+  Weak<Label> myLevelText, myExpText, myCostText;
   Weak<Node> myLevelUpParent, myFullLevelObj, myLevelUpObj;
   Weak<Slider> myExpSlider;
   Weak<Picture> myCostIcon;
@@ -70,6 +72,7 @@ class CharacterLevelUpPanel : public Component {
   int32_t myEssences = 0;                // what the player has
   float myUsedEss = 0;                   // what he has used since the button is held
   int32_t myHp = 0;
+  int32_t myPropsOwner = 0;  // the hero whose health and damage are shown
   bool myIsHeld = false, myAwaitsReply = false;
   RoutineSlot myFill;
 };

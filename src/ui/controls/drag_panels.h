@@ -72,5 +72,5 @@ class DragSnapCenterElementUI : public DragForwarder<SnapCenterScrollRect>, publ
   void OnPointerClick(PointerEvent& event) override;
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(DragSnapCenterElementUI, Component, _myScrollView)
+  COMPONENT(DragSnapCenterElementUI, Component, Optional, _myScrollView)
 };

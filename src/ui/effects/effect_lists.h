@@ -69,7 +69,7 @@ class UIEffectListPrefab : public TemplateHolder {
   void Stop();
   float myTime() const { return myEffect->myTime; }
   void Created() override;
-  COMPONENT(UIEffectListPrefab, TemplateHolder, myEffect)
+  COMPONENT(UIEffectListPrefab, TemplateHolder, Optional, myEffect)
 
  private:
   Weak<UIEffectList> myEffect;
@@ -78,7 +78,7 @@ class UIEffectListPrefab : public TemplateHolder {
 class UIEnableSoundPrefab : public TemplateHolder {
  public:
   void Created() override;
-  COMPONENT(UIEnableSoundPrefab, TemplateHolder, myEnableSound, myDisableSound, myPopupSound)
+  COMPONENT(UIEnableSoundPrefab, TemplateHolder, Optional, myEnableSound, myDisableSound, myPopupSound)
 
  protected:
   Weak<Component> myEnableSound, myDisableSound, myPopupSound;
@@ -88,7 +88,7 @@ class UIEnableEffectPrefab : public UIEnableSoundPrefab {
  public:
   void Stop();
   void Created() override;
-  COMPONENT(UIEnableEffectPrefab, UIEnableSoundPrefab, myEffect)
+  COMPONENT(UIEnableEffectPrefab, UIEnableSoundPrefab, Optional, myEffect)
 
  private:
   Weak<UIEnableEffect> myEffect;
@@ -97,7 +97,7 @@ class UIEnableEffectPrefab : public UIEnableSoundPrefab {
 class ToggleSoundPrefab : public TemplateHolder {
  public:
   void Created() override;
-  COMPONENT(ToggleSoundPrefab, TemplateHolder, mySound)
+  COMPONENT(ToggleSoundPrefab, TemplateHolder, Optional, mySound)
 
  private:
   Weak<Component> mySound;
@@ -105,7 +105,7 @@ class ToggleSoundPrefab : public TemplateHolder {
 class IDropDownSoundPrefab : public TemplateHolder {
  public:
   void Created() override;
-  COMPONENT(IDropDownSoundPrefab, TemplateHolder, mySound)
+  COMPONENT(IDropDownSoundPrefab, TemplateHolder, Optional, mySound)
 
  private:
   Weak<Component> mySound;
@@ -113,7 +113,7 @@ class IDropDownSoundPrefab : public TemplateHolder {
 class ModelButtonEffectPrefab : public TemplateHolder {
  public:
   void Created() override;
-  COMPONENT(ModelButtonEffectPrefab, TemplateHolder, mySound)
+  COMPONENT(ModelButtonEffectPrefab, TemplateHolder, Optional, mySound)
 
  private:
   Weak<Component> mySound;
@@ -123,7 +123,7 @@ class ButtonEffect;
 class ButtonEffectPrefab : public TemplateHolder {
  public:
   void Created() override;
-  COMPONENT(ButtonEffectPrefab, TemplateHolder, myEffect, mySound, myAbsScale)
+  COMPONENT(ButtonEffectPrefab, TemplateHolder, myAbsScale, Optional, myEffect, mySound)
 
  private:
   Weak<ButtonEffect> myEffect;

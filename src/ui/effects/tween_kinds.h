@@ -104,7 +104,7 @@ class UGUITweenActive : public TweenOf<UGUITweenActive, bool> {
   bool Value() const { return Obj().IsActiveSelf(); }
   void SetValue(bool active);
   static bool Blend(bool from, bool to, float factor);
-  COMPONENT(UGUITweenActive, UGUITweener, obj, from, to)
+  COMPONENT(UGUITweenActive, UGUITweener, from, to, Optional, obj)
 
  private:
   Node& Obj() const { return obj ? *obj : *node; }
@@ -128,7 +128,7 @@ class SetTweenerDelay : public Component {
  public:
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(SetTweenerDelay, Component, myTweener)
+  COMPONENT(SetTweenerDelay, Component, Optional, myTweener)
 
  private:
   Weak<UGUITweener> myTweener;

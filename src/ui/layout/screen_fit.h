@@ -60,7 +60,7 @@ class IphoneXMask : public SceneInstance<IphoneXMask> {
   bool MaskEnable() const { return myMask && myMask->IsActiveSelf(); }
   void SetMaskEnable(bool enable);
   void Created() override;
-  COMPONENT(IphoneXMask, Component, myMask)
+  COMPONENT(IphoneXMask, Component, Optional, myMask)
 
  private:
   Weak<Node> myMask;

@@ -15,7 +15,8 @@ class ChildPreferredSizeFitter : public UIElement {
   void SetDirty();
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(ChildPreferredSizeFitter, UIElement, myChild, myHorizontalFit, myVerticalFit, mySizePadding, myMaxClamp)
+  COMPONENT(ChildPreferredSizeFitter, UIElement, myHorizontalFit, myVerticalFit, mySizePadding, myMaxClamp, Optional,
+            myChild)
 
  private:
   Weak<Node> myChild;

@@ -23,7 +23,7 @@ class GridSelector : public Component {
   int Value() const { return myValue; }
   void SetValue(int value);
   void Created() override;
-  COMPONENT(GridSelector, Component, mySlot)
+  COMPONENT(GridSelector, Component, Optional, mySlot)
 
  private:
   Weak<Node> mySlot;  // without it the node of this component
