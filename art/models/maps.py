@@ -507,7 +507,7 @@ def fans(quarter, x, z):
 
 def chalk(x, z, radius, first, last):
     """A white arc between two angles, see polar."""
-    steps = round((last - first) / 15)
+    steps = round((last - first) / 7.5)
     return strips(WHITE, 0.16, 6, [(x + a, z + b) for a, b in polar(*[(radius, first + (last - first) * i / steps) for i in range(steps + 1)])])
 
 
@@ -518,7 +518,7 @@ CUP = thing('Cup', rod(NIGHT, (0, 0.2, 0), (1.4, 0.4, 1.4)), cone(GOLD, (0, 0.85
 chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE, shade='#57AE49'), wood('Lamp', 22, 36, 8, False, free=mirrored((14, 24))), CUP,
       # This match is seen from the side, so what stands beside a corner would hide who is in it.
       [seen('Lights' + color, x, z) for color, x, z in (('Gold', -14, 24), ('Green', 14, 24), ('Blue', -14, -24), ('Red', 14, -24))],
-      paint([tile('#61BC50', 0, z, 24, 4) for z in range(-18, 19, 8)],
+      paint([tile('#61BC50', 0, z, 24, 4, level=0.5) for z in range(-18, 19, 8)],
             both(lambda side: [tile('#D9825F', 16.3 * side, 0, 8, 54), tile('#D9825F', 0, 23.6 * side, 25, 6.8)]),
             [tile(WHITE, x * side, 0, 0.12, 2 * (x + 8), level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)],
             [tile(WHITE, 0, (x + 8) * side, 2 * x, 0.12, level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)]),

@@ -81,6 +81,8 @@ void Painter::PopClip() {
   if (!myClips.empty()) myClips.pop_back();
 }
 
+float Painter::PixelWidth() const { return 1 / std::max(mySheet.pixelsPerUnit.x, 0.01f); }
+
 // What all corners of the next shape have in common.
 Sheet::Vertex Painter::MakePen(const Ref<Texture>& texture, Color color) {
   Vertex pen{};
@@ -177,10 +179,39 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
   pen.shaped = true;
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
-  pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;  // below 0 for a frame
-  float pixel = 1 / std::max(mySheet.pixelsPerUnit.x, 0.01f);
-  float beyond = look.blur > 0 ? look.blur / 2 : pixel;  // how far the smooth edge reaches out of the rectangle
-  Quad(rect.Grown(beyond), {}, pen, bottomColor);
+  pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;      // below 0 for a frame
+  float beyond = look.blur > 0 ? look.blur / 2 : PixelWidth();  // how far the smooth edge reaches out of the rectangle
+  Rect whole = rect.Grown(beyond);
+  Rect hole = look.border > 0 ? InsideOf(rect, pen.radius).Grown(-look.border) : look.hidden;  // A frame is empty.
+  bool isHollow = hole.width > 0 && hole.height > 0 && pen.color == bottomColor;
+  if (isHollow) return BoxAround(hole.Intersection(whole), whole, pen);
+  Quad(whole, {}, pen, bottomColor);
+}
+
+// Draws the four sides of a box around a hole in it.
+void Painter::BoxAround(const Rect& hole, const Rect& whole, const Vertex& pen) {
+  auto cornersOf = [&](const Rect& rect) {
+    std::array<Vertex, 4> corners;
+    size_t count = 0;
+    for (Vector2 place : {rect.Min(), {rect.x, rect.Top()}, {rect.Right(), rect.Top()}, {rect.Right(), rect.y}}) {
+      Vertex& corner = corners[count++];
+      corner = pen;
+      corner.position = transform.TransformPoint({place.x, place.y, 0});
+      corner.local = place - whole.Center();
+    }
+    return corners;
+  };
+  auto outer = cornersOf(whole), inner = cornersOf(hole);
+  for (size_t i = 0; i < 4; ++i) {
+    size_t next = (i + 1) % 4;
+    Vertex side[] = {outer[i], outer[next], inner[next], inner[i]};
+    Emit(side, 4);
+  }
+}
+
+Rect Painter::InsideOf(const Rect& rect, float radius) const {
+  constexpr float kCorner = 0.3f;  // of the radius: where the diagonal meets the arc, 1 - sqrt(0.5)
+  return rect.Grown(-(kCorner * radius + 2 * PixelWidth()));
 }
 
 void Painter::Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color, float radius) {
@@ -302,8 +333,7 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
   Vertex pen = MakePen({}, color);
   pen.shaped = true;
   pen.half = {1e6f, width / 2};
-  float pixel = 1 / std::max(mySheet.pixelsPerUnit.x, 0.01f);
-  float reach = width / 2 + pixel;  // from the middle of the line to where its smooth edge ends
+  float reach = width / 2 + PixelWidth();  // from the middle of the line to where its smooth edge ends
   size_t count = points.size(), pieces = closed ? count : count - 1;
   auto leftOf = [&](size_t piece) {  // the direction to the left of a piece, 1 long
     Vector2 along = points[(piece + 1) % count] - points[piece % count];

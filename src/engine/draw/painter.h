@@ -16,6 +16,7 @@ struct BoxLook {
   float radius = 0;   // of the corners
   float border = 0;   // above 0 only a frame of this width is drawn
   float blur = 0;     // width of a soft edge, half of it inside and half outside, for shadows and glows
+  Rect hidden;        // A part that needn't be drawn, as something will lie on it.
   BoxLook(Color color, float radius = 0) : top(color), bottom(color), radius(radius) {}
   BoxLook(Color top, Color bottom, float radius) : top(top), bottom(bottom), radius(radius) {}
   static BoxLook Frame(Color color, float width, float radius = 0);
@@ -63,6 +64,8 @@ class Painter {
   void PopClip();
 
   void Box(const Rect& rect, const BoxLook& look);
+  // What a box certainly covers: a rectangle that touches neither its round corners nor its smooth edge.
+  Rect InsideOf(const Rect& rect, float radius) const;
   // Without a texture or sprite the rectangle is plain. `uv` is 0..1.
   void Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color = {}, float radius = 0);
   void Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float radius = 0);
@@ -93,7 +96,9 @@ class Painter {
   void Reset(const Matrix4& to);
   void Flush();
   Rect OuterBox(const Rect& rect) const;  // the upright box around a rectangle, once it is transformed
+  float PixelWidth() const;               // in the units of the area
   Vertex MakePen(const Ref<Texture>& texture, Color color);
+  void BoxAround(const Rect& hole, const Rect& whole, const Vertex& pen);
   void Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottomColor);
   void Emit(const Vertex* corners, size_t count);  // a convex shape of up to four corners
 

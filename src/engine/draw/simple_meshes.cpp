@@ -75,8 +75,48 @@ Ref<Mesh> Faces(std::span<const Face> faces, float distance, const std::vector<f
   return Finished(mesh);
 }
 
+constexpr float kBoxRadius = 0.15f;  // of the edges of a rounded box
+
+// A rounded box that is small on the screen: between its six faces lie a strip for each edge and a triangle for each
+// corner.
+Ref<Mesh> CutBox() {
+  auto mesh = Faces(kFaces, 0.5f, {kBoxRadius, 1 - kBoxRadius});
+  // The vertex of a face that is nearest to a corner of the box. Faces puts them in this order.
+  auto vertexOf = [](uint32_t face, Vector3 corner) {
+    auto [normal, up] = kFaces[face];
+    bool isRight = Vector3::Dot(Vector3::Cross(normal, up), corner) > 0;
+    bool isUp = Vector3::Dot(up, corner) > 0;
+    return face * 4 + isRight * 2 + isUp;
+  };
+  auto addOutside = [&](uint32_t a, uint32_t b, uint32_t c) {
+    auto& vertices = mesh->vertices;
+    Vector3 normal =
+        Vector3::Cross(vertices[b].position - vertices[a].position, vertices[c].position - vertices[a].position);
+    bool showsOutside = Vector3::Dot(normal, vertices[a].position) > 0;
+    AddTriangle(*mesh, a, showsOutside ? b : c, showsOutside ? c : b);
+  };
+  auto count = static_cast<uint32_t>(std::size(kFaces));
+  for (uint32_t a = 0; a < count; ++a) {
+    for (uint32_t b = a + 1; b < count; ++b) {
+      Vector3 along = Vector3::Cross(kFaces[a].normal, kFaces[b].normal);
+      if (along == Vector3()) continue;  // They lie opposite each other.
+      Vector3 middle = kFaces[a].normal + kFaces[b].normal, start = middle - along, end = middle + along;
+      addOutside(vertexOf(a, start), vertexOf(b, start), vertexOf(b, end));
+      addOutside(vertexOf(a, start), vertexOf(b, end), vertexOf(a, end));
+      // Each corner has three faces. It is filled from the first two of them, where the third one comes later.
+      for (uint32_t c = b + 1; c < count; ++c) {
+        if (Vector3::Dot(kFaces[c].normal, along) == 0) continue;
+        Vector3 corner = middle + kFaces[c].normal;
+        addOutside(vertexOf(a, corner), vertexOf(b, corner), vertexOf(c, corner));
+      }
+    }
+  }
+  return Finished(mesh);
+}
+
 Ref<Mesh> RoundedBox(uint32_t sides) {
-  constexpr float kRadius = 0.15f, kCore = 0.5f - kRadius;
+  if (sides < 16) return CutBox();
+  constexpr float kRadius = kBoxRadius, kCore = 0.5f - kRadius;
   std::vector<float> steps;  // where lines run across each face: only in its edges, which become round
   uint32_t count = std::max(1u, sides / 12);
   for (uint32_t i = 0; i <= count; ++i) steps.push_back(kRadius * float(i) / float(count));

@@ -125,7 +125,10 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
 
   if (shape.shadow > 0) {
     Rect below{area.x, area.y - shape.shadowSize * 0.35f, area.width, area.height};
-    painter.Box(below, BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * color.a}, shape.shadowSize, radius));
+    auto shadow = BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * color.a}, shape.shadowSize, radius);
+    bool isOpaque = std::min(shape.top.a, shape.bottom.a) * color.a * painter.tint.a >= 1;
+    if (isOpaque) shadow.hidden = painter.InsideOf(area, radius);
+    painter.Box(below, shadow);
   }
   if (shape.footHeight > 0) {  // a stripe below, which makes a button look thick
     painter.Box(area, {shape.foot * color, radius});
