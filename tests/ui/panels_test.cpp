@@ -199,6 +199,9 @@ TEST_F(Panels, ShowAndHideTheirParts) {
   fold->SetActive(true);
   Frames(0.6);
   EXPECT_EQ(shown("Fold"), "1");
+  fold->SetActive(false);
+  fold->node->SetActive(false);
+  EXPECT_FALSE(fold->node->Child("Object")->IsActiveSelf()) << "a page that opens meanwhile must not leave it open";
 
   struct Case {
     std::function<void()> step;

@@ -334,7 +334,7 @@ REGISTER_COMPONENT(MoveOutNearestMonsterEvent)
 // The source, or else the player's character, enters the target's range; with `myOut` it has entered and leaves it.
 class MoveInOutTargetEvent : public PollingEvent {
  public:
-  COMPONENT(MoveInOutTargetEvent, PollingEvent, mySourcePath, myTargetPath, myTargetRange, myTarget, myOut)
+  COMPONENT(MoveInOutTargetEvent, PollingEvent, mySourcePath, myTargetPath, myTargetRange, myOut, Optional, myTarget)
 
  private:
   void StartImpl() override {

@@ -61,7 +61,7 @@ REGISTER_COMPONENT(CharacterMoveBehaviour)
 
 class MeTurnBehaviour : public GuideBehaviourBase {
  public:
-  COMPONENT(MeTurnBehaviour, GuideBehaviourBase, myTarget)
+  COMPONENT(MeTurnBehaviour, GuideBehaviourBase, Optional, myTarget)
 
  private:
   void DoBehaviourImpl() override {

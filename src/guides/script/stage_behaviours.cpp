@@ -169,8 +169,8 @@ class CreateObjBehaviour : public GuideBehaviourBase {
     myRun.End();
     if (myObject) myObject->Destroy();
   }
-  COMPONENT(CreateObjBehaviour, GuideBehaviourBase, myPrefab, mySourcePath, mySourceObj, myIsTrigger, myWaitParent,
-            myOnlyOne, myDestroyObjectWhenDestroy)
+  COMPONENT(CreateObjBehaviour, GuideBehaviourBase, myPrefab, mySourcePath, myIsTrigger, myWaitParent, myOnlyOne,
+            myDestroyObjectWhenDestroy, Optional, mySourceObj)
 
  private:
   void DoBehaviourImpl() override {
@@ -241,7 +241,7 @@ REGISTER_COMPONENT(DestroyObjBehaviour)
 
 class CameraObserveBehaviour : public GuideBehaviourBase {
  public:
-  COMPONENT(CameraObserveBehaviour, GuideBehaviourBase, myPath, myObject)
+  COMPONENT(CameraObserveBehaviour, GuideBehaviourBase, myPath, Optional, myObject)
 
  private:
   void DoBehaviourImpl() override {

@@ -16,11 +16,11 @@ class InOutUI : public Component {
  public:
   void Switch();
   void Created() override;
-  COMPONENT(InOutUI, Component, myIn, myBtn, myInEffect, myOutEffect)
+  COMPONENT(InOutUI, Component, myIn, Optional, myBtn, myInEffect, myOutEffect)
 
  private:
   bool myIn = false;
-  Weak<Button> myBtn;
+  Weak<Button> myBtn;  // none where a FoldButton moves the menu
   Weak<UIEffectList> myInEffect, myOutEffect;
 };
 
@@ -64,7 +64,9 @@ REGISTER_COMPONENT(InOutUI)
 REGISTER_COMPONENT(FoldButton)
 REGISTER_COMPONENT(FoldModelButton)
 
-void InOutUI::Created() { myBtn->OnClick.Add(this, &InOutUI::Switch); }
+void InOutUI::Created() {
+  if (myBtn) myBtn->OnClick.Add(this, &InOutUI::Switch);
+}
 
 void InOutUI::Switch() {
   auto forward = myIn ? myOutEffect : myInEffect;

@@ -8,7 +8,16 @@
 #include "startup/art_cache.h"
 #include "ui/ui_hooks.h"
 
+// Writes to the label beside it.
+class LabelSetter : public StringSetter {
+ public:
+  void Set(const Text& text) override { node->Get<Label>()->text = text; }
+  void SetColor(Color color) override { node->Get<Label>()->color = color; }
+  COMPONENT(LabelSetter, StringSetter)
+};
+
 REGISTER_COMPONENT(StringSetter)
+REGISTER_COMPONENT(LabelSetter)
 REGISTER_COMPONENT(Text3DSetter)
 REGISTER_COMPONENT(TextMeshNumberSetter)
 REGISTER_COMPONENT(SpriteNumberSetter)

@@ -15,11 +15,22 @@ void BgPanel::Enabled() {
 
 void DeActiveObject::SetActive(bool active) {
   StopRoutines();
+  myWaiting = active;
   float delay = active ? myInDelay : myOutDelay;
   if (delay > 0 && IsActive())
-    After(delay, [this, active] { myObject->SetActive(active); });
+    After(delay, [this] { Finish(); });
   else
-    myObject->SetActive(active);
+    Finish();
+}
+
+// Where this node is hidden during the delay, nothing is left to wait for.
+void DeActiveObject::Disabled() { Finish(); }
+
+void DeActiveObject::Finish() {
+  if (!myWaiting) return;
+  bool active = *myWaiting;
+  myWaiting.reset();
+  if (myObject) myObject->SetActive(active);
 }
 
 void TeamCompleteBlock::OnOpen() { Run(myCountdown, Countdown()); }

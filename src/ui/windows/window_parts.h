@@ -18,10 +18,13 @@ class DeActiveObject : public Component {
  public:
   float myInDelay = 0, myOutDelay = 0;  // seconds
   void SetActive(bool active);
+  void Disabled() override;
   COMPONENT(DeActiveObject, Component, myObject, myInDelay, myOutDelay)
 
  private:
+  void Finish();
   Weak<Node> myObject;
+  std::optional<bool> myWaiting;  // what the object will be after the delay
 };
 
 // The window that counts down while a complete team waits for its match.

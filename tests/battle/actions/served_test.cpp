@@ -453,7 +453,7 @@ TEST_F(Training, ANetTakesWhatLiesAboutAndThrowsIt) {
 
 // What a potion, a boss or a weapon may do to somebody.
 TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
-  for (int32_t status : {183, 186, 187, 188, 189, 190, 193, 195, 196, 200, 203, 204, 205, 207}) {
+  for (int32_t status : {183, 186, 187, 188, 189, 190, 193, 194, 195, 196, 200, 203, 204, 205, 207}) {
     SCOPED_TRACE(status);
     auto& dummy = Stands({0, 0, -2}, kHammer, 3);
     Own().ApplyAction(status, dummy, dummy.Pos());

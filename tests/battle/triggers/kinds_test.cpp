@@ -245,7 +245,7 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
 
   constexpr std::string_view kFolder = "bundles/prefabs/trigger/";
   // These need the screen of a match or a status, or leave their piece behind and are over at once.
-  constexpr int32_t kNeedMore[] = {1123, 1216, 1218, 1221, 1228, 1328};
+  constexpr int32_t kNeedMore[] = {1123, 1142, 1211, 1216, 1218, 1221, 1228, 1328};
 
   int samples = 0;
   for (auto& path : ResourcesManager::Instance().PathsBelow(kFolder)) {
