@@ -58,6 +58,7 @@ class Visitor : public ClientMatchTest {
     if (button.node->GetAbove<Mask>()) return isReached;  // The player may scroll to it.
     EXPECT_TRUE(center.x >= 0 && center.y >= 0 && center.x <= Screen::Width() && center.y <= Screen::Height())
         << PathOf(*button.node) << " is off the screen";
+    if (FindVisible("Windows/Blocker")) return isReached;  // A request keeps off all touches for a moment.
     bool& wasEverReached = myEverReached[PathOf(*button.node)];
     if (isReached || !IsCovered(*button.node)) wasEverReached = true;
     return isReached;
@@ -227,10 +228,14 @@ class Tour : public Visitor, public testing::WithParamInterface<std::tuple<std::
 
   // In the English tours a page covers each new window at some moments of its opening.
   void AwaitWindow() {
+    bool wasCovered = false;
     for (double pause : {0.0, 0.2, 0.5}) {
       Wait(pause);
-      if (language == "en_US" && Top() && !mySeen.contains(Top()->name)) CoverWindows();
+      if (language != "en_US" || !Top() || mySeen.contains(Top()->name)) continue;
+      CoverWindows();
+      wasCovered = true;
     }
+    if (wasCovered) Wait(1);                                       // Its parts pop up once more.
     WaitUntil([] { return !FindVisible("Windows/Blocker"); }, 1);  // A window may open only with a reply.
   }
 
