@@ -3,13 +3,13 @@
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <openssl/evp.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <memory>
 
 namespace {
 
@@ -34,6 +34,15 @@ struct Header {
 
 [[noreturn]] void ThrowDamaged() { throw DamagedPackage("the package is damaged"); }
 
+struct OpenFile {
+  int number = -1;
+  OpenFile() = default;
+  OpenFile(const OpenFile&) = delete;
+  ~OpenFile() {
+    if (number >= 0) close(number);
+  }
+};
+
 }  // namespace
 
 struct AssetPackage::Entry {
@@ -43,39 +52,44 @@ struct AssetPackage::Entry {
 };
 
 Ref<AssetPackage> AssetPackage::Open(const std::string& path, std::string_view hash) {
-  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  auto file = std::make_shared<OpenFile>();
+  file->number = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   struct stat state{};
-  void* mapped = MAP_FAILED;
-  if (file >= 0 && fstat(file, &state) == 0 && state.st_size > 0)
-    mapped = mmap(nullptr, static_cast<size_t>(state.st_size), PROT_READ, MAP_PRIVATE, file, 0);
-  if (file >= 0) close(file);
-  if (mapped == MAP_FAILED) throw AccessError("the package can't be read: " + path);
-  size_t size = static_cast<size_t>(state.st_size);
-  std::shared_ptr<const void> holder(mapped, [size](void* bytes) { munmap(bytes, size); });
-  return Ref(new AssetPackage(std::move(holder), {static_cast<const char*>(mapped), size}, hash));
+  if (file->number < 0 || fstat(file->number, &state) != 0) throw AccessError("the package can't be read: " + path);
+  auto read = [file](uint64_t offset, uint64_t size) {
+    std::string bytes(size, 0);
+    for (size_t done = 0; done < size;) {
+      ssize_t more = pread(file->number, bytes.data() + done, size - done, static_cast<off_t>(offset + done));
+      if (more <= 0) ThrowDamaged();
+      done += static_cast<size_t>(more);
+    }
+    return bytes;
+  };
+  return Ref(new AssetPackage(read, static_cast<uint64_t>(state.st_size), hash));
 }
 
 Ref<AssetPackage> AssetPackage::FromBytes(std::string bytes) {
-  auto holder = std::make_shared<const std::string>(std::move(bytes));
-  return Ref(new AssetPackage(holder, *holder, {}));
+  uint64_t size = bytes.size();
+  auto read = [bytes = std::move(bytes)](uint64_t offset, uint64_t length) { return bytes.substr(offset, length); };
+  return Ref(new AssetPackage(read, size, {}));
 }
 
-AssetPackage::AssetPackage(std::shared_ptr<const void> holder, std::string_view bytes, std::string_view hash)
-    : myHolder(std::move(holder)), myBytes(bytes) {
+AssetPackage::AssetPackage(Reader read, uint64_t size, std::string_view hash) : myRead(std::move(read)) {
   Header header;
-  if (bytes.size() < sizeof header) ThrowDamaged();
-  std::memcpy(&header, bytes.data(), sizeof header);
+  if (size < sizeof header) ThrowDamaged();
+  std::memcpy(&header, myRead(0, sizeof header).data(), sizeof header);
   if (std::string_view(header.magic, 4) != "ARPK" || header.version != kVersion) ThrowDamaged();
 
   size_t entriesSize = size_t{header.count} * sizeof(Entry);
   size_t indexSize = entriesSize + header.namesSize;
-  if (indexSize > bytes.size() - sizeof header) ThrowDamaged();
-  if (HashOf(bytes.substr(sizeof header, indexSize)) != header.hash) ThrowDamaged();
+  if (indexSize > size - sizeof header) ThrowDamaged();
+  myIndex = myRead(sizeof header, indexSize);
+  if (HashOf(myIndex) != header.hash) ThrowDamaged();
 
-  myEntries = {reinterpret_cast<const Entry*>(bytes.data() + sizeof header), header.count};
-  myNames = bytes.substr(sizeof header + entriesSize, header.namesSize);
+  myEntries = {reinterpret_cast<const Entry*>(myIndex.data()), header.count};
+  myNames = std::string_view(myIndex).substr(entriesSize);
   for (auto& entry : myEntries) {
-    if (entry.offset > bytes.size() || entry.size > bytes.size() - entry.offset) ThrowDamaged();
+    if (entry.offset > size || entry.size > size - entry.offset) ThrowDamaged();
     if (entry.name > myNames.size() || entry.nameSize > myNames.size() - entry.name) ThrowDamaged();
   }
 
@@ -98,21 +112,22 @@ const AssetPackage::Entry* AssetPackage::Find(std::string_view name) const {
   return found != myEntries.end() && Name(*found) == name ? &*found : nullptr;
 }
 
-std::string_view AssetPackage::Checked(const Entry& entry) const {
-  auto bytes = myBytes.substr(entry.offset, entry.size);
+std::string AssetPackage::Read(const Entry& entry) const {
+  std::string bytes = myRead(entry.offset, entry.size);
   if (HashOf(bytes) != entry.hash) throw DamagedPackage("the asset is damaged");
   return bytes;
 }
 
-std::string_view AssetPackage::Get(std::string_view name) const {
+std::string AssetPackage::Get(std::string_view name) const {
   auto* entry = Find(name);
   if (!entry) throw AccessError("the package has no such asset");
-  return Checked(*entry);
+  return Read(*entry);
 }
 
 void AssetPackage::Check(std::string_view bytes, std::string_view hash) {
-  AssetPackage package(nullptr, bytes, hash);  // The caller keeps the bytes.
-  for (auto& entry : package.myEntries) package.Checked(entry);
+  auto read = [bytes](uint64_t offset, uint64_t size) { return std::string(bytes.substr(offset, size)); };
+  AssetPackage package(read, bytes.size(), hash);
+  for (auto& entry : package.myEntries) package.Read(entry);
 }
 
 std::string AssetPackage::Build(std::vector<Asset> assets) {

@@ -1,5 +1,5 @@
 #pragma once
-// An asset package: one file with many assets. It is mapped into memory, with its index at the front:
+// An asset package: one file with many assets. Only its index is kept in memory, which stands at the front:
 //
 //   "ARPK", version, number of assets, size of the names        4 bytes each, little endian
 //   hash of what follows up to the data                         16 bytes
@@ -10,7 +10,7 @@
 // The hash of the index stands for the whole package, since the index holds the hash of each asset. So
 // opening costs the same for a large package, and every byte is still checked before it is used.
 
-#include <memory>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -34,8 +34,8 @@ class AssetPackage : public RefCounted {
   const std::string& Hash() const { return myHash; }  // 32 hexadecimal digits
   std::vector<std::string_view> Names() const;
   bool Has(std::string_view name) const { return Find(name) != nullptr; }
-  // Valid as long as the package. Throws when there is no such asset, or when it is damaged. Any thread.
-  std::string_view Get(std::string_view name) const;
+  // Throws when there is no such asset, or when it is damaged. Any thread.
+  std::string Get(std::string_view name) const;
 
   struct Asset {
     std::string name, bytes;
@@ -44,13 +44,15 @@ class AssetPackage : public RefCounted {
 
  private:
   struct Entry;
-  AssetPackage(std::shared_ptr<const void> holder, std::string_view bytes, std::string_view hash);
+  using Reader = std::function<std::string(uint64_t offset, uint64_t size)>;  // of the package's bytes
+  AssetPackage(Reader read, uint64_t size, std::string_view hash);
   const Entry* Find(std::string_view name) const;
   std::string_view Name(const Entry& entry) const;
-  std::string_view Checked(const Entry& entry) const;
+  std::string Read(const Entry& entry) const;
 
-  std::shared_ptr<const void> myHolder;  // of the bytes
-  std::string_view myBytes, myNames;
-  std::span<const Entry> myEntries;
+  Reader myRead;
+  std::string myIndex;
+  std::span<const Entry> myEntries;  // in the index, as are the names
+  std::string_view myNames;
   std::string myHash;
 };

@@ -18,6 +18,25 @@ bool MultiplyByOpacity(Bitmap& image) {
   return opaque;
 }
 
+// Half as wide and high: each pixel is the mean of four.
+Bitmap Halved(const Bitmap& image) {
+  Bitmap half(std::max(1, image.Width() / 2), std::max(1, image.Height() / 2));
+  // In a picture of one column or row, that counts twice.
+  int right = image.Width() > 1 ? 1 : 0, above = image.Height() > 1 ? image.Width() : 0;
+  for (int y = 0; y < half.Height(); ++y) {
+    const Pixel* from = image.Data() + size_t(2 * y) * image.Width();
+    Pixel* row = half.Data() + size_t(y) * half.Width();
+    for (int x = 0; x < half.Width(); ++x, from += 2) {
+      auto mean = [&](uint8_t Pixel::* channel) {
+        int sum = from->*channel + from[right].*channel + from[above].*channel + from[above + right].*channel;
+        return uint8_t((sum + 2) / 4);  // rounded
+      };
+      row[x] = Pixel(mean(&Pixel::r), mean(&Pixel::g), mean(&Pixel::b), mean(&Pixel::a));
+    }
+  }
+  return half;
+}
+
 // Those that can be read again.
 auto& Rereadable() {
   static auto& all = *new std::vector<Texture*>;  // the last textures go when the program ends
@@ -30,12 +49,18 @@ Texture::Texture(int width, int height, Sampling sampling, Format format)
   if (Screen::HasGraphics()) Allocate();
 }
 
+// The texture itself and its smaller copies.
+int Texture::Levels() const {
+  int levels = 1;
+  while (myFormat == Format::ColorMipmaps && std::max(myWidth, myHeight) >> levels) ++levels;
+  return levels;
+}
+
 void Texture::Allocate() {
   glGenTextures(1, &myName);
   glBindTexture(GL_TEXTURE_2D, myName);
   bool coverage = myFormat == Format::Coverage;
-  int levels = 1;  // the texture itself and its smaller copies
-  while (myFormat == Format::ColorMipmaps && std::max(myWidth, myHeight) >> levels) ++levels;
+  int levels = Levels();
   glTexStorage2D(GL_TEXTURE_2D, levels, coverage ? GL_R8 : GL_RGBA8, std::max(myWidth, 1), std::max(myHeight, 1));
   auto set = [](GLenum what, int value) { glTexParameteri(GL_TEXTURE_2D, what, value); };
   bool smooth = mySampling == Sampling::Smooth || mySampling == Sampling::SmoothRepeat;
@@ -113,19 +138,27 @@ Texture::~Texture() {
   glDeleteRenderbuffers(1, &myDepthBuffer);
 }
 
-void Texture::Update(const Bitmap& image, int x, int y) {
+void Texture::Update(const Bitmap& image) {
   if (!NameToDraw()) return;  // There are no graphics.
-  bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
-  Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
-  myOpaque = MultiplyByOpacity(inside) && (whole || myOpaque);  // What isn't replaced counts, too.
   Gpu::NoteChange(*this);
-  Fill(inside, x, y);
+  Fill(image);
 }
 
-void Texture::Fill(const Bitmap& image, int x, int y) {
+void Texture::Fill(const Bitmap& image) {
+  Bitmap level = image.Part(0, 0, std::max(myWidth, 1), std::max(myHeight, 1));  // as large as Allocate made it
+  myOpaque = MultiplyByOpacity(level);
   glBindTexture(GL_TEXTURE_2D, myName);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, image.Width(), image.Height(), GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
-  if (myFormat == Format::ColorMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+  auto put = [&](int number) {
+    glTexSubImage2D(GL_TEXTURE_2D, number, 0, 0, level.Width(), level.Height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                    level.Data());
+  };
+  put(0);
+  // glGenerateMipmap draws the smaller copies. Without a graphics card that costs memory: the driver holds what each
+  // pass has read until as many passes wait at once again.
+  for (int number = 1; number < Levels(); ++number) {
+    level = Halved(level);
+    put(number);
+  }
 }
 
 void Texture::ReadAgainBy(std::function<Bitmap()> read) {
@@ -143,10 +176,8 @@ void Texture::FreeReadable() {
 
 uint32_t Texture::NameToDraw() {
   if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeReadable has taken it.
-    Bitmap image = myReadAgain().Part(0, 0, myWidth, myHeight);
-    MultiplyByOpacity(image);
     Allocate();
-    Fill(image, 0, 0);
+    Fill(myReadAgain());
   }
   return myName;
 }

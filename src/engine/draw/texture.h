@@ -28,7 +28,7 @@ class Texture : public RefCounted {
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }
   bool IsOpaque() const { return myOpaque; }                                      // false also when it isn't known
-  void Update(const Bitmap& image, int x = 0, int y = 0);                         // replaces a part of it
+  void Update(const Bitmap& image);                                               // replaces the whole of it
   void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
   Bitmap Read();  // takes long, as the graphics processor must finish its work
   // For a picture that can be read from its file at any time: FreeReadable takes it out of the graphics memory, and it
@@ -40,8 +40,9 @@ class Texture : public RefCounted {
   friend struct Gpu;
   enum class Format { Color, ColorMipmaps, Coverage };
   Texture(int width, int height, Sampling sampling, Format format);
+  int Levels() const;
   void Allocate();
-  void Fill(const Bitmap& image, int x, int y);  // with colours that are multiplied by their opacity
+  void Fill(const Bitmap& image);
   uint32_t NameToDraw();
   int myWidth, myHeight;
   Sampling mySampling;
