@@ -159,7 +159,7 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   RequestCharacter(cardId >= 1 ? cardId : skin, /*slot=*/0, [=, this](int32_t errCode) {
     if (errCode == 0) return SetSelected(skin, cardId);
     MessageDialog::Popup(errCode);
-    ChooseCard(nullptr);  // A card that is chosen already couldn't be tapped again.
+    if (myOpenRequestCount == 0) ShowChosenCard();  // Otherwise the player has tapped another card meanwhile.
   });
 }
 
