@@ -1,6 +1,7 @@
 // The games of luck: cards to turn, a die to roll, and a light that runs round a board.
 
 #include "core/random_utils.h"
+#include "engine/frame_time.h"
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
 #include "ui/controls/single_request.h"
@@ -131,6 +132,7 @@ class CelebrationRollDicePanel : public CelebrationDrawPanel {
   float myDiceAniInterval = 0;  // seconds for each of them
   int32_t myDiceAniCount = 0;   // how often they are all shown
   List<Weak<Node>> myList;      // the cells
+  double myRollTime = -1;       // when the player last pressed the button, by FrameTime::realNow
 };
 REGISTER_COMPONENT(CelebrationRollDicePanel)
 
@@ -170,6 +172,11 @@ void CelebrationRollDicePanel::SelectIndex(int32_t index) {
 }
 
 void CelebrationRollDicePanel::OnClick() {
+  // The second of two quick taps rolls no second die, also when the reply has come between them.
+  constexpr double kQuickTaps = 0.4;  // seconds from one to the other
+  if (FrameTime::realNow - myRollTime < kQuickTaps) return;
+  myRollTime = FrameTime::realNow;
+
   auto rolled = [this, from = CurrentCell()](const PlayerRollDiceResponse& rep) {
     myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
     ShowRewardsAfter(rep.CollectionList, ShowResult(rep.RollResult, from, CurrentCell()));
