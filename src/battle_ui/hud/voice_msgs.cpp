@@ -29,6 +29,8 @@ void VoiceMsgItem::Init(VoiceMsgType type) {
 void VoiceMsgUI::Init() {
   myBtn->OnClick.Add(this, [this] { MsgList->SetActive(!MsgList->IsActiveSelf()); });
   RefreshVoiceList();
+  // The open list would cover the word that tells the result.
+  mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &VoiceMsgUI::HideMsgList);
   auto bombs = MeManager::MainGame().As<GameTeamC4>();  // there the calls go by the side's role
   if (!bombs) return;
   mySubscriptions.Add(bombs->StartMatchEvent, this, &VoiceMsgUI::RefreshVoiceList);
