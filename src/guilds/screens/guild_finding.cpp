@@ -128,7 +128,9 @@ void CreateGuildPanel::Create() {
     OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
                                        form->AllowMemberInvite, enter);
   };
-  Prompts::Ask(create, "确定花费{0}金币创建战队？", OperPlayerCreateGuild::kCost);
+  // Asked twice, the server would refuse the second time, though the guild is there.
+  Prompts::Ask({this, [=, this] { myRequest.Run(create, myCreateBtn); }}, "确定花费{0}金币创建战队？",
+               OperPlayerCreateGuild::kCost);
 }
 
 void CreateGuildPanel::Save() {

@@ -122,4 +122,5 @@ class CreateGuildPanel : public Component {
   void Save();
   Weak<GuildModifierUI> myGuildModifierUI;
   Weak<Button> myCreateBtn, mySaveBtn;
+  SingleRequest myRequest;
 };

@@ -75,6 +75,7 @@ void ChangeNamePanel::RenamePlayer(const Text& name) {
 void ChangeNamePanel::RenameGuild(const Text& name) {
   if (int32_t errCode = name == MeManager::MainGuild()->Name ? ErrCode::GUILD_NAME_NOT_CHANGE : Guild::CheckName(name))
     return ShowError(errCode);
-  Prompts::Ask([name, done = Prompts::WindowCloser(*this)] { OperPlayerChangeGuildName::DoOperation(name, done); },
-               "GuildPanel.change_guild_name", name);
+  // Asked twice, the server would refuse the second time, as the guild has the name already.
+  auto rename = [name, done = Prompts::WindowCloser(*this)] { OperPlayerChangeGuildName::DoOperation(name, done); };
+  Prompts::Ask({this, [=, this] { myRequest.Run(rename, myBtn); }}, "GuildPanel.change_guild_name", name);
 }
