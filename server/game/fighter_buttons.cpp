@@ -1,0 +1,304 @@
+// The part of Fighter for what its player or robot does with the buttons: skills, weapons, and catching a foe.
+
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
+#include "model/weapon_actions.h"
+#include "server/game/cast.h"
+#include "server/game/fighter.h"
+#include "server/game/hero_growth.h"
+#include "server/game/mode.h"
+#include "server/game/weapon_body.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+// ---- its buttons
+
+const SkillInfo& Fighter::AttackSkill() const {
+  int32_t id = weapon ? weapon->NextSkill() : 0;
+  return SkillOf(id > 0 ? id : info.DefSkillId);
+}
+
+int32_t Fighter::CastError(const SkillInfo& skill) const {
+  if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
+  if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
+  if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
+
+  // The cool-down begins when the last use ends. A skill that still runs can't be used, either.
+  auto* lastUse = self.LastSkillTimeDict.Find(skill.ClassId);
+  if (lastUse && match.SecondsSince(*lastUse) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
+  for (auto& action : self.ActionHandler->Actions) {
+    auto cast = action.As<SkillActionEntity>();
+    if (cast && cast->SkillClassId == skill.ClassId) return ErrCode::SKILL_CD;
+  }
+  return 0;
+}
+
+// Turns an inexact aim to somebody within reach, if the player wants that help and the weapon gives it.
+Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
+  bool isWanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;  // Robots and monsters always want it.
+  if (with) isWanted = with->info.AutoAim && (isWanted || with->info.IgnoreAutoAimSetting);
+  if (aim.exact || !isWanted) return aim;
+
+  constexpr float kBeyondReach = 1;  // metres
+  auto* other = Nearest(reach + kBeyondReach, with ? with->info.AutoAimType : AutoAimType::Enemy);
+  bool standsInIt = other && Distance(Pos(), other->Pos()) <= 0.01f;  // There is no direction to him.
+  if (!other || standsInIt) return aim;
+  return {RotationTo(Pos(), other->Pos()), /*exact=*/true, other->Pos()};
+}
+
+Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
+  EndAction(Type::Hide);  // Whoever strikes is seen again.
+  Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
+  Face(aim.rot);
+
+  // The target lies as near and as far as the marks on the ground let the player aim.
+  float size = with ? with->Scale() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
+  float nearest = skill.MinAimDist * size;
+  float farthest = skill.MaxAimDist * size;
+  if (with) farthest *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
+  float distance = aim.target ? Distance(Pos(), *aim.target) : farthest;
+  distance = std::clamp(distance, nearest, std::max(nearest, farthest));
+
+  auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
+  cast.Begin();
+  self.DecreaseAnger(skill.CostAnger);
+  myEnergy -= static_cast<float>(skill.CostEnegy);
+  return cast;
+}
+
+void Fighter::SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with) {
+  match.Add<Cast>(*this, SkillOf(skillId), target, with);
+}
+
+// Does what the attack button stands for now.
+int32_t Fighter::Attack(const Aim& aim) {
+  if (myCaught || (weapon && weapon->IsSpent())) {  // It throws the foe or the useless weapon that it holds.
+    myHoldsAttackButton = false;
+    return ThrowOrPickUp(aim);
+  }
+  if (weapon && weapon->Doing(Type::WeaponCover)) {  // It comes out of the weapon in which it hides.
+    weapon->EndAction(Type::WeaponCover);
+    return 0;
+  }
+  auto& skill = AttackSkill();
+  if (int32_t error = CastError(skill)) return error;
+  if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
+  if (weapon) weapon->AdvanceCombo();
+  StartCast(skill, aim, weapon);
+  return 0;
+}
+
+bool Fighter::HoldsAimedWeapon() const { return weapon && weapon->entity.As<WeaponAimEntity>() && !weapon->IsSpent(); }
+
+// Some skills begin when the button is pressed, and go on while it is held. The others begin when it is let go.
+int32_t Fighter::PressAttack(const Aim& aim) {
+  if (HoldsAimedWeapon()) return 0;
+  myHoldsAttackButton = AttackSkill().IsSkillDown;
+  if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // From now on a drag of the button turns it, and its feet don't.
+  myAim = aim;
+  return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
+}
+
+// The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
+int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
+  if (HoldsAimedWeapon()) {  // The button only begins to aim. AimedShot fires.
+    if (canceled) return ErrCode::SKILL_CANCELED;
+    if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
+    weapon->StartAiming();
+    return 0;
+  }
+  myAim = aim;
+  EndAction(Type::Turn);  // A drag of the button has turned him.
+
+  if (myHoldsAttackButton) {
+    myHoldsAttackButton = false;
+    if (weapon && weapon->onAttackRelease) {
+      auto release = std::exchange(weapon->onAttackRelease, nullptr);
+      release(canceled ? nullptr : &aim);
+    }
+    return 0;
+  }
+  if (canceled) return ErrCode::SKILL_CANCELED;
+  // Such a skill begins when the button is pressed, not now. But a spent weapon can still be thrown.
+  if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
+  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
+  if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
+  return 0;
+}
+
+int32_t Fighter::AimedShot(const Aim& aim) {
+  if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
+  auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
+  if (!weapon->IsReady()) return ErrCode::SKILL_CD;
+  if (int32_t error = CastError(shot)) return error;
+  StartCast(shot, aim, weapon);
+  return 0;
+}
+
+int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
+  int32_t id = SkillIn(slot);
+  if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
+  if (int32_t error = CastError(SkillOf(id))) return error;
+  StartCast(SkillOf(id), aim);
+  return 0;
+}
+
+int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
+  if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
+  if (myCaught) {
+    ThrowCaught(aim.rot);
+    return 0;
+  }
+  if (!weapon) return PickUp();
+
+  if (!weapon->caught.empty()) {  // A net throws what is in it first.
+    auto& other = *weapon->caught.back();
+    other.lastOwner = this;
+    other.EndAction(Type::Catched, other.EndInfoHere());
+    other.Throw(aim);
+    return 0;
+  }
+  if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
+  EndAction(Type::Hide);
+  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->ThrowDist(), weapon) : aim);
+  return 0;
+}
+
+// Takes up the nearest weapon on the ground, or else a foe.
+int32_t Fighter::PickUp() {
+  constexpr float kArmLength = 0.6f;
+  WeaponBody* nearest = nullptr;
+  float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArmLength;
+  for (auto* arm : match.All<WeaponBody>()) {
+    float gap = Distance(Pos(), arm->Pos());
+    if (!arm->CanBeTakenBy(*this) || gap >= within) continue;
+    nearest = arm;
+    within = gap;
+  }
+  if (!nearest || !info.CanPickWeapon) return PickUpFoe();
+  ShowAction(New<PickActionEntity>());
+  nearest->GiveTo(*this, /*picked=*/true);
+  return 0;
+}
+
+// Catches the nearest foe. The error code speaks of weapons, as the player's button is for both.
+int32_t Fighter::PickUpFoe() {
+  auto* other = info.CanPickCharacter && !match.peace
+                    ? NearestFoe(info.CatchCharacterRange * Formula::CATCH_RANGE_SCALE(self.PropDict))
+                    : nullptr;
+  return other ? CatchByHand(*other) : ErrCode::NO_PICKABLE_WEAPON;
+}
+
+int32_t Fighter::CatchByHand(Fighter& other) {
+  constexpr int32_t kCatchEnergy = 3000;
+  if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
+  bool hasCaughtBefore = myCatchTime > 0;
+  if (hasCaughtBefore && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
+  if (int32_t error = Catch(other)) return error;
+
+  myEnergy -= kCatchEnergy;
+  match.Announce<CostEnergyMsg>(MsgType::GAME_COST_ENERGY, [&](auto& msg) {
+    msg.CharacterId = Id();
+    msg.CostEnergy = kCatchEnergy;
+  });
+  return 0;
+}
+
+int32_t Fighter::SwitchWeapons() {
+  if (!weapon && !spareWeapon) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
+  if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;
+  if (!info.CanSpareWeapon || (weapon && weapon->IsBall())) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
+  myHoldsAttackButton = false;
+  ShowAction(New<SwitchActionEntity>());
+  auto* fromHand = weapon;
+  auto* fromBack = spareWeapon;
+  if (fromBack) fromBack->LeaveOwner();
+  if (fromHand) fromHand->Stow(*this);
+  if (fromBack) fromBack->GiveTo(*this, /*picked=*/false);
+  return 0;
+}
+
+int32_t Fighter::PickSpare(WeaponBody& arm) {
+  if (!arm.CanBeTakenBy(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
+  if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
+  if (!Can(Type::Pick)) return ErrCode::ACTION_DISCARD;
+  arm.Stow(*this);
+  return 0;
+}
+
+// ---- catching a foe and throwing him
+
+int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
+  if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
+    return ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  constexpr float kHoldTime = 1.6f;
+  float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,
+                                    kHoldTime, /*stunWeakFactor=*/1);
+  float actionTime = holdTime + 1;  // It is never reached: the foe is thrown before.
+
+  // One action runs on the holder, which is the net or this fighter, and one on whom it holds. Each ends the other.
+  Body& holder = net ? static_cast<Body&>(*net) : *this;
+  auto& hold =
+      net ? net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, actionTime)
+          : StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
+  int32_t holding = hold.Cookie();
+  hold.onStep = [this, holdTime](float seconds) {
+    if (seconds < holdTime) return kGoesOn;
+    ThrowCaught(Rot());
+    return kDone;
+  };
+  hold.onEnd = [this, &other](bool) {
+    myCaught = nullptr;
+    myCatchTime = match.Now();  // From now on the next catch has to cool down.
+    other.EndAction(Type::Catched, other.EndInfoHere());
+  };
+  myCaught = &other;
+
+  auto& held = net ? other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
+    it.CatchWeaponId = net->Id();
+    it.CatchCookie = holding;
+  })
+                   : other.StartAction<CatchedActionEntity>([&](auto& it) {
+                       it.CatchCharacterId = Id();
+                       it.CatchCookie = holding;
+                     });
+  held.onStep = [this, &other](float) {
+    other.Place(Pos());
+    return kGoesOn;
+  };
+  held.onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
+  match.mode->FighterAttacked(other);  // A grip counts as an attack, too.
+  return 0;
+}
+
+// Whoever is thrown is hurt where he lands, and so are his own friends there.
+void Fighter::ThrowCaught(Quaternion rot) {
+  constexpr float kThrowTime = 0.3f;
+  auto& other = *myCaught;
+  Face(rot);
+  StartAction<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
+  other.EndAction(Type::Catched, other.EndInfoHere());
+
+  float length = Formula::THROW_DIST(self.PropDict, info.ThrowCharacterLength);
+  auto flight = Filled<LinearFlyActionEntity>([&](auto& it) {
+    it.Pos = Pos();
+    it.Rot = rot;
+    it.Speed = info.ThrowCharacterSpeed;
+    it.TrackAnim = "leap";
+    it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));  // up to a wall
+  });
+  other.Place(Pos());
+  auto& fly = other.StartAction(flight);
+  other.MoveAlongPath(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
+  fly.onEnd = [this, &other, from = Pos()](bool broken) {
+    if (broken) return;
+    Blow landing{*this, SkillOf(info.ThrowCharacterSkillId), info.ThrowCharacterHitIndex, from};
+    Strike(landing, other.Pos(), other.Rot());
+  };
+}
+
+}  // namespace sim

@@ -1,0 +1,347 @@
+// The part of Fighter for how it gets from place to place: by itself, on a mount, or carried by others.
+
+#include "model/action_path.h"
+#include "model/character_actions.h"
+#include "model/formula.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
+#include "server/game/content_ids.h"
+#include "server/game/fighter.h"
+#include "server/game/hero_growth.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+// ---- moving
+
+float Fighter::Speed() const { return Formula::Int2Float(self.GetSpeed()); }
+
+// Turns the fighter to where he walks. While he strikes, he keeps facing his aim.
+void Fighter::Look(Vector3 dir) {
+  if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
+}
+
+bool Fighter::AcceptPosition(Vector3 claimed) {
+  constexpr float kMostBesideGround = 0.5f;
+  constexpr float kLeastToSearch = 1;  // Shorter ways are measured straight.
+  if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
+  Vector3 onGround = match.ground.Nearest(claimed);
+  float distance = Distance(Pos(), onGround);
+
+  // Server and client may have gone round an obstacle on different sides. Then the way around it counts.
+  if (distance > kLeastToSearch && distance <= myAllowedDistance && !match.ground.IsClear(Pos(), onGround))
+    distance = match.ground.PathLength(Pos(), onGround);
+  if (distance > myAllowedDistance || Distance(onGround, claimed) > kMostBesideGround) return false;
+  myAllowedDistance -= distance;
+  Place(onGround);
+  return true;
+}
+
+void Fighter::AcceptOrCorrectPosition(Vector3 claimed) {
+  if (AcceptPosition(claimed)) return;
+  match.Announce<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) {
+    msg.EntityId = Id();
+    msg.Pos = Pos();
+  });
+}
+
+// A vector that a client has sent, on the ground and no longer than this.
+static Vector3 Limited(Vector3 vector, float mostLength) {
+  vector = vector.IsFinite() ? Flat(vector) : Vector3();
+  return vector.Length() > mostLength ? vector.Normalized() * mostLength : vector;
+}
+
+// The velocity after one more step, when it nears `wanted` by this rate (in fixed point, metres a second squared).
+static Vector3 Approach(Vector3 velocity, Vector3 wanted, int32_t rate) {
+  if (rate <= 0) return wanted;
+  return velocity + Limited(wanted - velocity, Formula::Int2Float(rate) * kStepTime);
+}
+
+// NDir and NSpd of a request are the part of the velocity that doesn't go where the stick points.
+int32_t Fighter::Walk(const MoveRequest& move) {
+  if (mount) return Drives() ? mount->Walk(move) : ErrCode::ACTION_DISCARD;
+  if (!Can(Type::Move)) return ErrCode::ACTION_DISCARD;
+  Vector3 dir = Limited(move.Dir, 1).Normalized();
+  if (dir == Vector3()) {  // The player has let go, and slides to a stop.
+    return Stop(*Filled<StopRequest>([&](auto& stop) {
+      stop.Pos = move.StartPos;
+      stop.NVec = move.NDir * move.NSpd;
+    }));
+  }
+
+  AcceptOrCorrectPosition(move.StartPos);
+  if (self.GetProp(PropType::Acceleration) <= 0)
+    WalkAtOnce(dir);
+  else
+    WalkFaster(dir, Limited(dir * move.StartSpd, Speed()), Limited(move.NDir * move.NSpd, Speed()));
+  return 0;
+}
+
+// The fighter has his whole speed from the first step on.
+void Fighter::WalkAtOnce(Vector3 dir) {
+  auto& walk = StartAction<MoveActionEntity>([&](auto& it) {
+    it.UserMove = true;  // The player's own client has begun it already.
+    it.StartPos = Pos();
+    it.Dir = dir;
+    it.Speed = self.GetSpeed();
+  });
+  walk.onStep = [this, dir](float) {
+    MoveBy(dir * (Speed() * kStepTime));
+    Look(dir);
+    return kGoesOn;
+  };
+}
+
+// The fighter speeds up bit by bit. `along` is the velocity that he has in the direction of the stick already, `aside`
+// the rest of it, which wears off.
+void Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
+  auto& walk = StartAction<AccMoveActionEntity>([&](auto& it) {
+    it.UserMove = true;  // The player's own client has begun it already.
+    it.StartPos = Pos();
+    it.Dir = dir;
+    it.Speed = self.GetSpeed();
+    it.Acc = self.GetProp(PropType::Acceleration);
+    it.StartSpd = Vector3::Dot(along, dir);
+    it.Dec = self.GetProp(PropType::Deceleration);
+    it.NSpd = aside.Length();
+    it.NDir = aside.Normalized();
+  });
+  walk.onStep = [this, dir, along, aside](float) mutable {
+    along = Approach(along, dir * Speed(), self.GetProp(PropType::Acceleration));
+    aside = Approach(aside, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
+    MoveBy((along + aside) * kStepTime);
+    Look(dir);
+    return kGoesOn;
+  };
+}
+
+// The player lets go of the stick. The fighter slides on with what is left of his speed, the request's NVec.
+int32_t Fighter::Stop(const StopRequest& stop) {
+  if (mount) return Drives() ? mount->Stop(stop) : ErrCode::CHARACTER_NOT_MOVING;
+  bool walks = Doing(Type::Move);
+  bool canSlide = Can(Type::Move);
+  if (!walks && !canSlide) return ErrCode::CHARACTER_NOT_MOVING;
+
+  AcceptOrCorrectPosition(stop.Pos);
+  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
+  EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
+              end.UserStop = true;  // The player's own client has stopped the fighter already.
+              end.Pos = Pos();
+              end.Rot = Rot();
+            }));
+  EndAction(Type::Slide);
+  if (!canSlide) return 0;
+
+  auto& slide = StartAction<SlideActionEntity>([&](auto& it) {
+    it.UserMove = true;  // The player's own client has begun it already.
+    it.StartPos = Pos();
+    it.Dec = self.GetProp(PropType::Deceleration);
+    it.NSpd = velocity.Length();
+    it.NDir = velocity.Normalized();
+  });
+  slide.onStep = [this, velocity](float) mutable {
+    constexpr float kStands = 0.001f;  // metres a second
+    Vector3 before = velocity;
+    velocity = Approach(velocity, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
+    MoveBy((before + velocity) * (kStepTime / 2));  // at the average of both speeds
+    return velocity.Length() < kStands;
+  };
+  return 0;
+}
+
+// Turns the fighter. His next attack goes there even if he can't turn now, for which the error code tells why.
+int32_t Fighter::Turn(Vector3 dir) {
+  dir = Limited(dir, /*mostLength=*/1).Normalized();
+  if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
+  // An attack goes just there: an aim that isn't exact may be turned to a foe within reach.
+  myAim = {Facing(dir), /*exact=*/true};
+  // A strike goes on in its direction, unless the player holds its button and so can turn it.
+  bool strikes = Doing(Type::MovableSkill) && !myHoldsAttackButton;
+  if (mount || !Can(Type::Turn) || strikes) return ErrCode::ACTION_DISCARD;
+  StartAction<TurnActionEntity>([&](auto& it) {
+    it.Dir = dir;
+    it.SourceRot = Rot();
+    it.TurnSpeed = self.GetProp(PropType::TurnSpeed);
+  });
+  Face(myAim.rot);
+  return 0;
+}
+
+bool Fighter::GoTo(Vector3 place, float pace) {
+  constexpr float kSamePlace = 0.5f;
+  constexpr float kIsThere = 0.1f;
+  if (mount) return Drives() && mount->GoTo(place, pace);
+  if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
+
+  // It may be on its way there already.
+  auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
+  if (auto* walking = Doing(Type::NavMove)) {
+    auto& walk = walking->record.To<NavMoveActionEntity>();
+    if (walk.Speed == speed && Distance(walk.Path.back(), place) < kSamePlace) return true;
+  }
+
+  auto path = match.ground.Path(Pos(), place);
+  if (path.size() < 2 || Distance(path.back(), Pos()) < kIsThere) {
+    StopAtOnce();
+    return false;
+  }
+  auto walk = Filled<NavMoveActionEntity>([&](auto& it) {
+    it.Path = std::move(path);
+    it.Speed = speed;
+  });
+  StartAction(walk).onStep = [this, walk](float seconds) {
+    auto leg = LegAt(*walk, seconds);
+    Look(leg.pos - Pos());
+    Place(leg.pos);
+    bool isAtLastCorner = leg.index + 1 >= walk->Path.Count();
+    return isAtLastCorner ? kDone : kGoesOn;
+  };
+  return true;
+}
+
+void Fighter::StopAtOnce() {
+  auto& mover = Mover();  // the mount, if he steers one
+  mover.EndAction(Type::NavMove);
+  mover.EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
+                    end.Pos = mover.Pos();
+                    end.Rot = mover.Rot();
+                  }));
+}
+
+// ---- riding, steering another, and being carried
+
+bool Fighter::Drives() const { return mount && Doing(Type::Ride)->record.To<RideActionEntity>().Seat == 0; }
+
+// The seat for a rider who takes any: a free one behind the driver, or else the driver's, which is 0 and may be taken.
+static int32_t FreeSeatOf(const BeenRideActionEntity& seats) {
+  int32_t seat = seats.RiderIds.Count() - 1;
+  while (seat > 0 && seats.RiderIds[static_cast<size_t>(seat)] > 0) --seat;
+  return seat;
+}
+
+// Two fighters who ride or steer each other may each have a status meanwhile. Returns its cookie; 0 for none.
+static int32_t MarkPartner(Fighter& fighter, Fighter& partner, int32_t statusId) {
+  auto* status = statusId > 0 ? fighter.ApplyAction(statusId, partner, partner.Pos()) : nullptr;
+  return status ? status->Cookie() : 0;
+}
+
+int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
+  auto& settings = other.info.RideInfo;
+  if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
+  if (seatIndex < -1 || seatIndex >= settings.SeatCount) return ErrCode::SEAT_NOT_EXIST;
+  if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
+
+  // All riders of a mount share its one action, which holds their ids by seat.
+  auto* ridden = other.Doing(Type::BeenRide);
+  auto seats = ridden ? ridden->record.As<BeenRideActionEntity>() : Filled<BeenRideActionEntity>([&](auto& it) {
+    it.RiderIds.resize(static_cast<size_t>(settings.SeatCount));
+    it.RideActionCookies.resize(it.RiderIds.size());
+    it.ScaleByRider = settings.ScaleByRider;
+  });
+  if (seatIndex < 0) seatIndex = FreeSeatOf(*seats);
+  if (seats->RiderIds[static_cast<size_t>(seatIndex)] > 0) return ErrCode::SEAT_BUSY;
+
+  StopAtOnce();
+  if (!ridden) {
+    seats->BeenRideStatusCookie = MarkPartner(other, *this, settings.BeenRideStatusId);
+    other.StartAction(seats).onEnd = [&other, seats](bool) {
+      other.EndAction(seats->BeenRideStatusCookie, /*broken=*/false);
+      for (int32_t id : List(seats->RiderIds))  // A copy: whoever gets off is taken from the list.
+        if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
+    };
+  }
+
+  int32_t riderStatus = MarkPartner(*this, other, settings.RiderStatusId);
+  auto& ride = StartAction<RideActionEntity>(
+      [&](auto& it) {
+        it.BeenRideCharacterId = other.Id();
+        it.BeenRideActionCookie = seats->Cookie;
+        it.RiderStatusCookie = riderStatus;
+        it.Seat = seatIndex;
+      },
+      seconds < 0 && settings.RideTime > 0 ? settings.RideTime : seconds);
+  seats->AddRider(seatIndex, Id(), ride.Cookie());
+  mount = &other;
+  ride.onStep = [this](float) {
+    Place(mount->Pos());
+    Face(mount->Rot());
+    return kGoesOn;
+  };
+  ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
+    EndAction(riderStatus, /*broken=*/false);
+    if (seatIndex == 0) mount->StopAtOnce();
+    auto& leftMount = *mount;
+    mount = nullptr;
+    seats->RemoveRider(seatIndex, Id());
+    bool isEmpty = std::ranges::none_of(seats->RiderIds, [](int32_t id) { return id > 0; });
+    if (isEmpty) leftMount.EndAction(seats->Cookie, /*broken=*/false);
+  };
+  return 0;
+}
+
+// An action runs on each of the two. Their records name each other, so clients are sent both together.
+void Fighter::Control(Fighter& other, float seconds) {
+  auto& settings = other.info.ControlInfo;
+  if (!settings.CanControl) {
+    LogUtils::Error("a skill lets somebody steer {}, whose ControlInfo forbids it", other.ClassId());
+    return;
+  }
+  StopAtOnce();
+  match.AnnounceTogether([&] {
+    auto& obeying = other.StartAction<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
+    auto obeys = obeying.record.As<BeenControlActionEntity>();
+    obeys->BeenControlStatusCookie = MarkPartner(other, *this, settings.BeenControlStatusId);
+    int32_t steeringStatus = MarkPartner(*this, other, settings.ControllerStatusId);
+    auto& control = StartAction<ControlActionEntity>(
+        [&](auto& it) {
+          it.BeenControlCharacterId = other.Id();
+          it.BeenControlActionCookie = obeys->Cookie;
+          it.ControllerStatusCookie = steeringStatus;
+        },
+        settings.ControlTime > 0 ? std::min(seconds, settings.ControlTime) : seconds);
+    obeys->ControlActionCookie = control.Cookie();
+    puppet = &other;
+
+    // Whichever ends first ends the other.
+    obeying.onEnd = [this, cookie = control.Cookie()](bool) { EndAction(cookie); };
+    control.onEnd = [this, obeys, steeringStatus](bool) {
+      auto& released = *puppet;
+      EndAction(steeringStatus, /*broken=*/false);
+      released.EndAction(obeys->BeenControlStatusCookie, /*broken=*/false);
+      released.StopAtOnce();
+      puppet = nullptr;
+      released.EndAction(obeys->Cookie, /*broken=*/false);
+    };
+  });
+}
+
+// As with Control, an action runs on each of the two.
+void Fighter::Attach(Fighter& carrier, float seconds) {
+  constexpr float kStepsOutBeside = 1.8f;
+  StopAtOnce();
+  match.AnnounceTogether([&] {
+    auto carries = Filled<AttachedActionEntity>([&](auto& it) {
+      it.SourceInfo.Id = Id();
+      it.EffectID = Ids().Carrier;
+    });
+    carrier.StartAction(carries);
+    auto& inside = StartAction<AttachActionEntity>([&](auto& it) {
+      it.TargetId = carrier.Id();
+      it.AttachedActionCookie = carries->Cookie;
+      it.EffectID = Ids().InCarrier;
+    });
+    carries->AttachActionCookie = inside.Cookie();
+
+    inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
+      Place(carrier.Pos());
+      if (time < seconds) return kGoesOn;
+      Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kStepsOutBeside, 0, 0}));
+      EndAction(cookie, /*broken=*/false, EndInfoHere());
+      return kDone;
+    };
+    inside.onEnd = [&carrier, carries](bool) { carrier.EndAction(carries->Cookie, /*broken=*/false); };
+  });
+}
+
+}  // namespace sim
