@@ -67,10 +67,19 @@ TEST(TextLayout, MeasuresLinesAndCharacters) {
   EXPECT_EQ(TextLayout::Of("", Style(20))->PreferredHeight(), 24);
 }
 
-TEST(TextLayout, AHebrewWordRunsFromRightToLeftInItsLine) {
+TEST(TextLayout, HebrewRunsFromRightToLeftInItsLine) {
   auto text = TextLayout::Of("a שו", Style(20));  // The word has a wide letter and then a narrow one.
   EXPECT_GT(text->Characters()[2].width, 0);
   EXPECT_LT(text->Characters()[2].width, text->Characters()[3].width);
+
+  TextStyle style = Style(20);
+  style.tags = true;
+  auto words = TextLayout::Of("a שו <b>ש</b> b", style);
+  auto x = [&](size_t i) { return words->Characters()[i].x; };
+  EXPECT_LT(x(0), x(8));  // the second word comes first
+  EXPECT_LT(x(8), x(4));
+  EXPECT_LT(x(4), x(2));
+  EXPECT_LT(x(2), x(14));
 }
 
 TEST(TextLayout, FitsTheLargestSizeAndAlignsInItsBox) {

@@ -2,8 +2,10 @@
 
 #include <hb.h>
 
+#include <algorithm>
 #include <bit>
 #include <charconv>
+#include <numeric>
 #include <optional>
 #include <unordered_map>
 
@@ -112,6 +114,7 @@ class TextBuilder {
     bool hidden;        // It is a part of a tag, or a control character.
     int image = -1;     // index of the image that it stands for
     float advance = 0;  // how far it moves the next one on, in parts of its size
+    bool isRightToLeft = false;
   };
   struct Shaped {  // a glyph of the font
     const FontFace* face;
@@ -134,6 +137,7 @@ class TextBuilder {
   void ShapeRun(const FontFace& face, size_t start, size_t end);
   bool Break(float size);
   void AddLine(size_t start, size_t end);
+  std::vector<size_t> OrderOnScreen(size_t start, size_t end) const;
   void Place();
   float Shorten(Line& line, const FontFace& face);
   float SizeOf(const Character& c) const {
@@ -286,6 +290,7 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
     hb_buffer_add(buffer, myCharacters[i].code == '\t' ? ' ' : myCharacters[i].code, unsigned(i));
   hb_buffer_guess_segment_properties(buffer);
   bool isRightToLeft = hb_buffer_get_direction(buffer) == HB_DIRECTION_RTL;
+  for (size_t i = start; i < end; ++i) myCharacters[i].isRightToLeft = isRightToLeft;
   hb_shape(face.shapes, buffer, features.data(), unsigned(features.size()));
   unsigned count = 0;
   const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer, &count);
@@ -359,6 +364,30 @@ float TextBuilder::Shorten(Line& line, const FontFace& face) {
   return dots;
 }
 
+// The characters from left to right. Hebrew or Arabic words that follow each other begin with the last one.
+std::vector<size_t> TextBuilder::OrderOnScreen(size_t start, size_t end) const {
+  std::vector<size_t> order(end - start);
+  std::iota(order.begin(), order.end(), start);
+  auto isWord = [this](size_t i) { return myCharacters[i].isRightToLeft; };
+  auto isOther = [this](size_t i) {
+    const Character& c = myCharacters[i];
+    return !c.isRightToLeft && !c.hidden && !IsBlank(c.code);
+  };
+  for (auto from = order.begin(); (from = std::find_if(from, order.end(), isWord)) != order.end();) {
+    auto to = std::find_if(from, order.end(), isOther);
+    while (!isWord(to[-1])) --to;  // Blanks at the end stay there.
+    // All is turned round, and then each word back again, as its letters stand rightly already.
+    std::reverse(from, to);
+    for (auto word = from; (word = std::find_if(word, to, isWord)) != to;) {
+      auto wordEnd = std::find_if_not(word, to, isWord);
+      std::reverse(word, wordEnd);
+      word = wordEnd;
+    }
+    from = to;
+  }
+  return order;
+}
+
 // Puts everything to its place: the characters, the glyphs and the images.
 void TextBuilder::Place() {
   TextLayout& out = myLayout;
@@ -387,7 +416,7 @@ void TextBuilder::Place() {
     float top = -line.top - down, base = top - line.size * kAscent;
 
     // Characters that were taken off for the dots, and a line feed, are 0 wide and stand at the end.
-    for (size_t place = line.start; place < next; ++place) {
+    for (size_t place : OrderOnScreen(line.start, next)) {
       const Character& c = myCharacters[place];
       float characterWidth = place < line.end ? WidthOf(c) : 0;
       out.myCharacters[size_t(c.index)] = {x, characterWidth, int(i)};
