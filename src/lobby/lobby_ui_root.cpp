@@ -159,7 +159,7 @@ void LobbyUIRoot::FollowAwards() {
 
 void LobbyUIRoot::FollowUnlocks() {
   FunctionOpenManager::OnLobbyFunctionOpen.Add(this, &LobbyUIRoot::Instance_OnFunctionOpen);
-  // a copy, as each function leaves the list once its window waits
+  // a copy, as each function leaves the list once its window is seen
   for (auto function : List<LimitFunction>(FunctionOpenManager::NewLobbyFunctionList))
     Instance_OnFunctionOpen(function);
 }
@@ -473,26 +473,33 @@ void LobbyUIRoot::EndLastLongReturn() {
 }
 
 void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
+  std::string_view window;
   switch (function.FunctionType) {
     case FunctionType::UniqueSkill:
-      Queue(WindowName::OPEN_UNIQUE_SKILL_PANEL);
+      window = WindowName::OPEN_UNIQUE_SKILL_PANEL;
       break;
     case FunctionType::Switch:
-      Queue(WindowName::OPEN_SWITCH_PANEL);
+      window = WindowName::OPEN_SWITCH_PANEL;
       break;
     case FunctionType::Roll:
-      Queue(WindowName::OPEN_ROLL_PANEL);
+      window = WindowName::OPEN_ROLL_PANEL;
       break;
-    case FunctionType::Game:
-      if (auto info = GameManager::GetGameInfo(function.Index); info && info->NormalGame) {
-        auto fill = [id = function.Index](LevelUpGameImage& image) { image.Init(id); };
-        WindowManager::Queue<LevelUpGameImage>(OrderedPopupPriority::Low, fill, WindowName::OPEN_GAME_PANEL);
-      }
+    case FunctionType::Game: {
+      auto info = GameManager::GetGameInfo(function.Index);
+      if (!info || !info->NormalGame) return FunctionOpenManager::NotifyLobbyFunctionOpenEnd(function);
+      window = WindowName::OPEN_GAME_PANEL;
       break;
+    }
     default:
       return;  // All else opens without a window that tells of it.
   }
-  FunctionOpenManager::NotifyLobbyFunctionOpenEnd(function);
+  // Until its window is seen, the function stays in the list. A team may take the player into the next match before
+  // that, and then the next visit to the lobby tells him.
+  auto seen = [function](Node& shown) {
+    FunctionOpenManager::NotifyLobbyFunctionOpenEnd(function);
+    if (function.FunctionType == FunctionType::Game) shown.Get<LevelUpGameImage>()->Init(function.Index);
+  };
+  WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low, seen);
 }
 
 void LobbyUIRoot::TryPopupReleaseNotes() {

@@ -253,6 +253,22 @@ TEST_F(Lobby, EachFunctionThatOpensIsTold) {
   }
 }
 
+TEST_F(Lobby, AFunctionThatNoWindowHasToldOfIsToldOnTheNextVisit) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  CloseWindowsAbove();
+  Click("ShopBtn");
+  ASSERT_TRUE(WaitFor("ShopPanel"));
+  FunctionOpenManager::DoFunctionOpen(LimitCondition::GameCount, 3);
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("OpenSwitchPanel"));
+  Scenes::Load("NewLobby");  // as when a match has taken the player away
+  EXPECT_TRUE(WaitFor("OpenSwitchPanel"));
+  CloseWindowsAbove();
+  Scenes::Load("NewLobby");
+  Wait(2);
+  EXPECT_FALSE(FindVisible("OpenSwitchPanel")) << "though he knows it by now";
+}
+
 TEST_F(Lobby, ABadgeCallsOnlyForWhatHasComeSinceThePlayerLooked) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   CloseWindowsAbove();
