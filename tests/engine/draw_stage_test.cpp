@@ -234,4 +234,16 @@ TEST(Model, ReadsNodesMeshesAndMaterials) {
   EXPECT_EQ(leaf.Position(), (Vector3{-3, 2, 0}));
   EXPECT_EQ(leaf.Get<MeshRenderer>()->mesh, model.nodes[1].mesh);
 }
+
+// The ring of fog around a safe circle is 40 times as wide as that. The ground within stays free.
+TEST(Mesh, TheOpeningOfAWideRingIsRound) {
+  auto ring = Mesh::Read(Json::Parse(R"({"turn": [[40, 0], [1, 0]], "sides": 64})"));
+  auto& corners = ring->vertices;
+  ASSERT_FALSE(ring->indices.empty());
+  for (size_t i = 0; i < ring->indices.size(); i += 3) {
+    Vector3 middle;
+    for (size_t corner = 0; corner < 3; ++corner) middle += corners[ring->indices[i + corner]].position * (1.0f / 3);
+    EXPECT_GT(middle.Length(), 0.99f);
+  }
+}
 }  // namespace

@@ -156,7 +156,8 @@ void AddBelt(Mesh& mesh, Ring lower, Ring upper) {
 }
 
 // The body that an outline makes when it is turned around the y axis, with so many sides. Narrow rings, as those near
-// the ends of a sphere, have fewer of them, so that all triangles are of about one size.
+// the ends of a sphere, have fewer of them, so that all triangles are of about one size. Only the edge of an opening
+// has them all: it is seen as a circle, however wide the body around it is.
 Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
   float widest = 0;
   for (const ProfilePoint& point : profile) widest = std::max(widest, point.place.x);
@@ -167,6 +168,9 @@ Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
     auto [place, normal] = profile[i];
     // The tip of a cone has no width, but a normal for each side.
     float share = std::max(place.x / widest, std::abs(normal.x));
+    bool isOnAxis = place.x < 0.001f * widest;
+    bool isOpening = !isOnAxis && (i == 0 || i + 1 == profile.size());
+    if (isOpening) share = 1;
     Ring ring{.first = static_cast<uint32_t>(mesh->vertices.size()),
               .sides = std::clamp(static_cast<uint32_t>(std::ceil(share * float(sides) - 0.01f)), 1u, sides)};
     for (uint32_t side = 0; side <= ring.sides; ++side) {
