@@ -226,6 +226,23 @@ TEST_F(Windows, TouchesBesideAndTheEscapeKeyAreForTheTopWindow) {
   EXPECT_EQ(Shown(), "");
 }
 
+TEST_F(Windows, TheSecondOfTwoQuickTapsIsNotForANewWindow) {
+  auto tapAgain = [] {
+    Input::Press({5, 5});
+    Input::Release();
+    World::RunFrame(0.1);
+  };
+  Do("W1");
+  TapOutside();
+  windows->Popup("W3")->Get<PopupWindow>()->myAutoClose = true;
+  World::RunFrame(1);  // Its first frame takes long.
+  tapAgain();
+  EXPECT_EQ(windows->GetTopWindow()->node->name, "W3");
+  Frames(kComesIn);
+  tapAgain();
+  EXPECT_EQ(windows->GetTopWindow()->node->name, "W1");
+}
+
 TEST_F(WindowTest, EveryAuthoredWindowOpens) {
   for (auto& file : std::filesystem::directory_iterator(ProjectPath("content/assets/Bundles/Prefabs/NewUI"))) {
     if (!ClassInfo::Find(file.path().stem().string(), ClassOf<Component>())) continue;  // a feature's window

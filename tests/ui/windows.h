@@ -46,15 +46,16 @@ struct WindowTest : testing::Test {
   static void Frames(double seconds) {
     for (int i = 0; i < 10; ++i) World::RunFrame(seconds / 10);
   }
+  static constexpr double kComesIn = 0.6;  // seconds after which a new window takes every touch
   static void Tap(const Node& node) {
-    Frames(0.3);  // windows come in
+    Frames(kComesIn);
     Vector2 middle = node.rect->Area().Center();
     Input::Press(Canvas::ToScreen(node.ToWorld({middle.x, middle.y, 0})));
     Input::Release();
   }
   void Tap(std::string_view name) { Tap(*Ptr(windows->GetTopWindow()->node->Find(name))); }  // of the top window
   static void TapOutside() {
-    Frames(0.3);
+    Frames(kComesIn);
     Input::Press({5, 5});
     Input::Release();
   }

@@ -97,6 +97,13 @@ void CharacterLevelUpPanel::Init(int32_t classId) {
   myNextExp = HeroLevelManager::GetLevelExp(classId, myLevel + 1);
   myEssences = Me().GetPlayerItem(PlayerItemType::Essences);
   RefreshUI();
+
+  // The player may be given essences while he looks at the hero.
+  Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (type != PlayerItemType::Essences || myIsHeld || myAwaitsReply) return;
+    myEssences = Me().GetPlayerItem(type);
+    RefreshUI();
+  });
 }
 
 // With `init` another hero is shown; without it a level was gained, which is celebrated if his health has grown.

@@ -136,6 +136,7 @@ void LuckyCatModel::RefreshBook() {
 
 // Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
+  if (myOpening) return;  // the second of two quick taps
   if (catState & CatState::HaveDiamond)
     myRequest.Run([this] { OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected}); });
   else

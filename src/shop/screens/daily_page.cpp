@@ -206,7 +206,13 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
   MyEventManager::OnChestVoucherShow(dailyProductType == ITEM);
   MyEventManager::OnChestVoucherShow_Coin(dailyProductType == ITEM);
   Run(myRefreshCorotine, FetchWhenDue());
-  BuyConfirmPanel::Close();  // It may ask for a product that isn't here any more.
+
+  // A window that asks for a price may do so for a product that isn't here any more.
+  List<int32_t> products;
+  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(dailyProductType); ++slot)
+    products.push_back(ProductIn(dailyProductType, slot).id);
+  if (products != myShownProducts) BuyConfirmPanel::Close();
+  myShownProducts = products;
 
   bool isShowcase = dailyProductType == TOY;
   myProductObj->SetActive(!isShowcase);

@@ -46,6 +46,7 @@ class DailyProductPanel : public Component {
   Weak<ToggleGroupDispatcher> myGroup;
   List<Weak<DisplayProductUnit>> myDisplayUnits;
   List<Weak<Node>> myTabList;
+  List<int32_t> myShownProducts;  // their ids, by slot; 0 for an empty one
   RoutineSlot myRefreshCorotine;
   SingleRequest myRefreshRequest;
 };

@@ -11,6 +11,7 @@
 #include "net/my_event_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
+#include "ui/windows/second_tap_cover.h"
 
 REGISTER_COMPONENT(WindowManager)
 
@@ -31,6 +32,11 @@ constexpr auto kLobbyScene = "NewLobby";
 std::vector<Callback<void()>> sWaitForWindows;  // see WhenReady
 
 bool IsGone(const Weak<PopupWindow>& window) { return !window || window->node->IsDoomed(); }
+
+// Whether the player can't touch what lies below it.
+bool TakesAllTouches(const PopupWindow& window) {
+  return window.myFullscreen || window.myMaskType != WinMaskType::None;
+}
 
 void Place(Node& node, Node& layer, int index) {
   node.SetParent(&layer, /*keepWorld=*/false);
@@ -104,6 +110,7 @@ Node* WindowManager::Popup(std::string_view name) {
   myIsDirty = true;
   auto* object = window->node;
   object->SetActive(true);
+  if (TakesAllTouches(*window)) SecondTapCover::Start();
   object->Send("OnOpen");
   return object;
 }
@@ -164,6 +171,7 @@ void WindowManager::Close(Node& object) {
   if (window->myOpenings != openings) return;  // one of its components has opened the window again
   myWindowList.Remove(window);
   Hide(object);
+  if (myWindowList.empty() && TakesAllTouches(*window)) SecondTapCover::Start();
   CheckWaitWindowList();
   OnWindowClosed(object);
 }

@@ -1,0 +1,24 @@
+#include "ui/windows/second_tap_cover.h"
+
+#include "engine/register_component.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/clicks.h"
+#include "engine/ui/graphic.h"
+
+REGISTER_COMPONENT(SecondTapCover)
+
+void SecondTapCover::Start() {
+  if (auto cover = Instance()) cover->Run(cover->myTimer, cover->CoverLastClick());
+}
+
+Routine SecondTapCover::CoverLastClick() {
+  constexpr double kQuickTaps = 0.4;  // seconds from one to the other
+  auto& cover = *node->Get<Graphic>();
+  node->SetPosition(Canvas::FromScreen(Clicks::lastPlace));
+  cover.touchable = true;
+  // The window's first two frames fill it, and may take longer than that.
+  co_await NextFrame();
+  co_await NextFrame();
+  co_await RealSeconds(kQuickTaps);
+  cover.touchable = false;
+}

@@ -1,0 +1,17 @@
+#pragma once
+// Who taps the same place twice means it once. When a window has come up, or the last one has gone, this lies for a
+// moment over the place of the last click. So the second tap neither closes the new window nor presses what is seen
+// there now.
+
+#include "engine/world.h"
+
+class SecondTapCover : public SceneInstance<SecondTapCover> {
+ public:
+  static void Start();
+  void Created() override { SetInstance(); }
+  COMPONENT(SecondTapCover, Component)
+
+ private:
+  Routine CoverLastClick();
+  RoutineSlot myTimer;
+};
