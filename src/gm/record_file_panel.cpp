@@ -83,7 +83,6 @@ class GMGameRecordFilePanel : public Component {
 
  private:
   static constexpr const char* kTimeFormat = "yyyyMMddHH";
-  static std::optional<int64_t> ReadTime(const Text& text);
   void SearchByTime(int32_t page);
   void Show(const VideoSearchResponse& rep);
   Weak<InputField> myInputField, myTimeInput1, myTimeInput2;
@@ -109,24 +108,12 @@ void GMGameRecordFilePanel::Created() {
   myPrePageBtn->OnClick.Add(this, [this] { SearchByTime(std::max(0, currentPage - 1)); });
 }
 
-// Reads "yyyyMMddHH" in the device's time zone, and gives the time in UTC; nothing if the text isn't one.
-std::optional<int64_t> GMGameRecordFilePanel::ReadTime(const Text& text) {
-  auto digits = ToNumber<int64_t>(text);
-  if (text.size() != 10 || !digits || *digits < 1'000'000) return std::nullopt;
-  try {
-    auto time = DateTime::Of(*digits / 1'000'000, *digits / 10'000 % 100, *digits / 100 % 100, *digits % 100);
-    if (time.ToString(kTimeFormat) == text) return time.TotalMilliseconds() - time.LocalOffset();
-  } catch (const std::exception&) {  // no such day
-  }
-  return std::nullopt;
-}
-
 void GMGameRecordFilePanel::SearchByTime(int32_t page) {
   currentPage = page;
-  auto firstTime = ReadTime(myTimeInput1->GetText()), secondTime = ReadTime(myTimeInput2->GetText());
-  if (!firstTime || !secondTime) return Prompts::Tell("时间格式错误");
-  OperPlayerGetGameRecordFile::SearchByTime(std::min(*firstTime, *secondTime), std::max(*firstTime, *secondTime), page,
-                                            {this, &GMGameRecordFilePanel::Show});
+  using Request = OperPlayerGetGameRecordFile;
+  auto from = Request::ReadHour(myTimeInput1->GetText()), to = Request::ReadHour(myTimeInput2->GetText());
+  if (!from || !to) return Prompts::Tell("时间格式错误");
+  Request::SearchByTime(*from, *to, page, {this, &GMGameRecordFilePanel::Show});
 }
 
 void GMGameRecordFilePanel::Show(const VideoSearchResponse& rep) {

@@ -2,7 +2,9 @@
 
 #include "account/me.h"
 #include "battle/match/lobby_manager.h"
+#include "core/date_time.h"
 #include "core/illegal_words.h"
+#include "core/to_number.h"
 #include "model/game.h"
 #include "model/records.h"
 #include "net/connect_manager.h"
@@ -201,11 +203,23 @@ void OperPlayerGetGameRecordFile::SearchByGameId(int32_t gameId, OnFound callbac
   GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, gameId, ShowError, callback);
 }
 
-// Finds the matches between two times, which are UTC in ms.
 void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback) {
   auto req = New<LongArrayRequest>();
-  req->ValArray = {time1, time2, page};
+  req->ValArray = {std::min(time1, time2), std::max(time1, time2), page};
   GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, req, ShowError, callback);
+}
+
+std::optional<int64_t> OperPlayerGetGameRecordFile::ReadHour(std::string_view text) {
+  if (text.size() != 10 || text.find_first_not_of("0123456789") != text.npos) return {};
+  auto number = [&](size_t begin, size_t length) { return *ToNumber<int>(text.substr(begin, length)); };
+  try {
+    int year = number(0, 4), month = number(4, 2), day = number(6, 2), hour = number(8, 2);
+    DateTime time = DateTime::Of(year, month, day, hour);
+    if (time.ToString("yyyyMMddHH") == text) return time.TotalMilliseconds() - time.LocalOffset();
+  } catch (const std::exception&) {
+    // There is no such day.
+  }
+  return {};
 }
 
 void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback) {

@@ -98,7 +98,11 @@ struct OperPlayerVideoGetCompetitionVideoByRowId {
 struct OperPlayerGetGameRecordFile {
   using OnFound = Callback<void(const VideoSearchResponse&)>;
   static void SearchByGameId(int32_t gameId, OnFound callback);
+  // Matches between two times in UTC, in any order.
   static void SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback);
+  // Reads an hour like "2031020304" in the device's time zone. Returns its time in UTC, or nothing if there is no such
+  // hour.
+  static std::optional<int64_t> ReadHour(std::string_view text);
 };
 
 // Makes the session one that watches a recorded match. Its file is then to be played: see

@@ -270,21 +270,6 @@ static const Text& Typed(const Button& button, std::string_view field) {
   return button.node->Child(field)->Get<InputField>()->GetText();
 }
 
-// Reads an hour like "2031020304" in the device's zone. Returns its UTC time in ms, or nothing if there is no such
-// hour.
-static std::optional<int64_t> ReadHour(std::string_view text) {
-  if (text.size() != 10 || text.find_first_not_of("0123456789") != text.npos) return {};
-  auto number = [&](size_t begin, size_t length) { return *ToNumber<int>(text.substr(begin, length)); };
-  try {
-    int year = number(0, 4), month = number(4, 2), day = number(6, 2), hour = number(8, 2);
-    DateTime time = DateTime::Of(year, month, day, hour);
-    if (time.ToString("yyyyMMddHH") == text) return time.TotalMilliseconds() - time.LocalOffset();
-  } catch (const std::exception&) {
-    // There is no such day.
-  }
-  return {};
-}
-
 void ObserveHallPanel_GM::Created() {
   using enum ObserveSearch;
   ObserveHallPanel_Base::Created();
@@ -329,11 +314,12 @@ void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* wh
 
 void ObserveHallPanel_GM::SearchByTime() {
   auto& form = *mySearchVideoByTimeBtn;
-  auto from = ReadHour(Typed(form, "Input1")), to = ReadHour(Typed(form, "Input2"));
+  using Request = OperPlayerGetGameRecordFile;
+  auto from = Request::ReadHour(Typed(form, "Input1")), to = Request::ReadHour(Typed(form, "Input2"));
   if (!from || !to) return Prompts::Tell("时间格式错误");
   Reset(Op::SearchVideoByTime);
   if (auto page = InputToNumber<int32_t>(Typed(form, "Input3")))
-    OperPlayerGetGameRecordFile::SearchByTime(std::min(*from, *to), std::max(*from, *to), *page, VideosCallback());
+    Request::SearchByTime(*from, *to, *page, VideosCallback());
 }
 
 void ObserveHallPanel_GM::ListPage(int32_t page) {
