@@ -44,6 +44,9 @@ static void Show(const Shown& shown = {}) {
     reward.Id = static_cast<int32_t>(item);
     reward.Amount = 70;
   }
+  // the longest list of reasons that a match has
+  using enum KeyReason;
+  Result::KeyReason = {{GameScore, 13}, {Win, 2}, {RankOffset, 6}, {HighCreditScore, 2}, {Pool, 69}, {Carnival, 92}};
   MySceneManager::Instance()->EnterGameCompleteScene();
   RunFor(4);
 }

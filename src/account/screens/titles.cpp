@@ -112,7 +112,13 @@ void PlayerTitlePanel::Created() {
     if (IsActive() && MeManager::MainPlayer()) RefreshList();
   });
 }
-void PlayerTitlePanel::Enabled() { RefreshList(); }
+
+void PlayerTitlePanel::Enabled() {
+  RefreshList();
+  Me().OnCollectionActive.Add(this, [this](Player&, int32_t, const CollectionInfo& item, int32_t) {
+    if (IsActive() && item.CollectionType == CollectionType::Title) RefreshList();
+  });
+}
 
 void PlayerTitlePanel::RefreshList() {
   auto& player = Me();

@@ -4,6 +4,7 @@
 #include "ui/lists/scroll_companions.h"
 #include "ui/ui_hooks.h"
 #include "ui/ui_unique_id.h"
+#include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(PopupWindow)
@@ -41,5 +42,6 @@ void PopupWindow::OnEscapeClick() {
 void WindowMask::OnPointerClick(PointerEvent& event) {
   // A drag that begins and ends on the mask is no touch beside the window.
   if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
+  if (SecondTapCover::IsThere()) return;  // It was meant for what lay here before the window.
   if (auto window = WindowManager::Instance()->GetTopWindow()) window->OnMaskClick();
 }

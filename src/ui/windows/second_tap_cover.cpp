@@ -11,6 +11,11 @@ void SecondTapCover::Start() {
   if (auto cover = Instance()) cover->Run(cover->myTimer, cover->CoverLastClick());
 }
 
+bool SecondTapCover::IsThere() {
+  auto cover = Instance();
+  return cover && cover->node->Get<Graphic>()->touchable;
+}
+
 Routine SecondTapCover::CoverLastClick() {
   constexpr double kQuickTaps = 0.4;  // seconds from one to the other
   auto& cover = *node->Get<Graphic>();

@@ -8,6 +8,7 @@
 class SecondTapCover : public SceneInstance<SecondTapCover> {
  public:
   static void Start();
+  static bool IsThere();
   void Created() override { SetInstance(); }
   COMPONENT(SecondTapCover, Component)
 
