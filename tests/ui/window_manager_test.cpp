@@ -226,6 +226,18 @@ TEST_F(Windows, TouchesBesideAndTheEscapeKeyAreForTheTopWindow) {
   EXPECT_EQ(Shown(), "");
 }
 
+TEST_F(Windows, TheSecondTapOnTheirButtonLeavesThemOpen) {
+  Do("W1");
+  windows->GetTopWindow()->myAutoClose = true;
+  Input::Press({5, 5});
+  Input::Release();
+  World::RunFrame(0.1);
+  EXPECT_EQ(Shown(), "Mask W1");
+  TapOutside();
+  World::RunFrame(0.1);
+  EXPECT_EQ(Shown(), "");
+}
+
 TEST_F(WindowTest, EveryAuthoredWindowOpens) {
   for (auto& file : std::filesystem::directory_iterator(ProjectPath("content/assets/Bundles/Prefabs/NewUI"))) {
     if (!ClassInfo::Find(file.path().stem().string(), ClassOf<Component>())) continue;  // a feature's window

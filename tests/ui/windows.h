@@ -54,7 +54,7 @@ struct WindowTest : testing::Test {
   }
   void Tap(std::string_view name) { Tap(*Ptr(windows->GetTopWindow()->node->Find(name))); }  // of the top window
   static void TapOutside() {
-    Frames(0.3);
+    Frames(0.5);
     Input::Press({5, 5});
     Input::Release();
   }

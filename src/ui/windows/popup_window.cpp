@@ -37,9 +37,3 @@ void PopupWindow::OnEscapeClick() {
   else if (myEscapeClose)
     WindowManager::Instance()->Close(*node);
 }
-
-void WindowMask::OnPointerClick(PointerEvent& event) {
-  // A drag that begins and ends on the mask is no touch beside the window.
-  if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
-  if (auto window = WindowManager::Instance()->GetTopWindow()) window->OnMaskClick();
-}

@@ -285,8 +285,20 @@ void WindowManager::RemoveNullWindow() {
   myWindowList.erase(std::remove_if(myWindowList.begin(), myWindowList.end(), IsGone), myWindowList.end());
 }
 
+static double sLaidOutAt = 0;  // when the windows were last put in their places, by FrameTime::realNow
+
+void WindowMask::OnPointerClick(PointerEvent& event) {
+  // A drag that begins and ends on the mask is no touch beside the window.
+  if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
+  // Nor is the second tap of a double tap on a button that the first one has covered by a window.
+  constexpr double kDoubleTap = 0.4;  // seconds
+  if (FrameTime::realNow - sLaidOutAt < kDoubleTap) return;
+  if (auto window = WindowManager::Instance()->GetTopWindow()) window->OnMaskClick();
+}
+
 void WindowManager::LayOut() {
   if (!myLayerNormal) return LogUtils::Error("WindowManager Layer Normal is Null");
+  sLaidOutAt = FrameTime::realNow;
   RemoveNullWindow();
   auto windows = myWindowList;  // whatever opens meanwhile has its turn in the next frame
 
