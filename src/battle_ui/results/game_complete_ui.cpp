@@ -42,8 +42,9 @@ static Text Outcome() {
   bool survival = Result::CompleteType == GameCompleteType::Chiji;
   if (watches) return LanguageManager::GetText("hud_match_over");
   if (Result::CompleteType == GameCompleteType::Guide) return LanguageManager::GetText("end_lesson");
+  // The defence may also fail because the time is over, while the castle still stands.
   if (type == GameType::MonsterDefence)
-    return LanguageManager::GetText(HasWon() ? "end_castle_held" : "end_castle_fell");
+    return LanguageManager::GetText(HasWon() ? "end_castle_held" : "end_defence_failed");
   if (type == GameType::Boss) return LanguageManager::GetText(HasWon() ? "boss_won" : "boss_lost");
   if (survival && !HasWon())
     return LanguageManager::GetText(IsOutEarly() ? "end_out" : "individual_rank", Result::Rank + 1);
