@@ -130,6 +130,10 @@ TEST_F(SmallWidgets, DelayedActionsCanBeCancelled) {
   Tap("CancelBtn");
   Frames(4);
   EXPECT_EQ(heard, "done cancelled ");
+  show();
+  Escape();
+  Frames(4);
+  EXPECT_EQ(heard, "done cancelled cancelled ");
 }
 
 TEST_F(SmallWidgets, RulesComeInSections) {

@@ -1,6 +1,7 @@
 // The cat beside the robot shows the player's monthly cards, and what waits to be collected.
 
 #include "account/me.h"
+#include "engine/frame_time.h"
 #include "events/event_rules.h"
 #include "lobby/screens/lobby_scene.h"
 #include "progression/battle_pass.h"
@@ -35,7 +36,8 @@ class LuckyCatModel : public PlayerUIBase {
   List<TaskType> myBattleTaskTypes;
   int32_t catState = CatState::None;
   bool inited = false;
-  bool myOpening = false;  // the next change waits for the bowl's animation
+  bool myOpening = false;     // the next change waits for the bowl's animation
+  double myCollectTime = -1;  // when the player last got something, by FrameTime::realNow
   SingleRequest myRequest;
 };
 
@@ -136,7 +138,8 @@ void LuckyCatModel::RefreshBook() {
 
 // Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
-  if (myOpening) return;  // the second of two quick taps
+  constexpr double kOpens = 1;  // seconds for which the player watches the bowl
+  if (FrameTime::realNow - myCollectTime < kOpens) return;
   if (catState & CatState::HaveDiamond)
     myRequest.Run([this] { OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected}); });
   else
@@ -147,6 +150,7 @@ void LuckyCatModel::OnClick() {
 void LuckyCatModel::Collected(const Map<PlayerItemType, int32_t>& rewards) {
   if (rewards.empty()) return void(WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL));
   myOpening = true;
+  myCollectTime = FrameTime::realNow;
   catOpenEff->SetActive(true);
   catBowlAnim->Play("open");
 }

@@ -17,6 +17,7 @@ void DelayDialog::Show(Callback<void()> action, Callback<void()> cancelAction, s
 
 void DelayDialog::Created() {
   myCancelBtn->OnClick.Add(this, &DelayDialog::Cancel);
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { Cancel(); });
   auto label = myCancelBtn->node->Get<Label>();
   if (label && label->text.empty()) label->text = LanguageManager::GetText("cancel");
 }

@@ -171,7 +171,11 @@ void WindowManager::Close(Node& object) {
   if (window->myOpenings != openings) return;  // one of its components has opened the window again
   myWindowList.Remove(window);
   Hide(object);
-  if (myWindowList.empty() && TakesAllTouches(*window)) SecondTapCover::Start();
+
+  // Two quick taps on "back" may close two pages. All else is closed by one.
+  bool uncoversPage = window->myFullscreen && !myWindowList.empty();
+  if (TakesAllTouches(*window) && !uncoversPage) SecondTapCover::Start();
+
   CheckWaitWindowList();
   OnWindowClosed(object);
 }
