@@ -91,7 +91,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Click("EnemyCard/LikeBtn");
   Wait(0.3);
   EXPECT_EQ(TextOf("EnemyCard/LikeCount"), "1");
-  Click("EnemyCard/LikeCount");  // as the second tap of a double tap on the heart, which is gone by then
+  Click("EnemyCard/LikeObj");  // as the second tap of a double tap on the heart, which is gone by then
   Wait(0.3);
   EXPECT_FALSE(IsOpen("PlayerInfoPanel"));
   SavePicture("result_team");
