@@ -338,6 +338,7 @@ TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   Click("SaveBtn");
   Click("MessageDialog/CloseBtn");
+  Wait(0.6);  // Until then a touch at that place counts as the second of two quick ones.
   auto& drawings = *LocalImageManager::Instance();
   Text name = drawings.AllFiles[0], old = drawings.GetBytes(name);
   fs::remove(dataFolder / (name + ".color"));

@@ -8,6 +8,7 @@
 #include "ui/effects/effect_lists.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/parts.h"
+#include "ui/ui_hooks.h"
 #include "ui/widgets/item_widgets.h"
 #include "ui/windows/window_parts.h"
 
@@ -88,7 +89,13 @@ void FoldButton::Created() {
 }
 
 void FoldButton::Started() {
-  if (myCloseWhileClickOther) LobbyGlobalInput::Instance()->OnMouseUp.Add(this, &FoldButton::HandleOnGlobalMouseUp);
+  if (!myCloseWhileClickOther) return;
+  LobbyGlobalInput::Instance()->OnMouseUp.Add(this, &FoldButton::HandleOnGlobalMouseUp);
+  UiHooks::FoldMenu = {this, [this] {
+                         bool wasOpen = myOpen;
+                         OnClose();
+                         return wasOpen;
+                       }};
 }
 
 void FoldButton::Enabled() {

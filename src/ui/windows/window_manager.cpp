@@ -286,6 +286,9 @@ void WindowManager::HandleEscape() {
   if (auto* window = GetTopWindow()) return window->OnEscapeClick();
   // Without an open window the key ends the game, but only in the lobby.
   if (World::SceneName() != kLobbyScene) return;
+  bool menuWasOpen = UiHooks::FoldMenu();
+  if (menuWasOpen) return;  // The key was meant for the menu.
+
   auto quit = [] { UiHooks::Quit(&App::Quit); };
   if (UiHooks::AsksBeforeQuit())
     Prompts::Ask(quit, "exit_confirm");
