@@ -96,8 +96,10 @@ class RobotInputNameText : public RobotInputText {
   void DrawName();
   void Submit();
   void HandleRefusal(int32_t errCode);
+  void TellError(const Text& error);
   Weak<Node> myClickTip;
   bool myNamed = true;  // whether something is typed, for which the OK button is lit
+  Text myRefusedName;   // what was typed when the error below the line came
 };
 
 struct RobotCommand {
@@ -129,6 +131,7 @@ class RobotConsole : public LobbyRobotScreenUI {
   void Output();
   void OutputResult(const Node& prefab, Callback<void()> callback);
   void LogError(const Text& str, Callback<void()> logEndCallback, bool clear);
+  void RemoveError();
   void OutputTip(const Node& prefab);
   void RemoveTip();
   void ExitConsole();
@@ -309,6 +312,9 @@ void RobotInputNameText::Prepare() {
 // The button that confirms the name is lit only while one is typed.
 void RobotInputNameText::EachFrame() {
   RobotInputText::EachFrame();
+  // The error was about the refused name, and would be read as one about the name that the player types now.
+  if (!myEntered && myInputField->GetText() != myRefusedName) Console->RemoveError();
+
   bool named = !PlayerText::Trim(myInputField->GetText()).empty();
   if (named == myNamed) return;
   myNamed = named;
@@ -342,8 +348,7 @@ void RobotInputNameText::Submit() {
   Text name = PlayerText::Trim(myInputField->GetText());
   if (name.empty()) return;
   if (int errCode = TextUtils::CheckLength(name))
-    return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {},
-                             /*clear=*/true);
+    return TellError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
   Me().ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted}, {this, &RobotInputNameText::HandleRefusal});
 }
 
@@ -358,7 +363,12 @@ void RobotInputNameText::HandleRefusal(int32_t errCode) {
     HandleNameAccepted();
   };
   if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD) return OperPlayerGetInfo::DoOperation(Me().Id, {this, known});
-  Console->LogError(LanguageManager::GetErrText(errCode), {}, /*clear=*/true);
+  TellError(LanguageManager::GetErrText(errCode));
+}
+
+void RobotInputNameText::TellError(const Text& error) {
+  myRefusedName = myInputField->GetText();
+  Console->LogError(error, {}, /*clear=*/true);
 }
 
 // Goes on to the next line. Both the reply and the new record after a reconnect may call this.
@@ -438,7 +448,7 @@ RobotTalkText& RobotConsole::Say(const Node& prefab, Node& slot, Callback<void(b
 }
 
 void RobotConsole::LeaveLine() {
-  if (ClearErrorWhileOutput && myConsoleError) myConsoleError->node->Destroy();
+  if (ClearErrorWhileOutput) RemoveError();
   if (myTalk) myTalk->OnTalkEnd.Clear();
 }
 
@@ -454,8 +464,12 @@ void RobotConsole::OutputResult(const Node& prefab, Callback<void()> callback) {
 }
 
 void RobotConsole::LogError(const Text& str, Callback<void()> logEndCallback, bool clear) {
-  if (clear && myConsoleError) myConsoleError->node->Destroy();
+  if (clear) RemoveError();
   myConsoleError = &Say(*myConsoleErrorPrefab, *mySlot, [logEndCallback](bool) { logEndCallback(); }, str);
+}
+
+void RobotConsole::RemoveError() {
+  if (myConsoleError) myConsoleError->node->Destroy();
 }
 
 // `input`: the line has ended because the player entered something. Then the next one follows without a pause.
