@@ -23,6 +23,7 @@
 #include "protocol/req_type.h"
 #include "server/object_store.h"
 #include "startup/channel_manager.h"
+#include "ui/windows/double_tap.h"
 
 namespace fs = std::filesystem;
 
@@ -202,6 +203,10 @@ void ClientTest::Touch(const std::function<Node*()>& find, std::string_view name
     Node* node = find();
     if (!node) {
       hindrance = "is not seen";
+      return false;
+    }
+    if (!DoubleTap::IsOver()) {
+      hindrance = "belongs to a window that has only just opened";
       return false;
     }
     Node* top = Pointers::NodeUnder(CenterOf(*node));

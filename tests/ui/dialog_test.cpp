@@ -95,6 +95,28 @@ TEST_F(Dialogs, AskAgainFromTheirOwnActions) {
   EXPECT_EQ(Heard(), "seen (open) ");
 }
 
+// The second tap of a double tap falls on whatever the first one has opened, beside it or on its button.
+TEST_F(Dialogs, AreNotClosedByADoubleTap) {
+  auto tapAtOnce = [](Vector2 place) {
+    Frames(0.1);
+    Input::Press(place);
+    Input::Release();
+  };
+  MessageDialog::Popup("!", Note("seen"));
+  tapAtOnce({5, 5});
+  EXPECT_EQ(Heard(), "");
+  TapOutside();
+  EXPECT_EQ(Heard(), "seen (open) ");
+
+  MessageDialog::Popup("!", Note("seen"));
+  auto button = windows->GetTopWindow()->node->Find("CloseBtn");
+  Vector2 middle = button->rect->Area().Center();
+  tapAtOnce(Canvas::ToScreen(button->ToWorld({middle.x, middle.y, 0})));
+  EXPECT_EQ(Heard(), "");
+  Tap("CloseBtn");
+  EXPECT_EQ(Heard(), "seen (open) ");
+}
+
 // Somebody may wait for the end of a question, as to leave a match that is lost. Another one mustn't cost him that.
 TEST_F(Dialogs, AnAwaitedQuestionOutlastsOthers) {
   auto shown = [&] {

@@ -4,6 +4,7 @@
 #include "ui/lists/scroll_companions.h"
 #include "ui/ui_hooks.h"
 #include "ui/ui_unique_id.h"
+#include "ui/windows/double_tap.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(PopupWindow)
@@ -27,7 +28,7 @@ void PopupWindow::Enabled() {
 void PopupWindow::Disabled() { UiHooks::RestoreFrameRate(myUniqueID); }
 
 void PopupWindow::OnMaskClick() {
-  if (myAutoClose) WindowManager::Instance()->Close(*node);
+  if (myAutoClose && DoubleTap::IsOver()) WindowManager::Instance()->Close(*node);
 }
 
 void PopupWindow::OnEscapeClick() {

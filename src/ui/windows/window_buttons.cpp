@@ -4,6 +4,7 @@
 #include "startup/channel_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/effects/effect_lists.h"
+#include "ui/windows/double_tap.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(WindowBtn)
@@ -23,7 +24,10 @@ void WindowBtn::Created() {
     UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
 }
 
-void CloseWindowBtn::Click() { WindowManager::Instance()->CloseLast(); }
+void CloseWindowBtn::Click() {
+  if (DoubleTap::IsOver()) WindowManager::Instance()->CloseLast();
+}
+
 void CloseWindowNamedBtn::Click() { WindowManager::Instance()->Close(myWindowName); }
 void PopupWindowBtn::Click() { WindowManager::Instance()->Popup(myWindowName); }
 void FeedbackBtn::Click() { WindowManager::Instance()->Popup(WindowName::FEEDBACK_PANEL); }

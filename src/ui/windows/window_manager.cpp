@@ -11,6 +11,7 @@
 #include "net/my_event_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
+#include "ui/windows/double_tap.h"
 
 REGISTER_COMPONENT(WindowManager)
 
@@ -101,6 +102,7 @@ Node* WindowManager::Popup(std::string_view name) {
   bool staysBelow = bool(window->node->Get<StaysBelowOthers>());
   myWindowList.insert(staysBelow ? myWindowList.begin() : myWindowList.end(), window);
   ++window->myOpenings;  // By this number, Close sees that the window was opened again meanwhile.
+  DoubleTap::NoteWindowOpened();
   myIsDirty = true;
   auto* object = window->node;
   object->SetActive(true);
