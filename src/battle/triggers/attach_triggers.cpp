@@ -5,8 +5,6 @@
 #include "battle/skills/skill_scenario.h"
 #include "battle/terrain/grass_manager.h"
 #include "battle/triggers/trigger_kit.h"
-#include "battle_ui/hud/attach_ui.h"
-#include "battle_ui/hud/game_ui_root.h"
 #include "core/random_utils.h"
 #include "core/utils.h"
 #include "engine/layers.h"
