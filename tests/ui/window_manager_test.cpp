@@ -2,6 +2,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows.h"
+#include "ui/windows/second_tap_cover.h"
 
 namespace {
 
@@ -241,6 +242,25 @@ TEST_F(Windows, TheSecondOfTwoQuickTapsIsNotForANewWindow) {
   Frames(kComesIn);
   tapAgain();
   EXPECT_EQ(windows->GetTopWindow()->node->name, "W1");
+}
+
+// In a match, the player taps the attack button again and again, also while a window tells of a lost link.
+TEST_F(Windows, OneThatClosesByItselfLeavesTheNextTapAlone) {
+  Do("W1 -W1 W2");
+  TapOutside();
+  windows->Close("W1");
+  EXPECT_FALSE(SecondTapCover::IsThere()) << "though it wasn't open";
+  windows->Close("W2");
+  EXPECT_FALSE(SecondTapCover::IsThere()) << "though the tap hasn't closed it";
+
+  windows->Popup("W3")->Get<PopupWindow>()->myAutoClose = true;
+  TapOutside();
+  EXPECT_EQ(windows->GetTopWindow(), nullptr);
+  EXPECT_TRUE(SecondTapCover::IsThere());
+  Do("W3");
+  Frames(1);
+  windows->Close("W3");
+  EXPECT_FALSE(SecondTapCover::IsThere()) << "though the tap was long ago";
 }
 
 TEST_F(WindowTest, EveryAuthoredWindowOpens) {

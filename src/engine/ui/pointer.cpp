@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/frame_time.h"
 #include "engine/node.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/canvas.h"
@@ -182,6 +183,8 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
     bool isClick = event.pressed && event.pressed == clicked && event.pressed->IsActive();
     if (isClick) {
       Clicks::lastPlace = event.position;
+      Clicks::lastTime = FrameTime::realNow;
+      Clicks::lastNode = event.pressed;
       Clicks::OnAnyClick(*event.pressed);
       CallHandlers(event.pressed, &IClickHandler::OnPointerClick, event);
     } else if (event.dragging) {

@@ -21,7 +21,7 @@ Routine SecondTapCover::CoverLastClick() {
   auto& cover = *node->Get<Graphic>();
   node->SetPosition(Canvas::FromScreen(Clicks::lastPlace));
   cover.touchable = true;
-  // The window's first two frames fill it, and may take longer than that.
+  // A new window is filled in its first two frames. On a slow device these alone may take longer than two quick taps.
   co_await NextFrame();
   co_await NextFrame();
   co_await RealSeconds(kQuickTaps);

@@ -1,6 +1,7 @@
 #pragma once
-// Who taps the same place twice means it once. When a window has come up, or has gone, this lies for a moment over the
-// place of the last click. So the second tap neither closes the new window nor presses what is seen there now.
+// Who taps the same place twice means it once. When a window has come up, or a tap has closed one, this lies for a
+// moment over the place of the last click. So the second tap neither closes the new window nor presses what is seen
+// there now.
 
 #include "engine/world.h"
 

@@ -6,8 +6,10 @@
 
 #include "core/language_manager.h"
 #include "engine/app.h"
+#include "engine/frame_time.h"
 #include "engine/input.h"
 #include "engine/register_component.h"
+#include "engine/ui/clicks.h"
 #include "net/my_event_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
@@ -36,6 +38,14 @@ bool IsGone(const Weak<PopupWindow>& window) { return !window || window->node->I
 // Whether the player can't touch what lies below it.
 bool TakesAllTouches(const PopupWindow& window) {
   return window.myFullscreen || window.myMaskType != WinMaskType::None;
+}
+
+// Whether a tap on the window, or beside it, has closed it just now. In a match, the window that tells of a lost link
+// closes by itself, and the player's next touch is an attack.
+bool IsClosedByTap(const PopupWindow& window) {
+  constexpr double kClosing = 0.5;  // seconds from the tap until the window is gone, at most
+  bool isOnWindow = Clicks::lastNode && Clicks::lastNode->IsBelow(*window.node);
+  return (isOnWindow || window.myAutoClose) && FrameTime::realNow - Clicks::lastTime < kClosing;
 }
 
 void Place(Node& node, Node& layer, int index) {
@@ -169,12 +179,12 @@ void WindowManager::Close(Node& object) {
   int openings = window->myOpenings;
   object.Send("OnClose");
   if (window->myOpenings != openings) return;  // one of its components has opened the window again
-  myWindowList.Remove(window);
+  bool wasOpen = myWindowList.Remove(window);
   Hide(object);
 
   // Two quick taps on "back" may close two pages. All else is closed by one.
   bool uncoversPage = window->myFullscreen && !myWindowList.empty();
-  if (TakesAllTouches(*window) && !uncoversPage) SecondTapCover::Start();
+  if (wasOpen && IsClosedByTap(*window) && TakesAllTouches(*window) && !uncoversPage) SecondTapCover::Start();
 
   CheckWaitWindowList();
   OnWindowClosed(object);
