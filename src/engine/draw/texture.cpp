@@ -176,8 +176,9 @@ void Texture::FreeReadable() {
 
 uint32_t Texture::NameToDraw() {
   if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeReadable has taken it.
+    Bitmap image = myReadAgain();  // It may throw, and then there must be no empty texture in its place.
     Allocate();
-    Fill(myReadAgain());
+    Fill(image);
   }
   return myName;
 }
