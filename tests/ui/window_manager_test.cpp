@@ -1,4 +1,5 @@
 #include "support/project.h"
+#include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows.h"
@@ -242,6 +243,16 @@ TEST_F(Windows, TheSecondOfTwoQuickTapsIsNotForANewWindow) {
   Frames(kComesIn);
   tapAgain();
   EXPECT_EQ(windows->GetTopWindow()->node->name, "W1");
+}
+
+// Rows of lists are no buttons, but open windows as well.
+TEST_F(Windows, TheSecondTapOnARowIsNotForItsWindow) {
+  auto shape =
+      ReadTemplate(Json::Parse(R"({"rect": {"size": [99, 99]}, "Graphic": {}, "UGUIEventListener": {}})"), "test");
+  auto& row = *shape->Copy(scene->Child("LayerNormal").get());
+  UGUIEventListener::Get(row).onClick.Add(windows.get(), [this](Node&) { windows->Popup("W1"); });
+  Tap(row);
+  EXPECT_EQ(Pointers::NodeUnder(Canvas::ToScreen(row.Position()))->name, "SecondTapCover");
 }
 
 // In a match, the player taps the attack button again and again, also while a window tells of a lost link.

@@ -13,6 +13,7 @@ struct Clicks {
   static inline Vector2 lastPlace;     // of the last click, in pixels of the screen
   static inline double lastTime = -1;  // when it was, by FrameTime::realNow
   static inline Weak<Node> lastNode;   // what it was on
+  static void SetLast(Node& node, Vector2 place);
 
   // For lists that are filled anew and no longer need a row. False when no finger is on it: the list does with it what
   // it likes. A row on which a finger has just come down isn't the list's any more. It stays as it is and where it is,

@@ -72,6 +72,12 @@ void DestroyKeptRows() {
 
 }  // namespace
 
+void Clicks::SetLast(Node& node, Vector2 place) {
+  lastPlace = place;
+  lastTime = FrameTime::realNow;
+  lastNode = &node;
+}
+
 // ---- rows of lists
 
 // Whether a finger is about to click something in this row of a list, which is then kept until the tap has ended.
@@ -182,9 +188,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
     Node* clicked = FindHandler<IClickHandler>(isTap && event.pressed ? event.pressed.get() : under);
     bool isClick = event.pressed && event.pressed == clicked && event.pressed->IsActive();
     if (isClick) {
-      Clicks::lastPlace = event.position;
-      Clicks::lastTime = FrameTime::realNow;
-      Clicks::lastNode = event.pressed;
+      Clicks::SetLast(*event.pressed, event.position);
       Clicks::OnAnyClick(*event.pressed);
       CallHandlers(event.pressed, &IClickHandler::OnPointerClick, event);
     } else if (event.dragging) {

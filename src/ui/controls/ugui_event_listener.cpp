@@ -1,5 +1,7 @@
 #include "ui/controls/ugui_event_listener.h"
 
+#include "engine/ui/clicks.h"
+
 REGISTER_COMPONENT(UGUIEventListener)
 
 UGUIEventListener& UGUIEventListener::Get(Node& go) { return *go.GetOrAdd<UGUIEventListener>(); }
@@ -37,6 +39,7 @@ void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   bool wasOverNode = std::exchange(myIn, false);
   bool dragsOtherNode = event.dragging && event.dragged != node;
   if (!wasOverNode || dragsOtherNode || myDragDelta.Length() > myClickThreshold) return;
+  Clicks::SetLast(*node, event.position);
   onClick(*node);
   onClickExt(*node, event);
 }
