@@ -99,6 +99,8 @@ PLAYER_PUSH(TEAM_PLAYER_READY, MsgTeamReady)
 
 static void MsgTeamDismiss(const TeamDismissMsg& msg) {
   MeManager::Instance()->Team = nullptr;
+  // In a match and at its result, there is no team's window that could tell why.
+  if (!TeamManager::Instance() && !msg.MsgKey.empty()) Prompts::Toast(msg.MsgKey);
   Fire(&TeamManager::OnDismissed, msg.MsgKey, msg.Immediately);
   MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildTeam);
 }
