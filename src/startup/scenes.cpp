@@ -41,7 +41,9 @@ void Scenes::Load(const std::string& name) {
   if (!sceneTemplate) return LogUtils::Error("there is no scene {}", name);
   World::LoadScene(name, [sceneTemplate] {
     Texture::FreeReadable();  // above all the pages that the last scene has shown
-    malloc_trim(0);           // gives to the system what that scene has left
+    GiveMemoryBack();         // what that scene has left
     Build(*sceneTemplate->Root());
   });
 }
+
+void Scenes::GiveMemoryBack() { malloc_trim(0); }

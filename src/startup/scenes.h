@@ -7,4 +7,5 @@
 struct Scenes {
   static void Init();                         // makes the app's files and assets known to the engine
   static void Load(const std::string& name);  // at the end of the frame; one that is missing is logged
+  static void GiveMemoryBack();  // to the system, when much of it has just been freed. Takes some milliseconds.
 };

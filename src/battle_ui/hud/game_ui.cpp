@@ -13,6 +13,7 @@
 #include "model/game_complete.h"
 #include "presentation/follow_camera.h"
 #include "startup/my_scene_manager.h"
+#include "startup/scenes.h"
 #include "startup/template_asset.h"
 #include "teams/team_requests.h"
 
@@ -114,6 +115,7 @@ void GameUIManager::ShowGameUI() {
   myWaitUI->Fadeout();
   InstanceGameUI();
   myGameUIAnimator->Play(myGameUIFadeinAnim);
+  Scenes::GiveMemoryBack();  // All that the match needs has been loaded by now.
 }
 
 void GameUIManager::InstanceGameUI() {

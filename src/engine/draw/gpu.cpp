@@ -25,6 +25,9 @@ void Gpu::Point(Texture* target, const Rect& part) {
   if (target != ourTarget) {
     Resolve();  // The old target's texture may be read from now on.
     ourTarget = target;
+    // The software rasteriser would begin the next picture before this one is done. For each that it has ever worked on
+    // at once it holds the memory, and all textures that were read there, until as many wait again.
+    if (Screen::IsSoftware()) glFinish();
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
   glViewport(int(part.x), int(part.y), int(part.width), int(part.height));
