@@ -115,7 +115,6 @@ void GameUIManager::ShowGameUI() {
   myWaitUI->Fadeout();
   InstanceGameUI();
   myGameUIAnimator->Play(myGameUIFadeinAnim);
-  Scenes::GiveMemoryBack();  // All that the match needs has been loaded by now.
 }
 
 void GameUIManager::InstanceGameUI() {
@@ -124,6 +123,7 @@ void GameUIManager::InstanceGameUI() {
   auto prefab = ResourceManager::LoadPrefab("NewUI/" + name);
   if (!prefab) prefab = ResourceManager::LoadPrefab("UI/" + name);
   if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, /*resize=*/true);
+  Scenes::GiveMemoryBack();  // All that the match needs has been loaded by now.
 }
 
 // ---- the scene behind a window

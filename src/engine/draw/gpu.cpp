@@ -25,8 +25,8 @@ void Gpu::Point(Texture* target, const Rect& part) {
   if (target != ourTarget) {
     Resolve();  // The old target's texture may be read from now on.
     ourTarget = target;
-    // The software rasteriser would begin the next picture before this one is done. For each that it has ever worked on
-    // at once it holds the memory, and all textures that were read there, until as many wait again.
+    // Otherwise the software rasteriser works on several pictures at once. It keeps the memory of each, and the
+    // textures that it has read for it, until it has as many to do again.
     if (Screen::IsSoftware()) glFinish();
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
