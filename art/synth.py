@@ -10,21 +10,30 @@ import numpy as np
 
 RATE = 44100
 # How loud each family of sounds is, in decibels; `louder` tells how far one of them is from that.
-LOUDNESS = {'music': -20, 'match': -15.5, 'effect': -17.5, 'mode': -15, 'voice': -17.5, 'GameVoice': -15, 'ui': -14}
-HALF_RATE = ('voice', 'GameVoice')  # has little above 11 kHz, and takes half the memory
+LOUDNESS = {'music': -20, 'match': -15.5, 'effect': -17.5, 'mode': -15, 'voice': -17.5, 'GameVoice': -15, 'ui': -14, 'air': -34}
+HALF_RATE = ('voice', 'GameVoice', 'air')  # has little above 11 kHz, and takes half the memory
+WIDE = ('music', 'air')  # has two sides
 Voice = collections.namedtuple('Voice', 'shape pitch to seconds start volume attack fall wobble side')
 SHAPES = {
     'sine': lambda turns: np.sin(2 * np.pi * turns),
     'triangle': lambda turns: 4 * np.abs(turns % 1 - 0.5) - 1,
     'square': lambda turns: np.where(turns % 1 < 0.5, 0.5, -0.5),
     'saw': lambda turns: (turns % 1 - 0.5) * 1.2,
-    'bell': lambda turns: 0.7 * np.sin(2 * np.pi * turns) + 0.3 * np.sin(8 * np.pi * turns),
 }
 # Instruments: a sine that is bent by another one, so many times as high, or by itself (1). The louder, the brighter.
-BENT = {'bass': (3, 1.5), 'pluck': (1, 1.1), 'brass': (1, 1.2), 'strings': (1, 0.8), 'flute': (1, 0.35), 'reed': (2, 1.2),
-        'wood': (4, 0.7)}
+BENT = {'brass': (1, 1.2), 'strings': (1, 0.8), 'flute': (1, 0.35), 'reed': (2, 1.2)}
+# What is plucked or struck rings in several tones: how many times as high, how loud, and how fast each dies (a second).
+RINGS = {
+    'pluck': [(n * (1 + 0.0003 * n * n), abs(math.sin(0.7 * n)) / n, 1.5 + 0.9 * n) for n in range(1, 13)],
+    'bass': [(n, abs(math.sin(0.5 * n)) / n ** 0.8, 1 + 1.5 * n) for n in range(1, 11)],
+    'wood': [(1, 1, 2), (3.93, 0.35, 18), (9.6, 0.15, 45)],
+    'bell': [(1, 1, 1.5), (2.76, 0.3, 5), (5.4, 0.2, 12), (8.93, 0.1, 25)],
+    'pan': [(1, 1, 3), (2, 0.5, 5), (3, 0.2, 8), (4.1, 0.12, 12)],
+    'drum': [(1, 1, 5), (1.59, 0.6, 9), (2.14, 0.45, 13), (2.65, 0.3, 17), (3.16, 0.2, 22)],
+}
 # A shape of these letters, as "ia", is sung: where the mouth rings, in hertz.
 VOWELS = {'a': (820, 1250, 2700), 'e': (480, 1950, 2650), 'i': (350, 2300, 3100), 'o': (520, 950, 2500), 'u': (400, 900, 2300)}
+ACCENTS = (1, 0.7, 0.85, 0.75, 0.95, 0.7, 0.85, 0.8)  # how loud the eighths of a bar are
 CHORDS = {'': (0, 4, 7), 'm': (0, 3, 7), '7': (0, 4, 7, 10), 'm7': (0, 3, 7, 10)}
 
 
@@ -41,7 +50,8 @@ def hertz(note):
 def tone(shape, pitch, seconds, to=None, start=0, volume=0.5, attack=0.004, fall=2, wobble=0, side=0, wide=0):
     """Glides from `pitch` to `to`, and dies away the faster the higher `fall` is.
 
-    In music it comes from a `side`, from -1 for left to 1 for right. With `wide` two of them play, so far to each side.
+    Where there are two sides it comes from a `side`, from -1 for left to 1 for right. With `wide` two of them play, so far
+    to each side.
     """
     voice = Voice(shape, hertz(pitch), hertz(to or pitch), seconds, start, volume, attack, fall, wobble, side)
     if not wide:
@@ -55,16 +65,19 @@ def noise(pitch, seconds, **how):
     return tone('noise', pitch, seconds, **how)
 
 
-def notes(shape, text, step, start=0, hold=1, **how):
-    """ "C5 E5 . G5 -": one note a step; a point is a rest, and a dash holds the note before it."""
+def notes(shape, text, step, start=0, hold=1, strum=0, **how):
+    """ "C5 E5+G5 . G5 -": one note a step; a point is a rest, and a dash holds the note before it.
+
+    Those of a chord come so many seconds after each other as `strum` says.
+    """
     words, mix = text.split(), []
     for place, word in enumerate(words):
         if word not in '.-':
             steps = 1
             while words[place + steps:place + steps + 1] == ['-']:
                 steps += 1
-            for note in word.split('+'):
-                mix += tone(shape, note, step * steps * hold, start=start + place * step, **how)
+            for string, note in enumerate(word.split('+')):
+                mix += tone(shape, note, step * steps * hold, start=start + place * step + string * strum, **how)
     return mix
 
 
@@ -88,6 +101,14 @@ def echo(mix, seconds, volume):
 def swing(mix, step, late):
     """Every other step comes later, by that part of a step."""
     return [voice._replace(start=voice.start + late * step * (int(voice.start / step + 0.01) % 2)) for voice in mix]
+
+
+def by_hand(mix, step):
+    """No two notes are alike: the beats are stressed, and all come a little late."""
+    chance = random.Random(1)
+    return [voice._replace(start=voice.start + chance.uniform(0, 0.012),
+                           volume=voice.volume * ACCENTS[round(voice.start / step) % 8] * chance.uniform(0.85, 1))
+            for voice in mix]
 
 
 def of_chord(word, chord, above):
@@ -123,15 +144,25 @@ def song(parts, order, band, step):
             words = [of_chord(word, chord, above) if word == 'x' or word.isdigit() else word for word, chord in zip(words, chords)]
             mix += echo(notes(text=' '.join(words), step=step, start=start, **how), 1.5 * step, again)
         start += len(chords) * step
-    return mix
+    return by_hand(mix, step)
+
+
+def follow(levels, shares):
+    """What moves towards `levels` by that share of the way with each sample."""
+    count, block = len(levels), 64
+    levels, shares = (np.pad(row, (0, -count % block)).reshape(-1, block) for row in (levels, shares))
+    keeps = np.cumprod(1 - shares, axis=1)
+    moved, last = keeps * np.cumsum(shares * levels / keeps, axis=1), 0
+    for row, kept in zip(moved, keeps):
+        row += last * kept
+        last = row[-1]
+    return moved.ravel()[:count]
+
 
 def hiss(pitches, chance, rate):
-    level = low = 0
-    for pitch in pitches:
-        follows = min(1, 4 * pitch / rate)
-        level += (chance.uniform(-1, 1) / math.sqrt(follows) - level) * follows
-        low += (level - low) * follows / 6
-        yield level - low
+    shares = np.minimum(0.9, 4 * pitches / rate)
+    level = follow(np.random.default_rng(chance.getrandbits(32)).uniform(-1, 1, len(pitches)) / np.sqrt(shares), shares)
+    return level - follow(level, shares / 6)
 
 
 def bend(turns, depth, times):
@@ -139,6 +170,13 @@ def bend(turns, depth, times):
     if times == 1:
         other = np.sin(2 * np.pi * turns + depth * other)
     return np.sin(2 * np.pi * turns + depth * other)
+
+
+def ring(shape, turns, pitch, seconds, rate):
+    heard = [tone for tone in RINGS[shape] if pitch * tone[0] < 0.45 * rate]
+    speed = (pitch / 440) ** 0.5  # what is small falls silent sooner
+    loudest = sum(loud for _, loud, _ in heard) ** 0.5
+    return sum(loud * np.sin(2 * np.pi * times * turns) * np.exp(-dies * speed * seconds) for times, loud, dies in heard) / loudest
 
 
 def sing(vowels, pitches, chance, rate):
@@ -176,12 +214,14 @@ def samples(voice, rate):
                                           sway * np.minimum(1, i * 2 / rate) ** 2 * np.sin(i * 35 / rate))
     swell = np.minimum(np.minimum(1, i / (voice.attack * rate)), (count - i) / (0.005 * rate)) * (1 - i / count) ** voice.fall
     if voice.shape == 'noise':
-        levels = np.fromiter(hiss(pitches.tolist(), chance, rate), float, count)
+        levels = hiss(pitches, chance, rate)
     elif set(voice.shape) <= set(VOWELS):
         levels = np.array(sing(voice.shape, pitches.tolist(), chance, rate))
     else:
         turns = np.cumsum(pitches / rate) + chance.random()
-        if voice.shape in BENT:
+        if voice.shape in RINGS:
+            levels = ring(voice.shape, turns, voice.pitch, i / rate, rate)
+        elif voice.shape in BENT:
             times, depth = BENT[voice.shape]
             levels = bend(turns, depth * swell, times)
         else:
@@ -208,41 +248,56 @@ def in_room(sides, rate, wet):
 
 
 def loudness(sides, rate, whole):
-    """In decibels, as from a phone, which plays little below 450 Hz: the whole, or its loudest tenth of a second."""
+    """In decibels, as from a phone, which plays little below 450 Hz: the whole, or its loudest tenth of a second.
+
+    Headphones play the bass, too, and must not boom.
+    """
     count = sides.shape[1]
     pitches = 1j * np.fft.rfftfreq(count, 1 / rate) / 450
     heard = np.fft.irfft(np.fft.rfft(sides) * pitches ** 2 / (1 + 1.41 * pitches + pitches ** 2), count)
-    power = np.mean(heard ** 2, axis=0)
     if whole:
-        return 10 * math.log10(np.mean(power))
+        return 10 * math.log10(np.mean(heard ** 2))
+    return max(loudest_tenth(heard, rate), loudest_tenth(sides, rate) - 5)
+
+
+def loudest_tenth(sides, rate):
     tenth = rate // 10
-    sums = np.concatenate([[0], np.cumsum(np.pad(power, (0, tenth)))])
+    sums = np.concatenate([[0], np.cumsum(np.pad(np.mean(sides ** 2, axis=0), (0, tenth)))])
     return 10 * math.log10(np.max(sums[tenth:] - sums[:-tenth]) / tenth)
 
 
-def ogg(mix, family, louder=0, loop=None):
-    """With `loop` it is so many seconds long, and what rings beyond sounds at its beginning."""
-    is_music = family == 'music'
+def ogg(mix, family, louder=0, loop=None, drive=0, wet=0):
+    """With `loop` it is so many seconds long, and what rings beyond sounds at its beginning.
+
+    The more `drive`, the denser it is, as from a loudspeaker that can't do more. `wet` is how much of the hall is heard.
+    What is heard in a hall has two sides; that is for sounds without a place in the match.
+    """
+    wet = 0.3 if family == 'music' else wet
+    is_wide = family in WIDE or wet > 0
     rate = RATE // 2 if family in HALF_RATE else RATE
     whole = int(max(voice.start + voice.seconds for voice in mix) * rate) + 2
-    whole += rate if is_music and not loop else 0  # until the room is silent
+    whole += rate if wet and not loop else 0  # until the room is silent
     length = round(loop * rate) if loop else whole
-    sides, known = np.zeros((2 if is_music else 1, max(whole, length))), {}
+    sides, known = np.zeros((2 if is_wide else 1, max(whole, length))), {}
     for voice in mix:
         alike = voice._replace(start=0, volume=1, side=0)
         if alike not in known:
             known[alike] = samples(alike, rate)
         start, levels = int(voice.start * rate), voice.volume * known[alike]
-        gains = [math.sqrt(1 - voice.side), math.sqrt(1 + voice.side)] if is_music else [1]
+        gains = [math.sqrt(1 - voice.side), math.sqrt(1 + voice.side)] if is_wide else [1]
         for side, gain in zip(sides, gains):
             side[start:start + len(levels)] += gain * levels
     beyond = sides[:, length:]
     sides = sides[:, :length]
     sides[:, :beyond.shape[1]] += beyond
-    if is_music:
-        sides = in_room(sides, rate, wet=0.3)
+    if drive:
+        sides = np.tanh(drive * sides / np.max(np.abs(sides)))
+    if wet:
+        sides = in_room(sides, rate, wet)
     gain = 10 ** ((LOUDNESS[family] + louder - loudness(sides, rate, length > rate and loop)) / 20)
     sides = 20000 * np.tanh(sides * gain / 0.6)  # room for several at once
+    if wet and not loop:
+        sides = sides[:, :np.flatnonzero(np.max(np.abs(sides), axis=0) > 12)[-1] + 2]
     data = io.BytesIO()
     with wave.open(data, 'wb') as file:
         file.setparams((len(sides), 2, rate, 0, 'NONE', ''))

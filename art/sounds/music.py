@@ -9,13 +9,16 @@ PLAYERS = {
     'horn': dict(shape='brass', volume=0.2, attack=0.012, fall=0.7, echo=0.25, wide=0.25),
     'flute': dict(shape='flute', volume=0.17, attack=0.03, fall=0.6, echo=0.25, side=-0.2),
     'clarinet': dict(shape='reed', volume=0.17, attack=0.015, fall=0.8, echo=0.25, side=0.2),
+    'accordion': dict(shape='reed', volume=0.15, attack=0.02, fall=0.4, echo=0.2, wide=0.35),
+    'pans': dict(shape='pan', volume=0.3, hold=1.6, fall=2, echo=0.25, side=-0.15),
     'marimba': dict(shape='wood', volume=0.2, hold=2, fall=4, echo=0.25, side=0.45),
     'bells': dict(shape='bell', volume=0.1, above='C5', hold=3, fall=3, echo=0.25, side=-0.6),
     'harp': dict(shape='pluck', volume=0.13, above='G3', hold=3, fall=4, side=-0.4),
-    'guitar': dict(shape='pluck', volume=0.1, above='C4', hold=0.9, fall=1.3, side=0.5),
+    'guitar': dict(shape='pluck', volume=0.12, above='C4', hold=1.1, fall=1.3, strum=0.012, side=0.5),
     'choir': dict(shape='strings', volume=0.06, above='C4', hold=1.15, attack=0.09, fall=0.25, wide=0.8),
     'bass': dict(shape='bass', volume=0.28, above='E2', fall=1),
     'kick': tone('sine', 150, 0.14, to=45, volume=0.4) + tone('triangle', 900, 0.03, to=200, volume=0.25),
+    'tom': tone('drum', 140, 0.25, to=110, volume=0.3, side=-0.4),
     'snare': noise(2600, 0.12, volume=0.35, side=0.1) + tone('triangle', 330, 0.07, to=200, volume=0.2, side=0.1),
     'hat': noise(8000, 0.04, volume=0.16, side=0.35),
     'brush': noise(3500, 0.17, volume=0.25, attack=0.05, side=-0.25),
@@ -77,6 +80,7 @@ tune('lobby_picnic', 'blanket basket brook blanket', step=0.25, late=0.14, loude
         'choir': 'x - - - x - - -', 'harp': '1 5 8 5 10 8 5 3', 'bass': '1 - - - 1 - - -', 'brush': '. . x . . . x .'},
 })
 
+# The match, and those at the harbor and on the island.
 tune('match', 'hook answer sun answer street', step=0.2, louder=-4, parts={
     'hook': {
         'chords': 'Am | F | C | G | Am | F | Dm | E7',
@@ -108,6 +112,52 @@ tune('match', 'hook answer sun answer street', step=0.2, louder=-4, parts={
                        . . . . . . . .       | . . F5 - C6 - A5 .    | . . . . . . . .       | . . . . . . . .''',
         'choir': 'x - - - - - - -', 'bass': '1 . 1 . 8 . 5 1',
         'kick': 'x . . x . . x .', 'snap': '. . x . . . x .', 'hat': 'x . x x'},
+})
+
+tune('harbor', 'haul away fog haul away', step=0.2, louder=-4, parts={
+    'haul': {
+        'chords': 'Dm | C | Dm | Am | Dm | C | F C | Dm',
+        'accordion': '''D5 - D5 E5 F5 - D5 -  | E5 - C5 - G5 - E5 -  | F5 - F5 G5 A5 - F5 -  | E5 - C5 - A4 - . .
+                        D5 - D5 E5 F5 - D5 -  | E5 - G5 - C6 - G5 -  | A5 - F5 - G5 - E5 -    | D5 - - - D5 . . .''',
+        'choir': 'x - - - - - - -', 'guitar': '. . x . . . x .', 'bass': '1 - . . 5 - . .',
+        'kick': 'x . . . x . . .', 'snap': '. . x . . . x .', 'shaker': 'x . x x'},
+    'away': {
+        'chords': 'F | C | Gm | Dm | F | C | Gm A7 | Dm',
+        'horn': '''A5 - - A5 C6 - A5 -   | G5 - - E5 G5 - . .  | Bb5 - - A5 G5 - D5 -   | F5 - E5 - D5 - . .
+                   A5 - - A5 C6 - D6 C6  | C6 - G5 - E5 - G5 -  | Bb5 - A5 G5 E5 - C#5 -  | D5 - - - . . . .''',
+        'marimba': '. 5 . 8 . 5 . 3',
+        'choir': 'x - - - x - - -', 'guitar': '. . x . . x x .', 'bass': '1 - 8 . 5 - 8 .',
+        'kick': 'x . . x x . . .', 'snare': '. . x . . . x . | . . x . . . x x', 'hat': '. x', 'shaker': 'x'},
+    'fog': {
+        'chords': 'Bb | F | Gm | Dm | Bb | C | Gm | A7',
+        'flute': '''D6 - - - Bb5 - F5 -  | A5 - - - C6 - A5 -  | Bb5 - - - G5 - D5 -  | F5 - A5 - D6 - - -
+                    D6 - - - F5 - Bb5 -  | G5 - - - E5 - G5 -  | Bb5 - A5 - G5 - D5 -  | E5 - - G5 C#5 - E5 -''',
+        'bells': '. . . . 8 . . 5',
+        'choir': 'x - - - - - - -', 'harp': '1 5 8 5 10 8 5 3', 'bass': '1 - - - 5 - - -', 'kick': 'x . . . . . . .', 'brush': '. . x . . . x .'},
+})
+
+tune('island', 'shore palms drums shore palms', step=0.2, louder=-4, parts={
+    'shore': {
+        'chords': 'G | C | D | G | G | C | D7 | G',
+        'pans': '''B5 - - G5 - - D5 -  | C6 - - G5 - - E5 -  | A5 - - F#5 - - A5 -  | G5 - - B5 - - . .
+                   B5 - - D6 - - B5 -  | C6 - - E6 - - C6 -  | A5 - - C6 - - F#5 -  | G5 - - - - . . .''',
+        'choir': 'x - - - - - - -', 'guitar': '. x . x . x . x', 'bass': '1 . . 5 . . 8 .',
+        'kick': 'x . . x . . x .', 'snap': '. . x . . . x .', 'shaker': 'x'},
+    'palms': {
+        'chords': 'Em | C | G | D | Em | C | Am | D7',
+        'flute': '''G5 - B5 - - E5 - G5  | G5 - - E5 - - C5 -  | D5 - G5 - - B5 - A5  | A5 - - F#5 - - . .
+                    G5 - B5 - - E6 - D6  | C6 - - G5 - - E5 -  | A5 - - C6 - - E5 -   | F#5 - A5 - - C6 - D6''',
+        'pans': '. . 5 . . 8 . 5',
+        'choir': 'x - - - - - - -', 'guitar': '. x . x . x . x', 'bass': '1 . . 1 . . 5 8',
+        'kick': 'x . . x . . x .', 'snare': '. . x . . . x .', 'hat': '. x', 'shaker': 'x'},
+    'drums': {
+        'chords': 'G | G | C | G | G | G | D | D7',
+        'marimba': '''D5 D5 . B4 - D5 G5 .  | . . . . . . . .      | E5 E5 . C5 - E5 G5 .   | . . . . . . . .
+                      B5 B5 . G5 - B5 D6 .  | . . . . . . . .      | A5 A5 . F#5 - A5 D6 .  | C6 - A5 - F#5 - D5 -''',
+        'clarinet': '''. . . . . . . .      | . . G5 - B5 - D5 .   | . . . . . . . .        | . . B5 - D6 - G5 .
+                       . . . . . . . .      | . . D6 - B5 - G5 .   | . . . . . . . .        | . . . . . . . .''',
+        'choir': 'x - - - - - - -', 'bass': '1 . . 1 . . 5 .',
+        'kick': 'x . x x . x x .', 'tom': 'x . . x . . x x', 'snap': '. . x . . . x .', 'shaker': 'x'},
 })
 
 tune('login', 'morning window', step=0.22, louder=-1, parts={

@@ -108,7 +108,7 @@ struct Voice {
 };
 
 constexpr float kCenterGain = 1.68f;  // makes up for what the library takes off a sound that comes from straight ahead
-constexpr float kHeadroom = 0.63f;    // 4 dB less, so that a scuffle with all its sounds at once isn't clipped
+constexpr float kHeadroom = 0.9f;     // 1 dB less; the library itself holds back what a scuffle has too much
 
 struct Device {
   ALCdevice* device = nullptr;

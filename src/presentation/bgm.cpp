@@ -114,6 +114,9 @@ void ButtonBgm::HandleOnClick() {
 }
 
 void UIBgm::Play() {
+  auto clip = myClip;
+  for (size_t i = 0; i < std::min(myScenes.size(), mySceneClips.size()); ++i)
+    if (myScenes[i] == World::SceneName()) clip = mySceneClips[i];
   if (auto player = BgmManager::Instance())
-    player->Play(myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, myDef);
+    player->Play(clip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, myDef);
 }

@@ -93,10 +93,13 @@ class ButtonBgm : public Component {
 class UIBgm : public Component {
  public:
   void Play();
-  COMPONENT(UIBgm, Component, myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, myDef)
+  COMPONENT(UIBgm, Component, myClip, myScenes, mySceneClips, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup,
+            myDef)
 
  private:
   Ref<AudioClip> myClip;
+  List<Text> myScenes;                // These have tracks of their own,
+  List<Ref<AudioClip>> mySceneClips;  // in the same order.
   float myVolume = 1, myFadeoutTime = 0, myFadeinTime = 0;
   bool myLoop = false;
   Ref<AudioMixerGroup> myGroup;

@@ -4,6 +4,7 @@
 #include "support/client.h"
 #include "ui/controls/choice_fields.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/widgets/countdown_ui.h"
 
 namespace {
 
@@ -101,6 +102,21 @@ TEST_F(Hearing, DialogsListsAndPicturesHaveTheirSounds) {
   parts.Child("Borrowed")->Send("Play");
   parts.Get<UIBgm>()->Play();
   EXPECT_EQ(Heard(), "coin tick tick go win ");
+}
+
+TEST_F(Hearing, TheLastSecondsOfAMatchClimb) {
+  Node& screen =
+      *Make(R"({"Canvas": {}, "children": [{"name": "Clock", "use": "Bundles/Prefabs/UI/Battle/LastSeconds"}]})");
+  screen.Child("Clock")->Get<CountdownUI>()->StartCountdown(6);
+  Wait(6.5);
+  EXPECT_EQ(Heard(), "last_5 last_4 last_3 last_2 last_1 ");
+}
+
+TEST_F(Hearing, AScenesOwnTrackReplacesTheUsualOne) {
+  Node* panel = Make(R"({"UIBgm": {"myClip": "music/match", "myScenes": ["Harbor", "Login"],
+    "mySceneClips": ["music/harbor", "music/island"]}})");
+  panel->Get<UIBgm>()->Play();
+  EXPECT_EQ(Heard(), "island ");
 }
 
 TEST_F(Hearing, AOneShotFindsItsGroupAndGoesWhenItIsOver) {

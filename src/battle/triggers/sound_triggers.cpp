@@ -70,15 +70,17 @@ struct SoundTrigger : SoundBase {
   bool myUseDefault3DSetting = true;
   bool myForcePlay = false;     // plays the sound however far away it is
   bool myIgnoreRepeat = false;  // held back if the same sound has just played, as all sounds of the group "hit" are
+  float myOthersVolume = 1;     // how much of it is heard when the player has no part in it
   int32_t myAuthoredPriority = 0;
-  float myAuthoredPitch = 1;
+  float myAuthoredPitch = 1, myAuthoredVolume = 1;
   void Created() override;
   void OnTriggerStart() override;
   void Attach_OnPositionSet();
   bool IsOfGroup(std::string_view name) const { return myAudioSource->group && myAudioSource->group->name == name; }
+  bool IsMine() const;  // whether the player's own character does it, or has it done to him
   int32_t Priority(float dist) const;
   COMPONENT(SoundTrigger, SoundBase, myWeights, myClips, myAudioMixerGroupName, myUseDefault3DSetting, myForcePlay,
-            myIgnoreRepeat)
+            myIgnoreRepeat, myOthersVolume)
 };
 REGISTER_COMPONENT(SoundTrigger)
 
@@ -87,6 +89,7 @@ void SoundTrigger::Created() {
   if (!myAudioSource) return;
   myAuthoredPriority = myAudioSource->priority;
   myAuthoredPitch = myAudioSource->pitch;
+  myAuthoredVolume = myAudioSource->volume;
   if (!myUseDefault3DSetting) return;
   myAudioSource->spatialBlend = 1;
   myAudioSource->rolloff = AudioRolloff::Linear;
@@ -116,9 +119,20 @@ void SoundTrigger::Attach_OnPositionSet() {
                      (!skipsRepeats || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
     return;
   myAudioSource->priority = Priority(dist);
+  myAudioSource->volume = myAuthoredVolume * (MeManager::MainCharacter() && !IsMine() ? myOthersVolume : 1);
   // What is heard again and again sounds a little different each time.
   if (!myAudioSource->loop) myAudioSource->pitch = myAuthoredPitch * RandomUtils::Range(0.94f, 1.06f);
   Play();
+}
+
+// Often it is the effect of an effect, and only the first one knows who has caused it.
+bool SoundTrigger::IsMine() const {
+  auto me = MeManager::MainCharacter();
+  if (!me) return false;
+  for (const BaseTrigger* cause = this; cause; cause = cause->myParentTrigger().get())
+    if (cause->mySourceCharacter() == me || cause->myTargetCharacter() == me || cause->myParentAttacker() == me->node)
+      return true;
+  return false;
 }
 
 // When too many sounds play at once, those with the lowest numbers are heard.

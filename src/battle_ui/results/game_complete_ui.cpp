@@ -7,6 +7,7 @@
 #include "model/game_complete.h"
 #include "sprays/oss_manager.h"
 #include "startup/my_scene_manager.h"
+#include "ui/effects/widget_sound.h"
 
 REGISTER_COMPONENT(GameEndPanel)
 REGISTER_COMPONENT(ResultSummary)
@@ -77,6 +78,7 @@ void GameEndPanel::Enabled() {
   if (!game || !game->End) return;
   ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
+  After(mySoundDelay, [this] { SoundOutcome(); });
   auto showScore = [this](auto...) { Parts::SetText(myScore, ScoreOfSides()); };
   game->FactionScoreRecorder->OnFactionScoreUpdated.Add(this, showScore);  // The last point may still be under way.
   showScore();
@@ -91,6 +93,11 @@ void GameEndPanel::EachFrame() {
 void GameEndPanel::ShowOutcome() {
   myText->text = Outcome();
   myText->color = HasWon() || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
+}
+
+void GameEndPanel::SoundOutcome() {
+  auto& sound = HasWon() || MeManager::Instance()->IsObserve ? myWinSound : myLoseSound;
+  if (sound) sound->Play();
 }
 
 void GameEndPanel::ActiveManual() {

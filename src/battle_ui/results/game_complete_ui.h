@@ -8,6 +8,7 @@
 class Animator;
 class Button;
 class Label;
+class WidgetSound;
 
 // Opens over the match as soon as that has ended for the player. It tells him the outcome and the score.
 class GameEndPanel : public Component {
@@ -17,16 +18,18 @@ class GameEndPanel : public Component {
   void EachFrame() override;
   void ActiveManual();  // offers the button to leave the match, some seconds later
   COMPONENT(GameEndPanel, Component, myBtn, myActiveManualDelay, myText, myScore, myWinColor, myLoseColor, myAnimator,
-            myOutAnimation)
+            myOutAnimation, mySoundDelay, Optional, myWinSound, myLoseSound)
 
  private:
   void ShowOutcome();
+  void SoundOutcome();
   Weak<Button> myBtn;
   Weak<Label> myText, myScore;
   Color myWinColor, myLoseColor;
   Weak<Animator> myAnimator;
   Text myOutAnimation = "out";  // for a player who is out while others fight on: the word soon makes way for them
-  float myActiveManualDelay = 3;
+  float myActiveManualDelay = 3, mySoundDelay = 0.7f;  // The word is there by then.
+  Weak<WidgetSound> myWinSound, myLoseSound;
 };
 
 // The score of two sides and what the match has paid, at the edge of the result.
