@@ -173,7 +173,8 @@ void TeamService::TellWhenBack(int32_t playerId, TeamPlayerLeaveReason reason) {
 void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   auto msg = New<TeamDismissMsg>();
   msg->MsgKey = key;
-  msg->Immediately = true;
+  // Without a text the match begins. The room then stays until that covers it, or the list of modes would flash up.
+  msg->Immediately = !key.empty();
   Announce(*team, MsgType::TEAM_DISMISS, msg);
   // Without a text the team ends because its match or its cup begins, of which its members hear otherwise.
   for (auto& member : team->Members())

@@ -20,8 +20,8 @@ namespace sim {
 // Clients show a count-down of 10 seconds, but ours is shorter. We therefore tell them that it began some seconds ago.
 // The clock of a match starts at 10 seconds, so that this moment is never before 0.
 constexpr float kClientCountDown = Const::WAIT_COUNT_DOWN_TIME;
-// A little over three seconds: clients that hear of it late still begin with a 3, and the 0 is hardly seen.
-constexpr float kCountDown = 3.2f;
+// Clients show the line-up of both sides meanwhile. In place of the 0 stands "Go!", which is seen for half a second.
+constexpr float kCountDown = 3.5f;
 
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),
@@ -151,6 +151,7 @@ void Match::TryStartCountDown() {
   int32_t shownStart = Now() - ToMilliseconds(kClientCountDown - kCountDown);
   game->RelativeWaitCountTime = shownStart;
   Announce(MsgType::GAME_WAIT_COUNT_DOWN, shownStart);
+  mode->LineUp();
   After(kCountDown, [this, shownStart] {
     bool wasCancelled = game->RelativeWaitCountTime != shownStart;
     if (!wasCancelled) Start();
@@ -241,6 +242,10 @@ Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
   seat.player->CharacterId = fighter.Id();
   seat.experienceCardId = seat.player->ExperienceCardId;
   SendTo(&seat, MsgType::GAME_ME_CHARACTER_CREATE, WithValue<GameIntMsg>(fighter.Id()));
+
+  // The heroes stand still until the count-down is over. Only in a camp do they run about up to the start.
+  float timeToStart = kClientCountDown - SecondsSince(game->RelativeWaitCountTime);
+  if (phase == Phase::CountDown && !info.HasWait && timeToStart > 0) fighter.AddStatus(MyActionType::Halt, timeToStart);
 
   // A test may let a robot play for a player who is there. It goes on with his next hero.
   bool wasRobot = previous && previous->robot;

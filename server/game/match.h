@@ -223,6 +223,7 @@ class Match {
   void StepBodies();
   void SetGameConn(Seat& seat, int32_t gameConn);
   void TryStartCountDown();
+  void ClearLineUp();
   void Start();
   bool CanPlay(const Seat& seat, const CollectionInfo& item) const;
   void SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId);

@@ -116,7 +116,7 @@ void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
 // How much a player has done for his side. Helping with a kill counts less than the kill itself.
 static float ContributionOf(const Match& match, const Seat& seat) {
   auto& data = *seat.data;
-  return Formula::CalcKdaKill(data.KillCount + data.Goal + match.mode->Deeds(seat), data.HelpCount + data.Assistant);
+  return Formula::CalcKdaKill(data.KillCount + match.mode->Deeds(seat), data.HelpCount + data.Assistant);
 }
 
 // A player's mark compares what he has done with the average and with the best player. Players who have got their
@@ -126,7 +126,7 @@ static void UpdateGameScores(Match& match) {
   float bestContribution = 1;
   int32_t livingPlayers = 0;
   for (auto& seat : match.seats) {
-    killSum += seat.data->KillCount + seat.data->Goal + match.mode->Deeds(seat);
+    killSum += seat.data->KillCount + match.mode->Deeds(seat);
     bestContribution = std::max(bestContribution, ContributionOf(match, seat));
     if (seat.fighter && seat.fighter->Alive()) ++livingPlayers;
   }
@@ -140,9 +140,8 @@ static void UpdateGameScores(Match& match) {
   for (auto& seat : match.seats) {
     if (seat.hasFinished) continue;
     auto& data = *seat.data;
-    data.GameScore =
-        Formula::CALC_KDA(data.KillCount + data.Goal + match.mode->Deeds(seat), data.HelpCount + data.Assistant,
-                          data.DieCount, data.KillFriendCount, killSum / seatCount, best);
+    data.GameScore = Formula::CALC_KDA(data.KillCount + match.mode->Deeds(seat), data.HelpCount + data.Assistant,
+                                       data.DieCount, data.KillFriendCount, killSum / seatCount, best);
   }
 }
 

@@ -334,9 +334,18 @@ void Match::Disconnect(Seat& seat) {
   // The count-down is cancelled, so that the player can be back for the start.
   if (phase != Phase::CountDown) return;
   phase = Phase::Choosing;
+  if (!info.HasWait) ClearLineUp();
   seat.choiceDeadline = Now() + ToMilliseconds(kTimeToReconnect);
   game->RelativeWaitCountTime = 0;
   Announce(MsgType::GAME_WAIT_COUNT_DOWN_END);
+}
+
+// The next count-down brings the heroes on again.
+void Match::ClearLineUp() {
+  for (auto& seat : seats) {
+    if (seat.fighter) Remove(*seat.fighter);
+    seat.fighter = nullptr;
+  }
 }
 
 void Match::Leave(Seat& seat) {

@@ -36,7 +36,7 @@ bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
   return false;
 }
 
-void Mode::SpawnFighters() {
+void Mode::LineUp() {
   for (auto& seat : match.seats) match.SpawnHero(seat);
 }
 

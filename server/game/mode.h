@@ -20,7 +20,8 @@ class Mode {
 
   virtual int32_t HeroCount() const { return 1; }  // how many heroes each player chooses
   virtual Pose StartOf(const Seat& seat) { return StartAt(StartAreaOf(seat.Faction()), seat.indexInFaction); }
-  virtual void SpawnFighters();           // Brings on the fighters, just before the start.
+  virtual void LineUp();                  // Brings on the heroes, who stand still while the count-down runs.
+  virtual void SpawnFighters() {}         // Brings on everybody else, just before the start.
   virtual void MatchStarted() {}          // just after it
   virtual void Step() {}                  // thirty times a second, from then on to the end
   virtual void PlayerConnected(Seat&) {}  // He comes into a running match. Sends him what no record holds.

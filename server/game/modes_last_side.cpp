@@ -78,7 +78,6 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, /*killer=*/true, /*hp=*/1);
   }
   void SpawnFighters() override {
-    Mode::SpawnFighters();
     for (auto& placed : info.EntityList)
       if (!placed.Tag.empty()) SendMonster(placed);  // The match has placed all others itself.
   }
@@ -186,7 +185,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
  public:
   using ModeOf::ModeOf;
 
-  void SpawnFighters() override {  // The fighters are in the camp already.
+  void LineUp() override {}  // The fighters are in the camp already.
+  void SpawnFighters() override {
     game.PreCenter = info.PosionCenter;
     game.Center = info.PosionCenter;
   }

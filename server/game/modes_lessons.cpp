@@ -89,7 +89,6 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   using ModeOf::ModeOf;
 
   void SpawnFighters() override {
-    Mode::SpawnFighters();
     for (int32_t actionId : info.MeActionList) Hero().ApplyAction(actionId, Hero(), Hero().Pos());
     for (auto& npc : info.NpcList) myCoaches.push_back(&AddNpc(npc));
   }

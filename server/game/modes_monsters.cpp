@@ -45,7 +45,6 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
   using ModeOf::ModeOf;
 
   void SpawnFighters() override {
-    Mode::SpawnFighters();
     // The castle is a fighter of the players' side that nothing can move.
     for (auto& placed : info.EntityList) {
       if (placed.Tag == info.BaseSpawnTag)
@@ -136,7 +135,6 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
   }
 
   void SpawnFighters() override {
-    Mode::SpawnFighters();
     // The clients get the boss after this, and so with the health that it is given here.
     match.AnnounceTogether([this] {
       myBoss = &AddMonster(Row().CharacterId, Spawner().Pos);

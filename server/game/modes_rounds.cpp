@@ -126,6 +126,13 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
     return safe.started && std::abs(fighter.Pos().z - info.SafeCenter.y) + margin >= safe.size.y / 2;
   }
 
+  // Clients name the round, and then say "Go!". Before the first one they have counted.
+  void StartRound() override {
+    constexpr float kTimeToGo = 1.2f;
+    Rounds::StartRound();
+    if (myRound > 1) Freeze(kTimeToGo);
+  }
+
   void Play(float) override {
     constexpr int32_t kPoison = 250;  // damage a second
     if (match.SecondsSince(myPoisonTime) >= 1) {
@@ -433,6 +440,12 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     if (myBall->owner != &fighter) return;
     myBall->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/2.5f));
     myLoseTime = match.Now();
+  }
+
+  // Goals decide the match, so that whoever scores them is its best player.
+  int32_t Deeds(const Seat& seat) const override {
+    constexpr int32_t kKnockoutsForGoal = 4;  // As many knock-outs are worth as much as a goal.
+    return kKnockoutsForGoal * seat.data->Goal;
   }
 
   // ---- for robots

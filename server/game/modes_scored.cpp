@@ -37,7 +37,6 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
   using ModeOf::ModeOf;
 
   void SpawnFighters() override {
-    Mode::SpawnFighters();
     for (auto& seat : match.seats) {
       auto data = Filled<GamePlayerStarData>([&](auto& it) { it.CharacterId = seat.fighter->Id(); });
       game.StarRecorder->AddData(data);
@@ -118,7 +117,6 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
   using ModeOf::ModeOf;
 
   void SpawnFighters() override {
-    Mode::SpawnFighters();
     for (auto& seat : match.seats) {
       auto data = Filled<GamePlayerMineData>([&](auto& it) {
         it.PlayerId = seat.Id();

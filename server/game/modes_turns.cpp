@@ -51,7 +51,7 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
  public:
   using ModeOf::ModeOf;
 
-  void SpawnFighters() override {
+  void LineUp() override {
     for (int32_t faction : {0, 1})
       for (int32_t i = 0; i < info.PlayerCountInFight; ++i) EnterNext(faction);
   }

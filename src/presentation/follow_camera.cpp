@@ -236,21 +236,25 @@ void FollowCameraControllerFootball::SettingChangedHandler(const Text& key) {
   OnSettingUpdate();
 }
 
+CameraSetting FollowCameraControllerFootball::SettingInPlay() const {
+  int32_t faction = MeManager::Faction();
+  int32_t mode = SettingManager::CameraMode();
+  if (faction < 0 || faction >= mySettingList.Count()) return SettingAt(0);
+  CameraSetting setting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
+  setting.dist *= SettingManager::CameraDist() / SettingManager::GetDefaultValue<float>(SettingManager::CAMERA_DIST);
+  return setting;
+}
+
 void FollowCameraControllerFootball::UpdateSetting() {
   auto game = MeManager::MainGame();
-  int32_t faction = MeManager::Faction(), mode = SettingManager::CameraMode();
   if (!game || !game->Started) {
     mySetting = myPrepareCamera;
-  } else if (faction < 0 || faction >= mySettingList.Count()) {
-    mySetting = SettingAt(0);
-  } else {
-    // There is no mini-map in the vertical mode.
-    if (auto map = MiniMapUI::Instance()) {
-      map->node->SetActive(mode != CameraMode::VERTICAL);
-      if (auto layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
-    }
-    mySetting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
-    mySetting.dist *=
-        SettingManager::CameraDist() / SettingManager::GetDefaultValue<float>(SettingManager::CAMERA_DIST);
+    return;
+  }
+  mySetting = SettingInPlay();
+  // There is no mini-map in the vertical mode.
+  if (auto map = MiniMapUI::Instance(); map && MeManager::Faction() >= 0) {
+    map->node->SetActive(SettingManager::CameraMode() != CameraMode::VERTICAL);
+    if (auto layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
   }
 }

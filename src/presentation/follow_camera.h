@@ -30,8 +30,9 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   bool myAllowSmoothMove = true;
   bool Pause = false;
 
-  CameraSetting CurrentSetting() const { return mySetting; }  // the setting without myTempSetting
-  CameraSetting GetCurrentSetting() const;                    // the setting in force
+  CameraSetting CurrentSetting() const { return mySetting; }         // the setting without myTempSetting
+  CameraSetting GetCurrentSetting() const;                           // the setting in force
+  virtual CameraSetting SettingInPlay() const { return mySetting; }  // the setting once the match runs
   Weak<Node> FollowObj() const { return myObserve ? myObserve : myFollow; }
   Weak<::Camera> Camera() const { return myCamera; }
 
@@ -89,6 +90,7 @@ class MapCameraController : public FollowCameraController {
 class FollowCameraControllerFootball : public FollowCameraController {
  public:
   void UpdateSetting() override;
+  CameraSetting SettingInPlay() const override;
   // Lies between the followed character and the ball, so that no button covers the ball.
   Vector3 GetFollowPos() override;
   void Started() override;

@@ -115,7 +115,7 @@ TEST_F(Outcome, GoalsCountForThePoints) {
   }
   mate.data->Goal = 3;
   Mine().Finish(0);
-  for (auto& line : result->lines) EXPECT_EQ(line.data->GameScore, line.player == mate.player ? 120 : 60);
+  for (auto& line : result->lines) EXPECT_EQ(line.data->GameScore, line.player == mate.player ? 120 : 30);
   EXPECT_TRUE(std::ranges::find(result->lines, mate.player, &MatchResult::Line::player)->mvp);
 }
 

@@ -46,6 +46,10 @@ void GamePrepareUI::MainGame_OnWaitCountdown() {
   float elapsed = TimeManager::CalcTimeElapsed(MeManager::MainGame()->WaitCountTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(Const::WAIT_COUNT_DOWN_TIME - elapsed));
   Parts::Show(myExitBtn, false);  // The button returns if the count-down is broken off.
+  // The heroes stand still now, so the buttons make way for them. In a camp the player runs about up to the start, and
+  // the script of the lesson looks for the buttons already.
+  auto& info = *MeManager::MainGame()->Info();
+  Parts::Show(myStandingStill, !info.HasWait && info.GameType != GameType::Guide);
 }
 
 void GamePrepareUI::MainGame_OnWaitCountdownEnd() {

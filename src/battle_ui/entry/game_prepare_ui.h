@@ -18,7 +18,7 @@ class GamePrepareUI : public GameUIBase {
   void Fadeout();
   void UpdatePlayerCount();
   COMPONENT(GamePrepareUI, GameUIBase, myCountdownUI, myCountdownObj, myExitBtn, myStateText, myMaxPlayerText,
-            myCurrentPlayerText, myAnimator, myFadeoutAnim, myFadeoutTime)
+            myCurrentPlayerText, myAnimator, myStandingStill, myFadeoutAnim, myFadeoutTime)
 
  private:
   void MainGame_OnWaitCountdown();
@@ -26,6 +26,7 @@ class GamePrepareUI : public GameUIBase {
   void OnGamePlayerCountUpdate();
   Weak<CountdownUI> myCountdownUI;
   Weak<Node> myCountdownObj, myExitBtn;
+  Weak<Node> myStandingStill;  // hides the buttons of the fight while it is shown
   Weak<Label> myStateText, myMaxPlayerText, myCurrentPlayerText;
   Weak<Animator> myAnimator;
   Text myFadeoutAnim = "fadeout";

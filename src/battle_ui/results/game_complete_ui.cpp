@@ -53,13 +53,27 @@ static Text Outcome() {
   return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");
 }
 
+// Whether the player's side has won because nobody is left on the other one. With stars and gems the lower score may
+// win as well.
+static bool HaveRivalsLeft(int32_t ownScore, int32_t theirScore) {
+  auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
+  if (type == GameType::TeamStar || type == GameType::TeamMine) return false;
+  // During the match the last point may still be under way. In the scene of the result this list is empty.
+  auto& players = MeManager::Instance()->GamePlayerList;
+  bool isAnybodyThere = std::ranges::any_of(players, [](auto& it) { return it->Faction != MeManager::Faction(); });
+  return Result::WinFaction == MeManager::Faction() && ownScore <= theirScore && !isAnybodyThere;
+}
+
 // The score as "3 : 1", the player's side first. Empty unless there are two sides with a score each.
 static Text ScoreOfSides() {
   auto& scores = Result::FactionScore;
   int32_t own = MeManager::Faction();
   if (scores.Count() != 2 || !scores.contains(own)) return Empty;
-  for (auto& [faction, score] : scores)
-    if (faction != own) return Format("{0} : {1}", scores.at(own), score);
+  for (auto& [faction, score] : scores) {
+    if (faction == own) continue;
+    if (HaveRivalsLeft(scores.at(own), score)) return LanguageManager::GetText("end_rivals_left");
+    return Format("{0} : {1}", scores.at(own), score);
+  }
   return Empty;
 }
 

@@ -241,24 +241,30 @@ void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {
 
 // ---- the best player
 
-// What he has done for his side: what counts most in the mode, or else his knock-outs.
+// A feat of the best player in which nobody of his side was better. What counts most in the mode comes first.
 static Text FeatOf(const CharacterCompleteInfo& player) {
+  using Info = CharacterCompleteInfo;
   struct Feat {
-    int32_t count;
+    int32_t (*count)(const Info&);
     std::string_view key;
   };
-  const Feat feats[] = {
-      {player.GameType == GameType::TeamMine ? player.TotalCoinCount : 0, "feat_gems"},
-      {player.GameType == GameType::TeamStar ? player.CoinCount : 0, "feat_stars"},
-      {player.BallPointCount, "feat_goals"},
-      {player.BallAssistCount, "feat_passes"},
-      {player.DisposeC4Count, "feat_defused"},
-      {player.PlaceC4Count, "feat_planted"},
-      {player.KillCount, "feat_knockouts"},
-      {player.HelpCount, "feat_helped"},
+  static constexpr Feat kFeats[] = {
+      {[](const Info& it) { return it.GameType == GameType::TeamMine ? it.TotalCoinCount : 0; }, "feat_gems"},
+      {[](const Info& it) { return it.GameType == GameType::TeamStar ? it.CoinCount : 0; }, "feat_stars"},
+      {[](const Info& it) { return it.BallPointCount; }, "feat_goals"},
+      {[](const Info& it) { return it.BallAssistCount; }, "feat_passes"},
+      {[](const Info& it) { return it.DisposeC4Count; }, "feat_defused"},
+      {[](const Info& it) { return it.PlaceC4Count; }, "feat_planted"},
+      {[](const Info& it) { return it.KillCount; }, "feat_knockouts"},
+      {[](const Info& it) { return it.HelpCount; }, "feat_helped"},
   };
-  for (auto& feat : feats)
-    if (feat.count > 0) return LanguageManager::GetText(feat.key, feat.count);
+  for (auto& feat : kFeats) {
+    int32_t count = feat.count(player);
+    bool hasBetterMate = std::ranges::any_of(Result::EndCharacterList, [&](auto& other) {
+      return other->Faction == player.Faction && feat.count(*other) > count;
+    });
+    if (count > 0 && !hasBetterMate) return LanguageManager::GetText(feat.key, count);
+  }
   return LanguageManager::GetText("hud_best_player");
 }
 

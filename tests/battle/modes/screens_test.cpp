@@ -319,7 +319,7 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   Wait(0.3);
   Click("ConfirmBtn");
   Wait(2.2);
-  EXPECT_LT(Camera().roll, 30);
+  EXPECT_LT(Camera().roll, 40) << "both sides line up";
   EXPECT_TRUE(heard.contains("kick_off"));
   SavePicture("ball_entrance");
 
@@ -541,8 +541,7 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   Kills(MyFighter());
   EXPECT_TRUE(FindVisible("DieObj") && FindVisible("ObserveUI"));
   Mine().Finish(1);
-  Wait(0.2);
-  EXPECT_FALSE(FindVisible("ObserveUI"));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ObserveUI"); }, 2)) << "after the last knock-out was seen";
 }
 
 TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {

@@ -124,6 +124,9 @@ void GameSoloUI::Init() {
 void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, false); }
 
 void GameSoloUI::MatchEndHandler(int32_t winner) {
+  // Who has won the round stands alone. In the bomb mode the last message tells by what.
+  bool isTold = bool(MeManager::MainGame().As<GameTeamC4>());
+  if (!isTold) BattleMsgManager::Instance()->Clear();
   if (winner < 0) return ShowBattleMessage("msg_draw");
   Parts::Show(myScorePanel, true);
   myScorePanel->UpdateText();
@@ -322,7 +325,11 @@ Text GameTeamC4UI::OwnGoal() const {
   return GameC4().GetRoleType(MeManager::Faction()) == RoleType::T ? rules.TGoal : rules.CTGoal;
 }
 
-void GameTeamC4UI::ShowOwnGoal() { myTarget->text = LanguageManager::GetText(OwnGoal()); }
+// The line goes again after some seconds.
+void GameTeamC4UI::ShowOwnGoal() {
+  myTarget->text = LanguageManager::GetText(OwnGoal());
+  Parts::Replay(myTarget);
+}
 
 void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
@@ -380,6 +387,7 @@ void GameTeamC4UI::PlaceC4Handler(AccessoryC4*, int32_t, int32_t) {
   PlaySound(defends ? "voice_bomb_place_ct" : "voice_bomb_place_t");
   ShowBattleMessage("msg_place_c4");
   Parts::Show(myPlaceText, true);
+  Parts::Show(myTarget, false);  // The task is another one now, which stands beside the clock.
 }
 
 // The bomb has been defused.

@@ -1,0 +1,199 @@
+// Turns the camera to what decides a match: both sides while the count-down runs, the bomb as it goes off, and the last
+// knock-out of a round or match, which is seen in slow motion.
+
+#include "battle/actions/action_agent.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/items.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud_utils.h"
+#include "core/math_utils.h"
+#include "model/game_modes.h"
+#include "presentation/follow_camera.h"
+
+class GreatMoments : public GameUIBase {
+ public:
+  void Init() override;
+  void Destroyed() override { FrameTime::scale = 1; }  // The match may be left at any moment.
+  COMPONENT(GreatMoments, GameUIBase, mySideView, myGoSign, myRoundSign)
+
+ private:
+  Routine ShowLineUps();
+  Routine ShowExplosion(Weak<Node> bomb, float secondsLeft);
+  Routine ShowLastKnockout(Weak<Node> fallen);
+  void ShowIfJustFallen();  // shows the last knock-out if it has decided the round or match that ends now
+  void StopShowing();
+  void FollowHeroAgain();
+  void SayGo() { AddCopy(*myGoSign, *GameUIRoot::Instance()->node); }
+  void NameRound();  // and then says "Go!"; the first round has been counted down to
+
+  CameraSetting mySideView;  // how a side is seen in the count-down; the yaw counts from where that side looks to
+  Weak<Node> myGoSign, myRoundSign;
+  int32_t myRound = 0;  // from 1
+  RoutineSlot myShowing;
+  Weak<Node> myLastFallen;
+  double myLastFallTime = 0;  // on the clock of real time
+};
+REGISTER_COMPONENT(GreatMoments)
+
+void GreatMoments::Init() {
+  auto& game = *MeManager::MainGame();
+  if (MeManager::Instance()->IsObserve) return;  // Spectators choose for themselves what they look at.
+  game.OnWaitCountdown.Add(this, [this] { Run(myShowing, ShowLineUps()); });
+  game.OnWaitCountdownEnd.Add(this, &GreatMoments::StopShowing);
+  game.OnGameStart.Add(this, &GreatMoments::StopShowing);
+  if (game.RelativeWaitCountTime > 0 && !game.Started) Run(myShowing, ShowLineUps());
+
+  // The bomb mode and the ball mode tell the start of each round in their own way.
+  auto rounds = MeManager::MainGame().As<GameTeamMatch>();
+  bool isArena = bool(MeManager::MainGame().As<GameTeamArena>());
+  if (isArena) rounds->StartMatchEvent.Add(this, [this](int32_t) { NameRound(); });
+  if (!rounds && !game.Info()->HasWait) game.OnGameStart.Add(this, &GreatMoments::SayGo);
+
+  // In the bomb mode and the ball mode no knock-out decides a round.
+  if (isArena) rounds->MatchEndEvent.Add(this, [this](int32_t) { ShowIfJustFallen(); });
+  if (!rounds) game.OnGameComplete.Add(this, [this](int32_t) { ShowIfJustFallen(); });
+  game.OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject*) {
+    myLastFallen = character->node;
+    myLastFallTime = FrameTime::realNow;
+  });
+
+  if (auto bombs = MeManager::MainGame().As<GameTeamC4>()) {
+    bombs->OnPlaceC4.Add(this, [this](AccessoryC4* bomb, int32_t, int32_t) {
+      auto record = bomb->Entity();
+      auto time = static_cast<float>(record->AccessoryC4Info()->ExplosionTime);
+      Run(myShowing, ShowExplosion(bomb->node, time - TimeManager::CalcTimeElapsed(record->PlaceTime())));
+    });
+    bombs->OnDisposeC4.Add(this, [this](int32_t) { StopShowing(); });
+  }
+}
+
+void GreatMoments::NameRound() {
+  constexpr float kTimeToGo = 1.1f;  // seconds in which nobody can move yet
+  int32_t roundsWon = 0;
+  for (auto& [faction, score] : MeManager::MainGame()->FactionScoreRecorder->FactionScoreDict) roundsWon += score;
+  myRound = std::max(myRound, roundsWon) + 1;  // The player may have come late, and nobody has won a draw.
+  if (myRound == 1) return SayGo();
+  auto& sign = AddCopy(*myRoundSign, *GameUIRoot::Instance()->node);
+  sign.GetBelow<Label>()->text = LanguageManager::GetText("hud_round", myRound);
+  After(kTimeToGo, [this] { SayGo(); });
+}
+
+void GreatMoments::StopShowing() {
+  myShowing.Stop();
+  FrameTime::scale = 1;
+  FollowHeroAgain();
+}
+
+void GreatMoments::FollowHeroAgain() {
+  auto& camera = *FollowCameraController::Instance();
+  camera.myTempSetting.reset();
+  camera.myAllowSmoothMove = true;
+  camera.StopObserve();
+}
+
+// ---- the count-down
+
+struct LineUp {
+  Weak<MyCharacter> first;
+  Vector3 middle;
+  float reach = 0;  // metres from the middle to who stands farthest from it
+};
+
+static LineUp LineUpOf(const List<Ref<CharacterEntity>>& side) {
+  LineUp lineUp;
+  auto share = 1 / static_cast<float>(side.size());
+  for (auto& character : side) {
+    auto object = character->ObjectAs<MyCharacter>();
+    if (!object) return {};
+    if (!lineUp.first) lineUp.first = object.get();
+    lineUp.middle += object->node->Position() * share;
+  }
+  for (auto& character : side)
+    lineUp.reach =
+        std::max(lineUp.reach, Vector3::Distance(character->ObjectAs<MyCharacter>()->node->Position(), lineUp.middle));
+  return lineUp;
+}
+
+// The rivals are seen from the front, then the player's own side. At last the camera goes back from his hero to where
+// the match is seen from.
+Routine GreatMoments::ShowLineUps() {
+  constexpr float kSideShown = 1.2f;  // seconds
+  constexpr float kGoesBack = 1;
+  constexpr float kDistanceForReach = 2.2f;
+  constexpr float kApproach = 0.12f;  // The camera comes that part of its distance nearer to each side.
+  if (MeManager::MainGame()->Info()->HasWait) co_return;  // Everybody still runs about in the camp.
+  co_await Until([] { return bool(MeManager::MainCharacter()); });
+  auto& camera = *FollowCameraController::Instance();
+  auto& match = *MyGame::Instance();
+
+  camera.myAllowSmoothMove = false;
+  for (auto* side : {&match.myEnemyCharacters, &match.myFriendCharacters}) {
+    auto lineUp = LineUpOf(*side);
+    if (!lineUp.first) continue;
+    CameraSetting view = mySideView;
+    view.yaw += lineUp.first->node->Rotation().EulerAngles().y;
+    view.offset += lineUp.middle - lineUp.first->node->Position();
+    view.dist = std::max(view.dist, kDistanceForReach * lineUp.reach);
+    camera.Observe(lineUp.first->node);
+    for (double start = FrameTime::now; FrameTime::now - start < kSideShown; co_await NextFrame()) {
+      camera.myTempSetting = view;
+      camera.myTempSetting->dist *= 1 - kApproach * static_cast<float>(FrameTime::now - start) / kSideShown;
+    }
+  }
+
+  camera.StopObserve();
+  CameraSetting usual = camera.SettingInPlay();
+  CameraSetting near = usual;
+  near.dist *= 0.65f;
+  for (double start = FrameTime::now;; co_await NextFrame()) {
+    float share = static_cast<float>(FrameTime::now - start) / kGoesBack;
+    camera.myTempSetting = CameraSetting::Lerp(near, usual, MathUtils::SmoothPercent(share, /*smooth=*/1));
+  }
+}
+
+// ---- the end
+
+Routine GreatMoments::ShowExplosion(Weak<Node> bomb, float secondsLeft) {
+  constexpr float kSeenBefore = 1.1f;
+  constexpr float kSeenAfter = 1.8f;
+  constexpr float kCloser = 0.8f;
+  co_await Seconds(secondsLeft - kSeenBefore);
+  if (!bomb) co_return;
+  // The bomb is gone with the blast, so the camera looks at its place.
+  Weak<Node> site = new Node("BombSite");
+  site->SetPosition(bomb->Position());
+  site->Destroy(kSeenBefore + kSeenAfter);
+  auto& camera = *FollowCameraController::Instance();
+  camera.Observe(site);
+  camera.myTempSetting = camera.CurrentSetting();
+  camera.myTempSetting->dist *= kCloser;
+  co_await Seconds(kSeenBefore + kSeenAfter);
+  FollowHeroAgain();
+}
+
+void GreatMoments::ShowIfJustFallen() {
+  constexpr double kJustNow = 0.6;  // seconds
+  if (!myLastFallen || FrameTime::realNow - myLastFallTime > kJustNow) return;
+  Run(myShowing, ShowLastKnockout(std::exchange(myLastFallen, nullptr)));
+}
+
+Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
+  constexpr float kSlowness = 0.3f;
+  constexpr float kShown = 1.1f;  // seconds of real time
+  constexpr float kCloser = 0.7f;
+  co_await NextFrame();  // The screen of the mode has turned the camera to a winner by then.
+  auto& camera = *FollowCameraController::Instance();
+  auto observed = camera.myObserve;
+  auto setting = camera.myTempSetting;
+  camera.myAllowSmoothMove = false;  // It is there at once, or it would miss the fall.
+  camera.Observe(fallen);
+  camera.myTempSetting = camera.CurrentSetting();
+  camera.myTempSetting->dist *= kCloser;
+  FrameTime::scale = kSlowness;
+  co_await RealSeconds(kShown);
+  FrameTime::scale = 1;
+  camera.myAllowSmoothMove = true;
+  camera.Observe(observed);
+  camera.myTempSetting = setting;
+}

@@ -1,0 +1,53 @@
+// Tells the player that the fog hurts while his hero stands in it, and points the way out.
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "model/game_modes.h"
+
+class WayOutOfFog : public GameUIBase {
+ public:
+  void Init() override { myArrow = myArrowPrefab->Copy(); }
+  void EachFrame() override;
+  COMPONENT(WayOutOfFog, GameUIBase, myArrowPrefab)
+
+ private:
+  Weak<Node> myArrowPrefab, myArrow;
+  double myNextWarning = 0;
+};
+REGISTER_COMPONENT(WayOutOfFog)
+
+// Where to run from a place in the fog; nothing where there is none, and when no place is left without it.
+static std::optional<Vector3> WayOut(const Vector3& place) {
+  if (auto arena = MeManager::MainGame().As<GameTeamArena>(); arena && arena->IsStarted) {
+    auto& info = *arena->ArenaInfo();
+    auto safe = info.SafeAreaAt(TimeManager::CalcTimeElapsed(arena->MatchStartTime()), arena->GameListType);
+    float toMiddle = info.SafeCenter.y - place.z;
+    bool isInFog = safe.started && safe.size.y > 0 && std::abs(toMiddle) >= safe.size.y / 2;
+    if (isInFog) return Vector3{0, 0, toMiddle};
+  }
+  if (auto royale = MeManager::MainGame().As<GameChiji>(); royale && royale->Started) {
+    auto circle = royale->GetSafeCircle();
+    Vector3 toMiddle = circle.center - place;
+    toMiddle.y = 0;
+    bool isInFog = circle.shown && !circle.final && toMiddle.Length() >= circle.radius;
+    if (isInFog) return toMiddle;
+  }
+  return {};
+}
+
+void WayOutOfFog::EachFrame() {
+  constexpr double kTimeBetweenWarnings = 6;  // seconds
+  if (!myArrow) return;
+  auto me = MeManager::MainCharacter();
+  bool isAlive = me && !MeManager::MainGame()->End && !me->myActionAgent->IsCurrentDie();
+  auto way = isAlive ? WayOut(me->node->Position()) : std::nullopt;
+  myArrow->SetActive(way.has_value());
+  if (!way) return;
+
+  myArrow->SetPosition(me->node->Position());
+  myArrow->SetRotation(Quaternion::LookRotation(*way));
+  if (FrameTime::now < myNextWarning) return;
+  myNextWarning = FrameTime::now + kTimeBetweenWarnings;
+  BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText("fog_hurts"));
+}
