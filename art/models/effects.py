@@ -89,7 +89,7 @@ def effect(name, *children):
 
 
 # ---- hits, around the point that was hit
-effect('Sparks', flash('pow', WHITE, 1.1, 0.2), burst('spark', '#FFF2A8', 7, 0.34, 0.3, 5))
+effect('Sparks', flash('pow', WHITE, 1.5, 0.2), burst('spark', '#FFF2A8', 7, 0.42, 0.32, 6.5))
 effect('Hit', burst('star', WHITE, 3, 0.34, 0.45, 4.5, angle=85, gravity=9))
 effect('HeavyHit', flash('pow', WHITE, 1.9, 0.26), burst('star', WHITE, 7, 0.45, 0.6, 6.5, angle=85, gravity=14),
        burst('spark', ORANGE, 10, 0.5, 0.35, 8))
@@ -105,7 +105,7 @@ effect('Blast', wave(ORANGE, 14, 0.7), flash('pow', WHITE, 8, 0.4, at=(0, 1.2, 0
        burst('puff', SMOKE, 22, 2.4, 1.2, 6.5, SWELL, angle=75, delay=0.1, at=(0, 0.5, 0)))
 
 # ---- attacks, from the feet
-effect('Punch', node('Ahead', slash(WHITE, 2.2, 0.22), at=(0, 0, 0.3)))
+effect('Punch', node('Ahead', slash('#FF7A45', 2.7, 0.26), at=(0, 0, 0.3)))
 effect('Swing', slash('#E6F8FF', 3.2, 0.25))
 effect('HeavySwing', slash(GOLD, 4.2, 0.35), burst('spark', GOLD, 8, 0.4, 0.35, 6, angle=50, turn=ZERO, at=(0, 0.6, 0.8)))
 effect('Whirl', spin(0.35, [node('Arc', turn=(0, turn, 0), scale=3.8, MeshRenderer=flat('slash', '#E6F8FF')) for turn in (0, 180)], at=(0, 0.6, 0)),
@@ -153,6 +153,7 @@ effect('Rage', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', RED)), 
 effect('Death', dust(9, 0.8, 2.6, WHITE), burst('star', WHITE, 8, 0.45, 0.75, 7, angle=50, gravity=13, at=(0, 0.6, 0)))
 effect('Kill', wave(RED, 3.5, 0.4))
 effect('Appear', wave(SKY, 3, 0.5), flash('glow', '#3080C0', 2.4, 0.5, at=(0, 0.6, 0)), burst('spark', WHITE, 14, 0.42, 0.7, 4, POP, angle=8, radius=0.65))
+effect('Lands', wave('#FFF6DC', 1.7, 0.3), dust(5, 0.6, 2.6))
 effect('Step', burst('puff', DUST, 2, 0.45, 0.38, 0.9, SWELL, angle=70, at=(0, 0.08, -0.1)))
 effect('Splash', burst('bubble', SKY, 4, 0.3, 0.4, 2.2, angle=50, gravity=9, at=(0, 0.1, -0.1)))
 effect('Drift', wave(SKY, 2.2, 0.6), stream('bubble', SKY, 14, 0.32, 0.5, 2, SWELL, angle=80, radius=0.5, at=(0, 0.1, 0)))
@@ -191,3 +192,7 @@ effect('Confetti', [burst('spark', color, 26, 0.6, 1.8, 11, POP, angle=50, radiu
 effect('ChestGlint', stream('spark', '#FFF2A8', 4, 0.34, 0.8, 0.5, angle=20, radius=0.9))
 effect('ChestBurst', flash('glow', '#E0A030', 3.4, 0.5), burst('star', WHITE, 8, 0.42, 0.9, 5, angle=40, gravity=9),
        [burst('spark', color, 9, 0.44, 0.9, 4.5, POP, angle=55, gravity=5) for color in (GOLD, PINK, SKY)])
+
+# The clay pot's smoke. Whoever fights in it can still be made out.
+model('Region/1045', node('Model', node('Shade', at=(0, 0.06, 0), scale=5, MeshRenderer=flat('glow_soft', '#8A90B070')),
+                          stream('puff', '#E4E8F880', 4.5, 2.3, 2.2, 0.35, [0.5, 0.9, 1, 1.1, 0.2], angle=60, radius=1.3, prewarm=True, at=(0, 0.5, 0))))

@@ -9,6 +9,7 @@ CHANNELS = {
     'armR': ('Hip/Body/ArmR:rotation', ZERO), 'armL': ('Hip/Body/ArmL:rotation', ZERO),
     'right': ('Hip/Body/ArmR:position', ZERO), 'left': ('Hip/Body/ArmL:position', ZERO),
     'footR': ('Hip/FootR:position', ZERO), 'footL': ('Hip/FootL:position', ZERO),
+    'reach': ('Hip/Body:position', ZERO), 'fistR': ('Hip/Body/ArmR/HandR:scale', 1), 'fistL': ('Hip/Body/ArmL/HandL:scale', 1),
 }
 UP = dict(right=(-0.1, 0.8, 0), left=(0.1, 0.8, 0))
 WIDE = dict(right=(0.15, 0.35, 0), left=(-0.15, 0.35, 0))
@@ -29,8 +30,8 @@ def loop(poses, *next, held={}, **more):
     return state(CHANNELS, poses, loop=True, next=list(next), **more)
 
 
-def once(poses, run='run'):
-    return state(CHANNELS, poses, next=[go(run, 'run', atEnd=True), go('idle')])
+def once(poses):
+    return state(CHANNELS, poses, next=[go('run', 'run', atEnd=True), go('idle')])
 
 
 def standing(*next, **held):
@@ -71,9 +72,9 @@ def dying(x, z, height=0.9):
                  next=[go('idle', '!die')])
 
 
-def whirl(axis, seconds, **held):
+def whirl(part, axis, seconds, **held):
     def turned(angle):
-        return dict(turn=tuple(angle * share for share in axis), **held)
+        return {part: tuple(angle * share for share in axis), **held}
     return {**state(CHANNELS, {0: turned(0), seconds: turned(360)}), 'smooth': False}
 
 
@@ -96,9 +97,23 @@ def struggling(*next):
     return loop({0: kick(1), 0.16: kick(-1), 0.32: {}}, *next, held=FRIGHT)
 
 
-def flinch(height):
-    return state(CHANNELS, {0: {}, 0.05: dict(jolt=height, eyes=0.1), 0.14: dict(jolt=2 - height, eyes=0.1), 0.26: {}},
+def flinch(height, side):
+    """The blow holds him for a moment, bent back, before he springs up again."""
+    hurt = dict(jolt=height, lean=(-26, 0, 16 * side), reach=(0, 0, -0.24), eyes=0.1, mouth=1.6)
+    return state(CHANNELS, {0: hurt, 0.08: hurt, 0.18: dict(jolt=2 - height, lean=(10, 0, -6 * side), eyes=0.1), 0.32: {}},
                  next=[go('none', fade=0)])
+
+
+def blow(poses):
+    """Of the upper body. The feet go on with what they do, so it must not move them."""
+    return state(CHANNELS, poses, next=[go('none', fade=0.1, atEnd=True)])
+
+
+def punch():
+    """The fist swells on its way, and stays out for a moment, so that it is seen from above."""
+    back = dict(right=(0.15, 0.1, -0.5), fistR=1.3, lean=(-10, 38, 0))
+    out = dict(right=(-0.2, 0.12, 1.15), fistR=2.5, lean=(14, -28, 0), reach=(0, 0, 0.22), mouth=1.7)
+    return blow({0: back, 0.03: back, 0.09: out, 0.32: out, 0.44: {}})
 
 
 def state_of(pose, seconds, *next):
@@ -126,16 +141,6 @@ STATES = {
     'run': running(), 'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
     **runs('gun', **AIMING), **runs('box', **UP), **runs('scared', **UP, **FRIGHT), **runs('covered', **CROUCHED),
     'run_celebrate': running(mouth=1.8, **UP),
-    'attack': once({0: {}, 0.1: dict(armR=(-85, 0, 0), right=(-0.1, 0.55, -0.15), lean=(-16, 25, 0), tall=1.14),
-                    0.2: dict(armR=(18, -30, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, hop=(0, 0, 0.2), mouth=1.7),
-                    0.32: dict(armR=(22, -30, 0), right=(-0.2, 0.1, 0.5), lean=(14, -14, 0), hop=(0, 0, 0.15)), 0.5: {}}),
-    'attack2': once({0: {}, 0.1: dict(armR=(22, 65, 0), lean=(-6, 40, 0), tall=0.9),
-                     0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.3), lean=(14, -45, 0), tall=1.1, hop=(0, 0, 0.2), mouth=1.7),
-                     0.32: dict(armR=(22, -60, 0), lean=(8, -45, 0), hop=(0, 0, 0.15)), 0.5: {}}),
-    'shoot': once({0: AIMING, 0.05: {**AIMING, 'armR': (12, -20, 0), 'right': (-0.3, 0.15, 0.05), 'lean': (-12, 0, 0), 'tall': 0.9},
-                   0.3: AIMING}, 'run_gun'),
-    'skill': once({0: {}, 0.15: dict(tall=0.68, eyes=0.4), 0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
-                   0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(20, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
     'throw': once({0: dict(right=(0, 0.5, -0.4), lean=(-18, 35, 0), tall=1.12),
                    0.12: dict(right=(-0.3, 0.4, 0.7), armR=(20, 0, 0), lean=(26, -25, 0), tall=0.88, footR=(0, 0.2, -0.3), mouth=1.6),
                    0.4: {}}),
@@ -146,9 +151,7 @@ STATES = {
     'gun': loop({0: dict(footR=(0, 0.08, 0)), 0.12: dict(footL=(0, 0.08, 0)), 0.24: {}}, go('idle', '!gun'),
                 held=dict(turn=(70, 0, 0), hop=(0, 0.35, 0), right=(-0.1, 0.75, 0.1), left=(0.1, 0.75, 0.1), **FRIGHT)),
     'switch': once({0: {}, 0.1: dict(right=(-0.2, 0.1, -0.45), lean=(0, 25, 0)), 0.25: {}}),
-    'block': once({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5}, 0.75: {}}),
-    'spin': {**whirl((0, -1, 0), 0.3, armR=(35, 70, 0), right=(0.6, 0.1, 0.6), left=(-0.2, 0.2, 0), mouth=1.7), 'loop': True},
-    'roll': {**whirl((1, 0, 0), 0.4, tall=0.85, eyes=0.1), 'next': [go('run', 'run', atEnd=True), go('idle', fade=0)]},
+    'roll': {**whirl('turn', (1, 0, 0), 0.4, tall=0.85, eyes=0.1), 'next': [go('run', 'run', atEnd=True), go('idle', fade=0)]},
     'stun': loop({time * 0.22: dict(lean=lean) for time, lean in enumerate([(14, 0, 0), (0, 0, 14), (-14, 0, 0), (0, 0, -14), ZERO])},
                  held=dict(eyes=0.45, mouth=0.5, tall=0.92)),
     'cover': state(CHANNELS, {0: {}, 0.15: dict(tall=0.7, eyes=0.6)}, next=[go('idle', 'weapon<15.5', atEnd=True)]),
@@ -169,6 +172,26 @@ STATES = {
                         right=(0, 0.45 + 0.4 * side, 0), left=(0, 0.45 - 0.4 * side, 0))
                    for time, side in enumerate([0, 1, 0, -1, 0])}, held=dict(mouth=1.5)),
 }
+
+# What the upper body does while the legs stand or run.
+BLOWS = {
+    'none': {},
+    'punch': punch(),
+    'attack': blow({0: {}, 0.1: dict(armR=(-85, 0, 0), right=(-0.1, 0.55, -0.15), lean=(-16, 25, 0), tall=1.14),
+                    0.2: dict(armR=(18, -30, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, reach=(0, 0, 0.2), fistR=1.3, mouth=1.7),
+                    0.34: dict(armR=(22, -30, 0), right=(-0.2, 0.1, 0.5), lean=(14, -14, 0), reach=(0, 0, 0.15), fistR=1.2), 0.5: {}}),
+    'attack2': blow({0: {}, 0.1: dict(armR=(22, 65, 0), lean=(-6, 40, 0), tall=0.9),
+                     0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.35), lean=(14, -45, 0), tall=1.1, reach=(0, 0, 0.2), fistR=1.4, mouth=1.7),
+                     0.34: dict(armR=(22, -60, 0), lean=(8, -45, 0), reach=(0, 0, 0.15), fistR=1.3), 0.5: {}}),
+    'shoot': blow({0: AIMING, 0.05: {**AIMING, 'armR': (12, -20, 0), 'right': (-0.3, 0.15, 0.05), 'lean': (-12, 0, 0), 'tall': 0.9},
+                   0.3: AIMING}),
+    'skill': blow({0: {}, 0.15: dict(tall=0.68, eyes=0.4), 0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
+                   0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(20, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
+    'throw': blow({0: dict(right=(0, 0.5, -0.5), lean=(-18, 38, 0), tall=1.12),
+                   0.12: dict(right=(-0.3, 0.4, 0.8), armR=(20, 0, 0), lean=(26, -28, 0), tall=0.88, fistR=1.5, reach=(0, 0, 0.2), mouth=1.6), 0.4: {}}),
+    'block': blow({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5}, 0.75: {}}),
+    'spin': {**whirl('lean', (0, -1, 0), 0.3, right=(0.35, 0.15, 0), left=(-0.35, 0.15, 0), fistR=1.7, fistL=1.7, mouth=1.7), 'loop': True},
+}
 STATES['extra_animation_1200'] = {**STATES['dance'], 'next': [go('run', 'run')],
                                   'behaviours': {'ExtraAnimationStateMachineBehaviour': {}, 'TriggerStateMachineBehaviour':
                                                  {'myTriggerPrefab': '@Bundles/Prefabs/Trigger/Common/Dance'}}}
@@ -185,10 +208,11 @@ model('Poses/Fellow', {
         {'states': STATES},
         {'states': {'none': {}, 'catch': state(CHANNELS, {0: dict(right=(-0.2, 0, 0.5), left=(0.2, 0, 0.5)), 0.25: UP},
                                                next=[go('none')])}},
-        {'states': {'none': {}, 'additionDamage': flinch(0.8), 'additionDamage 1': flinch(1.2),
-                    'additionDamage 2': flinch(0.72), 'additionDamage 3': flinch(1.28)}},
+        {'states': {'none': {}, 'additionDamage': flinch(0.72, 1), 'additionDamage 1': flinch(1.3, -1),
+                    'additionDamage 2': flinch(0.66, -1), 'additionDamage 3': flinch(1.36, 1)}},
         # They blink whatever else they do.
         {'states': {state: made for i, seconds in enumerate((3.4, 5.3, 4.1)) for state, made in (
             (f'open{i}', {'length': seconds, 'next': [go(f'shut{i}', fade=0.05, atEnd=True)]}),
             (f'shut{i}', state_of(dict(eyes=0.08), 0.06, go(f'open{(i + 1) % 3}', fade=0.05, atEnd=True))))}},
+        {'name': 'Blows', 'states': BLOWS},
     ]})

@@ -138,7 +138,6 @@ for name, parts in {
                   node('Trail', block(RED, (0, 0, -0.38), (0.04, 0.2, 0.2)))],
     'Region/1043': [rod(IRON, (0, 0.45, 0), (0.8, 0.9, 0.8)), dome(STEEL, (0, 0.9, 0), (0.9, 0.3, 0.9))],
     'Region/1044': [cone(RED, (0, 3, 0), (4, 1.2, 4))],
-    'Region/1045': [ball(STEEL, (x, 0.7, z), 2.2) for x, z in ((-0.8, 0), (0.7, 0.6), (0.6, -0.7))],
     'Portal/1100': [hoop(PURPLE, (0, 1, 0), (2, 1, 2), ALONG), patch(SKY, (0, 1, 0), 1.7, mesh='Disc', turn=(-90, 0, 0))],
     'Operate/1200': [block(IRON, (0, 0.2, 0), (0.6, 0.4, 0.6)), rod(STEEL, (0, 0.65, 0), (0.08, 0.6, 0.08)), ball(RED, (0, 1, 0), 0.26)],
     'Operate/1201': [block(SKY, (0, 0.34, 0), (1.3, 0.12, 1.3)), *[hoop(STEEL, (0, y, 0), (0.7, 0.4, 0.7)) for y in (0.08, 0.2)], patch(WHITE, (0, 0.41, 0), 0.8, mesh='Ring')],

@@ -117,7 +117,8 @@ class Stream : public Area {
  private:
   static Effect CarryFighter(const DriftingRegionInfo& stream) {
     return [&stream](Area& area, Fighter& fighter) {
-      if (!fighter.Can(Type::Move)) return;  // Who drifts already can't, either.
+      // Who drifts already can't move. A rider can't, either, but the stream throws him off his mount.
+      if (!fighter.Can(Type::Move) && !fighter.mount) return;
       auto& drifting = fighter.StartAction<NavDriftingActionEntity>([&](auto& it) {
         it.StartPos = fighter.Pos();
         it.StartRot = fighter.Rot();

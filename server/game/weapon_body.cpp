@@ -131,7 +131,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
       auto release = std::exchange(onAttackRelease, nullptr);
       release(/*aim=*/nullptr);
     }
-    EndAll();
+    EndAll(/*but=*/{Type::Status});  // A lit fuse burns on.
     owner = nullptr;
     fighter.weapon = nullptr;
     fighter.self.Weapon = -1;
@@ -290,7 +290,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
       // The thrower may have walked away, so that the way back is longer.
       Fly(thrower, RotationTo(Pos(), thrower.Pos()), 2 * length, /*back=*/true);
     else
-      EndFlight(thrower, isHome);
+      EndFlight(thrower, isHome, /*hasStruck=*/!struck.empty());
     return kDone;
   };
 }
@@ -306,8 +306,12 @@ bool WeaponBody::StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::
 
 // The weapon breaks if it is worn out, or is caught if it has come back to a free hand. Else it stays where it has come
 // down.
-void WeaponBody::EndFlight(Fighter& thrower, bool isHome) {
+void WeaponBody::EndFlight(Fighter& thrower, bool isHome, bool hasStruck) {
   constexpr float kCatchTime = 0.25f;
+  // A lit firecracker that has missed lies there until its fuse has burnt down. One that has struck sticks to its
+  // victim.
+  auto* status = Doing(Type::Status);
+  if (!hasStruck && status && status->record.As<WeaponTimeBoomActionEntity>()) return;
   if (!IsBall() && (self.Quality <= 0 || IsSpent())) return Break(thrower);
   bool canCatch = thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon);
   if (!isHome || !thrower.Alive() || thrower.weapon || !canCatch) return;

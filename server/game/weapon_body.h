@@ -73,7 +73,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   // `back`: it returns to the thrower. `struck` are those whom it has hit before.
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck = {});
   bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);
-  void EndFlight(Fighter& thrower, bool isHome);
+  void EndFlight(Fighter& thrower, bool isHome, bool hasStruck);
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
   void Lob(Fighter& kicker, Quaternion rot, float length);

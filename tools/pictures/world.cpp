@@ -36,14 +36,16 @@ static void Sheet(size_t count, const std::function<void(size_t, Vector3)>& put)
 }
 
 PICTURE(Poses) {
-  const std::pair<const char*, float> poses[] = {{"idle", 0},        {"run", 0.25f},   {"attack", 0.2f},
+  const std::pair<const char*, float> poses[] = {{"idle", 0},        {"run", 0.25f},   {"punch", 0.3f},
                                                  {"attack", 0.42f},  {"skill", 0.44f}, {"throw", 0.3f},
                                                  {"dieBack1", 0.9f}, {"lose", 0}};
   Sheet(32, [&](size_t i, Vector3 pos) {
     auto* hero = PlaceModel(fmt::format("Character/{}", 100 + i / 8), pos, 155);
     PlaceModel(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), /*keepWorld=*/false);
     auto animator = hero->Get<Animator>();
-    animator->Play(poses[i % 8].first, 0, poses[i % 8].second);
+    auto [pose, time] = poses[i % 8];
+    constexpr int kBlows = 4;  // the layer of what only the upper body does
+    animator->Play(pose, animator->HasState(pose) ? 0 : kBlows, time);
     animator->speed = 0;
   });
 }

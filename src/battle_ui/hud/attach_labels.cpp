@@ -16,6 +16,8 @@
 
 REGISTER_COMPONENT(AttachNameUI)
 REGISTER_COMPONENT(AttachNameUIC4)
+REGISTER_COMPONENT(NamesApart)
+REGISTER_COMPONENT(ShownByRelation)
 REGISTER_COMPONENT(AttachLevelUI)
 REGISTER_COMPONENT(AttachTitleUI)
 REGISTER_COMPONENT(AttachTipUI)
@@ -44,6 +46,7 @@ void AttachNameUI::Init(MyCharacter& character) {
     mySubscriptions.Add(game.OnGameStart, this, &AttachNameUI::SetTextEnable);
   }
   if (character.myActionAgent->IsCurrentDie()) myText->SetEnabled(false);
+  if (auto all = node->GetAbove<NamesApart>()) all->Add(*this);
 }
 
 void AttachNameUI::UpdateText(bool isAI) {
@@ -65,12 +68,54 @@ void AttachNameUI::UpdateColor() {
   int relation = RelationIndex(*myCharacter);
   myText->color = myColors[relation];
   myText->node->SetLocalScale(myScales[relation]);
+  myWidth = UGUIText::CalculatePrintedSize(*myText).x * myScales[relation];
 }
 
 void AttachNameUI::SetTextEnable() {
   // In the battle royale a player doesn't see who his enemies are. Spectators do.
   bool secret = !MeManager::Instance()->IsObserve && MeManager::MainGame()->Info()->GameType == GameType::Chiji;
   myText->SetEnabled(!secret || myCharacter->GetFaction() == MeManager::Faction());
+}
+
+int AttachNameUI::Rank() const { return RelationIndex(*myCharacter); }
+bool AttachNameUI::IsShown() const { return myCharacter && myText->IsActive(); }
+
+bool AttachNameUI::LiesUpon(const AttachNameUI& other) const {
+  constexpr float kHeight = 18;  // of a line
+  Vector3 apart = node->Position() - other.node->Position();
+  return std::abs(apart.y) < kHeight && std::abs(apart.x) < (myWidth + other.myWidth) / 2;
+}
+
+void AttachNameUI::Fade(bool isHidden) {
+  constexpr float kFadeTime = 0.15f;
+  if (!myCanvasGroup) return;
+  float step = FrameTime::delta / kFadeTime;
+  myCanvasGroup->alpha = MathUtils::Clamp(0.f, 1.f, myCanvasGroup->alpha + (isHidden ? -step : step));
+}
+
+void NamesApart::LateFrame() {
+  std::erase_if(myNames, [](auto& name) { return !name; });
+  std::vector<AttachNameUI*> placed;
+  for (int rank = 0; rank <= 2; ++rank) {
+    for (auto& name : myNames) {
+      if (!name->IsShown() || name->Rank() != rank) continue;
+      bool isHidden = std::ranges::any_of(placed, [&](auto* other) { return name->LiesUpon(*other); });
+      name->Fade(isHidden);
+      if (!isHidden) placed.push_back(name.get());
+    }
+  }
+}
+
+void ShownByRelation::Started() {
+  MeManager::Instance()->OnCharacterUpdated.Add(this, [this](auto&&...) { ShowPart(); });
+  ShowPart();
+}
+
+void ShownByRelation::ShowPart() {
+  auto character = node->GetAbove<MyCharacter>();
+  if (!character) return;
+  int shown = std::min(RelationIndex(*character), myParts.Count() - 1);
+  for (int i = 0; i < myParts.Count(); ++i) myParts[i]->SetActive(i == shown);
 }
 
 void AttachNameUIC4::Init(MyCharacter& character) {

@@ -7,6 +7,7 @@
 
 class Animator;
 class AttachToObjUI;
+class CanvasGroup;
 class Label;
 class MyGameObject;
 class ParticleNumberSetter;
@@ -19,7 +20,13 @@ class AttachNameUI : public Component {
   virtual void Init(MyCharacter& character);
   void UpdateColor();
   void SetTextEnable();  // shows the name, unless the mode keeps those of enemies secret
-  COMPONENT(AttachNameUI, Component, myText, myColors, myScales)
+  COMPONENT(AttachNameUI, Component, myText, myColors, myScales, Optional, myCanvasGroup)
+
+  // For NamesApart:
+  int Rank() const;      // 0 for the player's own name, 1 for a friend's, 2 for an enemy's
+  bool IsShown() const;  // It may still be hidden by NamesApart.
+  bool LiesUpon(const AttachNameUI& other) const;
+  void Fade(bool isHidden);
 
  protected:
   Weak<Label> myText;
@@ -31,6 +38,32 @@ class AttachNameUI : public Component {
   // Of the name over the player's own character, a friend and an enemy, in this order.
   List<Color> myColors;
   List<float> myScales = {1, 1, 1};
+  Weak<CanvasGroup> myCanvasGroup;  // by which NamesApart hides the name
+  float myWidth = 0;                // of the printed name, in units of the screen
+};
+
+// Hides names that would lie upon each other. The player's own one stays, and friends' stay before those of enemies.
+// It stands on a node above all names.
+class NamesApart : public Component {
+ public:
+  void Add(AttachNameUI& name) { myNames.emplace_back(&name); }
+  static constexpr LateStep kLateStep = LateStep::Layout;  // after all names have followed their characters
+  void LateFrame() override;
+  COMPONENT(NamesApart, Component)
+
+ private:
+  std::vector<Weak<AttachNameUI>> myNames;
+};
+
+// Shows that one of its parts that fits what the character above it is to the player: himself, a friend or an enemy.
+class ShownByRelation : public Component {
+ public:
+  void Started() override;
+  COMPONENT(ShownByRelation, Component, myParts)
+
+ private:
+  void ShowPart();
+  List<Weak<Node>> myParts;  // in this order; the last one also serves for those that are missing
 };
 
 // The name in the bomb mode. Before it stands the sign of the side: those who set the bomb, or those who defuse it.

@@ -111,16 +111,19 @@ Ref<Material> GameUIRoot::GetOutlinedMaterial(const Ref<Material>& plain, Color 
   return outlined;
 }
 
-// Friend and foe are told apart by the line around them. An effect may be changing the look of the body at the moment:
-// the line is then drawn around that look, and also around the body's own one, which returns when the effect ends.
+// Friend, foe and the player's own hero are told apart by the line around them. An effect may be changing the look of
+// the body at the moment: the line is then drawn around that look, and also around the body's own one, which returns
+// when the effect ends.
 void GameUIRoot::OutlineBody(MyCharacter& character) {
-  Color pale = GetFactionUIColor(character.GetFaction());
+  Color pale = GetFactionUIColor(*character.myCharacterEntity());
   Color color{pale.r * pale.r, pale.g * pale.g, pale.b * pale.b, 1};  // the same tone, stronger
   auto outline = [&](List<Ref<Material>>& materials) {
     for (auto& material : materials) {
       if (!material || !material->shader->ofModels) continue;  // not of the body: a shadow, say, or a glow
-      bool isOutlined = std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) != mySideMaterials.end();
-      if (!isOutlined) material = GetOutlinedMaterial(material, color);
+      auto made = std::ranges::find(mySideMaterials, material, &SideMaterial::outlined);
+      bool isOutlined = made != mySideMaterials.end();
+      auto plain = isOutlined ? made->plain : material;
+      if (!isOutlined || made->color != color) material = GetOutlinedMaterial(plain, color);
     }
   };
 
@@ -148,6 +151,12 @@ void GameUIRoot::ReplaceUI(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui
     dict[key] = ui;
   else
     dict.erase(key);
+}
+
+// The player has another hero now, or watches another one.
+void GameUIRoot::MeUpdate(MyCharacter* preChar, MyCharacter* postChar) {
+  for (auto* character : {preChar, postChar})
+    if (character && character->myEntity && character->myShowFactionEffect) OutlineBody(*character);
 }
 
 void GameUIRoot::OnObjectCreated(MyGameObject* obj) {

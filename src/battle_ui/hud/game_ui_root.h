@@ -40,6 +40,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   void Created() override;
   void Started() override;
   void Init() override;
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
 
   Color GetFactionUIColor(const CharacterEntity& entity) const;  // the player's own character has a colour of its own
   Color GetFactionUIColor(int32_t faction) const;

@@ -76,7 +76,8 @@ class AttachHpSpriteUI : public CharacterHpBar {
   void UpdateSlider() override;
   void UpdateBarIndex() override;
   COMPONENT(AttachHpSpriteUI, CharacterHpBar, mySliderObj, myHPSlider, myHPHighlightSlider, myShieldSlider,
-            myShieldHighlightSlider, myHpRenderer, myHpHighlightRenderer, myHPHighlightColor, myHPText, mySortOrder)
+            myShieldHighlightSlider, myHpRenderer, myHpHighlightRenderer, myHPHighlightColor, myHPText, myScales,
+            mySortOrder)
 
  private:
   void AddSubscriptions() override;
@@ -84,9 +85,10 @@ class AttachHpSpriteUI : public CharacterHpBar {
   Weak<SpriteSlider> myHPSlider, myHPHighlightSlider, myShieldSlider, myShieldHighlightSlider;
   Weak<Picture> myHpRenderer, myHpHighlightRenderer;
   List<Color> myHPHighlightColor;
-  Weak<Label> myHPText;
-  int32_t mySortOrder = -1;   // -1 until it has got one; bars with higher numbers lie on top
-  int32_t myLocalShield = 0;  // a shield that an effect shows, but that holds off nothing
+  Weak<Label> myHPText;              // only the player's own bar has a number
+  List<float> myScales = {1, 1, 1};  // of the whole bar, in the order of myHPColor
+  int32_t mySortOrder = -1;          // -1 until it has got one; bars with higher numbers lie on top
+  int32_t myLocalShield = 0;         // a shield that an effect shows, but that holds off nothing
 };
 
 // The same with a plain slider, and without shields.

@@ -241,6 +241,11 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   EXPECT_EQ(third.Ride(mount, -1, -1), ErrCode::SEAT_BUSY);
 
   Vector3 start = Hero()->node->Position();
+  Steer({1, 0, 0});
+  Watch(0.5);
+  Steer({});
+  EXPECT_LT(Vector3::Distance(Hero()->node->Position(), start), 0.1f) << "a passenger stays in his seat";
+
   driver.GoTo(mount.Pos() + Vector3{0, 0, -4});
   Watch(0.5);
   SavePicture("sidecar");
@@ -436,6 +441,17 @@ TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
   Watch(2);
   EXPECT_LT(dummy.self.HpPercent(), before - 0.2f);
   EXPECT_FALSE(Own().weapon);
+
+  Server().Remove(Stands({-1.5f, 0, -4}, kFirecracker, 3));
+  Strikes(1);
+  Watch(0.5);
+  auto& missing = *Own().weapon;
+  PressKey(KeyCode::J);
+  Watch(1);
+  EXPECT_TRUE(missing.IsOnGround() && missing.Doing(Status)) << "its fuse burns on where it lies";
+  Watch(2);
+  auto isFirecracker = [](auto* arm) { return arm->ClassId() == kFirecracker; };
+  EXPECT_TRUE(std::ranges::none_of(Server().All<sim::WeaponBody>(), isFirecracker)) << "until it goes off";
 }
 
 TEST_F(Training, ANetTakesWhatLiesAboutAndThrowsIt) {

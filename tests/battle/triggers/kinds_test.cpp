@@ -72,10 +72,10 @@ const std::string kMaterial = R"("myMatId": [0], "myMaterial": [{"shader": "Unli
 const std::map<std::string, Row> kRows = {
     {"ActiveSourceTrigger", {R"("myDelay": 0.1)", true}},
     {"AnimationDurationTrigger",
-     {R"("myStateName": "spin", "myParameterName": "swim", "mySpeed": 2, "myForcePlay": true)"}},
+     {R"("myStateName": "dance", "myParameterName": "swim", "mySpeed": 2, "myForcePlay": true)"}},
     {"AnimationParameterDurationTrigger",
      {R"("myParameterName": "swim", "UpdateWeaponPostfix": true, "myMutex": true)"}},
-    {"AnimationTrigger", {R"("myStateName": "attack", "myUpdateWhenOffscreen": true, "myOverrideAnimLength": 5)"}},
+    {"AnimationTrigger", {R"("myStateName": "throw", "myUpdateWhenOffscreen": true, "myOverrideAnimLength": 5)"}},
     {"AnimationOnceTrigger", {R"("myAnimController": {"states": {"a": {"length": 1}}})"}},
     {"AnimatorStateTrigger", {R"("myStatePostfix": "gun", "myStateIndex": 3)"}},
     {"AttachObjectAroundTrigger", {kThing + R"(, "myBaseCount": 2, "myMaxCount": 4, "myCountScale": 9, "myScale": 1)"}},

@@ -378,18 +378,35 @@ TEST_F(Effects, AMoveCoversExactlyItsWay) {
 
 TEST_F(Effects, AnAnimationThatIsReplacedLeavesItsSuccessorAloneWhileItFadesOut) {
   skill->mySkillEntity()->Speed = 2;
-  Play(Prefab(R"("AnimationTrigger": {"myStateName": "attack"})", 0.2f));
+  Play(Prefab(R"("AnimationTrigger": {"myStateName": "throw"})", 0.2f));
   auto second =
-      Play(R"("AnimationDurationTrigger": {"myStateName": "spin", "mySpeed": 2, "myAnimatorDefAnim": "idle"})");
+      Play(R"("AnimationDurationTrigger": {"myStateName": "dance", "mySpeed": 2, "myAnimatorDefAnim": "idle"})");
   auto stretch = Play(R"("ScaleAnimationTimeTrigger": {"myOriginTime": 1})", TriggerParams::Of({{"status_time", 8.f}}));
   Wait(0.6);
-  EXPECT_EQ(Body().CurrentState().name, "spin");
+  EXPECT_EQ(Body().CurrentState().name, "dance");
   EXPECT_EQ(Body().speed, 0.5f);
   second.End();
   stretch.End();
   Wait(0.3);
   EXPECT_EQ(Body().speed, 1);
   EXPECT_TRUE(Body().CurrentState().name.starts_with("idle"));
+}
+
+TEST_F(Effects, ABlowOnTheRunIsStruckByTheUpperBodyWhileTheLegsRunOn) {
+  constexpr int kBlows = 4;
+  auto runs = [&] { hero->myAnimationController->OnRun({0, 0, 1}, {0, 0, 1}, 4); };
+  runs();
+  for (const char* blow : {"punch", "attack", "attack2", "shoot", "skill", "block", "throw", "spin"}) {
+    auto strike = Play(Assets::Template("Bundles/Prefabs/Skill/Common/" + std::string(blow)));
+    Wait(0.1);
+    runs();
+    Wait(0.1);
+    EXPECT_EQ(Body().CurrentState(kBlows).name, blow);
+    EXPECT_TRUE(Body().CurrentState().name.starts_with("run"));
+    strike.End();
+  }
+  Wait(0.3);
+  EXPECT_EQ(Body().CurrentState(kBlows).name, "none");
 }
 
 TEST_F(Effects, AHiderThatIsReplacedShowsNothingTooEarly) {
