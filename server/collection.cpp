@@ -69,6 +69,8 @@ class CollectionService : public Service {
   static void EquipSamplePlayer(Player& player) {
     int32_t costume = 2000 + player.Id % 4 * 10;  // for one of the four heroes
     Give(player, {{kMika, 1}, {kOtto, 1}, {kSuri, 1}, {costume, 1}}, Source::Init);
+    constexpr int32_t kLevelOfVain = 20;  // From this level on, they wear what they own for the hero they play.
+    if (player.Level >= kLevelOfVain) player.SelectCharacterSkin(ItemState::HeroOf(costume), costume);
     constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
     for (auto [title, neededLevel] : kTitles) {
       if (player.Level < neededLevel) continue;

@@ -66,8 +66,10 @@ Ref<Player> MakeSamplePlayer(int32_t id) {
   int32_t level = 8 + number * 7 % 33;
   auto player = Make(kNames[number], level, RankOfSamplePlayer(id));
   player->Gender = number % 2 == 0 ? GenderType::Male : GenderType::Female;
-  player->Icon = "PlayerIcon/pi" + std::to_string((number + 1) % 6);
-  player->CharacterClassId = 100 + number % 4;  // the hero that he plays
+  // The first four icons are the heads of the four heroes, and the others are signs.
+  int32_t icon = (number + 1) % 6;
+  player->Icon = "PlayerIcon/pi" + std::to_string(icon);
+  player->CharacterClassId = 100 + icon % 4;  // the hero that he plays
   player->LikedCount = 5 + number * 37 % 200;
   return player;
 }

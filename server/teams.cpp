@@ -36,7 +36,7 @@ void CopyProfile(const Player& player, GamePlayerInfo& info) {
 // Copies what the members of a team see of each other.
 static void Describe(TeamPlayerInfo& member, const Player& player) {
   CopyProfile(player, member);
-  member.CharacterClassId = player.CharacterClassId;
+  member.CharacterClassId = player.GetSelectedSkin(player.CharacterClassId);  // as he is seen in a match
 }
 
 Ref<TeamPlayerInfo> TeamService::MakeMember(const Player& player) {

@@ -641,10 +641,13 @@ class TournamentService : public Service {
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
   }
 
-  // By player: the hero that he plays.
+  // By player: the hero that he plays, in the look that he wears.
   Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
     Map<int32_t, int32_t> heroes;
-    for (int32_t id : players) heroes[id] = server->GetPlayer(id).CharacterClassId;
+    for (int32_t id : players) {
+      auto& player = server->GetPlayer(id);
+      heroes[id] = player.GetSelectedSkin(player.CharacterClassId);
+    }
     return heroes;
   }
 

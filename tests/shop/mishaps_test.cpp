@@ -70,7 +70,7 @@ TEST_P(FailedPurchase, TakesNothingAndCanBeTriedAgain) {
   Click(button);
   ASSERT_TRUE(WaitFor("MessageDialog"));
   ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
-  Click("MessageDialog/CloseBtn");
+  ASSERT_TRUE(WaitUntil([] { return !IsOpen("MessageDialog"); }, 5));  // It goes by itself.
   EXPECT_EQ(Me().ItemDict, before);
 
   server.answers[reqType] = sell;

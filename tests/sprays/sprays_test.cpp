@@ -25,6 +25,7 @@
 #include "sprays/spray_requests.h"
 #include "support/client_match.h"
 #include "support/other_match_client.h"
+#include "teams/records.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
@@ -332,6 +333,24 @@ TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
   Click("NoBtn");
   Wait(0.5);
   EXPECT_FALSE(IsOpen("DrawPanel"));
+}
+
+TEST_F(Spraying, AnInvitationToATeamThatIsGoneCostsNoDrawing) {
+  ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
+  OtherClient other(*this, "other");
+  auto team = New<PlayerTeamCreateRequest>();
+  team->GameClassId = 1;
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, team);
+  auto invitation = New<PlayerTeamInviteRequest>();
+  invitation->TargetPlayerId = Me().Id;
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE, invitation);
+  ASSERT_TRUE(WaitFor("InvitePanel"));
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  Click("InvitePanel/AcceptBtn");
+  Click("Button3Dialog/NoBtn");  // He doesn't want to save.
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_TRUE(IsOpen("DrawPanel"));
+  EXPECT_EQ(Painted(Drawing()), 6);
 }
 
 TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {

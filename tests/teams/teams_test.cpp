@@ -256,11 +256,10 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   EXPECT_FALSE(IsOpen("TeamCompleteBlock"));
   completes(true);
   completes(false);
-  Wait(6);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
+  Wait(6);
   EXPECT_FALSE(server.Get<GameService>().MatchOf(Me().Id));
   EXPECT_FALSE(FindVisible("AddRobotBtn") || FindVisible("AddRobotBtn1"));
-  CloseWindow();
   Click("RowUnCompleteBtn");
   ASSERT_TRUE(WaitFor("AddRobotBtn"));
   EXPECT_FALSE(FindVisible("AddRobotBtn1")) << "that would be a rival";

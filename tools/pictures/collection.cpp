@@ -38,6 +38,7 @@ PICTURE(CollectionRewardDialogHero) {
   hero->Id = 102;
   hero->Amount = 1;
   WindowManager::Open<CollectionRewardDialog>()->Init({hero});
+  RunFor(2);
 }
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
 PICTURE(MuchCollectionRewardDialog) {

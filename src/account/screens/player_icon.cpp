@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/player_requests.h"
+#include "model/game_player.h"
 #include "social/screens/player_card.h"
 #include "sprays/oss_manager.h"
 #include "sprays/spray_manager.h"
@@ -49,16 +50,17 @@ void RemoteIcon::ClearIconTexture() {
   Icon().texture = nullptr;
 }
 
-Ref<Sprite> HeroFigureOf(int32_t playerId, const Text& icon, bool cheers) {
-  constexpr int32_t kHeroCount = 4;
-  constexpr std::string_view kHeroIcon = "PlayerIcon/pi";  // followed by the hero's number; higher numbers are signs
-  auto hero = static_cast<int32_t>(static_cast<uint32_t>(playerId) % kHeroCount);
-  if (icon.starts_with(kHeroIcon) && icon.size() == kHeroIcon.size() + 1) {
-    int32_t number = icon.back() - '0';
-    if (number >= 0 && number < kHeroCount) hero = number;
-  }
-  if (playerId == Me().Id) hero = std::clamp(Me().CharacterClassId - Const::DEF_CHARACTER_ID, 0, kHeroCount - 1);
-  return ResourceManager::LoadSprite(Format("team/hero{0}{1}", hero, cheers ? "_cheers" : ""));
+static Ref<Sprite> FigureIn(int32_t look, bool cheers) {
+  // A server may know newer looks than this client, or tell none.
+  bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("team").contains(Format("team/{0}", look));
+  return ResourceManager::LoadSprite(
+      Format("team/{0}{1}", isKnown ? look : Const::DEF_CHARACTER_ID, cheers ? "_cheers" : ""));
+}
+
+Ref<Sprite> MyHeroFigure(bool cheers) { return FigureIn(Me().GetSelectedSkin(Me().CharacterClassId), cheers); }
+
+Ref<Sprite> HeroFigureOf(const GamePlayerInfo& player, bool cheers) {
+  return player.PlayerId == Me().Id ? MyHeroFigure(cheers) : FigureIn(player.CharacterClassId, cheers);
 }
 
 void PlayerIcon::Created() {

@@ -10,6 +10,7 @@
 class Button;
 class Picture;
 class RawImage;
+struct GamePlayerInfo;
 struct Sprite;
 
 // A picture that comes with the client, or one that a player has uploaded: its name then holds "remote".
@@ -47,9 +48,9 @@ class PlayerIcon : public Component {
   Text myIcon, myOverrideName;
 };
 
-// The sprite of the whole hero who stands for a player. The player sees his own hero. Servers don't tell which heroes
-// the others play: each of them is the hero on his icon, or else any hero, but always the same one.
-Ref<Sprite> HeroFigureOf(int32_t playerId, const Text& icon, bool cheers);
+// The sprite of a whole hero in the look that the player wears in the lobby.
+Ref<Sprite> HeroFigureOf(const GamePlayerInfo& player, bool cheers);
+Ref<Sprite> MyHeroFigure(bool cheers);
 
 // The player's own head, which follows his record.
 class MainPlayerIcon : public PlayerUIBase {

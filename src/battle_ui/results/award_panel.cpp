@@ -113,7 +113,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
 
   auto& me = Me();
   if (myNameText) myNameText->text = me.Name;
-  if (myFigure) myFigure->sprite = HeroFigureOf(me.Id, me.Icon, /*cheers=*/true);
+  if (myFigure) myFigure->sprite = MyHeroFigure(/*cheers=*/true);
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
     PostExp = me.Exp();  // The record has the reward already.

@@ -41,7 +41,7 @@ class CollectionRewardDialog : public Component {
  public:
   void Init(const List<Ref<ChestRewardData>>& rewardList);
   COMPONENT(CollectionRewardDialog, Component, myTypeList, myItemPrefabs, myDefItemPrefab, myRewardCount, mySlotScale,
-            myGridColCount, myGrid, mySlot, myOpenBtn, Optional, myCannotOpenObj)
+            myGridColCount, myGrid, mySlot, myOpenBtn, Optional, myCannotOpenObj, myUsualStage)
 
  private:
   void LayOut(int32_t count);
@@ -50,6 +50,7 @@ class CollectionRewardDialog : public Component {
   List<CollectionType> myTypeList;
   List<Weak<Node>> myItemPrefabs;
   Weak<Node> myDefItemPrefab, mySlot, myCannotOpenObj;
+  List<Weak<Node>> myUsualStage;  // hidden when one reward of myTypeList fills the screen
   // Layouts: from so many rewards on, there are so many columns, and the cells have this size.
   List<int32_t> myRewardCount, myGridColCount;
   List<float> mySlotScale;

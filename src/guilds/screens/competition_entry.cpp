@@ -185,7 +185,7 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   brief->Icon = playerInfo.Icon;
   brief->Status->Online = true;  // The team doesn't tell. Who is offline would be shown in grey.
   Show(brief, brief->Id == team.TeamLeaderId, extended);
-  if (myFigure) myFigure->sprite = HeroFigureOf(brief->Id, brief->Icon, /*cheers=*/false);
+  if (myFigure) myFigure->sprite = HeroFigureOf(playerInfo, /*cheers=*/false);
   Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
 }

@@ -180,12 +180,13 @@ void GuildPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &GuildPanel::OnToggle);
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
   myJoinBtn->OnClick.Add(this, [this] {
+    if (myGuild->Applicants.contains(Me().Id)) return Prompts::Toast("guild_applied");
     // If the guild's leader has to let the player in first, the reply has no guild.
-    auto done = [](auto& guild) {
-      if (guild)
-        Enter(guild);
-      else
-        Prompts::Toast("guild_applied");
+    auto done = [this, asked = myGuild](auto& guild) {
+      if (guild) return Enter(guild);
+      asked->Applicants.Add(Me().Id);
+      if (asked == myGuild) Parts::Show(myAppliedMark, true);
+      Prompts::Toast("guild_applied");
     };
     myRequest.Run([&] { OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, done}); }, myJoinBtn);
   });
@@ -227,6 +228,7 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
   bool member = guild->IsMember(me), leader = guild->IsLeader(me), alive = guild->MemberCount > 0;
   myGuildInfo->Init(guild);
   Parts::Show(myJoinBtn, !member && !own && alive && guild->JoinLimitType != GuildJoinLimitType::Closed);
+  Parts::Show(myAppliedMark, guild->Applicants.contains(me));
   Parts::Show(myChallengeBtn, !member && own && own->IsLeader(me) && alive);
   Parts::Show(myExitBtn, member);
   Parts::Show(mySearchBtn, member);

@@ -84,7 +84,7 @@ class GuildPanel : public Component {
   void Enabled() override;
   COMPONENT(GuildPanel, Component, myGuildInfo, myOnlineCount, myToggleGroup, myLobby, myMemberList, myApplicantList,
             myEditBtn, mySearchBtn, myJoinBtn, myExitBtn, myChallengeBtn, myMemberItemPrefab, myMemberGrid,
-            myApplicantItemPrefab, myApplicantGrid, myNoApplicants, myChat, myChatSender, myPopMenu)
+            myApplicantItemPrefab, myApplicantGrid, myNoApplicants, myChat, myChatSender, myPopMenu, myAppliedMark)
 
  private:
   void OnGuildUpdate(const Ref<Guild>& guild);
@@ -95,7 +95,8 @@ class GuildPanel : public Component {
   Weak<GuildInfoUI> myGuildInfo;
   Weak<Label> myOnlineCount;
   Weak<ToggleGroupDispatcher> myToggleGroup;
-  Weak<Node> myLobby, myMemberList, myApplicantList, myMemberItemPrefab, myApplicantItemPrefab, myNoApplicants;
+  Weak<Node> myLobby, myMemberList, myApplicantList, myMemberItemPrefab, myApplicantItemPrefab, myNoApplicants,
+      myAppliedMark;
   Weak<Button> myEditBtn, mySearchBtn, myJoinBtn, myExitBtn, myChallengeBtn;
   Weak<ScrollGrid> myMemberGrid, myApplicantGrid;
   Weak<ChatList> myChat;

@@ -23,25 +23,30 @@ void TopWaitPanel::Created() {
 }
 
 void TopWaitPanel::Enabled() {
-  constexpr float kAboveBottom = 160;  // A bar of 48 units ends just above the buttons of who watches.
+  if (auto windows = WindowManager::Instance()) windows->OnWindowChanged.Add(this, &TopWaitPanel::Place);
+  Place();
   auto me = MeManager::Instance();
-  bool watchesMatch = me && me->IsObserve && MeManager::MainGame();
-  if (!myUsualRect) myUsualRect = node->rect->Get();
-  auto rect = *myUsualRect;
-  if (watchesMatch) {
-    rect.anchorMin.y = rect.anchorMax.y = 0;
-    rect.position.y = kAboveBottom;
-  }
-  node->rect->Set(rect);
-
   for (auto status : myStatusList) {
-    bool waits = me && MeManager::MainPlayer() && me->HasPlayerStatus(status);
+    bool waits = me && MeManager::MainPlayer() && me->HasPlayerStatus(status) &&
+                 World::SceneName() != MySceneManager::Instance()->LoginScene();  // not before he goes to play
     if (waits && !myWaitUIDict.contains(status)) {
       myWaitUIDict[status] =
           UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);
     }
     Parts::Show(myWaitUIDict.Get(status), waits);
   }
+}
+
+// Puts the bars where they cover neither what the player owns nor a fight's score, nor the head of a dialog.
+void TopWaitPanel::Place() {
+  if (!myUsualRect) myUsualRect = node->rect->Get();
+  auto rect = *myUsualRect;
+  auto* window = WindowManager::Instance() ? WindowManager::Instance()->GetTopWindow() : nullptr;
+  if (window && !window->myFullscreen && window->myMaskType != WinMaskType::None)
+    rect.position = myPositionOverDialog;
+  else if (MeManager::MainGame())
+    rect.position = myPositionInMatch;
+  node->rect->Set(rect);
 }
 
 // The base of all bars: a text, a time that runs out, and buttons.
@@ -154,6 +159,10 @@ void TopWaitUIInCompetition::Redraw() {
                                                                     : "Zanzo挑战赛进行中，正在等待对手");
     CountDownTo(std::max<int64_t>(state.EnterGameTime, 0));
   }
+  // While the round goes on, for the player's own team or for its next rivals, no time is known.
+  constexpr float kFaint = 0.3f;
+  bool hasTime = state.PlayerStatus == SignUp || state.EnterGameTime > 0;
+  myTime->color.a = hasTime ? 1 : kFaint;
 }
 
 void TopWaitUIInCompetition::Click() {

@@ -11,10 +11,12 @@ class TopWaitPanel : public SceneInstance<TopWaitPanel> {
  public:
   void Created() override;
   void Enabled() override;
-  COMPONENT(TopWaitPanel, Component, myStatusList)
+  COMPONENT(TopWaitPanel, Component, myStatusList, myPositionInMatch, myPositionOverDialog)
 
  private:
-  std::optional<NodeRect::Data> myUsualRect;  // as in the template
+  void Place();
+  std::optional<NodeRect::Data> myUsualRect;  // as in the template, for the lobby and its pages
+  Vector2 myPositionInMatch, myPositionOverDialog;
   List<PlayerStatus> myStatusList;
   Map<PlayerStatus, Weak<Node>> myWaitUIDict;
 };

@@ -11,6 +11,7 @@
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_opening.h"
 
 using enum FriendState;
@@ -94,6 +95,7 @@ void FriendsUnit::Created() {
     myFollowBtn->OnClick.Add(this, [this] {
       Follow({myShown.CurrentOwner(), [this] {
                 Parts::Show(myFollowBtn, false);
+                SecondTapCover::Start();  // The row itself lies there now.
                 Parts::Show(myRelationObj, true);
               }});
     });
@@ -106,6 +108,10 @@ void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
   if (myRedPoint) myRedPoint->Fill(info->Id);
   Parts::Show(myRelationObj, friends.IsBothFollow(info->Id));
   Parts::Show(myFollowBtn, !friends.IsFollower(info->Id) && !IsMe());
+}
+
+void FriendsUnit::MarkIfAmong(const List<int32_t>& blockedIds) {
+  Parts::Show(myBlockedObj, blockedIds.contains(myPlayerInfo->Id));
 }
 
 void FriendsUnit::Click() {
@@ -127,11 +133,22 @@ class FriendsList : public Component {
   Weak<FriendsUnit> myFriendUnitPrefab;
   Weak<Node> myEmptyIcon;
   Weak<Label> myPageText;
+  CallbackOwner myShown;
 };
 
 void FriendsList::ShowUnits(const PlayerInfos& list, bool isFans) {
   myEmptyIcon->SetActive(list.empty());
-  UIUtils::FillList(*myFriendUnitPrefab, list, [&](FriendsUnit& row, auto& info) { row.Fill(info, isFans); });
+  List<Weak<FriendsUnit>> rows;
+  UIUtils::FillList(*myFriendUnitPrefab, list, [&](FriendsUnit& row, auto& info) {
+    row.Fill(info, isFans);
+    rows.emplace_back(&row);
+  });
+  auto* request = myShown.NewOwner();
+  if (list.empty()) return;
+  OperPlayerGetBlockList::DoOperation({request, [rows](const List<int32_t>& blockedIds) {
+                                         for (auto& row : rows)
+                                           if (row) row->MarkIfAmong(blockedIds);
+                                       }});
 }
 
 void FriendsPageControl::Created() {

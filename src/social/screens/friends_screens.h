@@ -14,9 +14,10 @@ class ToggleGroupDispatcher;
 class FriendsUnit : public PlayerRow {
  public:
   void Fill(const Ref<PlayerBriefInfo>& info, bool isFans);
+  void MarkIfAmong(const List<int32_t>& blockedIds);
   void Created() override;
   COMPONENT(FriendsUnit, PlayerRow, myShowDetailWhenClick, myShowChatWhenClick, Optional, myRedPoint, myRelationObj,
-            myFollowBtn, myChatBtn, mySelectedObj)
+            myFollowBtn, myChatBtn, mySelectedObj, myBlockedObj)
 
  private:
   friend class FriendsPageControl;
@@ -24,7 +25,7 @@ class FriendsUnit : public PlayerRow {
   void OpenChat();
 
   Weak<FriendRedpoint> myRedPoint;
-  Weak<Node> myRelationObj, mySelectedObj;
+  Weak<Node> myRelationObj, mySelectedObj, myBlockedObj;
   Weak<Button> myFollowBtn, myChatBtn;
   bool myShowDetailWhenClick = true, myShowChatWhenClick = false;
 };

@@ -10,12 +10,14 @@
 #include "guilds/screens/challenges.h"
 #include "guilds/screens/guild_screens.h"
 #include "protocol/player_text.h"
+#include "social/friends_manager.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 #include "social/screens/reports.h"
 #include "sprays/screens/spray_wall.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_opening.h"
 
 class StrangerDetailPanel : public Component {
@@ -131,13 +133,22 @@ void PlayerInfoPanel::RefreshBtns() {
   Parts::Show(myGuildMark, guild && guild->IsMember(myPlayerInfo->Id));
   Parts::Show(myFollowMark, isFollow);
   Parts::Show(myFansMark, isFans);
+  Parts::Show(myShieldMark, isShield);
+  Parts::Show(myLikedMark, other && Me().HasLikedToday(myPlayerInfo->Id));
 }
 
 void PlayerInfoPanel::SetFollowed(bool followed) {
   isFollow = myCanGive = followed;
   myPlayerInfo->FansCount += followed ? 1 : -1;
   RefreshBtns();
+  SecondTapCover::Start();  // The opposite button lies there now.
   OnFollowStatusChanged(myPlayerInfo->Id, followed);
+}
+
+void PlayerInfoPanel::SetBlocked(bool blocked) {
+  isShield = blocked;
+  RefreshBtns();
+  if (auto friends = FriendsManager::Instance()) friends->FireFriendUpdate(FriendState::Both);  // Their rows show it.
 }
 
 void PlayerInfoPanel::SetLiked(bool liked) {
@@ -170,17 +181,16 @@ void PlayerInfoPanel::OnUnLikeBtnClick() {
 }
 
 void PlayerInfoPanel::OnShieldeBtnClick() {
-  Prompts::Ask(
-      [id = myPlayerInfo->Id, done = Prompts::WindowCloser(*this)] { OperPlayerShield::DoOperation(id, done); },
-      "确定拉黑？");
+  Callback<void()> done{myShown.CurrentOwner(), [this] {
+                          SetBlocked(true);
+                          Prompts::CloseWindowOf(*this);
+                        }};
+  Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerShield::DoOperation(id, done); }, "确定拉黑？");
 }
 
 // Unblocks the player, so that he can write again. To shield somebody is to block him.
 void PlayerInfoPanel::OnUnShieldBtnClick() {
-  OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.CurrentOwner(), [this] {
-                                                       isShield = false;
-                                                       RefreshBtns();
-                                                     }});
+  OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.CurrentOwner(), [this] { SetBlocked(false); }});
 }
 
 void PlayerInfoPanel::OnChallengeClick() {

@@ -25,11 +25,12 @@ class PlayerInfoPanel : public PlayerRow {
   void Disabled() override;
   COMPONENT(PlayerInfoPanel, PlayerRow, myId, myLikedCount, myCounts, myGuildMark, myFollowMark, myFansMark,
             myFollowBtn, myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn, myGiveBtn,
-            myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn)
+            myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn, myShieldMark, myLikedMark)
 
  private:
   void RefreshBtns();
   void SetFollowed(bool followed);
+  void SetBlocked(bool blocked);
   void SetLiked(bool liked);
   void FollowBtnClickHandler();
   void RemoveFollowBtnClickhandler();
@@ -42,7 +43,8 @@ class PlayerInfoPanel : public PlayerRow {
   void OnGuildInviteClick();
 
   Weak<Label> myId, myLikedCount;
-  Weak<Node> myCounts, myGuildMark, myFollowMark, myFansMark;
+  Weak<Node> myCounts, myGuildMark, myFollowMark, myFansMark, myShieldMark;
+  Weak<Node> myLikedMark;  // on the like button, once the player has used it today
   Weak<Button> myFollowBtn, myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn,
       myGiveBtn, myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn;
   bool isShield = false, isFollow = false, isFans = false, myCanGive = true;

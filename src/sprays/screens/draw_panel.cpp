@@ -167,7 +167,7 @@ void DrawPanel::Created() {
   });
   tools.OnToggleGrid.Add(this, &DrawPanel::ToggleGridHandler);
   tools.OnSave.Add(this, &DrawPanel::Save);
-  tools.OnCancel.Add(this, &DrawPanel::CancelHandler);
+  tools.OnCancel.Add(this, [this] { Leave({this, [this] { Prompts::CloseWindowOf(*this); }}); });
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { myToolBar->Cancel(); });
   tools.OnClear.Add(this, &DrawPanel::ClearHandler);
   tools.OnMove.Add(this, &DrawPanel::MoveHandler);
@@ -258,14 +258,13 @@ bool DrawPanel::Save() {
   return saved;
 }
 
-void DrawPanel::CancelHandler() {
+void DrawPanel::Leave(Callback<void()> then) {
   EndOpenRecord();
-  auto close = [this] { Prompts::CloseWindowOf(*this); };
-  if (!myHistory.DirtySinceLastSave()) return close();
-  auto saveAndClose = [=, this] {
-    if (Save()) close();
+  if (!myHistory.DirtySinceLastSave()) return then();
+  auto saveFirst = [=, this] {
+    if (Save()) then();
   };
-  Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveAndClose}, {this, close});
+  Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveFirst}, {this, then});
 }
 
 // ---- the size of a new one

@@ -24,6 +24,8 @@ class DrawPanel : public Component {
  public:
   void Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver);
   void Init(int width, int height, IDrawSaver saver);  // begins with an empty picture
+  // Calls `then` at once, or after the player has been asked whether he wants to save his changes.
+  void Leave(Callback<void()> then);
   void OnOpen();
   void Created() override;
   void Disabled() override;
@@ -38,7 +40,6 @@ class DrawPanel : public Component {
   void ToggleGridHandler();
   void ClearHandler();
   bool Save();
-  void CancelHandler();
 
   Weak<DrawToolBar> myToolBar;
   Weak<DrawPad> myDrawPad;

@@ -8,6 +8,7 @@
 #include "progression/screens/rank_setter.h"
 #include "protocol/player_text.h"
 #include "social/chat.h"
+#include "sprays/screens/draw_panel.h"
 #include "teams/screens/game_cards.h"
 #include "teams/screens/team_panel.h"
 #include "teams/team.h"
@@ -21,6 +22,7 @@
 #include "ui/effects/ugui_tweener.h"
 #include "ui/parts.h"
 #include "ui/widgets/countdown_ui.h"
+#include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_buttons.h"
 
 class EnterTeamBtn : public WindowBtn {
@@ -117,12 +119,17 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
-  // The other team may refuse the player. If he has a team already, he must go on seeing it then.
-  if (MeManager::MainTeam())
-    Prompts::CloseWindowOf(*this);
+  // The other team may refuse the player, or be gone. He must go on seeing then what he was doing, so the other windows
+  // close only when he is let in.
+  Prompts::CloseWindowOf(*this);
+  auto join = [team = myTeamID, faction = myFaction] {
+    OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+  };
+  auto* drawing = WindowManager::Instance()->FindOpen(DrawPanel::DescribedName);
+  if (drawing)
+    drawing->node->Get<DrawPanel>()->Leave(join);
   else
-    WindowManager::Instance()->CloseAll();
-  OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+    join();
 }
 
 void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }
@@ -163,6 +170,7 @@ void InviteBtn::InviteBtnClickHandler() {
   auto invited = [row = Weak<InviteBtn>(this), id = myPlayerId] {
     KeyValueStore::SetText(LastInviteKey(id), ToText(TimeManager::GetTime()));
     if (row) row->RefreshButtonState();
+    SecondTapCover::Start();  // The button has gone, and below it lies the friend's row.
   };
   OperPlayerTeamInvite::DoOperation(myPlayerId, invited);
 }

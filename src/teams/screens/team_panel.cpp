@@ -104,7 +104,7 @@ void TeamCharacterItem::RefreshReady() {
     Parts::Show(myReadyObj, myPlayerInfo->Ready && myPlayerInfo->PlayerId != team->TeamLeaderId);
   if (!myFigure) return;
   bool cheers = myReadyObj && myReadyObj->IsActiveSelf();
-  myFigure->sprite = HeroFigureOf(myPlayerInfo->PlayerId, myPlayerInfo->Icon, cheers);
+  myFigure->sprite = HeroFigureOf(*myPlayerInfo, cheers);
 }
 
 void TeamBubble::Set(int32_t playerId, const Text& text) {
