@@ -6,6 +6,7 @@
 #include <random>
 #include <regex>
 
+#include "client/agreement.h"
 #include "core/codec.h"
 #include "core/random_utils.h"
 #include "engine/draw/screen.h"
@@ -458,6 +459,7 @@ TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
     if (World::SceneName() != "NewLobby") continue;
     ASSERT_EQ(Facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),
               Facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));
+    for (auto& difference : Agreement::Differences(Me(), MeOnServer())) ADD_FAILURE() << difference;
   }
   for (auto all = logged.Errors(); errors < all.size(); ++errors)
     // Those lines tell what the strangers have asked.

@@ -4,6 +4,7 @@
 #include <regex>
 
 #include "battle/match/lobby_manager.h"
+#include "client/agreement.h"
 #include "collection/screens/item_parts.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
@@ -12,6 +13,7 @@
 #include "engine/ui/node_rect.h"
 #include "progression/screens/rank_panels.h"
 #include "progression/screens/season_panels.h"
+#include "server/rewards.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/chest_panels.h"
 #include "spectating/screens/game_observe_ui.h"
@@ -246,7 +248,23 @@ class Tour : public Visitor, public testing::WithParamInterface<std::tuple<std::
     LogUtils::Info("tour: {}", path);
     Click(button);
     AwaitWindow();
+    ExpectTheSameRecord();
     if (isTab) SavePicture(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
+  }
+
+  // So that he can buy what he sees.
+  void MakeRich() {
+    constexpr int32_t kGold = 1;
+    constexpr int32_t kDiamonds = 5;
+    GiveByPush(server, MeOnServer(), {{kGold, 90'000}, {kDiamonds, 90'000}}, DCSourceOperate::Debug);
+    Wait(0.5);
+  }
+
+  // Whatever a press has changed in the player's record has changed on both sides.
+  void ExpectTheSameRecord() {
+    Wait(0.2);
+    if (!StaysInLobby() || ConnectManager::Instance()->Status != ConnectStatus::Success) return;
+    for (auto& difference : Agreement::Differences(Me(), MeOnServer())) ADD_FAILURE() << difference;
   }
 
   // Opens a window from the lobby.
@@ -273,6 +291,7 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
   KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
   Restart();
   ASSERT_TRUE(EnterLobby());
+  if (language == "en_US") MakeRich();
   size_t pressedBefore = SIZE_MAX;  // when the lobby was last without a window
   for (int steps = 0; !HasFatalFailure(); ++steps) {
     if (!StaysInLobby()) ASSERT_TRUE(ComesBack()) << World::SceneName();

@@ -1,0 +1,275 @@
+#pragma once
+// Compares what the client holds and shows with what the server holds. Both sides keep the same records, so these are
+// compared member by member, whatever their class. In a match, what the scene shows of each entity is compared, too.
+//
+//   Agreement agreement(/*patience=*/2);
+//   agreement.Look(match, seconds);  // some times a second, while the client hears of all that happens in the match
+//   for (auto& fault : agreement.Faults()) ADD_FAILURE() << fault;
+//
+// News take a moment to arrive, and some things the client works out by itself. So a difference in a match is a fault
+// only once it has lasted for the whole patience.
+
+#include <map>
+#include <regex>
+#include <set>
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/action_kit.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/weapon.h"
+#include "core/codec.h"
+#include "server/game/fighter.h"
+#include "server/game/weapon_body.h"
+#include "support/client_match.h"
+
+class Agreement {
+ public:
+  explicit Agreement(double patience) : myPatience(patience) {}  // in seconds
+
+  // `now` comes from any clock that counts seconds.
+  void Look(sim::Match& match, double now) {
+    myNow = now;
+    for (auto& [what, difference] : myDifferences) difference.isStillThere = false;
+
+    auto& game = *MeManager::MainGame();
+    mySubject = "the match";
+    mySituation.clear();
+    CompareRecords(game, *match.game);
+    for (auto* body : match.All<sim::Body>()) {
+      body->Refresh();
+      mySubject = NameOfEntity(*body->entity);
+      mySituation = SituationOf(*body);
+      auto entity = game.GetEntity(body->Id());
+      if (!entity) {
+        Note("is unknown to the client");
+        continue;
+      }
+      CompareRecords(*entity, *body->entity);
+      if (auto* object = FindObject<MyGameObject>(body->Id())) CompareObject(*object, *body);
+    }
+    for (auto& [id, entity] : game.EntityDict()) {
+      mySubject = NameOfEntity(*entity);
+      if (!match.Find(id)) Note("is on the client only");
+    }
+
+    std::erase_if(myDifferences, [](auto& entry) { return !entry.second.isStillThere; });
+  }
+  const std::vector<std::string>& Faults() const { return myFaults; }
+
+  // What differs right now, for moments in which no request is under way.
+  static std::vector<std::string> Differences(const Player& client, const Player& server) {
+    Agreement agreement(0);
+    agreement.mySubject = "the player";
+    agreement.CompareRecords(client, server);
+    return agreement.myFaults;
+  }
+
+ private:
+  struct Difference {
+    double since;
+    bool isStillThere;
+    bool isTold;
+  };
+  struct Rest {
+    Vector3 place;
+    double since;
+  };
+
+  // ---- what may differ: members, by the class of their record, and why
+
+  static bool MayDiffer(const std::string& member) {
+    static constexpr std::pair<const char*, const char*> kAllowed[] = {
+        {R"(\._(Pos|Rot)$)", "CompareObject looks where the entity is seen"},
+        {R"(\.(PreEnegy|RelativePreEnergyTime)$)", "CompareObject looks at the energy of this moment"},
+        {R"(^Weapon.*\.(RelativeLastSkillTime|Cd)$)", "CompareObject looks at what is left of the cool-down"},
+        {R"(\.Path\[)", "the client goes on from where it shows him"},
+        {R"(^Weapon.*\.Scale$)", "the server reckons it anew only while somebody holds the weapon"},
+        {R"(^Bubble.*\.Scale$)", "the server's is that of the moment when the bubble is blown"},
+        {R"(^Weapon.*\.WeaponSkinId$)", "0 stands for the weapon's own look on the server"},
+        {R"(^Accessory.*\.OwnerId$)", "the client follows the action by which it is worn"},
+        {R"(^WeaponShield.*\.RelativeLastDamageTime$)", "WeaponShield::LastDamageTime takes its place"},
+        {R"(^WeaponSpawn.*\.RelativeSpawnTime$)", "only who connects needs it; others hear when the weapon comes"},
+        {R"(^AutoStoreInType.*\.GoodsIndex$)", "such a store goes by GoodsClassId"},
+        {R"(\.(WeaponData|GameScore|MonsterKillRecorder|BatchIndex)\b)", "the client is told at the end, or by a push"},
+        {R"(^Player\.(CollectionIndex|DailyDataRecordTime)$)", "only the server looks at it"},
+        {R"(^Player\.NewTmpInfo\b)", "the client notes there what the player has seen"},
+    };
+    static const auto all = [] {
+      std::vector<std::regex> patterns;
+      for (auto& [pattern, reason] : kAllowed) patterns.emplace_back(pattern);
+      return patterns;
+    }();
+    return std::ranges::any_of(all, [&](auto& pattern) { return std::regex_search(member, pattern); });
+  }
+
+  // How far two numbers may be apart. Both sides see an event at slightly different times. What is counted must be
+  // equal.
+  static double Tolerance(const std::string& member, const Json& value) {
+    constexpr double kMilliseconds = 500;
+    constexpr double kAnger = 100;
+    if (member.find("Time") != member.npos) return kMilliseconds;
+    if (member.ends_with(".Anger")) return kAnger;
+    return value.IsInteger() ? 0 : 0.02 * std::max(1.0, std::abs(value.AsNumber()));
+  }
+
+  // ---- records
+
+  void CompareRecords(const GSerializable& client, const GSerializable& server) {
+    CompareValues(std::string(server.GetClass().name), RecordToJson(&client), RecordToJson(&server));
+  }
+
+  void CompareValues(const std::string& member, const Json& client, const Json& server) {
+    if (client == server || (IsNothing(client) && IsNothing(server)) || MayDiffer(member)) return;
+    if (client.IsObject() && server.IsObject()) {
+      for (auto& [name, value] : client.AsObject()) CompareValues(member + '.' + name, value, MemberOf(server, name));
+      for (auto& [name, value] : server.AsObject())
+        if (!client.Find(name)) CompareValues(member + '.' + name, Json(), value);
+      return;
+    }
+    if (client.IsArray() && server.IsArray()) {
+      std::map<std::string, std::pair<Json, Json>> items;
+      for (size_t i = 0; i < client.AsArray().size(); ++i) items[KeyOf(client, i)].first = client.AsArray()[i];
+      for (size_t i = 0; i < server.AsArray().size(); ++i) items[KeyOf(server, i)].second = server.AsArray()[i];
+      for (auto& [key, both] : items) CompareValues(fmt::format("{}[{}]", member, key), both.first, both.second);
+      return;
+    }
+    if (client.IsNumber() && server.IsNumber()) {
+      double difference = std::abs(client.AsNumber() - server.AsNumber());
+      if (difference <= Tolerance(member, client.IsInteger() ? server : client)) return;
+    }
+    Note(member, client.ToString(), server.ToString());
+  }
+
+  static bool IsNothing(const Json& value) {
+    static const std::set<std::string> kNothing{"null", "\"\"", "[]", "{}"};
+    return kNothing.contains(value.ToString());
+  }
+  static Json MemberOf(const Json& record, const std::string& name) {
+    auto* member = record.Find(name);
+    return member ? *member : Json();
+  }
+  // Records in a list are told apart by what names them, other items by their place.
+  static std::string KeyOf(const Json& list, size_t index) {
+    for (auto* name : {"Cookie", "PlayerId", "Id", "Index"})
+      if (auto* key = list.AsArray()[index].Find(name)) return name + (' ' + key->ToString());
+    return std::to_string(index);
+  }
+
+  // ---- what the scene shows
+
+  void CompareObject(MyGameObject& object, sim::Body& body) {
+    auto* fighter = dynamic_cast<sim::Fighter*>(&body);
+    auto* arm = dynamic_cast<sim::WeaponBody*>(&body);
+    bool isDead = fighter && !fighter->Alive();
+    if (!isDead && !(arm && (arm->owner || arm->IsBall()))) ComparePlace(object, body);
+
+    if (auto* actor = dynamic_cast<ActionObject*>(&object)) CompareActions(*actor->myActionAgent, body);
+    auto* character = dynamic_cast<MyCharacter*>(&object);
+    if (character && fighter && !isDead) CompareCharacter(*character, *fighter);
+  }
+
+  // Only of what has stood still for a second.
+  void ComparePlace(const MyGameObject& object, const sim::Body& body) {
+    // On the clients alone a scooter rolls on for a while when a robot halts it, the faster its rider the farther.
+    constexpr float kFarthest = 2;  // metres
+    auto& rest = myRests[body.Id()];
+    if (Vector3::Distance(rest.place, body.Pos()) > 0.05f) rest = {body.Pos(), myNow};
+    Vector3 seen = object.node->Position();
+    if (myNow - rest.since < 1 || !object.Visible() || sim::Distance(seen, body.Pos()) < kFarthest) return;
+    Note("place", fmt::format("{:.1f} {:.1f}", seen.x, seen.z),
+         fmt::format("{:.1f} {:.1f}", body.Pos().x, body.Pos().z));
+  }
+
+  // While the player's speed changes, his client begins a new walk ten times a second, and the server follows. So walks
+  // are compared by their type, and all else by the cookie.
+  void CompareActions(const ActionAgent& agent, const sim::Body& body) {
+    constexpr auto kWalk = MyActionType::Move;
+    for (auto& action : agent.Actions()) {
+      auto type = action->myType();
+      bool runsOnServer = body.FindAction(action->myCookie()) || (type == kWalk && body.Doing(type));
+      if (!runsOnServer && type != MyActionType::GameEnd) Note(fmt::format("{} runs on the client only", NameOf(type)));
+    }
+    for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions) {
+      auto type = record->ActionType;
+      bool isSeen = agent.HasCookiePlaying(record->Cookie) || (type == kWalk && agent.IsCurrentActionType(type));
+      if (!isSeen) Note(fmt::format("{} isn't seen", NameOf(type)));
+    }
+  }
+
+  void CompareCharacter(const MyCharacter& character, sim::Fighter& fighter) {
+    using enum MyActionType;
+    constexpr int32_t kEnergy = 500;
+    constexpr int32_t kProperty = 500;  // for those that change gradually; in fixed point
+    auto& entity = *character.myCharacterEntity();
+    auto compare = [this](const std::string& what, auto client, auto server, auto tolerance) {
+      if (std::abs(client - server) > tolerance) Note(what, fmt::to_string(client), fmt::to_string(server));
+    };
+    compare("energy", entity.GetEnegy(), fighter.self.PreEnegy, kEnergy);
+    for (auto& [prop, value] : fighter.self.PropDict) {
+      bool growsWithItsRider = prop == PropType::Scale && fighter.Doing(BeenRide);  // on the clients alone
+      if (!growsWithItsRider) compare(std::string(NameOf(prop)), entity.GetProp(prop), value, kProperty);
+    }
+    for (auto type : {Move, Turn, Skill, CatchWeapon})
+      compare(fmt::format("whether he can {}", NameOf(type)), int{character.myActionAgent->CanDoAction(type)},
+              int{fighter.Can(type)}, 0);
+
+    // Whoever is held hangs on the other's node. A bubble carries him without that.
+    bool isHeld = character.node->Parent() != nullptr;
+    bool isHeldOnServer = std::ranges::any_of(std::array{Ride, Catched, CatchedByWeapon, Attach, RidePlane},
+                                              [&](auto type) { return fighter.Doing(type) != nullptr; });
+    if (!fighter.Doing(CoveredByBubble)) compare("whether he is held", int{isHeld}, int{isHeldOnServer}, 0);
+    if (!isHeld && fighter.Can(Move) && !character.myMoveAgent->GetMoveEnable())
+      Note("can't move, though nothing runs");
+
+    CompareWeapon("weapon in his hand", character.myEquipAgent->myWeapon, fighter.weapon);
+    CompareWeapon("weapon on his back", character.myEquipAgent->mySpareWeapon, fighter.spareWeapon);
+  }
+
+  void CompareWeapon(const std::string& what, const Weak<Weapon>& seen, const sim::WeaponBody* arm) {
+    int32_t seenId = seen ? seen->myEntity->Id : 0;
+    int32_t id = arm ? arm->Id() : 0;
+    if (seenId != id) return Note(what, std::to_string(seenId), std::to_string(id));
+    if (!arm) return;
+    auto cooledAfter = [&](const WeaponEntity& weapon) {
+      return std::max(0.f, weapon.Cd - arm->match.SecondsSince(weapon.RelativeLastSkillTime));
+    };
+    float left = cooledAfter(*seen->myWeaponEntity());
+    if (std::abs(left - cooledAfter(arm->self)) > 0.5f)
+      Note("cool-down of the " + what, std::to_string(left), std::to_string(cooledAfter(arm->self)));
+  }
+
+  // ---- faults
+
+  static std::string NameOfEntity(const GameEntity& entity) {
+    return fmt::format("{} {} #{}", entity.GetClass().name, entity._ClassID, entity.Id);
+  }
+  // What goes on with it on both sides, for whoever looks for the cause.
+  static std::string SituationOf(sim::Body& body) {
+    std::string text = "; on the server:";
+    if (auto* actor = dynamic_cast<IActionHandleEntity*>(body.entity.get()))
+      for (auto& record : actor->ActionHandler->Actions) text += fmt::format(" {}", NameOf(record->ActionType));
+    text += "; on the client:";
+    if (auto* actor = FindObject<ActionObject>(body.Id()))
+      for (auto& action : actor->myActionAgent->Actions()) text += fmt::format(" {}", NameOf(action->myType()));
+    return text;
+  }
+
+  void Note(const std::string& what, const std::string& client = {}, const std::string& server = {}) {
+    auto [entry, isNew] = myDifferences.try_emplace(mySubject + ", " + what, Difference{.since = myNow});
+    auto& [since, isStillThere, isTold] = entry->second;
+    isStillThere = true;
+    if (isTold || myNow - since < myPatience) return;
+    isTold = true;
+    std::string values = client.empty() && server.empty() ? "" : fmt::format(": {} seen, {} true", client, server);
+    myFaults.push_back(fmt::format("{}{}, since {:.1f} s{}", entry->first, values, since, mySituation));
+    LogUtils::Info("agreement: {}", myFaults.back());
+  }
+
+  const double myPatience;
+  double myNow = 0;
+  std::string mySubject, mySituation;               // of what is compared now
+  std::map<std::string, Difference> myDifferences;  // by subject and member
+  std::map<int32_t, Rest> myRests;                  // where each entity stands on the server, by its id
+  std::vector<std::string> myFaults;
+};
