@@ -8,6 +8,7 @@
 #include "server/bans.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/team_checks.h"
 #include "server/tournaments.h"
@@ -192,14 +193,20 @@ bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) c
 
 // ---- into the match and back
 
-// A boss costs the leader one of its tickets, but only once the match has really begun.
+// A boss costs the leader one of its tickets, but only once the match has really begun. Who has left before pays
+// nothing, and then there is no prize either.
 void TeamService::ChargeTicket(sim::Match& match) {
   if (match.order.payerId == 0) return;
+  if (!match.SeatOf(match.order.payerId)) {
+    match.isTicketUnpaid = true;
+    return;
+  }
   auto& leader = server->GetPlayer(match.order.payerId);
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
   TakeItems(leader, match.order.costId, /*count=*/1, cost->SourceOperate);
+  saved.TicketsInPlay[match.game->Id] = {leader.Id, match.order.costId};
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 
@@ -283,9 +290,15 @@ void TeamService::Started() {
     auto team = TeamOf(playerId);
     if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // The player isn't called back into it.
   });
+
+  // These matches have ended with the server, before they were decided.
+  for (auto& [gameId, ticket] : std::exchange(saved.TicketsInPlay, Empty))
+    server->Get<MailService>().Send(ticket.PlayerId, MailSender::System, "mail_ticket", "mail_ticket_text",
+                                    {{ticket.ItemId, 1}});
 }
 
 void TeamService::MatchFinished(const MatchResult& result) {
+  saved.TicketsInPlay.erase(result.gameId);
   for (auto& seat : result.order.seats)
     if (auto team = Find(seat.teamId)) ReturnFromMatch(*team);
 }

@@ -70,7 +70,8 @@ struct MatchResult {
   int32_t gameId = 0;
   MatchOrder order;
   Ptr<const GameInfo> info;
-  int32_t winFaction = -1;  // -1: a draw, or the match still goes on for others
+  int32_t winFaction = -1;      // -1: a draw, or the match still goes on for others
+  bool isTicketUnpaid = false;  // see sim::Match
   Map<int32_t, int32_t> factionScores;
   int64_t startTime = 0;  // milliseconds of LocalServer::Now()
   int64_t endTime = 0;

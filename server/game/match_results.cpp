@@ -150,6 +150,7 @@ MatchResult Match::MakeResult(int32_t winFaction) {
                      .order = order,
                      .info = &info,
                      .winFaction = winFaction,
+                     .isTicketUnpaid = isTicketUnpaid,
                      .factionScores = game->FactionScoreRecorder->FactionScoreDict,
                      .startTime = game->StartTime(),
                      .endTime = game->ToAbsoluteTime(Now()),

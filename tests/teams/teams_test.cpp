@@ -513,10 +513,15 @@ TEST_F(Teams, ARoomOutlivesNeitherItsDayNorItsTicket) {
   server.Get<TeamService>().AddPlayer(team, server.GetPlayer(mate.id));
   mate.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
   EXPECT_EQ(starts(), 0);
+  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH)
+      << "the match will take it";
+  auto& match = *server.Get<GameService>().MatchOf(leader.id);
   server.Get<GameService>().Leave(leader.id);
   server.Get<TeamService>().RemovePlayer(leader.id);
-  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH)
-      << "his friend still waits for that match";
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  EXPECT_TRUE(match.isTicketUnpaid);
+  EXPECT_EQ(server.GetPlayer(leader.id).GetCollectionAmount(kTicket), 1);
+  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), 0);
 }
 
 // Only a changed client asks for these.
