@@ -107,6 +107,12 @@ static bool IsInRivalGuild(LocalServer& server, const Team& team, int32_t player
   return false;
 }
 
+// The guild for which a side of the team fights in a match between two guilds; 0 while nobody leads the side.
+static int32_t GuildOf(const Team& team, const TeamRow& row) {
+  auto leader = team.FindPlayerInfo(row.RowLeaderId);
+  return leader ? leader->GuildId : 0;
+}
+
 // The robot shows the name and the look of the sample player whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
@@ -125,6 +131,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   robot->PlayerId = kFirstRobotId + sampleId;
   robot->IsRobot = true;
   robot->Ready = true;
+  if (team->GameType == GameListType::Guild) robot->GuildId = GuildOf(*team, *team->GetRow(faction));
   Seat(team, robot, faction);
 }
 
@@ -244,7 +251,11 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
   // between guilds both sides are as large as was agreed.
   order.fillWithRobots = team.GameType != GameListType::Private;
   if (team.GameType == GameListType::Private) order.factionSizeLimit = mostInRow;
-  if (team.GameType == GameListType::Guild) order.factionSizeLimit = team.RowList[0]->PlayerCount;
+  if (team.GameType == GameListType::Guild) {
+    order.factionSizeLimit = team.RowList[0]->PlayerCount;
+    for (auto& row : team.RowList)
+      if (!row->IsAudience()) order.guildIds.push_back(GuildOf(team, *row));
+  }
   return order;
 }
 

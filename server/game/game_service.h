@@ -41,6 +41,8 @@ struct MatchOrder {
   int32_t entryId = -1;          // the row of game_entry2.csv through which the players have come; -1: none
   bool fillWithRobots = true;    // false: only a side that would be empty gets robots
   int32_t factionSizeLimit = 0;  // Robots fill each side up to this; 0: up to the last seat.
+  // In a match between two guilds, the guild of each side. Robots show it as theirs, too.
+  List<int32_t> guildIds = Empty;
   bool isHidden = false;         // Nobody can watch it.
   Ref<TeamData> userData;        // for the service that has ordered the match, when it hears of the result
   std::optional<uint32_t> seed;  // makes all chances of the match come again; for tests

@@ -177,6 +177,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
     bool isRanked = order.listType == GameListType::Ranking;
     record->Style = player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, isRanked);
   }
+  if (!isRealPlayer && order.guildIds.HasIndex(faction)) record->GuildId = order.guildIds[faction];
   if (auto played = player.DataGameRecord.Get(info.ClassId))
     record->GameConWinCount[info.ClassId] = played->ConWinCount;
 

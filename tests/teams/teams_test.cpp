@@ -278,6 +278,25 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
 }
 
+TEST_F(Teams, InAGuildMatchRobotsShowTheGuildOfTheirSide) {
+  ASSERT_TRUE(EnterLobby());
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(14, GameListType::Guild);
+  List<int32_t> guilds;
+  for (auto& [id, player] : server.Players()) {
+    if (!LocalServer::IsSamplePlayer(id) || player->GuildId == 0 || guilds.contains(player->GuildId)) continue;
+    if (guilds.size() < 2) teams.AddPlayer(team, server.GetPlayer(id), guilds.Count());
+    guilds.push_back(player->GuildId);
+  }
+  for (int32_t faction : {0, 1}) {
+    teams.AddRobot(team, faction);
+    for (auto& [index, member] : team->GetRow(faction)->PlayerDict) EXPECT_EQ(member->GuildId, guilds[faction]);
+  }
+  teams.StartMatch(team);
+  for (auto& seat : server.Get<GameService>().Matches().back()->seats)
+    EXPECT_EQ(seat.player->GuildId, guilds[seat.Faction()]);
+}
+
 TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   ASSERT_TRUE(EnterLobby());
   Click("TeamHallBtn");
