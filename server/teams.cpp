@@ -247,8 +247,8 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
   if (realPlayers.size() == 1 && server->Get<AccountService>().NeedsLesson(realPlayers[0]))
     return AccountService::LessonFor(realPlayers[0]);
 
-  // In a private match only a side without players gets robots: as many as the other side has players. In a match
-  // between guilds both sides are as large as was agreed.
+  // In a private match players add their robots themselves. Only when all are on one side, another side gets some: as
+  // many as that one has players. In a match between guilds both sides are as large as was agreed.
   order.fillWithRobots = team.GameType != GameListType::Private;
   if (team.GameType == GameListType::Private) order.factionSizeLimit = mostInRow;
   if (team.GameType == GameListType::Guild) {

@@ -39,7 +39,7 @@ struct MatchOrder {
   int32_t costId = 0;            // for a match against a boss: the item that is its ticket
   int32_t payerId = 0;           // the player who pays the ticket when play begins
   int32_t entryId = -1;          // the row of game_entry2.csv through which the players have come; -1: none
-  bool fillWithRobots = true;    // false: only a side that would be empty gets robots
+  bool fillWithRobots = true;    // false: a side only gets robots when all players would be on another one
   int32_t factionSizeLimit = 0;  // Robots fill each side up to this; 0: up to the last seat.
   // In a match between two guilds, the guild of each side. Robots show it as theirs, too.
   List<int32_t> guildIds = Empty;

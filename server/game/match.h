@@ -221,6 +221,7 @@ class Match {
   void FreeSeat(Seat& seat);
   bool IsChallenge() const;  // two players or two guilds fight each other, and nobody may take their places
   bool HasMembers(int32_t faction) const;
+  bool NeedsRobots(int32_t faction) const;  // to fill the free seats of this side
 
   void StepBodies();
   void SetGameConn(Seat& seat, int32_t gameConn);

@@ -55,7 +55,7 @@ void Match::FillSeats() {
   }
 
   for (int32_t faction = 0; faction < factions; ++faction) {
-    if (!order.fillWithRobots && takenSeats(faction) > 0) continue;  // Only an empty side gets robots then.
+    if (!NeedsRobots(faction)) continue;
     int32_t keptFree =
         order.factionSizeLimit > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.factionSizeLimit) : 0;
     while (freeSeats(faction) > keptFree) {
@@ -371,6 +371,16 @@ bool Match::HasMembers(int32_t faction) const {
   return std::ranges::any_of(seats, [&](auto& seat) { return seat.Faction() == faction && !seat.hasLeft; });
 }
 
+// In a private match the players add their robots themselves. Only when they would all be on one side, another side
+// gets some.
+bool Match::NeedsRobots(int32_t faction) const {
+  if (order.fillWithRobots) return true;
+  int32_t sidesWithMembers = 0;
+  for (int32_t side = 0; side < info.FactionPlayerCount.Count(); ++side)
+    if (HasMembers(side)) ++sidesWithMembers;
+  return sidesWithMembers < 2 && !HasMembers(faction);
+}
+
 bool Match::IsChallenge() const {
   return order.listType == GameListType::Solo || order.listType == GameListType::Guild;
 }
@@ -385,10 +395,10 @@ void Match::FreeSeat(Seat& seat) {
   std::erase_if(seats, [&](auto& other) { return &other == &seat; });
 
   // Clients that see a side without players tell the others that their opponent has gone. So the robot comes first.
-  if (!IsChallenge() && (order.fillWithRobots || !HasMembers(faction))) AddRobot(faction);
+  if (!IsChallenge() && NeedsRobots(faction)) AddRobot(faction);
   Announce(MsgType::GAME_PLAYER_REMOVE, playerId);
   Announce<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = playerId; });
-  if (!HasMembers(faction)) After(kTimeToLeaveChallenge, [this] { Finish(kDraw); });
+  if (IsChallenge() && !HasMembers(faction)) After(kTimeToLeaveChallenge, [this] { Finish(kDraw); });
 }
 
 // ---- the choice of heroes
