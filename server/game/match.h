@@ -228,6 +228,7 @@ class Match {
   void TryStartCountDown();
   void ClearLineUp();
   void Start();
+  bool HasHeroChoice(const Seat& seat) const;
   bool CanPlay(const Seat& seat, const CollectionInfo& item) const;
   void SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId);
   void EndChoice(Seat& seat);

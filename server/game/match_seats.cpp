@@ -157,10 +157,16 @@ int32_t Match::FreeIndexIn(int32_t faction) const {
   return index;
 }
 
-// Whoever owns a single hero, without a costume for him or a card that lends him another one, has nothing to choose.
-static bool HasHeroChoice(const Player& player, const GamePlayerInfo& info) {
-  return info.ActiveCharacterIds.Count() > 1 || !info.ActiveCharacterSkinIds.empty() ||
-         !player.FindCollectionsByType(CollectionType::HeroExperienceCard).empty();
+// Whoever owns a single hero, without a costume for him or a card that lends him another one here, has nothing to
+// choose.
+bool Match::HasHeroChoice(const Seat& seat) const {
+  if (seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty()) return true;
+  auto& player = service.server->GetPlayer(seat.Id());
+  for (auto type : {CollectionType::HeroExperienceCard, CollectionType::CarnivalHeroCard}) {
+    for (auto& [id, copies] : player.FindCollectionsByType(type))
+      if (CanPlay(seat, *CollectionManager::GetCollectionInfo(id))) return true;
+  }
+  return false;
 }
 
 void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
@@ -201,7 +207,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
 
-  if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(player, *seat.player)) EndChoice(seat);
+  if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(seat)) EndChoice(seat);
 }
 
 static int32_t HeroOf(int32_t heroOrSkinId) {
