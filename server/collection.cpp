@@ -168,6 +168,7 @@ class CollectionService : public Service {
 
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
+    if (!result.match.info->InGameRecord) return;  // It was training, where a card isn't used up either.
     TakeHeroCard(player, *result.line.player);
     if (!result.match.info->InGameRecord) return;  // It was training.
 

@@ -118,12 +118,13 @@ class GameService : public Service {
   void SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own);
   void SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome);
 
-  Event<Match&> OnMatchCreated;                          // Its players are on their way in.
-  Event<Match&> OnMatchStarted;                          // The count-down is over, and they play.
-  Event<PlayerResult&> OnPlayerResult;                   // One real player has finished. Services add his rewards here.
-  Event<const MatchResult&> OnMatchFinished;             // It is over for all. This comes after the players' results.
-  Event<Player&, const GamePlayerInfo&> OnPlayerGaveUp;  // He has left during play, and gets no result.
-  Event<int32_t> OnPlayerLeft;                           // The player with this id is back in the lobby.
+  Event<Match&> OnMatchCreated;               // Its players are on their way in.
+  Event<Match&> OnMatchStarted;               // The count-down is over, and they play.
+  Event<PlayerResult&> OnPlayerResult;        // One real player has finished. Services add his rewards here.
+  Event<const MatchResult&> OnMatchFinished;  // It is over for all. This comes after the players' results.
+  // He has left a match (no training) during play, and gets no result.
+  Event<Player&, const GamePlayerInfo&> OnPlayerGaveUp;
+  Event<int32_t> OnPlayerLeft;  // The player with this id is back in the lobby.
 
   // Matches follow LocalServer::Now() at 30 steps a second, so a test steps them with its clock.
   void Step() override;

@@ -359,8 +359,8 @@ void Match::Leave(Seat& seat) {
   Disconnect(seat);
   seat.hasLeft = true;
   if (seat.isSpectator || phase == Phase::Over) return;
-  if (phase == Phase::Playing && !seat.hasFinished)
-    Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayer(seat.Id()), *seat.player); });
+  bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;  // Training may end at any time.
+  if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayer(seat.Id()), *seat.player); });
   bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
   if (onlyRobotsLeft) return Finish(mode->LeadingFaction());
   if (phase != Phase::Playing) return FreeSeat(seat);
