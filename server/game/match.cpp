@@ -183,15 +183,19 @@ void Match::Start() {
   // So far clients have kept monsters and mounts on the ground of the camp, so they need the real places now.
   for (auto* fighter : fighters)
     if (!fighter->seat) fighter->AnnouncePose();
-  // This action makes clients show the players' titles.
   for (auto& seat : seats)
-    if (seat.fighter && seat.player->Title > 0) seat.fighter->AddStatus(New<AppearActionEntity>(), kStepTime);
+    if (seat.fighter) ShowTitle(seat);
   // The head of a replay has no member for the cells of the terrain, so they are its first message.
   if (terrain) myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, /*time=*/0, *terrain->Cells());
 
   StartSpawning(*this);
   mode->MatchStarted();
   Guard([&] { service.OnMatchStarted(*this); });
+}
+
+// This action makes clients show it.
+void Match::ShowTitle(Seat& seat) {
+  if (seat.player->Title > 0) seat.fighter->AddStatus(New<AppearActionEntity>(), kStepTime);
 }
 
 // ---- bodies

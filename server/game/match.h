@@ -165,6 +165,7 @@ class Match {
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());
   Fighter& SpawnHero(Seat& seat, int32_t classId, const Pose& start);  // replaces the seat's last hero
   Fighter& SpawnHero(Seat& seat);                                      // the first hero, where the mode starts it
+  void ShowTitle(Seat& seat);                                          // over the player's hero, if he has one
   // Runs `act`, and tells the clients of all bodies and actions that it adds in one message each. None of those may end
   // before `act` does.
   void AnnounceTogether(const std::function<void()>& act);
