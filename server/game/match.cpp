@@ -159,9 +159,10 @@ void Match::TryStartCountDown() {
 }
 
 void Match::Start() {
-  // Some players may have begun to choose anew, or have emptied a slot.
+  // Some players may have begun to choose anew, or have emptied a slot. In a camp they keep the hero who runs about
+  // there, else they get what they have picked last.
   for (auto& seat : seats) {
-    if (seat.player->SelectingCharacter) CancelNewChoice(seat);
+    if (seat.player->SelectingCharacter && info.HasWait) CancelNewChoice(seat);
     if (seat.player->SelectingCharacter || seat.lineUp.contains(0)) EndChoice(seat);
   }
   ground.LimitToCamp(false);
@@ -236,7 +237,7 @@ void Match::AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action) {
 
 Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnBody(*this, classId, pos, rot); }
 
-Fighter& Match::SpawnHero(Seat& seat) { return SpawnHero(seat, seat.player->CharacterClassId, mode->StartOf(seat)); }
+Fighter& Match::SpawnHero(Seat& seat) { return SpawnHero(seat, FirstHeroOf(seat), mode->StartOf(seat)); }
 
 Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
   auto* previous = seat.fighter;

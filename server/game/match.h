@@ -232,6 +232,8 @@ class Match {
   bool HasHeroChoice(const Seat& seat) const;
   bool CanPlay(const Seat& seat, const CollectionInfo& item) const;
   void SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId);
+  int32_t UsualHeroOf(const Seat& seat) const;
+  int32_t FirstHeroOf(const Seat& seat) const;
   void EndChoice(Seat& seat);
   void FillLineUp(Seat& seat);
 

@@ -503,12 +503,26 @@ void Match::EndChoice(Seat& seat) {
     SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
 }
 
+// The hero with whom the player was seen last in the lobby.
+int32_t Match::UsualHeroOf(const Seat& seat) const {
+  int32_t heroInLobby = service.server->GetPlayer(seat.Id()).CharacterClassId;
+  auto heroes = AllHeroes();
+  return heroes.contains(heroInLobby) ? heroInLobby : heroes[0];
+}
+
+// The hero with whom the player begins. While he chooses anew, slots of his line-up can be empty.
+int32_t Match::FirstHeroOf(const Seat& seat) const {
+  for (int32_t hero : seat.lineUp)
+    if (hero != 0) return hero;
+  return UsualHeroOf(seat);
+}
+
 // Chooses for the slots that the player has left empty.
 void Match::FillLineUp(Seat& seat) {
   auto heroes = AllHeroes();
   if (IsEmpty(seat.lineUp)) {
     auto& player = service.server->GetPlayer(seat.Id());
-    int32_t usualHero = heroes.contains(player.CharacterClassId) ? player.CharacterClassId : heroes[0];
+    int32_t usualHero = UsualHeroOf(seat);
     int32_t error = ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0);
     if (error != 0) seat.lineUp[0] = usualHero;  // He needn't own him.
   }
