@@ -94,10 +94,9 @@ void Match::SetRobotRank(Seat& seat) {
   constexpr int32_t kMostDifference = 2;
   if (auto wanted = WantedRobotRank(seat.Faction())) {
     seat.robotRank = std::clamp(seat.robotRank, *wanted - kMostDifference, *wanted + kMostDifference);
-    seat.robotRank = std::max(1, seat.robotRank);
   }
   // Its heroes are of the same level as its rank.
-  int32_t heroLevel = std::min(seat.robotRank, Const::HERO_MAX_LEVEL);
+  int32_t heroLevel = std::clamp(seat.robotRank, 1, Const::HERO_MAX_LEVEL);
   for (int32_t hero : AllHeroes())
     seat.player->HeroExpDict[hero] = heroLevel > 1 ? HeroLevelManager::GetLevelExp(hero, heroLevel) : 0;
 }

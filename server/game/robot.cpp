@@ -25,7 +25,7 @@ Robot::Robot(Fighter& fighter)
   constexpr int32_t kRankOfMonsters = 10;
   constexpr int32_t kBestRank = 28;  // From this rank on it can't play better.
   int32_t rank = (me.seat ? me.seat->robotRank : kRankOfMonsters) + match.info.AiRankAdjust;
-  myWit = std::clamp(static_cast<float>(rank) / kBestRank, 0.f, 1.f);
+  myWit = std::clamp(static_cast<float>(rank) / kBestRank, -1.f, 1.f);
 }
 
 void Robot::Step() {
@@ -174,9 +174,12 @@ void Robot::Strike(Fighter& foe) {
   float gap = Distance(me.Pos(), foe.Pos()) - foe.HitRadius();
   if (gap > 2 && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
   if (!Act(foe, gap)) return;
-  // The better it plays, the sooner it strikes again.
+  // The better it plays, the sooner it strikes again. One that plays worse than any player is slower by far.
+  constexpr float kMostExtraPause = 1.5f;
+  float extraPause = kMostExtraPause * std::max(0.f, -myWit);
+  float pause = match.Random(0.3f, 1.2f - 0.6f * myWit) + extraPause;
   float haste = std::max(0.1f, mySettings.AttackFactor);
-  myNextStrike = match.Now() + ToMilliseconds(match.Random(0.3f, 1.2f - 0.6f * myWit) * mySettings.DelayFactor / haste);
+  myNextStrike = match.Now() + ToMilliseconds(pause * mySettings.DelayFactor / haste);
 }
 
 // Does the first thing of these that it can do to the foe, who is `gap` metres away.

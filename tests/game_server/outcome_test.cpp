@@ -434,7 +434,9 @@ TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
 TEST_F(Outcome, WhoHasHisResultMayGoWhileTheOthersPlayOn) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other");
-  auto& match = server.Get<GameService>().CreateMatch(Against(other, 8, GameListType::Ranking));
+  auto order = Against(other, 8, GameListType::Ranking);
+  order.fillWithRobots = true;
+  auto& match = server.Get<GameService>().CreateMatch(order);
   while (!match.game->Started) match.Step();
   match.SendEarlyResults({match.SeatOf(Me().Id)});
   server.Get<GameService>().Leave(Me().Id);

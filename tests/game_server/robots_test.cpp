@@ -111,7 +111,8 @@ TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStrea
   auto helped = Average(20);
   EXPECT_GT(helped.first, helped.second + 2);
   style->PlayCount = 0;
-  EXPECT_EQ(Average(1).second, 1);
+  auto first = Average(1);
+  EXPECT_LT(std::max(first.first, first.second), -20) << "a newcomer is the best of his first match";
 }
 
 TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {
