@@ -230,7 +230,7 @@ void Fighter::TakeBlow(const Blow& blow) {
     // The shield in his hand comes first, and then that of a status.
     int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
     if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
-    value = std::min(ReduceByShield(value, hit.DamageType, blow.Props()), self.Hp());
+    value = std::min(ReduceByShields(value, hit.DamageType, blow.Props()), self.Hp());
     AnnounceHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, /*toExp=*/false);
 
@@ -262,7 +262,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (by.skill) {  // a blow, as from a car. Nothing helps against gas or fire.
     if (Doing(Type::Covered)) return weapon->Hurt(damage, by);  // The weapon in which it hides is hit in its place.
     damage = by.DamageTo(self.PropDict, damage);
-    damage = ReduceByShield(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, /*source=*/Empty);
+    damage = ReduceByShields(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, /*source=*/Empty);
   }
   damage = std::min(damage, self.Hp());
   AnnounceHit(by, damage);

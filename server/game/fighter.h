@@ -10,6 +10,8 @@
 #include "server/game/blow.h"
 #include "server/game/body.h"
 
+struct ProtectActionEntity;
+
 namespace sim {
 
 class Cast;
@@ -191,7 +193,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
   bool StartReborn(const Blow* blow);
   bool HoldsAimedWeapon() const;
-  int32_t ReduceByShield(int32_t damage, DamageType type, const PropMap& source);
+  int32_t ReduceByShields(int32_t damage, DamageType type, const PropMap& source);
+  int32_t WearShield(const Ref<ProtectActionEntity>& shield, int32_t damage, DamageType type, const PropMap& source);
   std::vector<Attacker> TakeAttackers();
   void Die(const Blow* blow, const Body* by = nullptr);
 
