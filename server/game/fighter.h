@@ -122,6 +122,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t UseSkill(int32_t slot, const Aim& aim);
   // Throws the foe or the weapon that it holds. With empty hands it picks up a weapon, or else a foe.
   int32_t ThrowOrPickUp(const Aim& aim);
+  // It has picked up something by ThrowOrPickUp so lately that its player may still be tapping the button for that.
+  bool HasJustPickedUp() const;
   int32_t SwitchWeapons();             // The one in its hands and the one on its back change places.
   int32_t PickSpare(WeaponBody& arm);  // Puts a weapon that lies on the ground on its back.
 
@@ -208,6 +210,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t myOperateTime = 0;          // when its player last did something
   Fighter* myCaught = nullptr;        // the foe whom it holds in its hands or its net
   int32_t myCatchTime = 0;            // when it last let go of somebody; 0: never yet
+  int32_t myPickUpTime = 0;           // when ThrowOrPickUp last picked up something; 0: never yet
   std::vector<Attacker> myAttackers;  // the latest last
 };
 

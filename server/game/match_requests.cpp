@@ -206,7 +206,10 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
     EndAiming(fighter);
     return 0;
   }
-  return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+  if (req.Canceled) return ErrCode::SKILL_CANCELED;
+  // Whoever taps the button several times to pick up something must not throw it away at once. A drag is an aim.
+  if (fighter.HasJustPickedUp() && !req.Drag) return ErrCode::ACTION_DISCARD;
+  return fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
 
