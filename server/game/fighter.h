@@ -67,7 +67,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void SetRobotControl(bool on);  // Lets a robot steer it, or gives it back to its player.
   // Its player has just done something. His client is told, as it warns him when he does nothing for long.
   void NoteOperation();
-  float IdleTime() const { return myIsFree ? match.SecondsSince(myOperateTime) : 0; }  // seconds
+  // Seconds since its player last did something. Those in which he could do nothing don't count.
+  float IdleTime() const { return myIdleTime; }
   // Shows signs above its head. No words: the server doesn't know the clients' languages.
   void Say(const Text& signs);
 
@@ -207,7 +208,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t myRetryAttackUntil = 0;     // An attack that came a little too early is tried again until then.
   bool myIsFree = false;              // Its player could do something now.
   bool myIsAngry = false;             // Its anger is full, and the player has been told.
-  int32_t myOperateTime = 0;          // when its player last did something
+  float myIdleTime = 0;               // see IdleTime
   Fighter* myCaught = nullptr;        // the foe whom it holds in its hands or its net
   int32_t myCatchTime = 0;            // when it last let go of somebody; 0: never yet
   int32_t myPickUpTime = 0;           // when ThrowOrPickUp last picked up something; 0: never yet
