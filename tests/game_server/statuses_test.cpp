@@ -482,6 +482,22 @@ TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   Wait(1.5);
   aims();
   EXPECT_TRUE(marked());
+
+  // The marks of a helper, whom the player steers meanwhile, end with his aim, too.
+  constexpr int32_t kHelper = 901;
+  auto& helper = dynamic_cast<sim::Fighter&>(Mine().Spawn(kHelper, rival.Pos() + Vector3{1, 0, 0}));
+  rival.Control(helper, 5);
+  aims();
+  auto isHelperMarked = [&] { return bool(BroadcastIndicateManager::Instance()->ShownIndicate(helper.Id())); };
+  EXPECT_TRUE(isHelperMarked());
+  EXPECT_FALSE(marked());
+  other.SendCommand(ReqType::GAME_SKILL_INDICATE_END, New<GameRequestData>());
+  Wait(0.1);
+  EXPECT_FALSE(isHelperMarked());
+  rival.EndAction(Control);
+  aims();
+  EXPECT_TRUE(marked());
+
   Mine().Disconnect(*Mine().SeatOf(other.id));
   Wait(0.1);
   EXPECT_FALSE(marked());
