@@ -399,7 +399,8 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
     if (struck.empty() && !pose.over) return kGoesOn;
     if (!myWeapon->FindAction(cookie)) return kDone;  // The blow may have ended it.
 
-    if (struck.empty() && pulls && meetsWall) {
+    // Somebody may hold the caster by now.
+    if (struck.empty() && pulls && meetsWall && myCaster.Can(Type::OwnerMoveByWeaponPart)) {
       PullCaster(*pulls, pose.pos);
       return kDone;
     }
