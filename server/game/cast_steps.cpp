@@ -719,6 +719,7 @@ void Cast::Leap(const StInfoTrackMoveToTarget& step) {
   Vector3 besideTarget = leap->TargetPos;  // as it stands in actions.json
   leap->TargetPos = match.ground.Nearest(self.TargetPos + besideTarget);
   leap->Rot = RotationTo(leap->StartPos, leap->TargetPos);
+  myCaster.Face(leap->Rot);
   myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
 }
 
@@ -728,6 +729,7 @@ void Cast::SlideToTarget(const StInfoTransferStart& step) {
   slide->BeginPos = myCaster.Pos();
   slide->Pos = self.TargetPos;
   slide->Rot = RotationTo(slide->BeginPos, slide->Pos + slide->TargetOffset);
+  myCaster.Face(slide->Rot);
   myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
 }
 

@@ -301,6 +301,7 @@ void Fighter::ThrowCaught(Quaternion rot) {
     it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));  // up to a wall
   });
   other.Place(Pos());
+  other.Face(rot);  // Clients turn him along the flight.
   auto& fly = other.StartAction(flight);
   other.MoveAlongPath(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
   fly.onEnd = [this, &other, from = Pos()](bool broken) {
