@@ -311,7 +311,7 @@ static void DropCharacter(Fighter& fighter) {
 }
 COMMAND(GAME_DROP_CHARACTER, DropCharacter)
 
-// For a moment the player holds out his empty hands for a weapon that flies by.
+// For a moment the player holds out his empty hands for a weapon that flies by, which WeaponBody::Fly gives to him.
 static void CatchWeapon(Fighter& fighter) {
   Require(!fighter.weapon && fighter.Can(Type::CatchWeapon), ErrCode::ACTION_DISCARD);
   fighter.StartAction(New<CatchWeaponActionEntity>(), fighter.info.CatchWeaponTime);
