@@ -499,7 +499,11 @@ TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
     int32_t skill;
     MyActionType shows;
     double until;
-  } tricks[] = {{10903, CharacterPartFly, 0.9}, {10904, ItemMove, 1.4}, {10905, SkillMove, 1}, {10901, SkillMove, 1.3}};
+  } tricks[] = {{10903, CharacterPartFly, 0.9},
+                {10904, ItemMove, 1.4},
+                {10905, SkillMove, 1},
+                {10901, SkillMove, 1.3},
+                {10907, Freeze, 0.9}};  // the Frost Crab's own
   for (auto& trick : tricks) {
     SCOPED_TRACE(trick.skill);
     Server().Remove(Stands({0, 0, -2}, /*weapon=*/0, 8));
