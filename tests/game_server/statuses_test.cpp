@@ -458,6 +458,18 @@ TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
   EXPECT_TRUE(dummy.Doing(FreezeSpeed)) << "his limbs are stiff afterwards";
 }
 
+TEST_F(Bystanders, WhoHoldsAToyInTheCampBoardsThePlaneWithoutIt) {
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8}));
+  ASSERT_TRUE(WaitUntil([] { return bool(Hero()); }));
+  MyFighter().ReceiveGear(kBarrel);
+  ASSERT_TRUE(WaitUntil([&] { return MyFighter().Doing(RidePlane); }));
+  Wait(0.3);
+  EXPECT_FALSE(MyFighter().weapon);
+  EXPECT_LE(Shown(MyFighter()).Weapon, 0);
+  EXPECT_EQ(std::ranges::count(Mine().All<sim::WeaponBody>(), kBarrel, &sim::WeaponBody::ClassId), 0);
+}
+
 TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other");
