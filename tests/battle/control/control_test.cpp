@@ -152,6 +152,24 @@ TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
   EXPECT_EQ(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 0);
 }
 
+TEST_F(Steering, WhoHoldsTheButtonWhileHisGunReloadsShootsOnceItIsLoaded) {
+  HeroOnServer().ReceiveGear(kBubbleGun);
+  Wait(1);
+  auto loaded = [] { return Hero()->myEquipAgent->myWeapon->CanDoSkill(); };
+  Input::SetKeyHeld(KeyCode::K, true);
+  ASSERT_TRUE(WaitUntil([&] { return !loaded(); }, 20)) << "he has fired all";
+  Input::SetKeyHeld(KeyCode::K, false);
+  Wait(0.2);
+
+  server.receivedRequests.clear();
+  Input::SetKeyHeld(KeyCode::K, true);
+  Wait(0.5);
+  EXPECT_EQ(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 0);
+  ASSERT_TRUE(WaitUntil(loaded, 3));
+  EXPECT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->IsInSkill(); }, 0.5));
+  Input::SetKeyHeld(KeyCode::K, false);
+}
+
 TEST_F(Steering, KeysStrikeAndRoll) {
   auto enemy = NearestEnemy();
   ASSERT_TRUE(RunTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
