@@ -335,7 +335,7 @@ void Match::Disconnect(Seat& seat) {
   SetGameConn(seat, kOffline);
   if (seat.fighter) {
     seat.fighter->SetRobotControl(true);
-    Announce(MsgType::GAME_SKILL_INDICATE_END, seat.fighter->Id());  // The player can't end his aiming himself.
+    EndMarks(seat);  // The player can't end his aiming himself.
   }
 
   // The count-down is cancelled, so that the player can be back for the start.
