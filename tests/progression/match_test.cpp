@@ -47,6 +47,32 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   EXPECT_TRUE(WaitFor("RankChangePanel/ProtectObj"));
 }
 
+// The first three stars are safe, and need no card.
+TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
+  constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t cards : {0, 1}) {
+    SCOPED_TRACE(cards);
+    PlayerAwardMsg gift;
+    gift.RewardDataList = Give(MeOnServer(), {{kCard, cards}}, DCSourceOperate::Debug);
+    MsgPlayerAward(Me(), gift);
+    for (auto* player : {&Me(), &MeOnServer()}) {
+      player->ItemDict[PlayerItemType::Score] = 3;
+      player->Rank = 1;
+    }
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    Mine().Finish(1);
+    Wait(0.5);
+    EXPECT_EQ(Me().Score(), 3);
+    EXPECT_EQ(Me().GetCollectionAmount(kCard), cards);
+    EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+  }
+}
+
 TEST_F(RankedMatch, AStarIsToldThoughSomethingElseCameWhileHeLookedAtTheResult) {
   ASSERT_TRUE(EnterLobby());
   auto order = DuelIn(1);
