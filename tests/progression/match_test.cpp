@@ -73,6 +73,36 @@ TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
   }
 }
 
+// The match that he has left ends while he plays the next one, and both cost him a star.
+TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
+  for (bool penaltyIsFirst : {true, false}) {
+    SCOPED_TRACE(penaltyIsFirst);
+    int32_t before = Me().Score();
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    if (penaltyIsFirst) TakeStar(server, MeOnServer());
+    Wait(0.5);
+    Mine().Finish(1);
+    Wait(0.5);
+    if (!penaltyIsFirst) TakeStar(server, MeOnServer());
+    Wait(0.5);
+    EXPECT_EQ(Me().Score(), before - 2);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitFor("PunishPanel"));
+    // What he gets while the window is open changes nothing in it, nor in the next one.
+    GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
+    Click("PunishPanel/ConfirmBtn");
+    ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+    Click("RankChangePanel/CloseBtn");
+    Wait(2);
+    EXPECT_FALSE(FindVisible("RankChangePanel"));
+    CloseWindowsAbove();
+  }
+}
+
 TEST_F(RankedMatch, AStarIsToldThoughSomethingElseCameWhileHeLookedAtTheResult) {
   ASSERT_TRUE(EnterLobby());
   auto order = DuelIn(1);
