@@ -252,6 +252,7 @@ static void BuyPass(Player& player, const BoolRequest& req) {
   RequireRunningSeason(player);
   Require(!player.HasBattlePass);
   bool withLevels = req.Val;  // The player can buy the pass together with some levels.
+  Require(!withLevels || SeasonManager::HasRoomForPassLevels(player));
   TakeCurrency(player, PlayerItemType::Diamond, withLevels ? season.PassLevelPrice : season.PassPrice,
                Source::BuyBattlePassCost);
   if (withLevels)

@@ -51,6 +51,8 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
   Click("BuyLeveRightBtn");
   Look("pass_levels");
   Click("BuyLeveBtn");
+  for (auto* value : {"160", "2", "26"})  // diamonds, levels, and the level that he will have
+    EXPECT_NE(TextOf("ConfirmDialog/Content").find(value), std::string::npos) << value;
   Click("ConfirmDialog/ConfirmBtn");
   Click("BattleLevelUpPanel/ConfirmBtn");
   EXPECT_EQ(Me().BattleLevel(), 26);
@@ -59,6 +61,25 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
   EXPECT_TRUE(WaitUntil([] { return BattleRewardManager::AllCanGetLevels(Me()).empty(); }, 2));
   EXPECT_EQ(Me().BattleRewardSet.size(), MeOnServer().BattleRewardSet.size());
   ExpectSameAsOnServer();
+}
+
+// The track ends with level 160, and the dearer pass comes with 20 levels.
+TEST_F(Progressing, ThePassIsSoldWithLevelsOnlyWhereTheyCount) {
+  for (auto [level, hasRoom] : {std::pair(140, true), {141, false}}) {
+    SCOPED_TRACE(level);
+    for (auto* me : {&Me(), &MeOnServer()}) me->ItemDict[PlayerItemType::BattleExp] = (level - 1) * 130;
+    WindowManager::Instance()->Popup("BuyBattlePassPanel");
+    Look(Format("pass_offer_{0}", level));
+    EXPECT_TRUE(FindVisible("BuyPassBtn"));
+    EXPECT_EQ(bool(FindVisible("BuyPassLevelBtn")), hasRoom);
+    CloseWindow();
+    Wait(0.5);
+  }
+  int32_t diamonds = MeOnServer().Diamond();
+  int32_t answer = 0;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SEASON_BATTLE_PASS, true, [&](int32_t errCode) { answer = errCode; });
+  EXPECT_TRUE(WaitUntil([&] { return answer != 0; }, 2));
+  EXPECT_EQ(MeOnServer().Diamond(), diamonds);
 }
 
 TEST_F(Progressing, TheFreeRowOfThePassHasWhatNoShopSells) {
@@ -240,13 +261,17 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   ASSERT_TRUE(WaitFor("BuyPassLevelBtn"));
   TaskManager::TasksOf(MeOnServer(), TaskType::BattleWeekly)[0]->TaskState = TaskState::Completed;
   clock.Set(DateTime::Of(2027, 1, 1));
-  int32_t diamonds = MeOnServer().Diamond();
-  Click("BuyPassLevelBtn");
-  Click("ConfirmDialog/ConfirmBtn");
   ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_FALSE(FindVisible("BuyBattlePassPanel"));
+  CloseWindow();
   Look("season_over");
+  EXPECT_FALSE(FindVisible("BattlePassPanel/BuyPassBtn"));
+  EXPECT_EQ(TextOf("BattlePassPanel/SeasonEndTime"), "本赛季已结束");
+  int32_t diamonds = MeOnServer().Diamond();
+  int32_t answer = 0;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SEASON_BATTLE_PASS, true, [&](int32_t errCode) { answer = errCode; });
+  EXPECT_TRUE(WaitUntil([&] { return answer != 0; }, 2));
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
-  EXPECT_FALSE(MeOnServer().HasBattlePass);
 
   while (!FindVisible("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) {
     CloseWindow();
