@@ -315,18 +315,39 @@ TEST_F(Progressing, TheSamplePlayersKeepTheirPlacesOnTheBoards) {
     req->GameId = 1;
     return OtherClient(*this, "bob").SendRequest(ReqType::PLAYER_TOP_GET, req).data.To<IntArrayResponse>().Val;
   };
-  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
   auto firstWeek = board(TopType::GameScoreWeekTop);
-  int32_t rank = ben.Rank;
   for (auto date : {DateTime::Of(2026, 12, 29), DateTime::Of(2027, 1, 4), DateTime::Of(2030, 7, 2)}) {
     SCOPED_TRACE(date.ToString("yyyy-MM-dd"));
     clock.Set(date);
     Wait(1.1);
     EXPECT_GE(board(TopType::GameScoreWeekTop).Count(), LocalServer::kSampleCount);
     EXPECT_GE(board(TopType::RankTop).Count(), LocalServer::kSampleCount);
-    EXPECT_EQ(ben.Rank, rank);
   }
   EXPECT_NE(board(TopType::GameScoreWeekTop), firstWeek);
+}
+
+// The best of them has rank 24, which a new season sets back to 20 (player_rank.csv). One who may play in the Peak Cup,
+// for rank 4 and above, still may then.
+TEST_F(Progressing, TheSamplePlayersClimbAnewInEachSeason) {
+  auto ranks = [&](DateTime date) {
+    clock.Set(date);
+    Wait(1.1);
+    List<int32_t> found;
+    for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)
+      found.push_back(server.GetPlayer(LocalServer::kFirstSampleId + i).Rank);
+    Sort(found);
+    return found;
+  };
+  auto last = ranks(DateTime::Of(2026, 12, 31));
+  EXPECT_EQ(last.back(), 24);
+  auto first = ranks(DateTime::Of(2027, 1, 1));
+  EXPECT_EQ(first.back(), 20);
+  auto mayPlay = [](int32_t rank) { return rank >= 4; };
+  EXPECT_EQ(std::ranges::count_if(first, mayPlay), std::ranges::count_if(last, mayPlay));
+  auto later = ranks(DateTime::Of(2027, 1, 31));
+  EXPECT_GT(later.back(), 20);
+  EXPECT_LT(later.back(), 24);
+  EXPECT_EQ(ranks(DateTime::Of(2027, 3, 2)), last);
 }
 
 TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
