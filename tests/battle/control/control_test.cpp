@@ -123,6 +123,7 @@ TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
   Wait(6);
   EXPECT_EQ(warnings, 0);
   EXPECT_TRUE(WaitUntil([&] { return warnings == 1; }, 4));
+  EXPECT_NEAR(HeroOnServer().IdleTime(), 21, 0.5f) << "by which he is fined in the end";
   Wait(0.4);
   SavePicture("idle_warning");
 }

@@ -41,8 +41,10 @@ struct Fight : ClientMatchTest {
       fighter->SetRobotControl(false);
       if (fighter->IsFoeOf(*me)) foe = fighter;
     }
-    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit"
-      noticed.insert(clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {
+      if (clip.name == "farewell") noticed.insert("ohno");  // Now and then a hero has last words in place of a cry.
+      noticed.insert(
+          clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));  // "hit_2" is a kind of "hit".
     });
     Wait(5);
   }
