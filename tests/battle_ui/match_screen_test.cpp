@@ -440,6 +440,10 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   Click("VoiceBtn/Btn");
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
   EXPECT_TRUE(FindVisible("VoiceBtn/MsgList"));
+
+  MatchOnServer().Finish(MeManager::Faction());
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "nobody could close it any more";
 }
 
 TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {
