@@ -143,6 +143,9 @@ TEST_F(Fight, EffectsReachWhomTheyConcern) {
   Expect(3, [&] { me->ApplyAction(kTie, *foe, me->Pos()); }, {"Beam"});
   Expect(1.3f, [&] { Use(kCrabsFireball); }, {"Rock"});
   Expect(3, [&] { Use(kHelper); }, {"OurRing"});
+  Wait(1);
+  auto isRing = [](Node* object) { return object->name == "OurRing"; };
+  EXPECT_TRUE(std::ranges::any_of(Shown(), isRing)) << "as long as he steers it";
 
   me->ReceiveGear(kHammer);
   Wait(0.5);
