@@ -436,8 +436,8 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
   Parts::Show(discountGos, reduced);
   Parts::Show(noDiscountGos, !reduced);
-  if (myBtn) SetUsable(*myBtn, !Me().ExistCollection(colId));
-  if (mySlot) ShowItem(*mySlot, colId, /*count=*/1);
+  SetUsable(*myBtn, !Me().ExistCollection(colId));
+  ShowItem(*mySlot, colId, /*count=*/1);
   Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }
 
@@ -506,9 +506,7 @@ void CelebrationNiuDanPanel::Created() {
   });
 }
 
-void CelebrationNiuDanPanel::RefreshImpl() {
-  if (myWKDisplay) myWKDisplay->Init(myCelebrationId);
-}
+void CelebrationNiuDanPanel::RefreshImpl() { myWKDisplay->Init(myCelebrationId); }
 
 // ---- a sale outside of the events' window: any template can have one
 
