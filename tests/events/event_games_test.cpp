@@ -44,6 +44,8 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
     EXPECT_EQ(IsRed(id), Me().ExistCollection(item));
   }
   OpenPage(kFlipCards);
+  EXPECT_FALSE(FindVisible("RefreshBtn")->Get<Button>()->interactable);  // There is nothing to shuffle yet.
+  EXPECT_NE(Answer(ReqType::PLAYER_CELE_FANPAI, Ints{OperPlayerFanPai::Shuffle, kFlipCards, 0}), 0);
   Click("Card/Btn");
   Click("ConfirmBtn");
   EXPECT_TRUE(TakesRewards() && FindVisible("Card/RewardParent"));
@@ -204,6 +206,18 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   Click("SnowBall/Btn");
   Click("ToggleGroup/Top");
   EXPECT_TRUE(WaitFor("AreaTop/Item"));
+}
+
+TEST_F(EventGames, ARefusedDrawCanBeTriedAgain) {
+  ASSERT_TRUE(EnterLobby());
+  server.answers[ReqType::PLAYER_CELEBRATION_OP] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
+  OpenPage(kLuckyDraw);
+  Click("LuckyDrawBtn");
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  CloseWindow();
+  Tamper<SpysiesRewardResponse>(ReqType::PLAYER_CELEBRATION_OP, [](auto&) {});
+  Click("LuckyDrawBtn");
+  EXPECT_TRUE(TakesRewards());
 }
 
 TEST_F(EventGames, TheWheelsGoRoundByRound) {

@@ -229,7 +229,11 @@ TEST_F(Events, WhatIsOfferedIsBought) {
 }
 
 TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
+  constexpr int32_t kCards = 609;
   ASSERT_TRUE(EnterLobby());
+  auto turned = New<PlayerFanPaiInfo>();
+  turned->Dict[0] = New<PlayerFanPaiResult>();
+  SaveEventState(server, MeOnServer(), Row(kCards), turned);
   const std::tuple<int32_t, std::function<void()>, const char*> requests[] = {
       {ReqType::PLAYER_REPLACE_BATTLE_TASK, [&] { Click("TasksBtn"); }, "Tasks/RefreshBtn"},
       {ReqType::PLAYER_SELL_KIT,
@@ -239,7 +243,7 @@ TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
        },
        "SellBtn"},
       {ReqType::PLAYER_BUY_CELEBRATION, [&] { OpenPage(641); }, "Market/BuyBtn"},
-      {ReqType::PLAYER_CELE_FANPAI, [&] { OpenPage(609); }, "RefreshBtn"}};
+      {ReqType::PLAYER_CELE_FANPAI, [&] { OpenPage(kCards); }, "RefreshBtn"}};
   for (auto& [reqType, open, name] : requests) {
     SCOPED_TRACE(name);
     open();
@@ -251,7 +255,7 @@ TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
     EXPECT_FALSE(FindVisible("ConfirmDialog"));
     server.SendHeldBack();
     Wait(0.3);
-    EXPECT_TRUE(button->interactable);
+    EXPECT_EQ(button->interactable, reqType != ReqType::PLAYER_CELE_FANPAI);  // Shuffled cards need no shuffle.
     EXPECT_EQ(std::ranges::count(server.receivedRequests, reqType), 1);
     CloseWindowsAbove();
   }

@@ -200,7 +200,8 @@ void CelebrationChargeRewardPanel2::Spin() {
     ShowRewardsAfter(rep.CollectionList,
                      LuckyDrawUtil::RotatePointer(myLuckyDrawPointer, cell, cells, myLuckyDrawParam));
   };
-  OperPlayerChargeReward::GetReward(myCelebrationId, myLuckyIndex, OperPlayerChargeReward::Wheel, {this, drawn});
+  OperPlayerChargeReward::GetReward(myCelebrationId, myLuckyIndex, OperPlayerChargeReward::Wheel, {this, drawn},
+                                    {this, &CelebrationChargeRewardPanel2::Refresh});
 }
 
 class CelebrationFirstChargePanel : public CelebrationPanelBase {
