@@ -85,11 +85,15 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
 void FriendsManager::LoadStates(Callback<void()> then) {
   auto loaded = [this, then](const PlayerInfoGetStatusResponse& rep) {
     StatusList = rep.StatusDict;
-    Sort(Follower);
-    Sort(Both);
+    SortFriends();
     then();
   };
   OperPlayerGetStatus::DoOperation(IdsOf(FollowerList), {myLoad.CurrentOwner(), loaded});
+}
+
+void FriendsManager::SortFriends() {
+  Sort(Follower);
+  Sort(Both);
 }
 
 void FriendsManager::RefreshFriendsStates() {
@@ -213,8 +217,12 @@ void FriendsUtils::SortByRank(FriendItems& list) {
   SortBy(list, [](auto& item) { return std::pair(~item.Score, item.PlayerId); });
 }
 
-void FriendsUtils::SortGuildMembers(PlayerInfos& list) {
-  SortBy(list, [](auto& info) { return std::pair(IsRead(info.Id), Presence(info.Status)); });
+// Among those who do the same the guild's leaders come first, and all members see the same order.
+void FriendsUtils::SortGuildMembers(PlayerInfos& list, const Guild& guild) {
+  SortBy(list, [&](auto& info) {
+    return std::tuple(IsRead(info.Id), Presence(info.Status), !guild.IsCaptain(info.Id), !guild.IsLeader(info.Id),
+                      info.Id);
+  });
 }
 
 // ---- totals
@@ -304,7 +312,7 @@ void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
   ids.Remove(Me().Id);
   PlayerInfoManager::GetInfos(ids, [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
-    FriendsUtils::SortGuildMembers(infos);
+    if (auto guild = MeManager::MainGuild()) FriendsUtils::SortGuildMembers(infos, *guild);
     callback(Slice(infos, first, count));
   });
 }

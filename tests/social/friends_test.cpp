@@ -200,8 +200,10 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   Click("FriendsBtn");
   Click("Setting/Mask");
   ASSERT_TRUE(WaitUntil([] { return FindVisible("Setting/Toggle")->Get<Toggle>()->IsOn(); }, 5));
-  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode,
-            ErrCode::PLAYER_BLOCK_FANS_CHAT);
+  auto whispers = [&] { return bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode; };
+  EXPECT_EQ(whispers(), 0) << "he is no fan";
+  Follow(bob);
+  EXPECT_EQ(whispers(), ErrCode::PLAYER_BLOCK_FANS_CHAT);
   auto& search = *FindVisible("Search/InputField")->Get<InputField>();
   search.OnEndEdit("nobody");
   EXPECT_TRUE(IsTold("用户不存在"));
