@@ -25,7 +25,9 @@ struct Statuses : Duel {
 
   void SetUp() override {
     Duel::SetUp();
-    Audio::OnPlay.Add(this, [this](const AudioClip& clip) { heard.insert(clip.name); });
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit".
+      heard.insert(clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));
+    });
   }
   void TearDown() override { Audio::OnPlay.RemoveAll(this); }
 
