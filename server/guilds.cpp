@@ -362,6 +362,11 @@ Ref<Guild> RequireGuild(LocalServer& server, int32_t guildId) {
 Ref<Guild> RequireGuildLedBy(LocalServer& server, const Player& player) {
   return server.Get<GuildService>().RequireGuildLedBy(player);
 }
+bool AreOfOneGuild(LocalServer& server, int32_t playerId, int32_t otherId) {
+  auto player = server.FindPlayer(playerId);
+  auto other = server.FindPlayer(otherId);
+  return player && other && player->GuildId > 0 && player->GuildId == other->GuildId;
+}
 
 SERVICE(GuildService)
 ANSWER(PLAYER_CREATE_GUILD, &GuildService::Create)

@@ -14,6 +14,7 @@
 #include "server/game/match_shop.h"
 #include "server/game/mode.h"
 #include "server/game/terrain.h"
+#include "server/guilds.h"
 #include "server/teams.h"
 #include "teams/team.h"
 
@@ -106,9 +107,13 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
   List<int32_t> candidates = Empty;
   List<int32_t> weights = Empty;
   auto wantedRank = WantedRobotRank(faction);
+  // In a match between guilds nobody plays against his own one. The rivals are all of the guild of the first of them.
+  auto rival = std::ranges::find_if(order.seats, [&](auto& seat) { return seat.faction != faction; });
+  bool isOfGuilds = order.listType == GameListType::Guild && rival != order.seats.end();
   for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id) {
     bool isOrdered = std::ranges::count(order.seats, id, &MatchOrder::OrderedSeat::playerId) > 0;
     if (SeatOf(id) || isOrdered) continue;
+    if (isOfGuilds && AreOfOneGuild(*service.server, id, rival->playerId)) continue;
     int32_t difference = wantedRank ? service.server->GetPlayer(id).Rank - *wantedRank : 0;
     candidates.push_back(id);
     weights.push_back(1 + 1000 / (1 + difference * difference));  // Sample players of a similar rank come more often.
