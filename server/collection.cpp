@@ -168,8 +168,8 @@ class CollectionService : public Service {
 
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
+    if (!result.match.info->InGameRecord) return;  // It was training, where a card isn't used up either.
     TakeHeroCard(player, *result.line.player);
-    if (!result.match.info->InGameRecord) return;  // It was training.
 
     // A weapon that wears a kit learns from being picked up, and from each knock-out.
     auto gains = New<IntDictMsg>();

@@ -20,11 +20,13 @@ class MatchRewards : public Service {
   }
 
  private:
-  // A player who would lose stars loses one of his protect cards instead, if he has any. Gives back by how much his
-  // stars still change: `stars`, or 0 when a card was used.
+  // Gives back by how much the player's stars really change, where the match would change them by `stars`. A beginner's
+  // first stars are safe. Anybody else who would lose some loses one of his protect cards instead, if he has any.
   int32_t ProtectStars(Player& player, int32_t stars) {
     constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
-    if (stars >= 0 || player.Score() <= Const::PROTECT_RANK_STAR || !player.ExistCollection(kCard)) return stars;
+    if (stars >= 0) return stars;
+    if (player.Score() <= Const::PROTECT_RANK_STAR) return 0;
+    if (!player.ExistCollection(kCard)) return stars;
     TakeItems(player, kCard, 1, DCSourceOperate::ProtectScoreCost);
     server->PushTo(player.Id, MsgType::PLAYER_USE_PROTECT_SCORE_CARD, New<MessageData>());
     return 0;

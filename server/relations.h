@@ -13,8 +13,8 @@ class RelationService : public Service {
   bool IsMereFan(int32_t fanId, int32_t playerId) const {
     return Follows(fanId, playerId) && !Follows(playerId, fanId);
   }
-  // Follows, or stops following. Returns whether the followed player also follows the other one. Refuses the request
-  // when nothing would change.
+  // Follows, or stops following. Returns whether the followed player also follows the other one. Does nothing when that
+  // is so already.
   bool SetFollow(int32_t followerId, int32_t followedId, bool follows);
   // By `state` those whom the player follows, those who follow him, or those with whom it is mutual; the latest first.
   List<Ref<FriendItem>> FriendsOf(int32_t playerId, FriendState state);

@@ -9,6 +9,7 @@
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/guilds.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/team_checks.h"
 #include "server/tournaments.h"
@@ -97,14 +98,20 @@ void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t facti
   Seat(team, MakeMember(player), row->Faction);
 }
 
+// The guild for which a side of the team fights in a match between two guilds; 0 while nobody leads the side.
+static int32_t GuildOf(const Team& team, const TeamRow& row) {
+  auto leader = team.FindPlayerInfo(row.RowLeaderId);
+  return leader ? leader->GuildId : 0;
+}
+
 // The robot shows the name and the look of the sample player whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
   bool isOfGuilds = team->GameType == GameListType::Guild;
-  int32_t rivalLeaderId = isOfGuilds ? team->GetRow(1 - faction)->RowLeaderId : 0;
+  int32_t rivalGuildId = isOfGuilds ? GuildOf(*team, *team->GetRow(1 - faction)) : 0;
   auto isFree = [&](int32_t id) {
     return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id) &&
-           !(isOfGuilds && AreOfOneGuild(*server, id, rivalLeaderId));
+           !IsOfGuild(*server, id, rivalGuildId);
   };
   int32_t sampleId = 0;
   for (int32_t tries = 0; tries < LocalServer::kSampleCount; ++tries) {
@@ -117,6 +124,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   robot->PlayerId = kFirstRobotId + sampleId;
   robot->IsRobot = true;
   robot->Ready = true;
+  if (isOfGuilds) robot->GuildId = GuildOf(*team, *team->GetRow(faction));
   Seat(team, robot, faction);
 }
 
@@ -186,14 +194,20 @@ bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) c
 
 // ---- into the match and back
 
-// A boss costs the leader one of its tickets, but only once the match has really begun.
+// A boss costs the leader one of its tickets, but only once the match has really begun. Who has left before pays
+// nothing, and then there is no prize either.
 void TeamService::ChargeTicket(sim::Match& match) {
   if (match.order.payerId == 0) return;
+  if (!match.SeatOf(match.order.payerId)) {
+    match.isTicketUnpaid = true;
+    return;
+  }
   auto& leader = server->GetPlayer(match.order.payerId);
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
   TakeItems(leader, match.order.costId, /*count=*/1, cost->SourceOperate);
+  saved.TicketsInPlay[match.game->Id] = {leader.Id, match.order.costId};
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 
@@ -233,18 +247,15 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
   if (realPlayers.size() == 1 && server->Get<AccountService>().NeedsLesson(realPlayers[0]))
     return AccountService::LessonFor(realPlayers[0]);
 
-  // In a private match only a side without players gets robots: as many as the largest side has players.
+  // In a private match players add their robots themselves. Only a side without anybody gets some: as many as the
+  // largest side has players. In a match between guilds both sides are as large as was agreed.
   order.fillWithRobots = team.GameType != GameListType::Private;
   for (auto& [side, players] : playersBySide)
     if (team.GameType == GameListType::Private) order.factionSizeLimit = std::max(order.factionSizeLimit, players);
-
-  // In a match between guilds both sides are as large as was agreed. The leaders come first: from them the match knows
-  // which guild plays on which side.
   if (team.GameType == GameListType::Guild) {
     order.factionSizeLimit = team.RowList[0]->PlayerCount;
-    std::ranges::stable_partition(order.seats, [&](auto& seat) {
-      return std::ranges::any_of(team.RowList, [&](auto& row) { return row->RowLeaderId == seat.playerId; });
-    });
+    for (auto& row : team.RowList)
+      if (!row->IsAudience()) order.guildIds.push_back(GuildOf(team, *row));
   }
   return order;
 }
@@ -294,6 +305,11 @@ void TeamService::Started() {
     team->FindPlayerInfo(playerId)->InGame = false;
     ShowWhoPlays(*team);
   });
+
+  // These matches have ended with the server, before they were decided.
+  for (auto& [gameId, ticket] : std::exchange(saved.TicketsInPlay, Empty))
+    server->Get<MailService>().Send(ticket.PlayerId, MailSender::System, "mail_ticket", "mail_ticket_text",
+                                    {{ticket.ItemId, 1}});
 }
 
 // Sends the team anew to those who are in its room, as there is no push that tells only who plays.
@@ -303,6 +319,7 @@ void TeamService::ShowWhoPlays(Team& team) {
 }
 
 void TeamService::MatchFinished(const MatchResult& result) {
+  saved.TicketsInPlay.erase(result.gameId);
   for (auto& seat : result.order.seats)
     if (auto team = Find(seat.teamId)) ReturnFromMatch(*team);
 }

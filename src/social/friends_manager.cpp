@@ -245,13 +245,19 @@ static void ChangeTotal(FriendState state, int32_t more) {
     me.SetFollowersCount(total);
 }
 
+// Whether the player's record and lists know already that he follows the other player. That is so when he asks again
+// after a lost reply, as the record has come anew since. Fans come by pushes, which aren't repeated.
+static bool IsKnown(int32_t playerId, FriendState state) {
+  return state != Fans && FriendsManager::Contains(FriendsManager::Instance()->ListOf(state), playerId);
+}
+
 void FriendsUtils::AddFriend(const Ref<FriendItem>& item, FriendState state) {
-  ChangeTotal(state, 1);
+  if (!IsKnown(item->PlayerId, state)) ChangeTotal(state, 1);
   MyEventManager::OnFriendAdd(item, state);
 }
 
 void FriendsUtils::RemoveFriend(int32_t playerId, FriendState state) {
-  ChangeTotal(state, -1);
+  if (state == Fans || IsKnown(playerId, state)) ChangeTotal(state, -1);
   MyEventManager::OnFriendRemove(playerId, state);
 }
 

@@ -45,8 +45,9 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   ASSERT_TRUE(WaitFor("Pause"));
   ClientTest::TapObject("BtnRB");
   using enum FunctionType;
-  for (auto function : {UniqueSkill, Switch, Roll, Team, Institute})
+  for (auto function : {UniqueSkill, Switch, Team, Institute})
     EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), function));
+  EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), Roll)) << "the lesson teaches it, with the energy that pays for it";
   ASSERT_NO_FATAL_FAILURE(StartsMatch("Tutorial"));
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
 
@@ -60,11 +61,13 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   EXPECT_TRUE(shown.contains("LevelUpPanel"));
   for (auto* window : {"OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
     EXPECT_FALSE(shown.contains(window)) << window;
-  for (auto function : {UniqueSkill, Roll, Team, Institute})
-    EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
+  for (auto function : {UniqueSkill, Team, Institute}) EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
   EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), Switch));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_TRUE(Me().GetGameRecordData(9));
+  EXPECT_TRUE(WaitFor("GuildBtn"));
+  for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn"}) EXPECT_FALSE(FindVisible(later)) << later;
+  SavePicture("first_hour");
 }
 
 struct Newcomer : WayToAMatch {

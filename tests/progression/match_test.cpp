@@ -47,6 +47,62 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   EXPECT_TRUE(WaitFor("RankChangePanel/ProtectObj"));
 }
 
+// The first three stars are safe, and need no card.
+TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
+  constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t cards : {0, 1}) {
+    SCOPED_TRACE(cards);
+    PlayerAwardMsg gift;
+    gift.RewardDataList = Give(MeOnServer(), {{kCard, cards}}, DCSourceOperate::Debug);
+    MsgPlayerAward(Me(), gift);
+    for (auto* player : {&Me(), &MeOnServer()}) {
+      player->ItemDict[PlayerItemType::Score] = 3;
+      player->Rank = 1;
+    }
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    Mine().Finish(1);
+    Wait(0.5);
+    EXPECT_EQ(Me().Score(), 3);
+    EXPECT_EQ(Me().GetCollectionAmount(kCard), cards);
+    EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+  }
+}
+
+// The match that he has left ends while he plays the next one, and both cost him a star.
+TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
+  for (bool penaltyIsFirst : {true, false}) {
+    SCOPED_TRACE(penaltyIsFirst);
+    int32_t before = Me().Score();
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    if (penaltyIsFirst) TakeStar(server, MeOnServer());
+    Wait(0.5);
+    Mine().Finish(1);
+    Wait(0.5);
+    if (!penaltyIsFirst) TakeStar(server, MeOnServer());
+    Wait(0.5);
+    EXPECT_EQ(Me().Score(), before - 2);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitFor("PunishPanel"));
+    // What he gets while the window is open changes nothing in it, nor in the next one.
+    GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
+    Click("PunishPanel/ConfirmBtn");
+    ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+    Click("RankChangePanel/CloseBtn");
+    Wait(2);
+    EXPECT_FALSE(FindVisible("RankChangePanel"));
+    CloseWindowsAbove();
+  }
+}
+
 TEST_F(RankedMatch, AStarIsToldThoughSomethingElseCameWhileHeLookedAtTheResult) {
   ASSERT_TRUE(EnterLobby());
   auto order = DuelIn(1);

@@ -108,6 +108,7 @@ void CharacterActiveUnit::InitImpl() {
   // myIsExperience: a card lends the player this hero.
   bool canPlay = myIsExperience() || owned || training;  // In the training match one may try all heroes.
   myButton->Enable(canPlay, /*setGray=*/true);
+  myLockObj->SetActive(!canPlay);
 }
 
 void CharacterDetailBtn::Started() {

@@ -55,11 +55,12 @@ class CharacterUnit : public Component {
 // A card that can be pressed only if the player may play the hero.
 class CharacterActiveUnit : public CharacterUnit {
  public:
-  COMPONENT(CharacterActiveUnit, CharacterUnit, myButton)
+  COMPONENT(CharacterActiveUnit, CharacterUnit, myButton, myLockObj)
 
  private:
   void InitImpl() override;
   Weak<SelectableUIExt> myButton;
+  Weak<Node> myLockObj;
 };
 
 // Opens the hero's window when the card is pressed.

@@ -211,6 +211,28 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   EXPECT_EQ(shown(), "idle");
 }
 
+TEST_F(CharacterObject, ATurnIsSeenWhileTheRunGetsALittleFaster) {
+  auto hero = AddHero();
+  auto runs = [&](const Vector3& moveDir, float speed) { hero->myMoveAgent->SetRunAnim(moveDir, kNorth, speed); };
+  auto shown = [&] {
+    Wait(0.8);
+    return hero->myAnimationController->myAnimator->CurrentState().name;
+  };
+
+  runs(kNorth, 4);
+  runs(-kNorth, 4.05f);
+  Wait(0.2);
+  runs(kNorth, 4.05f);
+  EXPECT_EQ(shown(), "run");
+
+  runs(kNorth, 4.1f);
+  Wait(0.2);
+  runs(kNorth, 6);
+  runs(kNorth, 4.1f);
+  runs(kEast, 4.1f);
+  EXPECT_EQ(shown(), "run_right") << "a jump of the speed ends the first change";
+}
+
 TEST_F(CharacterObject, TheMarkOfItsSideHidesForEachReason) {
   auto hero = AddHero();
   auto* mark = Make(R"({"FactionEffect": {}, "children": [{"name": "Content"}]})");
