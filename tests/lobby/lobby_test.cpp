@@ -329,13 +329,14 @@ TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   struct Case {
     int32_t level;
-    bool teams, institute;
+    bool teams, institute;  // The institute is only locked before, so that a newcomer sees what is to come.
   };
   for (auto& [level, teams, institute] : {Case{2, false, false}, {3, true, false}, {5, true, true}}) {
     Me().SetLevel(level);
     Step();
     EXPECT_EQ(bool(FindVisible("TeamHallBtn")), teams) << level;
-    EXPECT_EQ(bool(FindVisible("InstituteBtn")), institute) << level;
+    EXPECT_EQ(FindVisible("InstituteBtn")->Get<Button>()->IsInteractable(), institute) << level;
+    EXPECT_EQ(bool(FindVisible("InstituteBtn/DisableGo")), !institute) << level;
     EXPECT_TRUE(FindVisible("ShopBtn")) << level;
   }
 }
@@ -390,7 +391,11 @@ TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
   MeOnServer().DataEndCount = 2;
   EXPECT_TRUE(isOffered());
   Click("StarterPackagePanel/BuyBtn");
-  EXPECT_TRUE(WaitFor("BuyPackageConfirmPanel"));
+  Click("BuyPackageConfirmPanel/BuyBtn");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitFor("StarterPackagePanel/HaveObj"));
+  EXPECT_FALSE(FindVisible("StarterPackagePanel/BuyBtn")) << "it is his";
+  SavePicture("starter_package_bought");
 }
 
 TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {

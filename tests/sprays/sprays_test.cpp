@@ -465,6 +465,9 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
               count <= 8 ? 0 : ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   }
   EXPECT_NE(author.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_spray_def_1.png")).errCode, 0);
+  int32_t money = server.GetPlayer(author.id).Money();  // The deposit comes back with a spray that nobody has judged.
+  EXPECT_EQ(author.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_8.png")).errCode, 0);
+  EXPECT_EQ(server.GetPlayer(author.id).Money(), money + Const::SPRAY_DEPOSIT);
   Wait(4);
 
   auto costs = [&](int32_t price) {
