@@ -168,8 +168,10 @@ void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& cal
 // `isPlayerLink`: it was the link to the player server. During a match a player has a second one, to the match.
 void LocalServer::LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) {
   EachService([&](Service& service) { service.LinkLost(peer); });
-  if (auto player = FindPlayer(playerId); player && isPlayerLink)
-    EachService([&](Service& service) { service.PlayerDisconnected(*player); });
+  auto player = isPlayerLink ? FindPlayer(playerId) : nullptr;
+  if (!player) return;
+  player->LastConnectTime = Now();  // From now on he is away.
+  EachService([&](Service& service) { service.PlayerDisconnected(*player); });
 }
 
 // ---- saving and loading

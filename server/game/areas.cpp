@@ -1,5 +1,7 @@
 #include "server/game/areas.h"
 
+#include <set>
+
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/item_actions.h"
@@ -248,13 +250,13 @@ class Lever : public Area {
   void Pull(Fighter& fighter) {
     bool isHis = myInfo.Faction < 0 || myInfo.Faction == fighter.Faction();
     if (!fighter.seat || !isHis || match.Now() < myReadyTime) return;  // Monsters have no seat, and pull no lever.
-    myPullers.Add(fighter.Id());
+    myPullers.insert(fighter.Id());
     myReadyTime = match.Now() + ToMilliseconds(SkillOf(myInfo.SkillId).Cd);
     fighter.SetOffSkill(myInfo.SkillId, Pos());
   }
 
   const OperateSkillInfo& myInfo;
-  Set<int32_t> myPullers;  // the ids of those who have set it off and still stand there
+  std::set<int32_t> myPullers;  // the ids of those who have set it off and still stand there
   int32_t myReadyTime = 0;
 };
 

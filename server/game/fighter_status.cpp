@@ -318,7 +318,7 @@ int32_t Fighter::WearShield(const Ref<ProtectActionEntity>& shield, int32_t dama
   match.Announce<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
     msg.SourceId = Id();
     msg.ActionCookie = shield->Cookie;
-    msg.DamageValue = taken;
+    msg.DamageValue = wear;  // Clients take what their shield has of it, which may have charged a little since.
   });
 
   bool chargesAgain = bool(shield.As<ChargeProtectActionEntity>());

@@ -12,6 +12,7 @@
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
 #include "core/to_number.h"
+#include "engine/audio.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "game_server/ids.h"
@@ -47,6 +48,16 @@ struct MatchScreen : ClientMatchTest {
   void Receives(int32_t classId) {
     HeroOnServer().ReceiveGear(classId);
     Wait(1);
+  }
+  // Ends the match, and tells the names of what is heard until its outcome stands there.
+  std::set<Text> SoundsOfTheEnd(int32_t winFaction) {
+    std::set<Text> heard;
+    CallbackOwner listener;
+    Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) { heard.insert(clip.name); });
+    MatchOnServer().Finish(winFaction);
+    EXPECT_TRUE(WaitFor("GameEndPanel"));
+    Wait(1.2);
+    return heard;
   }
 };
 
@@ -389,9 +400,9 @@ TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
 
   Click("ShopBtn");
   ASSERT_TRUE(WaitFor("StoreMenu"));
-  MatchOnServer().Finish(MeManager::Faction());
-  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  auto heard = SoundsOfTheEnd(MeManager::Faction());
   EXPECT_FALSE(FindVisible("StoreMenu")) << "it would cover the heroes, and nobody could close it";
+  EXPECT_TRUE(heard.contains("win"));
 }
 
 TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
@@ -440,6 +451,10 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   Click("VoiceBtn/Btn");
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
   EXPECT_TRUE(FindVisible("VoiceBtn/MsgList"));
+
+  auto heard = SoundsOfTheEnd(/*winFaction=*/-1);
+  EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "nobody could close it any more";
+  EXPECT_FALSE(heard.contains("win") || heard.contains("lose")) << "it is a draw";
 }
 
 TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {

@@ -12,19 +12,22 @@ class SeeThrough : public Component {
   static constexpr LateStep kLateStep = LateStep::Widgets;  // after the camera has moved
   void Created() override { myCanvasGroup = node->Get<CanvasGroup>(); }
   void LateFrame() override;
-  COMPONENT(SeeThrough, Component, myFadedAlpha)
+  COMPONENT(SeeThrough, Component, myFadedAlpha, Optional, myOpenedSign)
 
  private:
   bool HidesHero() const;
   Weak<CanvasGroup> myCanvasGroup;
   float myFadedAlpha = 0.45f;
+  Weak<Node> myOpenedSign;  // While this is shown the player has opened the panel to read it, and it doesn't fade.
 };
 REGISTER_COMPONENT(SeeThrough)
 
 void SeeThrough::LateFrame() {
   constexpr float kFadeTime = 0.2f;
   float step = FrameTime::delta / kFadeTime;
-  myCanvasGroup->alpha = MathUtils::Clamp(myFadedAlpha, 1.f, myCanvasGroup->alpha + (HidesHero() ? -step : step));
+  bool isRead = myOpenedSign && myOpenedSign->IsActive();
+  bool fades = !isRead && HidesHero();
+  myCanvasGroup->alpha = MathUtils::Clamp(myFadedAlpha, 1.f, myCanvasGroup->alpha + (fades ? -step : step));
 }
 
 bool SeeThrough::HidesHero() const {

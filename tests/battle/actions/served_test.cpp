@@ -88,7 +88,9 @@ struct Served : ClientMatchTest {
       auto& entity = object.myEntity.To<CharacterEntity>();
       fighter->Refresh();
       check("health", 0, entity.Hp() == fighter->self.Hp());
-      check("anger", 0, entity.Anger == fighter->self.Anger);
+      // A rage wears off with each frame, and the anger of a blow goes by the striker's strength. So they may differ by
+      // some points of the 10,000.
+      check("anger", 0, std::abs(entity.Anger - fighter->self.Anger) <= 5);
       check("energy", 0, std::abs(entity.GetEnegy() - fighter->self.PreEnegy) < 500);
     }
   }

@@ -2,6 +2,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
+#include "engine/animator.h"
 #include "engine/audio.h"
 #include "engine/draw/material.h"
 #include "engine/renderer.h"
@@ -363,6 +364,8 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(WaitUntil([] { return FindVisible("Goal/Ribbon"); }, 1));
   Wait(0.4);
   SavePicture("ball_goal");
+  constexpr int kBlows = 4;
+  EXPECT_EQ(Hero()->node->GetBelow<Animator>()->CurrentState(kBlows).name, "cheer");
   EXPECT_TRUE(FindVisible("Confetti"));
   EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);

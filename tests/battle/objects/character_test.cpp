@@ -233,6 +233,23 @@ TEST_F(CharacterObject, ATurnIsSeenWhileTheRunGetsALittleFaster) {
   EXPECT_EQ(shown(), "run_right") << "a jump of the speed ends the first change";
 }
 
+TEST_F(CharacterObject, ABlowPushesItAwayFromWhoStrikes) {
+  constexpr int kRecoils = 5;
+  auto hero = AddHero();
+  auto foe = AddHero();
+  hero->SetRotation(Quaternion::LookRotation(kEast));
+  Step();
+  for (auto [place, state] :
+       {std::pair{kEast, "fromFront"}, {-kEast, "fromBack"}, {kNorth, "fromLeft"}, {-kNorth, "fromRight"}}) {
+    foe->SetPosition(hero->node->Position() + place);
+    hero->HandleOnDamage(foe.get(), /*damageValue=*/10, /*playDamageAnimation=*/true);
+    Step();
+    EXPECT_EQ(hero->node->GetBelow<Animator>()->CurrentState(kRecoils).name, state);
+  }
+  Wait(0.5);
+  EXPECT_EQ(hero->node->GetBelow<Animator>()->CurrentState(kRecoils).name, "none");
+}
+
 TEST_F(CharacterObject, TheMarkOfItsSideHidesForEachReason) {
   auto hero = AddHero();
   auto* mark = Make(R"({"FactionEffect": {}, "children": [{"name": "Content"}]})");

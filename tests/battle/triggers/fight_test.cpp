@@ -125,7 +125,8 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
     Wait(4);
     for (auto* object : Shown()) EXPECT_NE(object->name, look);
   }
-  Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die", "ohno"});
+  Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die"});
+  EXPECT_TRUE(noticed.contains("ohno") || noticed.contains("farewell")) << "one time in five he says more";
   Expect(2,
          [&] {
            foe->Hurt(1'000'000);
