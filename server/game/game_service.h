@@ -112,7 +112,7 @@ class GameService : public Service {
   // A player is sent two things at the end: his own result over the player link, and who has won over the game link.
   // The own result must come first, or his client shows the other one without rewards and then forgets the match. So
   // both wait for a player whose player link is broken.
-  void SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own);
+  void SendPlayerResult(int32_t playerId, const Text& modeName, const Ref<PlayerGameCompleteMsg>& own);
   void SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome);
 
   Event<Match&> OnMatchCreated;                          // Its players are on their way in.
@@ -121,6 +121,8 @@ class GameService : public Service {
   Event<const MatchResult&> OnMatchFinished;             // It is over for all. This comes after the players' results.
   Event<Player&, const GamePlayerInfo&> OnPlayerGaveUp;  // He has left during play, and gets no result.
   Event<int32_t> OnPlayerLeft;                           // The player with this id is back in the lobby.
+  // No client of the player with this id can show his result any more. The text is the key of the mode's name.
+  Event<int32_t, const Text&, const PlayerGameCompleteMsg&> OnResultUnseen;
 
   // Matches follow LocalServer::Now() at 30 steps a second, so a test steps them with its clock.
   void Step() override;
@@ -139,6 +141,7 @@ class GameService : public Service {
   };
   // What a player has still to hear of the end.
   struct HeldResult {
+    Text modeName;                   // of the match of `own`, as a text key
     Ref<PlayerGameCompleteMsg> own;  // null while it hasn't been made
     Ref<GameCompleteMsg> outcome;    // null while the match goes on, or once it is sent
     int64_t due = 0;                 // The outcome waits no longer than until this time.
@@ -147,6 +150,7 @@ class GameService : public Service {
     std::optional<double> sentAt;
   };
   void SendHeldResult(int32_t playerId, bool withOwn);
+  void GiveUpHeldResult(int32_t playerId);
   void SendDueResults();
   Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId);
   Match* MatchByTicket(int32_t playerId) const;  // null without a ticket
