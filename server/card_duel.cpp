@@ -5,6 +5,7 @@
 #include "events/year_monster.h"
 #include "progression/task_data.h"
 #include "server/events.h"
+#include "server/tasks.h"
 
 using Source = DCSourceOperate;
 
@@ -121,6 +122,14 @@ struct Duel {
 
 }  // namespace
 
+// Some cards can only be played once their task is done, or for diamonds. Against each new monster that begins anew.
+static void RenewCardTasks(LocalServer& server, Player& player, const YearMonsterConfig& cfg) {
+  Set<int32_t> tasks = Empty;
+  for (int32_t card : cfg.Me.CardPool) tasks.Add(YearMonsterManager::GetCardCfg(card)->TaskClassId);
+  server.Get<EventService>().RenewTasks(player, tasks);
+  server.Get<TaskService>().SendTasks(player);
+}
+
 // Whether a new duel begins. A beaten monster is followed by another one the next day; who has lost may try again at
 // once.
 static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest& req) {
@@ -133,6 +142,7 @@ static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest
   } else if (game.Me) {
     bool isOfToday = Celebration_YearMonster::IsSameDay(DateTime::Now(), TimeManager::ToDateTime(game.InitTime));
     if (!game.Monster->Dead || isOfToday) return false;
+    RenewCardTasks(server, player, duel.cfg);  // The cards are dealt next, and each holds the number of its task.
   }
   duel.Begin();
   duel.Save();

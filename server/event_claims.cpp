@@ -274,6 +274,7 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
   auto& cfg = cel.Config<FanPaiConfig>();
   auto state = EventState<PlayerFanPaiInfo>(player, cel);
   if (req.ValArray[0] == OperPlayerFanPai::Shuffle) {
+    Require(!state->Dict.empty());
     int32_t price = state->Dict.size() < cfg.RuleIds.size() ? cfg.RefreshMoney : 0;
     TakeCurrency(player, PlayerItemType::Money, price, Source::Cele_FanPai);
     SaveEventState(server, player, cel, New<PlayerFanPaiInfo>());

@@ -248,11 +248,10 @@ void EventService::Step() {
     server->Get<TaskService>().SendTasks(player);
   }
 
-  auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now());
-  if (running != myRunning) {
-    myRunning = running;
-    for (auto& player : server->OnlinePlayers())
-      if (UpdateTasks(*player)) server->Get<TaskService>().SendTasks(*player);
+  constexpr int64_t kSecond = 1000;
+  if (LocalServer::HasPassedSince(myEventsTime, kSecond)) {
+    myEventsTime = LocalServer::Now();
+    FollowEvents();
   }
 
   int64_t today = LocalServer::Today();
@@ -261,10 +260,19 @@ void EventService::Step() {
   for (auto& player : server->OnlinePlayers()) {  // For the others the day begins when they come.
     ForgetOldShare(*player);
     BeginDay(*player);
-    // The states are pushed because they bring back the events' red points.
+    // BeginDay may have changed their states. The clients ask for the red points of a new day by themselves.
     for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
       for (auto& cel : RunningEvents(kind)) PushEventState(*server, *player, *cel);
   }
+}
+
+// When an event has begun or ended, the tasks of those who are online change with it.
+void EventService::FollowEvents() {
+  auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now());
+  if (running == myRunning) return;
+  myRunning = running;
+  for (auto& player : server->OnlinePlayers())
+    if (UpdateTasks(*player)) server->Get<TaskService>().SendTasks(*player);
 }
 
 // Gives the player the tasks of the running events, takes away those of all others, and counts them. Whether his list
@@ -297,6 +305,15 @@ bool EventService::UpdateTasks(Player& player) {
   }
   CountTasks(player);
   return hasChanged;
+}
+
+void EventService::RenewTasks(Player& player, const Set<int32_t>& taskClassIds) {
+  for (auto& task : List(player.Tasks)) {
+    if (!taskClassIds.contains(task->TaskClassId)) continue;
+    player.RemoveTask(task);
+    player.TaskExtraInfo.erase(task->TaskClassId);
+  }
+  UpdateTasks(player);
 }
 
 static bool WantsItem(const TaskInfo& info, const CollectionInfo& item) {
@@ -336,7 +353,7 @@ void EventService::PushRecallList(Player& player) {
   if (msg->PlayerList.empty()) return;
   msg->PlayerReturnCallbackInfo = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
   for (int32_t id : msg->PlayerList)
-    msg->PlayerInfoDict[id] = server->Get<AccountService>().Brief(server->GetPlayer(id));
+    msg->PlayerInfoDict[id] = server->Get<AccountService>().Brief(server->ReadPlayer(id));
   server->PushTo(player.Id, MsgType::PLAYER_RETURN_CALLBACK_LIST, msg);
 }
 

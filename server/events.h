@@ -17,6 +17,8 @@ class EventService : public Service {
   int32_t& CarnivalTickets();
   // Lists the friends whom the player can call back, once he has a name.
   void OfferRecall(Player& player);
+  // Has the player begin these tasks of an event anew, by their ids in the table. The caller sends him his list.
+  void RenewTasks(Player& player, const Set<int32_t>& taskClassIds);
   void PushRecallList(Player& player);
 
   void Started() override;
@@ -41,6 +43,7 @@ class EventService : public Service {
   } saved;
 
  private:
+  void FollowEvents();
   bool UpdateTasks(Player& player);
   void BeginReturn(Player& player);
   void BeginDay(Player& player);
@@ -55,7 +58,8 @@ class EventService : public Service {
   Map<int32_t, int64_t> myAbsences;  // by player who is yet to be welcomed back: how long he was away, in ms
   Set<int32_t> myCollectors;         // players who have got something that one of their tasks wants
   int64_t myDay = 0;                 // the day that has begun for all who are online
-  Celebrations myRunning;            // the events that were on in the last step
+  Celebrations myRunning;            // the events that were on when FollowEvents last looked
+  int64_t myEventsTime = 0;          // when that was
 };
 
 // The event with this id, or any event of this type. Both refuse the request unless the event is on.

@@ -246,10 +246,13 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
 }
 ANSWER(PLAYER_UPLOAD_IMAGE, UploadImage)
 
-static void DeleteImage(LocalServer& server, Player& player, const StringRequest& req) {
+static void DeleteImage(LocalServer& server, SprayService& sprays, Player& player, const StringRequest& req) {
   auto image = player.GetImageInfo(req.Val);
   if (!image) return;            // The player asks again after a lost link.
   Require(image->PlayerId > 0);  // The sprays that everybody has stay.
+  // Only a verdict can cost the player his deposit, and now there will be none.
+  if (image->State == ImageState::Wait && image->PlayerId == player.Id && image->Deposit > 0)
+    sprays.Credit(player, PlayerItemType::Money, image->Deposit, Source::SprayDepositBack);
   player.RemoveImage(req.Val);
   auto holds = [&](auto& other) { return bool(other.second->GetImageInfo(req.Val)); };
   if (std::ranges::none_of(server.Players(), holds)) server.Storage().Remove(req.Val);

@@ -1,5 +1,7 @@
 // What every finished match gives a player, and what it costs who has left it.
 
+#include <fmt/format.h>
+
 #include "battle/modes/boss_manager.h"
 #include "model/formula.h"
 #include "model/game_info.h"
@@ -7,6 +9,8 @@
 #include "server/account.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
+#include "server/game/match.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/shop.h"
 
@@ -17,16 +21,21 @@ class MatchRewards : public Service {
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, &MatchRewards::Pay);
     server->Get<GameService>().OnMatchFinished.Add(this, &MatchRewards::FineLeavers);
+    server->Get<GameService>().OnResultUnseen.Add(this, &MatchRewards::MailResult);
   }
 
  private:
-  // A player who would lose stars loses one of his protect cards instead, if he has any. Gives back by how much his
-  // stars still change: `stars`, or 0 when a card was used.
+  // Gives back by how much the player's stars really change, where the match would change them by `stars`. A beginner's
+  // first stars are safe. Anybody else who would lose some loses one of his protect cards instead, if he has any.
   int32_t ProtectStars(Player& player, int32_t stars) {
     constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
-    if (stars >= 0 || player.Score() <= Const::PROTECT_RANK_STAR || !player.ExistCollection(kCard)) return stars;
+    if (stars >= 0) return stars;
+    if (player.Score() <= Const::PROTECT_RANK_STAR) return 0;
+    if (!player.ExistCollection(kCard)) return stars;
     TakeItems(player, kCard, 1, DCSourceOperate::ProtectScoreCost);
     server->PushTo(player.Id, MsgType::PLAYER_USE_PROTECT_SCORE_CARD, New<MessageData>());
+    if (!server->HasLiveLink(player.Id))  // Nobody has read that.
+      server->Get<MailService>().Send(player.Id, MailSender::System, "mail_shield", "mail_shield_text");
     return 0;
   }
 
@@ -39,6 +48,21 @@ class MatchRewards : public Service {
       int32_t stars = Formula::AWARD_SCORE(line.rank, /*end=*/false, line.win);
       if (ProtectStars(*player, stars) < 0) TakeStar(*server, *player);
     }
+  }
+
+  // Tells the player how his last match has ended, and what it has brought or cost him. That is booked already, so the
+  // mail has no items to claim, but names each by its icon. The client looks up the other lines as keys of texts.
+  void MailResult(int32_t playerId, const Text& modeName, const PlayerGameCompleteMsg& msg) {
+    Text outcome = msg.Win ? "mail_result_won" : "mail_result_lost";
+    bool isFirst = msg.Rank == 0;  // Whoever is out early has a place behind the first, and no side has won yet.
+    if (msg.WinFaction == sim::kDraw && isFirst) outcome = "mail_result_draw";
+    Text items = Empty;
+    for (auto& row : msg.RewardList) {
+      auto info = CollectionManager::GetCollectionInfo(row->Id);
+      if (row->Amount != 0) items += fmt::format("<quad name={} size=30 width=1 /> {:+}    ", info->Icon, row->Amount);
+    }
+    server->Get<MailService>().Send(playerId, MailSender::System, "mail_result",
+                                    Format("{0}\n{1}\n\n{2}", modeName, outcome, items));
   }
 
   struct RankOffset {

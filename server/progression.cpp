@@ -136,14 +136,27 @@ void ProgressionService::BeginSeason(Player& player, int32_t season) {
   player.ClearSeasonBattle();
 }
 
+// A new season sets a sample player back as it does everybody. Day by day he then climbs to his own rank again, so that
+// a real player can pass him at first.
+static int32_t StarsOfSample(const Player& player) {
+  constexpr int32_t kDaysToClimb = 60;
+  constexpr int32_t kRankForCups = 4;  // Below it a player can't be in the team for a cup (competition.csv).
+  int32_t ownRank = RankOfSamplePlayer(player.Id);
+  int32_t firstRank = PlayerRankManager::GetRankInfo(ownRank)->NewSeasonRank;
+  firstRank = std::max(firstRank, std::min(ownRank, kRankForCups));
+  int64_t days = DateTime::Now().TotalDays() - SeasonManager::GetSeasonInfo(player.Season)->StartTime.TotalDays();
+  auto daysClimbed = static_cast<int32_t>(std::clamp<int64_t>(days, 0, kDaysToClimb));
+  int32_t firstStars = StarsOfRank(firstRank);
+  return firstStars + (StarsOfRank(ownRank) - firstStars) * daysClimbed / kDaysToClimb;
+}
+
 // Sample players have no client that asks for the new season, and play no matches that count. Their stars and scores
 // follow from their numbers and the date, so that the leaderboards are never empty.
 void ProgressionService::UpdateSamplePlayer(Player& player) {
   LeaveLaterSeason(player);  // The clock may have been ahead.
   int32_t season = RunningSeason(player);
   if (season != player.Season) BeginSeason(player, season);
-  int32_t stars = StarsOfRank(RankOfSamplePlayer(player.Id));
-  player.PlayerItemSet(PlayerItemType::Score, stars, Source::SeasonStart);
+  player.PlayerItemSet(PlayerItemType::Score, StarsOfSample(player), Source::SeasonStart);
   player.Week = RunningWeek();
   for (auto& [game, data] : player.DataGameRecord) data->WeekGameScore = WeekScoreOfSample(player, *data);
 }
@@ -252,6 +265,7 @@ static void BuyPass(Player& player, const BoolRequest& req) {
   RequireRunningSeason(player);
   Require(!player.HasBattlePass);
   bool withLevels = req.Val;  // The player can buy the pass together with some levels.
+  Require(!withLevels || SeasonManager::HasRoomForPassLevels(player));
   TakeCurrency(player, PlayerItemType::Diamond, withLevels ? season.PassLevelPrice : season.PassPrice,
                Source::BuyBattlePassCost);
   if (withLevels)

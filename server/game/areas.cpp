@@ -231,7 +231,7 @@ class Lever : public Area {
   Lever(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const OperateSkillInfo& info)
       : Area(match, classId, pos, rot, {info.PhyInfo},
              [this](Area&, Fighter& fighter) {
-               if (!myPullers.contains(&fighter)) Pull(fighter);
+               if (!myPullers.contains(fighter.Id())) Pull(fighter);
              }),
         myInfo(info) {
     // Clients show the ring of a lever to this side only. The ring of one for all sides is shown to all.
@@ -239,7 +239,10 @@ class Lever : public Area {
   }
 
   void Step() override {
-    std::erase_if(myPullers, [this](auto* fighter) { return !Covers(fighter->Pos()); });
+    std::erase_if(myPullers, [this](int32_t id) {
+      auto* fighter = match.Find(id);
+      return !fighter || !Covers(fighter->Pos());
+    });
     Area::Step();
   }
 
@@ -247,13 +250,13 @@ class Lever : public Area {
   void Pull(Fighter& fighter) {
     bool isHis = myInfo.Faction < 0 || myInfo.Faction == fighter.Faction();
     if (!fighter.seat || !isHis || match.Now() < myReadyTime) return;  // Monsters have no seat, and pull no lever.
-    myPullers.insert(&fighter);
+    myPullers.insert(fighter.Id());
     myReadyTime = match.Now() + ToMilliseconds(SkillOf(myInfo.SkillId).Cd);
     fighter.SetOffSkill(myInfo.SkillId, Pos());
   }
 
   const OperateSkillInfo& myInfo;
-  std::set<const Fighter*> myPullers;  // those who have set it off and still stand there
+  std::set<int32_t> myPullers;  // the ids of those who have set it off and still stand there
   int32_t myReadyTime = 0;
 };
 

@@ -312,7 +312,16 @@ void Match::Announce(int32_t type, const List<int32_t>& values) {
 }
 
 void Match::SendTo(const Seat* seat, int32_t type, const Ref<GSerializable>& msg) {
-  if (seat && seat->link) service.server->PushOverLink(seat->link, type, msg);
+  if (!seat || !seat->link) return;
+  auto start = seat->typesInReply.empty() ? nullptr : msg.As<ActionMsg>();
+  if (start && seat->typesInReply.contains(start->Action->ActionType)) return;
+  service.server->PushOverLink(seat->link, type, msg);
+}
+
+void Match::EndMarks(Seat& seat) {
+  if (seat.aimingCharacterId == 0) return;
+  Announce(MsgType::GAME_SKILL_INDICATE_END, seat.aimingCharacterId);
+  seat.aimingCharacterId = 0;
 }
 
 }  // namespace sim

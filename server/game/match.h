@@ -85,6 +85,8 @@ struct Seat {
   Fighter* fighter = nullptr;
   int32_t experienceCardId = 0;     // the card that lends the player this hero, 0 for a hero of his own
   int32_t observedCharacterId = 0;  // the character that the camera follows, 0 for the player's own
+  int32_t aimingCharacterId = 0;    // the character whose aim the others see, as marks on the ground; 0 for none
+  List<MyActionType> typesInReply;  // Actions that the reply to the player's request brings. SendTo leaves them out.
   int32_t comboKills = 0;           // kills in quick succession
   int32_t lastKillTime = 0;
   int64_t damageDealt = 0;    // dealt to foes in the whole match
@@ -196,6 +198,7 @@ class Match {
     Announce(type, Filled<T>(fill));
   }
   void SendTo(const Seat* seat, int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
+  void EndMarks(Seat& seat);  // The player doesn't aim any more, so nobody sees his marks on the ground.
 
   // ---- counts and the end
 

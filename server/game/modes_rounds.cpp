@@ -658,10 +658,22 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myBall->Drop(myBall->Pos());
     myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
     match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});
+    if (!isOwnGoal) LetCheer(faction);
     EndRound(faction, /*last=*/myIsOvertime);
     // The next round removes the ball. Until then it lies out of all reach: if it were removed now, clients would no
     // longer look at the scorer.
     myBall->Place(info.SceneMax * 2);
+  }
+
+  void LetCheer(int32_t faction) {
+    for (auto& seat : match.seats) {
+      if (seat.Faction() != faction || !seat.fighter->Alive()) continue;
+      match.Announce<PassiveBuffMsg>(MsgType::GAME_PASSIVE_BUFF, [&](auto& msg) {
+        msg.CharacterId = seat.fighter->Id();
+        msg.UseGlobalEffect = false;
+        msg.EffectTrigger = Ids().GoalJoy;  // Nothing else comes with it.
+      });
+    }
   }
 
   WeaponBody* myBall = nullptr;

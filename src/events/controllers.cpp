@@ -159,6 +159,7 @@ void CelebrationTotalController::LobbyUIRoot_OnRootUIReady() {
     CheckPopupCelebrationPanel();
   }
   Run(myAutoRefresh, AutoRefresh());
+  AwaitNextDay();
 }
 
 void CelebrationTotalController::RefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
@@ -182,6 +183,15 @@ Routine CelebrationTotalController::AutoRefresh() {
     co_await Seconds(static_cast<double>(ticksToWait) / DateTime::kTicksPerSecond + 1);
     RefreshCelebrationBtnVisibility(RefreshCBtnReason::ByTime);
   }
+}
+
+// With a new day there is something to claim again. The server tells of it, too, but that may come a moment before
+// midnight by the client's clock, and then changes nothing.
+void CelebrationTotalController::AwaitNextDay() {
+  myNextDay.Set(*this, RefreshTime::NextDay(), [this] {
+    RefreshCelebrationBtnVisibility(RefreshCBtnReason::ByTime);
+    AwaitNextDay();
+  });
 }
 
 // ---- the panel

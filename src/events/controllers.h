@@ -10,6 +10,7 @@
 #include "engine/world.h"
 #include "events/celebration_manager.h"
 #include "lobby/red_points.h"
+#include "ui/refresh_time.h"
 
 // Why the lobby's button is brought up to date: an event begins or ends, the lobby opens, or the events' window closes.
 ENUM(RefreshCBtnReason, ByTime, LobbyUIInited, TotalPanelClose)
@@ -82,8 +83,10 @@ class CelebrationTotalController : public SceneInstance<CelebrationTotalControll
   void LobbyUIRoot_OnRootUIReady();
   void CheckPopupCelebrationPanel();
   Routine AutoRefresh();
+  void AwaitNextDay();
   Text myWindowName;
   Controllers myControllers;  // by DisplayOrder
   RoutineSlot myAutoRefresh;
+  RefreshTime myNextDay;
   bool myPopupChecked = false;  // The window has had its chance to open by itself.
 };

@@ -24,6 +24,13 @@ static void ClaimRewards(int32_t reqType, const Ints& values, Source source, OnR
   });
 }
 
+static auto ShowErrorAndThen(Callback<void()> onFail) {
+  return [=](int32_t errCode) {
+    ShowError(errCode);
+    onFail();
+  };
+}
+
 // Takes from the player what the server says that he has paid.
 static void RemoveEntries(const Map<int32_t, int32_t>& countsByIndex, Source source) {
   for (auto& [index, count] : countsByIndex) Me().RemoveCollectionByIndex(index, count, source);
@@ -118,8 +125,8 @@ void OperPlayerClickMorvesh::DoOperation() { Ask(ReqType::PLAYER_CLICK_MORVESH, 
 // ---- paying, buying and exchanging
 
 void OperPlayerChargeReward::GetReward(int32_t celId, int32_t index, int32_t rewardIndex,
-                                       Callback<void(const ChargeRewardResponse&)> callback) {
-  Ask(ReqType::PLAYER_CELEBRATION_OP, Ints{celId, Claim, index, rewardIndex}, ShowError,
+                                       Callback<void(const ChargeRewardResponse&)> callback, Callback<void()> onFail) {
+  Ask(ReqType::PLAYER_CELEBRATION_OP, Ints{celId, Claim, index, rewardIndex}, ShowErrorAndThen(onFail),
       [=](const ChargeRewardResponse& rep) {
         Me().Award(rep.CollectionList, Source::Cele_ChargeReward);
         callback(rep);
@@ -202,8 +209,9 @@ void OperPlayerRollDice::DoOperation(int32_t celId, Callback<void(const PlayerRo
   });
 }
 
-void OperPlayerCelebrationOp::SpysiesLuckyDraw(int32_t celId, Callback<void(const SpysiesRewardResponse&)> callback) {
-  Ask(ReqType::PLAYER_CELEBRATION_OP, Ints{celId}, ShowError, [=](const SpysiesRewardResponse& rep) {
+void OperPlayerCelebrationOp::SpysiesLuckyDraw(int32_t celId, Callback<void(const SpysiesRewardResponse&)> callback,
+                                               Callback<void()> onFail) {
+  Ask(ReqType::PLAYER_CELEBRATION_OP, Ints{celId}, ShowErrorAndThen(onFail), [=](const SpysiesRewardResponse& rep) {
     Me().RemoveCollection(ConfigOf<SpysiesConfig>(celId).CoinId, 1, Source::Cele_Spysies);
     Me().Award(rep.CollectionList, Source::Cele_Spysies);
     callback(rep);

@@ -55,9 +55,9 @@ struct OperPlayerClickMorvesh {
 struct OperPlayerChargeReward {
   enum Operation { Claim = 1, NewRound };
   enum Which { Normal, Wheel };  // a step's two kinds of reward
-  // `index` is that of the step, `rewardIndex` one of Which.
+  // `index` is that of the step, `rewardIndex` one of Which. An error is shown before `onFail`.
   static void GetReward(int32_t celId, int32_t index, int32_t rewardIndex,
-                        Callback<void(const ChargeRewardResponse&)> callback = {});
+                        Callback<void(const ChargeRewardResponse&)> callback = {}, Callback<void()> onFail = {});
   static void AddRound(int32_t celId, Callback<void()> callback = {});
 };
 struct OperPlayerBuyGrowthFund {
@@ -90,7 +90,8 @@ struct OperPlayerRollDice {
   static void DoOperation(int32_t celId, Callback<void(const PlayerRollDiceResponse&)> callback = {});
 };
 struct OperPlayerCelebrationOp {
-  static void SpysiesLuckyDraw(int32_t celId, Callback<void(const SpysiesRewardResponse&)> callback = {});
+  static void SpysiesLuckyDraw(int32_t celId, Callback<void(const SpysiesRewardResponse&)> callback = {},
+                               Callback<void()> onFail = {});  // An error is shown before that.
 };
 
 // ---- festivals

@@ -198,7 +198,7 @@ bool LobbyUIRoot::CheckServerVersion() {
 void LobbyUIRoot::Instance_OnServerVersionUpdated() { CheckServerVersion(); }
 void LobbyUIRoot::MyEventManager_OnReEnterGame(int32_t) { LobbyManager::ResumeGame(); }
 void LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed(int32_t errCode) { LobbyManager::ShowFailure(errCode); }
-void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupTeamPanel(); }
+void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupNewTeamPanel(); }
 
 void LobbyUIRoot::MyEventManager_OnEnterGameFailure() { Prompts::Tell("msg_game_not_exist"); }
 
@@ -217,11 +217,20 @@ static void ShowRankChange(OrderedPopupPriority priority) {
 // First the player reads why he has lost a star, then he sees it go.
 void LobbyUIRoot::PlayerPunishHandler() {
   auto& awards = *AwardManager::Instance();
-  if (awards.PunishedForConduct)
-    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, [](PunishPanel& panel) { panel.Init(); });
+  auto& me = Me();
+  if (awards.PunishedForConduct) {
+    // The values are those of now, as others may follow while the window waits for its turn.
+    auto init = [preRank = awards.PreRank, preScore = awards.GetPreValue(PlayerItemType::Score), curRank = me.Rank,
+                 curScore = me.Score()](PunishPanel& panel) { panel.Init(preRank, preScore, curRank, curScore); };
+    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, init);
+  }
   awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
-  awards.ClearPunish();  // Otherwise the next visit to the lobby would show the lost star again.
+
+  // That was the whole change since the last visit to the lobby. Otherwise it would be shown again, now or by the next
+  // one.
+  awards.ClearPunish();
+  for (auto* items : {&awards.AwardDictOnGameComplete, &awards.AwardDict}) items->erase(PlayerItemType::Score);
 }
 
 // A match that the player has left costs him credit only when it ends. By then he is in the lobby, or in the next

@@ -79,7 +79,7 @@ void AwardManager::Award(const Rewards& rewardList, DCSourceOperate sourceOperat
 }
 
 void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewardList) {
-  RecordPre();
+  RecordPreUnlessMatchWaits();  // A penalty for the match before may wait, too.
   AwardDictOnGameComplete = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   GameClassId = gameClassId;
   OnPlayerAwardOnGameComplete();
@@ -87,7 +87,7 @@ void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewar
 
 // What a lost match or poor conduct has cost the player. The amounts are below 0.
 void AwardManager::Punish(const Rewards& rewardList) {
-  RecordPre();
+  RecordPreUnlessMatchWaits();
   PunishDict = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   OnPlayerPunish();
 }
@@ -107,7 +107,7 @@ Ref<PlayerLastLongReturnMsg> AwardManager::TryGetLastLongReturn(int32_t playerId
 void AwardManager::ClearAll() {
   PreRank = PreLevel = 0;
   PreDict = AwardDict = AwardDictOnGameComplete = PunishDict = Absent;
-  ProtectScoreCardUsed = false;
+  ProtectScoreCardUsed = PunishedForConduct = false;
   MissedRewards.clear();
 }
 

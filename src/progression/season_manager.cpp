@@ -34,6 +34,12 @@ Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) {
   return sSeasons.HasIndex(id) ? &sSeasons[id] : nullptr;
 }
 const SeasonInfo& SeasonManager::GetPlayerSeason() { return *GetSeasonInfo(Me().Season); }
+Ptr<const SeasonInfo> SeasonManager::SeasonAfterPlayers() { return GetSeasonInfo(Me().Season + 1); }
+
+bool SeasonManager::IsPlayerSeasonOver() {
+  auto next = SeasonAfterPlayers();
+  return next && next->StartTime <= TimeManager::GetDateTime();
+}
 
 const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
   while (sSeasons.HasIndex(startId + 1) && sSeasons[startId + 1].StartTime <= date) ++startId;
@@ -79,6 +85,11 @@ int32_t SeasonManager::GetAddBattleExp(int32_t addLevel, int32_t season) {
 int32_t SeasonManager::GetSeasonPassLevelExp(int32_t season) {
   auto info = GetSeasonInfo(season);
   return info ? GetAddBattleExp(info->PassLevel, season) : 0;
+}
+
+bool SeasonManager::HasRoomForPassLevels(const Player& player) {
+  auto info = GetSeasonInfo(player.Season);
+  return info && player.BattleLevel() + info->PassLevel <= info->MaxLevel;
 }
 
 void OperPlayerUpdateSeason::DoOperation(Done callback) {

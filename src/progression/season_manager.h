@@ -4,6 +4,7 @@
 #include "core/callback.h"
 #include "core/table.h"
 
+struct Player;
 struct PlayerSeasonUpdateResponse;
 
 struct SeasonInfo {
@@ -24,6 +25,8 @@ struct SeasonManager {
   static void Init();
   static Ptr<const SeasonInfo> GetSeasonInfo(int32_t id);
   static const SeasonInfo& GetPlayerSeason();  // The season of the player's record, which may have ended already.
+  static Ptr<const SeasonInfo> SeasonAfterPlayers();  // null for the last one of the table
+  static bool IsPlayerSeasonOver();
   // The season that runs at `date`, looking from `startId` on. The last season of the table has no end.
   static const SeasonInfo& CalcSeason(DateTime date, int32_t startId);
 
@@ -37,6 +40,8 @@ struct SeasonManager {
   static float GetCurrentBattleLevelExpPercent(int32_t battleExp, int32_t season);
   static int32_t GetAddBattleExp(int32_t addLevel, int32_t season);
   static int32_t GetSeasonPassLevelExp(int32_t season);  // experience that comes with the dearer pass
+  // Whether the track goes on for all levels of the dearer pass. Otherwise the player would pay for some in vain.
+  static bool HasRoomForPassLevels(const Player& player);
 };
 
 // Asks the server to move the player into the season that has begun. `callback` is always called: `rep` is null if

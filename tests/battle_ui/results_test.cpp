@@ -9,7 +9,6 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/records.h"
-#include "progression/award_manager.h"
 #include "server/rewards.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
@@ -78,8 +77,7 @@ TEST_F(ResultWindows, ThoseThatOthersOpenCanBeLeft) {
     Click(Format("{0}/{1}", window, button));
     EXPECT_TRUE(WaitUntil([&] { return !FindVisible(window); }, 2));
   };
-  AwardManager::Instance()->PreRank = Me().Rank + 1;
-  WindowManager::Open<PunishPanel>()->Init();
+  WindowManager::Open<PunishPanel>()->Init(Me().Rank + 1, Me().Score() + 1, Me().Rank, Me().Score());
   leaves("PunishPanel", "ConfirmBtn");
   WindowManager::Open<GameGuideCompletePanel>()->Init({}, {{KeyReason::Win, 5}, {KeyReason::Pool, 5}});
   leaves("GameGuideCompletePanel", "CloseBtn");

@@ -44,6 +44,8 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
     EXPECT_EQ(IsRed(id), Me().ExistCollection(item));
   }
   OpenPage(kFlipCards);
+  EXPECT_FALSE(FindVisible("RefreshBtn")->Get<Button>()->interactable);  // There is nothing to shuffle yet.
+  EXPECT_NE(Answer(ReqType::PLAYER_CELE_FANPAI, Ints{OperPlayerFanPai::Shuffle, kFlipCards, 0}), 0);
   Click("Card/Btn");
   Click("ConfirmBtn");
   EXPECT_TRUE(TakesRewards() && FindVisible("Card/RewardParent"));
@@ -206,6 +208,18 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   EXPECT_TRUE(WaitFor("AreaTop/Item"));
 }
 
+TEST_F(EventGames, ARefusedDrawCanBeTriedAgain) {
+  ASSERT_TRUE(EnterLobby());
+  server.answers[ReqType::PLAYER_CELEBRATION_OP] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
+  OpenPage(kLuckyDraw);
+  Click("LuckyDrawBtn");
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  CloseWindow();
+  Tamper<SpysiesRewardResponse>(ReqType::PLAYER_CELEBRATION_OP, [](auto&) {});
+  Click("LuckyDrawBtn");
+  EXPECT_TRUE(TakesRewards());
+}
+
 TEST_F(EventGames, TheWheelsGoRoundByRound) {
   ASSERT_TRUE(EnterLobby());
   CountTopUp(server, MeOnServer(), 68);
@@ -245,11 +259,13 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
     Wait(0.2);
   };
   // Four crackers and a firework, whose task isn't done.
+  auto taskOf = [&](Player& player) {
+    return *std::ranges::find(player.Tasks, kFireworkTask, [](auto& held) { return held->TaskClassId; });
+  };
   auto deal = [&](int32_t myHp, int32_t itsHp) {
     auto game = EventState<PlayerYearMonsterInfo>(MeOnServer(), Row(kDuel));
-    auto task = std::ranges::find(Me().Tasks, kFireworkTask, [](auto& held) { return held->TaskClassId; });
     for (auto& card : game->Me->Cards) card->Set(kCracker, 0, false);
-    game->Me->Cards[4]->Set(kFirework, (*task)->TaskId, false);
+    game->Me->Cards[4]->Set(kFirework, taskOf(Me())->TaskId, false);
     game->Monster->Cards[0]->Set(kClaw, 0, false);
     game->Me->Hp = myHp;
     game->Monster->Hp = itsHp;
@@ -278,7 +294,7 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   ASSERT_TRUE(WaitFor("RestartBtn"));
   EXPECT_TRUE(TextOf("MonsterHp").starts_with("44/"));
   SavePicture("duel_lost");
-  Click("RestartBtn");
+  ExpectOneRequest(ReqType::PLAYER_YEAR_MONTER_INIT, "RestartBtn");
   ASSERT_TRUE(WaitFor("Card0"));
 
   deal(60, 35);
@@ -299,9 +315,17 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   Wait(0.5);
   SavePicture("duel_rules");
 
+  // Against the next day's monster the cards must be earned anew.
+  taskOf(MeOnServer())->CompletedTimes = 1;
+  taskOf(MeOnServer())->TaskState = TaskState::Completed;
   ComesBackAfter(kDay);
   OpenPage(kDuel);
   EXPECT_TRUE(WaitFor("Card0"));
+  Wait(0.5);
+  for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(taskOf(*player)->CompletedTimes, 0);
+  auto duel = EventState<PlayerYearMonsterInfo>(Me(), Row(kDuel));
+  for (auto& card : duel->Me->Cards)
+    if (card->Id == kFirework) EXPECT_EQ(card->TaskId, taskOf(Me())->TaskId);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "analytics/records.h"
 #include "collection/item_state.h"
 #include "device/device_manager.h"
+#include "engine/template.h"
 #include "events_fixture.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/notices.h"
@@ -229,7 +230,11 @@ TEST_F(Events, WhatIsOfferedIsBought) {
 }
 
 TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
+  constexpr int32_t kCards = 609;
   ASSERT_TRUE(EnterLobby());
+  auto turned = New<PlayerFanPaiInfo>();
+  turned->Dict[0] = New<PlayerFanPaiResult>();
+  SaveEventState(server, MeOnServer(), Row(kCards), turned);
   const std::tuple<int32_t, std::function<void()>, const char*> requests[] = {
       {ReqType::PLAYER_REPLACE_BATTLE_TASK, [&] { Click("TasksBtn"); }, "Tasks/RefreshBtn"},
       {ReqType::PLAYER_SELL_KIT,
@@ -239,7 +244,7 @@ TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
        },
        "SellBtn"},
       {ReqType::PLAYER_BUY_CELEBRATION, [&] { OpenPage(641); }, "Market/BuyBtn"},
-      {ReqType::PLAYER_CELE_FANPAI, [&] { OpenPage(609); }, "RefreshBtn"}};
+      {ReqType::PLAYER_CELE_FANPAI, [&] { OpenPage(kCards); }, "RefreshBtn"}};
   for (auto& [reqType, open, name] : requests) {
     SCOPED_TRACE(name);
     open();
@@ -251,7 +256,7 @@ TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
     EXPECT_FALSE(FindVisible("ConfirmDialog"));
     server.SendHeldBack();
     Wait(0.3);
-    EXPECT_TRUE(button->interactable);
+    EXPECT_EQ(button->interactable, reqType != ReqType::PLAYER_CELE_FANPAI);  // Shuffled cards need no shuffle.
     EXPECT_EQ(std::ranges::count(server.receivedRequests, reqType), 1);
     CloseWindowsAbove();
   }
@@ -371,6 +376,33 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
     EXPECT_TRUE(TakesRewards());
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(601))->Count, next);
   }
+}
+
+// What the server pushes at midnight finds the client still in the day before.
+TEST_F(Events, ANewDayIsSeenThoughTheClientsClockIsBehind) {
+  ASSERT_TRUE(EnterLobby());
+  OpenPage(601);
+  Click("Item/SignIn");
+  EXPECT_TRUE(TakesRewards());
+  CloseWindowsAbove();
+  EXPECT_FALSE(IsRed(601));
+  clock.Set(DateTime::Of(2026, 12, 26, 23, 59, 58));
+  TimeManager::TimeOffset -= 500;
+  EXPECT_TRUE(WaitUntil([] { return IsRed(601); }, 6));
+}
+
+// No present page has this text, as all events go on.
+TEST_F(Events, APageCanTellFromWhenUntilWhenItsEventLasts) {
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t id : {610, 611, 850}) {
+    Row(id).StartTime = DateTime::Of(2026, 12, 20);
+    Row(id).EndTime = DateTime::Of(2027, 1, 5);
+  }
+  auto text = R"({"name": "Period", "Label": {},
+                  "CelebrationActiveTimeText": {"myTimeText": ".", "myCeleType": "Task"}})";
+  ReadTemplate(Json::Parse(text), "test")->Copy(FindVisible("LobbyUIRoot"));
+  Step();
+  EXPECT_EQ(TextOf("Period"), "活动时间：12月20日至1月5日");
 }
 
 TEST_F(Events, TheLobbysButtonAndHisTasksFollowTheWindowsByThemselves) {

@@ -58,8 +58,9 @@ struct EventsTest : ClientMatchTest {
   void ComesBackAfterAMonth() {
     ASSERT_TRUE(EnterLobby());
     Wait(3);  // until the lobby's requests are answered
-    MeOnServer().LastConnectTime -= 30 * kDay;
     server.DropConnections();
+    ASSERT_TRUE(WaitUntil([&] { return !server.IsOnline(Me().Id); }, 2));
+    MeOnServer().LastConnectTime -= 30 * kDay;
     ASSERT_TRUE(WaitFor("ReturnGiftPanel"));
     Wait(0.5);
     SavePicture("return_gift");

@@ -438,6 +438,7 @@ TEST_F(Outcome, WhoHasHisResultMayGoWhileTheOthersPlayOn) {
   order.fillWithRobots = true;
   auto& match = server.Get<GameService>().CreateMatch(order);
   while (!match.game->Started) match.Step();
+  match.peace = true;  // so that nobody is beaten meanwhile
   match.SendEarlyResults({match.SeatOf(Me().Id)});
   server.Get<GameService>().Leave(Me().Id);
   for (int32_t steps = 100 * sim::kStepsASecond; steps > 0; --steps) match.Step();

@@ -6,6 +6,7 @@
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "progression/task_manager.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/tasks.h"
 
@@ -45,6 +46,101 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
   LobbyManager::ExitToLobby();
   EXPECT_TRUE(WaitFor("RankChangePanel/ProtectObj"));
+}
+
+// The first three stars are safe, and need no card.
+TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
+  constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t cards : {0, 1}) {
+    SCOPED_TRACE(cards);
+    PlayerAwardMsg gift;
+    gift.RewardDataList = Give(MeOnServer(), {{kCard, cards}}, DCSourceOperate::Debug);
+    MsgPlayerAward(Me(), gift);
+    for (auto* player : {&Me(), &MeOnServer()}) {
+      player->ItemDict[PlayerItemType::Score] = 3;
+      player->Rank = 1;
+    }
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    Mine().Finish(1);
+    Wait(0.5);
+    EXPECT_EQ(Me().Score(), 3);
+    EXPECT_EQ(Me().GetCollectionAmount(kCard), cards);
+    EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+  }
+}
+
+// The match that he has left ends while he plays the next one, and both cost him a star.
+TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
+  for (bool penaltyIsFirst : {true, false}) {
+    SCOPED_TRACE(penaltyIsFirst);
+    int32_t before = Me().Score();
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    if (penaltyIsFirst) TakeStar(server, MeOnServer());
+    Wait(0.5);
+    Mine().Finish(1);
+    Wait(0.5);
+    if (!penaltyIsFirst) TakeStar(server, MeOnServer());
+    Wait(0.5);
+    EXPECT_EQ(Me().Score(), before - 2);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitFor("PunishPanel"));
+    // What he gets while the window is open changes nothing in it, nor in the next one.
+    GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
+    Click("PunishPanel/ConfirmBtn");
+    ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+    Click("RankChangePanel/CloseBtn");
+    Wait(2);
+    EXPECT_FALSE(FindVisible("RankChangePanel"));
+    CloseWindowsAbove();
+  }
+}
+
+// His client has died before the end, or so shortly after it that he can't have read the result.
+TEST_F(RankedMatch, WhoIsAwayAtTheEndReadsTheResultInAMail) {
+  ASSERT_TRUE(EnterLobby());
+  int32_t id = Me().Id;
+  auto lettersAbout = [&](std::string_view title) {
+    List<Ref<Mail>> found;
+    for (auto& letter : server.Get<MailService>().saved.Boxes.at(id))
+      if (letter.mail->Title == title) found.push_back(letter.mail);
+    return found;
+  };
+  for (bool diesBefore : {true, false}) {
+    SCOPED_TRACE(diesBefore);
+    size_t results = lettersAbout("mail_result").size();
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    auto& match = Mine();
+    if (!diesBefore) match.Finish(0);
+    App::Close();
+    LetMessagesArrive();
+    server.Update();
+    if (diesBefore) match.Finish(0);
+    Start();
+    ASSERT_TRUE(EnterLobby());
+    Wait(1);
+    auto letters = lettersAbout("mail_result");
+    ASSERT_EQ(letters.size(), results + 1);
+    EXPECT_NE(letters.back()->Content.find("mail_result_won"), Text::npos);
+    EXPECT_NE(letters.back()->Content.find("PlayerItemType/Score size=30 width=1 /> +1 "), Text::npos);
+    EXPECT_TRUE(letters.back()->ItemDict.empty());
+    EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
+  }
+  CloseWindowsAbove();
+  Click("MailBtn");
+  Click("Plain");
+  Wait(1);
+  SavePicture("mail_result");
 }
 
 TEST_F(RankedMatch, AStarIsToldThoughSomethingElseCameWhileHeLookedAtTheResult) {

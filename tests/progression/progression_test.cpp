@@ -51,6 +51,8 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
   Click("BuyLeveRightBtn");
   Look("pass_levels");
   Click("BuyLeveBtn");
+  for (auto* value : {"160", "2", "26"})  // diamonds, levels, and the level that he will have
+    EXPECT_NE(TextOf("ConfirmDialog/Content").find(value), std::string::npos) << value;
   Click("ConfirmDialog/ConfirmBtn");
   Click("BattleLevelUpPanel/ConfirmBtn");
   EXPECT_EQ(Me().BattleLevel(), 26);
@@ -59,6 +61,25 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
   EXPECT_TRUE(WaitUntil([] { return BattleRewardManager::AllCanGetLevels(Me()).empty(); }, 2));
   EXPECT_EQ(Me().BattleRewardSet.size(), MeOnServer().BattleRewardSet.size());
   ExpectSameAsOnServer();
+}
+
+// The track ends with level 160, and the dearer pass comes with 20 levels.
+TEST_F(Progressing, ThePassIsSoldWithLevelsOnlyWhereTheyCount) {
+  for (auto [level, hasRoom] : {std::pair(140, true), {141, false}}) {
+    SCOPED_TRACE(level);
+    for (auto* me : {&Me(), &MeOnServer()}) me->ItemDict[PlayerItemType::BattleExp] = (level - 1) * 130;
+    WindowManager::Instance()->Popup("BuyBattlePassPanel");
+    Look(Format("pass_offer_{0}", level));
+    EXPECT_TRUE(FindVisible("BuyPassBtn"));
+    EXPECT_EQ(bool(FindVisible("BuyPassLevelBtn")), hasRoom);
+    CloseWindow();
+    Wait(0.5);
+  }
+  int32_t diamonds = MeOnServer().Diamond();
+  int32_t answer = 0;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SEASON_BATTLE_PASS, true, [&](int32_t errCode) { answer = errCode; });
+  EXPECT_TRUE(WaitUntil([&] { return answer != 0; }, 2));
+  EXPECT_EQ(MeOnServer().Diamond(), diamonds);
 }
 
 TEST_F(Progressing, TheFreeRowOfThePassHasWhatNoShopSells) {
@@ -240,13 +261,17 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   ASSERT_TRUE(WaitFor("BuyPassLevelBtn"));
   TaskManager::TasksOf(MeOnServer(), TaskType::BattleWeekly)[0]->TaskState = TaskState::Completed;
   clock.Set(DateTime::Of(2027, 1, 1));
-  int32_t diamonds = MeOnServer().Diamond();
-  Click("BuyPassLevelBtn");
-  Click("ConfirmDialog/ConfirmBtn");
   ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_FALSE(FindVisible("BuyBattlePassPanel"));
+  CloseWindow();
   Look("season_over");
+  EXPECT_FALSE(FindVisible("BattlePassPanel/BuyPassBtn"));
+  EXPECT_EQ(TextOf("BattlePassPanel/SeasonEndTime"), "本赛季已结束");
+  int32_t diamonds = MeOnServer().Diamond();
+  int32_t answer = 0;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SEASON_BATTLE_PASS, true, [&](int32_t errCode) { answer = errCode; });
+  EXPECT_TRUE(WaitUntil([&] { return answer != 0; }, 2));
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
-  EXPECT_FALSE(MeOnServer().HasBattlePass);
 
   while (!FindVisible("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) {
     CloseWindow();
@@ -290,18 +315,39 @@ TEST_F(Progressing, TheSamplePlayersKeepTheirPlacesOnTheBoards) {
     req->GameId = 1;
     return OtherClient(*this, "bob").SendRequest(ReqType::PLAYER_TOP_GET, req).data.To<IntArrayResponse>().Val;
   };
-  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
   auto firstWeek = board(TopType::GameScoreWeekTop);
-  int32_t rank = ben.Rank;
   for (auto date : {DateTime::Of(2026, 12, 29), DateTime::Of(2027, 1, 4), DateTime::Of(2030, 7, 2)}) {
     SCOPED_TRACE(date.ToString("yyyy-MM-dd"));
     clock.Set(date);
     Wait(1.1);
     EXPECT_GE(board(TopType::GameScoreWeekTop).Count(), LocalServer::kSampleCount);
     EXPECT_GE(board(TopType::RankTop).Count(), LocalServer::kSampleCount);
-    EXPECT_EQ(ben.Rank, rank);
   }
   EXPECT_NE(board(TopType::GameScoreWeekTop), firstWeek);
+}
+
+// The best of them has rank 24, which a new season sets back to 20 (player_rank.csv). One who may play in the Peak Cup,
+// for rank 4 and above, still may then.
+TEST_F(Progressing, TheSamplePlayersClimbAnewInEachSeason) {
+  auto ranks = [&](DateTime date) {
+    clock.Set(date);
+    Wait(1.1);
+    List<int32_t> found;
+    for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)
+      found.push_back(server.GetPlayer(LocalServer::kFirstSampleId + i).Rank);
+    Sort(found);
+    return found;
+  };
+  auto last = ranks(DateTime::Of(2026, 12, 31));
+  EXPECT_EQ(last.back(), 24);
+  auto first = ranks(DateTime::Of(2027, 1, 1));
+  EXPECT_EQ(first.back(), 20);
+  auto mayPlay = [](int32_t rank) { return rank >= 4; };
+  EXPECT_EQ(std::ranges::count_if(first, mayPlay), std::ranges::count_if(last, mayPlay));
+  auto later = ranks(DateTime::Of(2027, 1, 31));
+  EXPECT_GT(later.back(), 20);
+  EXPECT_LT(later.back(), 24);
+  EXPECT_EQ(ranks(DateTime::Of(2027, 3, 2)), last);
 }
 
 TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {

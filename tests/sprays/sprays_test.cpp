@@ -335,7 +335,7 @@ TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
   EXPECT_FALSE(IsOpen("DrawPanel"));
 }
 
-TEST_F(Spraying, AnInvitationToATeamThatIsGoneCostsNoDrawing) {
+TEST_F(Spraying, AnInvitationIsAcceptedOnlyAfterAWordOnTheDrawing) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   OtherClient other(*this, "other");
   auto team = New<PlayerTeamCreateRequest>();
@@ -343,14 +343,17 @@ TEST_F(Spraying, AnInvitationToATeamThatIsGoneCostsNoDrawing) {
   other.SendRequest(ReqType::PLAYER_TEAM_CREATE, team);
   auto invitation = New<PlayerTeamInviteRequest>();
   invitation->TargetPlayerId = Me().Id;
-  other.SendRequest(ReqType::PLAYER_TEAM_INVITE, invitation);
-  ASSERT_TRUE(WaitFor("InvitePanel"));
-  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
-  Click("InvitePanel/AcceptBtn");
-  Click("Button3Dialog/NoBtn");  // He doesn't want to save.
-  ASSERT_TRUE(WaitFor("MessageDialog"));
-  EXPECT_TRUE(IsOpen("DrawPanel"));
+  auto accepts = [&](const char* answer) {
+    other.SendRequest(ReqType::PLAYER_TEAM_INVITE, invitation);
+    Click("InvitePanel/AcceptBtn");
+    Click(answer);
+    Wait(0.5);
+  };
+  accepts("Button3Dialog/CancelBtn");
+  EXPECT_TRUE(IsOpen("DrawPanel") && !MeManager::MainTeam());
   EXPECT_EQ(Painted(Drawing()), 6);
+  accepts("Button3Dialog/NoBtn");  // He doesn't want to save.
+  EXPECT_TRUE(IsOpen("TeamPanel") && !IsOpen("DrawPanel"));
 }
 
 TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {
@@ -386,6 +389,26 @@ TEST_F(Spraying, OneOfTheWallIsLikedAndBought) {
   EXPECT_EQ(TextOf("UnitPrefab/Count"), "71");
   EXPECT_EQ(Me().Diamond(), diamonds - 5);
   EXPECT_EQ(MeOnServer().Diamond(), Me().Diamond());
+}
+
+TEST_F(Spraying, OneWhosePriceHasChangedIsBoughtForTheNewOne) {
+  ASSERT_TRUE(EnterLobby());
+  Click("SpraysBtn");
+  Click("WallBtn");
+  Click("UnitPrefab");
+  ASSERT_TRUE(WaitFor("BuyBtn"));
+  auto shown = FindVisible("UnitPrefab")->Get<RemoteImageItem>()->Info();
+  server.GetPlayer(shown->PlayerId).GetImageInfo(shown->FileName)->Price = 35;
+  auto diamonds = Me().Diamond();
+  Click("BuyBtn");
+  ExpectMessage(LanguageManager::GetText("PLAYER_SPRAY_PRICE_NEED_UPDATE"));
+  ASSERT_TRUE(WaitUntil([] { return TextOf("SprayInfoPanel/PriceText") == "35"; }, 2));
+  Click("BuyBtn");
+  ASSERT_TRUE(WaitFor("HasOwnObj"));
+  EXPECT_EQ(Me().Diamond(), diamonds - 35);
+  CloseWindow();
+  Wait(0.3);
+  EXPECT_EQ(TextOf("UnitPrefab/Price"), "35");
 }
 
 TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
@@ -445,6 +468,9 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
               count <= 8 ? 0 : ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   }
   EXPECT_NE(author.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_spray_def_1.png")).errCode, 0);
+  int32_t money = server.GetPlayer(author.id).Money();  // The deposit comes back with a spray that nobody has judged.
+  EXPECT_EQ(author.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_8.png")).errCode, 0);
+  EXPECT_EQ(server.GetPlayer(author.id).Money(), money + Const::SPRAY_DEPOSIT);
   Wait(4);
 
   auto costs = [&](int32_t price) {
@@ -499,6 +525,9 @@ TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
     return buyer.SendRequest(ReqType::PLAYER_BUY_SPRAY, offer).errCode;
   };
   EXPECT_EQ(buys(5), ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
+  OperPlayerSprayLike::DoOperation(Me().Id, "remote_own.png");
+  ExpectMessage(LanguageManager::GetText("PLAYER_SPRAY_LIKE_TIME_ERROR"));
+  EXPECT_EQ(MeOnServer().GetImageInfo("remote_own.png")->Like, 0);
   EXPECT_EQ(buys(15), 0);
   Click("ModifyPriceBtn2");
   Click("SaleToggle");

@@ -3,7 +3,6 @@
 #include "battle/control/me_manager.h"
 #include "battle_ui/results/award_panel.h"
 #include "pictures.h"
-#include "progression/award_manager.h"
 #include "progression/screens/rank_panels.h"
 #include "progression/screens/season_panels.h"
 #include "server/local_server.h"
@@ -42,8 +41,8 @@ PICTURE(RankChangePanel) {
 }
 PICTURE(PunishPanel) {
   EnterLobbyOnline();
-  AwardManager::Instance()->PreRank = MeManager::MainPlayer()->Rank + 1;
-  WindowManager::Open<PunishPanel>()->Init();
+  auto& me = *MeManager::MainPlayer();
+  WindowManager::Open<PunishPanel>()->Init(me.Rank + 1, me.Score() + 1, me.Rank, me.Score());
 }
 
 PICTURE(NewSeasonPanel) {

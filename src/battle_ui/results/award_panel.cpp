@@ -9,7 +9,6 @@
 #include "engine/particles.h"
 #include "engine/tween.h"
 #include "model/game_complete.h"
-#include "progression/award_manager.h"
 #include "progression/screens/rank_setter.h"
 #include "startup/my_scene_manager.h"
 #include "ui/effects/widget_sound.h"
@@ -230,12 +229,10 @@ void AwardPanel::HandleOnCloseClick() {
   LeaveResultScreen();
 }
 
-// The player has lost score, by a match or for poor conduct: his rank and stars before that, and now.
-void PunishPanel::Init() {
-  auto& me = Me();
-  auto before = AwardManager::Instance();
-  myRankPre->SetRank(before->PreRank, me.Season);
-  myPreRankStar->Init(before->PreRank, before->GetPreValue(PlayerItemType::Score), me.Season);
-  myRankCur->SetRank(me.Rank, me.Season);
-  myCurRankStar->Init(me.Rank, me.Score(), me.Season);
+void PunishPanel::Init(int32_t preRank, int32_t preScore, int32_t curRank, int32_t curScore) {
+  int32_t season = Me().Season;
+  myRankPre->SetRank(preRank, season);
+  myPreRankStar->Init(preRank, preScore, season);
+  myRankCur->SetRank(curRank, season);
+  myCurRankStar->Init(curRank, curScore, season);
 }

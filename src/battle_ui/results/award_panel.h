@@ -126,10 +126,10 @@ class AwardPanel : public Component {
   bool myInited = false, myPlayed = false;
 };
 
-// The player's rank before and after a penalty.
+// The player has lost stars, by a match or for poor conduct: his rank and stars before that, and after it.
 class PunishPanel : public Component {
  public:
-  void Init();
+  void Init(int32_t preRank, int32_t preScore, int32_t curRank, int32_t curScore);
   COMPONENT(PunishPanel, Component, myRankPre, myRankCur, myPreRankStar, myCurRankStar)
 
  private:

@@ -85,7 +85,7 @@ void CelebrationExchangePanel::RefreshImpl() {
   myGetCount->text = TimesDone(myCelebrationId);
   SetUsable(*myGetRewardButton,
             Celebration_Exchange::HasItems(*myInfo, Me()) && Celebration_Exchange::HasTimesLeft(*myInfo, Me()));
-  if (myRewardSlot) ShowTarget(*myRewardSlot, myCelebrationId);
+  ShowTarget(*myRewardSlot, myCelebrationId);
 }
 
 void CelebrationExchangePanel::InitItem(Item& item, int32_t id, int32_t need) {
@@ -311,7 +311,7 @@ bool CelebrationGuoQingPanel::HasAll() const {
 void CelebrationGuoQingPanel::UpdateUI() {
   for (auto& item : myItemList) item->UpdateUI();
   myExchangeBtn->interactable = HasAll();
-  if (myBtnGray) myBtnGray->SetGray(!HasAll());
+  myBtnGray->SetGray(!HasAll());
   myExchangeTimesText->text = TimesDone(myCelebrationId);
 }
 

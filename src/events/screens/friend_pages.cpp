@@ -79,7 +79,7 @@ void CelebrationReturnCallbackPlayerItem::Init(const PlayerBriefInfo& player, bo
   myIcon->Fill(player.Id, player.Icon);
   myNameText->text = PlayerText::CleanName(player.Name);
   myLevelText->text = LanguageManager::GetText("return_callback_player_level", player.Level);
-  if (myGender) myGender->sprite = myGenderSprites[player.Male ? 0 : 1];
+  myGender->sprite = myGenderSprites[player.Male ? 0 : 1];
   Parts::Show(myReturnObjs, returned);
   Parts::Show(myNotReturnObjs, !returned);
 }

@@ -76,15 +76,17 @@ void CelebrationFanPaiPanel::RefreshImpl() {
   FillItems<CelebrationFanPaiPanelItem>(*myParent, cfg.RuleIds, [&](auto& card, int32_t) {
     card.Init(info ? info->Dict.Get(card.Index()) : nullptr, myBgs[card.Index()]);
   });
+  SetUsable(*myRefreshBtn, info && !info->Dict.empty());  // Before the first turn a shuffle would be paid for nothing.
   myCount->text = ToText(Me().GetCollectionAmount(cfg.CostId));
   ShowItems(*myFinalRewardParent, RewardOf(cfg.FinalRewardId));
 }
 
 void CelebrationFanPaiPanel::OnRefreshClick() {
+  if (myRequest.IsBusy()) return;  // The cards are being shuffled.
   auto& cfg = Config<FanPaiConfig>();
   auto shuffle = [this] {
     auto ask = [this] { OperPlayerFanPai::Refresh(myCelebrationId, {this, &CelebrationFanPaiPanel::Refresh}); };
-    myRequest.Run(ask, myRefreshBtn);
+    myRequest.Run(ask);
   };
   auto info = State<PlayerFanPaiInfo>();
   bool areAllTurned = info && info->Dict.size() >= cfg.RuleIds.size();
@@ -284,7 +286,7 @@ void CelebrationSpysiesPanel::OnLuckyDrawClick() {
     ShowCoins();
     ShowRewardsAfter(rep.CollectionList, ShowResult(KnownCell(rep.DrawIndex)));
   };
-  OperPlayerCelebrationOp::SpysiesLuckyDraw(myCelebrationId, {this, drawn});
+  OperPlayerCelebrationOp::SpysiesLuckyDraw(myCelebrationId, {this, drawn}, {this, &CelebrationSpysiesPanel::Refresh});
 }
 
 Routine CelebrationSpysiesPanel::ShowResult(int32_t newIndex) {

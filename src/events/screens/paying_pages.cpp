@@ -200,7 +200,8 @@ void CelebrationChargeRewardPanel2::Spin() {
     ShowRewardsAfter(rep.CollectionList,
                      LuckyDrawUtil::RotatePointer(myLuckyDrawPointer, cell, cells, myLuckyDrawParam));
   };
-  OperPlayerChargeReward::GetReward(myCelebrationId, myLuckyIndex, OperPlayerChargeReward::Wheel, {this, drawn});
+  OperPlayerChargeReward::GetReward(myCelebrationId, myLuckyIndex, OperPlayerChargeReward::Wheel, {this, drawn},
+                                    {this, &CelebrationChargeRewardPanel2::Refresh});
 }
 
 class CelebrationFirstChargePanel : public CelebrationPanelBase {
@@ -436,8 +437,8 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
   Parts::Show(discountGos, reduced);
   Parts::Show(noDiscountGos, !reduced);
-  if (myBtn) SetUsable(*myBtn, !Me().ExistCollection(colId));
-  if (mySlot) ShowItem(*mySlot, colId, /*count=*/1);
+  SetUsable(*myBtn, !Me().ExistCollection(colId));
+  ShowItem(*mySlot, colId, /*count=*/1);
   Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }
 
@@ -506,9 +507,7 @@ void CelebrationNiuDanPanel::Created() {
   });
 }
 
-void CelebrationNiuDanPanel::RefreshImpl() {
-  if (myWKDisplay) myWKDisplay->Init(myCelebrationId);
-}
+void CelebrationNiuDanPanel::RefreshImpl() { myWKDisplay->Init(myCelebrationId); }
 
 // ---- a sale outside of the events' window: any template can have one
 

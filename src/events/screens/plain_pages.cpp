@@ -122,7 +122,7 @@ class CelebrationLuaPanel : public CelebrationScriptedPanel {
 REGISTER_COMPONENT(CelebrationLuaPanel)
 
 void CelebrationLuaPanel::Created() {
-  if (myScrollGrid) myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);  // which a script replaces
+  myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);  // which a script replaces
 }
 
 void CelebrationLuaPanel::OnFillItem(int, Node&) {}

@@ -89,11 +89,11 @@ void CelebrationTaskItem::RefreshProgress(int32_t times, bool rewardGot, bool ca
     status = RewardStatus::Claimed;
   else if (canGet)
     status = RewardStatus::Claimable;
-  bool shares = myShareBtn && Info().ContentType == "Share";
+  bool shares = Info().ContentType == "Share";
   ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinishGo);
   Parts::Show(myShareBtn, shares && status == RewardStatus::Locked);
   if (shares) Parts::Show(myCannotGetRewardGo, false);
-  if (myBg) myBg->color = rewardGot ? myFinishBgColor : myNormalBgColor;
+  myBg->color = rewardGot ? myFinishBgColor : myNormalBgColor;
   // What can be claimed comes first, then what is still to be done.
   mySortScore = myTaskData->TaskClassId;
   if (rewardGot)

@@ -235,13 +235,14 @@ void CelebrationYearMonsterPanelCard::OnDiamondClick() {
     OperPlayerYearMonsterBuyCard::DoOperation(myPanel->myCelebrationId, myIndex, id,
                                               {myPanel.get(), &CelebrationPanelBase::Refresh});
   };
-  ConfirmDialog::Popup(question, {this, buy});
+  ConfirmDialog::Popup(question, {this, [=, this] { myPanel->myRequest.Run(buy); }});
 }
 
 // ---- the table
 
 void CelebrationYearMonsterPanel::Created() {
-  myRestartBtn->OnClick.Add(this, [this] { AskForGame(OperPlayerYearMonsterInit::Restart); });
+  myRestartBtn->OnClick.Add(
+      this, [this] { myRequest.Run([this] { AskForGame(OperPlayerYearMonsterInit::Restart); }, myRestartBtn); });
   myQBtn->OnClick.Add(this, [this] { YearMonsterRulePanel::Popup(myCelebrationId); });
   // The monster is part of the page's template, and is put where the model view shows it.
   myMonsterAnimator->node->SetParent(&myMonsterView->Slot(), /*keepWorld=*/false);

@@ -7,6 +7,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/refresh_time.h"
 
 // The items of all rewards of this season's pass for which `fits` is true.
 static RewardEntries EntriesWhere(auto fits) {
@@ -16,6 +17,21 @@ static RewardEntries EntriesWhere(auto fits) {
     for (auto& [id, count] : slot->Reward) entries.push_back({id, count});
   }
   return entries;
+}
+
+// Nothing is sold for the pass of a season that is over. The window of an offer then tells that and closes. Returns
+// whether it is too late already; otherwise `end` waits for the moment.
+static bool ClosesAtSeasonEnd(Component& offer, RefreshTime& end) {
+  auto close = [&offer] {
+    Prompts::CloseWindowOf(offer);
+    Prompts::Tell("battle_pass_season_over");
+  };
+  if (SeasonManager::IsPlayerSeasonOver()) {
+    close();
+    return true;
+  }
+  if (auto next = SeasonManager::SeasonAfterPlayers()) end.Set(offer, next->StartTime, close);
+  return false;
 }
 
 class BattleLevelUpPanel : public Component {
@@ -56,7 +72,7 @@ class BuyBattlePassPanel : public Component {
   MESSAGES(OnOpen)
   void Created() override;
   COMPONENT(BuyBattlePassPanel, Component, myBuyPassBtn, myBuyPassLevelBtn, myPassPriceText, myPassLevelPriceText,
-            myPassLevelText, myBattlePassImages)
+            myPassLevelText, myBattlePassImages, myPlus)
 
  private:
   void Offer(bool buyLevel);
@@ -65,6 +81,9 @@ class BuyBattlePassPanel : public Component {
   Weak<Button> myBuyPassBtn, myBuyPassLevelBtn;
   Weak<Label> myPassPriceText, myPassLevelPriceText, myPassLevelText;
   List<Weak<RawImage>> myBattlePassImages;
+  Weak<Node> myPlus;  // the dearer offer
+  SingleRequest myRequest;
+  RefreshTime mySeasonEnd;
 };
 REGISTER_COMPONENT(BuyBattlePassPanel)
 
@@ -78,6 +97,8 @@ void BuyBattlePassPanel::Created() {
 }
 
 void BuyBattlePassPanel::OnOpen() {
+  if (ClosesAtSeasonEnd(*this, mySeasonEnd)) return;
+  myPlus->SetActive(SeasonManager::HasRoomForPassLevels(Me()));
   myPassPriceText->text = Format("x{0}", SeasonManager::GetPlayerSeason().PassPrice);
   myPassLevelPriceText->text = Format("x{0}", SeasonManager::GetPlayerSeason().PassLevelPrice);
   myPassLevelText->text = ToText(SeasonManager::GetPlayerSeason().PassLevel);
@@ -91,9 +112,8 @@ void BuyBattlePassPanel::Offer(bool buyLevel) {
       buyLevel
           ? LanguageManager::GetText("battle_pass_level_buy_confirm", SeasonManager::GetPlayerSeason().PassLevelPrice)
           : LanguageManager::GetText("battle_pass_buy_confirm", SeasonManager::GetPlayerSeason().PassPrice);
-  ConfirmDialog::Popup(question, {this, [=, this] {
-                                    OperPlayerBuyBattlePass::DoOperation(buyLevel, {this, &BuyBattlePassPanel::Close});
-                                  }});
+  auto buy = [=, this] { OperPlayerBuyBattlePass::DoOperation(buyLevel, {this, &BuyBattlePassPanel::Close}); };
+  ConfirmDialog::Popup(question, {this, [=, this] { myRequest.Run(buy); }});
 }
 
 // The player has bought the pass. If levels came with it, their window has opened already: it closes, and comes again
@@ -130,6 +150,7 @@ class BuyBattleLevelPanel : public Component {
   Weak<Button> myBuyLevelLeftBtn, myBuyLeveRightBtn, myBuyLeveBtn;
   Weak<BattleRewardItemUI> myItemPrefab;
   SingleRequest myRequest;
+  RefreshTime mySeasonEnd;
 };
 REGISTER_COMPONENT(BuyBattleLevelPanel)
 
@@ -144,6 +165,7 @@ void BuyBattleLevelPanel::Created() {
 }
 
 void BuyBattleLevelPanel::OnOpen() {
+  if (ClosesAtSeasonEnd(*this, mySeasonEnd)) return;
   int32_t remaining = SeasonManager::GetPlayerSeason().MaxLevel - Me().BattleLevel();
   if (remaining < 1) return Prompts::CloseWindowOf(*this);
   myBattleLevelText->text = LanguageManager::GetText("battle_pass_current_level", Me().BattleLevel());

@@ -162,6 +162,9 @@ void BattlePassPanel::Connect(BattleRewardItem& row) {
 }
 
 void BattlePassPanel::Enabled() {
+  // The player can still claim what the season has brought him, but buys nothing more for it.
+  if (auto next = SeasonManager::SeasonAfterPlayers())
+    mySeasonEnd.Set(*this, next->StartTime, [this] { UpdateState(); });
   if (myReady) {  // The player's record has arrived.
     RefreshScrollGrid();
     UpdateState();
@@ -188,12 +191,13 @@ void BattlePassPanel::OnPlayerItemUpdate(Player& player, PlayerItemType type, DC
 void BattlePassPanel::UpdateState() {
   if (!IsActive()) return;
   bool hasPass = Me().HasBattlePass;
+  bool isOver = SeasonManager::IsPlayerSeasonOver();
   if (myBattleExp != Me().BattleExp()) Run(myAnimation, AddBattleExp());
-  Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < SeasonManager::GetPlayerSeason().MaxLevel);
+  Parts::Show(myBuyLevelBtn, hasPass && !isOver && Me().BattleLevel() < SeasonManager::GetPlayerSeason().MaxLevel);
   constexpr size_t kFewLevels = 2;  // so few are claimed one by one
   Parts::Show(myGetAllBtn, hasPass && BattleRewardManager::AllCanGetLevels(Me()).size() > kFewLevels);
   Parts::Show(myAdditionRewardLock, !hasPass);
-  Parts::Show(myBuyPassBtn, !hasPass);
+  Parts::Show(myBuyPassBtn, !hasPass && !isOver);
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) item->Get<BattleRewardItem>()->UpdateState();
   myNextRewardItem->UpdateState();
 }

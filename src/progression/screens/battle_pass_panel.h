@@ -3,6 +3,7 @@
 
 #include "ui/controls/single_request.h"
 #include "ui/player_ui_base.h"
+#include "ui/refresh_time.h"
 
 class AttractEffect;
 class Button;
@@ -107,5 +108,6 @@ class BattlePassPanel : public PlayerUIBase {
   bool myReady = false, myCrossSplitLevel = false;
   int32_t mySelectLevel = 0, mySelectIndex = 0, myBattleLevel = 0, myBattleExp = 0;
   RoutineSlot myAnimation;
+  RefreshTime mySeasonEnd;
   SingleRequest myRequest;
 };

@@ -286,7 +286,7 @@ void RankChangePanel::HandleOnClose() {
 void RankAwardPillar::Init(int32_t rank) {
   myRank = rank;
   myRankText->text = RankName(rank);
-  if (myBadge) myBadge->SetRank(rank, Me().Season);
+  myBadge->SetRank(rank, Me().Season);
 }
 
 // A rank gives its first reward once, and another one in each later season in which the player reaches it.

@@ -23,9 +23,7 @@ void RankSetter::SetRank(int32_t rank, int32_t season) {
   if (myTextRank) myTextRank->text = LanguageManager::GetText(Format("rank_{0}", rank));
 }
 
-void RankSetter::SetGrade(int32_t grade) {
-  if (myImageGrade) ShowEmblem(*myImageGrade, Format("rank/grade_{0}", grade));
-}
+void RankSetter::SetGrade(int32_t grade) { ShowEmblem(*myImageGrade, Format("rank/grade_{0}", grade)); }
 
 void RankSetter::ShowEmblem(Picture& image, const Text& sprite) const {
   image.sprite = ResourceManager::LoadSprite(sprite);

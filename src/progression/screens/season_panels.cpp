@@ -11,6 +11,7 @@
 #include "progression/season_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/player_ui_base.h"
+#include "ui/refresh_time.h"
 
 REGISTER_COMPONENT(NewSeasonParentPanel)
 REGISTER_COMPONENT(SeasonRankPanel)
@@ -125,9 +126,14 @@ class BattleSeasonTime : public Component {
  public:
   void Enabled() override {
     mySeasonText->text = LanguageManager::GetText(SeasonManager::GetPlayerSeason().Name);
-    auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
+    auto next = SeasonManager::SeasonAfterPlayers();
     Parts::Show(mySeasonEndTime, bool(next));
     if (!next) return;
+    if (SeasonManager::IsPlayerSeasonOver()) {  // The new one comes when the player has closed all windows.
+      mySeasonEndTime->text = LanguageManager::GetText("season_over");
+      return;
+    }
+    mySeasonEnd.Set(*this, next->StartTime, [this] { Enabled(); });
     // The last second of this season, by the device's clock.
     DateTime lastSecond = next->StartTime.AddMilliseconds(next->StartTime.LocalOffset() - 1000);
     mySeasonEndTime->text = lastSecond.ToString("yyyy/MM/dd HH:mm:ss");
@@ -136,6 +142,7 @@ class BattleSeasonTime : public Component {
 
  private:
   Weak<Label> mySeasonText, mySeasonEndTime;
+  RefreshTime mySeasonEnd;
 };
 REGISTER_COMPONENT(SeasonNameText)
 REGISTER_COMPONENT(SeasonNameImage)

@@ -34,8 +34,8 @@ void TopIcon::Init(int32_t place) {
 void TopUnit::Init(int32_t place, const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
   node->SetActive(true);
   myNameText->text = PlayerText::CleanName(info.Name);
-  if (myTopIcon) myTopIcon->Init(place);
-  if (myIcon) myIcon->Fill(info.Id, info.Icon);
+  myTopIcon->Init(place);
+  myIcon->Fill(info.Id, info.Icon);
   ItemParts::ShowIcon(myGenderIcon, info.Male ? "lobby/male" : "lobby/female");
   FillData(info, topType, gameId);
 }
@@ -53,8 +53,8 @@ class RankTopUnit : public TopUnit {
 REGISTER_COMPONENT(RankTopUnit)
 
 void RankTopUnit::FillData(const PlayerBriefInfo& info, TopType, int32_t) {
-  if (myRank) myRank->SetRank(info.Rank, info.Season);
-  if (myRankStar) myRankStar->Init(info.Rank, info.Score, info.Season);
+  myRank->SetRank(info.Rank, info.Season);
+  myRankStar->Init(info.Rank, info.Score, info.Season);
 }
 
 class ScoreTopUnit : public TopUnit {

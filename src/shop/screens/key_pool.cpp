@@ -47,11 +47,12 @@ class KeyPoolInfoPanel : public PlayerUIBase {
   void Enabled() override { RefreshUI(); }
   COMPONENT(KeyPoolInfoPanel, PlayerUIBase, myAwardCountText, myAwardLimitText, myRecoverText, myBuyKeyPoolCostText,
             myBuyKeyPoolAmountText, myBuyKeyPoolBtn, mySlider, mySlider2, myNormalColor, myOverflowColor, myFullColor,
-            myPowerOverflowColor, myValueChangeEffect, myEffectSlot)
+            myPowerOverflowColor, myValueChangeEffect, myEffectSlot, myTopLimitText)
 
  private:
   void HandlePlayerUpdate() override;
 
+  Weak<Label> myTopLimitText;  // The other limit is the mark from which on the pool fills more slowly.
   Weak<Label> myAwardCountText, myAwardLimitText, myRecoverText, myBuyKeyPoolCostText, myBuyKeyPoolAmountText;
   Weak<Button> myBuyKeyPoolBtn;
   SingleRequest myRequest;
@@ -86,6 +87,7 @@ void KeyPoolInfoPanel::RefreshUI() {
   myAwardCountText->text = ToText(value);
   myAwardCountText->color = isFillingFast ? myNormalColor : myPowerOverflowColor;
   Parts::SetText(myAwardLimitText, ToText(FirstMark()));
+  myTopLimitText->text = ToText(SecondMark());
 
   int32_t keysPerHour = Me().GetProp(isFillingFast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2);
   myRecoverText->text = ToText(isFull ? 0 : keysPerHour);
@@ -127,7 +129,7 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
   MESSAGES(HandleOnTestClick)
 
   void Enabled() override {
-    UpdateProgress();
+    Run(Follow());
     PlayAnim();
   }
   void Disabled() override { StopPlay(); }
@@ -136,6 +138,7 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
 
  private:
   void HandlePlayerUpdate() override;
+  Routine Follow();
 
   Weak<Label> myText;
   Weak<Slider> mySlider, mySlider2;
@@ -153,6 +156,14 @@ void KeyPoolItemProgressUI::HandlePlayerUpdate() {
     UpdateProgress();
   });
   UpdateProgress();
+}
+
+// The pool fills by itself, which no event tells.
+Routine KeyPoolItemProgressUI::Follow() {
+  for (;;) {
+    UpdateProgress();
+    co_await Seconds(1);
+  }
 }
 
 void KeyPoolItemProgressUI::UpdateProgress() {
