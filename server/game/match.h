@@ -77,7 +77,8 @@ struct Seat {
   bool hasLostLink = false;  // The player was connected and isn't any more.
   bool hasFinished = false;  // The player has been sent the result.
   int32_t resultBatch = 0;   // Players who get their results together share this number; 0 before.
-  int32_t robotRank = 0;     // A robot that plays for this seat plays as well as a player of this rank.
+  // A robot that plays for this seat plays as well as a player of this rank. Below 1 it is worse than any player.
+  int32_t robotRank = 0;
   ServerFront::Link link;
 
   List<int32_t> lineUp;        // ids of the chosen heroes or their skins, 0 for an empty slot; most modes have one slot

@@ -67,7 +67,7 @@ class Robot {
   Fighter& me;
   Match& match;
   AIInfo mySettings;
-  float myWit;       // how well it plays, from 0 to 1
+  float myWit;       // how well it plays, up to 1; below 0 it is worse than any player
   float myMood = 0;  // from 0 to 1; it follows the strategies whose weight is above that
   // Times of the match before which it doesn't do this again.
   int32_t myNextThought = 0;
