@@ -1,6 +1,7 @@
 #include "server/game/ground.h"
 
 #include "engine/navigation.h"
+#include "model/game.h"
 
 namespace sim {
 
@@ -30,10 +31,7 @@ Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.S
 Ground::~Ground() = default;
 
 void Ground::LimitToCamp(bool only) {
-  // Two areas have the same number on all maps.
-  constexpr uint32_t kNeverOpen = 1 << 3;
-  constexpr uint32_t kCamp = 1 << 4;
-  myMask = only ? kCamp : ~(kNeverOpen | kCamp | myClosedAreas);
+  myMask = only ? kPrepareArea : ~(kNeverWalkedArea | kPrepareArea | myClosedAreas);
 }
 
 void Ground::SetAreaClosed(int32_t area, bool closed) {

@@ -55,7 +55,7 @@ struct NavMoveActionEntity : CharacterActionEntity {
 struct TurnActionEntity : CharacterActionEntity {
   Vector3 Dir;            // direction to face; its vertical part is ignored
   int32_t TurnSpeed = 0;  // turning speed, degrees per second
-  Quaternion SourceRot;   // rotation from which the turn starts for this record
+  Quaternion SourceRot;   // A RestrictTurnActionEntity sets the character to it first. A plain turn doesn't read it.
   TurnActionEntity() { ActionType = MyActionType::Turn; }
   RECORD_BASE(TurnActionEntity, CharacterActionEntity, Dir, TurnSpeed, SourceRot)
 };
@@ -368,7 +368,7 @@ struct CountDownActionEntity : StatusActionEntity {
 struct SyncStatusActionEntity : CharacterActionEntity {
   ::SourceInfo SourceInfo;
   int32_t EffectId = 0;
-  int32_t SyncLevel = 0;  // level of the tie, handed to that effect as "status_level"
+  int32_t SyncLevel = 0;  // level of the tie, handed to the effect EffectId as "status_level"
   int32_t ExtraActionId = 0;
   // Id of the effect trigger run, from the source towards this character, each time hit points that the source gains
   // are passed on to this character.

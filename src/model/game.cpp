@@ -30,8 +30,6 @@
 // Bits of the navigation mask, which holds the areas that are closed. Before the start, the prepare area is open and
 // the ground beside it closed; then the other way round.
 static constexpr uint32_t kMatchArea = 1 << 0;  // the ground that opens with the start
-static constexpr uint32_t kAlwaysClosedArea = 1 << 3;
-static constexpr uint32_t kPrepareArea = 1 << 4;  // where players await the start
 
 Game::Game() {
   myPointer->game = this;
@@ -85,7 +83,7 @@ void Game::Apply() {
   // Applied again after a reconnect, it keeps what its entities have closed.
   if (!Applyed) {
     Applyed = true;
-    SetNavMask(kAlwaysClosedArea | (Started ? kPrepareArea : kMatchArea));
+    SetNavMask(kNeverWalkedArea | (Started ? kPrepareArea : kMatchArea));
   }
   for (auto& [id, entity] : myEntityDict) entity->SetGame(myPointer);
   if (auto* scene = Scene()) {

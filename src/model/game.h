@@ -18,6 +18,10 @@ class MatchScene;
 class MyCharacter;
 class SceneObject;
 
+// Areas that have the same number in the navigation meshes of all maps, as bits of a mask of areas.
+constexpr uint32_t kNeverWalkedArea = 1 << 3;  // Nobody can ever walk there, but the marks of shots go on over it.
+constexpr uint32_t kPrepareArea = 1 << 4;      // Players await the start there. The match closes it to walks and shots.
+
 struct MiniMapEntity : RefCounted {
   int32_t ClassId = 0, Id = 0;
   Vector3 Pos;

@@ -148,11 +148,11 @@ struct GameInfo : GSerializable {
   Vector3 SceneMax;                              // upper corner of the map
   List<EntitySpawnInfo> SpawnList = Empty;       // what appears on the map again and again
   GameDropInfo DropInfo;                         // what broken things and fallen characters leave behind
-  GamePhysicInfo PhyInfo;                        // walls of the map, for skills that strike or fly
+  GamePhysicInfo PhyInfo;                        // carried only
   GameAiInfo AiInfo;                             // places where robots walk about or hide
   ::FactionScoreInfo FactionScoreInfo;           // scoring rules of the kind
   List<VoiceMsgType> VoiceMsgList;               // quick voice messages offered in the match
-  List<FixtureBlockSpawnInfo> FixtureBlockList;  // barriers that may stand on the map, each with its chance
+  List<FixtureBlockSpawnInfo> FixtureBlockList;  // carried only
   bool EnableGridTerrain = false;  // grass, water and oil lie over the ground in square cells (GameGridTerrainInfo)
   bool EnableBattleMsg = true;
   bool AutoSelectCharacter = false;  // the server chooses each player's character, so nobody is asked
@@ -162,14 +162,14 @@ struct GameInfo : GSerializable {
   Vector3 WaitPos;  // middle of that place
   Quaternion WaitRot;
   float WaitPosRange = 0;       // they appear within this distance from WaitPos
-  List<PropType> WaitPropKeys;  // properties in place of PropKeys until the start, with WaitPropValues
+  List<PropType> WaitPropKeys;  // carried only, as WaitPropValues
   List<int32_t> WaitPropValues;
   bool DismissTeamOnEnterGame = false;
   // Class ids of weapons that players can choose in the match. Their assets are loaded before it.
   List<int32_t> DependWeaponList;
   List<int32_t> LimitWeaponList;
   List<WeaponSpawnGroupInfo> WeaponSpawnGroupInfos;
-  List<Ref<GameCameraSetting>> CameraSettings = Empty;  // cameras that the player can choose between
+  List<Ref<GameCameraSetting>> CameraSettings = Empty;  // carried only
   RECORD(GameInfo, GSerializable, ClassId, Name, NormalGame, InGameRecord, HasVisualField, Goal, Title, PrepareBg,
          HasStyle, AccusationGame, AiRankAdjust, UI, SceneName, InitialMoney, ReliveMoney, GameType, GameOvertime,
          FactionPlayerCount, MixedStartPos, AllowStartPosDuplicate, StartPosRange, StartPosList, StartRotList,

@@ -34,7 +34,7 @@ struct FilterSpawnEntityInfo {
   DESCRIBE(FilterSpawnEntityInfo, EnableGameTypes, FileterIds)
 };
 struct GameInfoTeamArena : GameInfoTeamMatch {
-  AutoStoreInTypeControllerInfo StoreControllerInfo;  // settings for the arena's automatic stores of one item type
+  AutoStoreInTypeControllerInfo StoreControllerInfo;  // carried only
   Vector2 SafeCenter, DefSafeSize;                    // on the ground
   // How the safe area shrinks, phase by phase: it waits, then takes so long to its next size.
   List<float> DelayList;                  // wait before each shrink phase
@@ -140,7 +140,7 @@ struct GameInfoChiji : GameInfo {
   Vector3 PosionCenter;                                   // the circle's centre before the match starts
   float PosionInitialRaidus = 0;  // the circle's radius before the match starts and at the start of step 0
   int32_t BagCapacity = 8;
-  List<int32_t> PosionStatus;  // action ids of what the poison does outside of the circle, by step
+  List<int32_t> PosionStatus;  // carried only
   int32_t ReliveOperateEntity = 0, PlaneClassId = 0;
   // How far from the middle of the old circle the next one may lie, as a share of what fits.
   float NextStartPercent = 0.2f;

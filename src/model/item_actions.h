@@ -86,8 +86,8 @@ struct ItemHookActionEntity : ActionEntity {
   List<Text> HookBone;   // names of candidate bones of that character
   List<Vector3> Offset;  // one offset per entry of HookBone, in the same order, added to the bone's position
   Vector3 HitPos;        // point of impact; picks the bone
-  Vector3 HitDir;        // direction of impact on the wire
-  Vector3 TargetPos;     // on the wire
+  Vector3 HitDir;        // carried only
+  Vector3 TargetPos;     // carried only
   ItemHookActionEntity() { ActionType = MyActionType::ItemHook; }
   RECORD(ItemHookActionEntity, ActionEntity, HookObj, HookBone, Offset, HitPos, HitDir, TargetPos)
 };

@@ -175,7 +175,7 @@ struct CatchedWithDamageByWeaponPartActionEntity : CatchedByWeaponPartActionEnti
          DamageEffectId, SkillId, DamagePerDistance, DamageInterval)
 };
 struct WeaponChargeActionEntity : CharacterActionEntity {
-  int32_t PropCookie = 0;  // key of that property layer on the character
+  int32_t PropCookie = 0;  // key of the property layer that the charge puts on the character
   float Interval = 0;
   float Percent = 0;                 // fixed charge fraction, used when Time is 0 or less
   float Time = 0;                    // seconds of a full charge

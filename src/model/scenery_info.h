@@ -99,7 +99,7 @@ struct FixtureBlockInfo : FixtureInfo {
 // A thing that uses a skill when it breaks.
 struct FixtureSkillInfo : FixtureInfo {
   int32_t SkillId = 0;
-  float DestroyDelayTime = 0;  // seconds from then until it goes
+  float DestroyDelayTime = 0;  // carried only
   List<Vector3> SupportDir;
   RECORD(FixtureSkillInfo, FixtureInfo, SkillId, DestroyDelayTime, SupportDir)
 };
@@ -155,7 +155,7 @@ ENUM(PartolType, Once, Loop, Pingpong)
 struct PatrolSkillInfo : EntityInfo {
   Ref<PhyInfo> AttackPhyInfo;  // shape that strikes
   Ref<PhyInfo> RtBodyPhyInfo;  // shape that is struck
-  Ref<PhyInfo> RushPhyInfo;    // who comes into this shape makes it rush
+  Ref<PhyInfo> RushPhyInfo;    // carried only
   int32_t SkillId = 0;         // by which it strikes
   float Speed = 0;             // seconds of the track for each second
   float RushSpeed = 0;         // the same while it rushes

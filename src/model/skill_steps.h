@@ -702,7 +702,8 @@ struct StInfoSourceRotate : SkillTriggerInfo {
   RECORD(StInfoSourceRotate, SkillTriggerInfo, ActionType, TurnSpeed, Angle, AffectSpeedProps, RotateDirection,
          UseWeaponKitProps)
 };
-// The caster's weapon gets an action.
+// The caster's weapon gets an action. Only the component MyStInfoSourceWeaponAction holds this record: the step files
+// of that name are read as StInfoSourceAction.
 struct StInfoSourceWeaponAction : SkillTriggerInfo {
   int32_t ActionId = 0;
   bool EndActionWhileEnd = false;

@@ -34,7 +34,7 @@ struct WeaponInfo : EntityInfo {
   bool ScaleByOwner = true;     // the armed weapon's scale is multiplied by its owner's scale
   bool CanNotCatch = false;     // nets can't catch it
   Text CanNotCatchMsg;          // message key that goes with CanNotCatch
-  bool CanPickWhenFly = false;  // the weapon can be picked up while it flies
+  bool CanPickWhenFly = false;  // carried only
   bool CanNotTransfer = false;  // the weapon cannot be transferred
   ::ThrowInfo ThrowInfo;        // how the weapon flies when thrown; its SkillId is the default throw skill
   Vector3 GroundOffset;         // place of the weapon while it lies on the ground
@@ -122,7 +122,7 @@ struct WeaponBreakableInfo : WeaponInfo {
 };
 // A weapon under which its owner hides.
 struct WeaponCoverInfo : WeaponBreakableInfo {
-  int32_t CoverQuality = 200;  // damage that it takes before it breaks
+  int32_t CoverQuality = 200;  // carried only; Quality is the damage that it takes before it breaks
   int32_t CoverActionId = 0;   // action of its owner while he is under it
   RECORD(WeaponCoverInfo, WeaponBreakableInfo, CoverQuality, CoverActionId)
 };
@@ -216,8 +216,9 @@ struct WeaponSpawnCatalogInfo : EntityInfo {
   float Interval = 0;  // seconds from when a weapon is taken until the next one
   bool RefreshEvenIfHasWeapon = false;
   Text WeightPostfix;
-  List<int32_t> Catalogs;  // to draw from, by the weights at the same index; each comes MaxTimes at most
-  List<int32_t> Weights, MaxTimes;
+  List<int32_t> Catalogs;  // to draw from, by the weights at the same index
+  List<int32_t> Weights;
+  List<int32_t> MaxTimes;  // carried only
   int32_t ActionId = 0;
   List<Vector3> SpawnOffsets;
   bool IsOffsetRandom = true;

@@ -197,8 +197,8 @@ void MoveAgent::InstanceMoveObj() {
 }
 
 void MoveAgent::UpdateAreaMask() {
-  constexpr uint32_t kNeverWalked = 1 << 3;  // area 3 of the mesh
-  if (auto& game = MeManager::MainGame(); game && myNavAgent) myNavAgent->areaMask = ~(game->NavMask() | kNeverWalked);
+  auto& game = MeManager::MainGame();
+  if (game && myNavAgent) myNavAgent->areaMask = ~(game->NavMask() | kNeverWalkedArea);
 }
 
 // Puts the move object there, or to the nearest ground.

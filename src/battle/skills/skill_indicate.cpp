@@ -87,13 +87,12 @@ void RaycastIndicate::EachFrame() {
 
 // Finds how long the line may be before it meets a wall. Its lengths are the template's, so Size() is taken out again.
 void RaycastIndicate::Trace() {
-  constexpr uint32_t kOpenToShots = 1 << 3;  // bit of the area on which nobody can walk, but over which one can shoot
   myRaycastLimitLength = myMaxLength;
   auto mesh = NavMesh::Current();
   auto& game = MeManager::MainGame();
   if (!mesh || !game) return;
   auto from = node->Position();
-  auto hit = mesh->Raycast(from, from + node->Forward() * (myMaxLength * Size()), ~game->NavMask() | kOpenToShots);
+  auto hit = mesh->Raycast(from, from + node->Forward() * (myMaxLength * Size()), ~game->NavMask() | kNeverWalkedArea);
   if (hit.blocked) myRaycastLimitLength = hit.distance / Size();
 }
 

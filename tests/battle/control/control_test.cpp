@@ -10,6 +10,7 @@
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/skill_panel.h"
+#include "engine/audio.h"
 #include "game_server/ids.h"
 #include "game_server/modes.h"
 #include "model/moving_entities.h"
@@ -199,6 +200,18 @@ TEST_F(ClientMatchTest, WhoHoldsADirectionInTheCountDownSetsOffThatWay) {
   auto upwards = MyControlManager::Instance()->AdjustDirByCamera({0, 0, 1});
   EXPECT_GT(Vector3::Dot((Hero()->node->Position() - before).Normalized(), upwards), 0.99f);
   Input::SetKeyHeld(KeyCode::W, false);
+}
+
+TEST_F(ClientMatchTest, StepsSoundLikeTheGroundOfTheirMap) {
+  ASSERT_TRUE(EnterMatch(kArena));
+  std::set<std::string> heard;
+  Audio::OnPlay.Add(this, [&](const AudioClip& clip) { heard.insert(clip.name.substr(0, clip.name.find('_', 5))); });
+  ASSERT_TRUE(WaitUntil([] { return Hero()->myActionAgent->CanDoAction(MyActionType::Move); }));
+  Steer({0, 0, 1});
+  Wait(1.5);
+  Steer({});
+  Audio::OnPlay.RemoveAll(this);
+  EXPECT_TRUE(heard.contains("step_stone"));
 }
 
 TEST_F(Steering, KeysStrikeAndRoll) {
