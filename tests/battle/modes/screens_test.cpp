@@ -192,7 +192,7 @@ TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
   SavePicture("free_fight_out");
   Click("Record/Btn");  // while the others play on
   ASSERT_TRUE(WaitFor("MessageDialogEx"));
-  EXPECT_EQ(TextOf("MessageDialogEx/Text"), LanguageManager::GetText("save_record_success"));
+  EXPECT_EQ(TextOf("Line/Content"), LanguageManager::GetText("save_record_success"));
 }
 
 TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
