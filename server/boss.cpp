@@ -181,8 +181,10 @@ class BossService : public Service {
       for (int32_t id : contenders) AskToThrow(roll, id, Config().RerollWaitTime);
     } else {
       roll.winner = best;
-      // Who had no link when the match ended doesn't see the roll, so his prize comes by mail.
-      if (roll.uninformed.contains(best))
+      // Who had no link when the match ended doesn't see the roll, and who has closed the game since doesn't either.
+      // The prize then comes by mail.
+      bool isGone = !LocalServer::IsSamplePlayer(best) && !server->HasLiveLink(best);
+      if (isGone || roll.uninformed.contains(best))
         SendPrizeByMail(roll, best);
       else
         roll.rewards = Give(server->GetPlayer(best), roll.data->RewardDict, DCSourceOperate::BossRoll);

@@ -260,7 +260,7 @@ void EventService::Step() {
   for (auto& player : server->OnlinePlayers()) {  // For the others the day begins when they come.
     ForgetOldShare(*player);
     BeginDay(*player);
-    // The states are pushed because they bring back the events' red points.
+    // BeginDay may have changed their states. The clients ask for the red points of a new day by themselves.
     for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
       for (auto& cel : RunningEvents(kind)) PushEventState(*server, *player, *cel);
   }

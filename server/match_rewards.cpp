@@ -1,5 +1,7 @@
 // What every finished match gives a player, and what it costs who has left it.
 
+#include <fmt/format.h>
+
 #include "battle/modes/boss_manager.h"
 #include "model/formula.h"
 #include "model/game_info.h"
@@ -7,6 +9,8 @@
 #include "server/account.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
+#include "server/game/match.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/shop.h"
 
@@ -17,6 +21,7 @@ class MatchRewards : public Service {
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, &MatchRewards::Pay);
     server->Get<GameService>().OnMatchFinished.Add(this, &MatchRewards::FineLeavers);
+    server->Get<GameService>().OnResultUnseen.Add(this, &MatchRewards::MailResult);
   }
 
  private:
@@ -29,6 +34,8 @@ class MatchRewards : public Service {
     if (!player.ExistCollection(kCard)) return stars;
     TakeItems(player, kCard, 1, DCSourceOperate::ProtectScoreCost);
     server->PushTo(player.Id, MsgType::PLAYER_USE_PROTECT_SCORE_CARD, New<MessageData>());
+    if (!server->HasLiveLink(player.Id))  // Nobody has read that.
+      server->Get<MailService>().Send(player.Id, MailSender::System, "mail_shield", "mail_shield_text");
     return 0;
   }
 
@@ -41,6 +48,21 @@ class MatchRewards : public Service {
       int32_t stars = Formula::AWARD_SCORE(line.rank, /*end=*/false, line.win);
       if (ProtectStars(*player, stars) < 0) TakeStar(*server, *player);
     }
+  }
+
+  // Tells the player how his last match has ended, and what it has brought or cost him. That is booked already, so the
+  // mail has no items to claim, but names each by its icon. The client looks up the other lines as keys of texts.
+  void MailResult(int32_t playerId, const Text& modeName, const PlayerGameCompleteMsg& msg) {
+    Text outcome = msg.Win ? "mail_result_won" : "mail_result_lost";
+    bool isFirst = msg.Rank == 0;  // Whoever is out early has a place behind the first, and no side has won yet.
+    if (msg.WinFaction == sim::kDraw && isFirst) outcome = "mail_result_draw";
+    Text items = Empty;
+    for (auto& row : msg.RewardList) {
+      auto info = CollectionManager::GetCollectionInfo(row->Id);
+      if (row->Amount != 0) items += fmt::format("<quad name={} size=30 width=1 /> {:+}    ", info->Icon, row->Amount);
+    }
+    server->Get<MailService>().Send(playerId, MailSender::System, "mail_result",
+                                    Format("{0}\n{1}\n\n{2}", modeName, outcome, items));
   }
 
   struct RankOffset {

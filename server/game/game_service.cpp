@@ -121,6 +121,8 @@ ANSWER(PLAYER_EXIT_GAME, Exit)
 ANSWER(PLAYER_EXIT_OBSERVE_GAME, Exit)
 
 void GameService::PlayerConnected(Player& player, bool isReconnect) {
+  if (!isReconnect) GiveUpHeldResult(player.Id);  // A client that has logged in anew has no match to which it belongs.
+
   // After a reconnect his client may still have the match. Then it makes the game link by itself. Without a game link
   // it has never heard of the match, or has left it while nobody could hear that.
   auto* match = MatchOf(player.Id);
@@ -143,8 +145,10 @@ void GameService::LinkLost(const NetPeer& peer) {
 
 // ---- results
 
-void GameService::SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own) {
-  myHeldResults[playerId].own = own;
+void GameService::SendPlayerResult(int32_t playerId, const Text& modeName, const Ref<PlayerGameCompleteMsg>& own) {
+  auto& held = myHeldResults[playerId];
+  held.modeName = modeName;
+  held.own = own;
   if (server->HasLiveLink(playerId)) SendHeldResult(playerId, /*withOwn=*/true);
 }
 
@@ -177,6 +181,15 @@ void GameService::SendHeldResult(int32_t playerId, bool withOwn) {
   held.outcome = nullptr;
 }
 
+// The player's client can't show the result any more, so he is told in another way.
+void GameService::GiveUpHeldResult(int32_t playerId) {
+  auto* found = myHeldResults.Find(playerId);
+  if (!found) return;
+  HeldResult held = *found;
+  myHeldResults.erase(playerId);
+  if (held.own) OnResultUnseen(playerId, held.modeName, *held.own);
+}
+
 void GameService::PlayerReconnecting(Player& player) {
   if (myHeldResults.contains(player.Id)) SendHeldResult(player.Id, /*withOwn=*/true);
 }
@@ -187,8 +200,10 @@ void GameService::SendDueResults() {
     bool canBeSent = !held.sentAt && server->HasLiveLink(playerId);
     bool isOverdue = held.outcome && LocalServer::Now() > held.due;
     if (canBeSent || isOverdue) SendHeldResult(playerId, /*withOwn=*/canBeSent);
-    // His client shows an overdue outcome without the own result, and forgets the match.
-    if (wasHeard || (isOverdue && !canBeSent)) myHeldResults.erase(playerId);
+    if (wasHeard)
+      myHeldResults.erase(playerId);
+    else if (isOverdue && !canBeSent)
+      GiveUpHeldResult(playerId);  // His client shows the outcome without the own result, and forgets the match.
   }
 }
 

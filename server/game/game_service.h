@@ -115,7 +115,7 @@ class GameService : public Service {
   // A player is sent two things at the end: his own result over the player link, and who has won over the game link.
   // The own result must come first, or his client shows the other one without rewards and then forgets the match. So
   // both wait for a player whose player link is broken.
-  void SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own);
+  void SendPlayerResult(int32_t playerId, const Text& modeName, const Ref<PlayerGameCompleteMsg>& own);
   void SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome);
 
   Event<Match&> OnMatchCreated;               // Its players are on their way in.
@@ -125,6 +125,8 @@ class GameService : public Service {
   // He has left a match (no training) during play, and gets no result.
   Event<Player&, const GamePlayerInfo&> OnPlayerGaveUp;
   Event<int32_t> OnPlayerLeft;  // The player with this id is back in the lobby.
+  // No client of the player with this id can show his result any more. The text is the key of the mode's name.
+  Event<int32_t, const Text&, const PlayerGameCompleteMsg&> OnResultUnseen;
 
   // Matches follow LocalServer::Now() at 30 steps a second, so a test steps them with its clock.
   void Step() override;
@@ -143,6 +145,7 @@ class GameService : public Service {
   };
   // What a player has still to hear of the end.
   struct HeldResult {
+    Text modeName;                   // of the match of `own`, as a text key
     Ref<PlayerGameCompleteMsg> own;  // null while it hasn't been made
     Ref<GameCompleteMsg> outcome;    // null while the match goes on, or once it is sent
     int64_t due = 0;                 // The outcome waits no longer than until this time.
@@ -151,6 +154,7 @@ class GameService : public Service {
     std::optional<double> sentAt;
   };
   void SendHeldResult(int32_t playerId, bool withOwn);
+  void GiveUpHeldResult(int32_t playerId);
   void SendDueResults();
   Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId);
   Match* MatchByTicket(int32_t playerId) const;  // null without a ticket

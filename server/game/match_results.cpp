@@ -226,11 +226,12 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
 
   PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
   Guard([&] { service.OnPlayerResult(share); });
-  if (seat.link) return service.SendPlayerResult(seat.Id(), msg);
+  if (seat.link) return service.SendPlayerResult(seat.Id(), info.Name, msg);
 
   // Without a game link his client has no match any more, and ignores a result. It only needs to book what he has won.
   // If his player link is gone as well, he gets a new record with the next one, in which that is booked already.
   PushRewards(*service.server, seat.Id(), msg->RewardList, DCSourceOperate::GameEnd);
+  service.OnResultUnseen(seat.Id(), info.Name, *msg);
 }
 
 // ---- the end

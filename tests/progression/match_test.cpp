@@ -6,6 +6,7 @@
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "progression/task_manager.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/tasks.h"
 
@@ -101,6 +102,45 @@ TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
     EXPECT_FALSE(FindVisible("RankChangePanel"));
     CloseWindowsAbove();
   }
+}
+
+// His client has died before the end, or so shortly after it that he can't have read the result.
+TEST_F(RankedMatch, WhoIsAwayAtTheEndReadsTheResultInAMail) {
+  ASSERT_TRUE(EnterLobby());
+  int32_t id = Me().Id;
+  auto lettersAbout = [&](std::string_view title) {
+    List<Ref<Mail>> found;
+    for (auto& letter : server.Get<MailService>().saved.Boxes.at(id))
+      if (letter.mail->Title == title) found.push_back(letter.mail);
+    return found;
+  };
+  for (bool diesBefore : {true, false}) {
+    SCOPED_TRACE(diesBefore);
+    size_t results = lettersAbout("mail_result").size();
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EnterMatch(order));
+    auto& match = Mine();
+    if (!diesBefore) match.Finish(0);
+    App::Close();
+    LetMessagesArrive();
+    server.Update();
+    if (diesBefore) match.Finish(0);
+    Start();
+    ASSERT_TRUE(EnterLobby());
+    Wait(1);
+    auto letters = lettersAbout("mail_result");
+    ASSERT_EQ(letters.size(), results + 1);
+    EXPECT_NE(letters.back()->Content.find("mail_result_won"), Text::npos);
+    EXPECT_NE(letters.back()->Content.find("PlayerItemType/Score size=30 width=1 /> +1 "), Text::npos);
+    EXPECT_TRUE(letters.back()->ItemDict.empty());
+    EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
+  }
+  CloseWindowsAbove();
+  Click("MailBtn");
+  Click("Plain");
+  Wait(1);
+  SavePicture("mail_result");
 }
 
 TEST_F(RankedMatch, AStarIsToldThoughSomethingElseCameWhileHeLookedAtTheResult) {
