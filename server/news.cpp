@@ -138,9 +138,12 @@ static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperat
 // What went out over the old link may not have arrived, and is sent anew. The record that the player gets now must not
 // hold its items, or they would count twice. If he has used them, he has heard.
 void NewsService::PlayerConnecting(Player& player) {
+  bool isReconnect = myReconnectingId == player.Id;
+  myReconnectingId = 0;
   auto* list = saved.Unheard.Find(player.Id);
   if (!list) return;
   RemoveIf(*list, [&](News& news) {
+    if (news.wasInReply && !isReconnect) return true;
     news.sentAt.reset();
     if (!news.AreItemsGiven) return false;
     news.AreItemsGiven = false;

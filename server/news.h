@@ -22,13 +22,14 @@ class NewsService : public Service {
   // Gives items to the player, and has his client show them in a window.
   void TellReward(int32_t playerId, const Reward& items, DCSourceOperate source);
   // Called with each reply. A reply can be lost with the link, and the player then doesn't know what he has got for his
-  // keys or diamonds. So the rewards in it count as news that have just gone out.
+  // keys or diamonds. So the rewards in it count as news that have just gone out, until he logs in anew.
   void NoteReply(int32_t playerId, const GSerializable& reply);
   // For news of what a client that logs in anew finds out by itself. They are kept over a broken link only.
   void TellUntilLogin(int32_t playerId, int32_t msgType);
   // Gives up news of this type that the player may not have heard. Whether there were any.
   bool TakeBack(int32_t playerId, int32_t msgType);
 
+  void PlayerReconnecting(Player& player) override { myReconnectingId = player.Id; }
   void PlayerConnecting(Player& player) override;
   void PlayerConnected(Player& player, bool isReconnect) override;
   void Step() override;
@@ -53,4 +54,5 @@ class NewsService : public Service {
  private:
   void Add(int32_t playerId, const News& news);
   void Send(Player& player, News& news);
+  int32_t myReconnectingId = 0;  // the player whose client is just back after a lost link
 };
