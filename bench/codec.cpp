@@ -7,8 +7,6 @@
 #include <msgpack.hpp>
 
 #include "core/record.h"
-#include "model/game_player.h"
-#include "progression/task_data.h"
 #include "support/content.h"
 
 template <class T>
@@ -33,8 +31,10 @@ using Stock = typename StockOf<std::remove_cvref_t<T>>::type;
 #include "lobby/records.h"
 #include "model/game.h"
 #include "model/game_manager.h"
+#include "model/game_player.h"
 #include "model/records.h"
 #include "progression/records.h"
+#include "progression/task_data.h"
 #include "protocol/mp_serializer.h"
 #include "shop/records.h"
 #include "sprays/records.h"
@@ -97,6 +97,12 @@ struct StockOf<Ref<T>> {
   static type Make(const Ref<T>& value) {
     return value ? std::make_shared<typename type::element_type>(ToStock(value->Tie())) : nullptr;
   }
+};
+// What players have done in events is of many kinds, which the stock library can't tell apart. Our player has none.
+template <>
+struct StockOf<Ref<MySerializable>> {
+  using type = int32_t;
+  static type Make(const Ref<MySerializable>&) { return 0; }
 };
 
 template <class... T>

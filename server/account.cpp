@@ -1,6 +1,7 @@
 #include "server/account.h"
 
 #include "account/player_level_manager.h"
+#include "server/new_players.h"
 #include "server/news.h"
 #include "server/rewards.h"
 #include "server/shop.h"
@@ -13,6 +14,7 @@ void AccountService::Started() {
     auto& player = server->GetPlayer(entry.first);
     if (auto* styles = saved.Styles.Find(player.Id)) player.GameStyleInfo = *styles;
     player.UpdateHideRank(/*scoreUp=*/true);  // as if he had just come up to his hidden score
+    if (LocalServer::IsSamplePlayer(player.Id)) player.Name = NameOfSamplePlayer(player.Id);
   }
 }
 

@@ -94,7 +94,8 @@ class BossService : public Service {
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
 
-    bool hasPrize = outcome->Win && match.order.costId > 0;  // A match without a ticket (costId) brings none.
+    // A match without a ticket (costId) brings none.
+    bool hasPrize = outcome->Win && match.order.costId > 0 && !match.isTicketUnpaid;
     if (!hasPrize) return;
     outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));
     if (line.hasLink) return;

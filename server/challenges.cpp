@@ -31,7 +31,9 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
   bool isLive = req.ValArray[2] != 0;  // whether everybody may watch
   auto& target = server->GetPlayer(targetId);
   Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
-  if (server->Get<AccountService>().StartLessonInstead(player)) {
+  // A newcomer may play with friends before the lesson, but a duel with a sample player gives way to it.
+  bool isFriend = !LocalServer::IsSamplePlayer(targetId);
+  if (!isFriend && server->Get<AccountService>().StartLessonInstead(player)) {
     // With the reply his client begins to wait for an answer; this ends it.
     call.AfterReply([this, id = player.Id] { server->PushTo(id, MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT); });
     return;
@@ -104,7 +106,6 @@ Ref<TeamResponse> ChallengeService::Respond(Player& player, const IntBoolRequest
     auto& teams = server->Get<TeamService>();
     Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
     Require(!teams.IsBlockedByTournament(challengerId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
-    if (server->Get<AccountService>().StartLessonInstead(player)) accepts = false;
   }
   if (isOpen) rep->Team = EndChallenge(challengerId, accepts);
   return rep;

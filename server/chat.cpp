@@ -182,7 +182,7 @@ class ChatService : public Service {
   // An error code, or 0 when the player may write to the other one.
   static int32_t CheckPrivate(const RelationService& relations, int32_t fromId, const Player& to) {
     if (relations.Blocks(to.Id, fromId)) return ErrCode::PLAYER_BE_SHIELD;
-    return to.BlockFansChat && !relations.Follows(to.Id, fromId) ? ErrCode::PLAYER_BLOCK_FANS_CHAT : 0;
+    return to.BlockFansChat && relations.IsMereFan(fromId, to.Id) ? ErrCode::PLAYER_BLOCK_FANS_CHAT : 0;
   }
 
   // In the language of what was said: the first bytes of Chinese characters lie between these two.

@@ -18,17 +18,21 @@ int64_t ChildProtectionService::TimeLeft(const Player& player) const {
   return day.Number == LocalServer::Today() ? std::max<int64_t>(kPlayTimeADay - day.Played, 0) : kPlayTimeADay;
 }
 
+bool ChildProtectionService::IsNearlyOver(const Player& player) const {
+  return IsMinor(player) && TimeLeft(player) <= kWarningTime;
+}
+
 void ChildProtectionService::Started() {
-  auto isOver = [this](Player& player) {
+  auto mayBeginNoMatch = [this](Player& player) {
     constexpr int64_t kNoTime = INT64_MAX;  // The ban ends with the day, when TimeLeft begins anew.
-    return IsMinor(player) && TimeLeft(player) == 0 ? Ban{.Until = kNoTime} : Ban();
+    return IsNearlyOver(player) ? Ban{.Until = kNoTime} : Ban();
   };
-  AddMatchBanRule(*server, isOver, ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
+  AddMatchBanRule(*server, mayBeginNoMatch, ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
 }
 
 void ChildProtectionService::PlayerConnected(Player& player, bool) {
   myPresent[player.Id] = {};
-  if (IsMinor(player) && TimeLeft(player) <= kWarningTime) SendWarning(player);
+  if (IsNearlyOver(player)) SendWarning(player);
 }
 
 // A minor's time passes while his window has the focus. Once he was warned, it passes in any case, as his client counts
@@ -41,21 +45,20 @@ void ChildProtectionService::Step() {
   myLastRound = LocalServer::Now();
   for (auto& [id, presence] : myPresent) {
     auto& player = server->GetPlayer(id);
-    bool isMinor = IsMinor(player);
-    if (isMinor && (!presence.isAway || presence.isWarned)) {
+    if (IsMinor(player) && (!presence.isAway || presence.isWarned)) {
       int64_t played = kPlayTimeADay - TimeLeft(player) + passed;
       saved.Days[id] = {LocalServer::Today(), played};
       // He can't be taken along into a friend's next match.
-      if (played >= kPlayTimeADay) server->Get<TeamService>().RemovePlayer(id);
+      if (IsNearlyOver(player)) server->Get<TeamService>().RemovePlayer(id);
     }
-    if (presence.isWarned != (isMinor && TimeLeft(player) <= kWarningTime)) SendWarning(player);
+    if (presence.isWarned != IsNearlyOver(player)) SendWarning(player);
   }
 }
 
 // Warns the player if his time is nearly over, or else takes an earlier warning back. The error code has his client
 // count down to the end; 0 stops that.
 void ChildProtectionService::SendWarning(const Player& player) {
-  bool warns = IsMinor(player) && TimeLeft(player) <= kWarningTime;
+  bool warns = IsNearlyOver(player);
   myPresent[player.Id].isWarned = warns;
   if (warns)
     server->PushTo(player.Id, MsgType::PLAYER_CP_TIME_END, WithValue<LongMsg>(LocalServer::Now() + TimeLeft(player)));

@@ -1,6 +1,6 @@
 #pragma once
-// Minors may play for 90 minutes a day. The player is warned five minutes before the end, and then barred from matches
-// until the next day.
+// Minors may play for 90 minutes a day. Five minutes before the end the player is warned. From then on until the next
+// day he can begin no match, but the one that he is in goes on.
 
 #include "server/service.h"
 
@@ -31,6 +31,7 @@ class ChildProtectionService : public Service {
     bool isWarned = false;  // The player has been told that his time ends.
   };
   static bool IsMinor(const Player& player);
+  bool IsNearlyOver(const Player& player) const;  // a minor's time for today; also said when it is over
   void SendWarning(const Player& player);
 
   Map<int32_t, Presence> myPresent;  // by player, of those who are online

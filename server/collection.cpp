@@ -123,16 +123,18 @@ class CollectionService : public Service {
     for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponKit)) player.WeaponKitBook.Add(id);
     player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);
 
-    ClearExpired(player);
     for (int32_t id : Set<int32_t>(player.DecorationsInUse)) player.RemoveDecorationsInUseIfInvalid(id);
     ItemState::TakeOffWhatHasGone(player);
   }
 
+  // What has run out while a player was away is taken only once his lobby can tell him so.
   void Step() override {
     constexpr int64_t kEveryMs = 1000;
+    constexpr int64_t kTimeUntilLobbyIsReady = 3000;
     if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
     myLastRound = LocalServer::Now();
     for (auto& player : server->OnlinePlayers()) {
+      if (!LocalServer::HasPassedSince(player->LastConnectTime, kTimeUntilLobbyIsReady)) continue;
       auto expired = New<IntListMsg>();
       expired->ValList = ClearExpired(*player);
       if (!expired->ValList.empty()) server->PushTo(player->Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
@@ -168,8 +170,8 @@ class CollectionService : public Service {
 
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
+    if (!result.match.info->InGameRecord) return;  // It was training, where a card isn't used up either.
     TakeHeroCard(player, *result.line.player);
-    if (!result.match.info->InGameRecord) return;  // It was training.
 
     // A weapon that wears a kit learns from being picked up, and from each knock-out.
     auto gains = New<IntDictMsg>();

@@ -44,19 +44,24 @@ class CreditService : public Service {
   // A player complains about another one: about what he did in a match, or about his name or a picture of his.
   void Report(Player& reporter, const PlayerAccusationRequest& req) {
     bool isAboutMatch = myMatches.contains(req.GameId) || server->Get<GameService>().Find(req.GameId);
-    if (!isAboutMatch) {
-      // Nobody can judge a picture, a name or a spray by rules. The staff finds the report in the server's output.
-      auto target = server->FindPlayer(req.TargetPlayerId);
-      LogUtils::Info("local server: {} ({}) reports {} ({}) for {}: {}", reporter.Name, reporter.Id,
-                     target ? target->Name : "", req.TargetPlayerId, NameOf(req.Reason),
-                     PlayerText::CleanUp(req.Content, PlayerText::kMaxLineLength));
-      return;
-    }
+    if (!isAboutMatch) return Log(reporter, req, "");
     Complaint complaint{req.TargetPlayerId, req.GameId, req.Reason};
-    if (myReports[complaint].reporters.Add(reporter.Id)) Judge(complaint);
+    bool isNew = myReports[complaint].reporters.Add(reporter.Id);
+    if (!isNew) return;
+    Log(reporter, req, Format(" in match {0}", req.GameId));
+    Judge(complaint);
   }
 
  private:
+  // Rules judge only some of what happens in a match, and no picture, name or spray. So the staff finds each report in
+  // the server's output.
+  void Log(const Player& reporter, const PlayerAccusationRequest& req, std::string_view where) const {
+    auto target = server->FindPlayer(req.TargetPlayerId);
+    LogUtils::Info("local server: {} ({}) reports {} ({}) for {}{}: {}", reporter.Name, reporter.Id,
+                   target ? target->Name : "", req.TargetPlayerId, NameOf(req.Reason), where,
+                   PlayerText::CleanUp(req.Content, PlayerText::kMaxLineLength));
+  }
+
   // Several players may make the same complaint.
   struct Complaint {
     int32_t targetId;
@@ -72,6 +77,8 @@ class CreditService : public Service {
     GameListType listType{};
     int32_t classId = 0;
     Map<int32_t, int32_t> sides;  // by player
+    Map<int32_t, int32_t> deaths;
+    Map<int32_t, int32_t> killedFriends;  // how many mates each player has knocked out
   };
 
   // Null when there is no such rule for the player in this match.
@@ -79,18 +86,20 @@ class CreditService : public Service {
     return AccusationManager::RuleFor(player.Level, match.order.listType, match.info->ClassId, type);
   }
 
-  // Punishes the target if enough players of the match have complained; by some rules only his own side counts.
+  // Punishes the target if enough players of the match have complained, and he has done at least as much of it as the
+  // rule's `CompareVal` says. By some rules only the complaints of his own side count.
   void Judge(const Complaint& complaint) {
     using enum CreditScoreRuleType;
     auto match = myMatches.find(complaint.gameId);
     auto target = server->FindPlayer(complaint.targetId);
     if (match == myMatches.end()) return;  // It still goes on, and nothing is decided before its end.
     if (!target || !match->second.sides.contains(target->Id)) return;
-    auto& [listType, classId, sides] = match->second;
+    auto& [listType, classId, sides, deaths, killedFriends] = match->second;
     auto& [reporters, isPunished] = myReports[complaint];
     for (auto type : {FeedEnemy, HurtFriend}) {
       auto rule = AccusationManager::RuleFor(target->Level, listType, classId, type);
-      if (isPunished || !rule || rule->AccuseType != complaint.reason) continue;
+      int32_t deeds = (type == FeedEnemy ? deaths : killedFriends).Get(target->Id);
+      if (isPunished || !rule || rule->AccuseType != complaint.reason || deeds < rule->CompareVal) continue;
       auto counts = std::ranges::count_if(reporters, [&](int32_t id) {
         return id != target->Id && sides.contains(id) && (!rule->OnlySameFaction || sides[id] == sides[target->Id]);
       });
@@ -110,8 +119,13 @@ class CreditService : public Service {
   // Reports can come before the end of a match and after it. Those from before are judged now.
   void JudgeReportsOf(const MatchResult& match) {
     constexpr size_t kMostMatches = 100;  // about which reports are still taken
-    auto& played = myMatches[match.gameId] = {match.order.listType, match.info->ClassId, {}};
-    for (auto& line : match.lines) played.sides[line.player->PlayerId] = line.player->Faction;
+    auto& played = myMatches[match.gameId] = {match.order.listType, match.info->ClassId, {}, {}, {}};
+    for (auto& line : match.lines) {
+      int32_t id = line.player->PlayerId;
+      played.sides[id] = line.player->Faction;
+      played.deaths[id] = line.data->DieCount;
+      played.killedFriends[id] = line.data->KillFriendCount;
+    }
     for (auto& [complaint, reports] : myReports)
       if (complaint.gameId == match.gameId) Judge(complaint);
     if (myMatches.size() <= kMostMatches) return;

@@ -20,19 +20,22 @@ class GuildService : public Service {
  public:
   void Started() override {
     MendMembership();
-    constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
-    constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
-                                        "Sideways to victory!"};
+    const char* names[] = {InServersLanguage("Tumblers", "翻滚军团"), InServersLanguage("Roly Polies", "不倒翁"),
+                           InServersLanguage("Night Owls", "夜猫子"), InServersLanguage("Crab Club", "螃蟹俱乐部")};
+    const char* notices[] = {InServersLanguage("We play every night at 8.", "每晚八点开黑！"),
+                             InServersLanguage("Beginners are welcome.", "欢迎新手！"),
+                             InServersLanguage("Back after midnight.", "午夜以后见。"),
+                             InServersLanguage("Sideways to victory!", "横着走向胜利！")};
     constexpr int32_t kMembers = 4;                                    // the members of each of these guilds
     constexpr int32_t kFirstMember = LocalServer::kFirstSampleId + 4;  // The first four sample players are in none.
 
     // Only on a new server. Later these guilds are there, and players' guilds come behind them.
-    for (int32_t n = saved.Guilds.Count(); n < std::ssize(kNames); ++n) {
+    for (int32_t n = saved.Guilds.Count(); n < std::ssize(names); ++n) {
       int32_t first = kFirstMember + n * kMembers;
-      auto guild = Make(kNames[n], /*founder=*/server->GetPlayer(first + 1));
+      auto guild = Make(names[n], /*founder=*/server->GetPlayer(first + 1));
       guild->Icon = Format("TeamIcon/{0}", n + 2);
       guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);  // Each kind is there.
-      guild->Notice = kNotices[n];
+      guild->Notice = notices[n];
       AddMember(*guild, first, Role::ViceCaptain);
       AddMember(*guild, first + 2, Role::Member);
       AddMember(*guild, first + 3, Role::Member);

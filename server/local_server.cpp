@@ -6,6 +6,7 @@
 #include "protocol/req_type.h"
 #include "server/earlier_files.h"
 #include "server/new_players.h"
+#include "server/news.h"
 #include "server/object_store.h"
 #include "server/service.h"
 
@@ -28,7 +29,13 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
     service->server = this;
     myServices[*kind.type] = std::move(service);
   }
-  for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
+  for (auto& [code, run] : Handlers::All()) {
+    answers[code] = [this, run](Call& call) {
+      auto reply = run(*this, call);
+      if (reply && call.errCode == 0) Get<NewsService>().NoteReply(call.playerId, *reply);
+      return reply;
+    };
+  }
 
   // Clients have a player bind an account before he buys something. Who starts as Ann, with a name and some items, is
   // spared that: the reply to a quick login tells of no account then.

@@ -1,5 +1,7 @@
 #include "server/names.h"
 
+#include <cstdlib>
+
 #include "core/string_util.h"
 #include "protocol/player_text.h"
 #include "server/front/server_front.h"
@@ -24,4 +26,9 @@ void RequireVisibleName(const Text& name, int32_t emptyCode, int32_t illegalCode
   for (std::string_view rest = trimmed; !rest.empty();) isVisible |= !IsInvisible(TakeCharacter(rest));
   Require(isVisible, emptyCode);
   Require(trimmed == name, illegalCode);  // With blanks around it, it looks like another player's.
+}
+
+const char* InServersLanguage(const char* english, const char* chinese) {
+  const char* language = std::getenv("ARENA_FIRST_LANGUAGE");
+  return language && std::string_view(language).starts_with("zh") ? chinese : english;
 }

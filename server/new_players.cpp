@@ -4,6 +4,7 @@
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
 #include "server/local_server.h"
+#include "server/names.h"
 
 int32_t StarsOfRank(int32_t rank) {
   // With the first score of a rank, who is rising still has the rank before. So it is one star more.
@@ -57,14 +58,21 @@ int32_t RankOfSamplePlayer(int32_t id) {
   return 3 + number * 7 % 22;  // from 3 to 24, and different for each of the twenty
 }
 
+Text NameOfSamplePlayer(int32_t id) {
+  constexpr const char* kNames[LocalServer::kSampleCount][2] = {
+      {"Ben", "阿本"},   {"Cleo", "小柯"}, {"Dario", "大力"}, {"Elif", "月牙"},  {"Finn", "小鱼"},
+      {"Greta", "珍珠"}, {"Hugo", "胡闹"}, {"Iris", "彩虹"},  {"Jonas", "阿南"}, {"Kira", "琪琪"},
+      {"Liam", "亮亮"},  {"Mona", "梦梦"}, {"Nico", "尼克"},  {"Olga", "欧妹"},  {"Pablo", "小虎"},
+      {"Romy", "糖糖"},  {"Sami", "阿飞"}, {"Tilda", "桃子"}, {"Ugo", "大熊"},   {"Vera", "星星"}};
+  auto& [english, chinese] = kNames[id - LocalServer::kFirstSampleId];
+  return InServersLanguage(english, chinese);
+}
+
 Ref<Player> MakeSamplePlayer(int32_t id) {
-  constexpr const char* kNames[LocalServer::kSampleCount] = {"Ben",  "Cleo",  "Dario", "Elif", "Finn", "Greta", "Hugo",
-                                                             "Iris", "Jonas", "Kira",  "Liam", "Mona", "Nico",  "Olga",
-                                                             "小虎", "糖糖",  "阿飞",  "桃子", "大熊", "星星"};
   // All values follow from the player's number, so that they differ, and are the same on each new server.
   int32_t number = id - LocalServer::kFirstSampleId;
   int32_t level = 8 + number * 7 % 33;
-  auto player = Make(kNames[number], level, RankOfSamplePlayer(id));
+  auto player = Make(NameOfSamplePlayer(id), level, RankOfSamplePlayer(id));
   player->Gender = number % 2 == 0 ? GenderType::Male : GenderType::Female;
   // The first four icons are the heads of the four heroes, and the others are signs.
   int32_t icon = (number + 1) % 6;

@@ -8,6 +8,7 @@ Ref<Player> MakeNewPlayer(bool isNewcomer);
 Ref<Player> MakeStaffPlayer();
 // One of the twenty players whom the server plays itself. Their ids begin at LocalServer::kFirstSampleId.
 Ref<Player> MakeSamplePlayer(int32_t id);
+Text NameOfSamplePlayer(int32_t id);  // in the server's language, which may be another one than at the last start
 // The lowest score with which a player who is rising has this rank.
 int32_t StarsOfRank(int32_t rank);
 // The rank to which a sample player climbs in every season.

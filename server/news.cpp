@@ -7,6 +7,7 @@
 #include "progression/records.h"
 #include "server/rewards.h"
 #include "shop/records.h"
+#include "social/records.h"
 
 SERVICE(NewsService)
 
@@ -62,31 +63,75 @@ void NewsService::Send(Player& player, News& news) {
   server->PushTo(player.Id, news.Type, news.Message);
 }
 
+// The rewards that a reply lists, whatever its class.
+static RewardRows RewardsIn(const GSerializable& reply) {
+  RewardRows rewards = Empty;
+  for (auto& member : reply.GetClass().Members()) {
+    if (member.type != TypeOf<RewardRows>) continue;
+    auto& list = *static_cast<const RewardRows*>(member.AddressIn(&reply));
+    rewards.insert(rewards.end(), list.begin(), list.end());
+  }
+  return rewards;
+}
+
+// Whether the reward can be taken back and given once more. More follows from a level or a rank than can be undone.
+static bool CanBeGivenAnew(const Ref<ChestRewardData>& row) {
+  using enum PlayerItemType;
+  static const List hasConsequences{Exp, BattleExp, Score, HideScore, CreditScore};
+  return !row->OnlyParamChange && !hasConsequences.contains(static_cast<PlayerItemType>(row->Id));
+}
+
+void NewsService::NoteReply(int32_t playerId, const GSerializable& reply) {
+  if (playerId == 0) return;
+  // Players do one thing after the other, so whoever asks for the next has seen what the last one brought.
+  auto* unheard = saved.Unheard.Find(playerId);
+  auto isSeen = [](const News& news) { return news.wasInReply && news.sentAt; };
+  if (unheard && std::ranges::any_of(*unheard, isSeen)) RemoveIf(saved.Unheard.at(playerId), isSeen);
+
+  bool isRepeatedOnDemand = dynamic_cast<const PlayerOperateMailResponse*>(&reply);
+  auto msg = New<PlayerRewardMsg>();
+  msg->CollectionList = RewardsIn(reply);
+  bool canBeTold = !msg->CollectionList.empty() && std::ranges::all_of(msg->CollectionList, CanBeGivenAnew);
+  if (isRepeatedOnDemand || !canBeTold) return;
+
+  News news{.Type = MsgType::PLAYER_REWARD, .Message = msg, .AreItemsGiven = true};
+  for (auto& row : msg->CollectionList) news.Items[row->Id] += row->Amount;
+  news.sentAt = NetClock::Now();
+  news.wasInReply = true;
+  saved.Unheard[playerId].push_back(news);
+}
+
 bool NewsService::TakeBack(int32_t playerId, int32_t msgType) {
   auto* list = saved.Unheard.Find(playerId);
   return list && RemoveIf(*list, [&](News& news) { return news.Type == msgType; });
 }
 
 // Takes items back out of the player's record. False when they aren't there as they were given: he has used them since,
-// or had them already, and so got gold (Agiotage) or more time (OnlyParamChange) for them.
+// or they have prolonged what was lent to him.
 static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperate source) {
-  auto isCounter = [](const ChestRewardData& row) {
-    auto info = CollectionManager::GetCollectionInfo(row.Id);
-    return info && info->CollectionType == CollectionType::PlayerItem;
-  };
+  Map<PlayerItemType, int32_t> counters;
+  Map<int32_t, int32_t> entries;  // how many copies, by the entry's index
   for (auto& row : rows) {
-    if (row->OnlyParamChange || row->Agiotage > 0) return false;
-    auto entry = player.GetCollectionData(row->Index);
-    int32_t owned = entry ? entry->Count : 0;
-    if (isCounter(*row)) owned = player.GetPlayerItem(static_cast<PlayerItemType>(row->Id));
-    if (owned < row->Amount) return false;
-  }
-  for (auto& row : rows) {
-    if (isCounter(*row))
-      TakeCurrency(player, static_cast<PlayerItemType>(row->Id), row->Amount, source);
+    auto info = CollectionManager::GetCollectionInfo(row->Id);
+    if (row->OnlyParamChange) return false;
+    if (row->Agiotage > 0)  // He had the item already, and got this in its place.
+      counters[row->ItemType] += row->Agiotage;
+    else if (info && info->CollectionType == CollectionType::PlayerItem)
+      counters[static_cast<PlayerItemType>(row->Id)] += row->Amount;
     else
-      player.RemoveCollectionByIndex(row->Index, row->Amount, source);
+      entries[row->Index] += row->Amount;
   }
+
+  // Whoever has so many keys gains no more, so these may never have been his.
+  if (counters.contains(PlayerItemType::Key) && player.Key() >= Const::KEY_NO_GAIN) return false;
+  for (auto& [type, amount] : counters)
+    if (player.GetPlayerItem(type) < amount) return false;
+  for (auto& [index, count] : entries) {
+    auto entry = player.GetCollectionData(index);
+    if (!entry || entry->Count < count) return false;
+  }
+  for (auto& [type, amount] : counters) TakeCurrency(player, type, amount, source);
+  for (auto& [index, count] : entries) player.RemoveCollectionByIndex(index, count, source);
   return true;
 }
 

@@ -21,6 +21,9 @@ class NewsService : public Service {
             const Reward& items = {}, DCSourceOperate source = {});
   // Gives items to the player, and has his client show them in a window.
   void TellReward(int32_t playerId, const Reward& items, DCSourceOperate source);
+  // Called with each reply. A reply can be lost with the link, and the player then doesn't know what he has got for his
+  // keys or diamonds. So the rewards in it count as news that have just gone out.
+  void NoteReply(int32_t playerId, const GSerializable& reply);
   // For news of what a client that logs in anew finds out by itself. They are kept over a broken link only.
   void TellUntilLogin(int32_t playerId, int32_t msgType);
   // Gives up news of this type that the player may not have heard. Whether there were any.
@@ -40,6 +43,7 @@ class NewsService : public Service {
     DESCRIBE(News, Type, Message, Items, Source, EndsWithLogin, AreItemsGiven)
 
     std::optional<double> sentAt;  // by NetClock; empty until they go out over the player's present link
+    bool wasInReply = false;       // NoteReply has noted them
   };
   struct Saved {
     SavedMap<int32_t, List<News>> Unheard;  // by player, the oldest first

@@ -43,7 +43,11 @@ static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   bool hasChanged = false;
   for (auto& [id, gift] : Gifts::NewHeroProGifts) {
     int64_t end = LocalServer::Now() + gift.Minutes * kMinute;
-    if (player.ExistCollection(gift.HeroId, CollectionType::Character)) continue;
+    if (player.ExistCollection(gift.HeroId, CollectionType::Character)) {
+      hasChanged |= active.contains(id);  // The gift had another hero when it was offered.
+      active.erase(id);
+      continue;
+    }
     bool isNew = payments.saved.HeroGifts[player.Id].Add(id) && !active.contains(id);
     if (isNew || active.Get(id) > end) {
       active[id] = end;

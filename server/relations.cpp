@@ -51,8 +51,9 @@ void RelationService::UpdateFollowCounts(Player& player) {
 }
 
 bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool follows) {
-  bool isChange = Follows(followerId, followedId) != follows;
-  Require(followerId != followedId && server->FindPlayer(followedId) && isChange);
+  Require(followerId != followedId && server->FindPlayer(followedId));
+  // The reply to the player's first request was lost, and he asks again. It is done already.
+  if (Follows(followerId, followedId) == follows) return Follows(followedId, followerId);
   if (follows)
     saved.Followed[followerId][followedId] = LocalServer::Now();
   else
@@ -120,6 +121,8 @@ void RelationService::Step() {
 static bool AddFollow(RelationService& relations, DelayService& delays, Player& player,
                       const PlayerFollowRequest& req) {
   int32_t followed = player.FollowersCount;  // The client calls those so whom its player follows.
+  bool isRepeated = relations.Follows(player.Id, req.PlayerId);
+  if (isRepeated) return relations.Follows(req.PlayerId, player.Id);
   Require(followed < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   if (LocalServer::IsSamplePlayer(req.PlayerId)) {  // He follows back a moment later.

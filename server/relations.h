@@ -8,8 +8,13 @@ class RelationService : public Service {
  public:
   bool Follows(int32_t followerId, int32_t followedId) const;
   bool Blocks(int32_t blockerId, int32_t blockedId) const;
-  // Follows, or stops following. Returns whether the followed player also follows the other one. Refuses the request
-  // when nothing would change.
+  // Whether the first player follows the second one, who doesn't follow him back. A player can mute such fans, and keep
+  // their invitations off.
+  bool IsMereFan(int32_t fanId, int32_t playerId) const {
+    return Follows(fanId, playerId) && !Follows(playerId, fanId);
+  }
+  // Follows, or stops following. Returns whether the followed player also follows the other one. Does nothing when that
+  // is so already.
   bool SetFollow(int32_t followerId, int32_t followedId, bool follows);
   // By `state` those whom the player follows, those who follow him, or those with whom it is mutual; the latest first.
   List<Ref<FriendItem>> FriendsOf(int32_t playerId, FriendState state);

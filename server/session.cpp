@@ -39,7 +39,8 @@ class AccountBindingService : public Service {
     }
     server->logins.BindIdentity(player.Id, credentials);
     if (isPublishers) saved.Linked.Add(player.Id);
-    // The client saves the type and the cookie for its next login, and takes over the protection of a minor.
+    // The client saves the type and the account's id for its next login, and takes over the protection of a minor. In
+    // place of the id it gets a cookie, which can't be guessed.
     return Texts({req.ThirdpartyType, server->logins.NewCookie(player.Id), Text(NameOf(player.CPLevel))});
   }
 

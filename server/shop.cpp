@@ -1,5 +1,6 @@
 #include "server/shop.h"
 
+#include "battle/modes/boss_manager.h"
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
 #include "core/schedule.h"
@@ -139,11 +140,14 @@ const ActivityUtil::Activities& ShopService::Activities() {
     }
 
     // Around each New Year all that costs gold is cheaper, except the bosses' tickets.
+    std::string tickets;
+    for (auto& [id, boss] : BossManager::All())
+      tickets += (tickets.empty() ? "" : ", ") + std::to_string(boss.TicketId);
+    Text newYearSale = Format(R"({{"DiscountDict": {{"Money": 0.9}}, "BlackList": [{0}]}})", tickets);
     constexpr int32_t kFirstYear = 2026;
     constexpr int32_t kLastYear = 2046;
     for (int32_t year = kFirstYear; year <= kLastYear; ++year) {
-      auto& sale = AddActivity(all, ActivityType::AllDiscount, "",
-                               R"({"DiscountDict": {"Money": 0.9}, "BlackList": [6300, 6301, 6302, 35001]})");
+      auto& sale = AddActivity(all, ActivityType::AllDiscount, "", newYearSale);
       sale.StartTime = DateTime::Of(year, 12, 27);
       sale.EndTime = DateTime::Of(year + 1, 1, 3);
     }
@@ -380,7 +384,8 @@ ANSWER(PLAYER_GET_DAILY_PRODUCT, GetDailyProducts)
 
 static auto RefreshDailyProducts(ShopService& shop, Player& player, const StringRequest& req) {
   int32_t refreshed = player.GetDailyProductManualRefreshCountToday(req.Val);
-  Require(DailyProductManager::ProductTypeList.contains(req.Val) && refreshed < Const::REFRESH_DAILY_PRODUCT_TIMES);
+  Require(DailyProductManager::ProductTypeList.contains(req.Val) && !DailyProductManager::IsAlwaysSell(req.Val));
+  Require(refreshed < Const::REFRESH_DAILY_PRODUCT_TIMES);
   TakeDiamonds(shop, player, Const::REFRESH_DAILY_PRODUCT_COST);
   player.SetDailyProductManualRefreshCountToday(req.Val, refreshed + 1);
   Restock(player, req.Val);

@@ -79,10 +79,11 @@ ANSWER(PLAYER_BUY_SPRAY, BuySpray)
 static void LikeSpray(LocalServer& server, SprayService& sprays, Player& player, const StringArrayRequest& req) {
   Require(req.List.size() == 2);
   auto& author = server.GetPlayer(ToNumber<int32_t>(req.List[0]).value_or(0));
+  Require(bool(author.GetImageInfo(req.List[1])), ErrCode::PLAYER_BUY_SPRAY_CLOSE);  // Its author has deleted it.
   auto& image = RequirePassedSpray(author, req.List[1]);
   Require(image.PlayerId == author.Id, ErrCode::PLAYER_SPRAY_NOT_PASS);  // Likes must not go to a buyer's copy.
   auto& fans = sprays.saved.Fans[image.FileName];
-  Require(!fans.contains(player.Id), ErrCode::PLAYER_SPRAY_LIKE_TIME_ERROR);
+  Require(author.Id != player.Id && !fans.contains(player.Id), ErrCode::PLAYER_SPRAY_LIKE_TIME_ERROR);
   fans.push_back(player.Id);
   ++image.Like;
   server.PushTo(author.Id, MsgType::PLAYER_SPRAY_LIKE_ADDED, WithValue<StringMsg>(image.FileName));

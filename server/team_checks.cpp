@@ -97,7 +97,8 @@ void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId) 
   int32_t promised = 0;
   for (auto* match : server.Get<GameService>().Matches()) {
     bool hasBegun = match->phase == sim::Match::Phase::Playing || match->phase == sim::Match::Phase::Over;
-    if (!hasBegun && match->order.payerId == leader.Id && match->order.costId == ticketId) ++promised;
+    bool willPay = !hasBegun && match->order.payerId == leader.Id && match->SeatOf(leader.Id);
+    if (willPay && match->order.costId == ticketId) ++promised;
   }
   Require(BossManager::GetTicketInfo(ticketId) && leader.GetCollectionAmount(ticketId) > promised,
           ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);

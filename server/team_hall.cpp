@@ -51,7 +51,10 @@ void TeamService::FillHall() {
   constexpr int32_t kTeams = 5;
   constexpr int32_t kFirstLeader = LocalServer::kFirstSampleId + LocalServer::kSampleCount - kTeams;
   constexpr GameListType kTypes[] = {GameListType::Ranking, GameListType::Joy, GameListType::Private};
-  constexpr const char* kNames[kTeams] = {"冲段位！", "Just for fun", "新手友好", "Need one more", "来来来"};
+  const char* names[kTeams] = {
+      InServersLanguage("Up the ranks!", "冲段位！"), InServersLanguage("Just for fun", "随便玩玩"),
+      InServersLanguage("New players welcome", "新手友好"), InServersLanguage("Need one more", "还差一个"),
+      InServersLanguage("Come and play", "来来来")};
   for (int32_t n = 0; n < kTeams; ++n) {
     if (TeamOf(kFirstLeader + n)) continue;
     auto type = kTypes[n % std::size(kTypes)];
@@ -63,7 +66,7 @@ void TeamService::FillHall() {
     constexpr int32_t kAnyRow = -1;
     Seat(team, MakeMember(leader), kAnyRow);
     TeamPlayerPublishRequest req;
-    req.Name = kNames[n];
+    req.Name = names[n];
     req.MinGrade = 1;
     req.MaxGrade = PlayerRankManager::MaxGrade;
     Publish(team, leader, req);

@@ -79,7 +79,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
-  Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
+  Require(!guest.BlockFansInvite || !relations.IsMereFan(player.Id, guest.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
 
   int32_t faction = -1;  // any
   if (team->GameType == GameListType::Guild) {

@@ -8,6 +8,7 @@
 #include "server/bans.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/team_checks.h"
 #include "server/tournaments.h"
@@ -106,6 +107,12 @@ static bool IsInRivalGuild(LocalServer& server, const Team& team, int32_t player
   return false;
 }
 
+// The guild for which a side of the team fights in a match between two guilds; 0 while nobody leads the side.
+static int32_t GuildOf(const Team& team, const TeamRow& row) {
+  auto leader = team.FindPlayerInfo(row.RowLeaderId);
+  return leader ? leader->GuildId : 0;
+}
+
 // The robot shows the name and the look of the sample player whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
@@ -124,6 +131,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   robot->PlayerId = kFirstRobotId + sampleId;
   robot->IsRobot = true;
   robot->Ready = true;
+  if (team->GameType == GameListType::Guild) robot->GuildId = GuildOf(*team, *team->GetRow(faction));
   Seat(team, robot, faction);
 }
 
@@ -192,14 +200,20 @@ bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) c
 
 // ---- into the match and back
 
-// A boss costs the leader one of its tickets, but only once the match has really begun.
+// A boss costs the leader one of its tickets, but only once the match has really begun. Who has left before pays
+// nothing, and then there is no prize either.
 void TeamService::ChargeTicket(sim::Match& match) {
   if (match.order.payerId == 0) return;
+  if (!match.SeatOf(match.order.payerId)) {
+    match.isTicketUnpaid = true;
+    return;
+  }
   auto& leader = server->GetPlayer(match.order.payerId);
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
   TakeItems(leader, match.order.costId, /*count=*/1, cost->SourceOperate);
+  saved.TicketsInPlay[match.game->Id] = {leader.Id, match.order.costId};
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 
@@ -233,11 +247,15 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
   if (realPlayers.size() == 1 && server->Get<AccountService>().NeedsLesson(realPlayers[0]))
     return AccountService::LessonFor(realPlayers[0]);
 
-  // In a private match only a side without players gets robots: as many as the other side has players. In a match
-  // between guilds both sides are as large as was agreed.
+  // In a private match players add their robots themselves. Only when all are on one side, another side gets some: as
+  // many as that one has players. In a match between guilds both sides are as large as was agreed.
   order.fillWithRobots = team.GameType != GameListType::Private;
   if (team.GameType == GameListType::Private) order.factionSizeLimit = mostInRow;
-  if (team.GameType == GameListType::Guild) order.factionSizeLimit = team.RowList[0]->PlayerCount;
+  if (team.GameType == GameListType::Guild) {
+    order.factionSizeLimit = team.RowList[0]->PlayerCount;
+    for (auto& row : team.RowList)
+      if (!row->IsAudience()) order.guildIds.push_back(GuildOf(team, *row));
+  }
   return order;
 }
 
@@ -283,9 +301,15 @@ void TeamService::Started() {
     auto team = TeamOf(playerId);
     if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // The player isn't called back into it.
   });
+
+  // These matches have ended with the server, before they were decided.
+  for (auto& [gameId, ticket] : std::exchange(saved.TicketsInPlay, Empty))
+    server->Get<MailService>().Send(ticket.PlayerId, MailSender::System, "mail_ticket", "mail_ticket_text",
+                                    {{ticket.ItemId, 1}});
 }
 
 void TeamService::MatchFinished(const MatchResult& result) {
+  saved.TicketsInPlay.erase(result.gameId);
   for (auto& seat : result.order.seats)
     if (auto team = Find(seat.teamId)) ReturnFromMatch(*team);
 }

@@ -64,6 +64,16 @@ class TeamService : public Service {
   List<Ref<TeamPublishInfo>> FindPublished(const Player& asker, const TeamPlayerGetPublishDataRequest& filter);
   Ref<TeamPublishInfo> PublicationOf(int32_t teamId, const Player& asker) const;  // null when it isn't listed for him
 
+  struct Ticket {
+    int32_t PlayerId = 0;  // who has paid it
+    int32_t ItemId = 0;
+    DESCRIBE(Ticket, PlayerId, ItemId)
+  };
+  struct Saved {
+    Map<int32_t, Ticket> TicketsInPlay = Empty;  // the tickets of the boss matches that run now, by match
+    DESCRIBE(Saved, TicketsInPlay)
+  } saved;
+
   void Started() override;
   void PlayerConnected(Player& player, bool isReconnect) override;
   void PlayerDisconnected(Player& player) override;

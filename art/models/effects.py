@@ -114,6 +114,9 @@ effect('Muzzle', flash('pow', WHITE, 0.9, 0.15, at=(0, 0.65, 0.95)), burst('spar
 effect('Bullet', thing('Ball', ball(GOLD, ZERO, (0.28, 0.28, 0.4))), halo('glow', ORANGE, 0.9), trail('#FFE98A', 0.26, 0.12))
 effect('Fireball', halo('flame', WHITE, 1.2), trail(ORANGE, 0.55, 0.25),
        stream('spark', GOLD, 25, 0.3, 0.3, 4, SHRINK, turn=BACK))
+effect('IceLump', node('Ice', turn=(20, 30, 40), scale=0.8,
+                       MeshRenderer={'mesh': 'RoundedBox', 'color': ICE, 'materials': [{'shader': 'Transparent'}]}),
+       trail(ICE, 0.8, 0.25), stream('snow', WHITE, 25, 0.3, 0.4, 2))
 model('Other/745', node('Fireball', thing('Ball', ball(ORANGE, ZERO, 0.62), ball('#FFD98A', (0, 0.04, 0.1), 0.5)), halo('glow', '#C05A10', 1.7),
                         stream('flame', WHITE, 26, 0.75, 0.4, 2.2, SHRINK, angle=70, radius=0.2)))
 effect('Dash', trail('#E6F8FF', 0.8, 0.22, (0, 0.55, 0)), stream('puff', DUST, 28, 0.55, 0.35, 5, SWELL, angle=18, turn=BACK, at=(0, 0.15, 0)))

@@ -98,10 +98,16 @@ def struggling(*next):
 
 
 def flinch(height, side):
-    """The blow holds him for a moment, bent back, before he springs up again."""
-    hurt = dict(jolt=height, lean=(-26, 0, 16 * side), reach=(0, 0, -0.24), eyes=0.1, mouth=1.6)
-    return state(CHANNELS, {0: hurt, 0.08: hurt, 0.18: dict(jolt=2 - height, lean=(10, 0, -6 * side), eyes=0.1), 0.32: {}},
+    """The blow holds him for a moment before he springs up again."""
+    hurt = dict(jolt=height, lean=(0, 0, 8 * side), eyes=0.1, mouth=1.6)
+    return state(CHANNELS, {0: hurt, 0.08: hurt, 0.18: dict(jolt=2 - height, lean=(0, 0, -4 * side), eyes=0.1), 0.32: {}},
                  next=[go('none', fade=0)])
+
+
+def recoil(x, z):
+    """Meanwhile he is bent and pushed away from the blow: to his right by x, ahead by z."""
+    pushed = dict(lean=(28 * z, 0, -28 * x), reach=(0.26 * x, 0, 0.26 * z))
+    return state(CHANNELS, {0: pushed, 0.08: pushed, 0.18: dict(lean=(-10 * z, 0, 10 * x)), 0.32: {}}, next=[go('none', fade=0)])
 
 
 def blow(poses):
@@ -189,11 +195,14 @@ BLOWS = {
                    0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(20, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
     'throw': blow({0: dict(right=(0, 0.5, -0.5), lean=(-18, 38, 0), tall=1.12),
                    0.12: dict(right=(-0.3, 0.4, 0.8), armR=(20, 0, 0), lean=(26, -28, 0), tall=0.88, fistR=1.5, reach=(0, 0, 0.2), mouth=1.6), 0.4: {}}),
+    'cheer': state(CHANNELS, {0: dict(mouth=1.5, right=(0.35, 0.4, 0), left=(-0.35, 0.4, 0)),
+                              0.2: dict(tall=1.16, mouth=1.8, fistR=1.3, fistL=1.3, right=(0.4, 0.8, 0), left=(-0.4, 0.8, 0)),
+                              0.4: dict(mouth=1.5, right=(0.35, 0.4, 0), left=(-0.35, 0.4, 0))}, loop=True),
     'block': blow({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5}, 0.75: {}}),
     'spin': {**whirl('lean', (0, -1, 0), 0.3, right=(0.35, 0.15, 0), left=(-0.35, 0.15, 0), fistR=1.7, fistL=1.7, mouth=1.7), 'loop': True},
 }
 STATES['extra_animation_1200'] = {**STATES['dance'], 'next': [go('run', 'run')],
-                                  'behaviours': {'ExtraAnimationStateMachineBehaviour': {}, 'TriggerStateMachineBehaviour':
+                                  'behaviours': {'ExtraAnimationStateMachineBehaviour': {}, 'ForcePlayAnimationBehaviour': {}, 'TriggerStateMachineBehaviour':
                                                  {'myTriggerPrefab': '@Bundles/Prefabs/Trigger/Common/Dance'}}}
 # Standing, he takes the stance that goes with what he holds; the tests run from the highest down.
 STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'), go('idle_ride', 'weapon>39.5'),
@@ -215,4 +224,6 @@ model('Poses/Fellow', {
             (f'open{i}', {'length': seconds, 'next': [go(f'shut{i}', fade=0.05, atEnd=True)]}),
             (f'shut{i}', state_of(dict(eyes=0.08), 0.06, go(f'open{(i + 1) % 3}', fade=0.05, atEnd=True))))}},
         {'name': 'Blows', 'states': BLOWS},
+        {'name': 'Recoils', 'states': {'none': {}, 'fromFront': recoil(0, -1), 'fromBack': recoil(0, 1),
+                                       'fromRight': recoil(-1, 0), 'fromLeft': recoil(1, 0)}},
     ]})

@@ -13,7 +13,9 @@ for count in range(3, 8):
     sound(f'match/streak_{count}', GONG + notes('brass', climb, 0.08, hold=1.6, fall=1) + notes('brass', '. . . . C5+E5 - - -', 0.08, volume=0.25, fall=1) +
           notes('drum', 'C3 . C3 C3 C3 - -', 0.08, hold=2, volume=0.5), wet=0.25)
 
-# What a call wants is heard at once, by its syllable and its tune; its last note tells it from the others of its kind.
+# What a call wants is heard at once, by its syllable and its tune. It closes with a turn of its own, by which one tells it
+# from the others of its kind.
+TURNS = 'ia C5 -', 'o D5 . D5', 'ei G5 - E5', 'a F5 F5 F5', 'ou C5 . . G5', 'i A5 . F5 . D5', 'ao B5 - -', 'e E5 C6', 'u G4 . G4 C5'
 for tune, calls in {
         'ea E5 C5 E5 C5': 'saveme1 saveme2 cureme coverme',  # help
         'ei C5 E5 G5 -': 'assemble assemblea assembleb followme keepup findacar getoncar letmedrive',  # come here
@@ -22,6 +24,8 @@ for tune, calls in {
         'ou C5 - G4 -': 'iammt disposebomb bomb_dispose football_defence football_defence2',  # hold
         'ia G4 B4 D5 .': 'letmecure giveyousth goodjob football_givemeball'}.items():
     syllable, tune = tune.split(' ', 1)
-    for call, last in zip(calls.split(), 'C5 D5 E5 F5 G5 A5 B5 C6 G4'.split()):
+    for call, turn in zip(calls.split(), TURNS):
+        vowels, turn = turn.split(' ', 1)
+        mix = notes(syllable, tune, 0.09, fall=0.8) + notes(vowels, '. ' * len(tune.split()) + turn, 0.09, fall=0.8)
         for gender, pitch in (('Female', 1), ('Male', 0.6)):
-            sound(f'GameVoice/{gender}/voice_{call}', higher(notes(syllable, f'{tune} {last}', 0.09, fall=0.8), pitch))
+            sound(f'GameVoice/{gender}/voice_{call}', higher(mix, pitch))

@@ -28,6 +28,8 @@ def several(name, count, mix, **how):
 
 
 several('match/step', 4, noise(800, 0.06, fall=4) + tone('drum', 190, 0.06, to=120, volume=0.2), louder=-13)
+several('match/step_sand', 4, noise(2600, 0.1, to=1500, attack=0.02, fall=2), louder=-14)
+several('match/step_stone', 4, noise(3200, 0.012, attack=0.001) + tone('wood', 520, 0.05, to=430, volume=0.4) + noise(900, 0.04, fall=4, volume=0.4), louder=-14)
 several('match/splash', 3, noise(900, 0.12, to=2600, volume=0.3) + tone('sine', 420, 0.07, to=900, volume=0.15), louder=-9)
 several('match/swing', 3, noise(500, 0.22, to=2400, attack=0.1, fall=1.5), louder=-8)
 # A smack, a fist's weight, and what the air makes of it.

@@ -76,7 +76,8 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
       rep->PlayerId = logins.LogInAsStaff(static_cast<int32_t>(call.Get("PlayerId").AsInteger()), text("Password"));
       break;
     case ReqType::AAA_LOGIN_BY_COOKIE:
-      // Once an account is bound, the client sends "test" as the cookie, and the cookie as the id.
+      // Once an account is bound, the client sends "test" as the cookie, and as the id what the reply to the binding
+      // gave it: on this server a cookie, too (server/session.cpp).
       rep->LoginCookie = text("Cookie") == "test" ? text("ThirdpartyId") : text("Cookie");
       rep->PlayerId = logins.LogInByCookie(rep->LoginCookie);
       break;

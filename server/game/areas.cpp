@@ -1,5 +1,7 @@
 #include "server/game/areas.h"
 
+#include <set>
+
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/item_actions.h"
@@ -222,15 +224,41 @@ class Pit : public Area {
   const FallRegionInfo& myInfo;
 };
 
-// Whoever steps on a lever sets off its skill, which then has to cool down. Some levers are for one side.
-Area::Effect PullLever(const OperateSkillInfo& lever) {
-  return [&lever, readyTime = 0](Area& area, Fighter& fighter) mutable {
-    bool isHis = lever.Faction < 0 || lever.Faction == fighter.Faction();
-    if (!fighter.seat || !isHis || area.match.Now() < readyTime) return;  // Monsters have no seat, and pull no lever.
-    readyTime = area.match.Now() + ToMilliseconds(SkillOf(lever.SkillId).Cd);
-    fighter.SetOffSkill(lever.SkillId, area.Pos());
-  };
-}
+// Whoever steps on a lever sets off its skill once, until he comes again. The skill then has to cool down. Some levers
+// are for one side.
+class Lever : public Area {
+ public:
+  Lever(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const OperateSkillInfo& info)
+      : Area(match, classId, pos, rot, {info.PhyInfo},
+             [this](Area&, Fighter& fighter) {
+               if (!myPullers.contains(fighter.Id())) Pull(fighter);
+             }),
+        myInfo(info) {
+    // Clients show the ring of a lever to this side only. The ring of one for all sides is shown to all.
+    if (info.Faction >= 0) entity.To<OperateEntity>().Faction = info.Faction;
+  }
+
+  void Step() override {
+    std::erase_if(myPullers, [this](int32_t id) {
+      auto* fighter = match.Find(id);
+      return !fighter || !Covers(fighter->Pos());
+    });
+    Area::Step();
+  }
+
+ private:
+  void Pull(Fighter& fighter) {
+    bool isHis = myInfo.Faction < 0 || myInfo.Faction == fighter.Faction();
+    if (!fighter.seat || !isHis || match.Now() < myReadyTime) return;  // Monsters have no seat, and pull no lever.
+    myPullers.insert(fighter.Id());
+    myReadyTime = match.Now() + ToMilliseconds(SkillOf(myInfo.SkillId).Cd);
+    fighter.SetOffSkill(myInfo.SkillId, Pos());
+  }
+
+  const OperateSkillInfo& myInfo;
+  std::set<int32_t> myPullers;  // the ids of those who have set it off and still stand there
+  int32_t myReadyTime = 0;
+};
 
 // Whoever steps into a bin loses the weapon in his hands.
 void TakeWeapon(Area& bin, Fighter& fighter) {
@@ -319,18 +347,13 @@ Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
 
   if (auto* grass = InfoAs<GrassInfo>(classId)) return &match.Add<Grass>(classId, pos, rot, *grass);
   if (auto* pit = InfoAs<FallRegionInfo>(classId)) return &match.Add<Pit>(classId, pos, rot, *pit);
+  if (auto* lever = InfoAs<OperateSkillInfo>(classId)) return &match.Add<Lever>(classId, pos, rot, *lever);
 
   auto add = [&](const Area::Shapes& shapes, const Area::Effect& effect) -> Area* {
     return &match.Add<Area>(classId, pos, rot, shapes, effect);
   };
   if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return add({roof->PhyInfo}, HideUnderRoof);
   if (auto* portal = InfoAs<PortalInfo>(classId)) return add({portal->PhyInfo}, EnterPortal(*portal));
-  if (auto* lever = InfoAs<OperateSkillInfo>(classId)) {
-    auto* area = add({lever->PhyInfo}, PullLever(*lever));
-    // Clients show the ring of a lever to this side only. The ring of one for all sides is shown to all.
-    if (lever->Faction >= 0) area->entity.To<OperateEntity>().Faction = lever->Faction;
-    return area;
-  }
   if (auto* bin = InfoAs<GarbageInfo>(classId)) return add({bin->PhyInfo}, TakeWeapon);
   return nullptr;
 }

@@ -12,18 +12,7 @@ namespace sim {
 void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& props) {
   myProps = props;
   self.Scale = scale;  // For clients that come later. The others see it grow.
-  Vector3 from = myCaster.Pos();
-  auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
-    it.StartPos = Pos();
-    it.Rot = Rot();
-    it.Speed = step.Speed * scale;
-    it.Acceleration = step.Acceleration * scale;
-    it.AccelerateTime = step.AccelerateTime;
-    it.Duration = step.FlyTime;
-    // Up to the first wall, seen from the caster: the bubble may have begun behind it.
-    it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
-  });
-  if (step.ScaleTime <= 0) return Fly(flight);
+  if (step.ScaleTime <= 0) return Fly(step);
 
   StartAction<BubbleScaleActionEntity>([&](auto& it) {
     it.SourceId = myCaster.Id();
@@ -33,10 +22,25 @@ void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& pr
     it.FromScale = step.FromScale;
     it.ToScale = step.ToScale;
   });
-  match.After(step.ScaleTime, [this, flight] { Fly(flight); });
+  match.After(step.ScaleTime, [this, &step] {
+    if (!gone) Fly(step);
+  });
 }
 
-void Bubble::Fly(const Ref<BubbleFlyActionEntity>& flight) {
+void Bubble::Fly(const StInfoShootBubble& step) {
+  // Until now the bubble was in front of the caster, who may have walked on since it began to grow.
+  Vector3 from = myCaster.Pos();
+  Place(from + myCaster.Rot() * step.Offset * self.Scale);
+  auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
+    it.StartPos = Pos();
+    it.Rot = Rot();
+    it.Speed = step.Speed * self.Scale;
+    it.Acceleration = step.Acceleration * self.Scale;
+    it.AccelerateTime = step.AccelerateTime;
+    it.Duration = step.FlyTime;
+    // Up to the first wall, seen from the caster: the bubble may have begun behind it.
+    it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
+  });
   StartAction(flight).onStep = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds);
     Place(pose.pos);

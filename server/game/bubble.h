@@ -5,7 +5,6 @@
 #include "model/moving_entities.h"
 #include "server/game/fighter.h"
 
-struct BubbleFlyActionEntity;
 struct StInfoShootBubble;
 
 namespace sim {
@@ -18,7 +17,7 @@ class Bubble : public BodyOf<BubbleEntity, BubbleInfo> {
   void Begin(const StInfoShootBubble& step, float scale, const PropMap& props);
 
  private:
-  void Fly(const Ref<BubbleFlyActionEntity>& flight);
+  void Fly(const StInfoShootBubble& step);
   void Rest();
   bool TryTrap();
   void Trap(Fighter& foe);

@@ -399,7 +399,8 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
     if (struck.empty() && !pose.over) return kGoesOn;
     if (!myWeapon->FindAction(cookie)) return kDone;  // The blow may have ended it.
 
-    if (struck.empty() && pulls && meetsWall) {
+    // Somebody may hold the caster by now.
+    if (struck.empty() && pulls && meetsWall && myCaster.Can(Type::OwnerMoveByWeaponPart)) {
       PullCaster(*pulls, pose.pos);
       return kDone;
     }
@@ -718,6 +719,7 @@ void Cast::Leap(const StInfoTrackMoveToTarget& step) {
   Vector3 besideTarget = leap->TargetPos;  // as it stands in actions.json
   leap->TargetPos = match.ground.Nearest(self.TargetPos + besideTarget);
   leap->Rot = RotationTo(leap->StartPos, leap->TargetPos);
+  myCaster.Face(leap->Rot);
   myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
 }
 
@@ -727,6 +729,7 @@ void Cast::SlideToTarget(const StInfoTransferStart& step) {
   slide->BeginPos = myCaster.Pos();
   slide->Pos = self.TargetPos;
   slide->Rot = RotationTo(slide->BeginPos, slide->Pos + slide->TargetOffset);
+  myCaster.Face(slide->Rot);
   myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
 }
 

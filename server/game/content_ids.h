@@ -20,6 +20,7 @@ struct ContentIds {
   int32_t BringWeapon = 0;  // the plane that brings a new weapon in place of a broken one
   int32_t TurnToStone = 0;  // on who only seems to die
   int32_t TargetRises = 0;  // on a target that stands up again
+  int32_t GoalJoy = 0;      // on everybody whose side has got a goal
   // These tell whoever swings a net why it catches nothing.
   int32_t NetIsTooSmall = 0;
   int32_t NetIsFull = 0;
@@ -29,7 +30,7 @@ struct ContentIds {
   int32_t Coin = 0;         // one piece of money
   int32_t Purse = 0;        // five pieces of money
   DESCRIBE(ContentIds, GasHit, FireHit, PitHit, BombHit, UseItem, LeavePortal, InCarrier, Carrier, InPlane, BringWeapon,
-           TurnToStone, TargetRises, NetIsTooSmall, NetIsFull, NetStaysEmpty, ClosingRing, Coin, Purse)
+           TurnToStone, TargetRises, GoalJoy, NetIsTooSmall, NetIsFull, NetStaysEmpty, ClosingRing, Coin, Purse)
 };
 
 const ContentIds& Ids();

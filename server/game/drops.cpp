@@ -35,13 +35,19 @@ void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, floa
   }
 }
 
+// How many fall out together. One, unless the game's settings tell more.
+static int32_t CountOf(Match& match, const SingleEntityDropInfo& drop) {
+  int32_t least = std::max(1, drop.MinCount);
+  return drop.MaxCount > least ? least + match.RandomBelow(drop.MaxCount - least + 1) : least;
+}
+
 void SpillContent(const Body& broken) {
   auto& match = broken.match;
   auto& drops = match.info.DropInfo;
   int index = drops.EntityIdList.IndexOf(broken.ClassId());
   if (!drops.DropInfoList.HasIndex(index)) return;
   for (auto& drop : drops.DropInfoList[static_cast<size_t>(index)].EntityDropList)
-    if (match.Chance(drop.Percent)) Spill(match, broken.Pos(), {{drop.EntityId, 1}});
+    if (match.Chance(drop.Percent)) Spill(match, broken.Pos(), {{drop.EntityId, CountOf(match, drop)}});
 }
 
 void SpillLeavings(Match& match, Vector3 from) {

@@ -100,6 +100,7 @@ void Fighter::SetRobotControl(bool on) {
   myHoldsAttackButton = false;
   StopAtOnce();
   if (!seat || !seat->isRealPlayer) return;
+  myIdleTime = 0;  // The client of a player who comes back counts from 0, too.
 
   // Clients show that a robot plays for a player who is away.
   self.IsAI = on;
@@ -125,18 +126,18 @@ void Fighter::Say(const Text& signs) {
 }
 
 void Fighter::NoteOperation() {
-  if (!myIsFree) return;  // The player can't do anything now, so his idle time isn't counted.
-  if (match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
-  myOperateTime = match.Now();
+  if (!myIsFree) return;       // The player can't do anything now, so his idle time isn't counted.
+  if (myIdleTime < 1) return;  // Once a second is enough.
+  myIdleTime = 0;
   TellClient(RecordPlayerBehaviour::Operate);
 }
 
-// The player's client counts how long he does nothing, from when his hero is free to act until it isn't any more.
+// The player's client counts how long he does nothing, as IdleTime does: it pauses while his hero isn't free to act,
+// and goes on from there. So he is warned before he loses credit for it.
 void Fighter::NoteFreedom() {
   bool isFree = Alive() && !robot && !match.peace;
   if (isFree == myIsFree) return;
   myIsFree = isFree;
-  myOperateTime = match.Now();
   // These names tell of what keeps the player from acting: it ends when he is free.
   TellClient(isFree ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
 }
@@ -152,6 +153,7 @@ void Fighter::Step() {
                       myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStepTime);
   Body::Step();
   NoteFreedom();
+  if (myIsFree) myIdleTime += kStepTime;
 
   // Shown until Match::Connect ends it.
   bool isAway = seat && seat->isRealPlayer && !seat->link;
@@ -230,7 +232,7 @@ void Fighter::TakeBlow(const Blow& blow) {
     // The shield in his hand comes first, and then that of a status.
     int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
     if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
-    value = std::min(ReduceByShield(value, hit.DamageType, blow.Props()), self.Hp());
+    value = std::min(ReduceByShields(value, hit.DamageType, blow.Props()), self.Hp());
     AnnounceHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, /*toExp=*/false);
 
@@ -262,7 +264,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (by.skill) {  // a blow, as from a car. Nothing helps against gas or fire.
     if (Doing(Type::Covered)) return weapon->Hurt(damage, by);  // The weapon in which it hides is hit in its place.
     damage = by.DamageTo(self.PropDict, damage);
-    damage = ReduceByShield(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, /*source=*/Empty);
+    damage = ReduceByShields(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, /*source=*/Empty);
   }
   damage = std::min(damage, self.Hp());
   AnnounceHit(by, damage);

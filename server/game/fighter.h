@@ -10,6 +10,8 @@
 #include "server/game/blow.h"
 #include "server/game/body.h"
 
+struct ProtectActionEntity;
+
 namespace sim {
 
 class Cast;
@@ -65,7 +67,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void SetRobotControl(bool on);  // Lets a robot steer it, or gives it back to its player.
   // Its player has just done something. His client is told, as it warns him when he does nothing for long.
   void NoteOperation();
-  float IdleTime() const { return myIsFree ? match.SecondsSince(myOperateTime) : 0; }  // seconds
+  // Seconds since its player last did something. Those in which he could do nothing don't count.
+  float IdleTime() const { return myIdleTime; }
   // Shows signs above its head. No words: the server doesn't know the clients' languages.
   void Say(const Text& signs);
 
@@ -120,6 +123,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t UseSkill(int32_t slot, const Aim& aim);
   // Throws the foe or the weapon that it holds. With empty hands it picks up a weapon, or else a foe.
   int32_t ThrowOrPickUp(const Aim& aim);
+  // It has picked up something by ThrowOrPickUp so lately that its player may still be tapping the button for that.
+  bool HasJustPickedUp() const;
   int32_t SwitchWeapons();             // The one in its hands and the one on its back change places.
   int32_t PickSpare(WeaponBody& arm);  // Puts a weapon that lies on the ground on its back.
 
@@ -191,7 +196,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
   bool StartReborn(const Blow* blow);
   bool HoldsAimedWeapon() const;
-  int32_t ReduceByShield(int32_t damage, DamageType type, const PropMap& source);
+  int32_t ReduceByShields(int32_t damage, DamageType type, const PropMap& source);
+  int32_t WearShield(const Ref<ProtectActionEntity>& shield, int32_t damage, DamageType type, const PropMap& source);
   std::vector<Attacker> TakeAttackers();
   void Die(const Blow* blow, const Body* by = nullptr);
 
@@ -202,9 +208,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t myRetryAttackUntil = 0;     // An attack that came a little too early is tried again until then.
   bool myIsFree = false;              // Its player could do something now.
   bool myIsAngry = false;             // Its anger is full, and the player has been told.
-  int32_t myOperateTime = 0;          // when its player last did something
+  float myIdleTime = 0;               // see IdleTime
   Fighter* myCaught = nullptr;        // the foe whom it holds in its hands or its net
   int32_t myCatchTime = 0;            // when it last let go of somebody; 0: never yet
+  int32_t myPickUpTime = 0;           // when ThrowOrPickUp last picked up something; 0: never yet
   std::vector<Attacker> myAttackers;  // the latest last
 };
 

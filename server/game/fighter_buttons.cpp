@@ -153,7 +153,11 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
     ThrowCaught(aim.rot);
     return 0;
   }
-  if (!weapon) return PickUp();
+  if (!weapon) {
+    int32_t error = PickUp();
+    if (error == 0) myPickUpTime = match.Now();
+    return error;
+  }
 
   if (!weapon->caught.empty()) {  // A net throws what is in it first.
     auto& other = *weapon->caught.back();
@@ -166,6 +170,11 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   EndAction(Type::Hide);
   weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->ThrowDist(), weapon) : aim);
   return 0;
+}
+
+bool Fighter::HasJustPickedUp() const {
+  constexpr float kGrace = 0.4f;  // seconds
+  return myPickUpTime > 0 && match.SecondsSince(myPickUpTime) < kGrace;
 }
 
 // Takes up the nearest weapon on the ground, or else a foe.
@@ -292,6 +301,7 @@ void Fighter::ThrowCaught(Quaternion rot) {
     it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));  // up to a wall
   });
   other.Place(Pos());
+  other.Face(rot);  // Clients turn him along the flight.
   auto& fly = other.StartAction(flight);
   other.MoveAlongPath(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
   fly.onEnd = [this, &other, from = Pos()](bool broken) {

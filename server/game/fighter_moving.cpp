@@ -335,6 +335,7 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
 
     inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
       Place(carrier.Pos());
+      Face(carrier.Rot());
       if (time < seconds) return kGoesOn;
       Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kStepsOutBeside, 0, 0}));
       EndAction(cookie, /*broken=*/false, EndInfoHere());

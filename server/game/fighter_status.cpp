@@ -1,6 +1,8 @@
 // The part of Fighter for what is done to it by the actions of Config/Game/actions.json, which skills, items and the
 // map name by id: statuses, pushes and shields.
 
+#include <ranges>
+
 #include "core/numbers.h"
 #include "model/action_mutex.h"
 #include "model/action_path.h"
@@ -238,13 +240,15 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
     };
   }
   if (auto charging = status.As<ChargeProtectActionEntity>()) {
-    // The shield grows by what has been charged since the last step, as the clients show it.
-    action.onStep = [this, charging, charged = 0](float seconds) mutable {
-      int32_t now = ClampTo<int32_t>(charging->ChargedAt(seconds));
-      if (charging->CurValue >= charging->MaxProtectValue || now <= charged) return kGoesOn;
-      charging->CurValue = std::min(charging->MaxProtectValue, charging->CurValue + now - charged);
-      charged = now;
-      self.SetActionShield(charging->Cookie, charging->CurValue);
+    // The shield grows by what has been charged since the last step, as the clients show it. A full one can't save up
+    // for later: what it would charge then is lost.
+    action.onStep = [this, charging, chargedBefore = 0](float seconds) mutable {
+      int32_t charged = ClampTo<int32_t>(charging->ChargedAt(seconds));
+      int32_t grown = std::min(charging->MaxProtectValue, charging->CurValue + charged - chargedBefore);
+      chargedBefore = charged;
+      if (grown == charging->CurValue) return kGoesOn;
+      charging->CurValue = grown;
+      self.SetActionShield(charging->Cookie, grown);
       return kGoesOn;
     };
   }
@@ -289,16 +293,23 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
 
 // ---- shields
 
-// The fighter's shield takes what it can of the damage. Returns the rest. `source` are the properties of who strikes.
-int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& source) {
-  // Of several shields the latest counts. Some don't help against certain kinds of damage.
-  Ref<ProtectActionEntity> shield;
-  for (auto& action : self.ActionHandler->Actions) {
-    auto candidate = action.As<ProtectActionEntity>();
-    if (candidate && candidate->CurValue > 0 && !candidate->ExcludeDamageType.contains(type)) shield = candidate;
+// The fighter's shields take what they can of the damage, the latest one first. Returns the rest. `source` are the
+// properties of who strikes.
+int32_t Fighter::ReduceByShields(int32_t damage, DamageType type, const PropMap& source) {
+  auto running = List(self.ActionHandler->Actions);  // A copy, as a shield may end below.
+  for (auto& action : std::views::reverse(running)) {
+    auto shield = action.As<ProtectActionEntity>();
+    // Some shields don't help against certain kinds of damage.
+    if (!shield || shield->CurValue <= 0 || shield->ExcludeDamageType.contains(type)) continue;
+    damage = WearShield(shield, damage, type, source);
+    if (damage <= 0) return 0;
   }
-  if (!shield) return damage;
+  return damage;
+}
 
+// One shield takes what it can of the damage. Returns the rest.
+int32_t Fighter::WearShield(const Ref<ProtectActionEntity>& shield, int32_t damage, DamageType type,
+                            const PropMap& source) {
   // Some kinds of damage wear a shield less than they hurt.
   int32_t wear = Formula::SHIELD_DAMAGE(damage, source, type);
   int32_t taken = std::min(wear, shield->CurValue);
@@ -307,9 +318,11 @@ int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& 
   match.Announce<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
     msg.SourceId = Id();
     msg.ActionCookie = shield->Cookie;
-    msg.DamageValue = taken;
+    msg.DamageValue = wear;  // Clients take what their shield has of it, which may have charged a little since.
   });
-  if (shield->CurValue == 0) EndAction(shield->Cookie);
+
+  bool chargesAgain = bool(shield.As<ChargeProtectActionEntity>());
+  if (shield->CurValue == 0 && !chargesAgain) EndAction(shield->Cookie);
   // `taken` is a part of the wear. The same part of the damage is gone.
   return taken == wear ? 0 : damage - static_cast<int32_t>(int64_t{damage} * taken / wear);
 }
@@ -332,7 +345,8 @@ bool Fighter::StartReborn(const Blow* blow) {
   auto* reborn = Doing(Type::Reborn);
   if (!reborn) return false;
   int32_t health = reborn->record.To<RebornActionEntity>().RebornHP;
-  EndAll();
+  // It keeps what it holds and wears, with the shields that come of that, and a boss is as hard to move as before.
+  EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::WearAccessory, Type::Shield, Type::SuperArmor});
 
   auto& fall = AddStatus(Filled<FakeDieStartActionEntity>([&](auto& it) {
                            it.UseDefTrigger = true;

@@ -39,8 +39,10 @@ struct MatchOrder {
   int32_t costId = 0;            // for a match against a boss: the item that is its ticket
   int32_t payerId = 0;           // the player who pays the ticket when play begins
   int32_t entryId = -1;          // the row of game_entry2.csv through which the players have come; -1: none
-  bool fillWithRobots = true;    // false: only a side that would be empty gets robots
+  bool fillWithRobots = true;    // false: a side only gets robots when all players would be on another one
   int32_t factionSizeLimit = 0;  // Robots fill each side up to this; 0: up to the last seat.
+  // In a match between two guilds, the guild of each side. Robots show it as theirs, too.
+  List<int32_t> guildIds = Empty;
   bool isHidden = false;         // Nobody can watch it.
   Ref<TeamData> userData;        // for the service that has ordered the match, when it hears of the result
   std::optional<uint32_t> seed;  // makes all chances of the match come again; for tests
@@ -70,7 +72,8 @@ struct MatchResult {
   int32_t gameId = 0;
   MatchOrder order;
   Ptr<const GameInfo> info;
-  int32_t winFaction = -1;  // -1: a draw, or the match still goes on for others
+  int32_t winFaction = -1;      // -1: a draw, or the match still goes on for others
+  bool isTicketUnpaid = false;  // see sim::Match
   Map<int32_t, int32_t> factionScores;
   int64_t startTime = 0;  // milliseconds of LocalServer::Now()
   int64_t endTime = 0;
@@ -115,12 +118,13 @@ class GameService : public Service {
   void SendPlayerResult(int32_t playerId, const Text& modeName, const Ref<PlayerGameCompleteMsg>& own);
   void SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome);
 
-  Event<Match&> OnMatchCreated;                          // Its players are on their way in.
-  Event<Match&> OnMatchStarted;                          // The count-down is over, and they play.
-  Event<PlayerResult&> OnPlayerResult;                   // One real player has finished. Services add his rewards here.
-  Event<const MatchResult&> OnMatchFinished;             // It is over for all. This comes after the players' results.
-  Event<Player&, const GamePlayerInfo&> OnPlayerGaveUp;  // He has left during play, and gets no result.
-  Event<int32_t> OnPlayerLeft;                           // The player with this id is back in the lobby.
+  Event<Match&> OnMatchCreated;               // Its players are on their way in.
+  Event<Match&> OnMatchStarted;               // The count-down is over, and they play.
+  Event<PlayerResult&> OnPlayerResult;        // One real player has finished. Services add his rewards here.
+  Event<const MatchResult&> OnMatchFinished;  // It is over for all. This comes after the players' results.
+  // He has left a match (no training) during play, and gets no result.
+  Event<Player&, const GamePlayerInfo&> OnPlayerGaveUp;
+  Event<int32_t> OnPlayerLeft;  // The player with this id is back in the lobby.
   // No client of the player with this id can show his result any more. The text is the key of the mode's name.
   Event<int32_t, const Text&, const PlayerGameCompleteMsg&> OnResultUnseen;
 

@@ -159,9 +159,10 @@ void Match::TryStartCountDown() {
 }
 
 void Match::Start() {
-  // Some players may have begun to choose anew, or have emptied a slot.
+  // Some players may have begun to choose anew, or have emptied a slot. In a camp they keep the hero who runs about
+  // there, else they get what they have picked last.
   for (auto& seat : seats) {
-    if (seat.player->SelectingCharacter) CancelNewChoice(seat);
+    if (seat.player->SelectingCharacter && info.HasWait) CancelNewChoice(seat);
     if (seat.player->SelectingCharacter || seat.lineUp.contains(0)) EndChoice(seat);
   }
   ground.LimitToCamp(false);
@@ -183,15 +184,19 @@ void Match::Start() {
   // So far clients have kept monsters and mounts on the ground of the camp, so they need the real places now.
   for (auto* fighter : fighters)
     if (!fighter->seat) fighter->AnnouncePose();
-  // This action makes clients show the players' titles.
   for (auto& seat : seats)
-    if (seat.fighter && seat.player->Title > 0) seat.fighter->AddStatus(New<AppearActionEntity>(), kStepTime);
+    if (seat.fighter) ShowTitle(seat);
   // The head of a replay has no member for the cells of the terrain, so they are its first message.
   if (terrain) myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, /*time=*/0, *terrain->Cells());
 
   StartSpawning(*this);
   mode->MatchStarted();
   Guard([&] { service.OnMatchStarted(*this); });
+}
+
+// This action makes clients show it.
+void Match::ShowTitle(Seat& seat) {
+  if (seat.player->Title > 0) seat.fighter->AddStatus(New<AppearActionEntity>(), kStepTime);
 }
 
 // ---- bodies
@@ -232,7 +237,7 @@ void Match::AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action) {
 
 Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnBody(*this, classId, pos, rot); }
 
-Fighter& Match::SpawnHero(Seat& seat) { return SpawnHero(seat, seat.player->CharacterClassId, mode->StartOf(seat)); }
+Fighter& Match::SpawnHero(Seat& seat) { return SpawnHero(seat, FirstHeroOf(seat), mode->StartOf(seat)); }
 
 Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
   auto* previous = seat.fighter;
@@ -307,7 +312,16 @@ void Match::Announce(int32_t type, const List<int32_t>& values) {
 }
 
 void Match::SendTo(const Seat* seat, int32_t type, const Ref<GSerializable>& msg) {
-  if (seat && seat->link) service.server->PushOverLink(seat->link, type, msg);
+  if (!seat || !seat->link) return;
+  auto start = seat->typesInReply.empty() ? nullptr : msg.As<ActionMsg>();
+  if (start && seat->typesInReply.contains(start->Action->ActionType)) return;
+  service.server->PushOverLink(seat->link, type, msg);
+}
+
+void Match::EndMarks(Seat& seat) {
+  if (seat.aimingCharacterId == 0) return;
+  Announce(MsgType::GAME_SKILL_INDICATE_END, seat.aimingCharacterId);
+  seat.aimingCharacterId = 0;
 }
 
 }  // namespace sim

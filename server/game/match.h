@@ -85,6 +85,8 @@ struct Seat {
   Fighter* fighter = nullptr;
   int32_t experienceCardId = 0;     // the card that lends the player this hero, 0 for a hero of his own
   int32_t observedCharacterId = 0;  // the character that the camera follows, 0 for the player's own
+  int32_t aimingCharacterId = 0;    // the character whose aim the others see, as marks on the ground; 0 for none
+  List<MyActionType> typesInReply;  // Actions that the reply to the player's request brings. SendTo leaves them out.
   int32_t comboKills = 0;           // kills in quick succession
   int32_t lastKillTime = 0;
   int64_t damageDealt = 0;    // dealt to foes in the whole match
@@ -119,6 +121,8 @@ class Match {
   std::unique_ptr<Terrain> terrain;  // only in games with a grid
   Phase phase = Phase::Choosing;
   bool peace = true;  // Nobody can be hurt before the start, between rounds and after the end.
+  // The player who was to pay the ticket to this boss has left before the start, so there is no prize.
+  bool isTicketUnpaid = false;
 
   // ---- time, in milliseconds since the game's InitTime
 
@@ -163,6 +167,7 @@ class Match {
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());
   Fighter& SpawnHero(Seat& seat, int32_t classId, const Pose& start);  // replaces the seat's last hero
   Fighter& SpawnHero(Seat& seat);                                      // the first hero, where the mode starts it
+  void ShowTitle(Seat& seat);                                          // over the player's hero, if he has one
   // Runs `act`, and tells the clients of all bodies and actions that it adds in one message each. None of those may end
   // before `act` does.
   void AnnounceTogether(const std::function<void()>& act);
@@ -193,6 +198,7 @@ class Match {
     Announce(type, Filled<T>(fill));
   }
   void SendTo(const Seat* seat, int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
+  void EndMarks(Seat& seat);  // The player doesn't aim any more, so nobody sees his marks on the ground.
 
   // ---- counts and the end
 
@@ -219,14 +225,18 @@ class Match {
   void FreeSeat(Seat& seat);
   bool IsChallenge() const;  // two players or two guilds fight each other, and nobody may take their places
   bool HasMembers(int32_t faction) const;
+  bool NeedsRobots(int32_t faction) const;  // to fill the free seats of this side
 
   void StepBodies();
   void SetGameConn(Seat& seat, int32_t gameConn);
   void TryStartCountDown();
   void ClearLineUp();
   void Start();
+  bool HasHeroChoice(const Seat& seat) const;
   bool CanPlay(const Seat& seat, const CollectionInfo& item) const;
   void SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId);
+  int32_t UsualHeroOf(const Seat& seat) const;
+  int32_t FirstHeroOf(const Seat& seat) const;
   void EndChoice(Seat& seat);
   void FillLineUp(Seat& seat);
 

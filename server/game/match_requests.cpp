@@ -206,7 +206,10 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
     EndAiming(fighter);
     return 0;
   }
-  return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+  if (req.Canceled) return ErrCode::SKILL_CANCELED;
+  // Whoever taps the button several times to pick up something must not throw it away at once. A drag is an aim.
+  if (fighter.HasJustPickedUp() && !req.Drag) return ErrCode::ACTION_DISCARD;
+  return fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
 
@@ -279,11 +282,12 @@ COMMAND(GAME_BUY_ITEM, Buy)
 
 // ---- catching and falling by request
 
-// Runs a step whose messages go to all but the sender: he has shown it already, or finds it in the reply.
-static void AnnounceToOthers(Seat& seat, const std::function<void()>& step) {
-  auto link = std::exchange(seat.link, nullptr);
+// Runs a step that starts actions of these types. The sender finds them in the reply, so he is told of all the rest
+// only.
+static void StartForReply(Seat& seat, const List<MyActionType>& types, const std::function<void()>& step) {
+  seat.typesInReply = types;
   Guard(step);
-  seat.link = link;
+  seat.typesInReply.clear();
 }
 
 static auto CatchCharacter(Seat& seat, Fighter& fighter, const CatchCharacterRequest& req) {
@@ -291,7 +295,7 @@ static auto CatchCharacter(Seat& seat, Fighter& fighter, const CatchCharacterReq
   Require(!fighter.match.peace && fighter.IsFoeOf(other), ErrCode::CHARACTER_CANNOT_BE_PICKED);
   Require(fighter.info.CanPickCharacter && fighter.Can(Type::CatchCharacter), ErrCode::ACTION_DISCARD);
   int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;  // stays if the step fails
-  AnnounceToOthers(seat, [&] { refusal = fighter.CatchByHand(other); });
+  StartForReply(seat, {Type::CatchCharacter, Type::Catched}, [&] { refusal = fighter.CatchByHand(other); });
   RequireNoError(refusal);
   return Filled<CatchCharacterResponse>([&](auto& rep) {
     rep.CatchAction = fighter.Doing(Type::CatchCharacter)->record.As<CatchCharacterActionEntity>();
@@ -307,7 +311,7 @@ static void DropCharacter(Fighter& fighter) {
 }
 COMMAND(GAME_DROP_CHARACTER, DropCharacter)
 
-// For a moment the player holds out his empty hands for a weapon that flies by.
+// For a moment the player holds out his empty hands for a weapon that flies by, which WeaponBody::Fly gives to him.
 static void CatchWeapon(Fighter& fighter) {
   Require(!fighter.weapon && fighter.Can(Type::CatchWeapon), ErrCode::ACTION_DISCARD);
   fighter.StartAction(New<CatchWeaponActionEntity>(), fighter.info.CatchWeaponTime);
@@ -323,8 +327,8 @@ static auto Fall(Seat& seat, Fighter& fighter) {
     it.StartPos = fighter.Pos();
     it.StartRot = fighter.Rot();
   });
-  AnnounceToOthers(
-      seat, [&] { fighter.StartAction(fall, kLongestFall).onEnd = [&fighter](bool) { fighter.AnnouncePose(); }; });
+  StartForReply(seat, {Type::Fall},
+                [&] { fighter.StartAction(fall, kLongestFall).onEnd = [&fighter](bool) { fighter.AnnouncePose(); }; });
   return Filled<ActionResponse>([&](auto& rep) { rep.Action = fall; });
 }
 COMMAND(GAME_FALL, Fall)
@@ -356,7 +360,9 @@ static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
     it.CharacterId = RequireFighter(seat).Id();
     it.EmotionId = req.EmotionId;
   });
-  AnnounceToOthers(seat, [&] { match.Announce(MsgType::GAME_EMOTION, msg); });  // His own client shows it already.
+  auto link = std::exchange(seat.link, nullptr);  // His own client shows it already.
+  Guard([&] { match.Announce(MsgType::GAME_EMOTION, msg); });
+  seat.link = link;
 }
 COMMAND(GAME_EMOTION, Emote)
 
@@ -435,9 +441,14 @@ static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
 }
 COMMAND(GAME_TOY, PlaceToy)
 
+static void EndIndicate(Match& match, Seat& seat) { match.EndMarks(seat); }
+COMMAND(GAME_SKILL_INDICATE_END, EndIndicate)
+
 // All see where he aims, but while he hides only his own side does.
-static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
+static void Indicate(Seat& seat, Fighter& fighter, const SkillIndicateRequest& req) {
   auto& match = fighter.match;
+  if (seat.aimingCharacterId != fighter.Id()) match.EndMarks(seat);  // He has got a helper, or lost it.
+  seat.aimingCharacterId = fighter.Id();
   auto mark = Filled<SkillIndicateMsg>([&](auto& msg) {
     msg.CharacterId = fighter.Id();
     msg.SkillId = req.SkillId;
@@ -450,15 +461,10 @@ static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
   fighter.showsAim = !fighter.Hidden();
   if (fighter.showsAim) return match.Announce(MsgType::GAME_SKILL_INDICATE, mark);
   if (wasShown) match.Announce(MsgType::GAME_SKILL_INDICATE_END, fighter.Id());
-  for (auto& seat : match.seats)
-    if (seat.Faction() == fighter.Faction()) match.SendTo(&seat, MsgType::GAME_SKILL_INDICATE, mark);
+  for (auto& other : match.seats)
+    if (other.Faction() == fighter.Faction()) match.SendTo(&other, MsgType::GAME_SKILL_INDICATE, mark);
 }
 COMMAND(GAME_SKILL_INDICATE, Indicate)
-
-static void EndIndicate(Match& match, Seat& seat) {
-  match.Announce(MsgType::GAME_SKILL_INDICATE_END, RequireFighter(seat).Id());
-}
-COMMAND(GAME_SKILL_INDICATE_END, EndIndicate)
 
 // ---- watching others
 

@@ -72,7 +72,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
              msg.Hp = attacker.share;  // the part of all damage that has felled him
              msg.Revenge = isKiller && data.LastKillerId == dead.PlayerId();
              msg.KillBig = dead.self.Level >= kLevelOfBigFighter;
-             msg.KillCount = data.KillCount;
+             msg.KillCount = data.OnceKillCount + 1;  // with this one, which CountPlayerKill counts afterwards
            }));
     if (isKiller) CountPlayerKill(fighter, dead);
   }
@@ -150,6 +150,7 @@ MatchResult Match::MakeResult(int32_t winFaction) {
                      .order = order,
                      .info = &info,
                      .winFaction = winFaction,
+                     .isTicketUnpaid = isTicketUnpaid,
                      .factionScores = game->FactionScoreRecorder->FactionScoreDict,
                      .startTime = game->StartTime(),
                      .endTime = game->ToAbsoluteTime(Now()),

@@ -55,7 +55,7 @@ void Match::FillSeats() {
   }
 
   for (int32_t faction = 0; faction < factions; ++faction) {
-    if (!order.fillWithRobots && takenSeats(faction) > 0) continue;  // Only an empty side gets robots then.
+    if (!NeedsRobots(faction)) continue;
     int32_t keptFree =
         order.factionSizeLimit > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.factionSizeLimit) : 0;
     while (freeSeats(faction) > keptFree) {
@@ -157,10 +157,16 @@ int32_t Match::FreeIndexIn(int32_t faction) const {
   return index;
 }
 
-// Whoever owns a single hero, without a costume for him or a card that lends him another one, has nothing to choose.
-static bool HasHeroChoice(const Player& player, const GamePlayerInfo& info) {
-  return info.ActiveCharacterIds.Count() > 1 || !info.ActiveCharacterSkinIds.empty() ||
-         !player.FindCollectionsByType(CollectionType::HeroExperienceCard).empty();
+// Whoever owns a single hero, without a costume for him or a card that lends him another one here, has nothing to
+// choose.
+bool Match::HasHeroChoice(const Seat& seat) const {
+  if (seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty()) return true;
+  auto& player = service.server->GetPlayer(seat.Id());
+  for (auto type : {CollectionType::HeroExperienceCard, CollectionType::CarnivalHeroCard}) {
+    for (auto& [id, copies] : player.FindCollectionsByType(type))
+      if (CanPlay(seat, *CollectionManager::GetCollectionInfo(id))) return true;
+  }
+  return false;
 }
 
 void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
@@ -177,6 +183,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
     bool isRanked = order.listType == GameListType::Ranking;
     record->Style = player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, isRanked);
   }
+  if (!isRealPlayer && order.guildIds.HasIndex(faction)) record->GuildId = order.guildIds[faction];
   if (auto played = player.DataGameRecord.Get(info.ClassId))
     record->GameConWinCount[info.ClassId] = played->ConWinCount;
 
@@ -200,7 +207,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
 
-  if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(player, *seat.player)) EndChoice(seat);
+  if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(seat)) EndChoice(seat);
 }
 
 static int32_t HeroOf(int32_t heroOrSkinId) {
@@ -328,7 +335,7 @@ void Match::Disconnect(Seat& seat) {
   SetGameConn(seat, kOffline);
   if (seat.fighter) {
     seat.fighter->SetRobotControl(true);
-    Announce(MsgType::GAME_SKILL_INDICATE_END, seat.fighter->Id());  // The player can't end his aiming himself.
+    EndMarks(seat);  // The player can't end his aiming himself.
   }
 
   // The count-down is cancelled, so that the player can be back for the start.
@@ -352,8 +359,8 @@ void Match::Leave(Seat& seat) {
   Disconnect(seat);
   seat.hasLeft = true;
   if (seat.isSpectator || phase == Phase::Over) return;
-  if (phase == Phase::Playing && !seat.hasFinished)
-    Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayer(seat.Id()), *seat.player); });
+  bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;  // Training may end at any time.
+  if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayer(seat.Id()), *seat.player); });
   bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
   if (onlyRobotsLeft) return Finish(mode->LeadingFaction());
   if (phase != Phase::Playing) return FreeSeat(seat);
@@ -370,6 +377,16 @@ bool Match::HasMembers(int32_t faction) const {
   return std::ranges::any_of(seats, [&](auto& seat) { return seat.Faction() == faction && !seat.hasLeft; });
 }
 
+// In a private match the players add their robots themselves. Only when they would all be on one side, another side
+// gets some.
+bool Match::NeedsRobots(int32_t faction) const {
+  if (order.fillWithRobots) return true;
+  int32_t sidesWithMembers = 0;
+  for (int32_t side = 0; side < info.FactionPlayerCount.Count(); ++side)
+    if (HasMembers(side)) ++sidesWithMembers;
+  return sidesWithMembers < 2 && !HasMembers(faction);
+}
+
 bool Match::IsChallenge() const {
   return order.listType == GameListType::Solo || order.listType == GameListType::Guild;
 }
@@ -384,10 +401,10 @@ void Match::FreeSeat(Seat& seat) {
   std::erase_if(seats, [&](auto& other) { return &other == &seat; });
 
   // Clients that see a side without players tell the others that their opponent has gone. So the robot comes first.
-  if (!IsChallenge() && (order.fillWithRobots || !HasMembers(faction))) AddRobot(faction);
+  if (!IsChallenge() && NeedsRobots(faction)) AddRobot(faction);
   Announce(MsgType::GAME_PLAYER_REMOVE, playerId);
   Announce<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = playerId; });
-  if (!HasMembers(faction)) After(kTimeToLeaveChallenge, [this] { Finish(kDraw); });
+  if (IsChallenge() && !HasMembers(faction)) After(kTimeToLeaveChallenge, [this] { Finish(kDraw); });
 }
 
 // ---- the choice of heroes
@@ -486,12 +503,26 @@ void Match::EndChoice(Seat& seat) {
     SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
 }
 
+// The hero with whom the player was seen last in the lobby.
+int32_t Match::UsualHeroOf(const Seat& seat) const {
+  int32_t heroInLobby = service.server->GetPlayer(seat.Id()).CharacterClassId;
+  auto heroes = AllHeroes();
+  return heroes.contains(heroInLobby) ? heroInLobby : heroes[0];
+}
+
+// The hero with whom the player begins. While he chooses anew, slots of his line-up can be empty.
+int32_t Match::FirstHeroOf(const Seat& seat) const {
+  for (int32_t hero : seat.lineUp)
+    if (hero != 0) return hero;
+  return UsualHeroOf(seat);
+}
+
 // Chooses for the slots that the player has left empty.
 void Match::FillLineUp(Seat& seat) {
   auto heroes = AllHeroes();
   if (IsEmpty(seat.lineUp)) {
     auto& player = service.server->GetPlayer(seat.Id());
-    int32_t usualHero = heroes.contains(player.CharacterClassId) ? player.CharacterClassId : heroes[0];
+    int32_t usualHero = UsualHeroOf(seat);
     int32_t error = ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0);
     if (error != 0) seat.lineUp[0] = usualHero;  // He needn't own him.
   }

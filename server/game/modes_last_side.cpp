@@ -142,6 +142,9 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   }
 
   void Board(Fighter& fighter) {
+    // He may have taken up a toy in the camp. It stays behind there, where nobody gets any more.
+    for (auto* arm : {fighter.weapon, fighter.spareWeapon})
+      if (arm) match.Remove(*arm);
     fighter.EndAll();
     fighter.Place(Pos());
     self.CharacterList.push_back(fighter.Id());

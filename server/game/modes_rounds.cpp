@@ -38,7 +38,6 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
  protected:
   virtual void Play(float seconds) = 0;  // Called with each step of a round, by the seconds since it began.
   virtual void BreakStarted() {}         // A round is over, and another one follows.
-  virtual void BreakEnded() {}           // The next one begins now.
 
   virtual void StartRound() {
     ++myRound;
@@ -61,7 +60,6 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     auto interval = static_cast<float>(info.MatchInterval);
     match.After(last ? std::min(interval, kLastRoundShown) : interval, [this, last] {
       if (last) return match.Finish(LeadingFaction());
-      BreakEnded();
       Reset();
       StartRound();
     });
@@ -76,7 +74,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   int32_t myRound = 0;  // from 1
 
  private:
-  // Everybody is back at his start, and weapons that have been used are gone.
+  // Everybody is back at his start. Weapons that have been used are gone, and so are all items and accessories.
   void Reset() {
     auto reset = New<ResetMatchMsg>();
     for (auto& seat : match.seats) {
@@ -92,6 +90,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       bool wasDropped = !arm->owner && arm->lastOwner;
       if (wasDropped || (arm->owner && info.DestroyWeaponHasOwner)) used.push_back(arm);
     }
+    for (auto* thing : match.All<Pickup>()) used.push_back(thing);
     match.Remove(used);
 
     match.Announce(MsgType::GAME_RESET_MATCH, reset);
@@ -171,8 +170,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t Deeds(const Seat& seat) const override {
     return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
   }
-  // A blow breaks off planting and defusing.
-  void FighterAttacked(Fighter& fighter) override { ReleaseActionButton(fighter); }
+  // A blow breaks off planting and defusing. Whoever still holds his button then begins anew, see Step.
+  void FighterAttacked(Fighter& fighter) override { StopWork(fighter); }
   void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }  // Step shows him the button again.
 
   // Between two rounds the bomb, like all things, lies where it is.
@@ -187,11 +186,29 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
       AnnounceBomb(MsgType::GAME_DROP_C4, C4State::Drop, fighter);
   }
 
-  // ---- the action button plants or defuses while it is held
+  // The counters stay closed until the first round begins. Nobody could take what he buys before.
+  void LineUp() override {
+    CloseShops();
+    Rounds::LineUp();
+  }
+
+  // ---- the action button: plants or defuses while it is held
 
   int32_t PressActionButton(Fighter& fighter) {
-    if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill)) return ErrCode::C4_NO_HIT;
-    if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return 0;
+    if (!CanPlantOrDefuse(fighter)) return ErrCode::C4_NO_HIT;
+    myHoldButton.Add(fighter.PlayerId());
+    TryWork(fighter);
+    return 0;
+  }
+  void ReleaseActionButton(Fighter& fighter) {
+    myHoldButton.erase(fighter.PlayerId());
+    StopWork(fighter);
+  }
+
+  // Begins to plant or defuse, if the fighter can do that now and isn't at it already.
+  void TryWork(Fighter& fighter) {
+    if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill)) return;
+    if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return;
 
     fighter.StopAtOnce();
     bool plants = !myBomb->isPlanted;
@@ -203,7 +220,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     work.onStep = [this, &fighter, start = fighter.Pos()](float) {
       constexpr float kMostMove = 0.5f;
       bool hasMoved = Distance(start, fighter.Pos()) > kMostMove;
-      if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill) || hasMoved) ReleaseActionButton(fighter);
+      if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill) || hasMoved) StopWork(fighter);
       return kGoesOn;
     };
     work.onEnd = [this, &fighter, plants](bool broken) {
@@ -213,9 +230,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
       else
         Defuse(fighter);
     };
-    return 0;
   }
-  void ReleaseActionButton(Fighter& fighter) {
+  void StopWork(Fighter& fighter) {
     fighter.EndAction(Type::PlaceC4);
     fighter.EndAction(Type::DisposeC4);
   }
@@ -241,7 +257,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     constexpr float kTimeToRun = 3;
     float timeLeft = SecondsToBlast();
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
-    if (CanPlantOrDefuse(robot) && (isPressed || !robot.NearestFoe(kNear))) PressActionButton(robot);
+    if (isPressed || !robot.NearestFoe(kNear)) TryWork(robot);
     if (timeLeft < kTimeToRun)  // away from the bomb, towards the middle of the map
       return {.to = myBomb->Pos() + Towards(myBomb->Pos(), /*to=*/{}) * (2 * kBlastRadius), .urgent = true};
     if (Attacks(robot.Faction())) return {.to = myBomb->Pos(), .within = kNear};
@@ -250,7 +266,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   // Attackers bring the bomb to a site, defenders wait there.
   Errand ErrandBeforeBomb(Fighter& robot) {
-    if (CanPlantOrDefuse(robot) && !robot.NearestFoe(kNear)) PressActionButton(robot);
+    if (!robot.NearestFoe(kNear)) TryWork(robot);
     auto placeOf = [&](size_t site) { return Sites()[site % Sites().size()]->Pos(); };
     auto* calledSite = myCalledSites.Find(robot.Faction());
     auto* carrier = myBomb->owner;
@@ -395,6 +411,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     Rounds::Step();
     for (auto& seat : match.seats) {
       bool canAct = seat.link && CanPlantOrDefuse(*seat.fighter);
+      if (!canAct) myHoldButton.erase(seat.Id());  // The button vanishes under his finger.
+      bool stands = !seat.fighter->Doing(Type::Move);
+      if (stands && myHoldButton.contains(seat.Id())) TryWork(*seat.fighter);
+
       if (!seat.link || canAct == mySeeButton.contains(seat.Id())) continue;
       if (canAct) {
         mySeeButton.Add(seat.Id());
@@ -408,12 +428,13 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     }
   }
 
-  void BreakEnded() override {
-    if (myBomb) match.Remove(*myBomb);
+  void CloseShops() {
+    for (auto* shop : match.All<Shop>()) shop->SetOpen(false);
   }
 
   // The sides change roles after a certain round. Who attacks in the round that decides the match is drawn.
   void BreakStarted() override {
+    CloseShops();
     bool nextDecides = match.Score(0) == match.Score(1) && match.Score(0) + 1 == info.FactionScoreInfo.CompleteScore;
     if (myRound != info.ChangeRoleScore && !(nextDecides && match.Chance(0.5f))) return;
     game.ExchangeRole();
@@ -425,6 +446,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   size_t myTargetSite = 0;             // the index of the site to which robots bring it in this round
   Map<int32_t, size_t> myCalledSites;  // where a player has called his side to, by faction
   Set<int32_t> mySeeButton;            // the players who see the action button
+  Set<int32_t> myHoldButton;           // the players who hold it
 };
 MODE(TeamC4)
 COMMAND(GAME_BTN_ACTION_DOWN, &TeamC4::PressActionButton)
@@ -487,7 +509,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   static constexpr float kKickOffTime = 2;
   static constexpr float kBarHeight = 1.8f;  // A ball above that is out of reach, and flies over the goal.
 
-  bool CanRelive() const override { return false; }  // Robots keep away from where foes come back. Here nobody does.
+  // Robots keep away from where foes come back. Here they don't, as those places lie on the way to the goals.
+  bool CanRelive() const override { return false; }
 
   // How many other robots of its side come before it, by a number that `order` gives for each.
   int64_t CountMatesBefore(const Fighter& robot, auto order) const {
@@ -635,10 +658,22 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myBall->Drop(myBall->Pos());
     myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
     match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});
+    if (!isOwnGoal) LetCheer(faction);
     EndRound(faction, /*last=*/myIsOvertime);
     // The next round removes the ball. Until then it lies out of all reach: if it were removed now, clients would no
     // longer look at the scorer.
     myBall->Place(info.SceneMax * 2);
+  }
+
+  void LetCheer(int32_t faction) {
+    for (auto& seat : match.seats) {
+      if (seat.Faction() != faction || !seat.fighter->Alive()) continue;
+      match.Announce<PassiveBuffMsg>(MsgType::GAME_PASSIVE_BUFF, [&](auto& msg) {
+        msg.CharacterId = seat.fighter->Id();
+        msg.UseGlobalEffect = false;
+        msg.EffectTrigger = Ids().GoalJoy;  // Nothing else comes with it.
+      });
+    }
   }
 
   WeaponBody* myBall = nullptr;

@@ -57,7 +57,11 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
   }
 
  private:
-  Fighter* Replace(Seat& fallen) override { return EnterNext(fallen.Faction()); }
+  Fighter* Replace(Seat& fallen) override {
+    auto* next = EnterNext(fallen.Faction());
+    if (next) match.ShowTitle(*next->seat);  // Those who fight first have shown theirs at the start.
+    return next;
+  }
 
   // The players of a side come in the order of their seats, as the clients show the queue.
   Fighter* EnterNext(int32_t faction) {

@@ -212,8 +212,10 @@ static void SpawnMore(Match& match, const EntitySpawnInfo& spawn, std::vector<Bo
     for (size_t i = 0; i < placed.size() && amount > 0; ++i) {
       size_t index = (first + i) % placed.size();
       if (!isFree(index)) continue;
-      int32_t classId = match.RandomId(spawn.IdList, spawn.WeightList);
-      placed[index] = &match.Spawn(classId, match.ground.Nearest(spawn.PosList[index]));
+      int32_t classId = spawn.Catalog > 0 ? DrawFromCatalog(match, spawn.Catalog, spawn.WeightPostfix)
+                                          : match.RandomId(spawn.IdList, spawn.WeightList);
+      auto rot = spawn.RotList.HasIndex(static_cast<int>(index)) ? spawn.RotList[index] : Quaternion::Identity();
+      placed[index] = &match.Spawn(classId, match.ground.Nearest(spawn.PosList[index]), rot);
       --amount;
     }
   });

@@ -11,8 +11,14 @@ constexpr float kSpreadTime = 0.3f;  // seconds that fire takes from a cell to t
 constexpr int32_t kBurnDamage = 90;
 
 Terrain::Terrain(Match& match) : myMatch(match), myInfo(*match.game->GridTerrain->Info) {
-  for (size_t i = 0; i < myInfo.GridTerrainConfigGrids.size(); ++i)
-    myCells[myInfo.GridTerrainConfigGrids[i]] = myInfo.GridTerrainConfigIds[i];
+  // As on the clients, the first list that names a cell decides.
+  auto add = [this](const List<int32_t>& cells, const List<int32_t>& classIds) {
+    for (size_t i = 0; i < std::min(cells.size(), classIds.size()); ++i)
+      if (!myFirstCells.contains(cells[i])) myFirstCells[cells[i]] = classIds[i];
+  };
+  add(myInfo.GridTerrainPoses, myInfo.GridTerrainIds);
+  add(myInfo.GridTerrainConfigGrids, myInfo.GridTerrainConfigIds);
+  myCells = myFirstCells;
 }
 
 Ref<GameMessageData> Terrain::Cells() const {
@@ -21,8 +27,8 @@ Ref<GameMessageData> Terrain::Cells() const {
 
 Ref<GameMessageData> Terrain::BareCells() const {
   return Filled<GameGridTerrainClearListMsg>([&](auto& msg) {
-    std::ranges::copy_if(myInfo.GridTerrainConfigGrids, std::back_inserter(msg.ClearList),
-                         [&](int32_t cell) { return !myCells.contains(cell); });
+    for (auto& [cell, classId] : myFirstCells)
+      if (!myCells.contains(cell)) msg.ClearList.push_back(cell);
   });
 }
 
@@ -99,16 +105,23 @@ void Terrain::Step() {
   for (auto* fighter : std::vector(myMatch.fighters)) Affect(*fighter);
 }
 
+// The action by which the fighter hides in a cell of grass; null when he doesn't. A bush hides him by another one.
+static Ref<GridTerrainGrassHideActionEntity> HidingInCell(const Fighter& fighter) {
+  for (auto& action : fighter.self.ActionHandler->Actions)
+    if (auto hiding = action.As<GridTerrainGrassHideActionEntity>()) return hiding;
+  return nullptr;
+}
+
 void Terrain::Affect(Fighter& fighter) {
   int32_t cell = myGrid.Vector2Grid(fighter.Pos());
   auto info = fighter.CanBeHit() ? InfoOf(cell) : nullptr;
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
   // A fighter hides in one cell at a time.
-  auto* hiding = fighter.Doing(MyActionType::GrassHide);
-  if (!hiding || !inGrass || hiding->record.To<GridTerrainGrassHideActionEntity>().Grid != cell) {
-    if (hiding) fighter.EndAction(hiding->Cookie(), /*broken=*/false);
-    if (inGrass && fighter.CanBeMoved())
+  auto hiding = HidingInCell(fighter);
+  if (!hiding || !inGrass || hiding->Grid != cell) {
+    if (hiding) fighter.EndAction(hiding->Cookie, /*broken=*/false);
+    if (inGrass && fighter.CanBeMoved() && !fighter.Doing(MyActionType::GrassHide))
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
 

@@ -31,7 +31,9 @@ class Terrain {
   Match& myMatch;
   const GameGridTerrainInfo myInfo;  // a copy, since a client in the same process may load its tables anew
   const GridMath myGrid{&myInfo};
-  Map<int32_t, int32_t> myCells = Empty;  // class ids by cell, which is a number that GridMath makes of a position
+  // Class ids by cell, which is a number that GridMath makes of a position: as the map gives them, and as they are now.
+  Map<int32_t, int32_t> myFirstCells = Empty;
+  Map<int32_t, int32_t> myCells = Empty;
 };
 
 }  // namespace sim

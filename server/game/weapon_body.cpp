@@ -257,10 +257,14 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     it.Duration = flightLength / it.Speed;
     it.Cost = back ? 0 : ThrowWear();  // what the flight takes of the weapon's quality
   });
+  // Some weapons have an action of their own for the way back.
+  bool rebounds = back && throwInfo.ReboundActionId > 0;
+  int32_t reboundCookie = rebounds ? StartAction(NewAction(throwInfo.ReboundActionId)).Cookie() : 0;
   auto& fly = StartAction(flight);
-  fly.onEnd = [this, flight](bool) {
+  fly.onEnd = [this, flight, reboundCookie](bool) {
     self.Quality -= flight->Cost;
     myFreeSince = match.Now();
+    EndAction(reboundCookie, /*broken=*/false);
   };
 
   fly.onStep = [=, this, &thrower, &throwInfo, struck = std::move(struck)](float seconds) mutable {
@@ -270,6 +274,10 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     Face(rot);
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
       LeavePortal(flight, *exit);
+      return kGoesOn;
+    }
+    if (auto* catcher = CatcherNear(thrower)) {
+      GiveTo(*catcher, /*picked=*/false);  // This ends the flight.
       return kGoesOn;
     }
 
@@ -293,6 +301,18 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
       EndFlight(thrower, isHome, /*hasStruck=*/!struck.empty());
     return kDone;
   };
+}
+
+// Somebody else who holds out his empty hands for it, within reach; null if there is nobody.
+Fighter* WeaponBody::CatcherNear(const Fighter& thrower) const {
+  bool breaks = !IsBall() && (IsSpent() || self.Quality <= ThrowWear());  // It comes to pieces where its flight ends.
+  if (!info.CanPick || breaks) return nullptr;
+  for (auto* fighter : match.fighters) {
+    bool holdsOutHands = fighter->Doing(Type::CatchWeapon) && !fighter->weapon && fighter->info.CanPickWeapon;
+    if (fighter == &thrower || !holdsOutHands) continue;
+    if (Distance(Pos(), fighter->Pos()) < fighter->info.PickRange) return fighter;
+  }
+  return nullptr;
 }
 
 // Hits whoever it touches where it is now, but nobody in `struck`, to whom it adds them. Returns whether it has hit.
@@ -437,7 +457,12 @@ void WeaponBody::Catch(WeaponBody& other) {
     it.CatchedEntityId = other.Id();
   });
   int32_t holding = held.Cookie();
-  held.onEnd = [&other](bool) { other.EndAction(Type::Catched, other.EndInfoHere()); };
+  // The net has lost the other weapon, which now lies at its carrier's feet.
+  held.onEnd = [&other](bool) {
+    if (!other.Doing(Type::Catched)) return;  // It was thrown or taken out, which has ended both actions.
+    other.LieAt(other.Pos());
+    other.EndAction(Type::Catched, other.EndInfoHere());
+  };
   auto& inside = other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
     it.CatchWeaponId = Id();
     it.CatchCookie = holding;

@@ -72,6 +72,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
  private:
   // `back`: it returns to the thrower. `struck` are those whom it has hit before.
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck = {});
+  Fighter* CatcherNear(const Fighter& thrower) const;
   bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);
   void EndFlight(Fighter& thrower, bool isHome, bool hasStruck);
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;

@@ -26,6 +26,8 @@ class ChildProtectManager : public Component {
 
  private:
   void OnApplicationFocus(bool hasFocus);
+  void TellIfAway();
+  bool myHasFocus = true;
 };
 
 // Counts down the time that is left to finish, and then bars the lobby.
@@ -100,14 +102,25 @@ void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const
   });
 }
 
-void ChildProtectManager::Created() { App::OnFocus.Add(this, &ChildProtectManager::OnApplicationFocus); }
+void ChildProtectManager::Created() {
+  App::OnFocus.Add(this, &ChildProtectManager::OnApplicationFocus);
+  auto& links = *ConnectManager::Instance();
+  links.OnConnectPlayerSuccess.Add(this, &ChildProtectManager::TellIfAway);
+  links.OnReConnectPlayerSuccess.Add(this, &ChildProtectManager::TellIfAway);
+}
 
 // A minor's play time passes only while the game has the focus, so the server must know of it.
 void ChildProtectManager::OnApplicationFocus(bool hasFocus) {
+  myHasFocus = hasFocus;
   auto& player = MeManager::MainPlayer();
   if (!player || player->CPLevel == ChildProtectLevel::Adult) return;
   LogUtils::Debug("ApplicationFocus:{}", hasFocus ? "True" : "False");
   OperPlayerClientFocus::DoOperation(hasFocus);
+}
+
+// With a new link the server takes the player for present.
+void ChildProtectManager::TellIfAway() {
+  if (!myHasFocus) OnApplicationFocus(/*hasFocus=*/false);
 }
 
 // ---- the warning
@@ -195,9 +208,7 @@ void ChildProtectDialog::Init(int32_t errCode) {
 
 void ChildProtectDialog::HandleOnExitClick() {
   Cookie::ClearAllCookie();  // Otherwise the player would be logged in again at once.
-  ConnectManager::Instance()->UnlinkPlayer(/*resetErrCount=*/true);
-  ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
-  MeManager::Instance()->ResetAll();
+  ConnectManager::Instance()->EndSession();
   MyEventManager::OnPlayerKickout();
   OrvellSdk::Instance().Logout();
 }

@@ -31,7 +31,6 @@ void ConsoleInfoRecorder::HandlePlayerUpdate(Player& player) {
 void ConsoleInfoRecorder::ForgetLastPlayer() {
   myPlayerLevelUpdated = myKeyPoolUpdated = false;
   AwardManager::Instance()->ClearAll();
-  FunctionOpenManager::NewLobbyFunctionList.clear();
   FunctionOpenManager::NewGameFunctionList.clear();
   GameCompleteManager::ClearData();
   MeManager::LastWinFootball = false;

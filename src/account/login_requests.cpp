@@ -133,13 +133,13 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   };
   auto bound = [=](const StringArrayResponse& rep) {
     if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");
-    const Text &loginType = rep.List[0], &cookie = rep.List[1], &protection = rep.List[2];
+    const Text &loginType = rep.List[0], &accountId = rep.List[1], &protection = rep.List[2];
     auto level = ValueOf<ChildProtectLevel>(protection);  // by its name, else by its number
     if (auto number = ToNumber<int32_t>(protection)) level = static_cast<ChildProtectLevel>(*number);
     if (level) Me().CPLevel = *level;
     Cookie::SetLastLoginType(loginType);
-    // The cookie is saved in place of the id. At the next login, "test" as the cookie tells the server to look there.
-    Cookie::SaveCookie(cookie, loginType, "test");
+    // There is no cookie yet. At the next login, "test" in its place tells the server to go by the account's id.
+    Cookie::SaveCookie(accountId, loginType, "test");
     callback();
     MyEventManager::OnBind();
   };

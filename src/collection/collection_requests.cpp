@@ -5,11 +5,13 @@
 #include "collection/essences_pool_manager.h"
 #include "collection/hero_level_manager.h"
 #include "collection/item_state.h"
+#include "collection/screens/item_parts.h"
 #include "collection/weapon_kit_manager.h"
 #include "collection/weapon_skins.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
 #include "shop/coupon_manager.h"
+#include "ui/dialogs/prompts.h"
 
 using Source = DCSourceOperate;
 
@@ -88,8 +90,11 @@ PLAYER_PUSH(PLAYER_COST_COLLECTION, MsgPlayerCostCollection)
 
 static void MsgPlayerClearExpireCollection(Player& player, const IntListMsg& msg) {
   for (int32_t index : msg.ValList) {
-    if (auto entry = player.GetCollectionData(index))
-      player.RemoveCollectionByIndex(index, entry->Count, Source::Expire);
+    auto entry = player.GetCollectionData(index);
+    if (!entry) continue;
+    Text name = ItemParts::Name(entry->Id);
+    player.RemoveCollectionByIndex(index, entry->Count, Source::Expire);
+    Prompts::Toast("item_has_expired", name);
   }
 }
 PLAYER_PUSH(PLAYER_CLEAR_EXPIRE_COLLECTION, MsgPlayerClearExpireCollection)

@@ -16,6 +16,15 @@ bool sUsesKeyring = false;
 const SecretSchema kSchema = {
     .name = "arena.Login", .flags = SECRET_SCHEMA_NONE, .attributes = {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
 
+// The keyring is one for the whole desktop. So that clients with data folders of their own don't share their logins,
+// all but the usual folder stand in the name of what they keep.
+std::string NameInKeyring(std::string_view key) {
+  const char* home = std::getenv("HOME");
+  auto folder = UserDataFolder();
+  bool isUsual = home && folder == std::filesystem::path(home) / ".local/share/arena";
+  return isUsual ? std::string(key) : std::string(key) + " " + std::filesystem::absolute(folder).string();
+}
+
 // Runs one call of the service. After a failure it isn't asked again in this run.
 template <class F>
 auto CallKeyring(F call) {
@@ -29,19 +38,21 @@ auto CallKeyring(F call) {
   return result;
 }
 
-Text Lookup(const std::string& key) {
+Text Lookup(std::string_view key) {
+  auto name = NameInKeyring(key);
   char* found = CallKeyring([&](GError** error) {
-    return secret_password_lookup_sync(&kSchema, nullptr, error, "key", key.c_str(), nullptr);
+    return secret_password_lookup_sync(&kSchema, nullptr, error, "key", name.c_str(), nullptr);
   });
   Text secret(found ? found : "");
   secret_password_free(found);
   return secret;
 }
 
-bool Store(const std::string& key, const std::string& secret) {
+bool Store(std::string_view key, const std::string& secret) {
+  auto name = NameInKeyring(key);
   return CallKeyring([&](GError** error) {
-    return secret_password_store_sync(&kSchema, SECRET_COLLECTION_DEFAULT, ("Arena: " + key).c_str(), secret.c_str(),
-                                      nullptr, error, "key", key.c_str(), nullptr);
+    return secret_password_store_sync(&kSchema, SECRET_COLLECTION_DEFAULT, ("Arena: " + name).c_str(), secret.c_str(),
+                                      nullptr, error, "key", name.c_str(), nullptr);
   });
 }
 
@@ -68,28 +79,28 @@ void CredentialStore::UseDesktopKeyring() {
 Text CredentialStore::Get(std::string_view key) {
   Text held = KeyValueStore::GetText(key);
   if (!sUsesKeyring) return held;
-  if (held.empty()) return Lookup(std::string(key));
+  if (held.empty()) return Lookup(key);
   // So far it was kept in the settings. From now on the keyring has it, if that works.
-  if (Store(std::string(key), held)) RemoveFromSettings(key);
+  if (Store(key, held)) RemoveFromSettings(key);
   return held;
 }
 
 void CredentialStore::Set(std::string_view key, std::string_view secret) {
-  if (sUsesKeyring && Store(std::string(key), std::string(secret)))
+  if (sUsesKeyring && Store(key, std::string(secret)))
     RemoveFromSettings(key);
   else
     PutInSettings(key, secret);
 }
 
 void CredentialStore::SetIfProtected(std::string_view key, std::string_view secret) {
-  if (sUsesKeyring) Store(std::string(key), std::string(secret));
+  if (sUsesKeyring) Store(key, std::string(secret));
 }
 
 void CredentialStore::Delete(std::string_view key) {
   RemoveFromSettings(key);
   if (sUsesKeyring) {
     CallKeyring([&](GError** error) {
-      return secret_password_clear_sync(&kSchema, nullptr, error, "key", std::string(key).c_str(), nullptr);
+      return secret_password_clear_sync(&kSchema, nullptr, error, "key", NameInKeyring(key).c_str(), nullptr);
     });
   }
 }

@@ -231,12 +231,13 @@ void UpdateChannel(Voice& voice) {
   if (isNew) alSourcePlay(voice.channel);
 }
 
-// Takes over the opened device. False when it can't be used. `format` is that of Audio::Mix, or null for a real device.
-bool Start(ALCdevice* device, const ALCint* format) {
+// Takes over the opened device. False when it can't be used. In `attributes` each one stands before its value, and 0
+// ends them.
+bool Start(ALCdevice* device, const ALCint* attributes) {
   // The library's own silent device catches up when the clock jumps: after a day that takes minutes, in which it can't
   // be closed.
   bool isSilent = device && std::string_view(alcGetString(device, ALC_ALL_DEVICES_SPECIFIER)) == "No Output";
-  auto* context = device && !isSilent ? alcCreateContext(device, format) : nullptr;
+  auto* context = device && !isSilent ? alcCreateContext(device, attributes) : nullptr;
   if (!context) {
     if (device) alcCloseDevice(device);
     return false;
@@ -246,7 +247,6 @@ bool Start(ALCdevice* device, const ALCint* format) {
   alListenerf(AL_GAIN, kCenterGain * kHeadroom);
   sDevice.device = device;
   sDevice.context = context;
-  sDevice.inMemory = format != nullptr;
   sDevice.freeChannels.resize(Audio::kVoices);
   alGenSources(Audio::kVoices, sDevice.freeChannels.data());
   return true;
@@ -307,15 +307,16 @@ void AudioListener::Disabled() { std::erase(sListeners, this); }
 
 bool Audio::Open() {
   Close();
-  return Start(alcOpenDevice(nullptr), nullptr);
+  const ALCint attributes[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};  // else it is off for many devices
+  return Start(alcOpenDevice(nullptr), attributes);
 }
 
 bool Audio::OpenInMemory() {
-  // Each attribute stands before its value, and 0 ends them.
-  const ALCint format[] = {
+  const ALCint attributes[] = {
       ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT, ALC_FREQUENCY, kMixRate, 0};
   Close();
-  return Start(alcLoopbackOpenDeviceSOFT(nullptr), format);
+  sDevice.inMemory = Start(alcLoopbackOpenDeviceSOFT(nullptr), attributes);
+  return sDevice.inMemory;
 }
 
 void Audio::Close() {

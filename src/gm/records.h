@@ -158,10 +158,6 @@ ENUM(GMPermissionType, Notice, BanAccount, BanChat, SystemChat, Mail, ImageRevie
      ChangeProperty, SetStandard, StopGM, StopPM, SubAccount, StopCapture, StartCapture, TakeoverAccount, CloseDangmu,
      OpenDangmu, DestroyGame, PayRepair, Login, Accusation)
 
-struct GMAccount {
-  Text Name, Password;
-  GMPermissionGroup PermissionGroup{};
-};
 struct SimpleMail : MySerializable {
   Text Title, Content;
   int32_t Sender = 0;

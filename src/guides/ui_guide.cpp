@@ -4,6 +4,7 @@
 #include "battle_ui/hud/game_ui_root.h"
 #include "guides/bottom_dialog.h"
 #include "lobby/lobby_ui_root.h"
+#include "teams/lesson.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/controls/ugui_event_listener.h"
 
@@ -28,6 +29,7 @@ void UIGuideManager::Created() {
   MyEventManager::OnLobbyUIInited.Add(this, [this] { RunRepeatGuides(GuideScene::Lobby); });
   MyEventManager::OnGameUIInited.Add(this, [this] {
     After(0, [this] {
+      Lesson::ExplainUnlessWanted();
       RunDelayGuides(GuideScene::Game);
       RunRepeatGuides(GuideScene::Game);
     });
@@ -212,7 +214,7 @@ class UIGuideConditionFirstLevel : public UIGuideCondition {
   COMPONENT(UIGuideConditionFirstLevel, UIGuideCondition)
 
  private:
-  bool CheckImpl() override { return Me().Level <= 1; }
+  bool CheckImpl() override { return Lesson::IsDue(); }
 };
 REGISTER_COMPONENT(UIGuideConditionFirstLevel)
 

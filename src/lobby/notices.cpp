@@ -108,7 +108,10 @@ void NoticeManager::TryShowNotice(const Ref<Notice>& notice) {
     if (!Contains(StringUtil::ExplodeString(parts[1], ","))) return;
     notice->Content = parts[0];
   }
-  if (std::find(myNoticeQueue.begin(), myNoticeQueue.end(), notice) != myNoticeQueue.end()) return;
+  // A delayed notice is shown again and again. While it still waits for its turn it doesn't queue a second time, as the
+  // queue would grow without end. The few showings of an immediate one all count.
+  bool isWaiting = std::ranges::find(myNoticeQueue, notice) != myNoticeQueue.end();
+  if (isWaiting && notice->NoticeType != NoticeType::Immediately) return;
   myNoticeQueue.push_back(notice);
   OnShowNotice();
 }

@@ -359,8 +359,8 @@ TriggerRun CompleteActionManager::PlayCompleteAction(UIModel& model, int32_t id)
   return TriggerManager::ExecuteTrigger(trigger, model.node, model.node);
 }
 
-// Plays the pose only if it is of the wanted kind: with a transition or without.
-TriggerRun CompleteActionManager::PlayCompleteActionTransition(UIModel& model, int32_t id, bool transition) {
+// Plays the pose only if it is of the wanted kind: one that waits for the panel's animation, or one that doesn't.
+TriggerRun CompleteActionManager::PlayCompleteActionTransition(UIModel& model, int32_t id, bool delayed) {
   auto info = GetInfo(id);
-  return info && info->myHasTransition == transition ? PlayCompleteAction(model, id) : nullptr;
+  return info && info->myHasTransition == delayed ? PlayCompleteAction(model, id) : nullptr;
 }

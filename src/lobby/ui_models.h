@@ -127,7 +127,8 @@ class ModelView : public Component {
 struct CompleteActionInfo {
   int32_t myTriggerId = 0;
   Map<int32_t, int32_t> myIndividualTrigger;  // by the hero's class id
-  // The pose begins already when the result is told, and goes on in the screen that follows.
+  // The pose waits for the moment that the animation of the result panel names (see PosingCompletePanel). If false, it
+  // begins when the panel opens.
   bool myHasTransition = false;
   DESCRIBE(CompleteActionInfo, myTriggerId, myIndividualTrigger, myHasTransition)
   OPTIONAL_COLUMNS(myIndividualTrigger)
@@ -138,5 +139,5 @@ struct CompleteActionManager {
   static Ptr<const CompleteActionInfo> GetInfo(int32_t id);
   static TriggerRun PlayCompleteAction(Node& go, int32_t id);
   static TriggerRun PlayCompleteAction(UIModel& model, int32_t id);
-  static TriggerRun PlayCompleteActionTransition(UIModel& model, int32_t id, bool transition);
+  static TriggerRun PlayCompleteActionTransition(UIModel& model, int32_t id, bool delayed);
 };

@@ -122,17 +122,17 @@ struct OperateSkillInfo : OperateInfo {
 // A place where monsters come from.
 struct MonsterSpawnInfo : EntityInfo {
   bool AutoSpawn = true;
-  float StartDelay = 0;  // seconds until the first one
-  float Interval = 0;    // seconds between two of them
-  bool AfterDie = true;  // the interval begins when the one before has fallen
-  int32_t Amount = 0;    // how many come in all
+  float StartDelay = 0;  // carried only, as the next two
+  float Interval = 0;
+  bool AfterDie = true;
+  int32_t Amount = 0;  // how many come, all at once
   int32_t BatchCount = 0;
   float Range = 0;  // within this distance from the place, in world units
   float Angle = 0;
   bool InNav = false, FixWeight = false;
   List<int32_t> MonsterIds;  // class ids to draw from, by the weights at the same index
   List<int32_t> Weights;
-  int32_t Faction = 127;     // side of the monsters
+  int32_t Faction = 127;     // carried only
   List<int32_t> ActionList;  // action ids of what they start with
   AIInfo AiInfo;
   RECORD(MonsterSpawnInfo, EntityInfo, AutoSpawn, StartDelay, Interval, AfterDie, Amount, BatchCount, Range, Angle,

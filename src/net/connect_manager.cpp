@@ -53,6 +53,11 @@ void ConnectManager::UnlinkGame(bool resetErrCount) {
   Unlink(GameNetwork(), myGameLinkAttempts, resetErrCount);
 }
 
+void ConnectManager::EndGame() {
+  MeSession::Instance()->ResetGame();
+  UnlinkGame(/*resetErrCount=*/true);
+}
+
 void ConnectManager::EndSession() {
   UnlinkPlayer(/*resetErrCount=*/true);
   UnlinkGame(/*resetErrCount=*/true);
@@ -258,8 +263,7 @@ void ConnectManager::GameLinkMade() {
   auto answered = [=, this, cookie = myGameLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
     if (cookie != myGameLinkAttempts.cookie) return;  // The link has been ended or made anew since.
     if (errCode != 0) {
-      MeSession::Instance()->ResetGame();
-      UnlinkGame(/*resetErrCount=*/true);
+      EndGame();
       return (isReconnect ? OnReConnectGameError : OnConnectGameError)(errCode);
     }
     GameStatus = GameConnectStatus::Success;

@@ -63,6 +63,7 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   void UnlinkAAA(bool resetErrCount);
   void UnlinkPlayer(bool resetErrCount);
   void UnlinkGame(bool resetErrCount);
+  void EndGame();     // forgets the match and ends its link, without a word to the server
   void EndSession();  // ends both links and clears MeSession
 
   // ---- links

@@ -115,8 +115,9 @@ void ButtonBgm::HandleOnClick() {
 
 void UIBgm::Play() {
   auto clip = myClip;
-  for (size_t i = 0; i < std::min(myScenes.size(), mySceneClips.size()); ++i)
-    if (myScenes[i] == World::SceneName()) clip = mySceneClips[i];
+  if (!clip) {
+    if (Ptr<Node> music = World::Find("Music")) clip = music->Get<Bgm>()->myClip;
+  }
   if (auto player = BgmManager::Instance())
     player->Play(clip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, myDef);
 }

@@ -89,17 +89,14 @@ class ButtonBgm : public Component {
   bool myDef = true;
 };
 
-// Plays its track when code calls Play.
+// Plays its track when code calls Play. Without one it plays that of the scene, which stands on its node "Music".
 class UIBgm : public Component {
  public:
   void Play();
-  COMPONENT(UIBgm, Component, myClip, myScenes, mySceneClips, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup,
-            myDef)
+  COMPONENT(UIBgm, Component, myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, myDef)
 
  private:
   Ref<AudioClip> myClip;
-  List<Text> myScenes;                // These have tracks of their own,
-  List<Ref<AudioClip>> mySceneClips;  // in the same order.
   float myVolume = 1, myFadeoutTime = 0, myFadeinTime = 0;
   bool myLoop = false;
   Ref<AudioMixerGroup> myGroup;

@@ -2,7 +2,10 @@
 
 #include "account/me.h"
 #include "core/config_steps.h"
+#include "core/key_value_store.h"
+#include "core/string_util.h"
 #include "core/table.h"
+#include "core/to_number.h"
 #include "model/entity_limits.h"
 #include "model/formula.h"
 #include "model/match_hooks.h"
@@ -35,8 +38,33 @@ void ForEachPlayer(void (*listen)()) {
   if (me->Player()) listen();
 }
 
+// ---- what the lobby has still to announce, as "0:0,3:4"
+
+Text AnnouncementsKey() { return Format("{0}:FunctionsToAnnounce", Me().Id); }
+
+void SaveAnnouncements() {
+  if (!MeManager::MainPlayer()) return;
+  List<Text> entries = Empty;
+  for (auto& [type, index] : FunctionOpenManager::NewLobbyFunctionList)
+    entries.push_back(Format("{0}:{1}", static_cast<int32_t>(type), index));
+  KeyValueStore::SetText(AnnouncementsKey(), StringUtil::ImplodeString(entries, ","));
+  KeyValueStore::Save();
+}
+
+void LoadAnnouncements() {
+  FunctionOpenManager::NewLobbyFunctionList.clear();
+  for (auto& entry : StringUtil::ExplodeString(KeyValueStore::GetText(AnnouncementsKey()), ",")) {
+    auto numbers = StringUtil::ExplodeString(entry, ":");
+    if (numbers.size() != 2) continue;
+    LimitFunction function{static_cast<FunctionType>(ToNumber<int32_t>(numbers[0]).value_or(-1)),
+                           ToNumber<int32_t>(numbers[1]).value_or(-1)};
+    if (Find(function.FunctionType, function.Index)) FunctionOpenManager::NewLobbyFunctionList.push_back(function);
+  }
+}
+
 // The + makes a plain function of a lambda. Only such a function can listen without an owner.
 void WatchFunctions() {
+  LoadAnnouncements();
   using enum LimitCondition;
   // DataEndCount is the number of matches that the player has played to their end.
   Me().OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, Me().DataEndCount); });
@@ -98,11 +126,17 @@ void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value
       if (type > FunctionType::Game || !Counts(type) || limit.Condition != condition || limit.Val != value) continue;
       LimitFunction function{type, index};
       NewLobbyFunctionList.push_back(function);
+      SaveAnnouncements();
       OnLobbyFunctionOpen(function);
       NewGameFunctionList.push_back(function);
       OnGameFunctionOpen(function);
     }
   }
+}
+
+void FunctionOpenManager::NotifyLobbyFunctionOpenEnd(LimitFunction function) {
+  NewLobbyFunctionList.Remove(function);
+  SaveAnnouncements();
 }
 
 CONFIG_STEP(EntityUnlockManager)

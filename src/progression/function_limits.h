@@ -36,12 +36,12 @@ struct LimitFunction {
 };
 
 // A function that has just opened stands in both lists: in the first until the lobby has announced it, in the second
-// until the battle screen has.
+// until the battle screen has. The device keeps the first one for each player, as he may end the game before.
 struct FunctionOpenManager {
   static void Init();
   static inline List<LimitFunction> NewLobbyFunctionList, NewGameFunctionList;
   static inline MulAction<const LimitFunction&> OnLobbyFunctionOpen, OnGameFunctionOpen;
-  static void NotifyLobbyFunctionOpenEnd(LimitFunction function) { NewLobbyFunctionList.Remove(function); }
+  static void NotifyLobbyFunctionOpenEnd(LimitFunction function);
   static void NotifyGameFunctionOpenEnd(LimitFunction function) { NewGameFunctionList.Remove(function); }
   static void DoFunctionOpen(LimitCondition condition, int32_t value);
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Options of the controls in one match. They aren't stored: they end with the scene. What lasts is in the
+// Options of the controls in one match. They aren't stored: they end with the match. What lasts is in the
 // SettingManager.
 
 #include "engine/world.h"
@@ -18,9 +18,11 @@ class MySettingManager : public SceneInstance<MySettingManager> {
   Event<> OnJoyStickModeUpdated, OnAutoPickUpdated, OnAutoSwitchUpdated, OnThrowBtnUpdated;
 
   void Created() override;
+  void Started() override;
   COMPONENT(MySettingManager, Component, myJoyStickMode)
 
  private:
+  void Remember() const;
   int32_t myJoyStickMode = 0;
   bool myAutoPick = false, myAutoSwitch = false, myThrowBtnEnable = false;
 };

@@ -29,10 +29,6 @@ struct SkillControlCustom {
   DESCRIBE(SkillControlCustom, Position, Scale)
 };
 
-struct DefaultSettings {
-  Text language;
-};
-
 struct SettingManager {
   static constexpr std::string_view SOUND = "sound", MUSIC = "music", LANGUAGE = "language", JOYSTICK = "joystick",
                                     SKILLCONTROL = "skillcontrol", SKILLCONTROLCUSTOM = "skillcontrolcustom",

@@ -85,11 +85,15 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
 void FriendsManager::LoadStates(Callback<void()> then) {
   auto loaded = [this, then](const PlayerInfoGetStatusResponse& rep) {
     StatusList = rep.StatusDict;
-    Sort(Follower);
-    Sort(Both);
+    SortFriends();
     then();
   };
   OperPlayerGetStatus::DoOperation(IdsOf(FollowerList), {myLoad.CurrentOwner(), loaded});
+}
+
+void FriendsManager::SortFriends() {
+  Sort(Follower);
+  Sort(Both);
 }
 
 void FriendsManager::RefreshFriendsStates() {
@@ -213,8 +217,12 @@ void FriendsUtils::SortByRank(FriendItems& list) {
   SortBy(list, [](auto& item) { return std::pair(~item.Score, item.PlayerId); });
 }
 
-void FriendsUtils::SortGuildMembers(PlayerInfos& list) {
-  SortBy(list, [](auto& info) { return std::pair(IsRead(info.Id), Presence(info.Status)); });
+// Among those who do the same the guild's leaders come first, and all members see the same order.
+void FriendsUtils::SortGuildMembers(PlayerInfos& list, const Guild& guild) {
+  SortBy(list, [&](auto& info) {
+    return std::tuple(IsRead(info.Id), Presence(info.Status), !guild.IsCaptain(info.Id), !guild.IsLeader(info.Id),
+                      info.Id);
+  });
 }
 
 // ---- totals
@@ -237,13 +245,19 @@ static void ChangeTotal(FriendState state, int32_t more) {
     me.SetFollowersCount(total);
 }
 
+// Whether the player's record and lists know already that he follows the other player. That is so when he asks again
+// after a lost reply, as the record has come anew since. Fans come by pushes, which aren't repeated.
+static bool IsKnown(int32_t playerId, FriendState state) {
+  return state != Fans && FriendsManager::Contains(FriendsManager::Instance()->ListOf(state), playerId);
+}
+
 void FriendsUtils::AddFriend(const Ref<FriendItem>& item, FriendState state) {
-  ChangeTotal(state, 1);
+  if (!IsKnown(item->PlayerId, state)) ChangeTotal(state, 1);
   MyEventManager::OnFriendAdd(item, state);
 }
 
 void FriendsUtils::RemoveFriend(int32_t playerId, FriendState state) {
-  ChangeTotal(state, -1);
+  if (state == Fans || IsKnown(playerId, state)) ChangeTotal(state, -1);
   MyEventManager::OnFriendRemove(playerId, state);
 }
 
@@ -298,7 +312,7 @@ void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
   ids.Remove(Me().Id);
   PlayerInfoManager::GetInfos(ids, [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
-    FriendsUtils::SortGuildMembers(infos);
+    if (auto guild = MeManager::MainGuild()) FriendsUtils::SortGuildMembers(infos, *guild);
     callback(Slice(infos, first, count));
   });
 }

@@ -6,6 +6,8 @@
 #include "engine/world.h"
 #include "social/records.h"
 
+struct Guild;
+
 ENUM(FriendsSortType, FollowTime, Rank, Status, None = 100)
 
 using FriendItems = List<Ref<FriendItem>>;
@@ -34,6 +36,9 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   void Online(int32_t playerId, bool online);
   void UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameClassId);
   void RefreshFriendsStates();
+  // Puts the friends in order by what they are doing now. A window does so when it opens; while it is open, they keep
+  // their places.
+  void SortFriends();
   int64_t GetMinFollowTime() const;              // of the fans that are loaded; INT64_MAX without any
   void GetFans(Callback<void()> callback = {});  // loads the next hundred
   void FireFriendUpdate(FriendState state);
@@ -62,7 +67,7 @@ struct FriendsUtils {
   static void SortFollower(FriendItems& list, const PlayerStatuses& statusList);
   static void SortFans(FriendItems& list);
   static void SortByRank(FriendItems& list);
-  static void SortGuildMembers(PlayerInfos& list);
+  static void SortGuildMembers(PlayerInfos& list, const Guild& guild);
 
   static int32_t GetMaxPlayerCount(FriendState state);
   // These two also change the total in the player's record, and raise OnFriendUpdate.

@@ -105,7 +105,7 @@ void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content,
                                             Callback<void(const ChatPrivateManager::Line&)> callback) {
   auto request = New<PlayerChatPrivateSendRequest>();
   request->Sender = id;  // in spite of its name, who gets the line
-  request->Content = PlayerText::Trim(content);
+  request->Content = content;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ErrUtils::ShowBanWindow,
                           [=](const PlayerChatPrivateSendResponse& rep) { callback(rep.Info); });
 }

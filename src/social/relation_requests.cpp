@@ -70,7 +70,7 @@ void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& 
   });
 }
 
-// Sets whether the player refuses private lines from players whom he doesn't follow.
+// Sets whether the player refuses private lines from fans whom he doesn't follow back.
 void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
                                           Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_CHAT, value, errorCallback, [=] {
@@ -79,7 +79,7 @@ void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
   });
 }
 
-// Sets whether the player refuses invitations to teams from players whom he doesn't follow.
+// Sets whether the player refuses invitations to teams from fans whom he doesn't follow back.
 void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callback,
                                             Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_INVITE, value, errorCallback, [=] {

@@ -100,8 +100,7 @@ void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, [=](int32_t errCode) {
     // Without a link the match has ended, so there is nothing to leave.
     if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);
-    MeManager::Instance()->ResetGame();
-    ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
+    ConnectManager::Instance()->EndGame();
     callback();
   });
 }

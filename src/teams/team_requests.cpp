@@ -202,8 +202,7 @@ void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
       Prompts::Toast("reconnect_waiting");
       return callback(errCode);
     }
-    MeManager::Instance()->ResetGame();
-    ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
+    ConnectManager::Instance()->EndGame();
     callback(errCode);
   });
 }

@@ -140,16 +140,19 @@ TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
   App::OnFocus(false);
   Wait(10);
   EXPECT_EQ(Me().GetCPErrCode(), 0) << "he was elsewhere";
+  server.DropPlayerConnections();
+  Wait(15);
+  EXPECT_EQ(Me().GetCPErrCode(), 0) << "and still is, after a broken link";
   App::OnFocus(true);
   Wait(10);
   EXPECT_EQ(Me().GetCPErrCode(), ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   EXPECT_NEAR(TimeManager::CalTimeRemain(Me().CPWarningEndTime), 5 * 60, 10);
   EXPECT_TRUE(FindVisible("CountDownUI") && !IsOpen("ChildProtectDialog"));
-
-  hasPlayed(90 * 60);
   OtherClient bob(*this, "bob");
   EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode,
             ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+
+  hasPlayed(90 * 60);
   Restart();
   ASSERT_TRUE(EnterLobby());
   EXPECT_TRUE(WaitFor("ChildProtectDialog"));

@@ -1,15 +1,30 @@
 #include "battle/actions/action_agent.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/joystick.h"
+#include "battle/control/my_control_manager.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/bubbles.h"
 #include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/hp_bars.h"
+#include "battle_ui/hud/skill_buttons.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "battle_ui/mini_map/mini_map_points.h"
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
+#include "core/to_number.h"
+#include "engine/audio.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
 #include "game_server/ids.h"
 #include "game_server/modes.h"
 #include "lobby/extra_animation_manager.h"
 #include "model/game_modes.h"
+#include "net/local_event_manager.h"
 #include "server/game/fighter.h"
+#include "server/game/match.h"
+#include "social/emotions.h"
 #include "support/client_match.h"
+#include "ui/ui_utils.h"
 #include "ui/windows/window_manager.h"
 
 namespace {
@@ -33,6 +48,16 @@ struct MatchScreen : ClientMatchTest {
   void Receives(int32_t classId) {
     HeroOnServer().ReceiveGear(classId);
     Wait(1);
+  }
+  // Ends the match, and tells the names of what is heard until its outcome stands there.
+  std::set<Text> SoundsOfTheEnd(int32_t winFaction) {
+    std::set<Text> heard;
+    CallbackOwner listener;
+    Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) { heard.insert(clip.name); });
+    MatchOnServer().Finish(winFaction);
+    EXPECT_TRUE(WaitFor("GameEndPanel"));
+    Wait(1.2);
+    return heard;
   }
 };
 
@@ -129,6 +154,116 @@ TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
   EXPECT_TRUE(WaitUntil([] { return Hero()->myActionAgent->IsCurrentActionType(MyActionType::Roll); }, 1));
   Steer({});
   EXPECT_LT(Hero()->node->Position().z, start.z - 2);
+}
+
+TEST_F(MatchScreen, AGunOnTheBackTellsItsBullets) {
+  StandsAmongIdleRobots();
+  Receives(kBubbleGun);
+  Click("BtnB");
+  Wait(1.5);
+  std::string bullets = TextOf("BtnB/BulletText");
+  EXPECT_NE(bullets.find('/'), std::string::npos);
+  Click("BtnC");  // puts it on the back
+  Wait(1);
+  EXPECT_EQ(TextOf("BtnC/BulletText"), bullets);
+  Receives(kHammer);
+  EXPECT_EQ(TextOf("BtnC/BulletText"), bullets);
+  for (auto* button : {"BtnB/BulletText", "BtnC/BulletText"}) {
+    Click("BtnC");  // changes the two weapons
+    Wait(1);
+    EXPECT_EQ(TextOf(button), bullets);
+  }
+}
+
+TEST_F(MatchScreen, EverybodysBarTellsHisHealth) {
+  StandsAmongIdleRobots();
+  int bars = 0;
+  for (auto* bar : FindVisible("AttachSlot")->GetAll<AttachHpSpriteUI>()) {
+    auto label = bar->node->GetBelow<Label>();
+    EXPECT_TRUE(label && label->IsActive() && ToNumber<int32_t>(label->text) > 100);
+    ++bars;
+  }
+  EXPECT_GT(bars, 1);
+}
+
+TEST_F(MatchScreen, ADragOfAFurtherSkillTurnsTheHeroAlsoAfterASkillHasChanged) {
+  constexpr int32_t kTicket = 6300;
+  ASSERT_TRUE(EnterMatch({.gameClassId = kBossMatch, .costId = kTicket, .seed = 3}));
+  StopRobots();
+  auto characters = World::FindComponents<MyCharacter>();
+  auto crab = std::ranges::find_if(characters, [](auto* it) { return !it->Info().ExtraSkillList.empty(); });
+  ASSERT_NE(crab, characters.end());
+  auto& panel = *SkillPanel::Instance();
+  panel.UpdateSkillBtns(*crab);
+  auto buttons = panel.node->GetAll<CharacterSkillBtn>(/*includeInactive=*/true);
+  for (int32_t slot = 0; slot < std::ssize(buttons); ++slot) LocalEventManager::Instance()->OnSkillUpdate(*crab, slot);
+
+  int turns = 0;
+  JoystickTurnMsg::Instance()->OnTurn.Add(panel.node, [&](auto&) { ++turns; });
+  auto& further = **std::ranges::find_if(buttons, [](auto* it) { return it->myAlwaysTurnsCharacter; });
+  PointerEvent drag;
+  further.myButton->OnButtonDrag(further.node, drag);
+  EXPECT_EQ(turns, 1);
+
+  further.InitSkill(nullptr, 0);  // as a script may do it
+}
+
+TEST_F(MatchScreen, AMarkerTellsItsPlaceAsOthersPassIt) {
+  StandsAmongIdleRobots(kTeamRoyale);
+  auto score = [&](sim::Fighter& fighter, int32_t points) {
+    fighter.seat->data->Score = points;
+    MatchOnServer().AnnouncePlayerData(*fighter.seat);
+    Wait(0.2);
+  };
+  auto placeOnMarker = [] {
+    for (auto* marker : World::FindComponents<MiniMapRankPoint>()) {
+      auto label = marker->node->GetBelow<Label>();
+      if (marker->IsOwn()) return label ? std::string(label->text) : "";
+    }
+    return std::string("no marker");
+  };
+  score(HeroOnServer(), 10);
+  EXPECT_EQ(placeOnMarker(), "") << "the first has no number";
+  std::string place = "2";
+  for (auto* fighter : MatchOnServer().fighters) {
+    if (!fighter->seat || fighter == &HeroOnServer()) continue;
+    score(*fighter, 20);
+    EXPECT_EQ(placeOnMarker(), place);
+    ++place[0];
+  }
+}
+
+TEST_F(MatchScreen, APanelFadesWhileItHidesAHero) {
+  StandsAmongIdleRobots();
+  Node& map = *FindVisible("MiniMapMask");
+  auto alpha = [&] { return map.Get<CanvasGroup>()->alpha; };
+  EXPECT_EQ(alpha(), 1);
+  Vector3 corner = map.Position();
+  map.SetPosition(UIUtils::WorldToUIPos(Hero()->node->Position()));
+  Wait(0.5);
+  SavePicture("map_over_hero");
+  EXPECT_LT(alpha(), 0.6f);
+  map.SetPosition(corner);
+  Wait(0.5);
+  EXPECT_EQ(alpha(), 1);
+}
+
+TEST_F(MatchScreen, ItIsToldLargelyThatOnlyTwoAreLeft) {
+  StandsAmongIdleRobots(kRoyale);
+  auto& royale = MeManager::MainGame().To<GameChiji>();
+  auto sidesLeft = [&] { return royale.GetFactionCount() - royale.EndFactions.Count(); };
+  for (auto* fighter : std::vector(MatchOnServer().fighters)) {
+    if (!fighter->seat || fighter == &HeroOnServer() || sidesLeft() == 2) continue;
+    EXPECT_FALSE(FindVisible("LastTwo/Content"));
+    int32_t before = sidesLeft();
+    ASSERT_TRUE(WaitUntil(
+        [&] {
+          if (fighter->Alive()) fighter->Hurt(1'000'000);
+          return sidesLeft() < before;
+        },
+        20));
+  }
+  EXPECT_TRUE(WaitFor("LastTwo/Content"));
 }
 
 TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
@@ -262,6 +397,12 @@ TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
   EXPECT_LT(HeroOnServer().self.Money(), 50);
   Click("StoreMenu/CloseBtn");
   EXPECT_TRUE(WaitFor("BtnA/ThrowObj"));
+
+  Click("ShopBtn");
+  ASSERT_TRUE(WaitFor("StoreMenu"));
+  auto heard = SoundsOfTheEnd(MeManager::Faction());
+  EXPECT_FALSE(FindVisible("StoreMenu")) << "it would cover the heroes, and nobody could close it";
+  EXPECT_TRUE(heard.contains("win"));
 }
 
 TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
@@ -310,6 +451,10 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   Click("VoiceBtn/Btn");
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
   EXPECT_TRUE(FindVisible("VoiceBtn/MsgList"));
+
+  auto heard = SoundsOfTheEnd(/*winFaction=*/-1);
+  EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "nobody could close it any more";
+  EXPECT_FALSE(heard.contains("win") || heard.contains("lose")) << "it is a draw";
 }
 
 TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {
@@ -407,6 +552,28 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
   EXPECT_TRUE(WaitFor("Toy/CDBar"));
   Wait(0.5);
   SavePicture("toy_placed");
+}
+
+TEST_F(MatchScreen, AToyThatCoolsDownDuringItsDragEndsTheAimAllTheSame) {
+  constexpr int32_t kToy = 5900;
+  OperPlayerCommonEmotion::SelectCommonEmotion(0, kToy, {});
+  Wait(0.3);
+  StandsAmongIdleRobots();
+  Click("EmotionBtn/Open");
+  Wait(0.3);
+  Vector2 toy = CenterOf(*FindVisible("Wheel/Toy"));
+  Input::Press(toy);
+  Step();
+  Input::Move(toy + Vector2{0, -150});
+  Wait(0.2);
+  auto distanceOfAim = [] {
+    return Vector3::Distance(MyControlManager::Instance()->GetAimPos(), Hero()->node->Position());
+  };
+  EXPECT_GT(distanceOfAim(), 1);
+  MainGame().GameToyRecorder->UseToy(Me().Id, kToy);  // The reply to an earlier use comes.
+  Input::Release();
+  Step();
+  EXPECT_EQ(distanceOfAim(), 0) << "the attack button can be aimed again";
 }
 
 TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {

@@ -108,8 +108,11 @@ class Agreement {
   static double Tolerance(const std::string& member, const Json& value) {
     constexpr double kMilliseconds = 500;
     constexpr double kAnger = 100;
+    constexpr double kShield = 10;  // what that of roller skates charges in half a second
     if (member.find("Time") != member.npos) return kMilliseconds;
     if (member.ends_with(".Anger")) return kAnger;
+    bool isShield = member.ends_with(".CurValue") || member.find("Shield") != member.npos;
+    if (isShield && value.IsInteger()) return kShield;
     return value.IsInteger() ? 0 : 0.02 * std::max(1.0, std::abs(value.AsNumber()));
   }
 

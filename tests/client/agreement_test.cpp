@@ -74,14 +74,13 @@ bool MayLookDifferent(const std::string& line) {
       {"/MsgList", "the player has opened it"},
       {"/RichestPoint", "comes with the next action of anybody"},
       {"Tab/RedObj", "the player has seen what was new"},
+      {"/BagItem/", "likewise: new things stand first until then"},
+      {"/KitCard/NewObj", "likewise"},
+      {"/WorkshopBtn/Mark", "tells of full essences when it is shown, not in the middle of a visit"},
+      {"/InstituteBtn/Mark", "likewise"},
 
       {"/BtnC/BulletUI", "fault: a gun on the back doesn't tell its bullets"},
       {"/Above/RankText", "fault: the place over a fighter on the mini-map is an old one"},
-      {"/HeroCard/", "fault: the open list of heroes follows neither a sale nor a new record of the player"},
-      {"/BagItem/Slot/Item/CountText", "fault: the open bag doesn't count what comes in"},
-      {"/KeyPoolBtn/Meter", "fault: the pool fills without the lobby's meter"},
-      {"/WorkshopBtn/Mark", "fault: the essences fill up without the mark"},
-      {"/InstituteBtn/Mark", "fault: likewise"},
   };
   return std::ranges::any_of(kAllowed, [&](auto& part) { return line.find(part.first) != line.npos; });
 }
@@ -266,6 +265,7 @@ INSTANTIATE_TEST_SUITE_P(, AgreementInMatch,
 
 // ---- in the lobby
 
+// The parameter names the buttons that lead to the window, one after the other.
 class AgreementOfWindows : public ClientMatchTest, public testing::WithParamInterface<std::string> {
  protected:
   static Node* Top() {
@@ -285,9 +285,13 @@ class AgreementOfWindows : public ClientMatchTest, public testing::WithParamInte
       Wait(2);
       CloseWindowsAbove();
     } else {
-      Click(GetParam());
+      std::istringstream buttons(GetParam());
+      for (std::string button; buttons >> button;) {
+        Click(button);
+        Wait(0.5);
+      }
     }
-    Wait(2.5);
+    Wait(2);
   }
 };
 
@@ -346,7 +350,9 @@ INSTANTIATE_TEST_SUITE_P(, AgreementOfWindows,
                          testing::Values("LobbyUI", "ProfileBtn", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn",
                                          "BagBtn", "InstituteBtn", "SpraysBtn", "EventsBtn", "BattlePassBtn",
                                          "TasksBtn", "FriendsBtn", "GuildBtn", "TournamentBtn", "BossBtn",
-                                         "TeamHallBtn", "PlayBtn", "MailBtn"),
-                         [](auto& info) { return info.param; });
+                                         "TeamHallBtn", "PlayBtn", "MailBtn", "HeroesBtn HeroCard",
+                                         "WeaponsBtn WeaponCard", "InstituteBtn WorkshopBtn",
+                                         "ShopBtn DailyRecommendation", "ShopBtn Chest", "HeroesBtn CollectionBtn"),
+                         [](auto& info) { return std::regex_replace(info.param, std::regex(" "), "_"); });
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "lobby/records.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
+#include "server/mail.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "spectating/records.h"
@@ -217,6 +218,38 @@ TEST_F(Server, ABanOutlastsTheServer) {
     EXPECT_NE(Ask(before, kStaff, ReqType::PLAYER_GM_BAN, ban), nullptr);
   }
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).BanReason, "rude");
+}
+
+TEST_F(Server, ATicketComesBackOnceWhenItsMatchEndsWithTheServer) {
+  constexpr int32_t kBossMatch = 12;
+  constexpr int32_t kTicket = 6300;
+  constexpr int32_t kNewcomer = 7;
+  ASSERT_TRUE(EnterLobby());
+  auto folder = dataFolder / "server";
+  auto countLetters = [&](LocalServer& server) {
+    server.Players();  // loads what it has saved
+    auto& letters = server.Get<MailService>().saved.Boxes[kNewcomer];
+    return std::ranges::count_if(letters, [](auto& letter) { return letter.mail->Title == "mail_ticket"; });
+  };
+  for (bool isOver : {true, false}) {
+    LocalServer before(0, folder);
+    auto player = before.FindPlayer(kNewcomer);
+    if (!player) player = before.CreatePlayer(kNewcomer);
+    Give(*player, {{kTicket, 1}}, DCSourceOperate::Debug);
+    auto& match = before.Get<GameService>().CreateMatch({.gameClassId = kBossMatch,
+                                                         .seats = {{kNewcomer}},
+                                                         .listType = GameListType::Boss,
+                                                         .costId = kTicket,
+                                                         .payerId = kNewcomer});
+    while (!match.game->Started) match.Step();
+    if (isOver) match.Finish(0);
+    EXPECT_EQ(countLetters(before), 0);
+    before.Save();  // as after each message to a player
+  }
+  for (int start : {1, 2}) {
+    LocalServer after(0, folder);
+    EXPECT_EQ(countLetters(after), 1) << start;
+  }
 }
 
 TEST_F(Server, TheRecordOfAReportedMatchOutlastsIt) {

@@ -34,7 +34,7 @@ struct CollectionTest : ClientTest {
   }
 
   void ExpectSameAfterNewLogin() {
-    Wait(0.2);
+    Wait(2.5);  // By then the server knows that its last reply has arrived.
     auto before = Owned(Me());
     Restart();
     ASSERT_TRUE(EnterLobby());

@@ -25,6 +25,12 @@ TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
   for (auto [card, hero, left] : {std::tuple(kTrialCard, 101, 0), {kCarnivalCard, 102, 1}}) {
     GiveByPush(server, MeOnServer(), {{card, 1}}, DCSourceOperate::Debug);
     ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
+    if (card == kTrialCard) {
+      ASSERT_TRUE(WaitFor("ChangeCharacterPanel/ExperienceGo"));
+      auto lentHero = FindVisible("ExperienceGo")->Parent();
+      EXPECT_FALSE(lentHero->Find("LockObj")->IsActive()) << "he can be played";
+      SavePicture("choice_with_trial_card");
+    }
     auto& seat = *MatchOnServer().SeatOf(Me().Id);
     EXPECT_EQ(MatchOnServer().ChooseHero(seat, card, 0), 0);
     MatchOnServer().ConfirmChoice(seat);

@@ -152,7 +152,7 @@ TEST_F(CollectionRules, ALookThatRunsOutIsTakenOffAtOnce) {
   auto end = New<CollectionParamExpireTime>();
   end->ExpireTime = DateTime::Now().AddMilliseconds(500);
   MeOnServer().GetCollectionData(IndexOf(2000))->AddParam(end);
-  Wait(2);
+  Wait(4);
   for (auto* player : {&Me(), &MeOnServer()}) {
     EXPECT_FALSE(player->ExistCollection(2000));
     EXPECT_EQ(player->GetSelectedSkin(100), 100);

@@ -129,6 +129,8 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   Click("EquipSkinBtn");
   ASSERT_TRUE(WaitFor("StateText"));
   EXPECT_EQ(inLobby(), kLook);
+  EXPECT_EQ(TextOf("TimeLeftText"), LanguageManager::GetText("Item.ExpireDay", 6));  // and some hours
+  Look("lent_skin");
   CloseWindowsAbove();
 
   auto left = Me().GetCollectionData(IndexOf(kLook))
@@ -142,6 +144,7 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   opens();
   EXPECT_TRUE(WaitFor("StateText"));
   EXPECT_TRUE(WaitUntil([] { return FindVisible("SkinUnlockBtn"); }, 25));  // it runs out while he looks at it
+  EXPECT_FALSE(FindVisible("TimeLeftText"));
   EXPECT_EQ(inLobby(), 100);
   EXPECT_FALSE(Me().ExistCollection(kLook));
   Click("SkinUnlockBtn");
@@ -152,6 +155,24 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   EXPECT_EQ(inLobby(), kLook);
   EXPECT_FALSE(Me().GetCollectionData(IndexOf(kLook))->CanExpire());
   ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, WhatHasRunOutWhileHeWasAwayIsTold) {
+  Gets({{2000, 1}});
+  for (auto* player : {&Me(), &MeOnServer()}) player->EquipCollection(*CollectionManager::GetCollectionInfo(2000));
+  auto end = New<CollectionParamExpireTime>();
+  end->ExpireTime = DateTime::Now().AddMilliseconds(5000);
+  MeOnServer().GetCollectionData(IndexOf(2000))->AddParam(end);
+  App::Close();
+  clock.Advance(20'000);
+  Start();
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(WaitFor("SystemMsgPanel/MsgText"));
+  EXPECT_EQ(TextOf("SystemMsgPanel/MsgText"),
+            LanguageManager::GetText("item_has_expired", LanguageManager::GetText("skin_2000")));
+  EXPECT_FALSE(Me().ExistCollection(2000));
+  EXPECT_EQ(Me().GetSelectedSkin(100), 100);
+  ExpectSameAsOnServer();
 }
 
 TEST_F(Collecting, AFriendsGiftComesByMailAndEndsInTheLobby) {
@@ -283,6 +304,25 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Look("kit_book");
   EXPECT_EQ(TextOf("AllWeaponKitPanel/KitName"), "???");
   ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, WhatIsBoughtInTheShopAboveAWeaponsPageIsThereOnTheWayBack) {
+  constexpr int32_t kHammerSkin = 6700;
+  for (auto* player : {&Me(), &MeOnServer()}) player->RemoveCollection(kHammerSkin, 1, DCSourceOperate::Debug);
+  OpenHammer();
+  auto& page = *FindVisible("WeaponDetailPanel");
+  EXPECT_FALSE(FindVisible("SkinBtn"));
+  ClickKit("FreeKitGrid", 4001);
+  int32_t chosen = IndexOf(4001);
+  Click("Money/TopUpBtn");
+  ASSERT_TRUE(WaitFor("ShopPanel"));
+  Gets({{kHammerSkin, 1}, {4002, 1}});
+  CloseWindowsAbove(&page);
+  Wait(0.3);
+  EXPECT_TRUE(FindVisible("SkinBtn"));
+  auto cells = FindVisible("FreeKitGrid")->GetAll<WeaponKitItem>();
+  EXPECT_EQ(std::ranges::count_if(cells, [](auto* cell) { return cell->myInfo->ClassId == 4002; }), 2);
+  for (auto* cell : cells) EXPECT_EQ(cell->mySelectObj->IsActiveSelf(), cell->myData->Index == chosen);
 }
 
 TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
@@ -422,6 +462,23 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   ExpectSameAfterNewLogin();
 }
 
+TEST_F(Collecting, TheOpenBagCountsAGiftAndKeepsWhatIsChosen) {
+  constexpr int32_t kTicket = 6300;
+  Click("BagBtn");
+  ClickInBag(kTicket);
+  int32_t chosen = IndexOf(kTicket);
+  GiveByPush(server, MeOnServer(), {{kTicket, 2}, {4009, 1}}, DCSourceOperate::Debug);
+  Wait(0.3);
+  int cells = 0;
+  for (auto* cell : FindVisible("PlayerBagPanel")->GetAll<PlayerBagItem>()) {
+    if (cell->myInfo.Data->Index != chosen) continue;
+    ++cells;
+    EXPECT_EQ(cell->node->Child("Slot")->GetBelow<Label>()->text, "4");
+    EXPECT_TRUE(cell->node->Child("Active")->IsActiveSelf());
+  }
+  EXPECT_EQ(cells, 1);
+}
+
 TEST_F(Collecting, ACaseOffersThreeKitsThatWereDrawnForIt) {
   constexpr int32_t kCase = 5401;
   Gets({{kCase, 1}});
@@ -490,6 +547,37 @@ TEST_F(Collecting, WhatALostReplyHasDoneIsSeenOnceTheLinkIsBack) {
   loses(ReqType::PLAYER_HERO_SKILL_UPGRADE, "LevelUpButton");
   EXPECT_EQ(TextOf("CostCountText"), "3/2");
   ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, AnUpgradeWhoseReplyIsLostShowsTheNextPrice) {
+  Click("InstituteBtn");
+  Click("WorkshopBtn");
+  ASSERT_TRUE(WaitFor("Speed/CostText"));
+  server.MisbehaveOnce(ReqType::PLAYER_ESS_POOL_SPD_UPGRADE, ServerFront::CutOff);
+  Click("Speed/LevelUpBtn");
+  ASSERT_TRUE(WaitUntil([] { return Me().EssencesPoolSpdLevel == 2; }, 60));
+  Wait(0.5);
+  EXPECT_EQ(TextOf("Speed/LevelText"), "2");
+  EXPECT_EQ(TextOf("Speed/CostText"), "100");
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, ASkillMoreThatCanBeRaisedLightsTheHeroesBadgeAgain) {
+  constexpr int32_t kBook = 5800;
+  constexpr int32_t kSkillForFourBooks = 10001;  // at level 4; the other hero's skill takes one
+  auto isLit = [] { return bool(FindVisible("HeroesBtn/Mark")); };
+  for (auto* player : {&Me(), &MeOnServer()}) {
+    player->SetSkillLevel(kSkillForFourBooks, 4);
+    player->RemoveCollection(kBook, player->GetCollectionAmount(kBook) - 1, DCSourceOperate::Debug);
+  }
+  Wait(0.1);
+  EXPECT_TRUE(isLit());
+  Click("HeroesBtn");
+  Wait(0.5);
+  CloseWindowsAbove();
+  EXPECT_FALSE(isLit());
+  Gets({{kBook, 3}});
+  EXPECT_TRUE(isLit());
 }
 
 TEST_F(Collecting, ASingleKitAsARewardLeadsToItsWeapon) {

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr float kLoudest = 5040;  // of a tone with peaks at 8000: all sounds are 4 dB softer than their clips
+constexpr float kLoudest = 7200;  // of a tone with peaks at 8000: all sounds are 1 dB softer than their clips
 
 Ref<AudioClip> Tone(float seconds) {
   auto clip = New<AudioClip>();

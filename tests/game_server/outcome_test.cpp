@@ -61,18 +61,38 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
   EXPECT_EQ(effects, 5);
 }
 
-TEST_F(Outcome, ADeathIsAvengedOnce) {
+TEST_F(Outcome, ADeathIsAvengedOnceAndEndsTheRowOfKnockOuts) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(DuelIn(1)));
   StopRobots();
   auto &me = MyFighter(), &foe = *Mine().seats[1].fighter;
   Object listener;
-  std::vector<bool> revenges;
+  std::vector<std::pair<bool, int32_t>> praises;  // whether it was a revenge, and the number in the row
   BattleMsgManager::Instance()->OnShowBattleEffect.Add(
-      &listener, [&](bool revenge, bool, int32_t) { revenges.push_back(revenge); });
-  Mine().CountKill(me, {{&foe, Mine().Now(), 1}});
-  for (int i = 0; i < 2; ++i) Mine().CountKill(foe, {{&me, Mine().Now(), 1}});
+      &listener, [&](bool revenge, bool, int32_t count) { praises.emplace_back(revenge, count); });
+  auto fells = [&](sim::Fighter& killer, sim::Fighter& dead) { Mine().CountKill(dead, {{&killer, Mine().Now(), 1}}); };
+  for (int i = 0; i < 2; ++i) fells(me, foe);
+  fells(foe, me);
+  for (int i = 0; i < 2; ++i) fells(me, foe);
   Wait(0.2);
-  EXPECT_EQ(revenges, (std::vector{true, false}));
+  using Praises = decltype(praises);
+  EXPECT_EQ(praises, (Praises{{false, 1}, {false, 2}, {true, 1}, {false, 2}}));
+}
+
+TEST_F(Outcome, WhoStepsInForTheFallenShowsHisTitle) {
+  constexpr int32_t kRelay = 14;
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kRelay)));
+  StopRobots();
+  auto isNext = [](auto& seat) { return !seat.fighter; };
+  for (auto& seat : Mine().seats) seat.player->Title = isNext(seat) ? 1 : 0;
+  auto& first = *std::ranges::find_if(Mine().seats, [](auto& seat) { return seat.fighter && !seat.isRealPlayer; });
+  first.fighter->Hurt(first.fighter->self.Hp());
+  EXPECT_TRUE(WaitUntil(
+      [&] {
+        return std::ranges::any_of(Mine().seats, [](auto& seat) {
+          return seat.fighter && seat.fighter->Doing(MyActionType::AppearAnimation);
+        });
+      },
+      10));
 }
 
 TEST_F(Outcome, PraiseThatWasHiddenIsNotShownForTheNextKnockOut) {

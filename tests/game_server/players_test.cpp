@@ -6,9 +6,12 @@
 
 #include "battle/match/lobby_manager.h"
 #include "game_server/fixture.h"
+#include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "protocol/binary_stream.h"
 #include "protocol/req_type.h"
 #include "server/object_store.h"
+#include "server/rewards.h"
 #include "spectating/records.h"
 #include "startup/version_manager.h"
 #include "support/other_match_client.h"
@@ -125,19 +128,103 @@ TEST_F(MatchPlayers, TwoClientsMeetOverEitherKindOfLink) {
   EXPECT_LT(Shown(MyFighter()).HpPercent(), 1);
 }
 
-TEST_F(MatchPlayers, TheCountDownIsCalledOffForWhoLosesHisLink) {
-  ASSERT_TRUE(EnterLobby());
+struct CountDown : ComingBack {
+  void SetUp() override { ASSERT_TRUE(EnterLobby()); }
+  bool Counts() {
+    return WaitUntil([] { return MainGame().RelativeWaitCountTime > 0; });
+  }
+  // Each player who fights from the start has one hero.
+  void ExpectToPlay() {
+    ASSERT_TRUE(WaitUntilPlaying());
+    auto heroes = std::ranges::count_if(Mine().fighters, [](auto* fighter) { return fighter->seat && !fighter->gone; });
+    EXPECT_EQ(heroes, std::ranges::count_if(Mine().seats, [](auto& seat) { return seat.fighter != nullptr; }));
+    for (auto& seat : Mine().seats)
+      if (seat.fighter) EXPECT_FALSE(seat.fighter->gone || seat.fighter->Doing(MyActionType::Halt));
+  }
+};
+
+TEST_P(CountDown, IsCalledOffForWhoLosesHisLinkAndGoesOnWithoutWhoLeaves) {
   OtherMatchClient other(*this, "other");
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
-  ASSERT_TRUE(other.JoinMatch());
-  ASSERT_TRUE(WaitUntil([] { return MainGame().RelativeWaitCountTime > 0; }));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = GetParam(), .seats = {{Me().Id, 0}, {other.id, 1}}}));
+  ASSERT_TRUE(other.JoinMatch() && Counts());
   Wait(1);
   SavePicture("count_down");
   Mine().Disconnect(*Mine().SeatOf(other.id));
   Wait(6);
   SavePicture("count_down_off");
   EXPECT_FALSE(MainGame().Started || MainGame().RelativeWaitCountTime > 0);
-  EXPECT_TRUE(WaitUntilPlaying());
+
+  ASSERT_TRUE(Counts());
+  Wait(1);
+  other.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  ExpectToPlay();
+  EXPECT_FALSE(Mine().SeatOf(other.id));
+}
+
+// In a camp he keeps the hero with whom he runs about there.
+TEST_P(CountDown, LeavesTimeToChooseAnew) {
+  auto order = OrderOf(GetParam());
+  order.seats = {{Me().Id, 0}};
+  order.listType = GameListType::Joy;
+  Give(MeOnServer(), {{kMika, 1}, {kOtto, 1}, {kSuri, 1}}, DCSourceOperate::Debug);
+  ASSERT_TRUE(EnterMatchScene(order));
+  auto& seat = *Mine().SeatOf(Me().Id);
+  auto opensChoice = [] { GameNetUtils::GameRPC(ReqType::GAME_CHANGE_CHARACTER_START, {}, [](int32_t) {}); };
+  ASSERT_EQ(Mine().ChooseHero(seat, kBran, 0), 0);
+  Mine().ConfirmChoice(seat);
+  opensChoice();
+  EXPECT_EQ(Mine().ChooseHero(seat, /*id=*/0, 0), 0) << "he has emptied his slot when the count-down begins";
+  ASSERT_TRUE(Counts());
+  Wait(1);
+  int32_t picked = kMika;
+  while (seat.lineUp.contains(picked)) ++picked;  // In some modes he has several heroes.
+  ASSERT_EQ(Mine().ChooseHero(seat, picked, 0), 0);
+  ExpectToPlay();
+  EXPECT_EQ(Hero()->Info().ClassId, Mine().info.HasWait ? kBran : picked);
+}
+INSTANTIATE_TEST_SUITE_P(, CountDown, testing::Values(kTeamMatch, kRoyale, kTagDuel, kRelay),
+                         testing::PrintToStringParamName());
+
+TEST_F(MatchPlayers, RobotsComeToAPrivateMatchOnlyIfThereWouldBeNobodyToFight) {
+  struct Case {
+    int32_t game;
+    std::vector<int32_t> sides;  // of the players; -1 for any
+    int32_t mostOnSide;
+    size_t seats;
+  };
+  constexpr int32_t kAny = -1;
+  ASSERT_TRUE(EnterLobby());
+  for (auto& [game, sides, mostOnSide, seats] : {Case{kFreeFight, {kAny, kAny}, 1, 2},
+                                                 {kFreeFight, {kAny}, 1, 2},
+                                                 {kTeamRoyale, {kAny, kAny, kAny}, 2, 3},
+                                                 {kTeamMatch, {0, 0}, 2, 4},
+                                                 {kTeamMatch, {0, 1, 1}, 2, 3}}) {
+    MatchOrder order{.gameClassId = game, .listType = GameListType::Private, .fillWithRobots = false};
+    order.factionSizeLimit = mostOnSide;
+    for (int32_t side : sides)
+      order.seats.push_back({LocalServer::kFirstSampleId + static_cast<int32_t>(order.seats.size()), side});
+    EXPECT_EQ(games.CreateMatch(order).seats.size(), seats) << game << " with " << sides.size();
+  }
+}
+
+TEST_F(MatchPlayers, ACardThatLendsAHeroIsAChoiceWhereItIsGood) {
+  constexpr int32_t kCarnivalCard = 6500;
+  ASSERT_TRUE(EnterLobby());
+  auto& me = MeOnServer();
+  for (auto type : {CollectionType::Character, CollectionType::CharacterSkin, CollectionType::HeroExperienceCard}) {
+    for (auto& [id, copies] : Map(me.FindCollectionsByType(type)))
+      if (id != kBran) me.RemoveCollection(id, me.GetCollectionAmount(id), DCSourceOperate::Debug);
+  }
+  auto mayChoose = [&](GameListType list) {
+    auto& match = games.CreateMatch({.gameClassId = kTeamMatch, .seats = {{me.Id}}, .listType = list});
+    bool mayChoose = !match.SeatOf(me.Id)->player->SelectedCharacter;
+    games.Leave(me.Id);
+    return mayChoose;
+  };
+  EXPECT_FALSE(mayChoose(GameListType::Joy));
+  Give(me, {{kCarnivalCard, 1}}, DCSourceOperate::Debug);
+  EXPECT_TRUE(mayChoose(GameListType::Joy));
+  EXPECT_FALSE(mayChoose(GameListType::Ranking)) << "there everybody plays with his own heroes";
 }
 
 TEST_F(MatchPlayers, NobodyGetsFurtherThanHeCanRun) {

@@ -25,7 +25,9 @@ struct Statuses : Duel {
 
   void SetUp() override {
     Duel::SetUp();
-    Audio::OnPlay.Add(this, [this](const AudioClip& clip) { heard.insert(clip.name); });
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit".
+      heard.insert(clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));
+    });
   }
   void TearDown() override { Audio::OnPlay.RemoveAll(this); }
 
@@ -100,6 +102,66 @@ TEST_F(Statuses, AShieldTakesWhatItHolds) {
   EXPECT_EQ(Shown(*foe).Shield(), 40);
   strike();
   EXPECT_EQ(Lost(*foe), 290);
+}
+
+TEST_F(Statuses, ShieldsStandInForEachOtherAndThatOfSkatesChargesAgain) {
+  constexpr int32_t kSkatesShield = 204;  // grows by 20 points a second, up to 400
+  LineUp(kMika, 4);
+  auto expectShield = [&](int32_t points) {
+    EXPECT_NEAR(Shown(*foe).Shield(), points, 8);
+    EXPECT_NEAR(foe->self.Shield(), points, 8);
+  };
+  auto strike = [&] {
+    foe->TakeBlow({.source = *me, .skill = sim::SkillOf(kWhirl), .from = me->Pos()});  // 330
+    Wait(0.1);
+  };
+  Suffers(kSkatesShield);
+  Wait(10);
+  Suffers(kGuard);
+  Wait(0.1);
+  expectShield(200 + 700);
+  strike();
+  strike();
+  expectShield(200 + 40);
+  EXPECT_EQ(Lost(*foe), 0);
+  strike();
+  expectShield(0);
+  EXPECT_NEAR(Lost(*foe), 3 * 330 - 900, 8);
+
+  Wait(5);
+  expectShield(100);
+  Wait(25);
+  strike();
+  expectShield(70);  // What it would have charged while it was full is lost.
+
+  foe->Place({15, 0, -15});
+  foe->AnnouncePose();
+  Wait(30);
+  Restart();
+  Click("EnterBtn");
+  ASSERT_TRUE(WaitUntil([] { return bool(Hero()); }));
+  Wait(20);
+  strike();
+  expectShield(70);
+}
+
+TEST_F(Statuses, WhoOnlySeemsToDieKeepsHisWeaponAndHisArmour) {
+  constexpr int32_t kReborn = 191;
+  constexpr int32_t kArmour = 141;
+  LineUp(kMika, 4, kHammer);
+  for (int32_t status : {kArmour, kReborn}) me->ApplyAction(status, *me, me->Pos());
+  me->Hurt(me->self.Hp());
+  Wait(0.5);
+  EXPECT_TRUE(me->Doing(FakeDieStart));
+  Wait(3.5);
+  EXPECT_TRUE(me->Alive());
+  EXPECT_EQ(me->self.Hp(), Shown(*me).Hp());
+  ASSERT_TRUE(me->weapon);
+  EXPECT_EQ(Shown(*me).Weapon, me->weapon->Id());
+  EXPECT_TRUE(Shown(*me).ActionHandler->IsCurrentActionType(ArmWeapon));
+  Suffers(kStun);
+  me->ApplyAction(kStun, *foe, foe->Pos());
+  EXPECT_TRUE(foe->Doing(Stun) && !me->Doing(Stun));
 }
 
 TEST_F(Statuses, AShieldHelpsAgainstWhatRoamsTheMapButNotAgainstGas) {
@@ -398,6 +460,18 @@ TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
   EXPECT_TRUE(dummy.Doing(FreezeSpeed)) << "his limbs are stiff afterwards";
 }
 
+TEST_F(Bystanders, WhoHoldsAToyInTheCampBoardsThePlaneWithoutIt) {
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8}));
+  ASSERT_TRUE(WaitUntil([] { return bool(Hero()); }));
+  MyFighter().ReceiveGear(kBarrel);
+  ASSERT_TRUE(WaitUntil([&] { return MyFighter().Doing(RidePlane); }));
+  Wait(0.3);
+  EXPECT_FALSE(MyFighter().weapon);
+  EXPECT_LE(Shown(MyFighter()).Weapon, 0);
+  EXPECT_EQ(std::ranges::count(Mine().All<sim::WeaponBody>(), kBarrel, &sim::WeaponBody::ClassId), 0);
+}
+
 TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other");
@@ -422,6 +496,22 @@ TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   Wait(1.5);
   aims();
   EXPECT_TRUE(marked());
+
+  // The marks of a helper, whom the player steers meanwhile, end with his aim, too.
+  constexpr int32_t kHelper = 901;
+  auto& helper = dynamic_cast<sim::Fighter&>(Mine().Spawn(kHelper, rival.Pos() + Vector3{1, 0, 0}));
+  rival.Control(helper, 5);
+  aims();
+  auto isHelperMarked = [&] { return bool(BroadcastIndicateManager::Instance()->ShownIndicate(helper.Id())); };
+  EXPECT_TRUE(isHelperMarked());
+  EXPECT_FALSE(marked());
+  other.SendCommand(ReqType::GAME_SKILL_INDICATE_END, New<GameRequestData>());
+  Wait(0.1);
+  EXPECT_FALSE(isHelperMarked());
+  rival.EndAction(Control);
+  aims();
+  EXPECT_TRUE(marked());
+
   Mine().Disconnect(*Mine().SeatOf(other.id));
   Wait(0.1);
   EXPECT_FALSE(marked());

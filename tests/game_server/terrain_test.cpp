@@ -102,6 +102,36 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   ExpectTheClientToHaveIt(Mine());
 }
 
+struct AuthoredGround : HarborGround {
+  static constexpr Vector3 kLawn{-15, 0, -5};
+  // The map itself has grass there, in the list of cells with which the grid starts.
+  void SetUp() override {
+    ASSERT_TRUE(EnterLobby());
+    auto& ground = const_cast<GameGridTerrainInfo&>(*GameManager::GetGameGridTerrainInfo(7));
+    ground.GridTerrainPoses = {GridMath{&ground}.Vector2Grid(kLawn)};
+    ground.GridTerrainIds = {1};
+    ASSERT_TRUE(EnterMatch({.gameClassId = 7, .seed = 1}));
+    StopRobots();
+  }
+};
+
+TEST_F(AuthoredGround, BothTheMapsOwnGrassAndABushHideSomebody) {
+  constexpr int32_t kBush = 1800;
+  constexpr Vector3 kBesideTheLawn{-15, 0, 4};
+  Mine().Spawn(kBush, kBesideTheLawn);
+  for (auto place : {kLawn, kBesideTheLawn}) {
+    StandAt(place);
+    auto* hiding = MyFighter().Doing(MyActionType::GrassHide);
+    ASSERT_TRUE(hiding);
+    int32_t cookie = hiding->Cookie();
+    Wait(0.5);
+    hiding = MyFighter().Doing(MyActionType::GrassHide);
+    ASSERT_TRUE(hiding);
+    EXPECT_EQ(hiding->Cookie(), cookie) << "it lasts";
+  }
+  EXPECT_EQ(At(kLawn), Grass);
+}
+
 TEST_F(HarborGround, CellsHaveTheirObjectsOnlyNearTheCamera) {
   auto shown = [](Vector3 pos) {
     auto& grid = *MainGame().GridTerrain;

@@ -106,6 +106,27 @@ TEST_F(TrainingGround, WhoSteersAHelperKeepsWhatIsHisAndIsFreeWhenItFalls) {
   EXPECT_TRUE(helper.gone);
 }
 
+TEST_F(TrainingGround, ALeverWorksOncePerVisit) {
+  constexpr int32_t kConsole = 1203;  // It brings the helper.
+  auto& me = MyFighter();
+  auto goesTo = [&](Vector3 place) {
+    me.Place(place);
+    me.AnnouncePose();
+  };
+  Vector3 console;
+  for (auto* body : Mine().All<sim::Body>())
+    if (body->ClassId() == kConsole) console = body->Pos();
+  for (int visit : {1, 2}) {
+    goesTo(console);
+    ASSERT_TRUE(WaitUntil([&] { return me.puppet; }, 20)) << visit;
+    me.puppet->Hurt(me.puppet->self.Hp());
+    Wait(20);
+    EXPECT_FALSE(me.puppet) << "he has stayed in its ring";
+    goesTo({0, 0, -4});
+    Wait(0.2);
+  }
+}
+
 TEST_F(TrainingGround, APitTakesWhatLiesInItAndASnowmanBreaks) {
   constexpr int32_t kSnowman = 1700;
   Vector3 pit{13, 0, 3};

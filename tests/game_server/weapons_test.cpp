@@ -289,6 +289,31 @@ TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
   EXPECT_EQ(hammer.self.WeaponSkinId, kCandyHammer) << "for who comes later";
 }
 
+TEST_F(Weapons, WhatFallsOutOfANetLiesOnTheGround) {
+  Arm(kButterflyNet, 6);
+  auto& hammer = dynamic_cast<sim::WeaponBody&>(Mine().Spawn(kHammer, me->Pos()));
+  float height = hammer.Pos().y;
+  me->weapon->Catch(hammer);
+  Wait(0.3);
+  me->weapon->Drop(me->Pos() + Vector3{0, 0, 1});
+  Wait(0.6);
+  EXPECT_NEAR(GameObjectManager::Find(hammer.Id())->node->Position().y, height, 0.01f);
+  EXPECT_NEAR(hammer.Pos().y, height, 0.01f);
+}
+
+TEST_F(Weapons, WhoHoldsOutHisEmptyHandsCatchesWhatFliesAtHim) {
+  for (bool catches : {true, false}) {
+    Arm(kHammer, 5);
+    auto& hammer = *me->weapon;
+    if (catches) foe->StartAction(New<CatchWeaponActionEntity>(), 1);
+    me->ThrowOrPickUp(aim);
+    Wait(1);
+    EXPECT_EQ(foe->weapon == &hammer, catches);
+    EXPECT_EQ(Lost(*foe) == 0, catches);
+    EXPECT_EQ(Shown(*foe).Weapon == hammer.Id(), catches);
+  }
+}
+
 TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
   constexpr int32_t kSurpriseBox = 570;
   for (bool changesFirst : {true, false}) {

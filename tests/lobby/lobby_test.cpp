@@ -329,13 +329,14 @@ TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   struct Case {
     int32_t level;
-    bool teams, institute;
+    bool teams, institute;  // The institute is only locked before, so that a newcomer sees what is to come.
   };
   for (auto& [level, teams, institute] : {Case{2, false, false}, {3, true, false}, {5, true, true}}) {
     Me().SetLevel(level);
     Step();
     EXPECT_EQ(bool(FindVisible("TeamHallBtn")), teams) << level;
-    EXPECT_EQ(bool(FindVisible("InstituteBtn")), institute) << level;
+    EXPECT_EQ(FindVisible("InstituteBtn")->Get<Button>()->IsInteractable(), institute) << level;
+    EXPECT_EQ(bool(FindVisible("InstituteBtn/DisableGo")), !institute) << level;
     EXPECT_TRUE(FindVisible("ShopBtn")) << level;
   }
 }
@@ -390,7 +391,11 @@ TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
   MeOnServer().DataEndCount = 2;
   EXPECT_TRUE(isOffered());
   Click("StarterPackagePanel/BuyBtn");
-  EXPECT_TRUE(WaitFor("BuyPackageConfirmPanel"));
+  Click("BuyPackageConfirmPanel/BuyBtn");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitFor("StarterPackagePanel/HaveObj"));
+  EXPECT_FALSE(FindVisible("StarterPackagePanel/BuyBtn")) << "it is his";
+  SavePicture("starter_package_bought");
 }
 
 TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {
@@ -534,6 +539,9 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
   add(3, NoticeType::Delay, "c", 0);
   Wait(1);
   EXPECT_EQ(taken(), "ac");
+  add(4, NoticeType::Immediately, "e", 0);
+  Wait(0.5);
+  EXPECT_EQ(std::ranges::count(taken(), 'e'), 2) << "also while the first one still waits for its turn";
   auto removal = New<NoticeRemoveMsg>();
   removal->NoticeID = 3;
   server.Announce(MsgType::NOTICE_REMOVE, removal);
@@ -544,6 +552,27 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
   EXPECT_EQ(taken(), "a");
   Wait(3);
   EXPECT_EQ(taken(), "");
+}
+
+TEST_F(Lobby, WhatHasOpenedIsToldAtTheNextStart) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  WindowManager::Instance()->PauseWaitPopupWindow();  // He ends the game before he sees it.
+  FunctionOpenManager::DoFunctionOpen(LimitCondition::GameCount, 3);
+  for (bool isNews : {true, false}) {
+    FunctionOpenManager::NewLobbyFunctionList.clear();
+    Restart();
+    ASSERT_TRUE(WaitFor("EnterBtn"));
+    FunctionOpenManager::Init();  // as every new process does once
+    ASSERT_TRUE(EnterLobby() && IsUsable());
+    // It waits until the player has closed all others.
+    auto isTold = [] {
+      bool isOpen = IsOpen("OpenSwitchPanel");
+      if (!isOpen && WindowManager::Instance()->GetTopWindow()) CloseWindow();
+      return isOpen;
+    };
+    EXPECT_EQ(WaitUntil(isTold, 5), isNews);
+    CloseWindowsAbove();
+  }
 }
 
 TEST_F(Lobby, OnlyANewerServerAsksForARestart) {
@@ -593,6 +622,13 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   EXPECT_TRUE(WaitUntil([] { return Me().Icon == "PlayerIcon/pi3"; }, 5));
   Wait(0.3);
   SavePicture("icons");
+  CloseWindow();
+  Click("SexBtn");
+  Click("SexBox/Male");
+  EXPECT_TRUE(WaitUntil([] { return Me().Gender == GenderType::Male; }, 5));
+  Click("ProfilePage/Head");
+  Click("SelectIconPanel/Female");
+  EXPECT_TRUE(WaitUntil([] { return Me().Gender == GenderType::Female; }, 5)) << "the window is shown again";
   CloseWindow();
   Click("ToggleSlot/Record");
   EXPECT_TRUE(WaitUntil([] { return TextOf("KillDieRate") == "3.50"; }, 5));

@@ -9,14 +9,16 @@
 #include "server/account.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
+#include "teams/lesson.h"
 #include "teams/team_requests.h"
+#include "ui/windows/broadcast_manager.h"
 
 namespace {
 
 struct WayToAMatch : ClientMatchTest {
   void StartsMatch(std::string_view scene = "Garden") {
     Click("PlayBtn");
-    if (Me().Level > 1) {  // a newcomer has no choice yet
+    if (!Lesson::IsDue()) {  // before it a newcomer has no choice
       Click("Slot/Game1");
       Click("StartBtn");
     }
@@ -43,8 +45,9 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   ASSERT_TRUE(WaitFor("Pause"));
   ClientTest::TapObject("BtnRB");
   using enum FunctionType;
-  for (auto function : {UniqueSkill, Switch, Roll, Team, Institute})
+  for (auto function : {UniqueSkill, Switch, Team, Institute})
     EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), function));
+  EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), Roll)) << "the lesson teaches it, with the energy that pays for it";
   ASSERT_NO_FATAL_FAILURE(StartsMatch("Tutorial"));
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
 
@@ -58,11 +61,13 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   EXPECT_TRUE(shown.contains("LevelUpPanel"));
   for (auto* window : {"OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
     EXPECT_FALSE(shown.contains(window)) << window;
-  for (auto function : {UniqueSkill, Roll, Team, Institute})
-    EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
+  for (auto function : {UniqueSkill, Team, Institute}) EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
   EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), Switch));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_TRUE(Me().GetGameRecordData(9));
+  EXPECT_TRUE(WaitFor("GuildBtn"));
+  for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn"}) EXPECT_FALSE(FindVisible(later)) << later;
+  SavePicture("first_hour");
 }
 
 struct Newcomer : WayToAMatch {
@@ -115,6 +120,130 @@ TEST_P(FirstMatch, IsTheLessonWhateverHeStarts) {
 }
 INSTANTIATE_TEST_SUITE_P(, FirstMatch, testing::ValuesIn(FirstMatch::kWays),
                          [](auto& info) { return info.param.first; });
+
+// What a player has behind him, and whether the lesson is still due.
+struct Beginning {
+  const char* name;
+  bool isLessonDue;
+  void (*begins)(struct FirstHour& test);
+};
+static void PrintTo(const Beginning& beginning, std::ostream* out) { *out << beginning.name; }
+
+// Every road into a match, after each beginning. What the screens have said must be what comes.
+struct FirstHour : Newcomer, testing::WithParamInterface<Beginning> {
+  static constexpr int32_t kLesson = 9;
+  GameService& games = server.Get<GameService>();
+
+  void PlaysWithAFriend(GameListType list) {
+    OtherClient mate(*this, "mate");
+    ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seats = {{Me().Id, 0}, {mate.id, 0}}, .listType = list}));
+    ASSERT_NO_FATAL_FAILURE(EndsMatch());
+    games.Leave(mate.id);
+  }
+  // The coach speaks as long as the lesson is due.
+  void ListensToTheCoach(bool isLessonDue) {
+    bool pointsAtPlay = false;
+    for (int halfSeconds = 0; halfSeconds < 10 && !pointsAtPlay; ++halfSeconds) {
+      Wait(0.5);
+      pointsAtPlay = TextOf("BottomDialog/Text") == LanguageManager::GetText("bottom_dialog_1_1");
+      if (WindowManager::Instance()->GetTopWindow() && !FindVisible("BottomDialog")) CloseWindow();
+    }
+    EXPECT_EQ(pointsAtPlay, isLessonDue);
+    CloseWindowsAbove();
+  }
+  // Waits for the player's match, and goes back to the lobby. `lines` gets what he was told there in passing.
+  int32_t SeesMatch(List<Text>& lines) {
+    Object listener;
+    BroadcastManager::OnSystemMsg.Add(&listener, [&](const Text& line, bool) { lines.push_back(line); });
+    bool hasCome = WaitUntil([&] { return games.MatchOf(Me().Id) != nullptr; }, 10);
+    if (!hasCome) return 0;
+    int32_t game = games.MatchOf(Me().Id)->info.ClassId;
+    EXPECT_TRUE(WaitUntil([] { return MeManager::MainGame() && World::SceneName() != "NewLobby"; }, 20));
+    Wait(1.5);
+    LobbyManager::ExitToLobby();
+    EXPECT_TRUE(WaitForScene("NewLobby"));
+    return game;
+  }
+};
+
+static const Beginning kBeginnings[] = {
+    {"New", true, [](FirstHour&) {}},
+    {"PrivateMatchWithAFriend", true, [](FirstHour& test) { test.PlaysWithAFriend(GameListType::Private); }},
+    {"PublicMatchWithAFriend", true, [](FirstHour& test) { test.PlaysWithAFriend(GameListType::Joy); }},
+    {"LessonLeft", true,
+     [](FirstHour& test) {
+       List<Text> lines;
+       test.Click("PlayBtn");
+       EXPECT_EQ(test.SeesMatch(lines), FirstHour::kLesson);
+     }},
+    {"LessonDone", false, [](FirstHour& test) {
+       test.StartsMatch("Tutorial");
+       test.EndsMatch();
+     }}};
+
+TEST_P(FirstHour, BringsWhatWasAnnounced) {
+  bool isDue = GetParam().isLessonDue;
+  GetParam().begins(*this);
+  ASSERT_FALSE(HasFatalFailure());
+
+  OtherClient friendly(*this, "friend");
+  auto choosesGame = [&] {
+    if (isDue) return;
+    Click("Slot/Game1");
+    Click("StartBtn");
+  };
+  auto challengesFriend = [&] {
+    OperPlayerSoloChallenge::DoOperation(13, friendly.id, /*isLive=*/false);
+    Wait(0.5);
+    auto yes = New<IntBoolRequest>();
+    yes->Val = Me().Id;
+    yes->ValB = true;
+    EXPECT_EQ(friendly.SendRequest(ReqType::PLAYER_CHALLENGE_RESPONSE, yes).errCode, 0);
+  };
+  auto acceptsChallenge = [&] {
+    friendly.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 0});
+    Click("SoloChallengAcceptPanel/AcceptBtn");
+  };
+  struct Road {
+    const char* name;
+    std::function<void()> take;
+    int32_t game;        // what is to come after the lesson
+    bool leadsToLesson;  // while that is due: the player can see it beforehand
+    bool isWithFriend = false;
+  } const roads[] = {
+      {"PLAY",
+       [&] {
+         Click("PlayBtn");
+         choosesGame();
+       },
+       1, true},
+      {"the robot's GO!",
+       [&] {
+         TapObject("BtnRB");
+         choosesGame();
+       },
+       1, true},
+      {"a hero on trial", TriesAHero, 24, false},
+      {"a duel with a sample player",
+       [] { OperPlayerSoloChallenge::DoOperation(13, LocalServer::kFirstSampleId, /*isLive=*/false); }, 13, false},
+      {"a friend challenged", challengesFriend, 13, false, true},
+      {"a friend's challenge", acceptsChallenge, 13, false, true},
+      {"a cup", SignsUpForACup, 0, false},
+  };
+  for (auto& road : roads) {
+    SCOPED_TRACE(road.name);
+    EXPECT_EQ(Lesson::IsDue(), isDue);
+    ListensToTheCoach(isDue);
+    List<Text> lines;
+    road.take();
+    bool isLesson = isDue && !road.isWithFriend;
+    EXPECT_EQ(SeesMatch(lines), isLesson ? kLesson : road.game);
+    EXPECT_EQ(lines.contains(LanguageManager::GetText("lesson_first")), isLesson && !road.leadsToLesson);
+    friendly.SendRequest(ReqType::PLAYER_EXIT_GAME);
+    EXPECT_FALSE(friendly.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
+  }
+}
+INSTANTIATE_TEST_SUITE_P(, FirstHour, testing::ValuesIn(kBeginnings), [](auto& info) { return info.param.name; });
 
 // After two matches with a friend the newcomer knows how to play.
 TEST_F(Newcomer, NeedsNoLessonAfterMatchesWithAFriend) {

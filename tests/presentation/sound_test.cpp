@@ -112,10 +112,9 @@ TEST_F(Hearing, TheLastSecondsOfAMatchClimb) {
   EXPECT_EQ(Heard(), "last_5 last_4 last_3 last_2 last_1 ");
 }
 
-TEST_F(Hearing, AScenesOwnTrackReplacesTheUsualOne) {
-  Node* panel = Make(R"({"UIBgm": {"myClip": "music/match", "myScenes": ["Harbor", "Login"],
-    "mySceneClips": ["music/harbor", "music/island"]}})");
-  panel->Get<UIBgm>()->Play();
+TEST_F(Hearing, AScreenGivesTheSceneItsOwnTrackBack) {
+  Make(R"({"name": "Music", "Bgm": {"myClip": "music/island", "myPlayOnStart": false}})");
+  Make(R"({"UIBgm": {}})")->Get<UIBgm>()->Play();
   EXPECT_EQ(Heard(), "island ");
 }
 

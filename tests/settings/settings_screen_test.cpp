@@ -8,6 +8,7 @@
 #include "presentation/quality_adjust.h"
 #include "protocol/req_type.h"
 #include "server/game/weapon_body.h"
+#include "settings/match_control_settings.h"
 #include "settings/screens/network_diagnosis_page.h"
 #include "settings/screens/setting_panels.h"
 #include "settings/setting_manager.h"
@@ -175,6 +176,17 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   SavePicture("settings_in_force");
   Click("SecondThrowBtn");
   EXPECT_TRUE(holds(311));
+
+  // The scene of the match is loaded anew after a lost link.
+  auto* scene = MySettingManager::Instance().get();
+  server.DropGameConnections();
+  ASSERT_TRUE(
+      WaitUntil([&] { return MySettingManager::Instance() && MySettingManager::Instance().get() != scene; }, 60));
+  ASSERT_TRUE(WaitFor("SettingBtn"));
+  Wait(1);
+  auto& options = *MySettingManager::Instance();
+  EXPECT_TRUE(options.AutoPick() && options.AutoSwitch() && options.ThrowBtnEnable());
+  EXPECT_TRUE(FindVisible("SecondThrowBtn"));
 
   Click("SettingBtn");
   Click("SettingPanel/ExitBtn");

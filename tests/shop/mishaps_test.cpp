@@ -165,11 +165,33 @@ TEST_F(ShopMishaps, AChestThatOpenedUnheardIsNotPaidForWithKeys) {
   Click("ChestRewardDialog/OpenBtn");
   ASSERT_TRUE(WaitUntil([] { return !Me().ExistCollection(kIronChest); }));
   EXPECT_TRUE(WaitUntil([&] { return !FindVisible("ChestRewardDialog"); }));
+  Click("MultipleCollectionRewardDialog/ConfirmBtn");  // what was in it
+  ExpectSameAsOnServer();
   server.MisbehaveOnce(ReqType::PLAYER_OPEN_CHEST, ServerFront::None);
   int32_t refusal = 0;
   OperPlayerOpenChest::DoOperation(kIronChest, 0, {}, [&](auto&, int32_t errCode) { refusal = errCode; });
   EXPECT_TRUE(WaitUntil([&] { return refusal == ErrCode::PLAYER_COLLECTION_NOT_ENOUGH; }));
   EXPECT_GE(Me().Key(), keys);
+}
+
+TEST_F(ShopMishaps, WhatALostReplyHasBroughtIsToldOnceAndGivenOnce) {
+  constexpr int32_t kTrumpet = 5900;
+  int32_t trumpets = Me().GetCollectionAmount(kTrumpet);
+  int32_t money = Me().Money();
+  BuyConfirmPanel::AskToBuy(kTrumpet);
+  server.MisbehaveOnce(ReqType::PLAYER_COLLECTION_ACTIVE, ServerFront::CutOff);
+  Click("BuyConfirmPanel/Money");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  EXPECT_EQ(Me().GetCollectionAmount(kTrumpet), trumpets + 1);
+  EXPECT_LT(Me().Money(), money);
+  ExpectSameAsOnServer();
+  Wait(3);
+  server.DropPlayerConnections();
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  Wait(1);
+  EXPECT_FALSE(FindVisible("CollectionRewardDialog"));
+  ExpectSameAsOnServer();
 }
 
 TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {

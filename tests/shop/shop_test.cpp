@@ -3,8 +3,10 @@
 #include "server/shop.h"
 
 #include "collection/screens/item_parts.h"
+#include "engine/input.h"
 #include "engine/template.h"
 #include "lobby/lobby_ui_root.h"
+#include "lobby/ui_models.h"
 #include "model/formula.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
@@ -101,13 +103,13 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
 
 TEST_F(Shopping, AroundNewYearGoldBuysMoreButNoCheaperTickets) {
   constexpr int32_t kTrumpet = 5900;
-  constexpr int32_t kTicket = 6300;
   auto priceOf = [](int32_t id, DateTime time) {
     return ActivityUtil::GetPrice(id, PlayerItemType::Money, ShopService::Activities(), time);
   };
   EXPECT_EQ(priceOf(kTrumpet, DateTime::Of(2026, 12, 26)), 300);
   EXPECT_EQ(priceOf(kTrumpet, DateTime::Of(2026, 12, 30)), 270);
-  EXPECT_EQ(priceOf(kTicket, DateTime::Of(2026, 12, 30)), 600);
+  for (auto [ticket, price] : {std::pair{6300, 600}, {35000, 2400}, {35001, 3000}})
+    EXPECT_EQ(priceOf(ticket, DateTime::Of(2026, 12, 30)), price) << ticket;
 }
 
 TEST_F(Shopping, APackTellsHowManyOfEachItHas) {
@@ -177,6 +179,20 @@ TEST_F(Shopping, APackageCostsWhatHeLacks) {
   Click("BuyPackageConfirmPanel/BuyBtn");
   ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(kSkinInPackage); }, 2));
   EXPECT_EQ(before - Me().Diamond(), kPriceOfSkin);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, SeveralChestsAtOnceOpenInWaves) {
+  Gets({{static_cast<int32_t>(PlayerItemType::Key), 200}});
+  int32_t keys = Me().Key();
+  Opens("Chest");
+  Text openFive = LanguageManager::GetText("voucher_chest_open_count", 5);
+  auto labels = FindVisible("ShopPanel")->GetAll<Label>();
+  auto found = std::ranges::find(labels, openFive, &Label::text);
+  ASSERT_TRUE(found != labels.end());
+  Click(*(*found)->node->Parent());
+  WatchesOpening("ChestMultiRewardPanel", "five_chests");
+  EXPECT_EQ(keys - Me().Key(), 5 * 60);
   ExpectSameAsOnServer();
 }
 
@@ -254,6 +270,29 @@ TEST_F(Shopping, ABoughtChestCanBeOpenedAtOnce) {
   Click("CollectionRewardDialog/ConfirmBtn");
   WatchesOpening("ChestRewardPanel", "bought_chest");
   ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, ADragTurnsTheHeroFromAChestAndATapLeadsOn) {
+  constexpr int32_t kIronChest = 5001;
+  constexpr int32_t kHero = 103;
+  ChestRewardDialog::DoShowChestOpenResult(kIronChest, ItemParts::SingleReward(kHero, 1), /*count=*/1);
+  Wait(1.2);
+  Click("ChestRewardPanel/Btn");
+  Wait(2);
+  auto& view = *FindVisible("ChestCard/Model")->Get<ModelView>();
+  float before = view.Slot().Rotation().EulerAngles().y;
+  Vector2 start = CenterOf(*FindVisible("ChestCard/Model"));
+  Input::Press(start);
+  for (int moved = 0; moved <= 120; moved += 30) {
+    Input::Move(start + Vector2{static_cast<float>(moved), 0});
+    Step();
+  }
+  Look("turned_hero");
+  Input::Release();
+  EXPECT_GT(std::abs(view.Slot().Rotation().EulerAngles().y - before), 20);
+  EXPECT_TRUE(FindVisible("ChestRewardPanel"));
+  Click("ChestRewardPanel/Btn");
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ChestRewardPanel"); }, 2));
 }
 
 TEST_F(Shopping, AChestsCameraPlaysWhatAnAnimationAsksFor) {

@@ -50,6 +50,11 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("PlayerInfoPanel/FollowBtn");
   ASSERT_TRUE(WaitFor("RemoveFollowBtn"));
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_FANS_ADD));
+  int32_t followed = Me().FollowersCount;
+  bool isDone = false;  // The player asks again, as after a lost reply.
+  OperPlayerFollowAdd::DoOperation(bob.id, [&] { isDone = true; });
+  EXPECT_TRUE(WaitUntil([&] { return isDone; }, 5));
+  EXPECT_EQ(std::pair(Me().FollowersCount, MeOnServer().FollowersCount), std::pair(followed, followed));
   Follow(bob);
   EXPECT_TRUE(WaitUntil([&] { return FriendsManager::Instance()->IsBothFollow(bob.id); }, 5));
 
@@ -102,13 +107,14 @@ TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
   ASSERT_TRUE(Lists("FriendsList", {bob.id, 101, 102, 103, 107}));
   Click(*FindVisible("FriendsList")->GetBelow<PlayerRow>()->node);
   ASSERT_TRUE(Reads("Talks", "psst"));
-  Type("Talks/InputField", "who is it?");
+  Type("Talks/InputField", "  who is it? ");
   Click("Talks/InputField");
   Input::SetKeyHeld(KeyCode::Return, true);
   Input::SetKeyHeld(KeyCode::Return, false);
   ASSERT_TRUE(Reads("Talks/List", "who is it?"));
   EXPECT_TRUE(InputField::Focused() && InputField::Focused()->GetText().empty()) << "he can write on";
-  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE));
+  EXPECT_EQ(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE).To<PlayerChatPrivateRecieveMsg>().Info->Content,
+            "  who is it? ");
   EXPECT_FALSE(ChatPrivateManager::Instance()->HasUnread());
 
   Follow(bob);
@@ -194,8 +200,10 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   Click("FriendsBtn");
   Click("Setting/Mask");
   ASSERT_TRUE(WaitUntil([] { return FindVisible("Setting/Toggle")->Get<Toggle>()->IsOn(); }, 5));
-  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode,
-            ErrCode::PLAYER_BLOCK_FANS_CHAT);
+  auto whispers = [&] { return bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode; };
+  EXPECT_EQ(whispers(), 0) << "he is no fan";
+  Follow(bob);
+  EXPECT_EQ(whispers(), ErrCode::PLAYER_BLOCK_FANS_CHAT);
   auto& search = *FindVisible("Search/InputField")->Get<InputField>();
   search.OnEndEdit("nobody");
   EXPECT_TRUE(IsTold("用户不存在"));
@@ -409,6 +417,23 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
   EXPECT_EQ(MeOnServer().GetCollectionAmount(25004), 1);
 }
 
+TEST_F(Friends, AreNamedWhenTheyDropOutOfAMatchAndComeBack) {
+  OtherMatchClient bob(*this, "bob");
+  server.GetPlayer(bob.id).Name = "Bob";
+  auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}}});
+  ASSERT_TRUE(bob.JoinMatch());
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  auto isTold = [&](std::string_view key) { return Reads("Messages/Mine", LanguageManager::GetText(key, "")); };
+  ASSERT_TRUE(WaitFor("Messages/Mine"));
+  Wait(1);
+  match.Disconnect(*match.SeatOf(bob.id));
+  EXPECT_TRUE(isTold("match_friend_lost"));
+  EXPECT_TRUE(bob.JoinMatch());
+  EXPECT_TRUE(isTold("match_friend_back"));
+  server.Get<GameService>().Leave(bob.id);
+  EXPECT_TRUE(isTold("match_friend_left"));
+}
+
 TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {
   EnterMatch(8);
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
@@ -437,14 +462,25 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   report->GameId = match.game->Id;
   report->Reason = AccusationReason::Songrentou;
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  match.SeatOf(Me().Id)->data->DieCount = 8;
   match.Finish(0);
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(WaitForScene("NewLobby"));
   for (Player* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::CreditScore] = 66;
+  int toldToStaff = 0;
+  auto listening =
+      LogUtils::Listen([&, told = Format("for Songrentou in match {0}", report->GameId)](
+                           LogType, std::string_view line) { toldToStaff += line.find(told) != line.npos; });
   for (auto* reporter : {&bob, &bob, &foe, &foe}) reporter->SendRequest(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
   EXPECT_EQ(Me().CreditScore(), 66) << "the other side doesn't count";
   for (int twice = 0; twice < 2; ++twice) cat.SendRequest(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
   EXPECT_EQ(Me().CreditScore(), 62);
+  EXPECT_EQ(toldToStaff, 3) << "once for each who has reported him";
+  report->TargetPlayerId = cat.id;
+  for (auto* mate : {&bob, &cat}) mate->SendRequest(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
+  OperPlayerSubmitAccusation::DoOperation(cat.id, false, report->GameId, 1, report->Reason, "", {});
+  Wait(0.5);
+  EXPECT_EQ(server.GetPlayer(cat.id).CreditScore(), 100) << "who hasn't fallen once";
 
   int32_t stars = Me().Score();
   EnterMatch(1);

@@ -388,6 +388,26 @@ TEST_F(Spraying, OneOfTheWallIsLikedAndBought) {
   EXPECT_EQ(MeOnServer().Diamond(), Me().Diamond());
 }
 
+TEST_F(Spraying, OneWhosePriceHasChangedIsBoughtForTheNewOne) {
+  ASSERT_TRUE(EnterLobby());
+  Click("SpraysBtn");
+  Click("WallBtn");
+  Click("UnitPrefab");
+  ASSERT_TRUE(WaitFor("BuyBtn"));
+  auto shown = FindVisible("UnitPrefab")->Get<RemoteImageItem>()->Info();
+  server.GetPlayer(shown->PlayerId).GetImageInfo(shown->FileName)->Price = 35;
+  auto diamonds = Me().Diamond();
+  Click("BuyBtn");
+  ExpectMessage(LanguageManager::GetText("PLAYER_SPRAY_PRICE_NEED_UPDATE"));
+  ASSERT_TRUE(WaitUntil([] { return TextOf("SprayInfoPanel/PriceText") == "35"; }, 2));
+  Click("BuyBtn");
+  ASSERT_TRUE(WaitFor("HasOwnObj"));
+  EXPECT_EQ(Me().Diamond(), diamonds - 35);
+  CloseWindow();
+  Wait(0.3);
+  EXPECT_EQ(TextOf("UnitPrefab/Price"), "35");
+}
+
 TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   ASSERT_TRUE(EnterLobby());
   Ref<PlayerAccusationRequest> report;
@@ -502,6 +522,9 @@ TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
     return buyer.SendRequest(ReqType::PLAYER_BUY_SPRAY, offer).errCode;
   };
   EXPECT_EQ(buys(5), ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
+  OperPlayerSprayLike::DoOperation(Me().Id, "remote_own.png");
+  ExpectMessage(LanguageManager::GetText("PLAYER_SPRAY_LIKE_TIME_ERROR"));
+  EXPECT_EQ(MeOnServer().GetImageInfo("remote_own.png")->Like, 0);
   EXPECT_EQ(buys(15), 0);
   Click("ModifyPriceBtn2");
   Click("SaleToggle");

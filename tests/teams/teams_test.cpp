@@ -278,6 +278,25 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
 }
 
+TEST_F(Teams, InAGuildMatchRobotsShowTheGuildOfTheirSide) {
+  ASSERT_TRUE(EnterLobby());
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(14, GameListType::Guild);
+  List<int32_t> guilds;
+  for (auto& [id, player] : server.Players()) {
+    if (!LocalServer::IsSamplePlayer(id) || player->GuildId == 0 || guilds.contains(player->GuildId)) continue;
+    if (guilds.size() < 2) teams.AddPlayer(team, server.GetPlayer(id), guilds.Count());
+    guilds.push_back(player->GuildId);
+  }
+  for (int32_t faction : {0, 1}) {
+    teams.AddRobot(team, faction);
+    for (auto& [index, member] : team->GetRow(faction)->PlayerDict) EXPECT_EQ(member->GuildId, guilds[faction]);
+  }
+  teams.StartMatch(team);
+  for (auto& seat : server.Get<GameService>().Matches().back()->seats)
+    EXPECT_EQ(seat.player->GuildId, guilds[seat.Faction()]);
+}
+
 TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   ASSERT_TRUE(EnterLobby());
   Click("TeamHallBtn");
@@ -513,10 +532,15 @@ TEST_F(Teams, ARoomOutlivesNeitherItsDayNorItsTicket) {
   server.Get<TeamService>().AddPlayer(team, server.GetPlayer(mate.id));
   mate.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
   EXPECT_EQ(starts(), 0);
+  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH)
+      << "the match will take it";
+  auto& match = *server.Get<GameService>().MatchOf(leader.id);
   server.Get<GameService>().Leave(leader.id);
   server.Get<TeamService>().RemovePlayer(leader.id);
-  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH)
-      << "his friend still waits for that match";
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  EXPECT_TRUE(match.isTicketUnpaid);
+  EXPECT_EQ(server.GetPlayer(leader.id).GetCollectionAmount(kTicket), 1);
+  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), 0);
 }
 
 // Only a changed client asks for these.

@@ -136,6 +136,37 @@ TEST_F(Dialogs, WaitForTheirTurn) {
   EXPECT_EQ(Heard(), "later ");
 }
 
+// A short message for whose end nobody waits is a line that leaves what lies below to the player.
+TEST_F(Dialogs, AShortMessageIsInNobodysWay) {
+  auto isLine = [&](std::string_view text) {
+    windows->CloseAll();
+    MessageDialog::Popup(text);
+    return !windows->GetTopWindow()->node->Find("Panel")->IsActive();
+  };
+  EXPECT_TRUE(isLine("Saved"));
+  EXPECT_TRUE(isLine("The author has changed the price. This is the new one."));
+  EXPECT_FALSE(isLine("One can't read as much as this within the few seconds that such a line stays here"));
+  windows->CloseAll();
+
+  ConfirmDialog::Popup("?", Note("yes"), Note("no"));
+  MessageDialog::Popup("Saved");
+  Escape();
+  EXPECT_EQ(Heard(), "no (open) ") << "the key is for the window below";
+  EXPECT_FALSE(windows->HasWindowPopup());
+
+  MessageDialog::Popup("Saved");
+  auto* page = windows->Popup("MessageDialogEx");
+  page->Get<PopupWindow>()->myFullscreen = true;
+  Frames(0.2);
+  windows->Close(*page);
+  Frames(0.2);
+  EXPECT_FALSE(windows->HasWindowPopup()) << "it doesn't come up again behind a page";
+
+  MessageDialog::Popup("Saved");
+  Frames(4);
+  EXPECT_FALSE(windows->HasWindowPopup());
+}
+
 TEST_F(Dialogs, CountDownBeforeTheyLetGo) {
   DelayConfirmDialog::Popup("read", Note("read"), 3);
   auto button = scene->Find("ConfirmBtn");

@@ -2,6 +2,8 @@
 #include "net/me_session.h"
 #include "net/my_event_manager.h"
 #include "startup/my_scene_manager.h"
+#include "ui/controls/press_buttons.h"
+#include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/mini_dialog.h"
 #include "ui/player_ui_base.h"
 #include "ui/texts/link_image_text.h"
@@ -140,6 +142,24 @@ TEST_F(Panels, ATapWhileTheGameWaitsIsHeardAfterwards) {
   scene->Destroy();
   World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "");
+}
+
+// What is held would go on until the reply comes.
+TEST_F(Panels, ATapWhileTheGameWaitsHoldsNothing) {
+  auto* panel = Make(R"({"rect": {"fill": 0}, "children": [
+    {"name": "Cast", "rect": {"size": [100, 100], "position": [-200, 0]}, "Graphic": {}, "DownUpButton": {}},
+    {"name": "Pour", "rect": {"size": [100, 100], "position": [200, 0]}, "Graphic": {}, "Button": {}}]})");
+  panel->SetParent(scene->Child("LayerNormal").get());
+  panel->Child("Cast")->Get<DownUpButton>()->OnDown.Add(this, [](PointerEvent&) { sHeard += "cast "; });
+  UGUIEventListener::Get(*panel->Child("Pour")).onDown.Add(this, [](Node&) { sHeard += "pour "; });
+  World::RunFrame(0.1);
+  UserOperateBlockManager::Instance()->AddBlock();
+  World::RunFrame(0.1);
+  for (auto* name : {"Cast", "Pour"}) Tap(*panel->Child(name));
+  UserOperateBlockManager::Instance()->RemoveBlock();
+  EXPECT_EQ(Heard(), "");
+  for (auto* name : {"Cast", "Pour"}) Tap(*panel->Child(name));
+  EXPECT_EQ(Heard(), "cast pour ");
 }
 
 TEST_F(Panels, ChromeIsMadeWhenItIsNeeded) {

@@ -114,10 +114,11 @@ void ReconnectPanelHandler::WatchPlayerLinkAfterMatch() {
 
 void ReconnectPanelHandler::EachFrame() {
   WatchPlayerLinkAfterMatch();
-  constexpr double kPatience = 4;  // seconds
+  // Seconds. If the player server is gone as well, nobody will answer soon.
+  double patience = ConnectManager::Instance()->Status == ConnectStatus::Success ? 4 : 1;
   if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
   auto& game = MeManager::MainGame();
-  bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > kPatience;
+  bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > patience;
   myQuietFrames = quiet ? myQuietFrames + 1 : 0;
   bool silent = myQuietFrames > 2;  // after a long frame there may be much to read yet
   if (silent == myIsSilent) return;

@@ -85,6 +85,7 @@ class SelectIconPanel : public PlayerUIBase {
 class SexToggleObject : public ToggleObject {
  public:
   void Init() override;
+  void Enabled() override;
   void OnValueChanged(bool value) override;
   COMPONENT(SexToggleObject, ToggleObject, Sex)
 
@@ -93,12 +94,23 @@ class SexToggleObject : public ToggleObject {
   GenderType Sex = GenderType::Female;
 };
 
+// Offers the gender that the player doesn't have.
+class ChooseSexBox : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(ChooseSexBox, Component, myFemale, myMale, myCloseBtn)
+
+ private:
+  Weak<Button> myFemale, myMale, myCloseBtn;
+};
+
 REGISTER_COMPONENT(SelectGender)
 REGISTER_COMPONENT(EnterNamePanel)
 REGISTER_COMPONENT(PlayerNameEditorText)
 REGISTER_COMPONENT(PlayerIconItem)
 REGISTER_COMPONENT(SelectIconPanel)
 REGISTER_COMPONENT(SexToggleObject)
+REGISTER_COMPONENT(ChooseSexBox)
 
 // ---- the name
 
@@ -181,7 +193,11 @@ void SelectIconPanel::Created() {
 
 void SelectIconPanel::Enabled() { RefreshImage(); }
 
-void SelectIconPanel::HandlePlayerUpdate() { Me().OnRemoteImageUpdate.Add(this, &SelectIconPanel::RefreshImage); }
+void SelectIconPanel::HandlePlayerUpdate() {
+  Me().OnRemoteImageUpdate.Add(this, &SelectIconPanel::RefreshImage);
+  // A photo may have passed its review while the link was down.
+  if (IsActive()) RefreshImage();
+}
 
 void SelectIconPanel::RefreshImage() {
   auto photos = Me().GetImageList(ImageType::Photo);
@@ -200,10 +216,24 @@ void SexToggleObject::Init() {
   Instance_OnPlayerUpdate();
 }
 
+// The player may have changed it elsewhere while the window was closed.
+void SexToggleObject::Enabled() { Instance_OnPlayerUpdate(); }
+
 void SexToggleObject::Instance_OnPlayerUpdate() {
   if (auto& player = MeManager::MainPlayer()) myToggle->SetOn(player->Gender == Sex);
 }
 
 void SexToggleObject::OnValueChanged(bool value) {
   if (value && Me().Gender != Sex) Me().ChangeGender(Sex);
+}
+
+void ChooseSexBox::Enabled() {
+  for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
+    Parts::Show(button, Me().Gender != gender);
+    button->OnClick.Add(this, [this, chosen = gender] {
+      Me().ChangeGender(chosen);
+      node->SetActive(false);
+    });
+  }
+  myCloseBtn->OnClick.Add(this, [this] { node->SetActive(false); });
 }

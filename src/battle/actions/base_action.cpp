@@ -102,7 +102,9 @@ TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<Trig
 }
 
 void BaseAction::RedirectObservers(const MyCharacter& viewer, int32_t entityId) {
-  myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity()->PlayerID, entityId);
+  // Monsters, mounts and helpers all have the id 0. For it, the camera of whoever steers any of them would go there.
+  int32_t playerId = viewer.myCharacterEntity()->PlayerID;
+  if (playerId >= 1) myFollowIdentityObj = MeManager::Instance()->FollowEntity(playerId, entityId);
 }
 
 // ---- the plain bases

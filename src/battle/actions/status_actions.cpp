@@ -157,13 +157,14 @@ void ChargeProtectAction::StartImpl() {
 }
 
 // Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
-// taken away since.
+// taken away since, and what a full shield couldn't hold.
 void ChargeProtectAction::UpdateImpl() {
   ProtectAction::UpdateImpl();
   auto& record = *myChargeEntity;
   int64_t step = int64_t{Charged()} - myPreValue;
-  if (record.CurValue >= record.MaxProtectValue || step < 1) return;
+  if (step < 1) return;
   myPreValue = ClampTo<int32_t>(myPreValue + step);
+  if (record.CurValue >= record.MaxProtectValue) return;
   record.CurValue = ClampTo<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
   UpdateShield();
 }

@@ -217,29 +217,3 @@ void OperChangeCharacter::DoOperation(int32_t characterClassId, int32_t slot, Ga
 void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
   GameRPC(ReqType::GAME_CHANGE_CHARACTER_END, confirm, callback);
 }
-
-// ---- tutorials
-
-// Lets the server bring a thing into the training match. `drop`: it comes with a hop, as what somebody has dropped.
-// `arm`: the character `sourceId` gets it into his hands.
-void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos,
-                                       const Quaternion& rot, bool drop, bool arm, GameCallback callback) {
-  auto req = NewPosedRequest<GuideSpawnEntityRequest>(pos, rot);
-  req->SourceId = sourceId;
-  req->EntityClassId = entityClassId;
-  req->Drop = drop;
-  req->Arm = arm;
-  GameRPC(ReqType::GAME_GUIDE_SPAWN_ENTITY, req, IgnoreError, callback);
-}
-
-// Lets the server take a thing out of the training match. `immediate`: it doesn't vanish slowly.
-void OperGuideDestroyEntity::DoOperation(int32_t entityId, bool immediate, GameCallback callback) {
-  auto req = New<DestroyEntityRequest>();
-  req->EntityId = entityId;
-  req->Immediate = immediate;
-  GameRPC(ReqType::GAME_GUIDE_DESTROY_ENTITY, req, IgnoreError, callback);
-}
-
-void OperGuideDriveAi::DoOperation(const Ref<DriveAiRequest>& order, GameCallback callback) {
-  GameRPC(ReqType::GAME_GUIDE_DRIVE_AI, order, IgnoreError, callback);
-}

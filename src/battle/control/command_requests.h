@@ -4,8 +4,6 @@
 
 #include "model/item_requests.h"
 
-struct DriveAiRequest;
-
 using OutcomeCallback = Callback<void(int32_t errCode)>;  // 0: success
 
 // ---- the stick
@@ -105,17 +103,4 @@ struct OperChangeCharacter {
 };
 struct OperChangeCharacterEnd {
   static void DoOperation(bool confirm, GameCallback callback = {});
-};
-
-// ---- what the steps of a tutorial ask for. An id of -1 stands for an object that isn't there.
-
-struct OperGuideSpawnEntity {
-  static void DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos, const Quaternion& rot, bool drop,
-                          bool arm, GameCallback callback = {});
-};
-struct OperGuideDestroyEntity {
-  static void DoOperation(int32_t entityId, bool immediate, GameCallback callback = {});
-};
-struct OperGuideDriveAi {
-  static void DoOperation(const Ref<DriveAiRequest>& order, GameCallback callback = {});
 };

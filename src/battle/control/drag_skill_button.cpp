@@ -51,6 +51,10 @@ void DragSkillButton::OnPointerUp(PointerEvent& event) {
 
 // ---- the small stick within a button
 
+Vector3 WithinRadius(const Vector3& offset, float radius) {
+  return offset.Length() > radius ? offset.Normalized() * radius : offset;
+}
+
 // The small stick appears a moment after the press, so that a tap never shows it.
 void SkillBtnJoyStick::ShowDelay() {
   StopRoutines();
@@ -62,10 +66,8 @@ void SkillBtnJoyStick::OnDrag(const PointerEvent& event) {
   DragButton({offset.x, offset.y, 0});
 }
 
-// The knob follows the finger, but stays within the ring.
 void SkillBtnJoyStick::DragButton(const Vector3& offset) {
-  bool beyond = offset.Length() > myRadiusView;
-  myButton->SetLocalPosition(beyond ? offset.Normalized() * myRadiusView : offset);
+  myButton->SetLocalPosition(WithinRadius(offset, myRadiusView));
 }
 
 void SkillBtnJoyStick::OnPointerUp() {

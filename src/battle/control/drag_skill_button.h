@@ -7,6 +7,9 @@
 
 class CancelSkillRegion;
 
+// Where the knob of a small stick is while the finger is at `offset` from the stick's middle: it stays within the ring.
+Vector3 WithinRadius(const Vector3& offset, float radius);
+
 // The small stick within such a button, which drives it.
 class SkillBtnJoyStick : public Component {
  public:

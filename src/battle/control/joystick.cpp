@@ -16,14 +16,10 @@ REGISTER_COMPONENT(JoyStickMoveMsg)
 REGISTER_COMPONENT(JoystickTurnMsg)
 REGISTER_COMPONENT(JoystickVibible)
 
-// Where the finger is, in the units of the node and from its middle.
+// Where the finger is, in the units of the node and from its pivot.
 static Vector3 Within(const Node& node, const PointerEvent& event) {
   auto local = node.rect->ScreenToLocal(event.position);
   return {local.x, local.y, 0};
-}
-
-static Vector3 AtMost(const Vector3& offset, float length) {
-  return offset.Length() > length ? offset.Normalized() * length : offset;
 }
 
 // ---- the stick
@@ -76,7 +72,7 @@ void JoyStick::Release() {
 }
 
 void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
-  myButton->SetLocalPosition(AtMost(offset, myRadiusView));
+  myButton->SetLocalPosition(WithinRadius(offset, myRadiusView));
   constexpr int32_t kBaseFollows = 1;
   auto options = MySettingManager::Instance();
   if (offset.Length() > Radius() && options && options->JoyStickMode() == kBaseFollows) MoveBaseToFinger(offset);

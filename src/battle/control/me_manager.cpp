@@ -8,7 +8,6 @@
 #include "battle/objects/weapon_kinds.h"
 #include "battle/skills/skill_lookup.h"
 #include "model/character_actions.h"
-#include "model/game_entity_manager.h"
 #include "net/local_event_manager.h"
 #include "presentation/follow_camera.h"
 
@@ -251,22 +250,19 @@ static void SkillDone(const Ref<GameResponseData>& reply, int32_t) {
   MeManager::Instance()->OnCharacterSkillUpResponse(reply);
 }
 
-// Whether the weapon attacks from the moment when its button is pressed. While a gun reloads, that button stands for a
-// throw, which would wait until it is let go. But the player who presses it then wants to shoot as soon as he can.
-static bool AttacksWhenPressed(const Weapon& weapon) {
-  if (weapon.IsContinuedCast()) return true;
-  auto* gun = dynamic_cast<const WeaponWithBullet*>(&weapon);
-  auto shot = gun ? GameEntityManager::GetInfo<SkillInfo>(weapon.myWeaponEntity()->GetSkillId()) : nullptr;
-  return shot && shot->IsSkillDown && gun->GetClip() > 0;
-}
-
 // Tries a refused attack again and again while the button is held. That is for weapons that fire as long as it is held;
 // all others attack when it is let go.
 void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) {
   myCommands.attackBtnDown = true;
   DoAttackBtnDrag(rot, inputPos);
   auto weapon = HeldWeapon();
-  if (!MyControlCharacter() || (weapon && !AttacksWhenPressed(*weapon))) return;
+  if (!MyControlCharacter()) return;
+  if (weapon && !weapon->IsContinuedCast()) {
+    // While a gun reloads, the button stands for a throw, which waits until it is let go. But who still holds it when
+    // the gun is loaded wants to shoot.
+    if (dynamic_cast<WeaponWithBullet*>(weapon.get())) Run(myCommands.attackRetry, DelayCastAttackBtnDown());
+    return;
+  }
   auto answered = [this](const Ref<GameResponseData>&, int32_t errCode) {
     auto held = HeldWeapon();
     // The server refuses an attack while the weapon cools down, say. It is tried again after a moment.

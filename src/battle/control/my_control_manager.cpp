@@ -88,8 +88,8 @@ void MyControlManager::RemoveBtnEvent() {
 
 void MyControlManager::Started() {
   if (auto stick = JoyStickMoveMsg::Instance()) {
-    stick->OnMove.Add(this, [this](const Vector3& offset) { OnMove(AdjustDirByCamera(offset.Normalized())); });
-    stick->OnStop.Add(this, [this] { OnMove({}); });
+    stick->OnMove.Add(this, [this](const Vector3& offset) { HoldDirection(offset.Normalized()); });
+    stick->OnStop.Add(this, [this] { HoldDirection({}); });
     stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });  // The finger is back in the stick's ring.
   }
   if (auto turn = JoystickTurnMsg::Instance()) {
@@ -97,6 +97,8 @@ void MyControlManager::Started() {
     turn->OnTurnEnd.Add(this, [this] { OnTurn({}); });
   }
   if (SkillPanel::Instance()) BindSkillPanel();
+  if (auto camera = FollowCameraController::Instance())
+    camera->OnSettingUpdate.Add(this, &MyControlManager::TurnWithCamera);
 }
 
 // Turns presses and drags of the battle screen's buttons into the events of this class.
@@ -139,7 +141,7 @@ void MyControlManager::ReadMoveKeys() {
       Vector3{held({RightArrow, D}) - held({LeftArrow, A}), 0, held({UpArrow, W}) - held({DownArrow, S})}.Normalized();
   if (myPreKeyDir != dir) {
     myPreKeyDir = dir;
-    OnMove(AdjustDirByCamera(dir));
+    HoldDirection(dir);
   }
 }
 
@@ -207,6 +209,18 @@ bool MyControlManager::IsAnyKeyHeld(const List<KeyCode>& keys) const {
 }
 
 // ---- directions
+
+void MyControlManager::HoldDirection(const Vector3& screenDir) {
+  myHeldDir = screenDir;
+  OnMove(AdjustDirByCamera(screenDir));
+}
+
+// Keys and stick tell a direction only when it changes. When the match's camera is back from a side view, such as that
+// of a goal's celebration, a direction that is still held leads elsewhere.
+void MyControlManager::TurnWithCamera() {
+  Vector3 dir = AdjustDirByCamera(myHeldDir);
+  if (!IsZero(myHeldDir) && !IsZero(dir - myMoveDir)) OnMove(dir);
+}
 
 // "Up" on the screen is where the camera looks.
 Vector3 MyControlManager::AdjustDirByCamera(const Vector3& dir) const {

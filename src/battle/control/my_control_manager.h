@@ -64,6 +64,8 @@ class MyControlManager : public SceneInstance<MyControlManager> {
 
  private:
   void BindSkillPanel();
+  void HoldDirection(const Vector3& screenDir);
+  void TurnWithCamera();
   void ReadMoveKeys();
   void ReadButtonKeys();
   void ControlManager_OnMove(const Vector3& dir);
@@ -85,7 +87,9 @@ class MyControlManager : public SceneInstance<MyControlManager> {
   void SetAimPos(const Vector3& pos);
   Routine DelaySkillUp(float time, int32_t index);
 
-  Vector3 myMoveDir, myPreKeyDir;
+  Vector3 myMoveDir;
+  Vector3 myPreKeyDir;  // direction of the keys on the screen, as they were last told
+  Vector3 myHeldDir;    // direction in which keys or stick are held on the screen, whatever the camera's yaw
   // Keys that do nothing while something interrupts them; a release is owed for the second set.
   Set<KeyCode> myInterruptKeySet, myInterruptKeyDownSet;
 

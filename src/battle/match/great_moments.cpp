@@ -19,15 +19,21 @@ class GreatMoments : public GameUIBase {
 
  private:
   Routine ShowLineUps();
-  Routine ShowExplosion(Weak<Node> bomb, float secondsLeft);
+  Routine ShowExplosion(Vector3 site);
   Routine ShowLastKnockout(Weak<Node> fallen);
   void ShowIfJustFallen();  // shows the last knock-out if it has decided the round or match that ends now
   void StopShowing();
-  void FollowHeroAgain();
+  void TakeCamera();
+  void TurnCameraTo(const Weak<Node>& node);
+  void GiveCameraBack();
   void SayGo() { AddCopy(*myGoSign, *GameUIRoot::Instance()->node); }
   void NameRound();  // and then says "Go!"; the first round has been counted down to
 
   CameraSetting mySideView;  // how a side is seen in the count-down; the yaw counts from where that side looks to
+  bool myHasCamera = false;
+  Weak<Node> myShown;    // what the camera shows meanwhile
+  Weak<Node> myWatched;  // whom it showed before: who is dead may watch a mate
+
   Weak<Node> myGoSign, myRoundSign;
   int32_t myRound = 0;  // from 1
   RoutineSlot myShowing;
@@ -59,12 +65,12 @@ void GreatMoments::Init() {
   });
 
   if (auto bombs = MeManager::MainGame().As<GameTeamC4>()) {
-    bombs->OnPlaceC4.Add(this, [this](AccessoryC4* bomb, int32_t, int32_t) {
-      auto record = bomb->Entity();
-      auto time = static_cast<float>(record->AccessoryC4Info()->ExplosionTime);
-      Run(myShowing, ShowExplosion(bomb->node, time - TimeManager::CalcTimeElapsed(record->PlaceTime())));
+    bombs->OnExplodeC4.Add(this, [this](int32_t) {
+      for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
+        auto bomb = entity->ObjectAs<AccessoryC4>();
+        if (bomb && bomb->Entity()->State == C4State::Explode) Run(myShowing, ShowExplosion(bomb->node->Position()));
+      }
     });
-    bombs->OnDisposeC4.Add(this, [this](int32_t) { StopShowing(); });
   }
 }
 
@@ -82,14 +88,30 @@ void GreatMoments::NameRound() {
 void GreatMoments::StopShowing() {
   myShowing.Stop();
   FrameTime::scale = 1;
-  FollowHeroAgain();
+  GiveCameraBack();
 }
 
-void GreatMoments::FollowHeroAgain() {
+// ---- the camera
+
+// Notes whom the player watches, so that GiveCameraBack can turn to him again.
+void GreatMoments::TakeCamera() {
+  if (!myHasCamera) myWatched = FollowCameraController::Instance()->myObserve;
+  myHasCamera = true;
+}
+
+void GreatMoments::TurnCameraTo(const Weak<Node>& node) {
+  myShown = node;
+  FollowCameraController::Instance()->Observe(node);
+}
+
+void GreatMoments::GiveCameraBack() {
+  if (!myHasCamera) return;
+  myHasCamera = false;
   auto& camera = *FollowCameraController::Instance();
   camera.myTempSetting.reset();
   camera.myAllowSmoothMove = true;
-  camera.StopObserve();
+  if (camera.myObserve == myShown) camera.Observe(myWatched);  // Otherwise he has begun to watch the next one.
+  camera.OnSettingUpdate();
 }
 
 // ---- the count-down
@@ -127,6 +149,8 @@ Routine GreatMoments::ShowLineUps() {
   auto& camera = *FollowCameraController::Instance();
   auto& match = *MyGame::Instance();
 
+  camera.StopObserve();  // An entrance may still be shown.
+  TakeCamera();
   camera.myAllowSmoothMove = false;
   for (auto* side : {&match.myEnemyCharacters, &match.myFriendCharacters}) {
     auto lineUp = LineUpOf(*side);
@@ -135,14 +159,14 @@ Routine GreatMoments::ShowLineUps() {
     view.yaw += lineUp.first->node->Rotation().EulerAngles().y;
     view.offset += lineUp.middle - lineUp.first->node->Position();
     view.dist = std::max(view.dist, kDistanceForReach * lineUp.reach);
-    camera.Observe(lineUp.first->node);
+    TurnCameraTo(lineUp.first->node);
     for (double start = FrameTime::now; FrameTime::now - start < kSideShown; co_await NextFrame()) {
       camera.myTempSetting = view;
       camera.myTempSetting->dist *= 1 - kApproach * static_cast<float>(FrameTime::now - start) / kSideShown;
     }
   }
 
-  camera.StopObserve();
+  TurnCameraTo(nullptr);
   CameraSetting usual = camera.SettingInPlay();
   CameraSetting near = usual;
   near.dist *= 0.65f;
@@ -154,28 +178,30 @@ Routine GreatMoments::ShowLineUps() {
 
 // ---- the end
 
-Routine GreatMoments::ShowExplosion(Weak<Node> bomb, float secondsLeft) {
-  constexpr float kSeenBefore = 1.1f;
-  constexpr float kSeenAfter = 1.8f;
+// The bomb is gone with the blast, so the camera looks at its place.
+Routine GreatMoments::ShowExplosion(Vector3 site) {
+  constexpr float kShown = 1.8f;  // seconds
   constexpr float kCloser = 0.8f;
-  co_await Seconds(secondsLeft - kSeenBefore);
-  if (!bomb) co_return;
-  // The bomb is gone with the blast, so the camera looks at its place.
-  Weak<Node> site = new Node("BombSite");
-  site->SetPosition(bomb->Position());
-  site->Destroy(kSeenBefore + kSeenAfter);
+  Weak<Node> middle = new Node("BombSite");
+  middle->SetPosition(site);
+  middle->Destroy(kShown + 1);
+
+  TakeCamera();
+  TurnCameraTo(middle);
   auto& camera = *FollowCameraController::Instance();
-  camera.Observe(site);
+  camera.myAllowSmoothMove = false;  // It is there at once, or it would miss the blast.
   camera.myTempSetting = camera.CurrentSetting();
   camera.myTempSetting->dist *= kCloser;
-  co_await Seconds(kSeenBefore + kSeenAfter);
-  FollowHeroAgain();
+  co_await Seconds(kShown);
+  GiveCameraBack();
 }
 
 void GreatMoments::ShowIfJustFallen() {
   constexpr double kJustNow = 0.6;  // seconds
   if (!myLastFallen || FrameTime::realNow - myLastFallTime > kJustNow) return;
-  Run(myShowing, ShowLastKnockout(std::exchange(myLastFallen, nullptr)));
+  Weak<Node> fallen = myLastFallen;
+  myLastFallen = nullptr;
+  Run(myShowing, ShowLastKnockout(fallen));
 }
 
 Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
@@ -184,16 +210,16 @@ Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
   constexpr float kCloser = 0.7f;
   co_await NextFrame();  // The screen of the mode has turned the camera to a winner by then.
   auto& camera = *FollowCameraController::Instance();
-  auto observed = camera.myObserve;
   auto setting = camera.myTempSetting;
+  TakeCamera();
+  TurnCameraTo(fallen);
   camera.myAllowSmoothMove = false;  // It is there at once, or it would miss the fall.
-  camera.Observe(fallen);
   camera.myTempSetting = camera.CurrentSetting();
   camera.myTempSetting->dist *= kCloser;
   FrameTime::scale = kSlowness;
   co_await RealSeconds(kShown);
   FrameTime::scale = 1;
-  camera.myAllowSmoothMove = true;
-  camera.Observe(observed);
-  camera.myTempSetting = setting;
+  bool goesOn = camera.myTempSetting.has_value();  // Otherwise the effect that had set it has ended meanwhile.
+  GiveCameraBack();
+  if (goesOn) camera.myTempSetting = setting;
 }

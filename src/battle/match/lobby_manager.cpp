@@ -46,8 +46,7 @@ static void BlockInput() {
 // The client leaves the match, without a word to the server.
 static void ForgetGame() {
   UnblockInput();
-  MeManager::Instance()->ResetGame();
-  ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
+  ConnectManager::Instance()->EndGame();
 }
 
 // ---- lost links. The server still keeps the player's seat, and gives him no other one while it does.

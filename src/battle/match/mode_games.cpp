@@ -336,6 +336,8 @@ void MyGameChijiRelive::RankPlayers() {
   myPlayerList.clear();
   for (auto& [playerId, counts] : data) myPlayerList.push_back(playerId);
   std::ranges::stable_sort(myPlayerList, std::greater(), [&](int32_t playerId) { return data.at(playerId)->Score; });
+  // A marker shows its character's place, which others' scores change as well.
+  if (auto map = MiniMapUI::Instance()) map->RefreshState();
 }
 
 // The character's place by score, from 0; -1: he has none.

@@ -365,26 +365,29 @@ void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection 
 // character is seen to run now, and 0 while he stands.
 void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   if (myPreRunAnimSpd == 0 || std::abs(myPreRunAnimSpd - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
-  // A speed that is being blended in already isn't begun again.
+  myRunMoveDir = moveDir;
+  myRunFaceDir = faceDir;
+  // A speed that is being blended in already isn't begun again. That blend goes on with the new directions.
   if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
-    Run(myRunAnimCoro, DoSetRunAnim(moveDir, faceDir, myPreRunAnimSpd, spd, /*time=*/0.5f));
+    Run(myRunAnimCoro, DoSetRunAnim(myPreRunAnimSpd, spd, /*time=*/0.5f));
   OnSetRunAnim(moveDir, faceDir, spd);  // The riders of a mount follow it.
 }
 
 // Shows a run at this speed at once. If another speed was being blended in, that ends.
 void MoveAgent::ShowRun(const Vector3& moveDir, const Vector3& faceDir, float spd) {
   myRunAnimCoro.Stop();
+  myTargetRunAnimSpd = 0;
   myCharacter->myAnimationController->OnRun(moveDir, faceDir, spd);
   myPreRunAnimSpd = spd;
 }
 
 // Lets the run that is seen go over from one speed to another within `time` seconds.
-Routine MoveAgent::DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd, float spd, float time) {
+Routine MoveAgent::DoSetRunAnim(float startSpd, float spd, float time) {
   myTargetRunAnimSpd = spd;
   for (float elapsed = 0; elapsed < time; co_await NextFrame()) {
     elapsed += FrameTime::delta;
     myPreRunAnimSpd = std::lerp(startSpd, spd, std::min(elapsed / time, 1.f));
-    myCharacter->myAnimationController->OnRun(moveDir, faceDir, myPreRunAnimSpd);
+    myCharacter->myAnimationController->OnRun(myRunMoveDir, myRunFaceDir, myPreRunAnimSpd);
   }
   myTargetRunAnimSpd = 0;
 }

@@ -85,7 +85,7 @@ class MoveAgent : public CharacterPart {
   Routine DoRotate(float angle, float turnSpeed, RotateDirection direction);
   bool UpdateRotate(float angle, RotateDirection direction);
   void ShowRun(const Vector3& moveDir, const Vector3& faceDir, float spd);  // at once
-  Routine DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd, float spd, float time);
+  Routine DoSetRunAnim(float startSpd, float spd, float time);
 
   bool myMoveEnable = true;
   float myAcceleration = 0, myDeceleration = 0, myMoveDist = 0;
@@ -94,5 +94,6 @@ class MoveAgent : public CharacterPart {
   Quaternion myPreRotation = Quaternion::Identity(), myTargetRotation = Quaternion::Identity();
   double myLastRotateTime = 0;
   float myLastAngle = 0, myCurRotateSpd = 0, myPreRunAnimSpd = 0, myTargetRunAnimSpd = 0;
+  Vector3 myRunMoveDir, myRunFaceDir;  // the newest directions of the run that is shown
   RoutineSlot myRotateCoro, myRunAnimCoro;
 };

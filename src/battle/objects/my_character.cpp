@@ -124,8 +124,22 @@ void MyCharacter::SetHp(int32_t hp, ChangeHpType changeType) {
   FireHpUpdated();
 }
 
+// The state of the animator's layer "Recoils" in which the body is pushed away from there.
+static const char* RecoilFrom(const Vector3& place, const Node& body) {
+  Vector3 blow = body.Rotation().Inverse() * (place - body.Position());
+  if (std::abs(blow.z) >= std::abs(blow.x)) return blow.z >= 0 ? "fromFront" : "fromBack";
+  return blow.x > 0 ? "fromRight" : "fromLeft";
+}
+
 void MyCharacter::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
-  if (damageValue > 0 && playDamageAnimation && IsInCamera()) myAnimationController->OnDamage();
+  constexpr int32_t kRecoils = 5;  // number of that layer
+  if (damageValue > 0 && playDamageAnimation && IsInCamera()) {
+    myAnimationController->OnDamage();
+    auto* attacker = source ? source->GetObject() : nullptr;
+    if (attacker && attacker != this)
+      myAnimationController->CrossFade(RecoilFrom(attacker->node->Position(), *node), /*transitionDuration=*/0,
+                                       kRecoils);
+  }
   FireDamage(source, damageValue);
 }
 

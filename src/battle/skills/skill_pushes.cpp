@@ -17,7 +17,9 @@ static void MsgGameSkillIndicate(Game&, const SkillIndicateMsg& msg) {
   auto indicators = BroadcastIndicateManager::Instance();
   if (!indicators) return;
   if (!character) return indicators->HideIndicate(msg.CharacterId);
-  if (character != MeManager::MainCharacter() && msg.TargetPos.IsFinite() && msg.TargetRot.IsFinite())
+  // While the player steers a helper, that one's aim is his own, too.
+  bool isOwn = character == MeManager::MainCharacter() || character == MeManager::MainControlCharacter();
+  if (!isOwn && msg.TargetPos.IsFinite() && msg.TargetRot.IsFinite())
     indicators->ShowIndicate(*character, msg.SkillId, msg.IndicateId, msg.TargetPos, msg.TargetRot);
 }
 GAME_PUSH(GAME_SKILL_INDICATE, MsgGameSkillIndicate)

@@ -16,16 +16,33 @@
 struct DisplayTrigger : BaseTrigger {
   Weak<Node> myPrefab;
   Weak<Node> myObject;
+  bool myIsVisible = true;  // whether the object that the effect marks is visible
+  void OnTriggerReset() override;
   void OnTriggerEnd() override { TriggerKit::Destroy(myObject); }
   void Show(const Weak<Node>& prefab);
   void SetNumber(int32_t num);
+  void OnParentVisible(bool visible);
+  MESSAGES(OnParentVisible)
   COMPONENT(DisplayTrigger, BaseTrigger, myPrefab)
 };
 REGISTER_COMPONENT(DisplayTrigger)
 
+void DisplayTrigger::OnTriggerReset() {
+  BaseTrigger::OnTriggerReset();
+  myIsVisible = true;
+}
+
 void DisplayTrigger::Show(const Weak<Node>& prefab) {
   myObject = TriggerKit::CreateShownCopy(prefab, node);
-  if (myObject) ParticleUtils::ParticleScalePrepare(*myObject);
+  if (!myObject) return;
+  ParticleUtils::ParticleScalePrepare(*myObject);
+  myObject->SetActive(myIsVisible);  // The message may have come before the object was there.
+}
+
+// A message: who carries the effect hides or is seen again. The text would give him away.
+void DisplayTrigger::OnParentVisible(bool visible) {
+  myIsVisible = visible;
+  if (myObject) myObject->SetActive(visible);
 }
 
 void DisplayTrigger::SetNumber(int32_t num) {
@@ -44,6 +61,7 @@ void SetStringTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(myPrefab))) return;
   myObject = TriggerKit::CreateShownCopy(myPrefab, node);
   if (auto text = Param<Text>("stringContent"); text && !text->empty()) myObject->GetBelow<StringSetter>()->Set(*text);
+  myObject->SetActive(myIsVisible);
 }
 
 // Shows a number, in digits or as one of several nodes.
@@ -115,6 +133,7 @@ void CountdownTrigger::CreateObject() {
   myObject = UIUtils::Instantiate(*myPrefab, *GameUIRoot::Instance()->myAttachSlot);
   myObject->Get<AttachToObjUI>()->SetAttachObject(
       TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, myAttachBone).get());
+  myObject->SetActive(myIsVisible);
 }
 
 // Shows another number each second: the entries of `list` or, if that is empty, `number` and then down to 0.

@@ -62,7 +62,9 @@ void AimHandler::Init(WeaponAim* weapon) {
   camera->Observe(myAimCenter, setting);
 
   mySubscriptions.Add(weapon->myWeaponEntity()->OnScaleUpdate, this, &AimHandler::OnScaleUpdate);
-  mySubscriptions.Add(MyControlManager::Instance()->OnMove, this, [this](const Vector3& dir) { myDir = dir; });
+  auto& control = *MyControlManager::Instance();
+  mySubscriptions.Add(control.OnMove, this, [this](const Vector3& dir) { myDir = dir; });
+  myDir = control.MoveDir();  // a stick that is held already steers the aim at once
   mySubscriptions.Add(me->OnDamage, this, [this] {
     for (auto& animator : myDamageAnimators)
       if (animator) animator->CrossFade(myDamageAnimation, /*seconds=*/0.15f);

@@ -77,7 +77,7 @@ void AttachNameUI::SetTextEnable() {
   myText->SetEnabled(!secret || myCharacter->GetFaction() == MeManager::Faction());
 }
 
-int AttachNameUI::Rank() const { return RelationIndex(*myCharacter); }
+int AttachNameUI::Relation() const { return RelationIndex(*myCharacter); }
 bool AttachNameUI::IsShown() const { return myCharacter && myText->IsActive(); }
 
 bool AttachNameUI::LiesUpon(const AttachNameUI& other) const {
@@ -96,9 +96,9 @@ void AttachNameUI::Fade(bool isHidden) {
 void NamesApart::LateFrame() {
   std::erase_if(myNames, [](auto& name) { return !name; });
   std::vector<AttachNameUI*> placed;
-  for (int rank = 0; rank <= 2; ++rank) {
+  for (int relation = 0; relation <= 2; ++relation) {
     for (auto& name : myNames) {
-      if (!name->IsShown() || name->Rank() != rank) continue;
+      if (!name->IsShown() || name->Relation() != relation) continue;
       bool isHidden = std::ranges::any_of(placed, [&](auto* other) { return name->LiesUpon(*other); });
       name->Fade(isHidden);
       if (!isHidden) placed.push_back(name.get());

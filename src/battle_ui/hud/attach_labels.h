@@ -23,7 +23,7 @@ class AttachNameUI : public Component {
   COMPONENT(AttachNameUI, Component, myText, myColors, myScales, Optional, myCanvasGroup)
 
   // For NamesApart:
-  int Rank() const;      // 0 for the player's own name, 1 for a friend's, 2 for an enemy's
+  int Relation() const;  // 0 for the player's own name, 1 for a friend's, 2 for an enemy's
   bool IsShown() const;  // It may still be hidden by NamesApart.
   bool LiesUpon(const AttachNameUI& other) const;
   void Fade(bool isHidden);

@@ -80,10 +80,11 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   mySubscriptions.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
   mySubscriptions.Add(character.OnRemove, this, [this] { mySubscriptions.Clear(); });
   mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
+    bool appears = action.myType() == MyActionType::AppearAnimation;
+    if (appears) myShowingTitle = false;  // The title of an earlier appearance goes at once.
     SetHideReason(action, /*running=*/true);
     // A character who appears shows his title for some seconds, if he has one.
-    if (action.myType() != MyActionType::AppearAnimation || !myTitleNode || myTitleNode->Children().empty()) return;
-    myShowingTitle = false;
+    if (!appears || !myTitleNode || myTitleNode->Children().empty()) return;
     if (auto root = GameUIRoot::Instance()) Run(ieShowTitle, ShowTitle(root->myAttachTitleDelayTime));
   });
   mySubscriptions.Add(actions.OnActionEnd, this,

@@ -93,7 +93,7 @@ void BulletUIMsg::Init(Weapon* weapon) {
     UpdateBullet();
     myPoll.Stop();
   });
-  if (myWeapon->myOwner) UpdateBullet();  // Else WeaponArmedEvent will do it.
+  UpdateBullet();
 }
 
 Routine BulletUIMsg::Poll() {

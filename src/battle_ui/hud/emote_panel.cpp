@@ -82,7 +82,8 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
 
   // In a match the toy can be aimed by a drag. MyControlManager turns the drag into a place on the ground, from
   // OnBtnGameToyDown to OnBtnGameToyUp. A tap comes as HandleOnClick instead. While the toy cools down, drags do
-  // nothing.
+  // nothing. It may begin to do so during a drag, as the reply to an earlier use comes: the drag's aim ends all the
+  // same.
   myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) {
     if (!IsCooling()) MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId);
   });
@@ -93,13 +94,13 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   });
   myDragSkillBtn->OnUp.Add(this, [this](PointerEvent& e) {
     auto controls = MyControlManager::Instance();
-    if (!controls || IsCooling()) return;
-    if (myDragSkillBtn->IsDrag) {
+    if (!controls) return;
+    if (myDragSkillBtn->IsDrag && !IsCooling()) {
       UseToy(controls->GetAimPos());
       myPanel->Close();
     }
     controls->OnBtnGameToyUp(&e, mySkillId);  // ends the aim
-    IndicateManager::Instance()->HideIndicate();
+    if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
   });
 
   if (IsActive()) Enabled();
@@ -124,16 +125,16 @@ bool GameToyItem::IsCooling() const {
   return myCd > 0 && MeManager::MainGame()->GameToyRecorder->IsToyInCD(Me().Id, myId);
 }
 
+// Goes on as long as the wheel is open: the reply to an earlier use may come meanwhile.
 Routine GameToyItem::StartCD() {
   auto recorder = MeManager::MainGame()->GameToyRecorder;
   int32_t player = Me().Id;
-  while (true) {
+  for (; MeManager::MainGame(); co_await NextFrame()) {
     bool cooling = IsCooling();
     myDragSkillBtn->interactable = !cooling;
     Parts::Show(myCDBar, cooling);
-    if (!cooling) co_return;
+    if (!cooling) continue;
     myCDBar->SetValue(std::min(TimeManager::CalcTimeElapsed(recorder->GetLastUseToyTime(player, myId)) / myCd, 1.f));
-    co_await NextFrame();
   }
 }
 

@@ -6,6 +6,7 @@
 #include "battle/objects/my_character.h"
 #include "battle_ui/entry/game_prepare_ui.h"
 #include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "battle_ui/results/game_complete_ui.h"
@@ -81,6 +82,7 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   if (auto panel = BattleMeMsgPanel::Instance()) panel->node->SetActive(false);
   if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
   if (auto stick = JoyStickMoveMsg::Instance()) stick->node->SetActive(false);
+  if (auto root = GameUIRoot::Instance()) root->HideFrontBtns(*this, /*hide=*/true);  // and what they have opened
 
   // Spectators, and in some modes all players, leave the match by this button only.
   bool watching = MeManager::Instance()->IsObserve;

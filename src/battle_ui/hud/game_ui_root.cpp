@@ -213,7 +213,7 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
     AddCopy(*myLevelUIPrefab, main).Get<AttachLevelUI>()->Init(character);
   AddCopy(*myHpUIPrefab, main).Get<AttachHpSpriteUI>()->Init(character);
   if (myCaughtUIPrefab) AddCopy(*myCaughtUIPrefab, main).Get<AttachWeaponCatchUI>()->Init(character);
-  // Energy pays for rolling, which new players have yet to unlock.
+  // Energy pays for rolling, which function_limit.csv may keep from new players.
   if (MeManager::Instance()->IsMeCharacter(entity) && myEnergyUIPrefab &&
       !FunctionLimitManager::IsRollLimit(MeManager::MainPlayer().get())) {
     AddCopy(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>()->Init(character);

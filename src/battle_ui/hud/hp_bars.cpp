@@ -137,7 +137,6 @@ void AttachHpSpriteUI::UpdateBarIndex() {
   else
     LogUtils::Error("AttachHpSpriteUI --- HpHighlight renderer is null");
   mySliderObj->SetLocalScale(myScales[index]);
-  if (myHPText) myHPText->SetEnabled(index == 0);
   // The player's own bar lies over all others. A canvas that several characters share keeps its place.
   if (auto canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
     canvas->order = kBelowTheScreen + (index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1));

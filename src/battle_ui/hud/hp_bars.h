@@ -85,7 +85,7 @@ class AttachHpSpriteUI : public CharacterHpBar {
   Weak<SpriteSlider> myHPSlider, myHPHighlightSlider, myShieldSlider, myShieldHighlightSlider;
   Weak<Picture> myHpRenderer, myHpHighlightRenderer;
   List<Color> myHPHighlightColor;
-  Weak<Label> myHPText;              // only the player's own bar has a number
+  Weak<Label> myHPText;
   List<float> myScales = {1, 1, 1};  // of the whole bar, in the order of myHPColor
   int32_t mySortOrder = -1;          // -1 until it has got one; bars with higher numbers lie on top
   int32_t myLocalShield = 0;         // a shield that an effect shows, but that holds off nothing

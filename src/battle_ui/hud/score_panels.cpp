@@ -59,7 +59,10 @@ void ObliqueScoreSlider::SetMax() { Init(myMax); }
 void ScoreEffectUI::Init(int32_t maxScore) {
   if (mySlider) mySlider->Init(maxScore);
   // The glow of a faction that is close to winning. A mode may have asked for it before.
-  if (!myHightScoreObj) myHightScoreObj = &AddCopy(*myHightScoreEffect, *node);
+  if (!myHightScoreObj) {
+    myHightScoreObj = &AddCopy(*myHightScoreEffect, *node);
+    myHightScoreObj->SetSiblingIndex(0);  // behind the score
+  }
   Parts::Show(myHightScoreObj, myIsHigh);
 }
 

@@ -55,13 +55,14 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
   if (myCharacter != character || mySkillIndex != index) myTempIcon = {};
   myCharacter = character;
   mySkillIndex = index;
+  mySubscriptions.Clear();
+  if (!character) return;
   ShowSkill();
 
   // Some statuses put another skill into a slot while they last.
   auto showOther = [this](Node*, BaseAction& action, auto...) {
     if (action.As<ICharacterSkillAction>()) ShowSkill();
   };
-  mySubscriptions.Clear();
   mySubscriptions.Add(character->myActionAgent->OnActionStart, this, showOther);
   mySubscriptions.Add(character->myActionAgent->OnActionEnd, this, showOther);
 
@@ -85,7 +86,7 @@ void CharacterSkillBtn::ShowSkill() {
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
   auto skill = GameEntityManager::GetInfo<SkillInfo>(SkillId());
-  SetDragTurnsCharacter(myButton, skill && skill->CanMultiJoystick);
+  SetDragTurnsCharacter(myButton, myAlwaysTurnsCharacter || (skill && skill->CanMultiJoystick));
 }
 
 void CharacterSkillBtn::RefreshIcon() {

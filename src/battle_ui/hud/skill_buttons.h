@@ -23,7 +23,9 @@ class CharacterSkillBtn : public Component {
  public:
   Weak<DragSkillButton> myButton;
   Weak<CancelSkillRegion> myCancelRegion;
-  void InitSkill(MyCharacter* character, int32_t index);  // the index within the character's skills
+  bool myAlwaysTurnsCharacter = false;  // A drag turns the character, whatever the skill says.
+  // The index is that within the character's skills. Without a character the button keeps its last picture.
+  void InitSkill(MyCharacter* character, int32_t index);
   void RefreshIcon();
   void Created() override;
   void Destroyed() override;

@@ -2,7 +2,6 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/control/drag_skill_button.h"
-#include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/game_object_manager.h"
@@ -140,12 +139,8 @@ void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& s
   auto& button = *myExtraSkillBtns.emplace_back(AddCopy(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
   button.myCancelRegion = myCancelRegion;
   button.myButton->myCancelSkillRegion = myCancelRegion;
+  button.myAlwaysTurnsCharacter = true;
   button.InitSkill(&character, index);
-  // Dragging this button also turns the character.
-  if (auto stick = JoystickTurnMsg::Instance()) {
-    stick->RemoveBtn(button.myButton);  // InitSkill may have added it already.
-    stick->AddBtn(button.myButton);
-  }
 }
 
 void SkillPanel::ChangeHideCount(Control control, int32_t by) {

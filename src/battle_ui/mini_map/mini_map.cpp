@@ -187,6 +187,7 @@ void MiniMapUI::Init() {
   auto& game = *MeManager::MainGame();
   if (game.Started) ShowMiniMap();
   game.OnGameStart.Add(this, &MiniMapUI::ShowMiniMap);
+  game.OnGameComplete.Add(this, [this](int32_t) { UpdateBig(/*big=*/false); });  // It would lie below the outcome.
   myInited = true;
   OnIntied();
 }

@@ -137,8 +137,6 @@ bool MiniMapWeaponPoint::CanShow() const {
   return weapon && !weapon->myOwner && weapon->myActionAgent->IsCurrentIdle();
 }
 
-void MiniMapWeaponPoint::LateFrame() { myImage->node->SetRotation(Quaternion::Identity()); }
-
 void MiniMapC4Point::Init(Accessory& c4) {
   myObject = &c4;
   mySubscriptions.Clear();

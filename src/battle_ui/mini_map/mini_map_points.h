@@ -107,7 +107,6 @@ class MiniMapWeaponPoint : public MiniMapObjectPoint {
  public:
   void Init(int32_t weaponId);
   bool CanShow() const override;
-  void LateFrame() override;
   COMPONENT(MiniMapWeaponPoint, MiniMapObjectPoint, myImage)
 
  private:

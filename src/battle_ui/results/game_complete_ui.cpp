@@ -36,6 +36,14 @@ static bool IsOutEarly() {
   return Result::CompleteType == GameCompleteType::Chiji && !HasWon() && othersFight;
 }
 
+// Whether no side has beaten the other one. There is no draw against monsters, in the lesson, or where places count.
+static bool IsDraw() {
+  if (HasWon() || Result::WinFaction >= 0) return false;
+  auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
+  return type != GameType::MonsterDefence && type != GameType::Boss &&
+         Result::CompleteType != GameCompleteType::Guide && Result::CompleteType != GameCompleteType::Chiji;
+}
+
 // What the end of the match means for the player: a victory, a rank, a castle that was held.
 static Text Outcome() {
   bool watches = MeManager::Instance()->IsObserve;
@@ -49,7 +57,7 @@ static Text Outcome() {
   if (type == GameType::Boss) return LanguageManager::GetText(HasWon() ? "boss_won" : "boss_lost");
   if (survival && !HasWon())
     return LanguageManager::GetText(IsOutEarly() ? "end_out" : "individual_rank", Result::Rank + 1);
-  if (Result::WinFaction < 0) return LanguageManager::GetText("msg_draw");
+  if (IsDraw()) return LanguageManager::GetText("msg_draw");
   return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");
 }
 
@@ -110,7 +118,8 @@ void GameEndPanel::ShowOutcome() {
 }
 
 void GameEndPanel::SoundOutcome() {
-  auto& sound = HasWon() || MeManager::Instance()->IsObserve ? myWinSound : myLoseSound;
+  if (MeManager::Instance()->IsObserve || IsDraw()) return;  // nobody's joy or grief
+  auto& sound = HasWon() ? myWinSound : myLoseSound;
   if (sound) sound->Play();
 }
 

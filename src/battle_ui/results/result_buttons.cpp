@@ -7,6 +7,7 @@
 #include "model/game_complete.h"
 #include "spectating/observe_requests.h"
 #include "sprays/screens/share_panels.h"
+#include "sprays/share_manager.h"
 #include "teams/game_lists.h"
 
 REGISTER_COMPONENT(SaveRecordBtn)
@@ -48,7 +49,7 @@ void ShareMVPPanel::Init(const Bitmap& picture) {
 }
 
 void ShareMVPPanel::Send(const Bitmap& picture) {
-  SharePanel::Share(picture.Jpeg(), picture.Scaled(128, 128).Jpeg(), myShareType, "0");
+  SharePanel::Share(picture.Jpeg(), picture.Scaled(128, 128).Jpeg(), myShareType, ShareManager::kNoDetail);
 }
 
 void ShareMVPBtn::Created() {

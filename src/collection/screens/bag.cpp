@@ -91,7 +91,14 @@ void PlayerBagPanel::FollowPlayer() {
   Me().OnCollectionRemove.Add(this, [this](Player& player, int32_t index, const CollectionInfo&, int32_t) {
     if (IsActive() && !player.HasCollectionData(index)) RefrashList();
   });
+  // A gift can come. It may bring many things, so the list is drawn only once, in the next frame.
+  Me().OnCollectionActive.Add(this, [this](auto&&...) { Run(myRefresh, RefreshInNextFrame()); });
   if (IsActive()) RefrashList();
+}
+
+Routine PlayerBagPanel::RefreshInNextFrame() {
+  co_await NextFrame();
+  RefrashList();
 }
 
 void PlayerBagPanel::Enabled() { RefrashList(); }
@@ -114,9 +121,15 @@ void PlayerBagPanel::OnToggleChanged(Node* toggle) {
 
 void PlayerBagPanel::RefrashList() {
   myScrollGrid->Clear();
+  auto chosen = currentBagGroup ? currentBagGroup->GetInfo(currentItemIndex) : nullptr;
+  int32_t chosenEntry = chosen ? chosen->Data->Index : 0;
   if (currentBagGroup) currentBagGroup->RefreshIdList();
   int count = currentBagGroup ? currentBagGroup->Count() : 0;
-  currentItemIndex = std::max(0, std::min(currentItemIndex, count - 1));  // The list may have become shorter.
+
+  // The chosen entry stays chosen, wherever it stands now. If it has gone, the one in its place is chosen.
+  currentItemIndex = std::max(0, std::min(currentItemIndex, count - 1));
+  for (int i = 0; i < count; ++i)
+    if (currentBagGroup->InfoList[i].Data->Index == chosenEntry) currentItemIndex = i;
   myEmptyObj->SetActive(count == 0);
   myScrollGrid->SetMyCount(count);
   RefrashDetailItem();

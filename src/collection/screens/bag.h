@@ -116,6 +116,7 @@ class PlayerBagPanel : public Component {
   void Select(int index);
   void OnToggleChanged(Node* toggle);
   void FollowPlayer();
+  Routine RefreshInNextFrame();
   Node* OnGetItem(int index);
   void OnCacheItem(int index, Node& item);
   void OnItemClick(PlayerBagItem& item);
@@ -127,4 +128,5 @@ class PlayerBagPanel : public Component {
   List<PlayerBagGroup> myBagGroups;
   Map<CollectionType, std::shared_ptr<ScrollItemPool>> myPools;  // a cell keeps the view of its first type
   int currentItemIndex = 0;
+  RoutineSlot myRefresh;
 };

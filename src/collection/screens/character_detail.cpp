@@ -14,6 +14,7 @@
 #include "engine/ui/scroll_view.h"
 #include "model/character_info.h"
 #include "model/game_entity_manager.h"
+#include "shop/activity_manager.h"
 #include "shop/screens/buy_confirm.h"
 #include "sprays/screens/share_panels.h"
 #include "sprays/share_manager.h"
@@ -225,6 +226,7 @@ void CharacterDetailPanel::RefreshButton() {
     part->SetActive(false);
   auto& info = ItemParts::InfoOf(myCharacterId);
   bool isOwned = Me().ExistCollection(info.Id);
+  ShowTimeLeft(info);
   Parts::Show(myOwnNotice, isOwned);  // A template that has this notice shows nothing else.
   if (Parts::IsShown(myOwnNotice) || !IsLook(info)) return;
 
@@ -248,6 +250,17 @@ void CharacterDetailPanel::RefreshButton() {
   Parts::Show(myUnlockCostText, true);
   buy->Init(info.Id);
   myUnlockCostText->Init(info.Id);
+}
+
+// Tells how long the player still has a lent look. That, and the price, is drawn anew when it changes.
+void CharacterDetailPanel::ShowTimeLeft(const CollectionInfo& info) {
+  constexpr int64_t kMinute = 60'000;
+  Text timeLeft = ItemParts::TimeLeft(info);
+  Parts::Show(myTimeLeftText, !timeLeft.empty());
+  Parts::SetText(myTimeLeftText, timeLeft);
+  DateTime nextChange = timeLeft.empty() ? ActivityManager::Instance()->NextChange()
+                                         : TimeManager::GetDateTime().AddMilliseconds(kMinute);
+  myNextRefresh.Set(*this, nextChange, [this] { RefreshButton(); });
 }
 
 void CharacterDetailPanel::UpdateStatus() {

@@ -8,6 +8,7 @@
 #include "engine/node.h"
 #include "ui/controls/single_request.h"
 #include "ui/player_ui_base.h"
+#include "ui/refresh_time.h"
 
 class Animator;
 class Button;
@@ -55,7 +56,8 @@ class CharacterDetailPanel : public PlayerUIBase {
   COMPONENT(CharacterDetailPanel, PlayerUIBase, myRewardNameText, myUnlockBtn, mySkinUnlockBtn, myUnlockCostText,
             myViewer, myStateText, myUnlockEffect, myShareHeroBtn, myEquipSkinBtn, myTryBtn, myLevelUpPanel,
             mySkillLevelUpPanel, mySkillRedPoint, myDescPanel, mySkinScroll, mySkinUnit, myGrid, myNormalBgRenderer,
-            myBgSlot, myBgCharacterIds, myPropGo, myAnim, myFadeinAnim, mySkillFadeinAnim, Optional, myOwnNotice)
+            myBgSlot, myBgCharacterIds, myPropGo, myAnim, myFadeinAnim, mySkillFadeinAnim, Optional, myOwnNotice,
+            myTimeLeftText)
 
  private:
   using PlayerUIBase::Init;
@@ -67,6 +69,7 @@ class CharacterDetailPanel : public PlayerUIBase {
   void Select(SkinUnit& unit);
   void SkinUnit_OnClick(SkinUnit& unit);
   void MainPlayer_OnCollectionActive(Player& player, int32_t index, const CollectionInfo& info, int32_t count);
+  void ShowTimeLeft(const CollectionInfo& info);
   void UpdateStatus();
   void Try();
 
@@ -74,7 +77,7 @@ class CharacterDetailPanel : public PlayerUIBase {
   Weak<UnlockRewardBtn> myUnlockBtn, mySkinUnlockBtn;
   Weak<UnlockRewardCost> myUnlockCostText;
   Weak<CollectionModelPanel> myViewer;
-  Weak<Label> myStateText;
+  Weak<Label> myStateText, myTimeLeftText;
   Weak<Node> myOwnNotice, mySkinUnit, myGrid, myBgSlot, myPropGo;
   Weak<IconPrefab> myUnlockEffect;
   Weak<Button> myShareHeroBtn, myEquipSkinBtn, myTryBtn;
@@ -88,6 +91,7 @@ class CharacterDetailPanel : public PlayerUIBase {
   Weak<Animator> myAnim;
   Text myFadeinAnim, mySkillFadeinAnim;
   SingleRequest myRequest;
+  RefreshTime myNextRefresh;
 
   int32_t myCharacterId = 0;  // the hero or skin that is shown
   List<Weak<SkinUnit>> mySkinUnitList;

@@ -14,13 +14,16 @@
 #include "ui/parts.h"
 #include "ui/texts/value_texts.h"
 
-// A point for all the heroes that the player has.
+// A point for all the heroes that the player has. It counts their skills that can be raised, so that the lobby's badge
+// comes back when there are more than the player has left behind.
 class CharacterSkillRedPointAll : public CharacterSkillRedPoint {
  public:
+  int32_t WaitingCount() override { return MeManager::MainPlayer() ? CountUpgrades() : 0; }
   COMPONENT(CharacterSkillRedPointAll, CharacterSkillRedPoint)
 
  private:
-  bool CanUpgradeAny() const override;
+  bool CanUpgradeAny() const override { return CountUpgrades() > 0; }
+  static int32_t CountUpgrades();
 };
 
 REGISTER_COMPONENT(CharacterSkillRedPoint)
@@ -33,9 +36,7 @@ static bool OwnsHero(int32_t classId) { return Me().ExistCollection(classId, Col
 
 // ---- the red points
 
-static bool CanUpgradeOneOf(const List<int32_t>& skills) {
-  return std::ranges::any_of(skills, [](int32_t skill) { return HeroSkillLevelManager::CanUpgrade(Me(), skill); });
-}
+static bool CanUpgrade(int32_t skillId) { return HeroSkillLevelManager::CanUpgrade(Me(), skillId); }
 
 void CharacterSkillRedPoint::Init(int32_t characterId, const List<int32_t>& ids) {
   myCharacterId = characterId;
@@ -65,12 +66,15 @@ void CharacterSkillRedPoint::Refresh() {
   Parts::Show(myContent, CanShow());
 }
 
-bool CharacterSkillRedPoint::CanUpgradeAny() const { return OwnsHero(myCharacterId) && CanUpgradeOneOf(myIds); }
+bool CharacterSkillRedPoint::CanUpgradeAny() const {
+  return OwnsHero(myCharacterId) && std::ranges::any_of(myIds, CanUpgrade);
+}
 
-bool CharacterSkillRedPointAll::CanUpgradeAny() const {
-  return std::ranges::any_of(Me().FindCollectionsByType(CollectionType::Character), [](auto& hero) {
-    return CanUpgradeOneOf(HeroSkillLevelManager::GetSkillByHero(hero.first));
-  });
+int32_t CharacterSkillRedPointAll::CountUpgrades() {
+  int64_t count = 0;
+  for (auto& [hero, entries] : Me().FindCollectionsByType(CollectionType::Character))
+    count += std::ranges::count_if(HeroSkillLevelManager::GetSkillByHero(hero), CanUpgrade);
+  return static_cast<int32_t>(count);
 }
 
 // ---- the hero's level

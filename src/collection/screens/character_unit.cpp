@@ -8,6 +8,7 @@
 #include "collection/screens/character_growth.h"
 #include "model/character_info.h"
 #include "model/game.h"
+#include "shop/activity_manager.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/effects/gray_ui.h"
@@ -35,11 +36,8 @@ void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::C
   Parts::Show(myCarnivalCardObj, card == CollectionType::CarnivalHeroCard);
 
   Parts::SetText(myNameText, LanguageManager::GetText(CharacterInfo->Name));
-  RefreshIcon();
-  UpdateLevel();
   if (myNewObj) InitNewMark();
   if (mySkillRedPoint) mySkillRedPoint->Init(CharacterInfo->ClassId);
-  RefreshGray();
   FollowPlayer();
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CharacterUnit::FollowPlayer);
   InitImpl();
@@ -53,10 +51,14 @@ void CharacterUnit::InitNewMark() {
   CollectionNewMarkManager::Instance()->TriggerUpdateAddition(*myNewObj);
 }
 
+// Called with each new record of the player, in which he may have other heroes, looks and levels.
 void CharacterUnit::FollowPlayer() {
   auto& me = Me();
   if (myUpdateGray) me.OnCollectionActive.Add(this, [this](auto&&...) { RefreshGray(); });
   if (myUseEquippedSkin) me.OnCollectionEquip.Add(this, [this](auto&&...) { RefreshIcon(); });
+  RefreshIcon();
+  UpdateLevel();
+  RefreshGray();
 }
 
 void CharacterUnit::RefreshIcon() {
@@ -71,7 +73,10 @@ void CharacterUnit::RefreshIcon() {
   myIcon->sprite = ResourceManager::LoadSprite(skin->Icon);
 }
 
-void CharacterUnit::Enabled() { UpdateLevel(); }
+void CharacterUnit::Enabled() {
+  UpdateLevel();
+  if (MeManager::MainPlayer()) RefreshGray();
+}
 
 void CharacterUnit::UpdateLevel() {
   auto& me = MeManager::MainPlayer();
@@ -99,6 +104,7 @@ void CharacterUnit::RefreshGray() {
   Parts::Show(myCannotBuyText, !onSale);
   if (onSale && myCanBuyObj) myCanBuyObj->Get<UnlockRewardCost>()->Init(CollectionInfo->Id);
   if (!onSale) Parts::SetText(myCannotBuyText, NotForSaleText(CollectionInfo->Id));
+  if (myCanBuyObj) myNextPrice.Set(*this, ActivityManager::Instance()->NextChange(), [this] { RefreshGray(); });
 }
 
 void CharacterActiveUnit::InitImpl() {
@@ -108,6 +114,7 @@ void CharacterActiveUnit::InitImpl() {
   // myIsExperience: a card lends the player this hero.
   bool canPlay = myIsExperience() || owned || training;  // In the training match one may try all heroes.
   myButton->Enable(canPlay, /*setGray=*/true);
+  myLockObj->SetActive(!canPlay);
 }
 
 void CharacterDetailBtn::Started() {

@@ -4,6 +4,7 @@
 
 #include "core/containers.h"
 #include "engine/component.h"
+#include "ui/refresh_time.h"
 
 class Button;
 class CharacterSkillRedPoint;
@@ -50,16 +51,18 @@ class CharacterUnit : public Component {
   List<Weak<Label>> myLevelTexts;
   List<Weak<Node>> myLevelFullObjs, myLevelNotFullObjs;
   Weak<FreeSizeBase> myFreeSize;
+  RefreshTime myNextPrice;  // when a sale begins or ends
 };
 
 // A card that can be pressed only if the player may play the hero.
 class CharacterActiveUnit : public CharacterUnit {
  public:
-  COMPONENT(CharacterActiveUnit, CharacterUnit, myButton)
+  COMPONENT(CharacterActiveUnit, CharacterUnit, myButton, myLockObj)
 
  private:
   void InitImpl() override;
   Weak<SelectableUIExt> myButton;
+  Weak<Node> myLockObj;
 };
 
 // Opens the hero's window when the card is pressed.

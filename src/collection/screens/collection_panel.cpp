@@ -6,12 +6,13 @@
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
 #include "collection/new_marks.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/model_panels.h"
-#include "core/utils.h"
 #include "lobby/extra_animation_manager.h"
 #include "lobby/ui_models.h"
 #include "model/entity_info.h"
 #include "model/game_entity_manager.h"
+#include "shop/activity_manager.h"
 #include "social/emotions.h"
 #include "ui/parts.h"
 
@@ -228,6 +229,7 @@ void CollectionItemListPanel::Init(CollectionType type) {
 
 void CollectionItemListPanel::UpdateContent() {
   for (auto& item : myItemList) item->UpdateContent();
+  myNextPrices.Set(*this, ActivityManager::Instance()->NextChange(), [this] { UpdateContent(); });
 }
 
 void CollectionItemListPanel::Select(CollectionItem& item) {
@@ -342,13 +344,10 @@ void CollectionBuyEquipPanel::Redraw() {
   myOwnObj->text = LanguageManager::GetText("collection_actived") + GetExpireTimeString();
 }
 
-// Until when the player has the item. Empty if he has it for good, or has several.
+// In brackets, or empty.
 Text CollectionBuyEquipPanel::GetExpireTimeString() const {
-  auto& indexes = Me().FindCollectionsById(myInfo->Id, myInfo->CollectionType);
-  auto entry = indexes.size() == 1 ? Me().GetCollectionData(indexes[0]) : nullptr;
-  if (!entry || !entry->CanExpire()) return "";
-  auto end = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
-  return Format("（{0}）", Utils::ExpireTimeToString(end, TimeManager::GetDateTime()));
+  Text timeLeft = ItemParts::TimeLeft(*myInfo);
+  return timeLeft.empty() ? timeLeft : Format("（{0}）", timeLeft);
 }
 
 void CollectionBuyEquipPanel::Buy() {

@@ -5,6 +5,7 @@
 #include "collection/new_marks.h"
 #include "core/callback.h"
 #include "ui/controls/single_request.h"
+#include "ui/refresh_time.h"
 
 class Animator;
 class Button;
@@ -65,6 +66,7 @@ class CollectionItemListPanel : public Component {
   virtual void Init(CollectionType type);  // lists all items of the type, and chooses the first that the player has
   virtual void UpdateContent();
   virtual void Select(CollectionItem& item);
+  void Enabled() override { UpdateContent(); }
   COMPONENT(CollectionItemListPanel, Component, myTypeList, myItemTemplates, mySlot)
 
  private:
@@ -73,6 +75,7 @@ class CollectionItemListPanel : public Component {
   Weak<Node> mySlot;
   List<Weak<CollectionItem>> myItemList;
   Weak<CollectionItem> myItem;
+  RefreshTime myNextPrices;
 };
 
 // The bar below the preview.

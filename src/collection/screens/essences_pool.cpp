@@ -57,7 +57,7 @@ class EssencesPoolInfoPanel : public Component {
 
  private:
   void Refresh();
-  void Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& row, void (*request)(OnErrCode));
+  void Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& (*presentRow)(), void (*request)(OnErrCode));
   void HandleReply(const EssencesPoolSide& side, int32_t errCode);
   Weak<EssencesPoolUI> myPoolUI;
   EssencesPoolSide mySpd, myMax;
@@ -127,14 +127,17 @@ void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const E
   myCostText->text = ToText(row->Cost);
 }
 
+// The rows of the player's levels, which tell what the next ones cost.
+static const EssencesPoolInfo& SpeedRow() { return *EssencesPoolManager::GetSpdInfo(Me().EssencesPoolSpdLevel); }
+static const EssencesPoolInfo& SizeRow() { return *EssencesPoolManager::GetMaxInfo(Me().EssencesPoolMaxLevel); }
+
 void EssencesPoolInfoPanel::Created() {
-  mySpd.myLevelUpBtn->OnClick.Add(this, [this] {
-    Upgrade(mySpd, *EssencesPoolManager::GetSpdInfo(Me().EssencesPoolSpdLevel),
-            OperPlayerUpgradeEssPoolSpd::DoOperation);
-  });
-  myMax.myLevelUpBtn->OnClick.Add(this, [this] {
-    Upgrade(myMax, *EssencesPoolManager::GetMaxInfo(Me().EssencesPoolMaxLevel),
-            OperPlayerUpgradeEssPoolMax::DoOperation);
+  mySpd.myLevelUpBtn->OnClick.Add(this, [this] { Upgrade(mySpd, SpeedRow, OperPlayerUpgradeEssPoolSpd::DoOperation); });
+  myMax.myLevelUpBtn->OnClick.Add(this, [this] { Upgrade(myMax, SizeRow, OperPlayerUpgradeEssPoolMax::DoOperation); });
+
+  // A reply can be lost with the link, though the server has done the upgrade. The new record then has other prices.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) Refresh();
   });
 }
 
@@ -155,12 +158,16 @@ void EssencesPoolInfoPanel::Refresh() {
              Levels::GetMaxInfo(maxLevel).get());
 }
 
-// `row` is that of the present level, which tells what the next one costs. A bar runs full before the request goes out.
-void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& row,
+// A bar runs full before the request goes out. Until then the player can cancel it.
+void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& (*presentRow)(),
                                     void (*request)(OnErrCode)) {
-  if (Me().GetPlayerItem(row.CostType) < row.Cost) return Prompts::Toast("EssencesPoolInfoPanel.cost");
+  auto* row = &presentRow();
+  if (Me().GetPlayerItem(row->CostType) < row->Cost) return Prompts::Toast("EssencesPoolInfoPanel.cost");
   OnErrCode answered{this, [this, &side](int32_t errCode) { HandleReply(side, errCode); }};
-  auto onceBarIsFull = [=] { request(answered); };
+  auto onceBarIsFull = [=] {
+    // A new record may have brought a higher level meanwhile. The player hasn't agreed to its price.
+    if (row == &presentRow()) request(answered);
+  };
   DelayDialog::Show(onceBarIsFull, {}, side.myDelayColor);
 }
 

@@ -1,10 +1,20 @@
 #include "collection/screens/item_parts.h"
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
+#include "core/utils.h"
 
 Text ItemParts::NameInSentence(PlayerItemType currency) {
   Text key = Format("in_sentence.{0}", NameOf(currency));
   return LanguageManager::HasText(key) ? LanguageManager::GetText(key) : Name(currency);
+}
+
+Text ItemParts::TimeLeft(const CollectionInfo& info) {
+  auto& indexes = Me().FindCollectionsById(info.Id, info.CollectionType);
+  auto entry = indexes.size() == 1 ? Me().GetCollectionData(indexes[0]) : nullptr;
+  if (!entry || !entry->CanExpire()) return "";
+  auto end = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
+  return Utils::ExpireTimeToString(end, TimeManager::GetDateTime());
 }
 
 void ItemParts::ShowIcon(const Weak<Picture>& part, const Text& sprite) {

@@ -14,6 +14,9 @@ struct ItemParts {
   // As it is called within a sentence: "diamonds", where the item's name is "Diamonds".
   static Text NameInSentence(PlayerItemType currency);
 
+  // How long the player still has the item, as "3 d left". Empty if he has it for good, or has several.
+  static Text TimeLeft(const CollectionInfo& info);
+
   // Sets a picture; by an empty name it stays as it is.
   static void ShowIcon(const Weak<Picture>& part, const Text& sprite);
   static void ShowIcon(const Weak<Picture>& part, int32_t id) { ShowIcon(part, InfoOf(id).Icon); }

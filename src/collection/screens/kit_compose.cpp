@@ -47,8 +47,8 @@ class KitComposeInfoPanel : public Component {
   Weak<Node> mySlot, myLinePrefab, myEmptyObj;
 };
 
-// Above stand the four places for materials, below the list of the player's kits. A press moves a kit from one to the
-// other.
+// On the left stands the list of the player's kits, on the right the four places for materials. A press moves a kit
+// from one to the other.
 class KitComposePanel : public Component {
  public:
   void Created() override;

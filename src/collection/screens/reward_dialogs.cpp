@@ -84,8 +84,10 @@ void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) 
                                         *myDefItemPrefab);
     UIUtils::Instantiate(cell, *mySlot)->Get<CollectionRewardItemUI>()->Init(*reward);
   }
-  bool fillsScreen = rewards.size() == 1 && myTypeList.contains(ItemParts::InfoOf(rewards[0]->Id).CollectionType);
+  bool fillsScreen = !myUsualStage.empty() && rewards.size() == 1 &&
+                     myTypeList.contains(ItemParts::InfoOf(rewards[0]->Id).CollectionType);
   Parts::Show(myUsualStage, !fillsScreen);
+  Parts::Show(myLargeStage, fillsScreen);
   Parts::Show(myCannotOpenObj, true);
   Parts::Show(myOpenBtn, false);
   if (rewards.size() == 1 && myOpenBtn && LobbyUIRoot::Instance()) OfferToOpen(*rewards[0]);

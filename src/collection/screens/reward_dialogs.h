@@ -41,7 +41,7 @@ class CollectionRewardDialog : public Component {
  public:
   void Init(const List<Ref<ChestRewardData>>& rewardList);
   COMPONENT(CollectionRewardDialog, Component, myTypeList, myItemPrefabs, myDefItemPrefab, myRewardCount, mySlotScale,
-            myGridColCount, myGrid, mySlot, myOpenBtn, Optional, myCannotOpenObj, myUsualStage)
+            myGridColCount, myGrid, mySlot, myOpenBtn, Optional, myCannotOpenObj, myUsualStage, myLargeStage)
 
  private:
   void LayOut(int32_t count);
@@ -50,7 +50,10 @@ class CollectionRewardDialog : public Component {
   List<CollectionType> myTypeList;
   List<Weak<Node>> myItemPrefabs;
   Weak<Node> myDefItemPrefab, mySlot, myCannotOpenObj;
-  List<Weak<Node>> myUsualStage;  // hidden when one reward of myTypeList fills the screen
+  // The usual stage is hidden, and the large one shown, when one reward of myTypeList fills the screen. In a template
+  // without a usual stage none ever does.
+  List<Weak<Node>> myUsualStage;
+  Weak<Node> myLargeStage;
   // Layouts: from so many rewards on, there are so many columns, and the cells have this size.
   List<int32_t> myRewardCount, myGridColCount;
   List<float> mySlotScale;

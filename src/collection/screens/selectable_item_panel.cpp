@@ -55,7 +55,9 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
   myCannotSelectObj->SetActive(!myCanSelect);
   if (myCanSelect) return;
   Text kind = types.size() == 1 ? LanguageManager::GetEnumName(*types.begin()) : LanguageManager::GetText("道具");
-  myPlayerItemText->text = LanguageManager::GetText(myStr, kind, item->AgiotageAmount, item->AgiotageType);
+  // Texts can name the currency as the tables do, by {2}, or as a sentence does, by {3}.
+  myPlayerItemText->text = LanguageManager::GetText(myStr, kind, item->AgiotageAmount, item->AgiotageType,
+                                                    ItemParts::NameInSentence(item->AgiotageType));
 }
 
 void SelectableItemPanel::AddOption(const CollectionInfo& info, int32_t count) {

@@ -42,15 +42,56 @@ void WeaponDetailPanel::Created() {
   myFreeKitGrid->OnFillItem.Add(this, &WeaponDetailPanel::MyFreeKitGrid_OnFillItem);
   myShowAllToggle->OnValueChanged.Add(this, [this](bool) { InitFreeKits(); });
   myWearedKitItems.resize(Formula::MAX_KIT_SLOT);
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) Init(myClassId, myIdList);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &WeaponDetailPanel::FollowPlayer);
+  if (MeManager::MainPlayer()) FollowPlayer();
+}
+
+// Called with each new record of the player.
+void WeaponDetailPanel::FollowPlayer() {
+  Me().OnCollectionActive.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
+    bool isShownHere =
+        info.CollectionType == CollectionType::WeaponKit || info.CollectionType == CollectionType::WeaponSkin;
+    if (isShownHere && !myInit) Run(myRefresh, ShowWhatHasComeInNextFrame());
+  });
+  if (myClassId == 0) return;  // No weapon has been shown yet.
+  if (IsActive())
+    Init(myClassId, myIdList);
+  else
+    myInit = true;  // What the page shows belongs to the old record. Enabled fills it anew.
+}
+
+// One gift can bring many things.
+Routine WeaponDetailPanel::ShowWhatHasComeInNextFrame() {
+  co_await NextFrame();
+  ShowWhatHasCome();
+}
+
+// The page is back from below another window. That may have covered it before all was shown, and then it begins anew.
+// If it is just opened instead, it is given a weapon in the same frame, and that ends this.
+void WeaponDetailPanel::Enabled() {
+  if (myClassId == 0) return;
+  After(0, [this] {
+    if (myInit)
+      Init(myClassId, myIdList);
+    else
+      ShowWhatHasCome();
   });
 }
 
-// Another window has covered the page before all was shown, so it begins anew. If it is just opened instead, it is
-// given a weapon in the same frame, and that ends this.
-void WeaponDetailPanel::Enabled() {
-  if (myInit) After(0, [this] { Init(myClassId, myIdList); });
+// The player can buy kits and skins in the shop above this page, or be given some. The chosen kit stays chosen.
+void WeaponDetailPanel::ShowWhatHasCome() {
+  int32_t chosenFreeKit = SelectedFreeIndex();
+  InitFreeKits();
+  if (int row = RowOfEntry(chosenFreeKit); row >= 0) {
+    myFreeKitGrid->CenterItem(row);
+    Select(row, kNone);
+  }
+  ShowSkinButton();
+  if (mySkinList->node->IsActiveSelf()) mySkinList->Init(myClassId);
+}
+
+void WeaponDetailPanel::ShowSkinButton() {
+  Parts::Show(mySkinBtn, !WeaponSkinManager::GetOwnSkins(Me(), myClassId).empty());
 }
 
 // ---- the weapon
@@ -89,7 +130,7 @@ Routine WeaponDetailPanel::DoInitWeapon(int32_t classId) {
   for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) SetKitBySlot(/*index=*/0, slot);
   co_await NextFrame();
 
-  Parts::Show(mySkinBtn, !WeaponSkinManager::GetOwnSkins(Me(), classId).empty());
+  ShowSkinButton();
   mySkinRedPoint->Init(classId);
   ShowWeapon();
   co_await NextFrame();

@@ -41,6 +41,10 @@ class WeaponDetailPanel : public Component {
   Routine DoInit(int32_t classId, std::optional<bool> showAll, int32_t kitId);
   Routine DoInitWeapon(int32_t classId);  // shows all that belongs to the weapon itself, and no free kits
   void ShowWeapon();
+  void FollowPlayer();
+  void ShowWhatHasCome();
+  Routine ShowWhatHasComeInNextFrame();
+  void ShowSkinButton();       // if the player has a skin for the weapon
   void ShowNeighbour(int by);  // 1 for the next weapon of the list, -1 for the one before
   void OnSkinItemClick(int32_t skinId);
 
@@ -87,7 +91,7 @@ class WeaponDetailPanel : public Component {
   int myCurWearedSlot = -1;                    // the slot of the chosen worn kit; -1 for none
   List<Weak<WeaponKitItem>> myWearedKitItems;  // by slot
   Map<int32_t, RoutineSlot> myHideBgCoroDict;
-  RoutineSlot myWeaponRoutine;
+  RoutineSlot myWeaponRoutine, myRefresh;
   SingleRequest myRequest;
   bool myInit = false;  // The window is being filled, so that the cards fade in.
 };

@@ -1,5 +1,8 @@
 #include "engine/ui/touch_cover.h"
 
+#include <algorithm>
+#include <typeinfo>
+
 #include "engine/frame_time.h"
 #include "engine/node.h"
 #include "engine/register_component.h"
@@ -11,6 +14,14 @@ REGISTER_COMPONENT(TouchCover)
 
 // A finger of its own, so that it doesn't get in the way of real ones.
 static constexpr int kCoversOwnFinger = -1;
+
+static bool ActsOnClickAlone(const Node& button) {
+  return std::ranges::all_of(button.Components(), [](auto& pointer) {
+    auto& component = *pointer;
+    bool hearsOfPress = dynamic_cast<const IPressHandler*>(&component);
+    return !hearsOfPress || typeid(component) == typeid(Button) || dynamic_cast<const ShowsPress*>(&component);
+  });
+}
 
 // The tap presses the button below the cover, and a finger of the cover's own keeps it pressed. When the cover goes,
 // Disabled lets go of the button. That clicks it, unless too much time has passed.
@@ -24,7 +35,7 @@ void TouchCover::OnPointerDown(PointerEvent& event) {
   cover.touchable = false;  // NodeUnder then finds what lies below.
   Node* below = Pointers::NodeUnder(event.position);
   while (below && !below->Get<Button>()) below = below->Parent();
-  if (below) {
+  if (below && ActsOnClickAlone(*below)) {
     Pointers::Release(kCoversOwnFinger, PointerEvent::Left, /*isCancelled=*/true);  // The last tap counts.
     Pointers::Press(kCoversOwnFinger, PointerEvent::Left, event.position);
     myPressTime = FrameTime::realNow;

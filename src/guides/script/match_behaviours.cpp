@@ -1,6 +1,5 @@
 // Steps of the training match that act on its characters: on this client alone, or by asking the game server.
 
-#include "battle/control/command_requests.h"
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/move_agent.h"

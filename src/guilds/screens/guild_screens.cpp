@@ -180,7 +180,6 @@ void GuildPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &GuildPanel::OnToggle);
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
   myJoinBtn->OnClick.Add(this, [this] {
-    if (myGuild->Applicants.contains(Me().Id)) return Prompts::Toast("guild_applied");
     // If the guild's leader has to let the player in first, the reply has no guild.
     auto done = [this, asked = myGuild](auto& guild) {
       if (guild) return Enter(guild);
@@ -262,7 +261,7 @@ void GuildPanel::OnToggle(Node* tab) {
 
 void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
   auto show = [this, &grid, &row](PlayerInfos infos) {
-    FriendsUtils::SortGuildMembers(infos);
+    FriendsUtils::SortGuildMembers(infos, *myGuild);
     // Members have a menu. A tap on an applicant shows who he is.
     auto* menu = myMemberGrid == &grid ? myPopMenu.get() : nullptr;
     grid.OnFillItem.Add(this, [infos, menu, guild = myGuild](int index, Node& item) {

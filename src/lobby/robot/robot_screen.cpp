@@ -9,6 +9,8 @@
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
 #include "progression/function_limits.h"
+#include "teams/lesson.h"
+#include "ui/controls/single_request.h"
 #include "ui/parts.h"
 
 // Puts the picture of the screen's camera onto the robot.
@@ -93,13 +95,14 @@ class RobotGameSelector : public PlayerUIBase {
   void Init() override;
   void Select(int32_t index, bool animate);
   void OnBtnClick(RobotKey key);
-  void OpenGames() const;
+  void OpenGames();
   void ShowCompetitionTip();
   void AskForCompetitions();
   Weak<LobbyRobotController> myRobotController;
   List<RobotModeInfo> myModeList;
   Weak<Node> myCompetitionSignUpNextTip, myCompetitionSignUpStartTip;
   int32_t myIndex = 0;
+  SingleRequest myLessonRequest;
 };
 
 REGISTER_COMPONENT(LobbyRobotScreenUI)
@@ -349,10 +352,12 @@ void RobotGameSelector::OnBtnClick(RobotKey key) {
   if (key == RobotKey::RB) OpenGames();
 }
 
-void RobotGameSelector::OpenGames() const {
+void RobotGameSelector::OpenGames() {
+  auto mode = myModeList[myIndex].myType;
+  if (mode == RobotModeType::Entry && Lesson::IsDue()) return myLessonRequest.Run(Lesson::Start);
   std::string_view entryPanel = Formula::UseEntry2() ? WindowName::GAME_ENTRY_PANEL2 : WindowName::GAME_ENTRY_PANEL;
   // in the order of RobotModeType
   const std::string_view windows[] = {entryPanel, WindowName::GAME_LIST_PRIVATE_PANEL,
                                       WindowName::GAME_LIST_ACTIVITY_PANEL, WindowName::GAME_LIST_COMPETITION_PANEL};
-  WindowManager::Instance()->Popup(windows[static_cast<size_t>(myModeList[myIndex].myType)]);
+  WindowManager::Instance()->Popup(windows[static_cast<size_t>(mode)]);
 }

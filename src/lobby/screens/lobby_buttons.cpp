@@ -15,15 +15,19 @@ class LobbySettingBtn : public WindowBtn {
   void Click() override;
 };
 
-// Hides its node from a new player until the function behind it is open to him.
+// Hides its node from a new player until the function behind it is open to him, and he has ended `myMatches` matches.
+// So his first lobbies show what he needs, and the rest comes later.
 class FunctionOpenUI : public PlayerUIBase {
  public:
-  COMPONENT(FunctionOpenUI, PlayerUIBase, myFunction)
+  COMPONENT(FunctionOpenUI, PlayerUIBase, myFunction, myMatches)
 
  private:
   void HandlePlayerUpdate() override;
-  void Refresh() { node->SetActive(!FunctionLimitManager::IsLimit(&Me(), myFunction)); }
-  FunctionType myFunction{};
+  void Refresh() {
+    node->SetActive(!FunctionLimitManager::IsLimit(&Me(), myFunction) && Me().DataEndCount >= myMatches);
+  }
+  FunctionType myFunction = FunctionType::None;
+  int32_t myMatches = 0;  // the lesson counts as two
 };
 
 REGISTER_COMPONENT(LobbySettingBtn)

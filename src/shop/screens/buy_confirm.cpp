@@ -349,7 +349,13 @@ void BuyChestVoucherConfirmPanel::Popup(int32_t voucherId, int32_t needCount, Su
   WindowManager::Open<BuyChestVoucherConfirmPanel>()->Init(voucherId, needCount, std::move(successCallback));
 }
 
-void BuyChestVoucherConfirmPanel::Created() { myConfirmBtn->OnClick.Add(this, &BuyChestVoucherConfirmPanel::Confirm); }
+void BuyChestVoucherConfirmPanel::Created() {
+  myConfirmBtn->OnClick.Add(this, &BuyChestVoucherConfirmPanel::Confirm);
+  // After a lost link the player may have other vouchers than the window says, and must ask anew.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) Prompts::CloseWindowOf(*this);
+  });
+}
 
 void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, SuccessCallback successCallback) {
   int32_t owned = Me().GetCollectionAmount(voucherId);
@@ -388,10 +394,18 @@ void BuyPackageConfirmPanel::Popup(int32_t packageId) {
 }
 void BuyPackageConfirmPanel::Created() {
   myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy);
-  // The link may have been lost after the server had sold the package. By the new record the player then lacks less.
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) Init(myPackage->Id);
-  });
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &BuyPackageConfirmPanel::FollowPlayer);
+  if (MeManager::MainPlayer()) FollowPlayer();
+}
+
+// The player may get a part of the package while he looks at it, and then pays only for the rest. After a lost link his
+// new record tells whether the server has sold him the package.
+void BuyPackageConfirmPanel::FollowPlayer() {
+  auto refresh = [this](auto&&...) {
+    if (IsActive() && myPackage) Init(myPackage->Id);
+  };
+  Me().OnCollectionActive.Add(this, refresh);
+  refresh();
 }
 
 void BuyPackageConfirmPanel::Init(int32_t packageId) {

@@ -117,6 +117,7 @@ class BuyPackageConfirmPanel : public Component {
             myAllHaveObj)
 
  private:
+  void FollowPlayer();
   void Buy();
 
   Weak<Node> myItemPrefab, myPlusPrefab, myAllHaveObj;

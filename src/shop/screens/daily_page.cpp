@@ -7,6 +7,7 @@
 #include "collection/screens/reward_model.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
+#include "shop/activity_manager.h"
 #include "shop/daily_products.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/product_units.h"
@@ -154,9 +155,9 @@ void DailyProductPanel::Created() {
 
 void DailyProductPanel::Enabled() {
   if (auto market = myTabGroup->Child(BLACK_MARKET)) market->SetActive(Me().UnlockBlackMarket);
-  myGroup->SetCurrentSelect(ItemParts::ValueAt(myTabList, 0).get());
+  myGroup->SetCurrentSelect(ItemParts::ValueAt(myTabList, 0).get());  // calls TabChanged, which draws the page
+  Me().OnDailyProductRebuild.Add(this, &DailyProductPanel::Rebuild);
   MeManager::Instance()->OnPlayerUpdate.Add(this, &DailyProductPanel::FollowPlayer);
-  FollowPlayer();
 }
 
 void DailyProductPanel::Disabled() {
@@ -164,6 +165,7 @@ void DailyProductPanel::Disabled() {
   MyEventManager::OnBlackMarketOpen(false);
 }
 
+// Called with each new record of the player while the page is open.
 void DailyProductPanel::FollowPlayer() {
   if (!MeManager::MainPlayer()) return;
   Me().OnDailyProductRebuild.Add(this, &DailyProductPanel::Rebuild);
@@ -180,7 +182,10 @@ void DailyProductPanel::SwitchToTab(const Text& tab) {
 Text DailyProductPanel::GetCurSelect() { return myGroup->CurrentSelect() ? myGroup->CurrentSelect()->name : ""; }
 
 void DailyProductPanel::TabChanged(Node* tab) {
-  if (!tab) return;
+  if (tab) RebuildOrFetch();
+}
+
+void DailyProductPanel::RebuildOrFetch() {
   bool hasOldProducts = TimeManager::GetTime() > Me().DailyProductRefreshTime;
   if (hasOldProducts)
     Fetch();
@@ -200,12 +205,20 @@ Routine DailyProductPanel::FetchWhenDue() {
   Fetch();
 }
 
+void DailyProductPanel::RebuildWhenPricesChange() {
+  DateTime nextDay = RefreshTime::NextDay();
+  DateTime nextSale = ActivityManager::Instance()->NextChange();
+  bool comesSaleFirst = nextSale > TimeManager::GetDateTime() && nextSale < nextDay;
+  myNextPrices.Set(*this, comesSaleFirst ? nextSale : nextDay, [this] { RebuildOrFetch(); });
+}
+
 void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
   // The bar above shows the currencies and vouchers that this page takes.
   MyEventManager::OnBlackMarketOpen(dailyProductType == BLACK_MARKET);
   MyEventManager::OnChestVoucherShow(dailyProductType == ITEM);
   MyEventManager::OnChestVoucherShow_Coin(dailyProductType == ITEM);
   Run(myRefreshCorotine, FetchWhenDue());
+  RebuildWhenPricesChange();
 
   // A window that asks for a price may do so for a product that isn't here any more.
   List<int32_t> products;

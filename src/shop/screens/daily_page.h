@@ -4,6 +4,7 @@
 #include "core/containers.h"
 #include "engine/component.h"
 #include "ui/controls/single_request.h"
+#include "ui/refresh_time.h"
 
 class Button;
 class CountdownUI;
@@ -33,7 +34,9 @@ class DailyProductPanel : public Component {
   void TabChanged(Node* tab);
   void Rebuild();                   // draws the open tab by the player's record
   void Fetch();                     // asks the server for the products, and draws them
+  void RebuildOrFetch();            // the latter if the server has drawn new products since
   Routine FetchWhenDue();           // does so when the server has drawn new ones
+  void RebuildWhenPricesChange();   // with a sale, or with the day's offers of the showcase
   bool FillGrid(const Text& type);  // false when these products never change
   void AddCell(const Text& type, const SlotRule& rule);
   void FillShowcase();
@@ -48,5 +51,6 @@ class DailyProductPanel : public Component {
   List<Weak<Node>> myTabList;
   List<int32_t> myShownProducts;  // their ids, by slot; 0 for an empty one
   RoutineSlot myRefreshCorotine;
+  RefreshTime myNextPrices;
   SingleRequest myRefreshRequest;
 };

@@ -129,7 +129,7 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
   MESSAGES(HandleOnTestClick)
 
   void Enabled() override {
-    UpdateProgress();
+    Run(Follow());
     PlayAnim();
   }
   void Disabled() override { StopPlay(); }
@@ -138,6 +138,7 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
 
  private:
   void HandlePlayerUpdate() override;
+  Routine Follow();
 
   Weak<Label> myText;
   Weak<Slider> mySlider, mySlider2;
@@ -155,6 +156,14 @@ void KeyPoolItemProgressUI::HandlePlayerUpdate() {
     UpdateProgress();
   });
   UpdateProgress();
+}
+
+// The pool fills by itself, which no event tells.
+Routine KeyPoolItemProgressUI::Follow() {
+  for (;;) {
+    UpdateProgress();
+    co_await Seconds(1);
+  }
 }
 
 void KeyPoolItemProgressUI::UpdateProgress() {

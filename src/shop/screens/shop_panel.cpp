@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "battle/objects/stores.h"
 #include "battle_ui/hud/store_menu.h"
+#include "collection/item_state.h"
 #include "collection/item_tables.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/item_parts.h"
@@ -28,7 +29,8 @@
 // prefixes begin the names of their nodes.
 class ShopRecommendPanel : public Component {
  public:
-  static constexpr auto ACTIVITY_PREFIX = "Activity_", PROMOTION_GIFT_PREFIX = "PG_";
+  static constexpr auto ACTIVITY_PREFIX = "Activity_";
+  static constexpr auto PROMOTION_GIFT_PREFIX = PromotionGiftClientManager::BTN_PREFIX;
   static inline bool ShowMeTheCat = false;  // When the page is shown next, it scrolls to the monthly card.
 
   static bool IsAnyBannerVisible() { return IsAnyActivityActive() || IsAnyPromotionGiftActive(); }
@@ -219,18 +221,22 @@ Routine ShopPanel_SkinDiscount::CheckDestroySelf() {
   node->Destroy();
 }
 
-// A banner with items that are sold together.
-class CollectionPackageUnit : public Component {
+// A banner with items that are sold together. Who has them all can't buy them any more.
+class CollectionPackageUnit : public PlayerUIBase {
  public:
   void BuyBtnClickHandler() { BuyPackageConfirmPanel::Popup(myPackageId); }
   void Created() override { myBuyBtn->OnClick.Add(this, &CollectionPackageUnit::BuyBtnClickHandler); }
   void Enabled() override;
-  COMPONENT(CollectionPackageUnit, Component, myCelId, myPackageId, myBuyBtn, myPrice, Optional, myTime)
+  COMPONENT(CollectionPackageUnit, PlayerUIBase, myCelId, myPackageId, myBuyBtn, myPrice, Optional, myTime, myHaveObj)
 
  private:
+  void HandlePlayerUpdate() override;
+  void RefreshOwned();
+
   int32_t myCelId = 0, myPackageId = 800;
   Weak<Button> myBuyBtn;
   Weak<Label> myPrice, myTime;
+  Weak<Node> myHaveObj;
 };
 REGISTER_COMPONENT(CollectionPackageUnit)
 
@@ -239,6 +245,22 @@ void CollectionPackageUnit::Enabled() {
   for (auto& [id, price] : CollectionPackageManager::GetInfo(myPackageId)->Price) sum += price;
   myPrice->text = ToText(sum);
   if (myTime) myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(myCelId)->TimeDesc);
+  RefreshOwned();
+}
+
+void CollectionPackageUnit::HandlePlayerUpdate() {
+  auto refresh = [this](auto&&...) { RefreshOwned(); };
+  Me().OnCollectionActive.Add(this, refresh);
+  Me().OnCollectionRemove.Add(this, refresh);  // A lent item has run out.
+  RefreshOwned();
+}
+
+void CollectionPackageUnit::RefreshOwned() {
+  if (!MeManager::MainPlayer()) return;
+  auto canReceive = [](auto& item) { return ItemState::CanReceive(Me(), ItemParts::InfoOf(item.first)); };
+  bool hasAll = std::ranges::none_of(CollectionPackageManager::GetInfo(myPackageId)->Collections, canReceive);
+  Parts::Show(myBuyBtn, !hasAll);
+  Parts::Show(myHaveObj, hasAll);
 }
 
 // ---- the window

@@ -4,27 +4,6 @@
 #include "social/friends_manager.h"
 #include "ui/parts.h"
 
-// Offers the gender that the player doesn't have.
-class ChooseSexBox : public Component {
- public:
-  void Enabled() override;
-  COMPONENT(ChooseSexBox, Component, myFemale, myMale, myCloseBtn)
-
- private:
-  Weak<Button> myFemale, myMale, myCloseBtn;
-};
-
-void ChooseSexBox::Enabled() {
-  for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
-    Parts::Show(button, Me().Gender != gender);
-    button->OnClick.Add(this, [this, chosen = gender] {
-      Me().ChangeGender(chosen);
-      node->SetActive(false);
-    });
-  }
-  myCloseBtn->OnClick.Add(this, [this] { node->SetActive(false); });
-}
-
 // The base of what is turned page by page.
 class PageUI : public Component {
  public:
@@ -55,6 +34,5 @@ class FriendStateToken : public Component {
   COMPONENT(FriendStateToken, Component, myState)
 };
 
-REGISTER_COMPONENT(ChooseSexBox)
 REGISTER_COMPONENT(PageUI)
 REGISTER_COMPONENT(FriendStateToken)

@@ -167,7 +167,7 @@ void DrawPanel::Created() {
   });
   tools.OnToggleGrid.Add(this, &DrawPanel::ToggleGridHandler);
   tools.OnSave.Add(this, &DrawPanel::Save);
-  tools.OnCancel.Add(this, [this] { Leave({this, [this] { Prompts::CloseWindowOf(*this); }}); });
+  tools.OnCancel.Add(this, &DrawPanel::CancelHandler);
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { myToolBar->Cancel(); });
   tools.OnClear.Add(this, &DrawPanel::ClearHandler);
   tools.OnMove.Add(this, &DrawPanel::MoveHandler);
@@ -265,6 +265,10 @@ void DrawPanel::Leave(Callback<void()> then) {
     if (Save()) then();
   };
   Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveFirst}, {this, then});
+}
+
+void DrawPanel::CancelHandler() {
+  Leave({this, [this] { Prompts::CloseWindowOf(*this); }});
 }
 
 // ---- the size of a new one

@@ -39,6 +39,7 @@ class DrawPanel : public Component {
   void MoveHandler(bool starts);
   void ToggleGridHandler();
   void ClearHandler();
+  void CancelHandler();
   bool Save();
 
   Weak<DrawToolBar> myToolBar;

@@ -6,6 +6,7 @@
 #include "engine/register_component.h"
 #include "protocol/const.h"
 #include "protocol/player_text.h"
+#include "social/relation_requests.h"
 #include "sprays/local_image_manager.h"
 #include "sprays/records.h"
 #include "sprays/spray_requests.h"
@@ -39,8 +40,7 @@ void RemoteImageItem::Init(const Ref<ImageInfo>& info) {
   Parts::SetText(myLikeText, ToText(info->Like));
   if (mySellUI) mySellUI->Init(info, SpraySellUI::kMainPlayer);
   if (myBuyUI) myBuyUI->Init(info);
-  Parts::Show(mySellText, info->ForSale);
-  if (mySellText) mySellText->Init(*info);
+  if (mySellText) mySellText->Init(info);
   OnInit();
 }
 
@@ -145,7 +145,18 @@ void SpraySellUI::Modify() {
   WindowManager::Open<ModifySprayPricePanel>()->Init(myImage->FileName);
 }
 
-void SpraySellPriceText::Init(const ImageInfo& image) { myPrice->text = ToText(image.Price); }
+void SpraySellPriceText::Created() {
+  // It may have been the window in which a new price has come to light.
+  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
+    if (myImage) Init(myImage);
+  });
+}
+
+void SpraySellPriceText::Init(const Ref<ImageInfo>& image) {
+  myImage = image;
+  myPrice->text = ToText(image->Price);
+  node->SetActive(image->ForSale);
+}
 
 // ---- buying and liking
 
@@ -177,8 +188,21 @@ void BuySprayUI::Init(const Ref<ImageInfo>& image) {
 }
 
 void BuySprayUI::Answered(int32_t errCode) {
+  if (errCode == ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE || errCode == ErrCode::PLAYER_BUY_SPRAY_CLOSE) FetchOffer();
   if (errCode != 0) return MessageDialog::Popup(errCode);
   Init(myImage);
+}
+
+// The author has changed or ended his offer since the spray was listed. Shows the present one.
+void BuySprayUI::FetchOffer() {
+  auto fetched = [this, image = myImage](const PlayerDetailGetResponse& rep) {
+    auto& sprays = rep.Info->Sprays;
+    auto present = std::ranges::find_if(sprays, [&](auto& spray) { return spray->FileName == image->FileName; });
+    image->ForSale = present != sprays.end() && (*present)->ForSale;
+    if (image->ForSale) image->Price = (*present)->Price;
+    if (image == myImage) Init(image);
+  };
+  OperPlayerGetStangerDetail::DoOperation(myImage->PlayerId, {this, fetched});
 }
 
 void LikeSprayBtn::Created() { myButton->OnClick.Add(this, &LikeSprayBtn::Click); }

@@ -45,10 +45,12 @@ class SpraySellUI : public Component {
 
 class SpraySellPriceText : public Component {
  public:
-  void Init(const ImageInfo& image);
+  void Init(const Ref<ImageInfo>& image);
+  void Created() override;
   COMPONENT(SpraySellPriceText, Component, myPrice)
 
  private:
+  Ref<ImageInfo> myImage;
   Weak<Label> myPrice;
 };
 
@@ -60,6 +62,7 @@ class BuySprayUI : public Component {
 
  private:
   void Answered(int32_t errCode);
+  void FetchOffer();
   Weak<Node> myBuyUI, myHasBuyObj, myHasOwnObj;
   Weak<Button> myBuyBtn, myGetBtn;
   Weak<Label> myPriceText;

@@ -22,7 +22,8 @@
 using Sprays = List<Ref<ImageInfo>>;
 
 static bool IsShown(const Ref<ImageInfo>& image) {
-  return image && image->ImageType == ImageType::Spray && image->State == ImageState::Pass &&
+  // Sprays that come with the game have no author, who could be liked or looked up.
+  return image && image->ImageType == ImageType::Spray && image->State == ImageState::Pass && image->PlayerId > 0 &&
          !Const::DEF_SPRAY.contains(image->FileName);
 }
 

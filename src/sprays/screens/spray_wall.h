@@ -1,6 +1,6 @@
 #pragma once
 // Other players' sprays: the wall with the best of all, and the list on a player's card. Only those that have passed
-// the review are shown, and not the ones that everybody has.
+// the review are shown, and not the ones that come with the game.
 
 #include "core/containers.h"
 #include "engine/node.h"

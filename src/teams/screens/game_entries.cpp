@@ -5,8 +5,10 @@
 #include "engine/ui/node_rect.h"
 #include "model/game_manager.h"
 #include "teams/game_lists.h"
+#include "teams/lesson.h"
 #include "teams/screens/game_cards.h"
 #include "teams/team_requests.h"
+#include "ui/controls/single_request.h"
 #include "ui/parts.h"
 #include "ui/refresh_time.h"
 #include "ui/windows/window_buttons.h"
@@ -103,7 +105,7 @@ class PlayBtn : public WindowBtn {
 
  private:
   void Click() override;
-  bool myStarting = false;  // The lesson is asked for, and the server hasn't answered yet.
+  SingleRequest myRequest;
 };
 
 REGISTER_COMPONENT(PlayBtn)
@@ -115,13 +117,10 @@ REGISTER_COMPONENT(GameListPanelPrivate)
 REGISTER_COMPONENT(GameListActivityPanel)
 
 void PlayBtn::Click() {
-  constexpr int32_t kLesson = 9;  // class id of the training match
-  // A player of the first level plays the lesson. All others choose a mode.
-  if (Me().Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
-  if (myStarting) return;
-  myStarting = true;
-  OperStartGame::DoOperation(kLesson, GameListType::Novice, /*entryId=*/-1, /*characterClassId=*/0, /*weaponClassId=*/0,
-                             {this, [this](int32_t) { myStarting = false; }});
+  if (Lesson::IsDue())
+    myRequest.Run(Lesson::Start);
+  else
+    WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2);
 }
 
 // Fills a slot with a card for each id, in place of what was there.

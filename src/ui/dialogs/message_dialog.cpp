@@ -6,35 +6,62 @@
 #include "startup/my_scene_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/popup_window.h"
+#include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_manager.h"
 
 // A short message for whose end nobody waits is shown in this line instead of the panel. It goes by itself, and
-// meanwhile the player can use what lies below. Dialogs for long texts have none.
+// meanwhile the player can use what lies below.
 class MessageLine : public Component {
  public:
+  // Whether the text fits into the line as it is printed.
+  bool HasRoomFor(std::string_view msg) const;
   // Shows the line or the panel of this window.
-  void Choose(bool isLine, std::string_view msg);
+  void Choose(bool isLine);
   void Enabled() override;
-  COMPONENT(MessageLine, Component, myPanel, myContent)
+  void Disabled() override;
+  COMPONENT(MessageLine, Component, myPanel, myShade, myContent)
 
  private:
+  void CloseIfCovered();
+  void HandEscapeOn(PopupWindow&);
   Weak<Node> myPanel;
+  Weak<Node> myShade;  // behind the panel; it keeps touches from what lies below
   Weak<Label> myContent;
 };
 REGISTER_COMPONENT(MessageDialog)
 REGISTER_COMPONENT(MessageLine)
 
-void MessageLine::Choose(bool isLine, std::string_view msg) {
+bool MessageLine::HasRoomFor(std::string_view msg) const {
   myContent->text = msg;
+  return msg.find('\n') == std::string_view::npos && myContent->PreferredWidth() <= myContent->TextArea().width;
+}
+
+void MessageLine::Choose(bool isLine) {
   myPanel->SetActive(!isLine);
+  myShade->SetActive(!isLine);
   node->SetActive(false);
-  node->SetActive(isLine);  // The time to read begins anew.
-  node->GetAbove<PopupWindow>()->myMaskType = isLine ? WinMaskType::None : WinMaskType::Mask;
+  node->SetActive(isLine);               // The time to read begins anew.
+  if (!isLine) SecondTapCover::Start();  // A second quick tap isn't meant for the panel.
 }
 
 void MessageLine::Enabled() {
   constexpr float kTimeToRead = 3;  // seconds
   After(kTimeToRead, [this] { Prompts::CloseWindowOf(*this); });
+  WindowManager::Instance()->OnWindowChanged.Add(this, &MessageLine::CloseIfCovered);
+  node->GetAbove<PopupWindow>()->OnEscapeClickEvent.Add(this, &MessageLine::HandEscapeOn);
+}
+
+void MessageLine::Disabled() { node->GetAbove<PopupWindow>()->OnEscapeClickEvent.RemoveAll(this); }
+
+// A page that opens over the line hides it. It would come up again, and late, when the player leaves the page.
+void MessageLine::CloseIfCovered() {
+  if (node->IsActiveSelf() && !node->IsActive()) Prompts::CloseWindowOf(*this);
+}
+
+// The key is meant for the page below, which the player uses while the line passes.
+void MessageLine::HandEscapeOn(PopupWindow&) {
+  Prompts::CloseWindowOf(*this);
+  if (auto* below = WindowManager::Instance()->GetTopWindow()) below->OnEscapeClick();
 }
 
 static const bool sShowsErrors =
@@ -52,13 +79,14 @@ void MessageDialog::Popup(std::string_view dialogName, std::string_view msg, Act
     auto dialog = WindowManager::Open<MessageDialog>(dialogName);
     if (!dialog) return;
     dialog->Init(msg);
-    constexpr size_t kLongestLine = 56;  // bytes; a Chinese character has three, and is twice as wide as a letter
+    dialog->SetActions(/*callback=*/{}, onClose);     // The window can only be closed.
+    bool isAwaited = bool(dialog->myCancelCallback);  // perhaps still by whoever has told the same before
+
     // Who can't get in must have the time to read why.
     auto scenes = MySceneManager::Instance();
     bool isAtLogin = scenes && World::SceneName() == scenes->LoginScene();
     if (auto line = dialog->node->GetBelow<MessageLine>(/*includeInactive=*/true))
-      line->Choose(!onClose && !isAtLogin && msg.size() <= kLongestLine, msg);
-    dialog->SetActions(/*callback=*/{}, onClose);  // The window can only be closed.
+      line->Choose(!isAwaited && !isAtLogin && line->HasRoomFor(msg));
   });
 }
 

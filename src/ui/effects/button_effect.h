@@ -1,12 +1,12 @@
 #pragma once
 #include "engine/node.h"
-#include "engine/ui/pointer.h"
+#include "engine/ui/touch_cover.h"
 
 class Button;
 class UGUITweenScale;
 
 // Shrinks a button while it is pressed. On a template its tweens may be two of one node.
-class ButtonEffect : public Component, public IPressHandler {
+class ButtonEffect : public Component, public IPressHandler, public ShowsPress {
  public:
   void SetAbsScale(bool abs);
   void InitSourceScale();

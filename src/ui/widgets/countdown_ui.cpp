@@ -1,6 +1,5 @@
 #include "ui/widgets/countdown_ui.h"
 
-#include "core/language_manager.h"
 #include "engine/seconds_passed.h"
 #include "engine/ui/graphic.h"
 #include "ui/effects/effect_lists.h"
@@ -27,10 +26,6 @@ void CountdownUI::Stop() {
 }
 
 void CountdownUI::Show(int32_t time) {
-  if (time == 0 && !myEndKey.empty()) {
-    myText->text = LanguageManager::GetText(myEndKey);
-    return;
-  }
   myText->text = myFormat.empty() ? ConvertTimeString(time) : TimeFormatUtil::Second2String2(time, myFormat);
 }
 

@@ -20,8 +20,8 @@ class CountdownUI : public Component {
   void Test();  // to try a template
   MESSAGES(Test)
   void Disabled() override;
-  COMPONENT(CountdownUI, Component, test, myAdd, myAutoZero, myFormat, myEndKey, myText, mySoundTimeList, Optional,
-            myCountEffect, myCountUIEffect, mySoundList)
+  COMPONENT(CountdownUI, Component, test, myAdd, myAutoZero, myFormat, myText, mySoundTimeList, Optional, myCountEffect,
+            myCountUIEffect, mySoundList)
 
  private:
   Routine Count();
@@ -30,7 +30,6 @@ class CountdownUI : public Component {
   bool myAdd = false;        // counts up
   bool myAutoZero = true;    // 01:05, not 1:5
   Text myFormat;             // such as mm:ss
-  Text myEndKey;             // the key of what stands in place of 0; empty for the number
   Weak<Node> myCountEffect;  // these begin anew at each second
   Weak<UIEffectList> myCountUIEffect;
   List<int32_t> mySoundTimeList;  // at which second each of mySoundList is heard

@@ -37,7 +37,8 @@ bool IsGone(const Weak<PopupWindow>& window) { return !window || window->node->I
 
 // Whether the player can't touch what lies below it.
 bool TakesAllTouches(const PopupWindow& window) {
-  return window.myFullscreen || window.myMaskType != WinMaskType::None;
+  auto ownMask = window.node->GetBelow<WindowMask>(/*includeInactive=*/true);  // It may belong to a part of the window.
+  return window.myFullscreen || window.myMaskType != WinMaskType::None || (ownMask && ownMask->node->IsActiveSelf());
 }
 
 // Whether a tap on the window, or beside it, has closed it just now. In a match, the window that tells of a lost link

@@ -88,7 +88,9 @@ struct Served : ClientMatchTest {
       auto& entity = object.myEntity.To<CharacterEntity>();
       fighter->Refresh();
       check("health", 0, entity.Hp() == fighter->self.Hp());
-      check("anger", 0, entity.Anger == fighter->self.Anger);
+      // A rage wears off with each frame, and the anger of a blow goes by the striker's strength. So they may differ by
+      // some points of the 10,000.
+      check("anger", 0, std::abs(entity.Anger - fighter->self.Anger) <= 5);
       check("energy", 0, std::abs(entity.GetEnegy() - fighter->self.PreEnegy) < 500);
     }
   }
@@ -99,10 +101,20 @@ struct Served : ClientMatchTest {
 TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
   ASSERT_TRUE(EnterMatch());
   Wait(1);
-  int32_t foe = FoeBeside().Id();
+  auto& rival = FoeBeside();
+  int32_t foe = rival.Id();
   int32_t own = Own().Id();
+  auto& mate = **std::ranges::find_if(
+      Server().fighters, [&](auto* other) { return other != &Own() && other->seat && !Own().IsFoeOf(*other); });
+  mate.EndAction(Invincible);
+  ASSERT_EQ(rival.Catch(mate), 0);
+  Wait(0.2);
+  ASSERT_TRUE(Does(mate.Id(), Catched));
   OperCatchCharacter::DoOperation(*FindObject<MyCharacter>(foe));
   Wait(0.3);
+  EXPECT_FALSE(Does(mate.Id(), Catched)) << "whoever is caught lets go of another";
+  Own().Refresh();
+  EXPECT_NEAR(Hero()->myCharacterEntity()->GetEnegy(), Own().self.PreEnegy, 200);
   EXPECT_EQ(Hero()->myActionAgent->GetCurrentCountByActionType(CatchCharacter), 1);
   EXPECT_GT(FindObject(foe)->node->Position().y, 1);
   SavePicture("caught");
@@ -489,7 +501,11 @@ TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
     int32_t skill;
     MyActionType shows;
     double until;
-  } tricks[] = {{10903, CharacterPartFly, 0.9}, {10904, ItemMove, 1.4}, {10905, SkillMove, 1}, {10901, SkillMove, 1.3}};
+  } tricks[] = {{10903, CharacterPartFly, 0.9},
+                {10904, ItemMove, 1.4},
+                {10905, SkillMove, 1},
+                {10901, SkillMove, 1.3},
+                {10907, Freeze, 0.9}};  // the Frost Crab's own
   for (auto& trick : tricks) {
     SCOPED_TRACE(trick.skill);
     Server().Remove(Stands({0, 0, -2}, /*weapon=*/0, 8));

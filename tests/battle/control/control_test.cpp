@@ -14,6 +14,7 @@
 #include "game_server/modes.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
+#include "presentation/follow_camera.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
@@ -122,6 +123,7 @@ TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
   Wait(6);
   EXPECT_EQ(warnings, 0);
   EXPECT_TRUE(WaitUntil([&] { return warnings == 1; }, 4));
+  EXPECT_NEAR(HeroOnServer().IdleTime(), 21, 0.5f) << "by which he is fined in the end";
   Wait(0.4);
   SavePicture("idle_warning");
 }
@@ -150,6 +152,53 @@ TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
   server.receivedRequests.clear();
   Wait(0.5);
   EXPECT_EQ(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 0);
+}
+
+TEST_F(Steering, WhoHoldsTheButtonWhileHisGunReloadsShootsOnceItIsLoaded) {
+  HeroOnServer().ReceiveGear(kBubbleGun);
+  Wait(1);
+  auto loaded = [] { return Hero()->myEquipAgent->myWeapon->CanDoSkill(); };
+  Input::SetKeyHeld(KeyCode::K, true);
+  ASSERT_TRUE(WaitUntil([&] { return !loaded(); }, 20)) << "he has fired all";
+  Input::SetKeyHeld(KeyCode::K, false);
+  Wait(0.2);
+
+  server.receivedRequests.clear();
+  Input::SetKeyHeld(KeyCode::K, true);
+  Wait(0.5);
+  EXPECT_EQ(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 0);
+  ASSERT_TRUE(WaitUntil(loaded, 3));
+  EXPECT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->IsInSkill(); }, 0.5));
+  Input::SetKeyHeld(KeyCode::K, false);
+}
+
+TEST_F(Steering, AHeldDirectionIsThatOfTheScreenAgainWhenTheCameraTurnsBack) {
+  auto& camera = *FollowCameraController::Instance();
+  camera.myTempSetting = camera.CurrentSetting();
+  camera.myTempSetting->yaw += 90;
+  Input::SetKeyHeld(KeyCode::W, true);
+  Wait(0.3);
+  camera.myTempSetting.reset();
+  camera.UpdateFollow();
+  Wait(0.3);
+  auto before = Here();
+  Step();
+  EXPECT_GT(Vector3::Dot((Here() - before).Normalized(), GroundDirection(0, 1)), 0.99f);
+  Input::SetKeyHeld(KeyCode::W, false);
+}
+
+TEST_F(ClientMatchTest, WhoHoldsADirectionInTheCountDownSetsOffThatWay) {
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 1}));
+  ASSERT_TRUE(WaitUntil([] { return Hero() && MainGame().RelativeWaitCountTime > 0; }));
+  Wait(0.5);  // Both sides are shown, each from its front.
+  Input::SetKeyHeld(KeyCode::W, true);
+  ASSERT_TRUE(WaitUntilPlaying());
+  Wait(0.2);
+  auto before = Hero()->node->Position();
+  Step();
+  auto upwards = MyControlManager::Instance()->AdjustDirByCamera({0, 0, 1});
+  EXPECT_GT(Vector3::Dot((Hero()->node->Position() - before).Normalized(), upwards), 0.99f);
+  Input::SetKeyHeld(KeyCode::W, false);
 }
 
 TEST_F(Steering, KeysStrikeAndRoll) {

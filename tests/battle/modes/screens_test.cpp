@@ -2,6 +2,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
+#include "engine/animator.h"
 #include "engine/audio.h"
 #include "engine/draw/material.h"
 #include "engine/renderer.h"
@@ -231,11 +232,16 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(0.2);
   EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
 
+  auto& camera = *FollowCameraController::Instance();
+  Weak<Node> mate = MyGame::Instance()->myFriendCharacters[1]->ObjectAs<MyCharacter>()->node;
+  camera.Observe(mate);
   ASSERT_TRUE(WaitUntil([] { return World::Find("Blast(Clone)") || World::Find("Blast"); }, 21));
   Wait(0.1);
+  EXPECT_NE(camera.myObserve, mate) << "all look at the blast";
   SavePicture("bomb_blast");
   ASSERT_TRUE(WaitUntil([] { return FindVisible("WinObj"); }, 1));
   Wait(2);
+  EXPECT_EQ(camera.myObserve, mate) << "and then at whom they watched before";
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
   SavePicture("bomb_won");
 
@@ -358,6 +364,8 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(WaitUntil([] { return FindVisible("Goal/Ribbon"); }, 1));
   Wait(0.4);
   SavePicture("ball_goal");
+  constexpr int kBlows = 4;
+  EXPECT_EQ(Hero()->node->GetBelow<Animator>()->CurrentState(kBlows).name, "cheer");
   EXPECT_TRUE(FindVisible("Confetti"));
   EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);

@@ -211,6 +211,45 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   EXPECT_EQ(shown(), "idle");
 }
 
+TEST_F(CharacterObject, ATurnIsSeenWhileTheRunGetsALittleFaster) {
+  auto hero = AddHero();
+  auto runs = [&](const Vector3& moveDir, float speed) { hero->myMoveAgent->SetRunAnim(moveDir, kNorth, speed); };
+  auto shown = [&] {
+    Wait(0.8);
+    return hero->myAnimationController->myAnimator->CurrentState().name;
+  };
+
+  runs(kNorth, 4);
+  runs(-kNorth, 4.05f);
+  Wait(0.2);
+  runs(kNorth, 4.05f);
+  EXPECT_EQ(shown(), "run");
+
+  runs(kNorth, 4.1f);
+  Wait(0.2);
+  runs(kNorth, 6);
+  runs(kNorth, 4.1f);
+  runs(kEast, 4.1f);
+  EXPECT_EQ(shown(), "run_right") << "a jump of the speed ends the first change";
+}
+
+TEST_F(CharacterObject, ABlowPushesItAwayFromWhoStrikes) {
+  constexpr int kRecoils = 5;
+  auto hero = AddHero();
+  auto foe = AddHero();
+  hero->SetRotation(Quaternion::LookRotation(kEast));
+  Step();
+  for (auto [place, state] :
+       {std::pair{kEast, "fromFront"}, {-kEast, "fromBack"}, {kNorth, "fromLeft"}, {-kNorth, "fromRight"}}) {
+    foe->SetPosition(hero->node->Position() + place);
+    hero->HandleOnDamage(foe.get(), /*damageValue=*/10, /*playDamageAnimation=*/true);
+    Step();
+    EXPECT_EQ(hero->node->GetBelow<Animator>()->CurrentState(kRecoils).name, state);
+  }
+  Wait(0.5);
+  EXPECT_EQ(hero->node->GetBelow<Animator>()->CurrentState(kRecoils).name, "none");
+}
+
 TEST_F(CharacterObject, TheMarkOfItsSideHidesForEachReason) {
   auto hero = AddHero();
   auto* mark = Make(R"({"FactionEffect": {}, "children": [{"name": "Content"}]})");

@@ -41,8 +41,10 @@ struct Fight : ClientMatchTest {
       fighter->SetRobotControl(false);
       if (fighter->IsFoeOf(*me)) foe = fighter;
     }
-    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit"
-      noticed.insert(clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {
+      if (clip.name == "farewell") noticed.insert("ohno");  // Now and then a hero has last words in place of a cry.
+      noticed.insert(
+          clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));  // "hit_2" is a kind of "hit".
     });
     Wait(5);
   }
@@ -123,7 +125,8 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
     Wait(4);
     for (auto* object : Shown()) EXPECT_NE(object->name, look);
   }
-  Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die", "ohno"});
+  Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die"});
+  EXPECT_TRUE(noticed.contains("ohno") || noticed.contains("farewell")) << "one time in five he says more";
   Expect(2,
          [&] {
            foe->Hurt(1'000'000);
@@ -141,6 +144,9 @@ TEST_F(Fight, EffectsReachWhomTheyConcern) {
   Expect(3, [&] { me->ApplyAction(kTie, *foe, me->Pos()); }, {"Beam"});
   Expect(1.3f, [&] { Use(kCrabsFireball); }, {"Rock"});
   Expect(3, [&] { Use(kHelper); }, {"OurRing"});
+  Wait(1);
+  auto isRing = [](Node* object) { return object->name == "OurRing"; };
+  EXPECT_TRUE(std::ranges::any_of(Shown(), isRing)) << "as long as he steers it";
 
   me->ReceiveGear(kHammer);
   Wait(0.5);

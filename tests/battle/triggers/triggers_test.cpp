@@ -638,6 +638,21 @@ TEST_F(Effects, ANumberFromAParameterIsForItsRunOnly) {
   }
 }
 
+TEST_F(Effects, ANumberDoesNotGiveAwayWhoHides) {
+  for (bool hidesBefore : {true, false}) {
+    if (hidesBefore) hero->SetVisible(false, VisibleFlag::FADE);
+    auto run =
+        Play(R"("AttachToBoneTrigger": {"myHideWhileSourceInvisible": true}, "NumberTrigger": {"myPrefab": "@Thing"})");
+    hero->SetVisible(false, VisibleFlag::FADE);
+    auto& number = *run.GetNode()->Children().back();
+    EXPECT_FALSE(number.IsActive()) << hidesBefore;
+    hero->SetVisible(true, VisibleFlag::FADE);
+    EXPECT_TRUE(number.IsActive()) << hidesBefore;
+    run.End(true);
+    Step();
+  }
+}
+
 TEST_F(Effects, AnObjectFadesWithItsSourceInTheGrass) {
   Make(R"({"GrassManager": {}})");
   Step();

@@ -1,0 +1,46 @@
+// A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them.
+
+#include "battle/match/my_game.h"
+#include "battle/objects/my_character.h"
+#include "core/math_utils.h"
+#include "engine/camera.h"
+#include "engine/ui/canvas.h"
+#include "ui/ui_utils.h"
+
+class SeeThrough : public Component {
+ public:
+  static constexpr LateStep kLateStep = LateStep::Widgets;  // after the camera has moved
+  void Created() override { myCanvasGroup = node->Get<CanvasGroup>(); }
+  void LateFrame() override;
+  COMPONENT(SeeThrough, Component, myFadedAlpha, Optional, myOpenedSign)
+
+ private:
+  bool HidesHero() const;
+  Weak<CanvasGroup> myCanvasGroup;
+  float myFadedAlpha = 0.45f;
+  Weak<Node> myOpenedSign;  // While this is shown the player has opened the panel to read it, and it doesn't fade.
+};
+REGISTER_COMPONENT(SeeThrough)
+
+void SeeThrough::LateFrame() {
+  constexpr float kFadeTime = 0.2f;
+  float step = FrameTime::delta / kFadeTime;
+  bool isRead = myOpenedSign && myOpenedSign->IsActive();
+  bool fades = !isRead && HidesHero();
+  myCanvasGroup->alpha = MathUtils::Clamp(myFadedAlpha, 1.f, myCanvasGroup->alpha + (fades ? -step : step));
+}
+
+bool SeeThrough::HidesHero() const {
+  auto match = MyGame::Instance();
+  if (!match || !Camera::Main()) return false;
+  constexpr float kNameHeight = 2.8f;  // metres over the feet
+  constexpr float kHalfWidth = 30;     // of a hero, in units of the screen
+  Rect area = node->rect->Area();
+  return std::ranges::any_of(match->myCharacters, [&](auto& entity) {
+    auto hero = entity->template ObjectAs<MyCharacter>();
+    if (!hero || !hero->Visible()) return false;
+    Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
+    Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));
+    return feet.x > area.x - kHalfWidth && feet.x < area.Right() + kHalfWidth && feet.y < area.Top() && name.y > area.y;
+  });
+}

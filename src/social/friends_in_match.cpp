@@ -1,0 +1,47 @@
+// Tells the player by name when somebody of his side, or a friend on any side, has lost the link to the match, is back,
+// or has left it. Stands on the battle screen.
+
+#include "account/me.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/hud_utils.h"
+#include "model/game.h"
+#include "model/game_player.h"
+#include "social/friends_manager.h"
+
+class FriendsInMatch : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(FriendsInMatch, GameUIBase)
+
+ private:
+  void Follow(const Ref<GamePlayerInfo>& player);
+  void LinkChanged(GamePlayerInfo& player);
+  static void Tell(const GamePlayerInfo& player, std::string_view key);
+  Set<int32_t> myAway;  // players of whom the loss of their link was told
+};
+REGISTER_COMPONENT(FriendsInMatch)
+
+void FriendsInMatch::Init() {
+  auto& me = *MeManager::Instance();
+  for (auto& player : me.GamePlayerList) Follow(player);
+  me.OnGamePlayerAdd.Add(this, &FriendsInMatch::Follow);
+  me.OnGamePlayerLeave.Add(this, [](const Ref<GamePlayerInfo>& player) { Tell(*player, "match_friend_left"); });
+}
+
+void FriendsInMatch::Follow(const Ref<GamePlayerInfo>& player) {
+  player->OnGameConnChanged.Add(this, &FriendsInMatch::LinkChanged);
+}
+
+void FriendsInMatch::LinkChanged(GamePlayerInfo& player) {
+  constexpr int32_t kOffline = -1;
+  constexpr int32_t kOnline = 1;
+  if (player.GameConn == kOffline && myAway.Add(player.PlayerId)) Tell(player, "match_friend_lost");
+  if (player.GameConn == kOnline && myAway.erase(player.PlayerId) > 0) Tell(player, "match_friend_back");
+}
+
+void FriendsInMatch::Tell(const GamePlayerInfo& player, std::string_view key) {
+  bool isFriend = player.Faction == MeManager::Faction() || FriendsManager::Instance()->IsFollower(player.PlayerId);
+  auto& game = MeManager::MainGame();
+  if (!isFriend || player.IsRobot || player.PlayerId == Me().Id || !game || game->End) return;
+  BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText(key, FactionName(player.Name, player.Faction)));
+}
