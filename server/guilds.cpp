@@ -365,6 +365,9 @@ Ref<Guild> RequireGuild(LocalServer& server, int32_t guildId) {
 Ref<Guild> RequireGuildLedBy(LocalServer& server, const Player& player) {
   return server.Get<GuildService>().RequireGuildLedBy(player);
 }
+bool IsOfGuild(LocalServer& server, int32_t playerId, int32_t guildId) {
+  return guildId > 0 && server.ReadPlayer(playerId).GuildId == guildId;
+}
 
 SERVICE(GuildService)
 ANSWER(PLAYER_CREATE_GUILD, &GuildService::Create)

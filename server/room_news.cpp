@@ -1,6 +1,6 @@
-// What the members of a team's room read in its chat about each other: who has come, who has gone, and who leads now.
-// Also who hasn't followed an invitation, and who keeps a seat that somebody has asked for. A client sends nothing when
-// its player refuses either, so that is told after a while in which nothing has happened.
+// What the members of a team's room read in its chat about each other: who has come, who has gone or was put out, and
+// who leads now. Also who hasn't followed an invitation, and who keeps a seat that somebody has asked for. A client
+// sends nothing when its player refuses either, so that is told after a while in which nothing has happened.
 
 #include "protocol/req_type.h"
 #include "server/chat.h"
@@ -19,6 +19,9 @@ class RoomNewsService : public Service {
       int32_t guest = call.msg.data.To<PlayerTeamInviteRequest>().TargetPlayerId;
       WriteLater(*team, guest, kTimeToCome, [=] { return !team->FindPlayerInfo(guest) ? "room_not_come" : ""; });
     });
+    RunAfter(ReqType::PLAYER_TEAM_KICK, [this](const Ref<Team>&, Call& call) {
+      myPutOut.Add(call.msg.data.To<PlayerTeamKickRequest>().TargetPlayerId);
+    });
     RunAfter(ReqType::PLAYER_TEAM_ASK_SIT, [this](const Ref<Team>& team, Call& call) {
       // The client asks for 10 seconds, and sends nothing when its player keeps the seat.
       constexpr int64_t kTimeToAnswer = 12'000;
@@ -28,8 +31,13 @@ class RoomNewsService : public Service {
         return row ? row->PlayerDict.Get(index) : nullptr;
       };
       // If a robot sat there, the seat is already that of who has asked.
-      if (auto asked = holder(); asked && asked->PlayerId != call.playerId)
-        WriteLater(*team, asked->PlayerId, kTimeToAnswer, [=] { return holder() == asked ? "room_keeps_seat" : ""; });
+      auto asked = holder();
+      if (!asked || asked->PlayerId == call.playerId) return;
+      WriteLater(*team, asked->PlayerId, kTimeToAnswer, [=, this, asker = call.playerId] {
+        // A request that has ended otherwise is forgotten: the holder has agreed, or the asker sits somewhere else.
+        bool isOpen = server->Get<TeamService>().seatRequests.Get(asker) == asked->PlayerId;
+        return isOpen && holder() == asked ? "room_keeps_seat" : "";
+      });
     });
   }
 
@@ -44,6 +52,7 @@ class RoomNewsService : public Service {
     for (auto& [id, now] : rooms)
       if (auto* before = myRooms.Find(id)) WriteChanges(id, *before, now);
     myRooms = std::move(rooms);
+    myPutOut.clear();
 
     // What may have to be written by now about players who were asked for something.
     for (auto& text : std::exchange(myLaterTexts, {})) {
@@ -75,10 +84,14 @@ class RoomNewsService : public Service {
   }
 
   void WriteChanges(int32_t teamId, const Room& before, const Room& now) {
-    for (int32_t id : now.members)
-      if (!before.members.contains(id)) WriteInChat(teamId, id, "room_joined");
+    for (int32_t id : now.members) {
+      if (before.members.contains(id)) continue;
+      WriteInChat(teamId, id, "room_joined");
+      // He has followed his invitation, even if he leaves again soon.
+      std::erase_if(myLaterTexts, [&](auto& text) { return text.teamId == teamId && text.playerId == id; });
+    }
     for (int32_t id : before.members)
-      if (!now.members.contains(id)) WriteInChat(teamId, id, "room_left");
+      if (!now.members.contains(id)) WriteInChat(teamId, id, myPutOut.contains(id) ? "room_put_out" : "room_left");
     if (now.leader != before.leader) WriteInChat(teamId, now.leader, "room_leads");
   }
 
@@ -104,6 +117,7 @@ class RoomNewsService : public Service {
   }
 
   Map<int32_t, Room> myRooms;  // by team, those with real players: as they were in the last step
+  Set<int32_t> myPutOut;       // players whom their leaders have put out since the last step
   std::vector<LaterText> myLaterTexts;
 };
 

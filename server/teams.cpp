@@ -8,6 +8,7 @@
 #include "server/bans.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/guilds.h"
 #include "server/mail.h"
 #include "server/rewards.h"
 #include "server/team_checks.h"
@@ -68,16 +69,17 @@ Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
   team->GameType = type;
   team->CreateTime = LocalServer::Now();
 
-  // A private team has a row for each side of its game, any other only its own side. Where each player is a side of his
-  // own, all wait in one row.
+  // A private team has a row for each side of its game, any other only its own side. With more than two sides all wait
+  // in one row, in which those who sit next to each other are a side: see SideOf.
   constexpr int32_t kMostInOneRow = 10;
   auto& sides = game->FactionPlayerCount;  // the number of players by side
-  bool eachAlone = sides.size() > 2;
-  int32_t rows = team->IsPrivate() && !eachAlone ? sides.Count() : 1;
+  bool hasManySides = sides.size() > 2;
+  int32_t rows = team->IsPrivate() && !hasManySides ? sides.Count() : 1;
   for (int32_t faction = 0; faction < rows; ++faction) {
     auto& row = team->RowList.emplace_back(New<TeamRow>());
     row->Faction = faction;
-    row->PlayerCount = team->IsPrivate() && eachAlone ? std::min(game->MaxPlayerCount, kMostInOneRow) : sides[faction];
+    row->PlayerCount =
+        team->IsPrivate() && hasManySides ? std::min(game->MaxPlayerCount, kMostInOneRow) : sides[faction];
   }
   return team;
 }
@@ -96,17 +98,6 @@ void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t facti
   Seat(team, MakeMember(player), row->Faction);
 }
 
-// Whether the player is of the same guild as somebody who sits on another side than this one.
-static bool IsInRivalGuild(LocalServer& server, const Team& team, int32_t playerId, int32_t faction) {
-  int32_t guildId = server.ReadPlayer(playerId).GuildId;
-  if (guildId == 0) return false;
-  for (auto& member : team.Members()) {
-    bool isRival = !member->IsRobot && team.FindSeat(member->PlayerId).row->Faction != faction;
-    if (isRival && server.ReadPlayer(member->PlayerId).GuildId == guildId) return true;
-  }
-  return false;
-}
-
 // The guild for which a side of the team fights in a match between two guilds; 0 while nobody leads the side.
 static int32_t GuildOf(const Team& team, const TeamRow& row) {
   auto leader = team.FindPlayerInfo(row.RowLeaderId);
@@ -116,9 +107,11 @@ static int32_t GuildOf(const Team& team, const TeamRow& row) {
 // The robot shows the name and the look of the sample player whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
+  bool isOfGuilds = team->GameType == GameListType::Guild;
+  int32_t rivalGuildId = isOfGuilds ? GuildOf(*team, *team->GetRow(1 - faction)) : 0;
   auto isFree = [&](int32_t id) {
     return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id) &&
-           !(team->GameType == GameListType::Guild && IsInRivalGuild(*server, *team, id, faction));
+           !IsOfGuild(*server, id, rivalGuildId);
   };
   int32_t sampleId = 0;
   for (int32_t tries = 0; tries < LocalServer::kSampleCount; ++tries) {
@@ -131,7 +124,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   robot->PlayerId = kFirstRobotId + sampleId;
   robot->IsRobot = true;
   robot->Ready = true;
-  if (team->GameType == GameListType::Guild) robot->GuildId = GuildOf(*team, *team->GetRow(faction));
+  if (isOfGuilds) robot->GuildId = GuildOf(*team, *team->GetRow(faction));
   Seat(team, robot, faction);
 }
 
@@ -179,14 +172,15 @@ void TeamService::TellWhenBack(int32_t playerId, TeamPlayerLeaveReason reason) {
 }
 
 void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
+  // Without a text the team ends because its match or its cup begins. The clients then keep its window until that
+  // covers it, and whoever is offline hears of the beginning itself when he is back.
+  bool begins = key.empty();
   auto msg = New<TeamDismissMsg>();
   msg->MsgKey = key;
-  // Without a text the match begins. The room then stays until that covers it, or the list of modes would flash up.
-  msg->Immediately = !key.empty();
+  msg->Immediately = !begins;
   Announce(*team, MsgType::TEAM_DISMISS, msg);
-  // Without a text the team ends because its match or its cup begins, of which its members hear otherwise.
   for (auto& member : team->Members())
-    if (!key.empty()) TellWhenBack(member->PlayerId);
+    if (!begins) TellWhenBack(member->PlayerId);
   Unpublish(*team);
   myTeams.erase(team->Id);
   myRunningMatches.erase(team->Id);
@@ -217,6 +211,14 @@ void TeamService::ChargeTicket(sim::Match& match) {
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 
+// For which side of the match somebody in this row plays. In a private team whose game has more than two sides, all
+// wait in one row. Its first seats are the first side, and so on: each seat is a side in "Last One Standing", and each
+// pair of neighbours in "Island Rumble".
+static int32_t SideOf(const Team& team, const TeamRow& row, int32_t seatIndex) {
+  auto& sides = GameManager::GetGameInfo(team.GameClassId)->FactionPlayerCount;
+  return team.IsPrivate() && sides.size() > 2 ? seatIndex / sides[0] : row.Faction;
+}
+
 // The match that the team has waited for. Its seats are those of the team, without the audience.
 MatchOrder TeamService::OrderFor(const Team& team) const {
   bool pays = team.GameType == GameListType::Boss && !LocalServer::IsSamplePlayer(team.TeamLeaderId);
@@ -228,29 +230,28 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
                    .isHidden = team.GameType == GameListType::Guild && !team.IsPublicLive,
                    .userData = team.UserData};
 
-  // In a private match with more than two sides all players wait in one row, and each gets a side of his own.
-  constexpr int32_t kAnySide = -1;
-  bool eachAlone = team.IsPrivate() && GameManager::GetGameInfo(team.GameClassId)->FactionPlayerCount.size() > 2;
-  int32_t mostInRow = 0;
+  Map<int32_t, int32_t> playersBySide;
   List<int32_t> realPlayers = Empty;
   for (auto& row : team.RowList) {
     if (row->IsAudience()) continue;
-    mostInRow = std::max(mostInRow, row->PlayerDict.Count());
     for (auto& [index, member] : row->PlayerDict) {
       // A robot is played as the sample player whose part it has, unless that one has come himself.
       int32_t sampleId = member->PlayerId - kFirstRobotId;
       int32_t id = member->IsRobot && !team.FindPlayerInfo(sampleId) ? sampleId : member->PlayerId;
-      order.seats.push_back({.playerId = id, .faction = eachAlone ? kAnySide : row->Faction, .teamId = team.Id});
+      int32_t side = SideOf(team, *row, index);
+      order.seats.push_back({.playerId = id, .faction = side, .teamId = team.Id});
+      ++playersBySide[side];
       if (IsRealPlayer(*member)) realPlayers.push_back(member->PlayerId);
     }
   }
   if (realPlayers.size() == 1 && server->Get<AccountService>().NeedsLesson(realPlayers[0]))
     return AccountService::LessonFor(realPlayers[0]);
 
-  // In a private match players add their robots themselves. Only when all are on one side, another side gets some: as
-  // many as that one has players. In a match between guilds both sides are as large as was agreed.
+  // In a private match players add their robots themselves. Only a side without anybody gets some: as many as the
+  // largest side has players. In a match between guilds both sides are as large as was agreed.
   order.fillWithRobots = team.GameType != GameListType::Private;
-  if (team.GameType == GameListType::Private) order.factionSizeLimit = mostInRow;
+  for (auto& [side, players] : playersBySide)
+    if (team.GameType == GameListType::Private) order.factionSizeLimit = std::max(order.factionSizeLimit, players);
   if (team.GameType == GameListType::Guild) {
     order.factionSizeLimit = team.RowList[0]->PlayerCount;
     for (auto& row : team.RowList)
@@ -299,13 +300,22 @@ void TeamService::Started() {
   games.OnMatchFinished.Add(this, &TeamService::MatchFinished);
   games.OnPlayerLeft.Add(this, [this](int32_t playerId) {
     auto team = TeamOf(playerId);
-    if (team && team->Status == TeamStatus::Game) myLeftMatch.Add(playerId);  // The player isn't called back into it.
+    if (!team || team->Status != TeamStatus::Game) return;
+    myLeftMatch.Add(playerId);  // The player isn't called back into it.
+    team->FindPlayerInfo(playerId)->InGame = false;
+    ShowWhoPlays(*team);
   });
 
   // These matches have ended with the server, before they were decided.
   for (auto& [gameId, ticket] : std::exchange(saved.TicketsInPlay, Empty))
     server->Get<MailService>().Send(ticket.PlayerId, MailSender::System, "mail_ticket", "mail_ticket_text",
                                     {{ticket.ItemId, 1}});
+}
+
+// Sends the team anew to those who are in its room, as there is no push that tells only who plays.
+void TeamService::ShowWhoPlays(Team& team) {
+  for (auto& member : team.Members())
+    if (!member->InGame) server->PushTo(member->PlayerId, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(Ref(&team)));
 }
 
 void TeamService::MatchFinished(const MatchResult& result) {
@@ -319,6 +329,7 @@ void TeamService::ReturnFromMatch(Team& team) {
   if (team.Status == TeamStatus::Idle) return;
   team.Status = TeamStatus::Idle;
   team.SetAllInGame(false);
+  ShowWhoPlays(team);
   myRunningMatches.erase(team.Id);
   for (auto& member : team.Members()) {
     myLeftMatch.erase(member->PlayerId);

@@ -9,6 +9,8 @@
 
 #include "core/random_utils.h"
 #include "guilds/competition.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/child_protection.h"
@@ -54,7 +56,7 @@ struct Tournament {
   // A copy of its row in the table: a client in the same process may load its tables anew.
   std::optional<CompetitionInfo> info;
 
-  int64_t due = 0;         // when what comes next begins: the tournament, its next games, or the next sign-up
+  int64_t due = 0;         // when the tournament, the games of this round, or the next sign-up begin, or have begun
   int32_t round = 0;       // the first of the slots that are played for now; 0 while no tournament runs
   bool isPlaying = false;  // whether the games of this round have begun
   bool isClosed = false;   // whether the next sign-up is still to begin
@@ -269,6 +271,15 @@ class TournamentService : public Service {
     return rep;
   }
 
+  // When the sign-up or the pause ends. While the tournament is played, it is the next sign-up's latest beginning, for
+  // which those wait who take no part.
+  static int64_t NextStatusAt(const Tournament& cup) {
+    if (cup.round == 0) return cup.due;
+    int32_t rounds = Depth(cup.round) + 1;  // the present one and those to come
+    auto longestGame = static_cast<int64_t>(GameManager::GetGameInfo(GameOf(*cup.info))->GameOvertime * 1000);
+    return cup.due + rounds * longestGame + (rounds - 1) * kTimeBetweenGames + cup.info->DelayEnd * 1000;
+  }
+
   Ref<CompetitionStatusResponse> StatusOf(const Tournament& cup) {
     auto rep = New<CompetitionStatusResponse>();
     if (cup.round > 0)
@@ -277,7 +288,7 @@ class TournamentService : public Service {
       rep->Status = CompetitionStatus::Close;
     else
       rep->Status = CompetitionStatus::SignUp;
-    rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;  // seconds until this status ends
+    rep->Time = static_cast<float>(NextStatusAt(cup) - LocalServer::Now()) / 1000;
     rep->GameClassId = GameOf(*cup.info);
     constexpr int32_t kSamplePlayers = 2 * (kTeams - 1);  // two for each of the seven other teams
     rep->TotalCount = kSamplePlayers + CountSignedUp(cup);

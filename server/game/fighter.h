@@ -85,6 +85,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   // Walks there, around what is in the way. `pace` is a share of its speed. False when it is there or can't walk.
   bool GoTo(Vector3 place, float pace = 1);
   void StopAtOnce();
+  void Halt();  // Ends a walk by GoTo after the few steps in which the clients hear of it, so that all see him there.
   void MoveBy(Vector3 step) { Place(match.ground.Move(Pos(), step)); }
   // Lets an action move it over the ground as a path of the model says (model/action_path.h).
   template <class Path>
@@ -170,6 +171,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter& Mover() { return mount && Drives() ? *mount : *this; }
   float Speed() const;  // metres a second
   void Look(Vector3 dir);
+  void WalkAlong(const List<Vector3>& path, int32_t speed);
   void WalkAtOnce(Vector3 dir);
   void WalkFaster(Vector3 dir, Vector3 along, Vector3 aside);
   Aim Assist(Aim aim, float reach, const WeaponBody* with) const;

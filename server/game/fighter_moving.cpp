@@ -186,8 +186,13 @@ bool Fighter::GoTo(Vector3 place, float pace) {
     StopAtOnce();
     return false;
   }
+  WalkAlong(path, speed);
+  return true;
+}
+
+void Fighter::WalkAlong(const List<Vector3>& path, int32_t speed) {
   auto walk = Filled<NavMoveActionEntity>([&](auto& it) {
-    it.Path = std::move(path);
+    it.Path = path;
     it.Speed = speed;
   });
   StartAction(walk).onStep = [this, walk](float seconds) {
@@ -197,7 +202,27 @@ bool Fighter::GoTo(Vector3 place, float pace) {
     bool isAtLastCorner = leg.index + 1 >= walk->Path.Count();
     return isAtLastCorner ? kDone : kGoesOn;
   };
-  return true;
+}
+
+void Fighter::Halt() {
+  constexpr float kNotice = 0.15f;  // seconds until the clients know
+  auto& mover = Mover();
+  auto* walking = mover.Doing(Type::NavMove);
+  if (!walking) return StopAtOnce();
+
+  // The clients show the way as far as it leads by now. If it ended here, they would hear of that too late, and he
+  // would be seen farther on until he walks again.
+  auto& walk = walking->record.To<NavMoveActionEntity>();
+  float seconds = match.SecondsSince(walk.RelativeStartTime);
+  auto here = LegAt(walk, seconds);
+  auto end = LegAt(walk, seconds + kNotice);
+  bool isNearlyThere = Distance(end.pos, walk.Path.back()) < 0.01f;
+  if (isNearlyThere) return;
+  List<Vector3> path = {here.pos};
+  for (int32_t corner = here.index + 1; corner <= end.index; ++corner)
+    path.push_back(walk.Path[static_cast<size_t>(corner)]);
+  path.push_back(end.pos);
+  mover.WalkAlong(path, walk.Speed);
 }
 
 void Fighter::StopAtOnce() {

@@ -14,6 +14,7 @@
 #include "server/game/match_shop.h"
 #include "server/game/mode.h"
 #include "server/game/terrain.h"
+#include "server/guilds.h"
 #include "server/teams.h"
 #include "teams/team.h"
 
@@ -106,9 +107,12 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
   List<int32_t> candidates = Empty;
   List<int32_t> weights = Empty;
   auto wantedRank = WantedRobotRank(faction);
+  // In a match between guilds nobody plays against his own one.
+  int32_t rivalGuildId = order.guildIds.HasIndex(1 - faction) ? order.guildIds[1 - faction] : 0;
   for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id) {
     bool isOrdered = std::ranges::count(order.seats, id, &MatchOrder::OrderedSeat::playerId) > 0;
     if (SeatOf(id) || isOrdered) continue;
+    if (IsOfGuild(*service.server, id, rivalGuildId)) continue;
     int32_t difference = wantedRank ? service.server->GetPlayer(id).Rank - *wantedRank : 0;
     candidates.push_back(id);
     weights.push_back(1 + 1000 / (1 + difference * difference));  // Sample players of a similar rank come more often.

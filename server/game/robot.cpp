@@ -286,7 +286,7 @@ void Robot::CloseInOn(Fighter& foe) {
   if (Distance(place, me.Pos()) > 0.35f)
     Go(place);
   else
-    me.StopAtOnce();
+    me.Halt();
 }
 
 // ---- saving itself
@@ -320,7 +320,7 @@ bool Robot::Flee(const Fighter& foe, Body* loot) {
     return true;
   }
   if (Distance(me.Pos(), refuge) > 1) return Go(refuge);
-  me.StopAtOnce();
+  me.Halt();
   return true;
 }
 
@@ -388,7 +388,7 @@ void Robot::Fetch(Body& thing) {
     Go(thing.Pos());
     return;
   }
-  me.StopAtOnce();
+  me.Halt();
   if (me.weapon && !me.weapon->IsReady()) return;
   me.PressAttack(AimAt(thing));
   me.ReleaseAttack(AimAt(thing), /*canceled=*/false);
@@ -416,8 +416,8 @@ void Robot::FollowErrand(const Errand& errand) {
 
 // Goes where others fight, or from place to place if it knows of nobody.
 void Robot::Roam() {
-  if (!Does({AiStrategyType::Roam, MonsterRoam, MonsterPartol})) return me.StopAtOnce();
-  if (match.peace && match.phase == Match::Phase::Playing) return me.StopAtOnce();  // between two rounds
+  if (!Does({AiStrategyType::Roam, MonsterRoam, MonsterPartol})) return me.Halt();
+  if (match.peace && match.phase == Match::Phase::Playing) return me.Halt();  // between two rounds
   auto* foe = match.peace ? nullptr : me.NearestFoe(kAnywhere);
   if (foe && !match.mode->IsHomeOfFoes(me.Faction(), foe->Pos())) {
     Go(foe->Pos());

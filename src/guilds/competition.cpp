@@ -1,5 +1,6 @@
 #include "guilds/competition.h"
 
+#include "account/me.h"
 #include "core/config_steps.h"
 #include "core/resouce_utils.h"
 #include "guilds/screens/competition_bracket.h"
@@ -11,6 +12,7 @@
 #include "startup/my_scene_manager.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
+#include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 
@@ -111,11 +113,16 @@ static void ShowVote(const Ref<CompGiveupVoteInfo>& vote) {
 
 // There is a new player record, or none yet. What was known of tournaments may have been about another player.
 void CompetitionStateManager::UpdateAllState() {
+  // A result that waits for the lobby still counts if the player has only lost his link: the server doesn't repeat it.
+  int32_t playerId = MeManager::MainPlayer() ? Me().Id : 0;
+  if (playerId != myPlayerId) Result = nullptr;
+  myPlayerId = playerId;
+  myIsWithdrawing = false;
+
   PlayerStatus = PlayerCompetitionStatus::None;
   EnterGameTime = CompetitionId = CompetitionTeamId = 0;
   GroupBriefLists = Absent;
   CompetitionStatusDict.clear();
-  Result = nullptr;
   if (MeManager::MainPlayer()) {
     Query::QueryPlayerStatus({this, [this] {
                                 OnPlayerUpdate();
@@ -131,6 +138,10 @@ void CompetitionStateManager::CatchUp() {
   auto windows = WindowManager::Instance();
   if (!windows || World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
   PopResult();
+  // An open bracket marks the player's own team, and its title names the group. Both were forgotten with his old
+  // record.
+  if (PlayerStatus == PlayerCompetitionStatus::Started)
+    Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true, [](auto&, int32_t) {});
   if (PlayerStatus == PlayerCompetitionStatus::Started || windows->IsWindowPopup(W::COMPETITION_EXITVOTE_PANEL))
     OperPlayerCompetitionGiveup::Query(/*groupLevel=*/0, /*groupIndex=*/0, {this, ShowVote});
 }
@@ -228,8 +239,15 @@ void CompetitionStateManager::PopResult() {
     WindowManager::Instance()->Close(over);
 }
 
+// Signing up has put the player into a team, by which the server knows that he takes part.
+void CompetitionStateManager::Withdraw() {
+  myIsWithdrawing = true;
+  OperPlayerTeamLeave::DoOperation([] { Competition().myIsWithdrawing = false; });
+}
+
 // A player who leaves his team, or is put out of it, stays signed up for the tournament alone.
 void CompetitionStateManager::Instance_OnBeforeKicked() {
+  if (myIsWithdrawing) return;
   auto team = MeManager::MainTeam();
   bool hasMates = team && team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/true) >= 2;
   if (hasMates && team->GameType == GameListType::Competition)

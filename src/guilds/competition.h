@@ -81,6 +81,9 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
 
   void UpdateAllState();
   void CompetitionStart(bool suc);
+  // Leaves the tournament for which the player has signed up, together with his team. Who leaves only his team, or is
+  // put out of it, stays signed up alone.
+  void Withdraw();
   void PopResult();
   // Asks where the player's team plays now, and shows that group.
   static void OpenOwnGroup(bool withHierarchy, Callback<void(int32_t errCode)> onError, Callback<void()> then = {});
@@ -94,6 +97,8 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   void MyEventManager_BeforeGameApply();
   void OnGameComplete(int32_t winFaction);
   void Instance_OnBeforeKicked();
+  int32_t myPlayerId = 0;        // whom all this is about; 0 for nobody
+  bool myIsWithdrawing = false;  // The server hasn't answered yet.
 };
 
 inline CompetitionStateManager& Competition() { return *CompetitionStateManager::Instance(); }

@@ -198,7 +198,7 @@ bool LobbyUIRoot::CheckServerVersion() {
 void LobbyUIRoot::Instance_OnServerVersionUpdated() { CheckServerVersion(); }
 void LobbyUIRoot::MyEventManager_OnReEnterGame(int32_t) { LobbyManager::ResumeGame(); }
 void LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed(int32_t errCode) { LobbyManager::ShowFailure(errCode); }
-void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupTeamPanel(); }
+void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupNewTeamPanel(); }
 
 void LobbyUIRoot::MyEventManager_OnEnterGameFailure() { Prompts::Tell("msg_game_not_exist"); }
 

@@ -10,18 +10,19 @@
 ENUM(TeamLeaderType, TeamLeader, RowLeader)
 
 struct GameListConfig {
-  List<int32_t> GameList;     // class ids of the games that can be played in this way
-  bool EnterByEntry = false;  // A team can only be made through an entry, while that is open.
-  // What a match costs the team's leader; nothing for CollectionType::None.
-  CollectionType CostType = CollectionType::None;
-  int32_t CostId = 0, CostCount = 0;
+  List<int32_t> GameList;               // class ids of the games that can be played in this way
+  bool EnterByEntry = false;            // A team can only be made through an entry, while that is open.
   bool LeaderDismissTeam = false;       // The team ends when its leader leaves.
-  bool IsMatchable = false;             // The servers look for opponents.
   bool DismissTeamOnStartGame = false;  // The team ends when its match begins.
   ::TeamLeaderType TeamLeaderType{};    // who starts: the team's leader, or the leaders of both sides together
   bool RowLeaderDismissTeam = false;    // The team ends when the leader of a side leaves.
   bool TeamAllowSwitchFaction = false;  // Members may sit down on the other side.
   bool RecordGame = false;
+  // Only real servers read these: what a match costs the team's leader, and whether they look for opponents. Here a
+  // match against a boss is paid by the ticket that the request for its team names.
+  CollectionType CostType = CollectionType::None;
+  int32_t CostId = 0, CostCount = 0;
+  bool IsMatchable = false;
   DESCRIBE(GameListConfig, GameList, EnterByEntry, CostType, CostId, CostCount, LeaderDismissTeam, IsMatchable,
            DismissTeamOnStartGame, TeamLeaderType, RowLeaderDismissTeam, TeamAllowSwitchFaction, RecordGame)
   COLUMN_NAMES(GameList = games, IsMatchable = matchable, DismissTeamOnStartGame = dismiss_team_start_game,

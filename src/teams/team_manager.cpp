@@ -4,23 +4,40 @@
 #include "guilds/screens/competition_entry.h"
 #include "teams/team.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/message_dialog.h"
 
 REGISTER_COMPONENT(TeamManager)
 
 void TeamManager::Created() {
   SetInstance();
-  // Not left to the team's window, which hears nothing while it is covered. The chat may show the team's channel.
-  auto closeItsWindows = [](const auto&...) {
-    for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL,
-                        WindowName::TEAM_COMPLETE_BLOCK, WindowName::CHAT_ROOM_PANEL})
-      WindowManager::Instance()->Close(window);
-  };
-  OnKicked.Add(this, closeItsWindows);
-  OnDismissed.Add(this, closeItsWindows);
+  OnKicked.Add(this, &TeamManager::Ended);
+  OnDismissed.Add(this, [this](const Text& key, bool) {
+    Ended();
+    if (!key.empty()) MessageDialog::Popup(LanguageManager::TextOrItself(key));
+  });
+  // After a lost link the server sends the team together with the player's record. If it hasn't come by the next reply,
+  // the player has lost his seat.
+  Competition().OnPlayerUpdate.Add(this, [this] {
+    if (myShownTeamId != 0 && !MeManager::MainTeam()) OnKicked();
+  });
+}
+
+// The player has no team any more. That isn't left to the team's window, which hears nothing while it is covered.
+void TeamManager::Ended() {
+  myShownTeamId = 0;
+  // The chat may show the team's channel.
+  for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL,
+                      WindowName::TEAM_COMPLETE_BLOCK, WindowName::CHAT_ROOM_PANEL})
+    WindowManager::Instance()->Close(window);
+}
+
+void TeamManager::PopupNewTeamPanel() {
+  if (MeManager::MainTeam()->Id != myShownTeamId) PopupTeamPanel();
 }
 
 Node* TeamManager::PopupTeamPanel() {
   auto& team = *MeManager::MainTeam();
+  myShownTeamId = team.Id;
   std::string_view window = WindowName::TEAM_PANEL;
   switch (team.GameType) {
     case GameListType::Private:

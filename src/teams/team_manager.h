@@ -24,6 +24,9 @@ class TeamManager : public SceneInstance<TeamManager> {
   Event<bool> OnAudienceFactionChange;   // whether the team has seats for an audience now
 
   Node* PopupTeamPanel();  // Opens the window that fits the team. Null if it has none, or if that opens later.
+  // The same for a team that the server has sent. After a lost link that is the same one again: its window is then as
+  // the player has left it, open or closed.
+  void PopupNewTeamPanel();
   void HandleQRCode(std::string_view content);
   void JoinTeamSuccess();
 
@@ -31,6 +34,8 @@ class TeamManager : public SceneInstance<TeamManager> {
   COMPONENT(TeamManager, Component, myClassIdList, myTeamPanelNameList)
 
  private:
+  void Ended();
+  int32_t myShownTeamId = 0;       // the player's team, if this lobby has opened its window; 0 for none
   List<int32_t> myClassIdList;     // class ids of games whose teams have a window of their own
   List<Text> myTeamPanelNameList;  // the names of those windows, in the same order
 };

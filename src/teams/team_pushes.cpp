@@ -99,7 +99,7 @@ PLAYER_PUSH(TEAM_PLAYER_READY, MsgTeamReady)
 
 static void MsgTeamDismiss(const TeamDismissMsg& msg) {
   MeManager::Instance()->Team = nullptr;
-  // In a match and at its result, there is no team's window that could tell why.
+  // The lobby's TeamManager tells why in a dialog. A match, or its result, isn't covered by that.
   if (!TeamManager::Instance() && !msg.MsgKey.empty()) Prompts::Toast(msg.MsgKey);
   Fire(&TeamManager::OnDismissed, msg.MsgKey, msg.Immediately);
   MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildTeam);

@@ -158,7 +158,7 @@ void OperPlayerTeamGetPublishData::DoOperation(const List<int32_t>& teamIds,
                                                Callback<void(const TeamPublishInfoResponse&)> onSuc,
                                                Callback<void()> onFail) {
   auto refused = [=](int32_t errCode) {
-    ShowError(errCode);
+    ErrUtils::ShowErrorUnlessOffline(errCode);
     onFail();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, teamIds, refused, onSuc);
@@ -170,7 +170,7 @@ void OperPlayerTeamGetPublishTeamIds::DoOperation(const List<GameListType>& game
   auto req = New<TeamPlayerGetPublishDataRequest>();
   req->GameListTypes = {gameListTypes.begin(), gameListTypes.end()};
   req->GameClassIds = {gameClassIds.begin(), gameClassIds.end()};
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, req, ShowError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, req, ErrUtils::ShowErrorUnlessOffline,
                           [=](const IntArrayResponse& rep) { onSuc(rep.Val); });
 }
 

@@ -24,7 +24,10 @@ Text ErrUtils::GetErrorText(int32_t errCode, std::string_view family) {
   return LanguageManager::GetErrText(errCode);
 }
 
+bool ErrUtils::IsOffline(int32_t errCode) {
+  return errCode == NetCore::ErrCode::ERR_UNCONNECTED || errCode == NetCore::ErrCode::ERR_DISCONNECT;
+}
+
 void ErrUtils::ShowErrorUnlessOffline(int32_t errCode) {
-  if (errCode != NetCore::ErrCode::ERR_UNCONNECTED && errCode != NetCore::ErrCode::ERR_DISCONNECT)
-    MessageDialog::Popup(errCode);
+  if (!IsOffline(errCode)) MessageDialog::Popup(errCode);
 }

@@ -43,8 +43,8 @@ struct Duel : GameServerTest {
     EXPECT_EQ(Shown(fighter).Hp(), fighter.self.Hp());
     return fighter.self.GetProp(PropType::MaxHp) - fighter.self.Hp();
   }
-  // The client shows the fighter where the server has him.
-  static void ExpectInPlace(const sim::Fighter& fighter) {
-    EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter.Id())->node->Position(), fighter.Pos()), 0.5f);
+  // The client shows the fighter or thing where the server has it.
+  static void ExpectInPlace(const sim::Body& body) {
+    EXPECT_LT(Vector3::Distance(GameObjectManager::Find(body.Id())->node->Position(), body.Pos()), 0.5f);
   }
 };

@@ -10,6 +10,7 @@
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "net/local_event_manager.h"
+#include "server/game/bubble.h"
 #include "server/game/cast.h"
 
 namespace {
@@ -303,6 +304,86 @@ TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
   EXPECT_GT(Lost(*foe), 0);
   EXPECT_GT(foe->Pos().x - me->Pos().x, 4);
   ExpectInPlace(*foe);
+  Vector3 seenAhead = GameObjectManager::Find(foe->Id())->node->Forward();
+  EXPECT_GT(Vector3::Dot(seenAhead, sim::Ahead(foe->Rot())), 0.99f) << "he looks the same way at both ends";
+}
+
+TEST_F(Duel, WhoTapsSeveralTimesToPickUpSomethingKeepsIt) {
+  auto tap = [&](int times) {
+    for (int i = 0; i < times; ++i) {
+      PressKey(KeyCode::J);
+      Wait(0.04);
+    }
+  };
+  LineUp(kBran, 12);
+  Mine().Spawn(kHammer, me->Pos() + Vector3{2.5f, 0, 0});
+  Steer({1, 0, 0});
+  while (!me->weapon && me->Pos().x < foe->Pos().x) tap(1);  // while he runs over it
+  tap(2);
+  Steer({});
+  EXPECT_TRUE(me->weapon);
+  Wait(0.4);
+  tap(1);
+  EXPECT_FALSE(me->weapon) << "now he means it";
+
+  LineUp(kBran, 0.8f);
+  tap(3);
+  EXPECT_TRUE(me->Doing(CatchCharacter));
+  Wait(0.4);
+  tap(1);
+  EXPECT_FALSE(me->Doing(CatchCharacter));
+}
+
+TEST_F(Duel, ABubbleFliesOnFromWhereItWasBlownOnTheRun) {
+  LineUp(kSuri, 14);
+  Steer({1, 0, 0});
+  Wait(0.3);
+  ASSERT_EQ(me->UseSkill(1, aim), 0);
+  ASSERT_TRUE(WaitUntil([&] { return !Mine().All<sim::Bubble>().empty(); }, 1));
+  auto& bubble = *Mine().All<sim::Bubble>()[0];
+  Step();
+  auto& shown = *GameObjectManager::Find(bubble.Id())->node;
+  for (float last = shown.Position().x; bubble.Pos().x < me->Pos().x + 4; last = shown.Position().x) {
+    Step();
+    ASSERT_GT(shown.Position().x, last - 0.01f) << "it never jumps back";
+  }
+  ExpectInPlace(bubble);
+  Steer({});
+}
+
+TEST_F(Duel, ARobotIsSeenWhereItHalts) {
+  constexpr int32_t kScooter = 903;
+  LineUp(kMika, 6);
+  auto& scooter = Mine().Add<sim::Fighter>(kScooter, Pose{foe->Pos(), foe->Rot()}, foe->Faction());
+  ASSERT_EQ(foe->Ride(scooter, 0, /*seconds=*/20), 0);
+  Wait(0.3);
+  foe->GoTo({6, 0, 3});
+  Wait(0.7);
+  foe->Halt();
+  Wait(0.3);
+  EXPECT_FALSE(scooter.Doing(NavMove));
+  EXPECT_LT(Vector3::Distance(GameObjectManager::Find(scooter.Id())->node->Position(), scooter.Pos()), 0.1f);
+}
+
+TEST_F(Duel, WhoIsPulledToAWallStaysThereThoughHeWantsToWalk) {
+  LineUp(kBran, 14, kPlungerGun);
+  // A wall that is farther away than he gets while the skill lasts.
+  sim::Aim toWall{Quaternion::Identity(), true};
+  auto wayAhead = [&] {
+    return sim::Distance(me->Pos(), Mine().ground.Reach(me->Pos(), me->Pos() + sim::Ahead(toWall.rot) * 12));
+  };
+  for (float angle = 0; angle < 360 && (wayAhead() < 6.5f || wayAhead() > 7.5f); angle += 2)
+    toWall.rot = Quaternion::Euler(0, angle, 0);
+  me->PressAttack(toWall);
+  me->ReleaseAttack(toWall, /*canceled=*/false);
+  ASSERT_TRUE(WaitUntil([&] { return me->Doing(OwnerMoveByWeaponPart); }, 1));
+  Vector3 wall = Mine().ground.Reach(me->Pos(), me->Pos() + sim::Ahead(toWall.rot) * 12);
+  Steer(sim::Ahead(toWall.rot) * -1);  // He would rather walk back.
+  ASSERT_TRUE(WaitUntil([&] { return !me->Doing(OwnerMoveByWeaponPart); }, 2));
+  EXPECT_LT(sim::Distance(me->Pos(), wall), 1);
+  Steer({});
+  Wait(0.1);
+  ExpectInPlace(*me);
 }
 
 TEST_F(Duel, AKillScoresAndTheDeadComeBack) {

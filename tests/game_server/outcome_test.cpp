@@ -436,6 +436,7 @@ TEST_F(Outcome, WhoHasHisResultMayGoWhileTheOthersPlayOn) {
   OtherMatchClient other(*this, "other");
   auto& match = server.Get<GameService>().CreateMatch(Against(other, 8, GameListType::Ranking));
   while (!match.game->Started) match.Step();
+  match.peace = true;  // so that nobody is beaten meanwhile
   match.SendEarlyResults({match.SeatOf(Me().Id)});
   server.Get<GameService>().Leave(Me().Id);
   for (int32_t steps = 100 * sim::kStepsASecond; steps > 0; --steps) match.Step();

@@ -11,6 +11,9 @@
 #include "social/chat.h"
 #include "social/fixture.h"
 #include "social/screens/player_card.h"
+#include "spectating/observe_requests.h"
+#include "spectating/screens/game_observe_ui.h"
+#include "support/other_match_client.h"
 
 namespace {
 
@@ -54,6 +57,7 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   Click("PassBtn");
   Click("MemberList");
   ASSERT_TRUE(WaitUntil([] { return FindVisible("MemberGrid")->GetAll<PlayerRow>().size() == 3; }, 5));
+  EXPECT_EQ(FindVisible("MemberGrid")->GetAll<PlayerRow>()[0]->myPlayerInfo->Id, Me().Id) << "the captain";
   Choose(bob.id, 1);
   Confirm();
   ASSERT_TRUE(WaitFor("MemberGrid/ViceCaptainIcon"));
@@ -214,6 +218,39 @@ TEST_F(GuildLife, IsChallengedWhileThePlayerStillLooksAtAResult) {
   bob.SendRequest(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
   EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanelGuild"));
+}
+
+TEST_F(GuildLife, TheBarOfAWaitingTeamLeadsBackFromAWatchedMatch) {
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(14, GameListType::Guild);
+  teams.AddLeader(team, MeOnServer(), /*faction=*/0);
+  teams.AddPlayer(team, server.GetPlayer(LocalServer::kFirstSampleId + 9), /*faction=*/1);
+  ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  CloseWindow();
+  server.DropConnections();
+  Wait(5);
+  EXPECT_FALSE(IsOpen("TeamPanelGuild")) << "he has closed it";
+
+  OtherMatchClient bob(*this, "bob");
+  auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
+  ASSERT_TRUE(bob.JoinMatch() && WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id, MessageDialogObserve::Popup);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  Wait(1);
+  SavePicture("guild_bar_over_watched_match");
+  Click("InGuildTeam/Content");
+  EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanelGuild"));
+}
+
+TEST_F(GuildLife, WhoChallengesReadsThatALostLinkHasEndedIt) {
+  OtherClient bob(*this, "bob");
+  PlayerInfoPanel::Open(bob.id);
+  Click("PlayerInfoPanel/ChallengeBtn");
+  Click("SoloChallengePanel/Btn");
+  ASSERT_TRUE(WaitFor("InChallenge"));
+  server.DropConnections();
+  EXPECT_TRUE(IsToasted("challenge_lost"));
+  EXPECT_TRUE(IsGone("InChallenge"));
 }
 
 TEST_F(GuildLife, EachChallengerGetsAnAnswer) {

@@ -31,10 +31,14 @@ struct Tournaments : SocialTest {
       Confirm();
     }
     ASSERT_TRUE(WaitFor("CancelSignUpBtn"));
+    Wait(1);
+    SavePicture(cup + "_signed_up");
   }
   void Begin() {
     clock.Advance(60'000);
     ASSERT_TRUE(WaitFor("CompetitionGroupPanel/TeamUI"));
+    Wait(0.5);
+    SavePicture("bracket_at_start");
   }
   void EnterGame() {
     clock.Advance(20'000);
@@ -214,6 +218,8 @@ TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
   server.DropConnections();
   clock.Advance(3000);
   EXPECT_TRUE(WaitUntil(isBack, 20) && IsGone("CompetitionExitVotePanel"));
+  Wait(6);  // The bracket asks every five seconds.
+  EXPECT_TRUE(FindVisible("CompetitionGroupPanel/TeamUI"));
 
   int32_t money = Me().Money();
   EnterGame();
@@ -241,6 +247,39 @@ TEST_F(Tournaments, TheResultWaitsForWhoseLinkIsSilent) {
   EXPECT_TRUE(WaitFor("CompetitionLosePanel"));
   EXPECT_GE(Me().Money(), money + 200);
   EXPECT_EQ(Me().Money(), MeOnServer().Money());
+}
+
+// His client has heard of it, and he still reads how the match has ended.
+TEST_F(Tournaments, TheResultOutlivesALinkThatBreaksAfterIt) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  games.MatchOf(Me().Id)->Finish(1);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  Wait(3);
+  auto before = MeManager::MainPlayer();
+  server.DropConnections();
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainPlayer() && MeManager::MainPlayer() != before; }, 20));
+  LobbyManager::ExitToLobby();
+  EXPECT_TRUE(WaitFor("CompetitionLosePanel"));
+}
+
+TEST_F(Tournaments, WhoTakesNoPartReadsWhenTheNextOneOpens) {
+  OtherClient cat(*this, "cat");
+  cat.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
+  clock.Advance(60'000);
+  ASSERT_TRUE(WaitUntil([&] { return bool(cat.LastPush(MsgType::PLAYER_COMPETITION_START)); }, 5));
+  auto timeLeft = [&] {
+    float seconds = 0;
+    OperPlayerCompetitionQuery::QueryCompetitionStatus(100, [&](auto& rep) { seconds = rep.Time; });
+    Wait(0.5);
+    return seconds;
+  };
+  // Three games of five minutes, a pause of 20 seconds before each of them, and 45 seconds after the last one.
+  EXPECT_NEAR(timeLeft(), 1005, 5);
+  clock.Advance(20'000);
+  Wait(1);
+  EXPECT_NEAR(timeLeft(), 985, 5) << "the first game has begun";
 }
 
 TEST_F(Tournaments, WhoStillLooksAtHisResultWhenTheNextGameBeginsCanComeBackIntoThatGame) {

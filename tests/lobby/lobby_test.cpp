@@ -329,7 +329,7 @@ TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   struct Case {
     int32_t level;
-    bool teams, institute;  // The institute is only locked before, so that a newcomer sees what is to come.
+    bool teams, institute;  // The institute is locked before, but stands there.
   };
   for (auto& [level, teams, institute] : {Case{2, false, false}, {3, true, false}, {5, true, true}}) {
     Me().SetLevel(level);

@@ -1,6 +1,7 @@
 // From the lobby into a match and back.
 
 #include "battle/match/lobby_manager.h"
+#include "battle_ui/hud/game_ui_root.h"
 #include "guilds/competition.h"
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
@@ -11,7 +12,6 @@
 #include "support/client_match.h"
 #include "teams/lesson.h"
 #include "teams/team_requests.h"
-#include "ui/windows/broadcast_manager.h"
 
 namespace {
 
@@ -151,18 +151,24 @@ struct FirstHour : Newcomer, testing::WithParamInterface<Beginning> {
     EXPECT_EQ(pointsAtPlay, isLessonDue);
     CloseWindowsAbove();
   }
-  // Waits for the player's match, and goes back to the lobby. `lines` gets what he was told there in passing.
-  int32_t SeesMatch(List<Text>& lines) {
-    Object listener;
-    BroadcastManager::OnSystemMsg.Add(&listener, [&](const Text& line, bool) { lines.push_back(line); });
-    bool hasCome = WaitUntil([&] { return games.MatchOf(Me().Id) != nullptr; }, 10);
-    if (!hasCome) return 0;
-    int32_t game = games.MatchOf(Me().Id)->info.ClassId;
-    EXPECT_TRUE(WaitUntil([] { return MeManager::MainGame() && World::SceneName() != "NewLobby"; }, 20));
-    Wait(1.5);
+  struct Visit {
+    int32_t game = 0;            // class id of the match; 0 if none has come
+    bool saysWhyLesson = false;  // whether the player reads there that the lesson comes first
+  };
+  // Waits for the player's match, looks at it, and goes back to the lobby.
+  Visit SeesMatch() {
+    if (!WaitUntil([&] { return games.MatchOf(Me().Id) != nullptr; }, 10)) return {};
+    Visit visit{.game = games.MatchOf(Me().Id)->info.ClassId};
+    EXPECT_TRUE(WaitUntil([] { return GameUIRoot::Instance() && GameUIRoot::Instance()->myInited; }, 20));
+    auto reads = [] { return TextOf("SystemMsgPanel/MsgText") == LanguageManager::GetText("lesson_first"); };
+    visit.saysWhyLesson = WaitUntil(reads, 1);
+    if (visit.saysWhyLesson) {
+      Wait(0.5);
+      SavePicture("lesson_first");
+    }
     LobbyManager::ExitToLobby();
     EXPECT_TRUE(WaitForScene("NewLobby"));
-    return game;
+    return visit;
   }
 };
 
@@ -172,9 +178,8 @@ static const Beginning kBeginnings[] = {
     {"PublicMatchWithAFriend", true, [](FirstHour& test) { test.PlaysWithAFriend(GameListType::Joy); }},
     {"LessonLeft", true,
      [](FirstHour& test) {
-       List<Text> lines;
        test.Click("PlayBtn");
-       EXPECT_EQ(test.SeesMatch(lines), FirstHour::kLesson);
+       EXPECT_EQ(test.SeesMatch().game, FirstHour::kLesson);
      }},
     {"LessonDone", false, [](FirstHour& test) {
        test.StartsMatch("Tutorial");
@@ -234,11 +239,11 @@ TEST_P(FirstHour, BringsWhatWasAnnounced) {
     SCOPED_TRACE(road.name);
     EXPECT_EQ(Lesson::IsDue(), isDue);
     ListensToTheCoach(isDue);
-    List<Text> lines;
     road.take();
     bool isLesson = isDue && !road.isWithFriend;
-    EXPECT_EQ(SeesMatch(lines), isLesson ? kLesson : road.game);
-    EXPECT_EQ(lines.contains(LanguageManager::GetText("lesson_first")), isLesson && !road.leadsToLesson);
+    auto visit = SeesMatch();
+    EXPECT_EQ(visit.game, isLesson ? kLesson : road.game);
+    EXPECT_EQ(visit.saysWhyLesson, isLesson && !road.leadsToLesson);
     friendly.SendRequest(ReqType::PLAYER_EXIT_GAME);
     EXPECT_FALSE(friendly.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
   }

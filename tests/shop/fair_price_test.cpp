@@ -90,6 +90,7 @@ const Payment kPayments[] = {
     {"PoolSpeed", R::PLAYER_ESS_POOL_SPD_UPGRADE, [](auto&) { return Payload(); }},
     {"PoolSize", R::PLAYER_ESS_POOL_MAX_UPGRADE, [](auto&) { return Payload(); }},
     {"Pass", R::PLAYER_BUY_SEASON_BATTLE_PASS, [](auto&) { return Payload(false); }},
+    {"PassWithLevels", R::PLAYER_BUY_SEASON_BATTLE_PASS, [](auto&) { return Payload(true); }},
     {"PassLevels", R::PLAYER_BUY_BATTLE_LEVEL,
      [](auto& player) {
        player.HasBattlePass = true;

@@ -335,7 +335,7 @@ TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
   EXPECT_FALSE(IsOpen("DrawPanel"));
 }
 
-TEST_F(Spraying, AnInvitationToATeamThatIsGoneCostsNoDrawing) {
+TEST_F(Spraying, AnInvitationIsAcceptedOnlyAfterAWordOnTheDrawing) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   OtherClient other(*this, "other");
   auto team = New<PlayerTeamCreateRequest>();
@@ -343,14 +343,17 @@ TEST_F(Spraying, AnInvitationToATeamThatIsGoneCostsNoDrawing) {
   other.SendRequest(ReqType::PLAYER_TEAM_CREATE, team);
   auto invitation = New<PlayerTeamInviteRequest>();
   invitation->TargetPlayerId = Me().Id;
-  other.SendRequest(ReqType::PLAYER_TEAM_INVITE, invitation);
-  ASSERT_TRUE(WaitFor("InvitePanel"));
-  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
-  Click("InvitePanel/AcceptBtn");
-  Click("Button3Dialog/NoBtn");  // He doesn't want to save.
-  ASSERT_TRUE(WaitFor("MessageDialog"));
-  EXPECT_TRUE(IsOpen("DrawPanel"));
+  auto accepts = [&](const char* answer) {
+    other.SendRequest(ReqType::PLAYER_TEAM_INVITE, invitation);
+    Click("InvitePanel/AcceptBtn");
+    Click(answer);
+    Wait(0.5);
+  };
+  accepts("Button3Dialog/CancelBtn");
+  EXPECT_TRUE(IsOpen("DrawPanel") && !MeManager::MainTeam());
   EXPECT_EQ(Painted(Drawing()), 6);
+  accepts("Button3Dialog/NoBtn");  // He doesn't want to save.
+  EXPECT_TRUE(IsOpen("TeamPanel") && !IsOpen("DrawPanel"));
 }
 
 TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {

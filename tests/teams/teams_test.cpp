@@ -12,9 +12,11 @@
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
+#include "social/chat.h"
 #include "support/client.h"
 #include "teams/game_lists.h"
 #include "teams/screens/team_hall.h"
+#include "teams/screens/team_panel.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
@@ -367,6 +369,96 @@ TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
   EXPECT_FALSE(FindVisible("CenterGrid/RobotObj"));
   EXPECT_TRUE(FindVisible("AddRobotBtn"));
   EXPECT_FALSE(FindVisible("AddRobotBtn1") || FindVisible("PrivateBG/Versus")) << "the audience is no rival";
+}
+
+TEST_F(Teams, ALostLinkLeavesTheWindowsAsTheyAreAndAnEndIsToldWhateverIsOpen) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient leader(*this, "leader");
+  leader.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) {
+                       req.GameClassId = 1;
+                       req.GameType = GameListType::Private;
+                     }));
+  TeamManager::Instance()->HandleQRCode(ToText(server.Get<TeamService>().TeamOf(leader.id)->Id));
+  Click("TeamPanel/InviteBtn");
+  ASSERT_TRUE(WaitFor("TeamInvitePanel"));
+  auto losesLink = [&](const char* topWindow) {
+    SCOPED_TRACE(topWindow);
+    auto before = MeManager::MainTeam();
+    server.DropConnections();
+    ASSERT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && MeManager::MainTeam() != before; }, 20));
+    Wait(1);
+    EXPECT_EQ(WindowManager::Instance()->GetTopWindow()->node->name, topWindow);
+  };
+  losesLink("TeamInvitePanel");
+  CloseWindow();
+  losesLink("TeamPanel");
+  Click("TeamPanel/InviteBtn");
+  server.Get<TeamService>().RemovePlayer(leader.id);
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetText("team_dismissed"));
+  EXPECT_FALSE(IsOpen("TeamInvitePanel") || IsOpen("TeamPanel"));
+}
+
+TEST_F(Teams, ARoomThatIsGoneAfterALostLinkClosesWithoutAWordOfTheServer) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game1");
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  auto& teams = server.Get<TeamService>();
+  server.DropConnections();
+  teams.Dismiss(teams.TeamOf(Me().Id));
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("TeamPanel"); }, 20));
+}
+
+TEST_F(Teams, TheRoomsChatTellsWhatHasHappened) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game1");
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  OtherClient other(*this, "other");
+  auto join = Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; });
+  auto told = [] {
+    std::string keys;
+    for (auto& line : ChatManager::Instance()->GetMessages(ChatChannelManager::GetTeamChannel(Mine().Id)))
+      keys += line->Content + " ";
+    return keys;
+  };
+  auto text = [](const char* key) { return LanguageManager::GetText(key) + " "; };
+  OperPlayerTeamInvite::DoOperation(other.id);
+  Wait(1);
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
+  Wait(1);
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  Wait(16);  // An invitation that isn't followed is told after 15 seconds.
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
+  Wait(1);
+  OperPlayerTeamKick::DoOperation(other.id);
+  Wait(1);
+  EXPECT_EQ(told(), text("room_joined") + text("room_left") + text("room_joined") + text("room_put_out"));
+}
+
+TEST_F(Teams, WhoLeavesAMatchEarlySeesWhoStillPlays) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game1");
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+  Click("StartBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(WaitForScene("Garden"));
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel/InGameObj"));
+  Wait(0.5);
+  SavePicture("room_while_others_play");
+  auto playing = [] {
+    auto marks = FindVisible("TeamPanel")->GetAll<TeamCharacterItem>();
+    return std::ranges::count_if(marks, [](auto* seat) { return seat->node->Child("InGameObj")->IsActiveSelf(); });
+  };
+  EXPECT_EQ(playing(), 1);
+  server.Get<GameService>().MatchOf(other.id)->Finish(0);
+  EXPECT_TRUE(WaitUntil([&] { return playing() == 0; }, 5));
 }
 
 TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {

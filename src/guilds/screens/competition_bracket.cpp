@@ -11,6 +11,7 @@
 #include "spectating/observe_requests.h"
 #include "spectating/screens/game_observe_ui.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/err_utils.h"
 #include "ui/lists/pinchable_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/widgets/vector_graphics.h"
@@ -162,8 +163,10 @@ void CompetitionGroupPanel::Query(bool first) {
   myPolls = false;
   auto answered = [this, first](const Ref<CompetitionGroupResponse>& rep, int32_t errCode) {
     if (errCode != 0 && first) return MessageDialog::Popup(errCode, Prompts::WindowCloser(*this));
-    if (errCode != 0) return ShowAndLeave(errCode);
-    myPolls = true;
+    // The reconnection tells the player that the link is lost. The next question makes up for this one.
+    myPolls = errCode == 0 || ErrUtils::IsOffline(errCode);
+    if (!myPolls) return ShowAndLeave(errCode);
+    if (errCode != 0) return;
     Refresh(rep);
     if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);  // shows the whole tree
   };

@@ -129,9 +129,7 @@ void CompetitionPreparePanel::Created() {
         },
         mySignUpBtn);
   });
-  // Signing up has put the player into a team. When he leaves it, his sign-up is cancelled; from a team with others he
-  // goes on alone.
-  myCancelSignUpBtn->OnClick.Add(this, [] { OperPlayerTeamLeave::DoOperation(); });
+  myCancelSignUpBtn->OnClick.Add(this, [] { Competition().Withdraw(); });
   myRuleBtn->OnClick.Add(this, [this] { Popup("CompetitionRulePanel", myCompetitionId); });
 }
 
@@ -159,10 +157,15 @@ void CompetitionPreparePanel::Refresh() {
 }
 
 void CompetitionPreparePanel::Show(CompetitionStatusData status) {
-  constexpr int64_t kMinute = 60 * DateTime::kTicksPerSecond;
+  constexpr int64_t kSecond = DateTime::kTicksPerSecond;
+  constexpr int64_t kMinute = 60 * kSecond;
   mySignUpCount->text = ToText(status.SignUpCount);
+  // The minutes are rounded up, so the last one needs its seconds.
+  int64_t left = status.TimeLeft().ticks;
+  Parts::Show(mySecondsLeft, status.Status == SignUp && CompetitionTeam() && left > 0 && left < kMinute);
+  mySecondsLeft->text = LanguageManager::GetText("competition_seconds", (left + kSecond - 1) / kSecond);
   if (status.Status == SignUp)
-    myTime->text = ToText((status.TimeLeft().ticks + kMinute - 1) / kMinute);  // minutes, rounded up
+    myTime->text = ToText((left + kMinute - 1) / kMinute);
   else if (status.Status == Close || Competition().PlayerStatus == PlayerCompetitionStatus::None)
     Prompts::CloseWindowOf(*this);
 }

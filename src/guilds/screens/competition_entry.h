@@ -28,14 +28,14 @@ class CompetitionPreparePanel : public CompetitionStatusView {
   void Refresh();
   void Created() override;
   COMPONENT(CompetitionPreparePanel, CompetitionStatusView, myTeamUI, myNoticeObj, myNoticeText, mySignUpBtn,
-            myCancelSignUpBtn, myRuleBtn, mySignUpCount)
+            myCancelSignUpBtn, myRuleBtn, mySignUpCount, mySecondsLeft)
 
  private:
   void TeamChanged();
   void Show(CompetitionStatusData status) override;
 
   Weak<Node> myTeamUI, myNoticeObj;
-  Weak<Label> myNoticeText, mySignUpCount;
+  Weak<Label> myNoticeText, mySignUpCount, mySecondsLeft;
   Weak<Button> mySignUpBtn, myCancelSignUpBtn, myRuleBtn;
   SingleRequest myRequest;
 };

@@ -1,12 +1,16 @@
 #include "guilds/screens/waiting_bars.h"
 
+#include <ranges>
+
 #include "guilds/competition.h"
 #include "guilds/guild_requests.h"
 #include "guilds/screens/competition_entry.h"
 #include "model/game.h"
 #include "social/screens/player_row.h"
 #include "startup/my_scene_manager.h"
+#include "teams/screens/invitations.h"
 #include "teams/team.h"
+#include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -18,8 +22,23 @@ void TopWaitPanel::Created() {
   SetInstance();
   if (auto me = MeManager::Instance()) {
     me->OnPlayerStatusUpdate.Add(this, &TopWaitPanel::Enabled);
-    me->OnPlayerReset.Add(this, &TopWaitPanel::Enabled);
+    me->OnPlayerReset.Add(this, &TopWaitPanel::NoteLostChallenge);
+    me->OnPlayerUpdate.Add(this, &TopWaitPanel::TellLostChallenge);
   }
+}
+
+// The player's record goes. Until another one comes, he still has the doings of before.
+void TopWaitPanel::NoteLostChallenge() {
+  auto& me = *MeManager::Instance();
+  myHasLostChallenge =
+      me.HasPlayerStatus(PlayerStatus::InChallenge) || me.HasPlayerStatus(PlayerStatus::InGuildChallenge);
+  Enabled();
+}
+
+// The link is back. While it was lost, the server has withdrawn the player's challenge.
+void TopWaitPanel::TellLostChallenge() {
+  if (myHasLostChallenge) Prompts::Toast("challenge_lost");
+  myHasLostChallenge = false;
 }
 
 void TopWaitPanel::Enabled() {
@@ -37,15 +56,27 @@ void TopWaitPanel::Enabled() {
   }
 }
 
+// Whether a dialog is open that no page covers. A line of text without a mask may lie above it.
+static bool IsDialogSeen() {
+  if (!WindowManager::Instance()) return false;
+  for (auto& window : std::views::reverse(WindowManager::Instance()->myWindowList)) {
+    if (!window) continue;
+    if (window->myFullscreen) return false;
+    if (window->myMaskType != WinMaskType::None) return true;
+  }
+  return false;
+}
+
 // Puts the bars where they cover neither what the player owns nor a fight's score, nor the head of a dialog.
 void TopWaitPanel::Place() {
   if (!myUsualRect) myUsualRect = node->rect->Get();
   auto rect = *myUsualRect;
-  auto* window = WindowManager::Instance() ? WindowManager::Instance()->GetTopWindow() : nullptr;
-  if (window && !window->myFullscreen && window->myMaskType != WinMaskType::None)
+  if (IsDialogSeen()) {
     rect.position = myPositionOverDialog;
-  else if (MeManager::MainGame())
+  } else if (MeManager::MainGame()) {
     rect.position = myPositionInMatch;
+    rect.size.x = myWidthInMatch;
+  }
   node->rect->Set(rect);
 }
 
@@ -101,7 +132,12 @@ class TopWaitUIInGuildTeam : public TopWaitUI {
 };
 
 void TopWaitUIInGuildTeam::Created() {
-  myBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup(W::TEAM_PANEL_GUILD); });
+  myBtn->OnClick.Add(this, [] {
+    if (TeamManager::Instance())
+      WindowManager::Instance()->Popup(W::TEAM_PANEL_GUILD);
+    else
+      ShowTeamInLobby();
+  });
   myCancelBtn->OnClick.Add(this, [] {
     Prompts::Ask(
         [] { OperPlayerTeamLeave::DoOperation([] { WindowManager::Instance()->Close(W::TEAM_PANEL_GUILD); }); },

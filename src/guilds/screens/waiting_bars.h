@@ -11,12 +11,16 @@ class TopWaitPanel : public SceneInstance<TopWaitPanel> {
  public:
   void Created() override;
   void Enabled() override;
-  COMPONENT(TopWaitPanel, Component, myStatusList, myPositionInMatch, myPositionOverDialog)
+  COMPONENT(TopWaitPanel, Component, myStatusList, myPositionInMatch, myWidthInMatch, myPositionOverDialog)
 
  private:
   void Place();
+  void NoteLostChallenge();
+  void TellLostChallenge();
+  bool myHasLostChallenge = false;
   std::optional<NodeRect::Data> myUsualRect;  // as in the template, for the lobby and its pages
   Vector2 myPositionInMatch, myPositionOverDialog;
+  float myWidthInMatch = 0;
   List<PlayerStatus> myStatusList;
   Map<PlayerStatus, Weak<Node>> myWaitUIDict;
 };

@@ -5,6 +5,7 @@
 #include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
+#include "lobby/lobby_ui_root.h"
 #include "progression/screens/rank_setter.h"
 #include "protocol/player_text.h"
 #include "social/chat.h"
@@ -90,10 +91,18 @@ void AnnounceToGuild(const Team& team) {
       LanguageManager::GetText(AnnouncementKey(team), team.Id, team.FindSeat(player.Id).row->Faction));
 }
 
+void ShowTeamInLobby() {
+  LobbyUIRoot::NextOpenObserveHallPanel = false;  // It would cover the team.
+  if (MeManager::Instance()->IsObserve)
+    LobbyManager::ExitObserveGame();
+  else
+    LobbyManager::ExitToLobby();
+}
+
 Ptr<TeamPanel> ShowJoinedTeam() {
   WindowManager::Instance()->CloseAll();
   if (!TeamManager::Instance()) {
-    LobbyManager::ExitToLobby();  // which will show the team
+    ShowTeamInLobby();
     return nullptr;
   }
   auto* window = TeamManager::Instance()->PopupTeamPanel();
@@ -119,12 +128,13 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
-  // The other team may refuse the player, or be gone. He must go on seeing then what he was doing, so the other windows
-  // close only when he is let in.
   Prompts::CloseWindowOf(*this);
   auto join = [team = myTeamID, faction = myFaction] {
+    // The other team may refuse the player. If he has a team already, he must go on seeing it then.
+    if (!MeManager::MainTeam()) WindowManager::Instance()->CloseAll();
     OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
   };
+  // A drawing that isn't saved would be lost with its window.
   auto* drawing = WindowManager::Instance()->FindOpen(DrawPanel::DescribedName);
   if (drawing)
     drawing->node->Get<DrawPanel>()->Leave(join);

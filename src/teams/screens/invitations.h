@@ -15,6 +15,8 @@ struct Sprite;
 struct Team;
 struct TeamPlayerInfo;
 
+// For a player who watches a match or reads a result: takes him to the lobby, which opens the window of his team.
+void ShowTeamInLobby();
 // The player has joined a team: closes all windows and opens that of the team. Null if it isn't open yet, as when the
 // player comes from a match and the lobby has to load first.
 Ptr<TeamPanel> ShowJoinedTeam();

@@ -72,6 +72,7 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
   Parts::Show(myNameText, taken && !isMe);
   Parts::Show(myMeObj, isMe);
   Parts::Show(myRobotObj, taken && playerInfo->IsRobot);
+  Parts::Show(myInGameObj, taken && playerInfo->InGame);
   if (!taken) return Parts::Show(List{myLeaderObj, myReadyObj, myReadCover}, false);
 
   myPlayerImage->Init(playerInfo->Icon);
@@ -287,7 +288,6 @@ void TeamPanel::Listen() {
   });
   on(teams.OnAudienceFactionChange, &TeamPanel::HandleOnAudienceFactionChange);
   on(ChatManager::Instance()->OnMessageUpdate, &TeamPanel::MessageUpdateHandler);
-  on(MeManager::Instance()->OnPlayerReset, &TeamPanel::Close);
 }
 
 void TeamPanel::Refresh() {
@@ -601,10 +601,20 @@ void TeamPanel::TeamReadyChanged(bool allChanged, int32_t faction, int32_t index
   UpdateReadyBtn();
 }
 
-void TeamPanel::HandleOnDismissed(const Text& msg, bool immediate) {
-  if (!msg.empty()) MessageDialog::Popup(LanguageManager::TextOrItself(msg));
-  if (immediate) return Close();
-  After(kReadDelay, [this] { Close(); });
+// The team has ended, and the TeamManager tells why.
+void TeamPanel::HandleOnDismissed(const Text&, bool immediate) {
+  if (immediate)
+    Close();
+  else
+    Run(CloseUnlessCovered());
+}
+
+// The team's match begins. Its scene covers the window, however long that takes; otherwise the list of modes would show
+// up in between. If the match doesn't come, the window closes.
+Routine TeamPanel::CloseUnlessCovered() {
+  co_await Seconds(kReadDelay);
+  co_await Until([] { return MeManager::Instance()->GameServerPort == 0; });
+  Close();
 }
 
 void TeamPanel::HandleOnAudienceFactionChange(bool isAdd) {

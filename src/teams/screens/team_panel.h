@@ -34,7 +34,7 @@ class TeamCharacterItem : public Component {
   void SetTitle();
   void RefreshReady();
   COMPONENT(TeamCharacterItem, Component, myPlayerImage, myNameText, mySelfNameText, myShowDotLen, myLeaderObj,
-            myEmpytObj, Optional, myTitleText, myMeObj, myRobotObj, myReadyObj, myReadCover, myFigure)
+            myEmpytObj, Optional, myTitleText, myMeObj, myRobotObj, myReadyObj, myReadCover, myFigure, myInGameObj)
 
  private:
   Weak<RemoteIcon> myPlayerImage;
@@ -42,6 +42,7 @@ class TeamCharacterItem : public Component {
   Weak<Label> myNameText, mySelfNameText, myTitleText;
   int32_t myShowDotLen = 0;  // Names with more characters are shortened; 0 shows all in full.
   Weak<Node> myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj, myReadCover;
+  Weak<Node> myInGameObj;  // says that the member still plays the match which this player has left
 };
 
 // Names some seats below it, such as "Captain": seat IndexList[i] is called PosList[i].
@@ -201,7 +202,8 @@ class TeamPanel : public Component {
   void HandleOnTeamLeave(int32_t playerId);
   void HandleOnSeatsChanged(std::initializer_list<int32_t> playerIds);
   void TeamReadyChanged(bool allChanged, int32_t faction, int32_t index);
-  void HandleOnDismissed(const Text& msg, bool immediate);
+  void HandleOnDismissed(const Text& key, bool immediate);
+  Routine CloseUnlessCovered();
   void HandleOnAudienceFactionChange(bool isAdd);
 
   List<Weak<Node>> myTeamCharacterItemPrefabList;  // by faction
