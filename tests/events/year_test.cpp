@@ -18,7 +18,11 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
   bool KeepsRunning() const { return GetParam(); }
   // The player is in the lobby at that time: his client has kept running until then, or he starts it anew.
   void Comes(DateTime then) {
-    if (!KeepsRunning()) App::Close();
+    if (!KeepsRunning()) {
+      App::Close();
+      LetMessagesArrive();
+      server.Update();  // It hears now that he is gone, and not only after the leap.
+    }
     clock.Set(then);
     if (!KeepsRunning()) Start();
     ASSERT_TRUE(KeepsRunning() || EnterLobby());
