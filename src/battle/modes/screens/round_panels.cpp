@@ -3,6 +3,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/modes/screens/mode_parts.h"
+#include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/relive_panels.h"
@@ -13,6 +14,7 @@
 #include "model/weapon_entities.h"
 #include "ui/widgets/countdown_ui.h"
 
+#include "ui/layout/screen_fit.h"
 // ---- the players
 
 // One player: his head, his name and his health.
@@ -300,6 +302,30 @@ void GameTimeBallPanel::EachFrame() {
 class BallScorerUI : public GameUIBase {
  public:
   void Init() override;
+// An arrow at the edge of the screen points to the ball while that is out of view.
+class BallSideUI : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(BallSideUI, GameUIBase, myMarker)
+
+ private:
+  void FollowBall(const Ref<GameEntity>& entity);  // does nothing for other things
+  Weak<ScreenSideUI> myMarker;
+};
+REGISTER_COMPONENT(BallSideUI)
+
+// Each kick-off has a ball of its own.
+void BallSideUI::Init() {
+  auto& game = MatchOf<GameTeamBall>();
+  for (auto& [id, entity] : game.EntityDict()) FollowBall(entity);
+  game.OnAddEntity.Add(this, &BallSideUI::FollowBall);
+}
+
+void BallSideUI::FollowBall(const Ref<GameEntity>& entity) {
+  if (entity->_ClassID != MatchOf<GameTeamBall>().InfoTeamBall()->BallClassID) return;
+  if (auto ball = GameObjectManager::Find(entity->Id)) myMarker->myFollow = ball->node;
+}
+
   COMPONENT(BallScorerUI, GameUIBase, myName, myShowTime)
 
  private:
