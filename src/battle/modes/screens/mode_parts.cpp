@@ -117,7 +117,12 @@ void SurvivalUI::CharacterDieHandler(MyCharacter* character, MyGameObject* kille
 void SurvivalUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
 void SurvivalUI::HandleOnGameEnd() {
-  if (!MeManager::Instance()->IsObserve) OperExitGame::DoOperation({this, &GameUI::ShowCompletePanel});
+  if (MeManager::Instance()->IsObserve) return;
+  OperExitGame::DoOperation({this, [this] {
+                               // Without a link to the player server he stays in the match, and has been told so. He
+                               // can press the button again.
+                               if (!MeManager::MainGame()) ShowCompletePanel();
+                             }});
 }
 
 // Monsters and mounts may have the same faction, but are no mates.
