@@ -33,6 +33,7 @@
 namespace {
 
 struct Watching : ClientMatchTest {
+  using ClientMatchTest::ClientMatchTest;
   GameService& games = server.Get<GameService>();
   GamePlaybackManager& Playback() { return *GamePlaybackManager::Instance(); }
 
@@ -137,6 +138,41 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   Click("MePage/DeleteBtn");
   Click("ConfirmBtn");
   EXPECT_TRUE(WaitFor("MePage/Empty"));
+}
+
+struct WatchingOnDisk : Watching {
+  WatchingOnDisk() : Watching(OnDisk) {}
+};
+
+// Who is out of Last One Standing has his result, and in it the button that saves the match, while the others still
+// fight.
+TEST_F(WatchingOnDisk, AMatchThatIsSavedBeforeItsEndOutlastsTheServer) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient star(*this, "star");
+  auto saveRunningMatch = [&]() -> sim::Match& {
+    auto& match = games.CreateMatch({.gameClassId = 8, .seats = {{star.id}}});
+    Wait(0.2);  // until his client has heard of it
+    EXPECT_TRUE(star.JoinMatch());
+    EXPECT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+    auto request = New<PlayerSaveRecordRequest>();
+    request->GameFingerprint = match.game->Fingerprint;
+    EXPECT_EQ(star.SendRequest(ReqType::GAME_RECORD_SAVE_SELF, request).errCode, 0);
+    return match;
+  };
+  auto& ended = saveRunningMatch();
+  Text fingerprint = ended.game->Fingerprint;
+  ended.Finish(0);
+  ASSERT_EQ(star.SendRequest(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>()).errCode, 0);
+  saveRunningMatch();  // The server is killed before this one ends.
+  server.Save();
+  std::filesystem::copy(dataFolder / "server", dataFolder / "killed", std::filesystem::copy_options::recursive);
+
+  LocalServer later(0, dataFolder / "killed");
+  auto& service = later.Get<SpectatingService>();
+  EXPECT_EQ(service.saved.SavedVideos.Get(star.id), List<Text>{fingerprint}) << "what never ended takes no place";
+  auto recorded = service.FindVideos([&](auto& video) { return video.Fingerprint == fingerprint; });
+  ASSERT_EQ(recorded.size(), 1u);
+  EXPECT_FALSE(later.Storage().Get(recorded[0]->FileName).empty());
 }
 
 TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
