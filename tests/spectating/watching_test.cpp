@@ -292,6 +292,28 @@ TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
 }
 INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
 
+TEST_F(Watching, TheSidesOfABattleRoyaleStandInTwoHalves) {
+  constexpr int32_t kAlone = 8;      // ten players
+  constexpr int32_t kInSquads = 15;  // four squads of two
+  ASSERT_TRUE(EnterLobby());
+  Me().IsGM = true;  // who gets the lists of players
+  for (auto [gameClassId, rows, heroesInRow] : {std::tuple(kAlone, 5, 1), std::tuple(kInSquads, 2, 2)}) {
+    SCOPED_TRACE(gameClassId);
+    auto& match = games.CreateMatch({.gameClassId = gameClassId});
+    ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+    OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+    ASSERT_TRUE(WaitFor("GameObserveUI"));
+    Wait(1);
+    SavePicture(Format("royale_{0}", gameClassId));
+    for (std::string list : {"LeftScrollGrid", "RightScrollGrid"}) {
+      EXPECT_EQ(FindVisible(list)->Get<ScrollGrid>()->MyCount(), rows) << list;
+      EXPECT_EQ(FindVisible(list + "/Hero2") != nullptr, heroesInRow == 2) << list;
+    }
+    Click("GameObserveUI/ExitBtn");
+    ASSERT_TRUE(IsInLobby());
+  }
+}
+
 TEST_F(Watching, ATrainingsToolsAreForWhoTrains) {
   ASSERT_TRUE(EnterLobby());
   auto& match = games.CreateMatch({.gameClassId = 5, .seats = {{101}}});
@@ -358,15 +380,7 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   first.fighter->Hurt(first.fighter->self.Hp() * 10);
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainObservePlayerId() == mate.Id(); }, 2));
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.Id());
-
-  // In the battle royale of squads each faction is one row.
   EXPECT_FALSE(FindVisible("LeftScrollGrid/Hero2"));
-  auto& info = const_cast<GameInfo&>(*MainGame().Info());
-  auto usual = std::pair(std::exchange(info.GameType, GameType::Chiji), std::exchange(info.ClassId, 35));
-  MainGame().OnCharacterDie(MeManager::Instance()->MyObCharacter().get(), nullptr);
-  std::tie(info.GameType, info.ClassId) = usual;
-  Step();
-  EXPECT_TRUE(FindVisible("LeftScrollGrid/Hero2") && FindVisible("RightScrollGrid/Hero2"));
 
   MeManager::Instance()->GameManagerHandle = -1;
   Click("GameObserveUI/ExitBtn");
