@@ -431,7 +431,7 @@ static void ObserveAsStaff(LocalServer& server, SpectatingService& service, Game
 }
 ANSWER(PLAYER_OBSERVE_GAME, ObserveAsStaff)
 
-static void LeaveLive(GameService& games, Player& viewer) { games.Leave(viewer.Id); }
+static void LeaveLive(GameService& games, Player& viewer) { games.StopWatching(viewer.Id); }
 ANSWER(GAMA_PLAYER_EXIT, LeaveLive)
 
 static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayRequest& req) {

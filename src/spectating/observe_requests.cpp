@@ -97,12 +97,14 @@ void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Ca
 }
 
 void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
-  GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, [=](int32_t errCode) {
+  auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
+    if (MeManager::Instance()->GameCookie != left) return;  // The viewer is on his way into a new match.
     // Without a link the match has ended, so there is nothing to leave.
     if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);
     ConnectManager::Instance()->EndGame();
     callback();
-  });
+  };
+  GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, answered);
 }
 
 // `isLike` is false when the viewer takes his like back.

@@ -44,7 +44,9 @@ struct OperPlayerEnterLiveGame {
 };
 
 struct OperLiveGameExitObserve {
-  static void DoOperation(Callback<void()> callback = {});  // Also leaves the match, and calls back, after an error.
+  // Also leaves the match, and calls back, after an error. Does neither if a new match of the player's own has begun
+  // meanwhile.
+  static void DoOperation(Callback<void()> callback = {});
 };
 struct OperLiveGameLike {
   static void DoOperation(int32_t toPlayerId, bool isLike, Callback<void()> callback = {});

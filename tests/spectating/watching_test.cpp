@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "core/language_manager.h"
 #include "model/character_entity.h"
@@ -291,6 +292,28 @@ TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
   ExpectToSee(played);
 }
 INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
+
+// His own match is announced while his client still asks to leave the one that he watches.
+TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
+  ASSERT_TRUE(EnterLobby());
+  auto& watched = games.CreateMatch({.gameClassId = 1});
+  ASSERT_TRUE(WaitUntil([&] { return watched.phase == sim::Match::Phase::Playing; }));
+  bool viaGameLink = true;
+  for (auto leave : {+[] { OperLiveGameExitObserve::DoOperation(); }, +[] { LobbyManager::ExitObserveGame(); }}) {
+    SCOPED_TRACE(viaGameLink);
+    OperPlayerEnterLiveGame::DoOperation(watched.game->Id);
+    ASSERT_TRUE(WaitFor("GameObserveUI"));
+    leave();
+    auto& own = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}});
+    ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGame() && MeManager::MainGame()->Id == own.game->Id; }, 20));
+    ASSERT_TRUE(WaitUntilPlaying());
+    EXPECT_FALSE(FindVisible("MessageDialog") || MeManager::Instance()->IsObserve);
+    EXPECT_EQ(games.MatchOf(Me().Id), &own);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(IsInLobby());
+    viaGameLink = false;
+  }
+}
 
 TEST_F(Watching, TheSidesOfABattleRoyaleStandInTwoHalves) {
   constexpr int32_t kAlone = 8;      // ten players
