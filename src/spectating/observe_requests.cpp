@@ -64,7 +64,7 @@ static void RemoveGivenVouchers(const Vouchers& dict) {
 // ---- live matches
 
 void OperPlayerGetLiveGameList::DoOperation(int32_t op, OnGameList callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_LIVE_GAME_LIST, op, ShowError, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_LIVE_GAME_LIST, op, ErrUtils::ShowErrorUnlessOffline, callback);
 }
 
 void OperPlayerSearchLive::DoOperation(const List<int32_t>& req, OnGameList callback) {
@@ -189,7 +189,7 @@ void OperPlayerObserveAwardQuiet::DoOperation(bool value, Callback<void()> callb
 // ---- recorded matches
 
 void OperPlayerVideoGetList::DoOperation(int32_t op, OnGameList callback) {
-  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_LIST, op, ShowError, callback);
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_LIST, op, ErrUtils::ShowErrorUnlessOffline, callback);
 }
 
 void OperPlayerVideoGetSelf::DoOperation(OnGameList callback) {

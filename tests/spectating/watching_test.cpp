@@ -522,6 +522,13 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
     Wait(0.2);
     EXPECT_EQ(TextOf("PageNode/Page"), page);
   }
+  for (auto* other : games.Matches()) {
+    if (other != &match) other->Finish(0);  // Their players filled the second page.
+  }
+  Click("NextBtn");
+  ExpectMessage(said("没有数据"));
+  Click("NextBtn");
+  EXPECT_TRUE(WaitUntil([] { return TextOf("PageNode/Page") == "1/1"; }, 1));
 
   OperPlayerObserveGame::DoOperation(match.game->Id, -1);
   ASSERT_TRUE(WaitFor("RightScrollGrid/Hero1"));
