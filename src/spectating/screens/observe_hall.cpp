@@ -1,11 +1,11 @@
 #include "spectating/screens/observe_hall.h"
 
 #include "account/me.h"
-#include "core/input_to_number.h"
 #include "engine/register_component.h"
 #include "guilds/records.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
+#include "ui/controls/input_to_number.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_companions.h"
