@@ -360,6 +360,31 @@ TEST_F(Scripts, NoWayOut) {
     assert(getmetatable(panel) == false and getmetatable(Gift().Levels) == false))");
 }
 
+// A class that only inherits a method can have it replaced for its own objects.
+TEST_F(Scripts, AnInheritedMethodIsReplacedForItsHeirsAlone) {
+  auto steps = [](Panel* changed) {
+    changed->steps.clear();
+    changed->Created();
+    return changed->steps;
+  };
+  Run("hotfix('WidePanel', 'Created', function(self) self:Created() self.myCount = 9 end)");
+  EXPECT_EQ(steps(wide), "created ");
+  EXPECT_EQ(wide->myCount, 9);
+  EXPECT_EQ(steps(panel), "created ");
+  EXPECT_EQ(panel->myCount, 1);
+  Run("hotfix('Panel', 'Created', function(self) self.myCount = 5 end)");
+  EXPECT_EQ(steps(panel), "");
+  EXPECT_EQ(panel->myCount, 5);
+  EXPECT_EQ(steps(wide), "created ");
+  Run("hotfix('Panel', 'Created', nil)");
+  EXPECT_EQ(steps(panel), "created ");
+  EXPECT_EQ(steps(wide), "created ");
+  EXPECT_EQ(wide->myCount, 9);
+  Run("wide.myCount = 0 hotfix('WidePanel', 'Created', nil)");
+  EXPECT_EQ(steps(wide), "created ");
+  EXPECT_EQ(wide->myCount, 0);
+}
+
 TEST_F(Scripts, OtherThreadsRunTheMethodsThemselves) {
   Run("hotfix('Shop', 'Price', function() return -1 end)");
   int other = 0;
