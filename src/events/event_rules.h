@@ -13,6 +13,7 @@ CONSTANTS(RewardStatus, Locked, Claimable, Claimed)
 struct EventProgress {
   bool started = true;             // The event runs.
   List<int32_t> statuses = Empty;  // a RewardStatus for each reward of the event
+  DESCRIBE(EventProgress, started, statuses)
 
   bool CanClaim() const { return statuses.contains(RewardStatus::Claimable); }
   bool CanClaim(int32_t index) const { return statuses.HasIndex(index) && statuses[index] == RewardStatus::Claimable; }

@@ -1,6 +1,6 @@
 // A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them.
 
-#include "battle/match/my_game.h"
+#include "battle/control/me_manager.h"
 #include "battle/objects/my_character.h"
 #include "core/math_utils.h"
 #include "engine/camera.h"
@@ -31,13 +31,14 @@ void SeeThrough::LateFrame() {
 }
 
 bool SeeThrough::HidesHero() const {
-  auto match = MyGame::Instance();
+  auto& match = MeManager::MainGame();
   if (!match || !Camera::Main()) return false;
   constexpr float kNameHeight = 2.8f;  // metres over the feet
   constexpr float kHalfWidth = 30;     // of a hero, in units of the screen
   Rect area = node->rect->Area();
-  return std::ranges::any_of(match->myCharacters, [&](auto& entity) {
-    auto hero = entity->template ObjectAs<MyCharacter>();
+  return std::ranges::any_of(match->EntityDict(), [&](auto& entry) {
+    auto character = entry.second.template As<CharacterEntity>();  // a monster or dummy, too
+    auto hero = character ? character->template ObjectAs<MyCharacter>() : nullptr;
     if (!hero || !hero->Visible()) return false;
     Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
     Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));

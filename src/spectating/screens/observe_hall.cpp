@@ -289,7 +289,7 @@ void ObserveHallPanel_GM::Created() {
     ListPage(0);
   });
   myPrevBtn->OnClick.Add(this, [this] { ListPage(std::max(pageIndex, 1) - 1); });
-  myNextBtn->OnClick.Add(this, [this] { ListPage(pageIndex < totalPage - 1 ? pageIndex + 1 : pageIndex); });
+  myNextBtn->OnClick.Add(this, [this] { ListPage(std::max(0, std::min(pageIndex + 1, totalPage - 1))); });
   myPageNode->SetActive(false);
 }
 
