@@ -93,6 +93,12 @@ class WidePanel : public Panel {
 };
 REGISTER_COMPONENT(WidePanel)
 
+class PlainPanel : public Panel {  // has no method of its own
+ public:
+  COMPONENT(PlainPanel, Panel)
+};
+REGISTER_COMPONENT(PlainPanel)
+
 class Boss : public SceneInstance<Boss> {
  public:
   void Created() override { SetInstance(); }
@@ -380,6 +386,9 @@ TEST_F(Scripts, AnInheritedMethodIsReplacedForItsHeirsAlone) {
   EXPECT_EQ(steps(panel), "created ");
   EXPECT_EQ(steps(wide), "created ");
   EXPECT_EQ(wide->myCount, 9);
+  Run("hotfix('PlainPanel', 'Width', function(self, scale) return self:Width(scale) + self.myCount end)");
+  EXPECT_EQ((new Node("Plain"))->Add<PlainPanel>()->Width(2), 21);
+  EXPECT_EQ(panel->Width(2), 20);
   Run("wide.myCount = 0 hotfix('WidePanel', 'Created', nil)");
   EXPECT_EQ(steps(wide), "created ");
   EXPECT_EQ(wide->myCount, 0);
