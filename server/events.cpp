@@ -445,11 +445,10 @@ void EventService::CountTeamMatch(PlayerResult& result) {
     SaveEventState(*server, player, *cel, state);
   }
   for (auto& cel : RunningEvents(Kind::ValentinesDay)) {
-    constexpr int32_t kRose = 34004;
     auto state = EventState<PlayerValentinesDayInfo>(player, *cel);
     if (state->GotCount >= cel->Config<ValentinesDayConfig>().MaxRewardCount) continue;
     ++state->GotCount;
-    result.msg.RewardList.push_back(Give(player, {{kRose, 1}}, Source::GameEnd)[0]);
+    result.msg.RewardList.push_back(Give(player, {{Celebration_ValentinesDay::kRose, 1}}, Source::GameEnd)[0]);
     SaveEventState(*server, player, *cel, state);
   }
 }

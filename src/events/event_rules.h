@@ -63,6 +63,7 @@ struct Celebration_KaiHei {
   static EventProgress CalcProgresses(const CelebrationInfo& cel, const Player& player);
 };
 struct Celebration_ValentinesDay {
+  static constexpr int32_t kRose = 34004;  // the item that each rewarded match gives
   struct Progress {
     bool started;         // The event runs.
     int32_t finishCount;  // rewards that the player has got
