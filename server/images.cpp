@@ -1,7 +1,7 @@
 #include "server/images.h"
 
 #include "account/records.h"
-#include "engine/draw/foreign_picture.h"
+#include "engine/draw/bitmap.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "sprays/spray_manager.h"
@@ -116,7 +116,7 @@ void SprayService::Review(int32_t playerId) {
 static bool IsBlank(const Text& file) {
   try {
     constexpr int kLongestSide = 1024;  // A small file can hold a picture that takes seconds to read.
-    auto picture = DecodeForeignPicture(file, kLongestSide);
+    auto picture = Bitmap::Decode(file, kLongestSide);
     auto isVisible = [](Pixel pixel) { return pixel.a > 0; };
     return std::none_of(picture.Data(), picture.Data() + picture.Width() * picture.Height(), isVisible);
   } catch (const std::exception&) {

@@ -13,7 +13,7 @@
 #include "core/containers.h"
 #include "core/enctrypt_util.h"
 #include "core/to_number.h"
-#include "engine/draw/foreign_picture.h"
+#include "engine/draw/bitmap.h"
 #include "server/database.h"
 #include "server/front/logins.h"
 #include "server/front/web_server.h"
@@ -169,7 +169,7 @@ class ObjectStore {
       int width = side("%2Cw_");
       int height = side("%2Ch_");
       if (std::max(width, height) > kLongestSide) return {400, "too large a size"};
-      return {200, DecodeForeignPicture(bytes, kLongestStoredSide).Scaled(width, height).Png()};
+      return {200, Bitmap::Decode(bytes, kLongestStoredSide).Scaled(width, height).Png()};
     } catch (const std::exception&) {
       return {200, process + ' ' + bytes};
     }
