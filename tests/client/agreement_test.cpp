@@ -65,6 +65,7 @@ bool MayLookDifferent(const std::string& line) {
   static constexpr std::pair<const char*, const char*> kAllowed[] = {
       {"MapBtn", "the player chooses the size of the map anew"},
       {"/RemainTimeText", "counts down"},
+      {"/DailyNextRefreshTime", "likewise"},
       {"/GameUISlot/", "the match goes on while he comes back: scores, rounds, the fog"},
       {"/Messages/", "likewise"},
       {"/OwnHealth", "likewise"},
@@ -352,6 +353,7 @@ INSTANTIATE_TEST_SUITE_P(, AgreementOfWindows,
                                          "TasksBtn", "FriendsBtn", "GuildBtn", "TournamentBtn", "BossBtn",
                                          "TeamHallBtn", "PlayBtn", "MailBtn", "HeroesBtn HeroCard",
                                          "WeaponsBtn WeaponCard", "InstituteBtn WorkshopBtn",
+                                         "InstituteBtn WorkshopBtn ComposeToggle", "BattlePassBtn TaskTab",
                                          "ShopBtn DailyRecommendation", "ShopBtn Chest", "HeroesBtn CollectionBtn"),
                          [](auto& info) { return std::regex_replace(info.param, std::regex(" "), "_"); });
 

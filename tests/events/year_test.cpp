@@ -18,7 +18,11 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
   bool KeepsRunning() const { return GetParam(); }
   // The player is in the lobby at that time: his client has kept running until then, or he starts it anew.
   void Comes(DateTime then) {
-    if (!KeepsRunning()) App::Close();
+    if (!KeepsRunning()) {
+      App::Close();
+      LetMessagesArrive();
+      server.Update();  // It hears now that he is gone, and not only after the leap.
+    }
     clock.Set(then);
     if (!KeepsRunning()) Start();
     ASSERT_TRUE(KeepsRunning() || EnterLobby());
@@ -74,7 +78,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   Click("ForceClickChestPanel/ChestBtn");
   EXPECT_TRUE(WaitUntil([&] { return MeOnServer().Medal() == 0; }, 5));
   CloseWindowsAbove();
-  EXPECT_TRUE(FindVisible("PG_newHero_1"));
+  EXPECT_FALSE(FindVisible("PG_newHero_1"));  // Offers come only after some matches.
   SavePicture("year_first_hour");
   ASSERT_NO_FATAL_FAILURE(SignsIn(1));
   ASSERT_NO_FATAL_FAILURE(Plays(1));

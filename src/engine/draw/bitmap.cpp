@@ -11,10 +11,8 @@
 
 #include "core/error.h"
 #include "core/log.h"
-#include "engine/draw/foreign_picture.h"
 
 namespace {
-constexpr int kLongestSide = 16384;
 constexpr int kMostPixels = 1 << 26;
 
 uint8_t Channel(float value) { return uint8_t(std::lround(std::clamp(value, 0.f, 1.f) * 255)); }
@@ -113,9 +111,7 @@ Bitmap::Bitmap(int width, int height, Pixel fill) : myWidth(width), myHeight(hei
   myPixels.assign(size_t(width) * height, fill);
 }
 
-Bitmap Bitmap::Decode(std::string_view bytes) { return DecodeForeignPicture(bytes, kLongestSide); }
-
-Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide) {
+Bitmap Bitmap::Decode(std::string_view bytes, int longestSide) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes, longestSide);
   if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
   JpegErrors errors;
