@@ -12,13 +12,14 @@ class SeeThrough : public Component {
   static constexpr LateStep kLateStep = LateStep::Widgets;  // after the camera has moved
   void Created() override { myCanvasGroup = node->Get<CanvasGroup>(); }
   void LateFrame() override;
-  COMPONENT(SeeThrough, Component, myFadedAlpha, Optional, myOpenedSign)
+  COMPONENT(SeeThrough, Component, myFadedAlpha, myForMonsters, Optional, myOpenedSign)
 
  private:
   bool HidesHero() const;
   Weak<CanvasGroup> myCanvasGroup;
   float myFadedAlpha = 0.45f;
-  Weak<Node> myOpenedSign;  // While this is shown the player has opened the panel to read it, and it doesn't fade.
+  bool myForMonsters = false;  // fades over monsters and dummies, too
+  Weak<Node> myOpenedSign;     // While this is shown the player has opened the panel to read it, and it doesn't fade.
 };
 REGISTER_COMPONENT(SeeThrough)
 
@@ -37,8 +38,9 @@ bool SeeThrough::HidesHero() const {
   constexpr float kHalfWidth = 30;     // of a hero, in units of the screen
   Rect area = node->rect->Area();
   return std::ranges::any_of(match->EntityDict(), [&](auto& entry) {
-    auto character = entry.second.template As<CharacterEntity>();  // a monster or dummy, too
-    auto hero = character ? character->template ObjectAs<MyCharacter>() : nullptr;
+    auto character = entry.second.template As<CharacterEntity>();
+    if (!character || (!myForMonsters && !character->IsPlayer && !character->IsRobot)) return false;
+    auto hero = character->template ObjectAs<MyCharacter>();
     if (!hero || !hero->Visible()) return false;
     Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
     Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));
