@@ -1,5 +1,6 @@
-// A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them.
+// A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them who lives.
 
+#include "battle/actions/action_agent.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/my_character.h"
 #include "core/math_utils.h"
@@ -38,7 +39,7 @@ bool SeeThrough::HidesHero() const {
   Rect area = node->rect->Area();
   return std::ranges::any_of(match->myCharacters, [&](auto& entity) {
     auto hero = entity->template ObjectAs<MyCharacter>();
-    if (!hero || !hero->Visible()) return false;
+    if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) return false;
     Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
     Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));
     return feet.x > area.x - kHalfWidth && feet.x < area.Right() + kHalfWidth && feet.y < area.Top() && name.y > area.y;
