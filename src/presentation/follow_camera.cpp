@@ -196,9 +196,15 @@ Vector3 MapCameraController::GetFollowPos() {
   if (!game || GetCurrentSetting().yaw != 0) return position;
   auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
   if (low == high) return position;
-  position.x += Inwards(position.x, low.x, high.x, myHalfViewSize.x, myMaxShift.x);
+
+  // What is shown from nearby stands in the middle of the picture, also at the map's edge. Further away the camera
+  // holds back the more.
+  constexpr float kCloseUp = 0.7f;  // part of the usual distance
+  float distance = GetCurrentSetting().dist / mySetting.dist;
+  float share = std::clamp((distance - kCloseUp) / (1 - kCloseUp), 0.f, 1.f);
+  position.x += share * Inwards(position.x, low.x, high.x, myHalfViewSize.x, myMaxShift.x);
   // Towards the lower edge it shifts less: the stick and the buttons would cover the character.
-  position.z += std::min(myMaxRise, Inwards(position.z, low.z, high.z, myHalfViewSize.y, myMaxShift.y));
+  position.z += share * std::min(myMaxRise, Inwards(position.z, low.z, high.z, myHalfViewSize.y, myMaxShift.y));
   return position;
 }
 

@@ -271,6 +271,9 @@ TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
   EXPECT_EQ(result->winFaction, 0);
   EXPECT_EQ(server.GetPlayer(other.id).Score(), 27);
   EXPECT_TRUE(other.LastPush(MsgType::PLAYER_PUNISH));
+  ASSERT_TRUE(WaitFor("GameEndPanel/Score"));
+  Wait(0.2);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("end_rivals_left"));
 }
 
 struct Departure : Outcome, testing::WithParamInterface<int32_t> {};

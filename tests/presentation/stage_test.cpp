@@ -68,6 +68,18 @@ TEST_F(Staging, ATemporarySettingGlidesToItsDistanceAndKeepsItsBounds) {
   EXPECT_GT(Eye().CurrentSetting().roll, 0);
 }
 
+TEST_F(Staging, TheCameraHoldsBackAtTheMapsEdgeUnlessItShowsSomebodyFromNearby) {
+  auto game = New<Game>();
+  game->_ClassID = 1;
+  MeManager::Instance()->SetGame(game);
+  hero->SetPosition({24, 0, 0});
+  Eye().Observe(hero, kLevel);
+  EXPECT_NEAR(After(1).x, 20, 1e-3);
+  Eye().myTempSetting = {.dist = 7, .fov = 30};
+  EXPECT_NEAR(After(1).x, 24, 1e-3);
+  MeManager::Instance()->SetGame(nullptr);
+}
+
 TEST_F(Staging, TheFootballCameraFollowsTheStoredMode) {
   stage->Destroy();
   Assets::Template("Scenes/Pitch")->Find("Stage")->Copy();

@@ -1,5 +1,6 @@
-// A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them.
+// A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them who lives.
 
+#include "battle/actions/action_agent.h"
 #include "battle/control/me_manager.h"
 #include "battle/objects/my_character.h"
 #include "core/math_utils.h"
@@ -41,7 +42,7 @@ bool SeeThrough::HidesHero() const {
     auto character = entry.second.template As<CharacterEntity>();
     if (!character || (!myForMonsters && !character->IsPlayer && !character->IsRobot)) return false;
     auto hero = character->template ObjectAs<MyCharacter>();
-    if (!hero || !hero->Visible()) return false;
+    if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) return false;
     Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
     Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));
     return feet.x > area.x - kHalfWidth && feet.x < area.Right() + kHalfWidth && feet.y < area.Top() && name.y > area.y;

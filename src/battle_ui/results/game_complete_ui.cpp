@@ -68,7 +68,8 @@ static bool HaveRivalsLeft(int32_t ownScore, int32_t theirScore) {
   if (type == GameType::TeamStar || type == GameType::TeamMine) return false;
   // During the match the last point may still be under way. In the scene of the result this list is empty.
   auto& players = MeManager::Instance()->GamePlayerList;
-  bool isAnybodyThere = std::ranges::any_of(players, [](auto& it) { return it->Faction != MeManager::Faction(); });
+  auto isRival = [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; };
+  bool isAnybodyThere = std::ranges::any_of(players, isRival);
   return Result::WinFaction == MeManager::Faction() && ownScore <= theirScore && !isAnybodyThere;
 }
 
@@ -101,12 +102,10 @@ void GameEndPanel::Enabled() {
   ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   After(mySoundDelay, [this] { SoundOutcome(); });
-  auto showScore = [this](auto...) { Parts::SetText(myScore, ScoreOfSides()); };
-  game->FactionScoreRecorder->OnFactionScoreUpdated.Add(this, showScore);  // The last point may still be under way.
-  showScore();
 }
 
-// The player's rank comes with his own result, which may follow while the panel is open.
+// The player's rank comes with his own result, which may follow while the panel is open. So may the last point, and the
+// news that the rivals have left.
 void GameEndPanel::EachFrame() {
   auto& game = MeManager::MainGame();
   if (game && game->End) ShowOutcome();
@@ -115,6 +114,7 @@ void GameEndPanel::EachFrame() {
 void GameEndPanel::ShowOutcome() {
   myText->text = Outcome();
   myText->color = HasWon() || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
+  Parts::SetText(myScore, ScoreOfSides());
 }
 
 void GameEndPanel::SoundOutcome() {
