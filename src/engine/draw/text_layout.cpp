@@ -274,8 +274,9 @@ void TextBuilder::Shape() {
 
 void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   static hb_buffer_t* buffer = hb_buffer_create();
-  auto feature = [](const static_cast<char>(&tag)[5], unsigned value, size_t from, size_t to) {
-    return hb_feature_t{HB_TAG(tag[0], tag[1], tag[2], tag[3]), value, unsigned(from), unsigned(to)};
+  auto feature = [](const char(&tag)[5], unsigned value, size_t from, size_t to) {
+    return hb_feature_t{HB_TAG(tag[0], tag[1], tag[2], tag[3]), value, static_cast<unsigned>(from),
+                        static_cast<unsigned>(to)};
   };
   // Carets stand between characters, so that no two may become one sign.
   std::vector<hb_feature_t> features{feature("liga", 0, start, end), feature("clig", 0, start, end)};
