@@ -35,7 +35,7 @@ void ChangeTitle(LocalServer& server, int32_t playerId) {
 
 void ASavedRequest(benchmark::State& state) {
   SavingServer server(state.range(0));
-  auto& player = server.many->GetPlayer(server.playerId);
+  auto& player = server.many->GetPlayerToChange(server.playerId);
   for (auto _ : state) {
     player.LikedCount++;  // so that there always is something to save
     ChangeTitle(*server.many, server.playerId);
@@ -51,7 +51,7 @@ void ASavedRequestWhileOthersAreOnline(benchmark::State& state) {
   std::vector<std::unique_ptr<OtherClient>> others;
   for (int64_t n = 0; n < state.range(0); ++n)
     others.push_back(std::make_unique<OtherClient>(client, std::to_string(n)));
-  auto& player = client.server.GetPlayer(others[0]->id);
+  auto& player = client.server.GetPlayerToChange(others[0]->id);
   for (auto _ : state) {
     state.PauseTiming();
     client.Wait(1.1);  // What the server does each second has been done once more.

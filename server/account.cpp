@@ -11,7 +11,7 @@ SERVICE(AccountService)
 // Of a player's record two things aren't saved: how he has fared lately in each game, and his hidden rank.
 void AccountService::Started() {
   for (auto& entry : server->Players()) {
-    auto& player = server->GetPlayer(entry.first);
+    auto& player = server->GetPlayerToChange(entry.first);
     if (auto* styles = saved.Styles.Find(player.Id)) player.GameStyleInfo = *styles;
     player.UpdateHideRank(/*scoreUp=*/true);  // as if he had just come up to his hidden score
     if (LocalServer::IsSamplePlayer(player.Id)) player.Name = NameOfSamplePlayer(player.Id);
@@ -85,8 +85,8 @@ void AccountService::Step() {
   for (auto& [id, lastRewardedLevel] : saved.RewardedLevels) {
     if (!server->HasLiveLink(id)) continue;
     // This runs all the time, so it asks for a player to change him only when something is due: see GetPlayer.
-    auto& player = server->ReadPlayer(id);
-    if (HasUndatedTitle(player)) DateNewTitles(*server, server->GetPlayer(id));
+    auto& player = server->GetPlayer(id);
+    if (HasUndatedTitle(player)) DateNewTitles(*server, server->GetPlayerToChange(id));
     if (player.Level <= lastRewardedLevel) continue;
 
     int32_t& rewardedLevel = saved.RewardedLevels.at(id);
@@ -99,6 +99,6 @@ void AccountService::Step() {
       for (auto& [item, amount] : PlayerLevelManager::GetLevelAward(rewardedLevel)) awards[item] += amount;
     }
     server->Get<NewsService>().Tell(id, MsgType::PLAYER_LEVEL_UP, msg, awards, DCSourceOperate::LevelUp);
-    server->Get<ShopService>().FillDailyProducts(server->GetPlayer(id));  // A higher level has more of them.
+    server->Get<ShopService>().FillDailyProducts(server->GetPlayerToChange(id));  // A higher level has more of them.
   }
 }

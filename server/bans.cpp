@@ -34,7 +34,7 @@ void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32
       int32_t playerId = call.playerId;
       if (isConnect) playerId = call.msg.data.To<PMConnectRequest>().PlayerId;
       if (login) playerId = login->PlayerId;
-      auto player = server.FindPlayer(playerId);
+      auto player = server.FindPlayerToChange(playerId);
       auto ban = player ? banOf(*player) : Ban();
       if (!Lasts(ban)) return isLogin ? loginReply : answer(call);
 
@@ -57,7 +57,7 @@ void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode)
 }
 
 bool IsBannedFromMatches(LocalServer& server, int32_t playerId) {
-  auto player = server.FindPlayer(playerId);
+  auto player = server.FindPlayerToChange(playerId);
   auto bans = [&](const BanRule& banOf) { return Lasts(banOf(*player)); };
   return player && std::ranges::any_of(server.Get<BanService>().matchBanRules, bans);
 }

@@ -187,7 +187,7 @@ class BossService : public Service {
       if (isGone || roll.uninformed.contains(best))
         SendPrizeByMail(roll, best);
       else
-        roll.rewards = Give(server->GetPlayer(best), roll.data->RewardDict, DCSourceOperate::BossRoll);
+        roll.rewards = Give(server->GetPlayerToChange(best), roll.data->RewardDict, DCSourceOperate::BossRoll);
     }
     SendState(roll);
   }

@@ -29,7 +29,7 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
   int32_t gameClassId = req.ValArray[0];
   int32_t targetId = req.ValArray[1];
   bool isLive = req.ValArray[2] != 0;  // whether everybody may watch
-  auto& target = server->GetPlayer(targetId);
+  auto& target = server->GetPlayerToChange(targetId);
   Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
   // A newcomer may play with friends before the lesson, but a duel with a sample player gives way to it.
   bool isFriend = !LocalServer::IsSamplePlayer(targetId);
@@ -155,8 +155,8 @@ Ref<Team> ChallengeService::GatherGuilds(int32_t challengerId, const Challenge& 
   team->AutoStartTime = kTimeToGather;
   team->IsPublicLive = challenge.isLive;
   for (auto& row : team->RowList) row->PlayerCount = challenge.playersPerGuild;
-  teams.AddLeader(team, server->GetPlayer(challengerId), /*faction=*/0);
-  teams.AddPlayer(team, server->GetPlayer(challenge.targetId), /*faction=*/1);
+  teams.AddLeader(team, server->GetPlayerToChange(challengerId), /*faction=*/0);
+  teams.AddPlayer(team, server->GetPlayerToChange(challenge.targetId), /*faction=*/1);
   return team;
 }
 
@@ -177,7 +177,7 @@ void ChallengeService::EndChallengesOfPlayersIn(sim::Match& match) {
     auto* open = myOpen.Find(seat.Id());
     if (!open) continue;
     SendAnswer(seat.Id(), *open, /*isAccepted=*/true);
-    Cancel(server->GetPlayer(seat.Id()));
+    Cancel(server->GetPlayerToChange(seat.Id()));
   }
 }
 

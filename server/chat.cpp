@@ -31,7 +31,7 @@ class ChatService : public Service {
     // Whoever comes first doesn't find an empty chat: three of the sample players have said something.
     constexpr uint32_t kFirstWorldChannel = 1;
     for (int n = 0; n < 3; ++n)
-      Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
+      Say(server->GetPlayerToChange(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
   }
 
   // After a lost link the client begins its chat anew. It asks for the other channels itself, but not for those of
@@ -98,7 +98,7 @@ class ChatService : public Service {
   }
 
   auto SendPrivate(Player& player, RelationService& relations, const PlayerChatPrivateSendRequest& req) {
-    auto& other = server->GetPlayer(req.Sender);  // The record calls the receiver so.
+    auto& other = server->GetPlayerToChange(req.Sender);  // The record calls the receiver so.
     RequireNoError(CheckPrivate(relations, player.Id, other));
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     // The limit of that channel holds for private lines, too.

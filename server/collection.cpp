@@ -137,7 +137,7 @@ class CollectionService : public Service {
       if (!LocalServer::HasPassedSince(player->LastConnectTime, kTimeUntilLobbyIsReady)) continue;
       if (FindExpired(*player).empty()) continue;
       auto expired = New<IntListMsg>();
-      expired->ValList = ClearExpired(server->GetPlayer(player->Id));
+      expired->ValList = ClearExpired(server->GetPlayerToChange(player->Id));
       server->PushTo(player->Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
     }
   }

@@ -35,8 +35,8 @@ class CreditService : public Service {
   void Step() override {
     for (auto& [id, player] : server->Players()) {
       if (player->CreditScoreUnbanTime == 0 || LocalServer::Now() < player->CreditScoreUnbanTime) continue;
-      server->GetPlayer(id).CreditScoreUnbanTime = 0;
-      server->GetPlayer(id).RestoreCreditScore();
+      server->GetPlayerToChange(id).CreditScoreUnbanTime = 0;
+      server->GetPlayerToChange(id).RestoreCreditScore();
       server->PushTo(id, MsgType::PLAYER_RESTORE_CREDIT_SCORE);
     }
   }
@@ -56,7 +56,7 @@ class CreditService : public Service {
   // Rules judge only some of what happens in a match, and no picture, name or spray. So the staff finds each report in
   // the server's output.
   void Log(const Player& reporter, const PlayerAccusationRequest& req, std::string_view where) const {
-    auto target = server->FindPlayer(req.TargetPlayerId);
+    auto target = server->FindPlayerToChange(req.TargetPlayerId);
     LogUtils::Info("local server: {} ({}) reports {} ({}) for {}{}: {}", reporter.Name, reporter.Id,
                    target ? target->Name : "", req.TargetPlayerId, NameOf(req.Reason), where,
                    PlayerText::CleanUp(req.Content, PlayerText::kMaxLineLength));
@@ -91,7 +91,7 @@ class CreditService : public Service {
   void Judge(const Complaint& complaint) {
     using enum CreditScoreRuleType;
     auto match = myMatches.find(complaint.gameId);
-    auto target = server->FindPlayer(complaint.targetId);
+    auto target = server->FindPlayerToChange(complaint.targetId);
     if (match == myMatches.end()) return;  // It still goes on, and nothing is decided before its end.
     if (!target || !match->second.sides.contains(target->Id)) return;
     auto& [listType, classId, sides, deaths, killedFriends] = match->second;
@@ -137,7 +137,7 @@ class CreditService : public Service {
   // Whoever has left the match before its end loses credit, if the table has a rule for that in this kind of match.
   void FineLeavers(const MatchResult& match) {
     for (auto& line : match.lines) {
-      auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr;
+      auto player = line.hasLeft ? server->FindPlayerToChange(line.player->PlayerId) : nullptr;
       if (!player) continue;
       auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame);
       if (rule) Punish(*player, rule->BaseCost, "mail_credit_left");
@@ -149,7 +149,7 @@ class CreditService : public Service {
   void FineAbsent(const MatchResult& match) {
     using enum CreditScoreRuleType;
     for (auto& line : match.lines) {
-      auto player = line.hasLeft || line.player->IsRobot ? nullptr : server->FindPlayer(line.player->PlayerId);
+      auto player = line.hasLeft || line.player->IsRobot ? nullptr : server->FindPlayerToChange(line.player->PlayerId);
       if (!player) continue;
       if (auto rule = RuleFor(*player, match, LongOffline);
           rule && line.totalTimeWithoutLink > static_cast<float>(rule->CompareVal))

@@ -243,7 +243,7 @@ static void CountTasks(Player& player) {
 void EventService::Step() {
   // After the reply that has brought the items, so that the client knows them.
   for (int32_t id : std::exchange(myCollectors, {})) {
-    auto& player = server->GetPlayer(id);
+    auto& player = server->GetPlayerToChange(id);
     CountTasks(player);
     server->Get<TaskService>().SendTasks(player);
   }
@@ -258,7 +258,7 @@ void EventService::Step() {
   if (today == myDay) return;
   myDay = today;
   for (auto* online : server->OnlinePlayers()) {  // For the others the day begins when they come.
-    auto& player = server->GetPlayer(online->Id);
+    auto& player = server->GetPlayerToChange(online->Id);
     ForgetOldShare(player);
     BeginDay(player);
     // BeginDay may have changed their states. The clients ask for the red points of a new day by themselves.
@@ -273,7 +273,7 @@ void EventService::FollowEvents() {
   if (running == myRunning) return;
   myRunning = running;
   for (auto* player : server->OnlinePlayers())
-    if (UpdateTasks(server->GetPlayer(player->Id))) server->Get<TaskService>().SendTasks(*player);
+    if (UpdateTasks(server->GetPlayerToChange(player->Id))) server->Get<TaskService>().SendTasks(*player);
 }
 
 // Gives the player the tasks of the running events, takes away those of all others, and counts them. Whether his list
@@ -354,7 +354,7 @@ void EventService::PushRecallList(Player& player) {
   if (msg->PlayerList.empty()) return;
   msg->PlayerReturnCallbackInfo = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
   for (int32_t id : msg->PlayerList)
-    msg->PlayerInfoDict[id] = server->Get<AccountService>().Brief(server->ReadPlayer(id));
+    msg->PlayerInfoDict[id] = server->Get<AccountService>().Brief(server->GetPlayer(id));
   server->PushTo(player.Id, MsgType::PLAYER_RETURN_CALLBACK_LIST, msg);
 }
 

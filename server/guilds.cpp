@@ -32,7 +32,7 @@ class GuildService : public Service {
     // Only on a new server. Later these guilds are there, and players' guilds come behind them.
     for (int32_t n = saved.Guilds.Count(); n < std::ssize(names); ++n) {
       int32_t first = kFirstMember + n * kMembers;
-      auto guild = Make(names[n], /*founder=*/server->GetPlayer(first + 1));
+      auto guild = Make(names[n], /*founder=*/server->GetPlayerToChange(first + 1));
       guild->Icon = Format("TeamIcon/{0}", n + 2);
       guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);  // Each kind is there.
       guild->Notice = notices[n];
@@ -45,7 +45,7 @@ class GuildService : public Service {
     for (auto& [id, guild] : saved.Guilds) {
       for (int32_t applicant : guild->Applicants)
         if (LocalServer::IsSamplePlayer(guild->CaptainId()))
-          AdmitSoon(saved.Guilds.at(id), server->GetPlayer(applicant));
+          AdmitSoon(saved.Guilds.at(id), server->GetPlayerToChange(applicant));
     }
   }
 
@@ -187,7 +187,7 @@ class GuildService : public Service {
 
   void Invite(Player& player, const IntRequest& req) {
     auto guild = RequireGuild(player.GuildId);
-    auto& guest = server->GetPlayer(req.Val);
+    auto& guest = server->GetPlayerToChange(req.Val);
     Require(guild->CanInvite(player.Id), ErrCode::GUILD_INVITE_NOT_ALLOW);
     Require(guest.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     Require(!server->Get<RelationService>().Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
@@ -228,14 +228,14 @@ class GuildService : public Service {
   void MendMembership() {
     for (auto& [id, player] : server->Players()) {
       auto guild = saved.Guilds.Read(player->GuildId);
-      if (player->GuildId != 0 && (!guild || !guild->IsMember(id))) server->GetPlayer(id).GuildId = 0;
+      if (player->GuildId != 0 && (!guild || !guild->IsMember(id))) server->GetPlayerToChange(id).GuildId = 0;
     }
 
     for (auto& entry : saved.Guilds) {
       int32_t id = entry.first;
       auto guild = saved.Guilds.at(id);
       for (int32_t memberId : guild->MemberIds()) {
-        auto member = server->FindPlayer(memberId);
+        auto member = server->FindPlayerToChange(memberId);
         if (member && member->GuildId == 0) member->GuildId = id;
         if (!member || member->GuildId != id) guild->Members.erase(memberId);
       }
@@ -304,7 +304,7 @@ class GuildService : public Service {
     guild.Members[playerId] = role;
     guild.MemberCount = guild.Members.Count();
     guild.Applicants.erase(playerId);
-    server->GetPlayer(playerId).GuildId = guild.Id;
+    server->GetPlayerToChange(playerId).GuildId = guild.Id;
   }
 
   static void RequireRoom(const Guild& guild) {
@@ -333,7 +333,7 @@ class GuildService : public Service {
   void Remove(const Ref<Guild>& guild, int32_t playerId) {
     guild->Members.erase(playerId);
     guild->MemberCount = guild->Members.Count();
-    server->GetPlayer(playerId).GuildId = 0;
+    server->GetPlayerToChange(playerId).GuildId = 0;
     server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, WithRecord(nullptr));  // null: He is in no guild now.
     AnnounceGuild(guild);
   }
@@ -366,7 +366,7 @@ Ref<Guild> RequireGuildLedBy(LocalServer& server, const Player& player) {
   return server.Get<GuildService>().RequireGuildLedBy(player);
 }
 bool IsOfGuild(LocalServer& server, int32_t playerId, int32_t guildId) {
-  return guildId > 0 && server.ReadPlayer(playerId).GuildId == guildId;
+  return guildId > 0 && server.GetPlayer(playerId).GuildId == guildId;
 }
 
 SERVICE(GuildService)

@@ -81,7 +81,7 @@ void SprayService::Started() {
   // An early version saved images without a score factor, with which they never come up on the wall.
   bool haveAllFactors = std::exchange(saved.AllCount, true);
   for (auto& entry : server->Players()) {
-    auto& player = server->GetPlayer(entry.first);
+    auto& player = server->GetPlayerToChange(entry.first);
     AddDefaults(player);
     for (auto& image : player.GetAllImages())
       if (!haveAllFactors && image->ScoreFactor == 0) image->ScoreFactor = 1;
@@ -128,7 +128,7 @@ void SprayService::Step() {
   for (auto& [playerId, due] : Map(myReviews)) {
     if (LocalServer::Now() < due) continue;
     myReviews.erase(playerId);
-    for (auto& image : server->GetPlayer(playerId).GetAllImages()) {
+    for (auto& image : server->GetPlayerToChange(playerId).GetAllImages()) {
       if (image->State != ImageState::Wait) continue;
       // Only a blank image is refused here. What else is wrong with one is for the staff.
       bool isBlank = IsBlank(server->Storage().Get(image->FileName));
@@ -146,11 +146,11 @@ void SprayService::Decide(const ImageInfo& image, ImageState verdict) const {
   for (auto& [id, player] : server->Players()) {
     auto held = player->GetImageInfo(image.FileName);
     if (!held || held->PlayerId != image.PlayerId) continue;
-    server->GetPlayer(id).ChangeImageState(image.FileName, verdict);
+    server->GetPlayerToChange(id).ChangeImageState(image.FileName, verdict);
     server->PushTo(id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
   }
 
-  auto& author = server->GetPlayer(image.PlayerId);
+  auto& author = server->GetPlayerToChange(image.PlayerId);
   if (image.ImageType != ImageType::Spray) return;
   if (isFirstVerdict && verdict == ImageState::Pass && image.Deposit > 0)
     Credit(author, PlayerItemType::Money, image.Deposit, Source::SprayDepositBack);
@@ -186,7 +186,7 @@ Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorI
   for (auto& [id, player] : server.Players()) {
     auto image = player->GetImageInfo(name);
     if (!image || image->PlayerId != authorId) continue;
-    if (!found || id == authorId) found = server.GetPlayer(id).GetImageInfo(name);
+    if (!found || id == authorId) found = server.GetPlayerToChange(id).GetImageInfo(name);
   }
   return found;
 }
@@ -195,7 +195,7 @@ List<Ref<ImageInfo>> SpraysOf(LocalServer& server, const Player& player) {
   auto sprays = player.GetPasswdImageList(ImageType::Spray);  // those that have passed the review
   // Of a bought spray the player has an old copy. Its author's record has the present likes and price.
   for (auto& spray : sprays) {
-    auto* author = spray->PlayerId == player.Id ? nullptr : server.Players().Read(spray->PlayerId);
+    auto author = spray->PlayerId == player.Id ? nullptr : server.FindPlayer(spray->PlayerId);
     if (!author) continue;
     auto original = author->GetImageInfo(spray->FileName);
     if (!original) {  // Its author has deleted it, so that nobody can buy it any more.

@@ -11,7 +11,7 @@
 
 // `likes` is -1 when one is taken back. Nothing happens for a robot.
 static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
-  auto liked = server.FindPlayer(playerId);
+  auto liked = server.FindPlayerToChange(playerId);
   if (!liked) return;
   liked->LikedCount += likes;
   server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, WithValue<GameIntMsg>(liked->LikedCount));

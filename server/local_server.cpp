@@ -110,19 +110,21 @@ const LocalServer::PlayerMap& LocalServer::Players() {
   return myPlayers.All;
 }
 
-Ref<Player> LocalServer::FindPlayer(int32_t id) {
+Ref<Player> LocalServer::FindPlayerToChange(int32_t id) {
   StartOnce();
   return myPlayers.All.Get(id);
 }
 
-const Player& LocalServer::ReadPlayer(int32_t id) {
-  auto* player = Players().Read(id);
-  Require(player, ErrCode::PLAYER_NOT_EXIST);
+Ptr<const Player> LocalServer::FindPlayer(int32_t id) { return Players().Read(id); }
+
+const Player& LocalServer::GetPlayer(int32_t id) {
+  auto player = FindPlayer(id);
+  Require(bool(player), ErrCode::PLAYER_NOT_EXIST);
   return *player;
 }
 
-Player& LocalServer::GetPlayer(int32_t id) {
-  auto player = FindPlayer(id);
+Player& LocalServer::GetPlayerToChange(int32_t id) {
+  auto player = FindPlayerToChange(id);
   Require(bool(player), ErrCode::PLAYER_NOT_EXIST);
   return *player;
 }
@@ -153,7 +155,7 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
 }
 
 void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
-  auto player = FindPlayer(playerId);
+  auto player = FindPlayerToChange(playerId);
   if (!player) player = CreatePlayer(playerId);
   bool isReconnect = !msg.EnterLobby;  // A client that has only lost its link stays where it is.
   if (isReconnect) EachService([&](Service& service) { service.PlayerReconnecting(*player); });
@@ -168,7 +170,7 @@ void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& cal
 // `isPlayerLink`: it was the link to the player server. During a match a player has a second one, to the match.
 void LocalServer::LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) {
   EachService([&](Service& service) { service.LinkLost(peer); });
-  auto player = isPlayerLink ? FindPlayer(playerId) : nullptr;
+  auto player = isPlayerLink ? FindPlayerToChange(playerId) : nullptr;
   if (!player) return;
   player->LastConnectTime = Now();  // From now on he is away.
   EachService([&](Service& service) { service.PlayerDisconnected(*player); });

@@ -48,16 +48,16 @@ class LocalServer : public ServerFront {
   // ---- players: those who have an account, the sample players and the staff
 
   using PlayerMap = SavedMap<int32_t, Ref<Player>>;
-  // Only to read:
-  const PlayerMap& Players();            // by id; Players().Read(id) gives null when there is no such player
-  const Player& ReadPlayer(int32_t id);  // refuses the request when there is none
+  const PlayerMap& Players();                // by id
+  const Player& GetPlayer(int32_t id);       // refuses the request when there is none
+  Ptr<const Player> FindPlayer(int32_t id);  // null when there is none
   std::vector<const Player*> OnlinePlayers();
 
-  // Only for who may change the player: each one that these give out is written by the next saves, so that a loop over
-  // them would have each request of anybody wait until all players are written.
-  Player& GetPlayer(int32_t id);         // refuses the request when there is none
-  Ref<Player> FindPlayer(int32_t id);    // null when there is none
-  Ref<Player> CreatePlayer(int32_t id);  // as everybody begins; a login does it for a new account
+  // Each player that these give out is written by the next saves. A loop over them would have each request of anybody
+  // wait until all players are written.
+  Player& GetPlayerToChange(int32_t id);       // refuses the request when there is none
+  Ref<Player> FindPlayerToChange(int32_t id);  // null when there is none
+  Ref<Player> CreatePlayer(int32_t id);        // as everybody begins; a login does it for a new account
 
   template <class S>
   S& Get() {

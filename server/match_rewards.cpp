@@ -43,7 +43,7 @@ class MatchRewards : public Service {
   void FineLeavers(const MatchResult& match) {
     if (match.order.listType != GameListType::Ranking || !match.info->InGameRecord) return;
     for (auto& line : match.lines) {
-      auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr;
+      auto player = line.hasLeft ? server->FindPlayerToChange(line.player->PlayerId) : nullptr;
       if (!player) continue;
       int32_t stars = Formula::AWARD_SCORE(line.rank, /*end=*/false, line.win);
       if (ProtectStars(*player, stars) < 0) TakeStar(*server, *player);

@@ -47,7 +47,7 @@ void NewsService::TellUntilLogin(int32_t playerId, int32_t msgType) {
 
 void NewsService::Add(int32_t playerId, const News& news) {
   if (LocalServer::IsSamplePlayer(playerId)) {  // He has no client that could hear the news.
-    Give(server->GetPlayer(playerId), news.Items, news.Source);
+    Give(server->GetPlayerToChange(playerId), news.Items, news.Source);
     return;
   }
   saved.Unheard[playerId].push_back(news);
@@ -167,7 +167,7 @@ void NewsService::Step() {
     RemoveIf(list, wasHeard);
     if (list.empty()) informed.push_back(playerId);
     for (auto& news : list)
-      if (canBeSent(news)) Send(server->GetPlayer(playerId), news);
+      if (canBeSent(news)) Send(server->GetPlayerToChange(playerId), news);
   }
   for (int32_t playerId : informed) saved.Unheard.erase(playerId);
 }

@@ -170,10 +170,10 @@ void ProgressionService::Step() {
   int32_t week = RunningWeek();
   for (auto& [id, player] : server->Players()) {
     if (LocalServer::IsSamplePlayer(id)) {
-      if (isNewDay || player->Season != SeasonOfToday()) UpdateSamplePlayer(server->GetPlayer(id));
+      if (isNewDay || player->Season != SeasonOfToday()) UpdateSamplePlayer(server->GetPlayerToChange(id));
     } else if (player->Week != week) {  // A new week begins without scores on its leaderboards.
-      server->GetPlayer(id).Week = week;
-      server->GetPlayer(id).ClearWeekGameScore();
+      server->GetPlayerToChange(id).Week = week;
+      server->GetPlayerToChange(id).ClearWeekGameScore();
       server->Get<AccountService>().SendMatchRecords(*player);
     }
   }

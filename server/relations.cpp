@@ -33,9 +33,9 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
   for (auto& [followerId, followed] : saved.Followed) {
     for (auto [followedId, since] : followed) {
       if (state == Fans) {
-        if (followedId == playerId) items.push_back(MakeItem(server->ReadPlayer(followerId), since));
+        if (followedId == playerId) items.push_back(MakeItem(server->GetPlayer(followerId), since));
       } else if (followerId == playerId && (state == Follower || Follows(followedId, followerId))) {
-        items.push_back(MakeItem(server->ReadPlayer(followedId), since));
+        items.push_back(MakeItem(server->GetPlayer(followedId), since));
       }
     }
   }
@@ -58,11 +58,11 @@ bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool fol
     saved.Followed[followerId][followedId] = LocalServer::Now();
   else
     saved.Followed[followerId].erase(followedId);
-  for (int32_t id : {followerId, followedId}) UpdateFollowCounts(server->GetPlayer(id));
+  for (int32_t id : {followerId, followedId}) UpdateFollowCounts(server->GetPlayerToChange(id));
 
   // The followed player's client adds the follower's record to its lists, or removes him by his id.
   Ref<GSerializable> msg = WithValue<GameIntMsg>(followerId);
-  if (follows) msg = WithRecord(MakeItem(server->ReadPlayer(followerId), LocalServer::Now()));
+  if (follows) msg = WithRecord(MakeItem(server->GetPlayer(followerId), LocalServer::Now()));
   bool isMutual = Follows(followedId, followerId);
   server->PushTo(followedId, follows ? MsgType::PLAYER_FANS_ADD : MsgType::PLAYER_FANS_REMOVE, msg);
   if (isMutual)
@@ -81,7 +81,7 @@ void RelationService::PlayerCreated(Player& player) {
     bool isFan = n < 3 || n > 5;
     if (isFollowed) saved.Followed[player.Id][other] = since;
     if (isFan) saved.Followed[other][player.Id] = since;
-    if (auto sample = server->FindPlayer(other)) UpdateFollowCounts(*sample);
+    if (auto sample = server->FindPlayerToChange(other)) UpdateFollowCounts(*sample);
   }
 }
 

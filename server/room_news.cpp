@@ -112,7 +112,7 @@ class RoomNewsService : public Service {
 
   // Writes a text about the player into the room's chat, but nothing for an empty key.
   void WriteInChat(int32_t teamId, int32_t playerId, std::string_view key) {
-    auto player = server->FindPlayer(playerId);
+    auto player = server->FindPlayerToChange(playerId);
     if (player && !key.empty()) AnnounceInChat(*server, ChatChannelManager::GetTeamChannel(teamId), *player, Text(key));
   }
 

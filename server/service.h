@@ -134,7 +134,7 @@ struct Handlers {
     else if constexpr (std::is_same_v<T, Call>)
       return (call);
     else if constexpr (std::is_same_v<T, Player>)
-      return server.GetPlayer(call.playerId);
+      return server.GetPlayerToChange(call.playerId);
     else if constexpr (std::is_base_of_v<Service, T>)
       return server.Get<T>();
     else

@@ -62,7 +62,7 @@ class AccountBindingService : public Service {
   // The other player who logs in by these credentials; null when there is none.
   Ref<Player> Holder(const Player& asker, const Json& credentials) {
     int32_t id = server->logins.HolderOf(credentials);
-    return id == asker.Id ? nullptr : server->FindPlayer(id);
+    return id == asker.Id ? nullptr : server->FindPlayerToChange(id);
   }
   static Ref<GSerializable> HeldBy(int32_t playerId, Call& call) {
     call.Fail(ErrCode::PLAYER_ID_BIND_OTHERS);

@@ -89,7 +89,7 @@ void ShopService::Step() {
     if (LocalServer::Now() < due) continue;
     myUnlocks.erase(id);
     auto& games = server->Get<GameService>();
-    auto& player = server->GetPlayer(id);
+    auto& player = server->GetPlayerToChange(id);
     bool isInLobby = server->HasLiveLink(id) && !games.MatchOf(id) && !games.WatchedBy(id);
     if (!isInLobby || player.UnlockBlackMarket) continue;
     player.UnlockBlackMarket = true;
@@ -100,7 +100,7 @@ void ShopService::Step() {
   for (auto& [id, due] : saved.NextChest) {
     if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
     auto msg = New<PlayerRewardChestMsg>();
-    msg->Chest = GiveDueChests(server->GetPlayer(id));
+    msg->Chest = GiveDueChests(server->GetPlayerToChange(id));
     server->PushTo(id, MsgType::PLAYER_REWARD_CHEST, msg);
   }
 }

@@ -13,7 +13,7 @@ static Ref<ImageInfo> RequireOriginal(LocalServer& server, const Text& name) {
   for (auto& [id, player] : server.Players()) {
     auto image = player->GetImageInfo(name);
     bool isOriginal = image && image->PlayerId == id && image->State == ImageState::Pass;
-    if (isOriginal) return server.GetPlayer(id).GetImageInfo(name);
+    if (isOriginal) return server.GetPlayerToChange(id).GetImageInfo(name);
   }
   Refuse(ErrCode::PLAYER_BUY_SPRAY_CLOSE);
 }
@@ -66,7 +66,7 @@ static auto BuySpray(LocalServer& server, SprayService& sprays, Player& player, 
   Require(image->Price == req.Int, ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
   RequireRoom(player);
   sprays.Charge(player, PlayerItemType::Diamond, image->Price, Source::BuySpray);
-  sprays.Credit(server.GetPlayer(image->PlayerId), PlayerItemType::Diamond, image->Price, Source::SellSpray);
+  sprays.Credit(server.GetPlayerToChange(image->PlayerId), PlayerItemType::Diamond, image->Price, Source::SellSpray);
   ++image->SellCount;
   server.PushTo(image->PlayerId, MsgType::PLAYER_SPRAY_SELL_ADDED, WithValue<StringMsg>(req.Str));
   player.AddImage(New<ImageInfo>(*image));
@@ -78,7 +78,7 @@ ANSWER(PLAYER_BUY_SPRAY, BuySpray)
 // The request lists the id of the spray's author, and its name.
 static void LikeSpray(LocalServer& server, SprayService& sprays, Player& player, const StringArrayRequest& req) {
   Require(req.List.size() == 2);
-  auto& author = server.GetPlayer(ToNumber<int32_t>(req.List[0]).value_or(0));
+  auto& author = server.GetPlayerToChange(ToNumber<int32_t>(req.List[0]).value_or(0));
   Require(bool(author.GetImageInfo(req.List[1])), ErrCode::PLAYER_BUY_SPRAY_CLOSE);  // Its author has deleted it.
   auto& image = RequirePassedSpray(author, req.List[1]);
   Require(image.PlayerId == author.Id, ErrCode::PLAYER_SPRAY_NOT_PASS);  // Likes must not go to a buyer's copy.

@@ -122,19 +122,19 @@ void StaffService::Started() {
   for (auto& [name, type, side] : kUploads) {
     server->Storage().Put(name, SampleUpload(side));
     // The staff's page shows the images of a week, so they must always be new.
-    auto image = server->GetPlayer(kUploader).GetImageInfo(name);
+    auto image = server->GetPlayerToChange(kUploader).GetImageInfo(name);
     if (image && image->State == ImageState::Wait) image->Time = LocalServer::Now();
   }
 
   // The players' records carry their bans, but don't save them.
   for (auto& [id, ban] : saved.AccountBans) {
-    if (auto player = server->FindPlayer(id)) {
+    if (auto player = server->FindPlayerToChange(id)) {
       player->UnbanTime = ban.Until;
       player->BanReason = ban.Reason;
     }
   }
   for (auto& [id, block] : saved.ChatBlocks) {
-    if (auto player = server->FindPlayer(id)) {
+    if (auto player = server->FindPlayerToChange(id)) {
       player->BlockChatTime = block.Until;
       player->BlockChatReason = block.Reason;
     }
@@ -222,7 +222,7 @@ STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)
 std::pair<Player&, Ban> ReadBan(LocalServer& server, const StringArrayRequest& req) {
   constexpr double kMsPerDay = 86'400'000;
   Require(req.List.Count() == 3);
-  auto& player = server.GetPlayer(RequireNumber<int32_t>(req.List[0]));
+  auto& player = server.GetPlayerToChange(RequireNumber<int32_t>(req.List[0]));
   double days = std::clamp(RequireNumber<double>(req.List[1]), 0.0, 36'500.0);
   int64_t until = days > 0 ? LocalServer::Now() + static_cast<int64_t>(days * kMsPerDay) : 0;
   return {player, {until, req.List[2]}};
@@ -265,7 +265,7 @@ void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayReq
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 
 void BlockChat(LocalServer& server, StaffService& staff, const PlayerGMBlockChatRequest& req) {
-  auto& player = server.GetPlayer(req.PlayerId);
+  auto& player = server.GetPlayerToChange(req.PlayerId);
   player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t{1000};
   player.BlockChatReason = req.BlockReason;
   // for when the server starts again

@@ -170,7 +170,7 @@ void TaskService::Step() {
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
   for (auto* player : server->OnlinePlayers()) {
-    if (IsDailyDue(*player) && AddDueDailies(server->GetPlayer(player->Id))) SendTasks(*player);
+    if (IsDailyDue(*player) && AddDueDailies(server->GetPlayerToChange(player->Id))) SendTasks(*player);
     SendCompletedTasks(*player);
   }
 }

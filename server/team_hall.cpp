@@ -61,7 +61,7 @@ void TeamService::FillHall() {
     auto team = Make(OpenGameFor(type, n), type);
     // Nobody could join a team for one. The first game of each list is for more.
     if (team->GetMaxPlayerCount(/*includeAudience=*/false) < 2) team = Make(OpenGameFor(type, /*wish=*/0), type);
-    auto& leader = server->GetPlayer(kFirstLeader + n);
+    auto& leader = server->GetPlayerToChange(kFirstLeader + n);
     myTeams[team->Id] = team;
     constexpr int32_t kAnyRow = -1;
     Seat(team, MakeMember(leader), kAnyRow);

@@ -23,7 +23,7 @@ static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& pl
   }
   if (team.GameType != GameListType::Guild) return 0;
   for (auto& row : team.RowList) {
-    if (auto* leader = server.Players().Read(row->RowLeaderId);
+    if (auto leader = server.FindPlayer(row->RowLeaderId);
         leader && leader->GuildId > 0 && leader->GuildId == player.GuildId) {
       faction = row->Faction;
       return 0;
@@ -74,7 +74,7 @@ ANSWER(PLAYER_TEAM_LEAVE, Leave)
 static void Invite(LocalServer& server, TeamService& teams, RelationService& relations, Player& player,
                    const PlayerTeamInviteRequest& req) {
   auto team = RequireIdleTeamOf(teams, player);
-  auto& guest = server.GetPlayer(req.TargetPlayerId);
+  auto& guest = server.GetPlayerToChange(req.TargetPlayerId);
   player.AddRecentlyPlayer(guest.Id);
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);

@@ -120,7 +120,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
     if (isFree(sampleId)) break;
   }
   Require(isFree(sampleId), ErrCode::TEAM_ROW_FULL);
-  auto robot = MakeMember(server->GetPlayer(sampleId));
+  auto robot = MakeMember(server->GetPlayerToChange(sampleId));
   robot->PlayerId = kFirstRobotId + sampleId;
   robot->IsRobot = true;
   robot->Ready = true;
@@ -202,7 +202,7 @@ void TeamService::ChargeTicket(sim::Match& match) {
     match.isTicketUnpaid = true;
     return;
   }
-  auto& leader = server->GetPlayer(match.order.payerId);
+  auto& leader = server->GetPlayerToChange(match.order.payerId);
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
@@ -262,7 +262,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
 
 void TeamService::StartMatch(const Ref<Team>& team) {
   auto order = OrderFor(*team);
-  if (order.payerId != 0) RequireTicket(*server, server->GetPlayer(order.payerId), order.costId);
+  if (order.payerId != 0) RequireTicket(*server, server->GetPlayerToChange(order.payerId), order.costId);
   for (auto& member : team->Members(/*includeAudience=*/false))
     Require(!IsBannedFromMatches(*server, member->PlayerId), ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
   int32_t gameId = server->Get<GameService>().CreateMatch(order).game->Id;
@@ -411,7 +411,7 @@ void TeamService::Step() {
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
     for (auto& member : team->Members())
-      if (auto* player = server->Players().Read(member->PlayerId)) Describe(*member, *player);
+      if (auto player = server->FindPlayer(member->PlayerId)) Describe(*member, *player);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
     if (std::ranges::none_of(team->Members(), plays)) ReturnFromMatch(*team);
     if (team->Status == TeamStatus::Idle && LocalServer::IsSamplePlayer(team->TeamLeaderId)) LeadAsSample(team);

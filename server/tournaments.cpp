@@ -621,7 +621,7 @@ class TournamentService : public Service {
     msg->Result = result;
     Reward items;
     if (result->IsEnd) {
-      RecordResult(server->GetPlayer(playerId), *result);
+      RecordResult(server->GetPlayerToChange(playerId), *result);
       auto& info = *CompetitionManager::GetInfo(result->CompetitionId);
       int32_t rewardId = info.GetRewardId(result->GroupLevelCount, result->GroupLevel, result->NodeLevel);
       AddFixedReward(items, rewardId);
@@ -656,7 +656,7 @@ class TournamentService : public Service {
   Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
     Map<int32_t, int32_t> heroes;
     for (int32_t id : players) {
-      auto& player = server->GetPlayer(id);
+      auto& player = server->GetPlayerToChange(id);
       heroes[id] = player.GetSelectedSkin(player.CharacterClassId);
     }
     return heroes;

@@ -32,7 +32,7 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& start, int32_t facti
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));  // the same for all in this game
 
     // A robot's hero has grown with the robot's rank in this match, not with the sample player's own experience.
-    if (auto record = match.service.server->FindPlayer(player.PlayerId)) {
+    if (auto record = match.service.server->FindPlayerToChange(player.PlayerId)) {
       auto& heroExp = seat->isRealPlayer ? record->HeroExpDict : player.HeroExpDict;
       AddGrowth(self, *record, heroExp, /*onTrial=*/player.ExperienceCardId > 0);
     }

@@ -345,7 +345,7 @@ COMMAND(GAME_END_FALL, EndFall)
 
 static void RequireOwned(Match& match, int32_t playerId, int32_t itemId, CollectionType type) {
   auto item = CollectionManager::GetCollectionInfo(itemId);
-  bool isOwned = match.service.server->GetPlayer(playerId).ExistCollection(itemId);
+  bool isOwned = match.service.server->GetPlayerToChange(playerId).ExistCollection(itemId);
   Require(item && item->CollectionType == type && isOwned, ErrCode::PLAYER_COLLECTION_NOT_OWN);
 }
 
@@ -391,7 +391,7 @@ COMMAND(GAME_VOICE_MSG, Shout)
 
 static void Spray(OwnHero hero, const SprayRequest& req) {
   auto& fighter = hero.fighter;
-  auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
+  auto image = fighter.match.service.server->GetPlayerToChange(fighter.PlayerId()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
   fighter.match.Announce<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
     msg.CharacterId = fighter.Id();
@@ -421,7 +421,7 @@ static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
   auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
   Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);
-  Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
+  Require(match.service.server->GetPlayerToChange(fighter.PlayerId()).ExistCollection(req.ToyId),
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
 
   auto& recorder = *match.game->GameToyRecorder;

@@ -224,7 +224,7 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   msg->OtherData = mode->OtherData(result);
   msg->Fingerprint = result.fingerprint;
 
-  PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
+  PlayerResult share{service.server->GetPlayerToChange(seat.Id()), result, line, *msg};
   Guard([&] { service.OnPlayerResult(share); });
   if (seat.link) return service.SendPlayerResult(seat.Id(), info.Name, msg);
 

@@ -164,7 +164,7 @@ int32_t Match::FreeIndexIn(int32_t faction) const {
 // choose.
 bool Match::HasHeroChoice(const Seat& seat) const {
   if (seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty()) return true;
-  auto& player = service.server->GetPlayer(seat.Id());
+  auto& player = service.server->GetPlayerToChange(seat.Id());
   for (auto type : {CollectionType::HeroExperienceCard, CollectionType::CarnivalHeroCard}) {
     for (auto& [id, copies] : player.FindCollectionsByType(type))
       if (CanPlay(seat, *CollectionManager::GetCollectionInfo(id))) return true;
@@ -174,7 +174,7 @@ bool Match::HasHeroChoice(const Seat& seat) const {
 
 void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
   int32_t index = FreeIndexIn(faction);
-  auto& player = service.server->GetPlayer(playerId);
+  auto& player = service.server->GetPlayerToChange(playerId);
   auto record = New<TeamPlayerInfo>();
   CopyPlayer(player, *record);
   record->Index = index;
@@ -363,7 +363,7 @@ void Match::Leave(Seat& seat) {
   seat.hasLeft = true;
   if (seat.isSpectator || phase == Phase::Over) return;
   bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;  // Training may end at any time.
-  if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayer(seat.Id()), *seat.player); });
+  if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayerToChange(seat.Id()), *seat.player); });
   bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
   if (onlyRobotsLeft) return Finish(mode->LeadingFaction());
   if (phase != Phase::Playing) return FreeSeat(seat);
@@ -454,7 +454,7 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
 // Whether a player has what he chooses: the hero, for a skin both, or a card that lends him one. Cards of the carnival
 // are good only while it lasts.
 bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
-  auto& player = service.server->GetPlayer(seat.Id());
+  auto& player = service.server->GetPlayerToChange(seat.Id());
   if (!player.ExistCollection(item.Id)) return false;
   if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
   if (!game->LendsHeroes()) return false;
@@ -524,7 +524,7 @@ int32_t Match::FirstHeroOf(const Seat& seat) const {
 void Match::FillLineUp(Seat& seat) {
   auto heroes = AllHeroes();
   if (IsEmpty(seat.lineUp)) {
-    auto& player = service.server->GetPlayer(seat.Id());
+    auto& player = service.server->GetPlayerToChange(seat.Id());
     int32_t usualHero = UsualHeroOf(seat);
     int32_t error = ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0);
     if (error != 0) seat.lineUp[0] = usualHero;  // He needn't own him.

@@ -328,7 +328,7 @@ TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
 
 TEST_F(MatchScreen, HostileNamesAreShownAsTheyAreAndKeptShortUpToTheResults) {
   for (auto& [id, player] : server.Players())
-    if (id != Me().Id) server.GetPlayer(id).Name = "<size=900>\n" + std::string(5000, 'W');
+    if (id != Me().Id) server.GetPlayerToChange(id).Name = "<size=900>\n" + std::string(5000, 'W');
   auto look = [](std::string_view place) {
     constexpr size_t kLongest = 120;  // bytes: two names and the words between them
     int named = 0;

@@ -58,7 +58,7 @@ TEST_F(Server, APushGoesToOnePlayerAndOthersSeeWhatHeChanges) {
 TEST_F(Server, ItGoesOnWhereItStood) {
   ASSERT_TRUE(EnterLobby());
   auto folder = dataFolder / "server";
-  LocalServer(0, folder).GetPlayer(kPlayer).LikedCount = 1234;
+  LocalServer(0, folder).GetPlayerToChange(kPlayer).LikedCount = 1234;
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).LikedCount, 1234);
 }
 
@@ -187,7 +187,7 @@ TEST_F(Server, NewCodesGiveNoNewGuesses) {
 TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
   ASSERT_TRUE(EnterLobby());
   OtherClient ann(*this, "Ann");
-  auto& player = server.GetPlayer(ann.id);
+  auto& player = server.GetPlayerToChange(ann.id);
   auto photo = New<PlayerUploadImageRequest>();
   photo->FileName = "remote_spray.png";
   server.Storage().TakeUpload(ann.id, ObjectStore::PathOf(photo->FileName), "a picture");
@@ -268,7 +268,7 @@ TEST_F(Server, PasswordsCantBeGuessedWithoutEnd) {
 TEST_F(Server, NoRequestGetsRoundABan) {
   ASSERT_TRUE(EnterLobby());
   OtherClient barred(*this, "barred");
-  server.GetPlayer(barred.id).CreditScoreUnbanTime = LocalServer::Now() + 600'000;
+  server.GetPlayerToChange(barred.id).CreditScoreUnbanTime = LocalServer::Now() + 600'000;
   auto ask = [&](int32_t handle, int32_t reqType, const Payload& req) {
     std::optional<int32_t> result;
     barred.link.RPC(handle, reqType, req.data, [&](auto&, int32_t errCode) { result = errCode; });
@@ -295,7 +295,7 @@ TEST_F(Server, ABanOutlastsTheServer) {
   ban->List = {ToText(kPlayer), "3", "rude"};
   {
     LocalServer before(0, folder);
-    before.GetPlayer(kStaff).IsGM = true;
+    before.GetPlayerToChange(kStaff).IsGM = true;
     EXPECT_NE(Ask(before, kStaff, ReqType::PLAYER_GM_BAN, ban), nullptr);
   }
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).BanReason, "rude");
@@ -314,7 +314,7 @@ TEST_F(Server, ATicketComesBackOnceWhenItsMatchEndsWithTheServer) {
   };
   for (bool isOver : {true, false}) {
     LocalServer before(0, folder);
-    auto player = before.FindPlayer(kNewcomer);
+    auto player = before.FindPlayerToChange(kNewcomer);
     if (!player) player = before.CreatePlayer(kNewcomer);
     Give(*player, {{kTicket, 1}}, DCSourceOperate::Debug);
     auto& match = before.Get<GameService>().CreateMatch({.gameClassId = kBossMatch,
@@ -354,7 +354,7 @@ TEST_F(Server, TheRecordOfAReportedMatchOutlastsIt) {
     other = play(/*isReported=*/false);
   }
   LocalServer after(0, folder);
-  after.GetPlayer(kPlayer).IsGM = true;
+  after.GetPlayerToChange(kPlayer).IsGM = true;
   auto found = [&](int32_t id) {
     return Ask(after, kPlayer, ReqType::VIDEO_SEARCH, id).To<VideoSearchResponse>().List;
   };

@@ -40,7 +40,7 @@ struct Saving : ClientTest {
     return money;
   }
   static void GiveCoin(LocalServer& server, int32_t playerId) {
-    server.GetPlayer(playerId).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+    server.GetPlayerToChange(playerId).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
   }
   // Changes one byte.
   static void Damage(const fs::path& file, size_t offset) {
@@ -188,7 +188,7 @@ TEST_F(Saving, ADatabaseThatCantBeOpenedIsNamed) {
 TEST_F(Saving, ALostDatabaseAndOneWhoseCopyIsDamagedTooDontKeepTheServerFromStarting) {
   ExpectError("server.db is damaged");
   {
-    LocalServer(0, folder).GetPlayer(101).Name = "Renamed";
+    LocalServer(0, folder).GetPlayerToChange(101).Name = "Renamed";
   }
   fs::remove(folder / "server.db");
   {
@@ -294,7 +294,7 @@ TEST_F(SavingForMany, WhoOnlyIsOnlineCostsNothing) {
     Wait(1.5);
   }
   EXPECT_LE(countPlayers(), 2) << "the one who asks, and the player at this client";
-  for (auto& other : others) server.GetPlayer(other->id);  // as to change them
+  for (auto& other : others) server.GetPlayerToChange(other->id);  // as to change them
   EXPECT_GE(countPlayers(), 5);
 }
 

@@ -373,7 +373,7 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
     for (auto& step : call.after) Guard(step);
     return call.errCode != 0;
   };
-  Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
+  Player* players[] = {&MeOnServer(), &server.GetPlayerToChange(stranger.id)};
   for (auto& [code, answer] : Map(server.answers)) {
     if (code == ReqType::PLAYER_LOGOUT || code == ReqType::PM_CONNECT || code == ReqType::PM_RECONNECT) continue;
     SCOPED_TRACE(ReqType::ToString(code));

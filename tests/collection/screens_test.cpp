@@ -178,7 +178,7 @@ TEST_F(Collecting, WhatHasRunOutWhileHeWasAwayIsTold) {
 TEST_F(Collecting, AFriendsGiftComesByMailAndEndsInTheLobby) {
   constexpr int32_t kFountain = 5601;
   OtherClient ben(*this, "ben");
-  auto& his = server.GetPlayer(ben.id);
+  auto& his = server.GetPlayerToChange(ben.id);
   Give(his, {{kFountain, 1}}, DCSourceOperate::Debug);
   auto gift = New<PlayerGiveRequest>();
   gift->PlayerId = Me().Id;

@@ -127,7 +127,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   ASSERT_NO_FATAL_FAILURE(SignsIn(5));
   EXPECT_EQ(Me().GetDailyBatlleTaskCount(), 3);
   SavePicture("year_lobby");
-  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId + 3);
+  auto& ben = server.GetPlayerToChange(LocalServer::kFirstSampleId + 3);
   EXPECT_EQ(ben.Season, 4);
   auto seen = DateTime{server.Get<AccountService>().Brief(ben)->LastConnectTime};
   EXPECT_GT(seen, DateTime::Of(2027, 12, 24));

@@ -263,13 +263,13 @@ TEST_F(Outcome, WhoHasNoGameLinkAtTheEndGetsHisRewardsAllTheSame) {
 TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other");
-  server.GetPlayer(other.id).ItemDict[PlayerItemType::Score] = 28;
+  server.GetPlayerToChange(other.id).ItemDict[PlayerItemType::Score] = 28;
   ASSERT_TRUE(EnterMatchScene(Against(other, 1, GameListType::Ranking)));
   ASSERT_TRUE(other.JoinMatch() && WaitUntilPlaying());
   other.SendRequest(ReqType::PLAYER_EXIT_GAME);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->winFaction, 0);
-  EXPECT_EQ(server.GetPlayer(other.id).Score(), 27);
+  EXPECT_EQ(server.GetPlayerToChange(other.id).Score(), 27);
   EXPECT_TRUE(other.LastPush(MsgType::PLAYER_PUNISH));
   ASSERT_TRUE(WaitFor("GameEndPanel/Score"));
   Wait(0.2);
@@ -364,14 +364,14 @@ TEST_F(Outcome, APlaceThatIsLeftBeforeTheStartGoesToARobotAndCostsNothing) {
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
   ASSERT_TRUE(other.JoinMatch());
   Wait(0.5);
-  int32_t credit = server.GetPlayer(other.id).CreditScore();
+  int32_t credit = server.GetPlayerToChange(other.id).CreditScore();
   other.SendRequest(ReqType::PLAYER_EXIT_GAME);
   ASSERT_TRUE(WaitUntilPlaying());
   EXPECT_EQ(MeManager::Instance()->GamePlayerList.size(), 10u);
   EXPECT_FALSE(GamePlayerInfo::Find(other.id));
   Mine().Finish(0);
   EXPECT_EQ(result->lines.size(), 10u);
-  EXPECT_EQ(server.GetPlayer(other.id).CreditScore(), credit);
+  EXPECT_EQ(server.GetPlayerToChange(other.id).CreditScore(), credit);
 }
 
 TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {

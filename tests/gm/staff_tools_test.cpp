@@ -94,7 +94,7 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
   Wait(1);
   EXPECT_EQ(sizes(), "64x64 ");
 
-  auto stateOf = [&](const Text& name) { return server.GetPlayer(120).GetImageInfo(name)->State; };
+  auto stateOf = [&](const Text& name) { return server.GetPlayerToChange(120).GetImageInfo(name)->State; };
   Click("ImageReviewPanel/BlockBtn");
   Step();
   Confirms("GM/ReviewConfirmPanel");
@@ -115,7 +115,7 @@ TEST_F(StaffTools, LongListsOfImagesArePaged) {
   for (int i = 0; i < 38; ++i) {
     Text name = Format("remote_spray_{0}.png", i);
     server.Storage().Put(name, Bitmap(16, 16).Png());
-    AddUpload(server.GetPlayer(101), name, ImageType::Spray, ImageState::Wait);
+    AddUpload(server.GetPlayerToChange(101), name, ImageType::Spray, ImageState::Wait);
   }
   Click("ReviewBtn");
   for (auto [button, page, count] : {std::tuple{"SprayQueryBtn", "1/3", 18u},
@@ -265,7 +265,7 @@ TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
 TEST_F(StaffTools, WhoIsBannedFromGamesIsPutOutOfHisMatch) {
   ASSERT_TRUE(EnterMatch());
   OtherClient staff(*this, "staff");
-  server.GetPlayer(staff.id).IsGM = true;
+  server.GetPlayerToChange(staff.id).IsGM = true;
   auto ban = New<StringArrayRequest>();
   ban->List = {ToText(Me().Id), "1", "rude"};
   EXPECT_EQ(staff.SendRequest(ReqType::PLAYER_GM_BAN_GAME, ban).errCode, 0);
@@ -281,20 +281,20 @@ TEST_F(StaffTools, WhoseAccountIsBannedPaysNothingForHisMatch) {
   ASSERT_TRUE(EnterMatch());
   const int32_t id = Me().Id;
   OtherClient staff(*this, "staff");
-  server.GetPlayer(staff.id).IsGM = true;
+  server.GetPlayerToChange(staff.id).IsGM = true;
   auto ban = New<StringArrayRequest>();
   ban->List = {ToText(id), "1", "rude"};
   EXPECT_EQ(staff.SendRequest(ReqType::PLAYER_GM_BAN, ban).errCode, 0);
   EXPECT_TRUE(WaitUntil([] { return !MeManager::MainPlayer() && World::SceneName() == "Login"; }, 20));
   EXPECT_FALSE(server.Get<GameService>().MatchOf(id));
-  EXPECT_EQ(server.GetPlayer(id).CreditScore(), 100);
+  EXPECT_EQ(server.GetPlayerToChange(id).CreditScore(), 100);
 }
 
 // Bob sits at another client, and sees what a member of the staff does by the staff's windows alone.
 TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   OpensTools();
   OtherMatchClient bob(*this, "bob");
-  auto& him = server.GetPlayer(bob.id);
+  auto& him = server.GetPlayerToChange(bob.id);
   auto uploads = [&](const Text& name, ImageType type) {
     server.Storage().TakeUpload(bob.id, ObjectStore::PathOf(name), Bitmap(16, 16, {200, 40, 90}).Png());
     auto req = New<PlayerUploadImageRequest>();

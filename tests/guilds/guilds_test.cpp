@@ -140,7 +140,7 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
 
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Ranking);
-  teams.AddLeader(team, server.GetPlayer(bob.id));
+  teams.AddLeader(team, server.GetPlayerToChange(bob.id));
   bob.SendRequest(ReqType::PLAYER_CHAT_ADD_MESSAGE,
                   Line(ChatChannelManager::GetGuildChannel(id), Format("[1:{0}]come", team->Id)));
   Click("Hall/Bubble");
@@ -224,7 +224,7 @@ TEST_F(GuildLife, TheBarOfAWaitingTeamLeadsBackFromAWatchedMatch) {
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(14, GameListType::Guild);
   teams.AddLeader(team, MeOnServer(), /*faction=*/0);
-  teams.AddPlayer(team, server.GetPlayer(LocalServer::kFirstSampleId + 9), /*faction=*/1);
+  teams.AddPlayer(team, server.GetPlayerToChange(LocalServer::kFirstSampleId + 9), /*faction=*/1);
   ASSERT_TRUE(WaitFor("TeamPanelGuild"));
   CloseWindow();
   server.DropConnections();
@@ -361,7 +361,7 @@ TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
 TEST_F(GuildLife, AFullGuildKeepsWhoAppliesAndAnyAnswerEndsAnInvitation) {
   OtherClient bob(*this, "bob"), cat(*this, "cat");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);
-  auto& guild = *GuildOf(server, server.GetPlayer(bob.id));
+  auto& guild = *GuildOf(server, server.GetPlayerToChange(bob.id));
   bob.SendRequest(ReqType::PLAYER_GUILD_INVITE, cat.id);
   cat.SendRequest(ReqType::PLAYER_ENTER_GUILD, id);
   guild.MemberCount = Guild::kMaxMembers;

@@ -168,7 +168,7 @@ TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
 
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   for (int32_t id = 101; LocalServer::IsSamplePlayer(id); ++id)
-    server.GetPlayer(id).RefuseObserve = true;  // in a cup no more
+    server.GetPlayerToChange(id).RefuseObserve = true;  // in a cup no more
   SignUp("Cup100");
   Begin();
   EnterGame();
@@ -341,7 +341,7 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   OperPlayerTeamInvite::DoOperation(LocalServer::kFirstSampleId + 2);
   auto& teams = server.Get<TeamService>();
   ASSERT_TRUE(Reads("TeamUI", "Dario"));
-  teams.AddPlayer(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
+  teams.AddPlayer(teams.TeamOf(Me().Id), server.GetPlayerToChange(bob.id));
   WindowManager::Instance()->CloseAll();
   clock.Advance(60'000);
   Click("CompetitionStartDialog/GoBtn");

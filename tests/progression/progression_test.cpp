@@ -287,7 +287,7 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
 }
 
 TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
-  auto& ben = server.GetPlayer(OtherClient(*this, "ben").id);
+  auto& ben = server.GetPlayerToChange(OtherClient(*this, "ben").id);
   ben.RecordGameData(1, {.gameScore = 70});
   auto scores = [&] {
     int32_t total = 0, week = 0;
@@ -360,7 +360,7 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   me.LastDailyBattleTaskRefreshTime = DateTime::Now().AddDays(365);
   auto& gifts = me.PromotionGiftNewHero->Actives;
   gifts[1] = LocalServer::Now() + kYear;
-  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
+  auto& ben = server.GetPlayerToChange(LocalServer::kFirstSampleId);
   int32_t season = std::exchange(me.Season, 4);
   ben.Season = 4;
   Restart();
@@ -373,7 +373,7 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
 }
 
 TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
-  server.GetPlayer(LocalServer::kFirstSampleId).Rank = 999;  // a rank of a newer table
+  server.GetPlayerToChange(LocalServer::kFirstSampleId).Rank = 999;  // a rank of a newer table
   Click("RankingBtn");
   ASSERT_TRUE(WaitFor("SelfUnit"));
   Look("top");

@@ -129,7 +129,7 @@ struct FairPrice : ShopTest {
 
 void FairPrice::Pay(const Payment& payment) {
   OtherClient client(*this, payment.name);
-  auto& payer = server.GetPlayer(client.id);
+  auto& payer = server.GetPlayerToChange(client.id);
   ReachEveryLimit(payer);
   Wait(0.1);  // Some titles follow from what he owns.
   auto request = payment.request(payer);

@@ -71,7 +71,7 @@ TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   Click("TeamPanel/ChatBtn");
   auto& teams = server.Get<TeamService>();
-  teams.AddPlayer(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
+  teams.AddPlayer(teams.TeamOf(Me().Id), server.GetPlayerToChange(bob.id));
   Talk("ChatRoomPanel", bob, ChatChannelManager::GetTeamChannel(MeManager::MainTeam()->Id));
   EXPECT_TRUE(Reads("ChatMonitorPanel", "pong"));
 }
@@ -183,8 +183,8 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
   };
   OtherClient bob(*this, "bob");
   for (auto& [id, player] : server.Players())
-    if (id != Me().Id) server.GetPlayer(id).Name = hostile.substr(0, 5000);  // a message holds 64 KB
-  auto guild = GuildOf(server, server.GetPlayer(106));
+    if (id != Me().Id) server.GetPlayerToChange(id).Name = hostile.substr(0, 5000);  // a message holds 64 KB
+  auto guild = GuildOf(server, server.GetPlayerToChange(106));
   guild->Name = guild->Notice = guild->Icon = hostile;
 
   Say(1, hostile);

@@ -74,7 +74,7 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(bob.LastPush(MsgType::PLAYER_RECEIVE_MAIL).To<PlayerReceiveMailMsg>().Mail->ItemDict.Get(5000), 1);
 
-  (server.GetPlayer(bob.id).DataGameRecord[1] = New<PlayerGameData>())->GameScore = 4711;
+  (server.GetPlayerToChange(bob.id).DataGameRecord[1] = New<PlayerGameData>())->GameScore = 4711;
   Click("PlayerInfoPanel/DetailBtn");
   EXPECT_TRUE(Reads("StrangerDetailPanel/RecordPanel", "4711"));
   Click("AboutTab");
@@ -130,7 +130,7 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   EXPECT_TRUE(Lists("FriendsList", {102, 105}));
   Click("PrevBtn");
   FindVisible("TeamInvitePanel/DropDown")->Get<DropDown>()->SetValue(1);
-  auto score = [&](int32_t id) { return server.GetPlayer(id).Score(); };
+  auto score = [&](int32_t id) { return server.GetPlayerToChange(id).Score(); };
   Wait(0.2);
   EXPECT_TRUE(std::ranges::is_sorted(Listed("FriendsList"), std::greater(), score));
   FindVisible("SearchField")->Get<InputField>()->OnEndEdit(" Cleo ");
@@ -419,7 +419,7 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
 
 TEST_F(Friends, AreNamedWhenTheyDropOutOfAMatchAndComeBack) {
   OtherMatchClient bob(*this, "bob");
-  server.GetPlayer(bob.id).Name = "Bob";
+  server.GetPlayerToChange(bob.id).Name = "Bob";
   auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}}});
   ASSERT_TRUE(bob.JoinMatch());
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
@@ -480,7 +480,7 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   for (auto* mate : {&bob, &cat}) mate->SendRequest(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
   OperPlayerSubmitAccusation::DoOperation(cat.id, false, report->GameId, 1, report->Reason, "", {});
   Wait(0.5);
-  EXPECT_EQ(server.GetPlayer(cat.id).CreditScore(), 100) << "who hasn't fallen once";
+  EXPECT_EQ(server.GetPlayerToChange(cat.id).CreditScore(), 100) << "who hasn't fallen once";
 
   int32_t stars = Me().Score();
   EnterMatch(1);

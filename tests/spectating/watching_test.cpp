@@ -200,7 +200,7 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   EXPECT_EQ(TextOf("ObserveCountText"), "2");
   {
     OtherMatchClient staff(*this, "staff");
-    server.GetPlayer(staff.id).IsGM = true;
+    server.GetPlayerToChange(staff.id).IsGM = true;
     auto watch = New<PlayerObserveGameRequest>();
     watch->PlayerId = star.id;
     ASSERT_EQ(staff.SendRequest(ReqType::PLAYER_OBSERVE_GAME, watch).errCode, 0);
@@ -249,10 +249,10 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
 
 TEST_F(Watching, ALikeAfterTheEndShowsNobodyWhatIsHidden) {
   ASSERT_TRUE(EnterLobby());
-  server.GetPlayer(101).RefuseObserve = true;
+  server.GetPlayerToChange(101).RefuseObserve = true;
   auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{101}}});
   OtherMatchClient staff(*this, "staff");
-  server.GetPlayer(staff.id).IsGM = true;
+  server.GetPlayerToChange(staff.id).IsGM = true;
   auto watch = New<PlayerObserveGameRequest>();
   watch->GameId = match.game->Id;
   staff.SendRequest(ReqType::PLAYER_OBSERVE_GAME, watch);
@@ -383,7 +383,7 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Private);
   team->SetAudience(true);
-  teams.AddLeader(team, server.GetPlayer(host.id), 0);
+  teams.AddLeader(team, server.GetPlayerToChange(host.id), 0);
   for (int32_t faction : {0, 1, 1}) teams.AddRobot(team, faction);
   OperPlayerTeamJoin::DoOperation(team->Id, Team::AUDIENCE_FACTION, nullptr, {});
   ASSERT_TRUE(WaitUntil([] { return bool(MeManager::MainTeam()); }, 1));

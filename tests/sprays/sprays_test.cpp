@@ -179,7 +179,7 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
     return other.SendCommand(ReqType::GAME_SPRAY, sim::Filled<SprayRequest>([&](auto& req) { req.SprayName = name; }));
   };
   EXPECT_EQ(sprays(heard->SprayName), ErrCode::PLAYER_SPRAY_NOT_PASS);
-  server.GetPlayer(other.id).AddImage("Spray/1300", ImageType::Spray, ImageState::Pass, 0, 0);
+  server.GetPlayerToChange(other.id).AddImage("Spray/1300", ImageType::Spray, ImageState::Pass, 0, 0);
   EXPECT_EQ(sprays("Spray/1300"), 0);
   EXPECT_EQ(onGround(other.id), SprayManager::GetTexture(1300)->Width());
   Wait(3);
@@ -398,7 +398,7 @@ TEST_F(Spraying, OneWhosePriceHasChangedIsBoughtForTheNewOne) {
   Click("UnitPrefab");
   ASSERT_TRUE(WaitFor("BuyBtn"));
   auto shown = FindVisible("UnitPrefab")->Get<RemoteImageItem>()->Info();
-  server.GetPlayer(shown->PlayerId).GetImageInfo(shown->FileName)->Price = 35;
+  server.GetPlayerToChange(shown->PlayerId).GetImageInfo(shown->FileName)->Price = 35;
   auto diamonds = Me().Diamond();
   Click("BuyBtn");
   ExpectMessage(LanguageManager::GetText("PLAYER_SPRAY_PRICE_NEED_UPDATE"));
@@ -468,9 +468,10 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
               count <= 8 ? 0 : ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   }
   EXPECT_NE(author.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_spray_def_1.png")).errCode, 0);
-  int32_t money = server.GetPlayer(author.id).Money();  // The deposit comes back with a spray that nobody has judged.
+  int32_t money =
+      server.GetPlayerToChange(author.id).Money();  // The deposit comes back with a spray that nobody has judged.
   EXPECT_EQ(author.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_8.png")).errCode, 0);
-  EXPECT_EQ(server.GetPlayer(author.id).Money(), money + Const::SPRAY_DEPOSIT);
+  EXPECT_EQ(server.GetPlayerToChange(author.id).Money(), money + Const::SPRAY_DEPOSIT);
   Wait(4);
 
   auto costs = [&](int32_t price) {
@@ -494,7 +495,8 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
   costs(0);
   EXPECT_FALSE(seen()->ForSale);
 
-  server.Get<SprayService>().Decide(*server.GetPlayer(author.id).GetImageInfo("remote_1.png"), ImageState::Block);
+  server.Get<SprayService>().Decide(*server.GetPlayerToChange(author.id).GetImageInfo("remote_1.png"),
+                                    ImageState::Block);
   EXPECT_TRUE(WaitUntil([] { return Me().GetImageInfo("remote_1.png")->State == ImageState::Block; }, 1));
   EXPECT_TRUE(Const::DEF_SPRAY.contains(Me().SprayFileName)) << Me().SprayFileName;
   EXPECT_EQ(MeOnServer().SprayFileName, Me().SprayFileName);
@@ -721,7 +723,7 @@ TEST_F(Spraying, ATeamsSavedCodeLetsTheNextClientJoin) {
   OtherClient leader(*this, "leader");
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Private);
-  teams.AddLeader(team, server.GetPlayer(leader.id));
+  teams.AddLeader(team, server.GetPlayerToChange(leader.id));
   OperPlayerTeamJoin::DoOperation(team->Id, -1, nullptr, [] { TeamManager::Instance()->PopupTeamPanel(); });
   Click("TeamPanel/QRCodeBtn");
   Click("TeamQRCodePanel/SaveBtn");

@@ -95,7 +95,7 @@ bool ClientTest::EnterLobby() {
 }
 
 Player& ClientTest::Me() { return *MeManager::MainPlayer(); }
-Player& ClientTest::MeOnServer() { return server.GetPlayer(Me().Id); }
+Player& ClientTest::MeOnServer() { return server.GetPlayerToChange(Me().Id); }
 
 // ---- time
 
@@ -292,7 +292,7 @@ OtherClient::OtherClient(ClientTest& test, const Text& login) : myTest(test) {
   connect->Cookie = account->Cookie;
   EXPECT_EQ(SendRequest(ReqType::PM_CONNECT, connect).errCode, 0);
   myHandle = LocalServer::kFirstPlayerHandle + id;
-  test.server.GetPlayer(id).Name = login;
+  test.server.GetPlayerToChange(id).Name = login;
 }
 
 OtherClient::Reply OtherClient::SendRequest(int32_t reqType, const Payload& req) {

@@ -238,7 +238,7 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   auto team = teams.Make(14, GameListType::Guild);
   teams.AddLeader(team, MeOnServer(), 1);
   OtherClient other(*this, "other");
-  teams.AddPlayer(team, server.GetPlayer(other.id), 0);
+  teams.AddPlayer(team, server.GetPlayerToChange(other.id), 0);
   ASSERT_TRUE(WaitFor("TeamPanelGuild"));
   EXPECT_FALSE(FindVisible("Complete"));
   Click("RowCompleteBtn");
@@ -288,7 +288,7 @@ TEST_F(Teams, InAGuildMatchRobotsShowTheGuildOfTheirSide) {
   List<int32_t> guilds;
   for (auto& [id, player] : server.Players()) {
     if (!LocalServer::IsSamplePlayer(id) || player->GuildId == 0 || guilds.contains(player->GuildId)) continue;
-    if (guilds.size() < 2) teams.AddPlayer(team, server.GetPlayer(id), guilds.Count());
+    if (guilds.size() < 2) teams.AddPlayer(team, server.GetPlayerToChange(id), guilds.Count());
     guilds.push_back(player->GuildId);
   }
   for (int32_t faction : {0, 1}) {
@@ -595,7 +595,7 @@ TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {
   clock.Advance(2 * 86'400'000);  // to a Monday
   EXPECT_EQ(moveTo(2), ErrCode::GAME_ENTRY_NOT_OPEN) << "it opens on Fridays";
   auto match = teams.Make(14, GameListType::Guild);
-  teams.AddPlayer(match, server.GetPlayer(leader.id));
+  teams.AddPlayer(match, server.GetPlayerToChange(leader.id));
   EXPECT_EQ(moveTo(3), ErrCode::GAME_LIST_TYPE_NOT_EXIST) << "it would no longer be the guilds' match";
 }
 
@@ -617,12 +617,12 @@ TEST_F(Teams, ARoomOutlivesNeitherItsDayNorItsTicket) {
   EXPECT_EQ(starts(), ErrCode::GAME_ENTRY_NOT_OPEN);
 
   constexpr int32_t kTicket = 6300;
-  while (server.GetPlayer(leader.id).GetCollectionAmount(kTicket) > 1)
-    server.GetPlayer(leader.id).RemoveCollection(kTicket, 1, DCSourceOperate::Debug);
+  while (server.GetPlayerToChange(leader.id).GetCollectionAmount(kTicket) > 1)
+    server.GetPlayerToChange(leader.id).RemoveCollection(kTicket, 1, DCSourceOperate::Debug);
   EXPECT_EQ(founds(12, GameListType::Boss, kTicket), 0);
   auto team = server.Get<TeamService>().TeamOf(leader.id);
   OtherClient mate(*this, "mate");
-  server.Get<TeamService>().AddPlayer(team, server.GetPlayer(mate.id));
+  server.Get<TeamService>().AddPlayer(team, server.GetPlayerToChange(mate.id));
   mate.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
   EXPECT_EQ(starts(), 0);
   EXPECT_EQ(founds(12, GameListType::Boss, kTicket), ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH)
@@ -632,7 +632,7 @@ TEST_F(Teams, ARoomOutlivesNeitherItsDayNorItsTicket) {
   server.Get<TeamService>().RemovePlayer(leader.id);
   ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
   EXPECT_TRUE(match.isTicketUnpaid);
-  EXPECT_EQ(server.GetPlayer(leader.id).GetCollectionAmount(kTicket), 1);
+  EXPECT_EQ(server.GetPlayerToChange(leader.id).GetCollectionAmount(kTicket), 1);
   EXPECT_EQ(founds(12, GameListType::Boss, kTicket), 0);
 }
 
@@ -689,15 +689,16 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   teams.AddLeader(room, MeOnServer());
   int32_t ownGuild = server.GetPlayer(LocalServer::kFirstSampleId + 5).GuildId;
   for (int32_t side : {0, 1})
-    teams.AddPlayer(match, server.GetPlayer(LocalServer::kFirstSampleId + 9 - 4 * side), side);
+    teams.AddPlayer(match, server.GetPlayerToChange(LocalServer::kFirstSampleId + 9 - 4 * side), side);
   EXPECT_EQ(join(match), ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
-  server.GetPlayer(other.id).GuildId = ownGuild;
+  server.GetPlayerToChange(other.id).GuildId = ownGuild;
   TeamPlayerPublishRequest publish;
   publish.Name = "us";
   publish.Type = TeamPublishType::Guild;
   publish.MinGrade = 1;
   publish.MaxGrade = 8;
-  for (int32_t leader : {5, 9}) teams.Publish(match, server.GetPlayer(LocalServer::kFirstSampleId + leader), publish);
+  for (int32_t leader : {5, 9})
+    teams.Publish(match, server.GetPlayerToChange(LocalServer::kFirstSampleId + leader), publish);
   auto listed =
       other.SendRequest(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, List{match->Id}).data.To<TeamPublishInfoResponse>();
   ASSERT_EQ(listed.List.size(), 1u);
@@ -712,7 +713,7 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   EXPECT_EQ(teams.TeamOf(other.id)->GameType, GameListType::Competition);
 
   MeOnServer().Rank = 4;
-  server.GetPlayer(other.id).Rank = 3;
+  server.GetPlayerToChange(other.id).Rank = 3;
   OperPlayerCompetitionSignUp::DoOperation(200, 0, false);
   ASSERT_TRUE(WaitUntil([&] { return teams.TeamOf(Me().Id) != room; }, 5));
   EXPECT_EQ(join(teams.TeamOf(Me().Id)), ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR);

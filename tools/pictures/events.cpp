@@ -11,7 +11,7 @@
 static void OpenPage(int32_t celId) {
   auto& server = EnterLobbyOnline();
   auto& me = *MeManager::MainPlayer();
-  auto& onServer = server.GetPlayer(me.Id);
+  auto& onServer = server.GetPlayerToChange(me.Id);
   me.IsLastLongReturning = true;
   me.LastLongReturnTime = DateTime::Now().ticks;
   me.AddDecorationsInUse(5600);

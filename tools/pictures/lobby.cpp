@@ -36,18 +36,19 @@ static void Tap(std::string_view thing) {
 }
 
 static void RecordMatches(LocalServer& server) {
-  for (int32_t game : {1, 1, 2, 3}) server.GetPlayer(Me().Id).RecordGameData(game, {.win = true, .kill = 7, .die = 2});
+  for (int32_t game : {1, 1, 2, 3})
+    server.GetPlayerToChange(Me().Id).RecordGameData(game, {.win = true, .kill = 7, .die = 2});
 }
 
 static void JoinGuildTeam(LocalServer& server) {
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(14, GameListType::Guild);
-  teams.AddLeader(team, server.GetPlayer(Me().Id), 1);
-  for (int32_t i : {0, 1, 2}) teams.AddPlayer(team, server.GetPlayer(LocalServer::kFirstSampleId + i), i % 2);
+  teams.AddLeader(team, server.GetPlayerToChange(Me().Id), 1);
+  for (int32_t i : {0, 1, 2}) teams.AddPlayer(team, server.GetPlayerToChange(LocalServer::kFirstSampleId + i), i % 2);
 }
 
 static void ShowInvitation(LocalServer& server) {
-  auto other = TeamService::MakeMember(server.GetPlayer(LocalServer::kFirstSampleId));
+  auto other = TeamService::MakeMember(server.GetPlayerToChange(LocalServer::kFirstSampleId));
   WindowManager::Open<InvitePanel>()->Fill(/*gameClassId=*/1, GameListType::Ranking, *other, /*teamID=*/1001,
                                            /*faction=*/-1);
 }

@@ -49,7 +49,7 @@ PICTURE(NewSeasonPanel) {
   auto& server = EnterLobbyOnline();
   auto& me = *MeManager::MainPlayer();
   --me.Season;  // Now the client asks for the new one.
-  server.GetPlayer(me.Id).Season = me.Season;
+  server.GetPlayerToChange(me.Id).Season = me.Season;
   Click("RankBtn");
   WindowManager::Instance()->CloseLast();
   RunFor(1);

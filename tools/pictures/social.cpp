@@ -29,7 +29,7 @@ void Popup(std::string_view window) {
   WindowManager::Instance()->Popup(window);
   RunFor(0.4);
 }
-auto Brief(LocalServer& server, int32_t id) { return server.Get<AccountService>().Brief(server.GetPlayer(id)); }
+auto Brief(LocalServer& server, int32_t id) { return server.Get<AccountService>().Brief(server.GetPlayerToChange(id)); }
 
 // Windows that a few clicks lead to, from where the first step has brought him.
 bool AddWindowsBehind(void (*first)(),
@@ -75,7 +75,7 @@ void EnterAsGuildCaptain() {
 }
 
 void EnterWithGuildInvitations() {
-  EnterLobbyOnline().GetPlayer(Me().Id).GuildInviteList = {1001, 1002};
+  EnterLobbyOnline().GetPlayerToChange(Me().Id).GuildInviteList = {1001, 1002};
   Me().GuildInviteList = {1001, 1002};
 }
 
@@ -197,7 +197,7 @@ PICTURE(AccusationPlayerListPanel) {
   List<Ref<CharacterCompleteInfo>> players;
   for (int32_t id = 101; id < 108; ++id) {
     auto& line = *players.emplace_back(New<CharacterCompleteInfo>());
-    auto& player = server.GetPlayer(id);
+    auto& player = server.GetPlayerToChange(id);
     line.PlayerId = id;
     line.Name = player.Name;
     line.Icon = player.Icon;
@@ -243,7 +243,7 @@ PICTURE(GuildChallengePanel) {
 PICTURE(GuildChallengAcceptPanel) {
   auto& server = EnterLobbyOnline();
   auto msg = New<PlayerGuildChallengeMsg>();
-  msg->Guild = GuildOf(server, server.GetPlayer(106));
+  msg->Guild = GuildOf(server, server.GetPlayerToChange(106));
   msg->PlayerId = 106;
   msg->PlayerCount = 5;
   msg->IsLive = true;

@@ -15,7 +15,7 @@ static void OpenHall(const char* tab) {
   auto& server = EnterLobbyOnline();
   auto& me = *MeManager::MainPlayer();
   me.IsGM = tab == std::string("Tabs/GM");  // a tab that only the staff has
-  server.GetPlayer(me.Id).IsGM = me.IsGM;
+  server.GetPlayerToChange(me.Id).IsGM = me.IsGM;
   for (auto [game, list] : {std::pair(6, GameListType::Ranking), std::pair(13, GameListType::Solo),
                             std::pair(1, GameListType::Competition), std::pair(3, GameListType::Competition)}) {
     auto& match = server.Get<GameService>().CreateMatch({.gameClassId = game, .listType = list});

@@ -115,7 +115,7 @@ PICTURE(PlayerQRCodePanel) {
 PICTURE(TeamQRCodePanel) {
   auto& server = EnterLobbyOnline();
   auto& teams = server.Get<TeamService>();
-  teams.AddLeader(teams.Make(1, GameListType::Private), server.GetPlayer(MeManager::MainPlayer()->Id));
+  teams.AddLeader(teams.Make(1, GameListType::Private), server.GetPlayerToChange(MeManager::MainPlayer()->Id));
   RunFor(0.5);
   WindowManager::Instance()->Popup("TeamQRCodePanel");
 }

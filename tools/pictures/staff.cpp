@@ -7,7 +7,7 @@
 
 static LocalServer& EnterAsStaff() {
   auto& server = EnterLobbyOnline();
-  server.GetPlayer(Me().Id).IsGM = true;
+  server.GetPlayerToChange(Me().Id).IsGM = true;
   Me().IsGM = true;
   return server;
 }
