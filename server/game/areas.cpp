@@ -119,8 +119,7 @@ class Stream : public Area {
  private:
   static Effect CarryFighter(const DriftingRegionInfo& stream) {
     return [&stream](Area& area, Fighter& fighter) {
-      // Who drifts already can't move. A rider can't, either, but the stream throws him off his mount.
-      if (!fighter.Can(Type::Move) && !fighter.mount) return;
+      if (!fighter.Can(Type::Move)) return;  // Who drifts already can't, either.
       auto& drifting = fighter.StartAction<NavDriftingActionEntity>([&](auto& it) {
         it.StartPos = fighter.Pos();
         it.StartRot = fighter.Rot();

@@ -163,7 +163,9 @@ void Match::Start() {
   // there, else they get what they have picked last.
   for (auto& seat : seats) {
     if (seat.player->SelectingCharacter && info.HasWait) CancelNewChoice(seat);
-    if (seat.player->SelectingCharacter || seat.lineUp.contains(0)) EndChoice(seat);
+    // His last pick may have come just after his time to choose had run out.
+    bool hasOtherHero = seat.fighter && seat.fighter->ClassId() != seat.lineUp[0];
+    if (seat.player->SelectingCharacter || seat.lineUp.contains(0) || hasOtherHero) EndChoice(seat);
   }
   ground.LimitToCamp(false);
   mode->SpawnFighters();

@@ -231,7 +231,7 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   // Without a game link his client has no match any more, and ignores a result. It only needs to book what he has won.
   // If his player link is gone as well, he gets a new record with the next one, in which that is booked already.
   PushRewards(*service.server, seat.Id(), msg->RewardList, DCSourceOperate::GameEnd);
-  service.OnResultUnseen(seat.Id(), info.Name, *msg);
+  if (info.InGameRecord) service.OnResultUnseen(seat.Id(), info.Name, *msg);  // Nobody waits for the end of training.
 }
 
 // ---- the end

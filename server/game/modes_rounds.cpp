@@ -172,7 +172,11 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
   // A blow breaks off planting and defusing. Whoever still holds his button then begins anew, see Step.
   void FighterAttacked(Fighter& fighter) override { StopWork(fighter); }
-  void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }  // Step shows him the button again.
+  // Step shows him the button again, which he has yet to press.
+  void PlayerConnected(Seat& seat) override {
+    mySeeButton.erase(seat.Id());
+    myHoldButton.erase(seat.Id());
+  }
 
   // Between two rounds the bomb, like all things, lies where it is.
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {

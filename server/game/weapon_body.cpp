@@ -306,7 +306,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
 // Somebody else who holds out his empty hands for it, within reach; null if there is nobody.
 Fighter* WeaponBody::CatcherNear(const Fighter& thrower) const {
   bool breaks = !IsBall() && (IsSpent() || self.Quality <= ThrowWear());  // It comes to pieces where its flight ends.
-  if (!info.CanPick || breaks) return nullptr;
+  if (!info.CanPick || info.CanNotCatch || breaks) return nullptr;
   for (auto* fighter : match.fighters) {
     bool holdsOutHands = fighter->Doing(Type::CatchWeapon) && !fighter->weapon && fighter->info.CanPickWeapon;
     if (fighter == &thrower || !holdsOutHands) continue;
