@@ -156,7 +156,7 @@ void GameUIRoot::ReplaceUI(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui
     dict.erase(key);
 }
 
-// The player has another hero now, or watches another one.
+// The player has another hero now, whose line has a colour of its own.
 void GameUIRoot::MeUpdate(MyCharacter* preChar, MyCharacter* postChar) {
   for (auto* character : {preChar, postChar})
     if (character && character->myEntity && character->myShowFactionEffect) OutlineBody(*character);

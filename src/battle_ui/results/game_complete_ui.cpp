@@ -62,10 +62,10 @@ static Text Outcome() {
 }
 
 // Whether the player's side has won because nobody is left on the other one. With stars and gems the lower score may
-// win as well.
+// win as well, and so may that of the larger side in a relay.
 static bool HaveRivalsLeft(int32_t ownScore, int32_t theirScore) {
   auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
-  if (type == GameType::TeamStar || type == GameType::TeamMine) return false;
+  if (type == GameType::TeamStar || type == GameType::TeamMine || type == GameType::GuildInTurn) return false;
   // During the match the last point may still be under way. In the scene of the result this list is empty.
   auto& players = MeManager::Instance()->GamePlayerList;
   auto isRival = [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; };

@@ -271,6 +271,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   bool HasWonByTime(int32_t winner) const;
   Text OwnGoal() const;  // the text key of what the player's side has to do in this round
   void ShowOwnGoal();
+  void ShowPlanted();
   Routine StartOperate(int64_t startTime, float maxTime);
 
   Weak<Node> myC4Icon, myToolIcon, myPlaceText, myAttachNameObj;
@@ -305,9 +306,6 @@ void GameTeamC4UI::Init() {
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
   }
 
-  // The player may come back into the match while the bomb ticks.
-  if (game.IsStarted && FindPlantedBomb()) Parts::Show(myPlaceText, true);
-
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
   game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);
@@ -315,6 +313,7 @@ void GameTeamC4UI::Init() {
   game.OnExplodeC4.Add(this, &GameTeamC4UI::ExplodeC4Handler);
   game.OnExchangeRole.Add(this, &GameTeamC4UI::ExchangeRoleHandler);
   if (game.IsStarted) ShowOwnGoal();
+  if (game.IsStarted && FindPlantedBomb()) ShowPlanted();  // The player may come back while the bomb ticks.
 }
 
 Text GameTeamC4UI::OwnGoal() const {
@@ -383,8 +382,13 @@ void GameTeamC4UI::PlaceC4Handler(AccessoryC4*, int32_t, int32_t) {
   bool defends = GameC4().GetRoleType(MeManager::Faction()) == RoleType::CT;
   PlaySound(defends ? "voice_bomb_place_ct" : "voice_bomb_place_t");
   ShowBattleMessage("msg_place_c4");
+  ShowPlanted();
+}
+
+// The task is another one from then on, which stands beside the clock.
+void GameTeamC4UI::ShowPlanted() {
   Parts::Show(myPlaceText, true);
-  Parts::Show(myTarget, false);  // The task is another one now, which stands beside the clock.
+  Parts::Show(myTarget, false);
 }
 
 // The bomb has been defused.

@@ -162,7 +162,11 @@ void ChijiUI::DoInit() {
     map->AddUI(*layer, [](Node& ui, MiniMap& view) { ui.Get<ChijiMapLayer>()->Init(view); });
 }
 
-void ChijiUI::ShowTarget(std::string_view key) { myTarget->text = LanguageManager::GetText(key); }
+// The line goes again after some seconds.
+void ChijiUI::ShowTarget(std::string_view key) {
+  myTarget->text = LanguageManager::GetText(key);
+  if (!myGame->End) Parts::Replay(myTarget);
+}
 
 int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGame->EndFactions.Count(); }
 
