@@ -86,7 +86,7 @@ void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
   PlayerGameText->text =
       Format("{0}({1}{2}) [{3}]", gameName, LanguageManager::GetText(kind), styleName, info.PlayerCount);
 
-  int32_t seconds = info.TimeElapsed > 0 ? int32_t(std::min(info.TimeElapsed, 1e9f)) : 0;
+  int32_t seconds = info.TimeElapsed > 0 ? static_cast<int32_t>(std::min(info.TimeElapsed, 1e9f)) : 0;
   PlayerGameTimeText->text = LanguageManager::GetText("时长:{0}:{1}", seconds / 60, seconds % 60);
   UIUtils::EnableButton(*DestroyBtn, seconds >= kTooLong);
 }

@@ -326,25 +326,25 @@ void SettingSkillBtnControl::Created() {
 int32_t SettingSkillBtnControl::LoadValue() const { return SettingManager::SkillControl(); }
 void SettingSkillBtnControl::SaveValue(int32_t value) { SettingManager::SetSkillControl(value); }
 
-int32_t QualityControl::LoadValue() const { return int32_t(SettingManager::QualityLevel()); }
+int32_t QualityControl::LoadValue() const { return static_cast<int32_t>(SettingManager::QualityLevel()); }
 void QualityControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetQualityLevel(QualityLevelEnum(value));
   SettingManager::SetQualityLevel(QualityLevelEnum(value));
 }
 
-int32_t ColorControl::LoadValue() const { return int32_t(SettingManager::ColorLevel()); }
+int32_t ColorControl::LoadValue() const { return static_cast<int32_t>(SettingManager::ColorLevel()); }
 void ColorControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetColorLevel(ColorLevelEnum(value));
   SettingManager::SetColorLevel(ColorLevelEnum(value));
 }
 
-int32_t ShadowControl::LoadValue() const { return int32_t(SettingManager::ShadowLevel()); }
+int32_t ShadowControl::LoadValue() const { return static_cast<int32_t>(SettingManager::ShadowLevel()); }
 void ShadowControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetShadowLevel(ShadowLevelEnum(value));
   SettingManager::SetShadowLevel(ShadowLevelEnum(value));
 }
 
-int32_t FrameRateControl::LoadValue() const { return int32_t(SettingManager::FramerateLevel()); }
+int32_t FrameRateControl::LoadValue() const { return static_cast<int32_t>(SettingManager::FramerateLevel()); }
 void FrameRateControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetFramerateLevel(FramerateLevelEnum(value));
   SettingManager::SetFramerateLevel(FramerateLevelEnum(value));
