@@ -14,7 +14,11 @@ void AccountService::Started() {
     auto& player = server->GetPlayerToChange(entry.first);
     if (auto* styles = saved.Styles.Find(player.Id)) player.GameStyleInfo = *styles;
     player.UpdateHideRank(/*scoreUp=*/true);  // as if he had just come up to his hidden score
-    if (LocalServer::IsSamplePlayer(player.Id)) player.Name = NameOfSamplePlayer(player.Id);
+    if (!LocalServer::IsSamplePlayer(player.Id)) continue;
+    Text name = NameOfSamplePlayer(player.Id);
+    // Somebody may have taken this name while the server spoke the other language.
+    bool isFree = std::ranges::none_of(server->Players(), [&](auto& other) { return other.second->Name == name; });
+    if (isFree) player.Name = name;
   }
 }
 

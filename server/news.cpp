@@ -85,7 +85,7 @@ void NewsService::NoteReply(int32_t playerId, const GSerializable& reply) {
   if (playerId == 0) return;
   // Players do one thing after the other, so whoever asks for the next has seen what the last one brought.
   auto* unheard = saved.Unheard.Find(playerId);
-  auto isSeen = [](const News& news) { return news.wasInReply && news.sentAt; };
+  auto isSeen = [](const News& news) { return news.WasInReply && news.sentAt; };
   if (unheard && std::ranges::any_of(*unheard, isSeen)) RemoveIf(saved.Unheard.at(playerId), isSeen);
 
   bool isRepeatedOnDemand = dynamic_cast<const PlayerOperateMailResponse*>(&reply);
@@ -97,7 +97,7 @@ void NewsService::NoteReply(int32_t playerId, const GSerializable& reply) {
   News news{.Type = MsgType::PLAYER_REWARD, .Message = msg, .AreItemsGiven = true};
   for (auto& row : msg->CollectionList) news.Items[row->Id] += row->Amount;
   news.sentAt = NetClock::Now();
-  news.wasInReply = true;
+  news.WasInReply = true;
   saved.Unheard[playerId].push_back(news);
 }
 
@@ -143,7 +143,7 @@ void NewsService::PlayerConnecting(Player& player) {
   auto* list = saved.Unheard.Find(player.Id);
   if (!list) return;
   RemoveIf(*list, [&](News& news) {
-    if (news.wasInReply && !isReconnect) return true;
+    if (news.WasInReply && !isReconnect) return true;
     news.sentAt.reset();
     if (!news.AreItemsGiven) return false;
     news.AreItemsGiven = false;

@@ -41,10 +41,10 @@ class NewsService : public Service {
     DCSourceOperate Source{};
     bool EndsWithLogin = false;
     bool AreItemsGiven = false;
-    DESCRIBE(News, Type, Message, Items, Source, EndsWithLogin, AreItemsGiven)
+    bool WasInReply = false;  // NoteReply has noted them.
+    DESCRIBE(News, Type, Message, Items, Source, EndsWithLogin, AreItemsGiven, WasInReply)
 
     std::optional<double> sentAt;  // by NetClock; empty until they go out over the player's present link
-    bool wasInReply = false;       // NoteReply has noted them
   };
   struct Saved {
     SavedMap<int32_t, List<News>> Unheard;  // by player, the oldest first

@@ -126,6 +126,8 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   req->Channel = ClientConfigManager::Channel();
   req->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
   auto failed = [](const Ref<ResponseData>& rep, int32_t errCode) {
+    auto reason = rep.As<StringResponse>();  // the key of a text that tells more than the code
+    if (reason) return MessageDialog::Popup(LanguageManager::TextOrItself(reason->Val));
     List<Text> holder = Empty;  // to whom that login belongs
     if (auto id = rep.As<IntResponse>()) holder = {ToText(id->Val)};
     if (auto nameAndLevel = rep.As<StringArrayResponse>()) holder = nameAndLevel->List;

@@ -187,10 +187,9 @@ void DailyProductPanel::TabChanged(Node* tab) {
 
 void DailyProductPanel::RebuildOrFetch() {
   bool hasOldProducts = TimeManager::GetTime() > Me().DailyProductRefreshTime;
-  if (hasOldProducts)
-    Fetch();
-  else
-    Rebuild();
+  if (!hasOldProducts) return Rebuild();
+  Fetch();
+  Run(myRefreshCorotine, FetchWhenDue());  // asks once more if there is no answer
 }
 
 void DailyProductPanel::Fetch() { OperPlayerGetDailyProduct::DoOperation({this, &DailyProductPanel::Rebuild}); }

@@ -19,9 +19,12 @@ bool SecondTapCover::IsThere() {
 void SecondTapCover::ShowOpposites(Node& first, bool showsFirst, Node& second, bool showsSecond) {
   bool secondComes = first.IsActiveSelf() && !showsFirst && showsSecond;
   bool firstComes = second.IsActiveSelf() && !showsSecond && showsFirst;
+  // A click elsewhere may be the first half of a double click, as on a weapon's kit.
+  auto wasClicked = [](const Node& button) { return button.rect->ContainsPixel(Clicks::lastPlace); };
+  bool canBeRepeated = (secondComes && wasClicked(first)) || (firstComes && wasClicked(second));
   first.SetActive(showsFirst);
   second.SetActive(showsSecond);
-  if (firstComes || secondComes) Start();
+  if (canBeRepeated) Start();
 }
 
 Routine SecondTapCover::CoverLastClick() {
