@@ -3,7 +3,6 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/draw/screen.h"
-#include "engine/register_component.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "ui/lists/free_size_scroll_rect.h"

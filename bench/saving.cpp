@@ -1,5 +1,5 @@
 // What a request costs that changes its player, from its answer to the end of the transaction, with more and more
-// accounts on the server. The number mustn't matter.
+// accounts on the server, and with more and more players online. Neither number must matter.
 
 #include <filesystem>
 
@@ -23,24 +23,46 @@ struct SavingServer : BenchClient {
     many->Save();
     many->Save();  // The first one still looks at all who are new.
   }
-  void ChangeTitle(int32_t title) {
-    NetCore::NetMessage msg{};
-    msg.data = Payload(title).data;
-    ServerFront::Call call{nullptr, msg, playerId};
-    many->answers.at(ReqType::PLAYER_CHANGE_TITLE)(call);
-  }
 };
+
+// The request that is measured.
+void ChangeTitle(LocalServer& server, int32_t playerId) {
+  NetCore::NetMessage msg{};
+  msg.data = Payload(0).data;
+  ServerFront::Call call{nullptr, msg, playerId};
+  server.answers.at(ReqType::PLAYER_CHANGE_TITLE)(call);
+}
 
 void ASavedRequest(benchmark::State& state) {
   SavingServer server(state.range(0));
   auto& player = server.many->GetPlayer(server.playerId);
   for (auto _ : state) {
     player.LikedCount++;  // so that there always is something to save
-    server.ChangeTitle(0);
+    ChangeTitle(*server.many, server.playerId);
     server.many->Save();
   }
 }
 BENCHMARK(ASavedRequest)->Arg(10)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMicrosecond);
+
+void ASavedRequestWhileOthersAreOnline(benchmark::State& state) {
+  setenv("SERVER_ON_DISK", "1", /*overwrite=*/1);
+  BenchClient client;
+  client.EnterLobby();
+  std::vector<std::unique_ptr<OtherClient>> others;
+  for (int64_t n = 0; n < state.range(0); ++n)
+    others.push_back(std::make_unique<OtherClient>(client, std::to_string(n)));
+  auto& player = client.server.GetPlayer(others[0]->id);
+  for (auto _ : state) {
+    state.PauseTiming();
+    client.Wait(1.1);  // What the server does each second has been done once more.
+    state.ResumeTiming();
+    player.LikedCount++;
+    ChangeTitle(client.server, player.Id);
+    client.server.Save();
+  }
+  unsetenv("SERVER_ON_DISK");
+}
+BENCHMARK(ASavedRequestWhileOthersAreOnline)->Arg(10)->Arg(100)->Iterations(20)->Unit(benchmark::kMicrosecond);
 
 // The copy that is made each hour, on a thread of its own.
 void TheHourlyCopy(benchmark::State& state) {

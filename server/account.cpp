@@ -64,6 +64,10 @@ void AccountService::PlayerConnected(Player& player, bool) {
 // ---- levels and titles
 
 // The client shows since when the player has each title.
+static bool HasUndatedTitle(const Player& player) {
+  auto isUndated = [&](auto& title) { return !player.TitleTime.contains(title.first); };
+  return std::ranges::any_of(player.FindCollectionsByType(CollectionType::Title), isUndated);
+}
 static void DateNewTitles(LocalServer& server, Player& player) {
   for (auto& [title, copies] : player.FindCollectionsByType(CollectionType::Title)) {
     if (player.TitleTime.contains(title)) continue;
@@ -80,8 +84,9 @@ static void DateNewTitles(LocalServer& server, Player& player) {
 void AccountService::Step() {
   for (auto& [id, lastRewardedLevel] : saved.RewardedLevels) {
     if (!server->HasLiveLink(id)) continue;
-    auto& player = server->GetPlayer(id);
-    DateNewTitles(*server, player);
+    // This runs all the time, so it asks for a player to change him only when something is due: see GetPlayer.
+    auto& player = server->ReadPlayer(id);
+    if (HasUndatedTitle(player)) DateNewTitles(*server, server->GetPlayer(id));
     if (player.Level <= lastRewardedLevel) continue;
 
     int32_t& rewardedLevel = saved.RewardedLevels.at(id);
@@ -94,6 +99,6 @@ void AccountService::Step() {
       for (auto& [item, amount] : PlayerLevelManager::GetLevelAward(rewardedLevel)) awards[item] += amount;
     }
     server->Get<NewsService>().Tell(id, MsgType::PLAYER_LEVEL_UP, msg, awards, DCSourceOperate::LevelUp);
-    server->Get<ShopService>().FillDailyProducts(player);  // A higher level has more of them.
+    server->Get<ShopService>().FillDailyProducts(server->GetPlayer(id));  // A higher level has more of them.
   }
 }

@@ -16,21 +16,27 @@ bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
 SERVICE(BanService)
 
 void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf) {
+  using R = ReqType;
   for (int32_t code : codes) {
+    // Only the code tells what a request is. Its handle and its record are what a changed client likes to send.
+    bool isLogin = code == R::AAA_LOGIN || code == R::AAA_LOGIN_BY_COOKIE || code == R::AAA_LOGIN_BY_PLAYER_ID;
+    bool isConnect = code == R::PM_CONNECT || code == R::PM_RECONNECT;
+    bool isDecision = code == R::PLAYER_CHALLENGE_RESPONSE || code == R::PLAYER_GUILD_CHALLENGE_RESPONSE;
     server.answers[code] = [=, &server, answer = server.answers.at(code)](Call& call) -> Ref<GSerializable> {
-      auto decision = call.msg.data.As<IntBoolRequest>();
-      if (decision && !decision->ValB) return answer(call);  // A challenge can be turned down in spite of a ban.
+      // A challenge can be turned down in spite of a ban.
+      if (isDecision && !call.msg.data.To<IntBoolRequest>().ValB) return answer(call);
 
       // A link that is still coming in isn't bound to a player. A connect names him, and a login has to be answered
       // before one knows whose it is.
-      auto connect = call.msg.data.As<PMConnectRequest>();
-      auto login = call.msg.handle == Const::AAA_HANDLE ? answer(call).As<AAALoginResponse>() : nullptr;
+      auto loginReply = isLogin ? answer(call) : nullptr;
+      auto login = loginReply.As<AAALoginResponse>();
+      if (isLogin && !login) return loginReply;
       int32_t playerId = call.playerId;
-      if (connect) playerId = connect->PlayerId;
+      if (isConnect) playerId = call.msg.data.To<PMConnectRequest>().PlayerId;
       if (login) playerId = login->PlayerId;
       auto player = server.FindPlayer(playerId);
       auto ban = player ? banOf(*player) : Ban();
-      if (!Lasts(ban)) return login ? Ref<GSerializable>(login) : answer(call);
+      if (!Lasts(ban)) return isLogin ? loginReply : answer(call);
 
       auto rep = New<StringArrayResponse>();
       rep->List = {ToText(ban.Until), ban.Reason};

@@ -187,7 +187,8 @@ class ChatService : public Service {
 
   // In the language of what was said: the first bytes of Chinese characters lie between these two.
   Text AnswerTo(const Text& said) {
-    bool isChinese = std::ranges::any_of(said, [](char byte) { return uint8_t(byte) >= 0xE3 && uint8_t(byte) < 0xF0; });
+    bool isChinese = std::ranges::any_of(
+        said, [](char byte) { return static_cast<uint8_t>(byte) >= 0xE3 && static_cast<uint8_t>(byte) < 0xF0; });
     ++myAnswers;  // The answers take turns.
     size_t index = myAnswers % std::size(kAnswers);
     return isChinese ? kChineseAnswers[index] : kAnswers[index];

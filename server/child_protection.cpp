@@ -44,7 +44,7 @@ void ChildProtectionService::Step() {
   int64_t passed = std::clamp<int64_t>(LocalServer::Now() - myLastRound, 0, kMostAtOnce);
   myLastRound = LocalServer::Now();
   for (auto& [id, presence] : myPresent) {
-    auto& player = server->GetPlayer(id);
+    auto& player = server->ReadPlayer(id);
     if (IsMinor(player) && (!presence.isAway || presence.isWarned)) {
       int64_t played = kPlayTimeADay - TimeLeft(player) + passed;
       saved.Days[id] = {LocalServer::Today(), played};

@@ -133,21 +133,27 @@ class CollectionService : public Service {
     constexpr int64_t kTimeUntilLobbyIsReady = 3000;
     if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
     myLastRound = LocalServer::Now();
-    for (auto& player : server->OnlinePlayers()) {
+    for (auto* player : server->OnlinePlayers()) {
       if (!LocalServer::HasPassedSince(player->LastConnectTime, kTimeUntilLobbyIsReady)) continue;
+      if (FindExpired(*player).empty()) continue;
       auto expired = New<IntListMsg>();
-      expired->ValList = ClearExpired(*player);
-      if (!expired->ValList.empty()) server->PushTo(player->Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
+      expired->ValList = ClearExpired(server->GetPlayer(player->Id));
+      server->PushTo(player->Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
     }
   }
 
-  // Takes away what has run out, and gives back its indexes.
-  static List<int32_t> ClearExpired(Player& player) {
+  // The indexes of what has run out.
+  static List<int32_t> FindExpired(const Player& player) {
     List<int32_t> expired = Empty;
     for (auto& [index, entry] : player.CollectionDict) {
       auto expiry = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime);
       if (expiry && expiry->CanExpire() && DateTime::Now() > expiry->ExpireTime) expired.push_back(index);
     }
+    return expired;
+  }
+  // Takes away what has run out, and gives back its indexes.
+  static List<int32_t> ClearExpired(Player& player) {
+    auto expired = FindExpired(player);
     for (int32_t index : expired)
       player.RemoveCollectionByIndex(index, RequireEntry(player, index)->Count, Source::Expire);
     return expired;

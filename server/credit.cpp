@@ -151,9 +151,11 @@ class CreditService : public Service {
     for (auto& line : match.lines) {
       auto player = line.hasLeft || line.player->IsRobot ? nullptr : server->FindPlayer(line.player->PlayerId);
       if (!player) continue;
-      if (auto rule = RuleFor(*player, match, LongOffline); rule && line.totalTimeWithoutLink > float(rule->CompareVal))
+      if (auto rule = RuleFor(*player, match, LongOffline);
+          rule && line.totalTimeWithoutLink > static_cast<float>(rule->CompareVal))
         Punish(*player, rule->BaseCost, "mail_credit_away");
-      else if (auto idle = RuleFor(*player, match, NoOperate); idle && line.longestIdleTime > float(idle->CompareVal))
+      else if (auto idle = RuleFor(*player, match, NoOperate);
+               idle && line.longestIdleTime > static_cast<float>(idle->CompareVal))
         Punish(*player, idle->BaseCost, "mail_credit_idle");
     }
   }

@@ -85,28 +85,9 @@ void RequireSoundPages(sqlite3* sqlite) {
   if (check.Column(0) != "ok") throw DamagedError(std::string(check.Column(0)));
 }
 
-// After a crash SQLite takes the last transactions from its journal, up to the first page there that is damaged, and
-// says nothing of the rest. This gives the number of the last page that ends a transaction, damaged or not; 0 without a
-// journal.
-int64_t LastPageOfJournal(const fs::path& journal) {
-  constexpr size_t kHeaderSize = 32;
-  constexpr size_t kPageHeaderSize = 24;
-  constexpr size_t kPageSize = 4096;
-  constexpr size_t kMarkSize = 8;  // in all pages of a journal that is in use; older ones may stand behind them
-  std::string bytes = Files::Read(journal);
-  int64_t last = 0;
-  // The mark stands in the journal's header, and again in its first page. Either may be damaged, so both are tried.
-  for (size_t markOffset : {size_t{16}, kHeaderSize + 8}) {
-    auto mark = std::string_view(bytes).substr(std::min(markOffset, bytes.size()), kMarkSize);
-    int64_t page = 1;
-    for (size_t offset = kHeaderSize; offset + kPageHeaderSize + kPageSize <= bytes.size(); ++page) {
-      // Only the last page of a transaction tells here how long the file is then. The others have 0.
-      bool endsTransaction = std::string_view(bytes).substr(offset + 4, 4) != std::string_view("\0\0\0\0", 4);
-      if (endsTransaction && bytes.compare(offset + 8, kMarkSize, mark) == 0) last = std::max(last, page);
-      offset += kPageHeaderSize + kPageSize;
-    }
-  }
-  return last;
+std::string TimeOf(const fs::path& file) {
+  auto time = std::chrono::file_clock::to_sys(fs::last_write_time(file));
+  return fmt::format("{:%F %T} UTC", std::chrono::floor<std::chrono::seconds>(time));
 }
 
 }  // namespace
@@ -118,23 +99,54 @@ Database::Database(const fs::path& folder) : myFile(folder / "server.db"), myCop
   if (fs::create_directories(folder, error)) fs::permissions(folder, fs::perms::owner_all, error);
   try {
     OpenOrRestore();
-  } catch (...) {
+  } catch (const std::exception& failure) {
+    bool isInUse = mySqlite && (sqlite3_errcode(mySqlite) & 0xff) == SQLITE_BUSY;
     Close();
-    throw;
+    if (isInUse) throw AccessError(fmt::format("another server uses {}", myFile.string()));
+    throw AccessError(fmt::format("{} can't be opened: {}", myFile.string(), failure.what()));
   }
 }
 
 Database::~Database() { Close(); }
 
 void Database::Close() {
+  if (mySqlite && myLengthFile >= 0) TakeOverJournal();
   sqlite3_close(mySqlite);
   mySqlite = nullptr;
+  if (myLengthFile >= 0) close(myLengthFile);
+  myLengthFile = -1;
 }
+
+// ---- the journal's length
+
+// After a crash SQLite takes the last transactions from its journal, up to the first page there that is damaged or
+// missing, and says nothing of the rest. So a small file beside it tells how many pages there must be.
+
+void Database::NoteJournalLength(int pages) {
+  // If this fails, the end of a damaged journal may go unnoticed.
+  [[maybe_unused]] auto written = pwrite(myLengthFile, &pages, sizeof pages, /*offset=*/0);
+}
+
+int Database::ReadJournalLength() const {
+  int pages = 0;
+  return pread(myLengthFile, &pages, sizeof pages, /*offset=*/0) == sizeof pages ? pages : 0;
+}
+
+// Takes what the journal holds over into the file, so that the journal begins anew with the next transaction. Gives the
+// number of its pages; none when this fails, as on a full disk.
+std::optional<int> Database::TakeOverJournal() {
+  int pages = 0;
+  int code = sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, /*pnCkpt=*/nullptr);
+  if (code != SQLITE_OK) return std::nullopt;
+  NoteJournalLength(0);
+  return pages;
+}
+
+// ---- opening it
 
 void Database::Open() {
   std::error_code error;
-  auto lastWrite = std::chrono::file_clock::to_sys(fs::last_write_time(myFile, error));
-  int64_t expectedPages = LastPageOfJournal(fs::path(myFile) += "-wal");
+  auto lastWrite = fs::exists(myFile, error) ? TimeOf(myFile) : "";
   if (sqlite3_open(myFile.c_str(), &mySqlite) != SQLITE_OK) Throw(mySqlite);
   // The file stays open and belongs to this server alone, so that it needs no further file handles.
   Run(mySqlite, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
@@ -143,17 +155,23 @@ void Database::Open() {
       " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
   sqlite3_wal_hook(  // After each transaction SQLite tells the length of the journal.
       mySqlite,
-      [](void* database, sqlite3*, const char*, int pages) {
-        static_cast<Database*>(database)->myJournalPages = pages;
+      [](void* self, sqlite3*, const char*, int pages) {
+        auto& database = *static_cast<Database*>(self);
+        database.myJournalPages = pages;
+        database.NoteJournalLength(pages);
         return SQLITE_OK;
       },
       this);
 
-  int pages = 0;  // the journal's pages that SQLite has accepted
-  sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, /*pnCkpt=*/nullptr);
-  if (pages < expectedPages)
-    LogUtils::Error("{} has a damaged journal: some changes since {:%F %T} UTC are lost", myFile.string(),
-                    std::chrono::floor<std::chrono::seconds>(lastWrite));
+  // Nobody else has the file now, and so none of those beside it.
+  if (myLengthFile < 0) {
+    auto path = fs::path(myFile) += "-length";
+    myLengthFile = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+  }
+  int expectedPages = ReadJournalLength();
+  auto pages = TakeOverJournal();
+  if (pages && *pages < expectedPages)
+    LogUtils::Error("{} has a damaged journal: some changes since {} are lost", myFile.string(), lastWrite);
 }
 
 void Database::RequireSound() {
@@ -168,7 +186,7 @@ void Database::RequireSound() {
 void Database::OpenOrRestore() {
   std::error_code error;
   bool hasData = fs::exists(myFile, error) && fs::file_size(myFile, error) > 0;  // A loss of power may leave none.
-  bool isLost = !hasData && fs::exists(myCopy, error);
+  bool isLost = !hasData && (fs::exists(myCopy, error) || fs::exists(fs::path(myFile) += "-wal", error));
   std::string damage = "it is missing or empty";
   if (!isLost) {
     try {
@@ -182,13 +200,12 @@ void Database::OpenOrRestore() {
   SetFileAside();  // The journal goes with it, as it must not get into the copy.
 
   if (fs::exists(myCopy, error)) {
-    auto since = std::chrono::file_clock::to_sys(fs::last_write_time(myCopy));
+    auto since = TimeOf(myCopy);
     fs::copy_file(myCopy, myFile);
     try {
       Open();
       RequireSound();
-      return LogUtils::Error("{} is damaged ({}): what has changed since {:%F %T} UTC is lost", myFile.string(), damage,
-                             std::chrono::floor<std::chrono::seconds>(since));
+      return LogUtils::Error("{} is damaged ({}): what has changed since {} is lost", myFile.string(), damage, since);
     } catch (const DamagedError& found) {
       damage += fmt::format("; so is its copy: {}", found.what());
     }
@@ -207,14 +224,14 @@ fs::path Database::SetFileAside() const {
     aside = fs::path(myFile) += fmt::format(".damaged{}", number);
   fs::rename(myFile, aside, error);  // It may be missing.
   fs::rename(fs::path(myFile) += "-wal", fs::path(aside) += "-wal", error);
+  fs::remove(fs::path(myFile) += "-length", error);
   return aside;
 }
 
-// Takes what the journal holds over into the file, so that the journal begins anew.
 void Database::EmptyJournal() {
   std::lock_guard lock(myMutex);
-  myJournalPages = 0;  // If this fails, as on a full disk, the next write counts them anew.
-  sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+  myJournalPages = 0;  // If this fails, the next write counts them anew.
+  TakeOverJournal();
 }
 
 // Returns once the file has reached the disk.

@@ -27,7 +27,8 @@ class Database {
     std::string value{};  // empty: the row is to go
   };
 
-  // Makes the file if there is none. Throws when it can't be opened, as while another server uses it.
+  // Makes the file if there is none. Throws when it can't be opened, as while another server uses it; the error tells
+  // its path.
   explicit Database(const std::filesystem::path& folder);
   ~Database();
   Database(const Database&) = delete;
@@ -61,6 +62,9 @@ class Database {
   void OpenOrRestore();
   void Close();
   void RequireSound();  // throws a DamagedError
+  void NoteJournalLength(int pages);
+  int ReadJournalLength() const;
+  std::optional<int> TakeOverJournal();
   std::filesystem::path SetFileAside() const;
   void Report(const std::string& failure);  // empty: none
 
@@ -68,6 +72,7 @@ class Database {
   std::recursive_mutex myMutex;
   std::atomic<int> myJournalPages = 0;
   sqlite3* mySqlite = nullptr;
+  int myLengthFile = -1;     // the open file that tells the journal's length
   std::string myFailure;     // why the last write has failed; empty when it worked
   bool myIsFailing = false;  // The log was told so.
 };

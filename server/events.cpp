@@ -257,12 +257,13 @@ void EventService::Step() {
   int64_t today = LocalServer::Today();
   if (today == myDay) return;
   myDay = today;
-  for (auto& player : server->OnlinePlayers()) {  // For the others the day begins when they come.
-    ForgetOldShare(*player);
-    BeginDay(*player);
+  for (auto* online : server->OnlinePlayers()) {  // For the others the day begins when they come.
+    auto& player = server->GetPlayer(online->Id);
+    ForgetOldShare(player);
+    BeginDay(player);
     // BeginDay may have changed their states. The clients ask for the red points of a new day by themselves.
     for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
-      for (auto& cel : RunningEvents(kind)) PushEventState(*server, *player, *cel);
+      for (auto& cel : RunningEvents(kind)) PushEventState(*server, player, *cel);
   }
 }
 
@@ -271,8 +272,8 @@ void EventService::FollowEvents() {
   auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now());
   if (running == myRunning) return;
   myRunning = running;
-  for (auto& player : server->OnlinePlayers())
-    if (UpdateTasks(*player)) server->Get<TaskService>().SendTasks(*player);
+  for (auto* player : server->OnlinePlayers())
+    if (UpdateTasks(server->GetPlayer(player->Id))) server->Get<TaskService>().SendTasks(*player);
 }
 
 // Gives the player the tasks of the running events, takes away those of all others, and counts them. Whether his list
@@ -444,11 +445,10 @@ void EventService::CountTeamMatch(PlayerResult& result) {
     SaveEventState(*server, player, *cel, state);
   }
   for (auto& cel : RunningEvents(Kind::ValentinesDay)) {
-    constexpr int32_t kRose = 34004;
     auto state = EventState<PlayerValentinesDayInfo>(player, *cel);
     if (state->GotCount >= cel->Config<ValentinesDayConfig>().MaxRewardCount) continue;
     ++state->GotCount;
-    result.msg.RewardList.push_back(Give(player, {{kRose, 1}}, Source::GameEnd)[0]);
+    result.msg.RewardList.push_back(Give(player, {{Celebration_ValentinesDay::kRose, 1}}, Source::GameEnd)[0]);
     SaveEventState(*server, player, *cel, state);
   }
 }

@@ -1,6 +1,7 @@
 #include "server/images.h"
 
 #include "account/records.h"
+#include "engine/draw/bitmap.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "sprays/spray_manager.h"
@@ -114,7 +115,8 @@ void SprayService::Review(int32_t playerId) {
 // A file that can't be read as an image counts as blank. A missing one doesn't.
 static bool IsBlank(const Text& file) {
   try {
-    auto picture = Bitmap::Decode(file);
+    constexpr int kLongestSide = 1024;  // A small file can hold a picture that takes seconds to read.
+    auto picture = Bitmap::Decode(file, kLongestSide);
     auto isVisible = [](Pixel pixel) { return pixel.a > 0; };
     return std::none_of(picture.Data(), picture.Data() + picture.Width() * picture.Height(), isVisible);
   } catch (const std::exception&) {
@@ -193,7 +195,7 @@ List<Ref<ImageInfo>> SpraysOf(LocalServer& server, const Player& player) {
   auto sprays = player.GetPasswdImageList(ImageType::Spray);  // those that have passed the review
   // Of a bought spray the player has an old copy. Its author's record has the present likes and price.
   for (auto& spray : sprays) {
-    auto author = spray->PlayerId == player.Id ? nullptr : server.FindPlayer(spray->PlayerId);
+    auto* author = spray->PlayerId == player.Id ? nullptr : server.Players().Read(spray->PlayerId);
     if (!author) continue;
     auto original = author->GetImageInfo(spray->FileName);
     if (!original) {  // Its author has deleted it, so that nobody can buy it any more.
@@ -225,8 +227,11 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
                                      const PlayerUploadImageRequest& req) {
   auto own = player.GetImageInfo(req.FileName);
   if (own && own->PlayerId == player.Id) return ImageReply(own);  // The player asks again after a lost link.
+  // Who has an image can also delete its file. So it must be what this player has put into the storage, and have a name
+  // that only images have: a recording of a match might yet come there under any other one.
   constexpr size_t kLongestName = 100;
-  Require(!req.FileName.empty() && req.FileName.size() <= kLongestName);
+  Require(req.FileName.starts_with("remote_") && req.FileName.size() <= kLongestName);
+  Require(server.Storage().HasUpload(player.Id, req.FileName));
   for (auto& [id, other] : server.Players()) Require(!other->GetImageInfo(req.FileName));
   Require(player.GetImageCount(req.ImageType, /*isSelfDraw=*/true) < Const::MAX_IMAGE.at(req.ImageType),
           ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
@@ -239,6 +244,7 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
   }
 
   if (isSpray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT, Source::SprayDeposit);
+  server.Storage().KeepUpload(req.FileName);
   auto image = AddUpload(player, req.FileName, req.ImageType, ImageState::Wait);
   if (isSpray) image->Deposit = Const::SPRAY_DEPOSIT;
   sprays.Review(player.Id);

@@ -127,10 +127,10 @@ Player& LocalServer::GetPlayer(int32_t id) {
   return *player;
 }
 
-std::vector<Ref<Player>> LocalServer::OnlinePlayers() {
-  std::vector<Ref<Player>> online;
-  for (auto& entry : Players())
-    if (IsOnline(entry.first)) online.push_back(FindPlayer(entry.first));
+std::vector<const Player*> LocalServer::OnlinePlayers() {
+  std::vector<const Player*> online;
+  for (auto& [id, player] : Players())
+    if (IsOnline(id)) online.push_back(player);
   return online;
 }
 
@@ -240,8 +240,10 @@ int32_t LocalServer::RefusalOf(const Call& call) {
   if (!myDatabase) return 0;
   StartOnce();  // A server that waits for its first request hasn't loaded the logins yet.
   if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
-  Save();  // It may be possible again.
-  return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
+  // It may be possible again. This request is refused all the same: a player may have given up one whose reply was held
+  // back, and ask for the same purchase once more, while the first one has just been saved.
+  Save();
+  return ErrCode::SQL_UPDATE_FAIELD;
 }
 
 // Whether the reply may go out now. If it may not, it is held back until saving is possible again.
@@ -256,6 +258,12 @@ bool LocalServer::Save() {
   SendHeldReplies();  // those that had to wait until this was saved
   Guard([this] { MaintainDatabase(); });
   return true;
+}
+
+std::vector<std::string> LocalServer::FindPartsToSave() {
+  std::vector<std::string> parts;
+  for (auto& row : CollectRows(/*all=*/false)) parts.push_back(row.part);
+  return parts;
 }
 
 std::vector<std::string> LocalServer::FindUnsavedParts() {

@@ -48,11 +48,15 @@ class LocalServer : public ServerFront {
   // ---- players: those who have an account, the sample players and the staff
 
   using PlayerMap = SavedMap<int32_t, Ref<Player>>;
-  const PlayerMap& Players();            // by id, only to read
-  Ref<Player> FindPlayer(int32_t id);    // null when there is no such player
+  // Only to read:
+  const PlayerMap& Players();            // by id; Players().Read(id) gives null when there is no such player
+  const Player& ReadPlayer(int32_t id);  // refuses the request when there is none
+  std::vector<const Player*> OnlinePlayers();
+
+  // Only for who may change the player: each one that these give out is written by the next saves, so that a loop over
+  // them would have each request of anybody wait until all players are written.
   Player& GetPlayer(int32_t id);         // refuses the request when there is none
-  const Player& ReadPlayer(int32_t id);  // the same, for who changes nothing: it costs the next save less
-  std::vector<Ref<Player>> OnlinePlayers();
+  Ref<Player> FindPlayer(int32_t id);    // null when there is none
   Ref<Player> CreatePlayer(int32_t id);  // as everybody begins; a login does it for a new account
 
   template <class S>
@@ -63,7 +67,9 @@ class LocalServer : public ServerFront {
   // A new account has no name and has seen nothing; else it starts as Ann, who has played for a while.
   bool newPlayersAreBeginners = false;
 
-  // For tests: the parts that differ from what is saved though nobody has touched them. They would be lost in a crash.
+  // For tests: the parts of the rows that the next save looks at, such as "players.All" for each player who may have
+  // changed; and those that differ from what is saved though nobody has touched them, which would be lost in a crash.
+  std::vector<std::string> FindPartsToSave();
   std::vector<std::string> FindUnsavedParts();
   Database* SavedIn() { return myDatabase.get(); }  // null when nothing is to outlast the server
 

@@ -24,6 +24,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   constexpr int32_t kMatchesPlayed = 10;  // Some buttons of the lobby come only after a few matches.
   player->DataEndCount = level > 1 ? kMatchesPlayed : 0;
   int32_t stars = StarsOfRank(rank);
+  player->SeasonMaxScore = stars;
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
                       {PlayerItemType::Score, stars},

@@ -38,7 +38,7 @@ static auto SearchFriends(LocalServer& server, RelationService& relations, Playe
   return Find(server, req.List[0], [&](int32_t id) {
     bool isFollowed = relations.Follows(player.Id, id);
     bool isFan = relations.Follows(id, player.Id);
-    bool isGuildMate = id != player.Id && player.GuildId > 0 && server.GetPlayer(id).GuildId == player.GuildId;
+    bool isGuildMate = id != player.Id && player.GuildId > 0 && server.ReadPlayer(id).GuildId == player.GuildId;
     if (state == Follower) return isFollowed;  // The client calls those so whom its player follows.
     if (state == Fans) return isFan;
     if (state == Both) return isFollowed && isFan;
@@ -84,7 +84,7 @@ ANSWER(SOCIAL_PLAYER_LOCATION_NEAR, GetNear)
 
 // What a player's card shows beside his name, level and rank.
 static auto GetDetail(LocalServer& server, const IntRequest& req) {
-  auto& player = server.GetPlayer(req.Val);
+  auto& player = server.ReadPlayer(req.Val);
   auto rep = New<PlayerDetailGetResponse>();
   auto& info = *rep->Info;
   info.Id = player.Id;

@@ -64,7 +64,7 @@ static auto GetInfos(LocalServer& server, AccountService& accounts, const Player
   auto rep = New<PlayerInfoGetResponse>();
   Set<int32_t> listed;  // An id may stand twice in the request, or be nobody's.
   for (int32_t id : req.IdList) {
-    auto player = server.FindPlayer(id);
+    auto* player = server.Players().Read(id);
     if (player && listed.Add(id)) rep->BriefInfos.push_back(accounts.Brief(*player));
   }
   return rep;

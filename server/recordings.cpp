@@ -44,8 +44,8 @@ ANSWER(VIDEO_GET_LIST, GetVideos)
 
 // The matches that the player has saved.
 static auto GetOwnVideos(SpectatingService& service, Player& player) {
-  return Listing(service.FindVideos(
-      [&](auto& video) { return service.saved.SavedVideos[player.Id].contains(video.Fingerprint); }));
+  auto own = service.saved.SavedVideos.Get(player.Id);
+  return Listing(service.FindVideos([&](auto& video) { return own.contains(video.Fingerprint); }));
 }
 ANSWER(VIDEO_GET_SELF, GetOwnVideos)
 
@@ -133,14 +133,11 @@ static void SaveVideo(SpectatingService& service, Player& player, const PlayerSa
       [&](auto& video) { return video.Fingerprint == req.GameFingerprint && video.IsPlayerInGame(player.Id); });
   Require(!found.empty() || HasPlayedInRunningMatch(service, player.Id, req.GameFingerprint),
           ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
-  auto& own = service.saved.SavedVideos[player.Id];
+  auto own = service.saved.SavedVideos.Get(player.Id);
   if (own.contains(req.GameFingerprint)) return;
   // By this refusal the client asks the player, and then sends the request again without NeedConfirm.
   Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
-  if (own.size() >= service.kMostSaved) {
-    Text oldest = own[0];  // a copy, as SetSaved changes the list
-    service.SetSaved(player.Id, oldest, /*isSaved=*/false);
-  }
+  if (own.size() >= service.kMostSaved) service.SetSaved(player.Id, own[0], /*isSaved=*/false);
   service.SetSaved(player.Id, req.GameFingerprint, /*isSaved=*/true);
 }
 ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
@@ -158,7 +155,7 @@ static void SaveEvidence(SpectatingService& service, const Player& player, const
 ANSWER(GAME_RECORD_SAVE, SaveEvidence)
 
 static void DeleteVideo(SpectatingService& service, Player& player, const StringRequest& req) {
-  Require(service.saved.SavedVideos[player.Id].contains(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  Require(service.saved.SavedVideos.Get(player.Id).contains(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
   service.SetSaved(player.Id, req.Val, /*isSaved=*/false);
 }
 ANSWER(VIDEO_DELETE_SELF, DeleteVideo)

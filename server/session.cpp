@@ -161,11 +161,11 @@ static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) 
 ANSWER(AAA_PHONE_RESET, ResetPassword)
 
 // The keys by which a player's client reads and writes images in the storage.
-static auto LendStorage(const Player&) {
+static auto LendStorage(LocalServer& server, const Player& player) {
   constexpr int64_t kAnHour = 3'600'000;
   auto rep = New<OSSTokenResponse>();
-  rep->AccessKeyId = ObjectStore::kId;
-  rep->AccessSecretKey = ObjectStore::kSecret;
+  rep->AccessKeyId = ToText(player.Id);
+  rep->AccessSecretKey = server.Storage().SecretOf(player.Id);
   rep->SecretToken = ObjectStore::kToken;
   rep->Bucket = ObjectStore::kBucket;
   rep->Expiration = DateTime::Now().AddMilliseconds(kAnHour).ToString("yyyy-MM-ddTHH:mm:ssZ");

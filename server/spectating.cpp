@@ -77,6 +77,7 @@ void SpectatingService::Started() {
   // Earlier versions have saved the recorded matches in one list.
   for (auto& video : std::exchange(saved.Recorded, {})) saved.Recordings[video->RowId] = video;
   ForgetOldVideos();
+  ForgetLostWishes();
   // A recording's record doesn't save its viewers' comments and likes itself.
   for (int64_t rowId : RecordingIds()) {
     auto& video = *saved.Recordings.at(rowId);
@@ -250,6 +251,19 @@ void SpectatingService::ForgetOldVideos() {
   }
 }
 
+// A player who is out early can save a match that still runs. If the server was ended before it, there is no recording,
+// and none will come. The wish would then take one of the player's places for nothing.
+void SpectatingService::ForgetLostWishes() {
+  Set<Text> recorded;
+  for (auto& entry : saved.Recordings) recorded.Add(entry.second->Fingerprint);
+  List<std::pair<int32_t, Text>> lost;
+  for (auto& [playerId, own] : saved.SavedVideos) {
+    for (auto& fingerprint : own)
+      if (!recorded.contains(fingerprint)) lost.emplace_back(playerId, fingerprint);
+  }
+  for (auto& [playerId, fingerprint] : lost) saved.SavedVideos.at(playerId).Remove(fingerprint);
+}
+
 // The recording keeps the comments and likes that the match got while it ran.
 void SpectatingService::Record(const MatchResult& result) {
   auto& match = *Games().Find(result.gameId);
@@ -265,7 +279,8 @@ void SpectatingService::Record(const MatchResult& result) {
   video->FileSize = result.replaySize;
   saved.Recordings[video->RowId] = video;
   myRecent.Add(video->GameId);
-  if (IsEvidence(*video)) UpdateSavedFile(*video);  // Somebody was reported while the match ran.
+  // While the match ran, somebody may have been reported, or a player who was out have saved it.
+  if (IsEvidence(*video) || IsSavedByPlayers(*video)) UpdateSavedFile(*video);
   SaveReactions(*video);
   ForgetOldVideos();
 }
@@ -416,7 +431,7 @@ static void ObserveAsStaff(LocalServer& server, SpectatingService& service, Game
 }
 ANSWER(PLAYER_OBSERVE_GAME, ObserveAsStaff)
 
-static void LeaveLive(GameService& games, Player& viewer) { games.Leave(viewer.Id); }
+static void LeaveLive(GameService& games, Player& viewer) { games.StopWatching(viewer.Id); }
 ANSWER(GAMA_PLAYER_EXIT, LeaveLive)
 
 static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayRequest& req) {

@@ -78,6 +78,7 @@ class SpectatingService : public Service {
   bool IsEvidence(const LVGameInfo& video) const;
   void UpdateSavedFile(const LVGameInfo& video);
   void ForgetOldVideos();
+  void ForgetLostWishes();
   void Record(const MatchResult& result);
 
   Map<int32_t, Ref<LVGameInfo>> myLives;  // by game

@@ -55,7 +55,7 @@ bool IsStaff(LocalServer& server, const Call& call) {
 template <class T>
 T RequireNumber(const Text& text) {
   auto number = ToNumber<T>(text);
-  Require(number && std::abs(double(*number)) < 1e15);
+  Require(number && std::abs(static_cast<double>(*number)) < 1e15);
   return *number;
 }
 
@@ -266,7 +266,7 @@ STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 
 void BlockChat(LocalServer& server, StaffService& staff, const PlayerGMBlockChatRequest& req) {
   auto& player = server.GetPlayer(req.PlayerId);
-  player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000);
+  player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t{1000};
   player.BlockChatReason = req.BlockReason;
   // for when the server starts again
   staff.saved.ChatBlocks[player.Id] = {player.BlockChatTime, player.BlockChatReason};

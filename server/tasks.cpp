@@ -54,17 +54,23 @@ bool TaskService::AddDaily(Player& player) {
   return !fresh.empty();
 }
 
-// While the player's list is full, due tasks wait; up to sixteen of them.
-bool TaskService::AddDueDailies(Player& player) {
-  constexpr int64_t kPeriod = 8 * 3'600'000;  // A task falls due every eight hours.
-  constexpr int64_t kMostWaiting = 16;
+static constexpr int64_t kDailyPeriod = 8 * 3'600'000;  // A task falls due every eight hours.
+
+// While the player's list is full, due tasks wait.
+static bool IsDailyDue(const Player& player) {
   constexpr int32_t kMostInList = 3;
+  return player.LastDailyBattleTaskRefreshTime.AddMilliseconds(kDailyPeriod) <= DateTime::Now() &&
+         player.GetDailyBatlleTaskCount() < kMostInList;
+}
+
+bool TaskService::AddDueDailies(Player& player) {
+  constexpr int64_t kMostWaiting = 16;
   auto& lastTime = player.LastDailyBattleTaskRefreshTime;  // when the last one that he has got fell due
   bool hasAdded = false;
-  while (lastTime.AddMilliseconds(kPeriod) <= DateTime::Now() && player.GetDailyBatlleTaskCount() < kMostInList) {
+  while (IsDailyDue(player)) {
     if (!AddDaily(player)) break;
-    lastTime = std::max(lastTime, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kPeriod));
-    lastTime = lastTime.AddMilliseconds(kPeriod);
+    lastTime = std::max(lastTime, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kDailyPeriod));
+    lastTime = lastTime.AddMilliseconds(kDailyPeriod);
     hasAdded = true;
   }
   return hasAdded;
@@ -163,8 +169,8 @@ void TaskService::Step() {
   constexpr int64_t kEveryMs = 1000;
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
-  for (auto& player : server->OnlinePlayers()) {
-    if (AddDueDailies(*player)) SendTasks(*player);
+  for (auto* player : server->OnlinePlayers()) {
+    if (IsDailyDue(*player) && AddDueDailies(server->GetPlayer(player->Id))) SendTasks(*player);
     SendCompletedTasks(*player);
   }
 }

@@ -23,7 +23,7 @@ static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& pl
   }
   if (team.GameType != GameListType::Guild) return 0;
   for (auto& row : team.RowList) {
-    if (auto leader = server.FindPlayer(row->RowLeaderId);
+    if (auto* leader = server.Players().Read(row->RowLeaderId);
         leader && leader->GuildId > 0 && leader->GuildId == player.GuildId) {
       faction = row->Faction;
       return 0;

@@ -411,7 +411,7 @@ void TeamService::Step() {
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
     for (auto& member : team->Members())
-      if (auto player = server->FindPlayer(member->PlayerId)) Describe(*member, *player);
+      if (auto* player = server->Players().Read(member->PlayerId)) Describe(*member, *player);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
     if (std::ranges::none_of(team->Members(), plays)) ReturnFromMatch(*team);
     if (team->Status == TeamStatus::Idle && LocalServer::IsSamplePlayer(team->TeamLeaderId)) LeadAsSample(team);

@@ -857,10 +857,10 @@ class Source {
             "(" + PlainTypes(method.parameters) + ")\", &typeid(" + ownerType + "), types_, " + call + "}; ";
     if (myCallsOnly) return text + "}";
 
-    text += "if (HOOKED(" + ownerType + ", hook_) && hook_.IsReplaced()) [[unlikely]] { " + copies;
+    std::string object = method.isStatic ? "nullptr" : "this";
+    text += "if (HOOKED(" + ownerType + ", hook_) && hook_.IsReplaced(" + object + ")) [[unlikely]] { " + copies;
     if (!given.empty()) text += "void* given_[] = {" + given + "}; ";
-    std::string run = "hook_.Call<" + resultType + ">(" + (method.isStatic ? "nullptr" : "this") +
-                      (given.empty() ? ", nullptr)" : ", given_)");
+    std::string run = "hook_.Call<" + resultType + ">(" + object + (given.empty() ? ", nullptr)" : ", given_)");
     if (method.isRoutine)
       text += "co_await " + run + "; co_return; ";
     else if (isVoid)

@@ -77,12 +77,10 @@ for name, parts in {
 }.items():
     model(name, thing('Model', parts))
 
-# The bomb's sites, with the strokes of their letters: x, z, length, angle.
-for class_id, strokes in ((1030, ((-0.5, 0, 2.7, 20), (0.5, 0, 2.7, -20), (0, -0.45, 1.3, 90))),
-                          (1031, ((-0.65, 0, 2.6, 0), (-0.1, 1.08, 1.3, 90), (-0.1, 0, 1.3, 90), (-0.1, -1.08, 1.3, 90), (0.62, 0.54, 1, 0),
-                                  (0.72, -0.54, 1, 0)))):
-    model(f'Region/{class_id}', thing('Model', patch(RED, (0, 0.03, 0), 6, mesh='Ring'),
-                                      [patch(RED, (x, 0.03, z), 0.44, length, turn=(0, angle, 0)) for x, z, length, angle in strokes]))
+# The bomb's sites. Their letters lie on the ground.
+for class_id, letter in ((1030, 'A'), (1031, 'B')):
+    model(f'Region/{class_id}', thing('Model', patch(RED, (0, 0.03, 0), 6, mesh='Ring'), node(
+        'Letter', at=(0, 0.05, 0), turn=(90, 0, 0), TextMesh={'text': letter, 'size': 3.4, 'color': RED, 'outlineWidth': 0.04, 'outline': '#FFF3E0'})))
 
 for class_id, color in ((1600, ORANGE), (1601, BLUE), (1602, RED)):
     model(f'Store/{class_id}', thing(

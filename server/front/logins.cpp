@@ -28,7 +28,7 @@ static std::string Hex(std::span<const unsigned char> bytes) {
   return text;
 }
 
-static std::string DrawSecret() {
+std::string DrawSecret() {
   unsigned char bytes[16];
   FillRandomly(bytes, sizeof(bytes));
   return Hex(bytes);
@@ -53,6 +53,39 @@ static Text Salted(std::string_view password, const std::string& salt) {
 static Text Salted(std::string_view password) { return Salted(password, DrawSecret()); }
 static bool Opens(std::string_view password, const Text& kept) {
   return Same(Salted(password, kept.substr(0, kept.find(':'))), kept);
+}
+
+// ---- limits
+
+void RateLimit::Count() { myTimes.push_back(DateTime::Now().TotalMilliseconds()); }
+bool RateLimit::IsReached() {
+  auto isOld = [now = DateTime::Now().TotalMilliseconds(), this](int64_t time) {
+    return std::abs(now - time) >= myPeriod;
+  };
+  auto old = std::ranges::remove_if(myTimes, isOld);
+  myTimes.erase(old.begin(), old.end());
+  return myTimes.size() >= myMost;
+}
+
+WrongGuesses::WrongGuesses() : RateLimit(/*most=*/5, /*period=*/Const::SMS_TIMEOUT * 1000) {}
+
+// Whether `compare` finds the password right. Refuses who has guessed too often, before it costs anything.
+bool Logins::IsRight(const Text& identity, const std::function<bool()>& compare) {
+  if (auto* guesses = myWrongPasswords.Find(identity); guesses && guesses->IsReached())
+    Refuse(ErrCode::AAA_PLAYER_BUSY, "password_too_often");
+  bool isRight = compare();
+  if (isRight)
+    myWrongPasswords.erase(identity);
+  else
+    myWrongPasswords[identity].Count();
+  return isRight;
+}
+
+// Call it before each digest of a password. Those are made on the thread that runs the matches, so nobody may order
+// many of them, for whatever phones.
+void Logins::RequireTimeForPassword() {
+  Require(!myPasswordSums.IsReached(), ErrCode::OVERLOAD_ERROR);
+  myPasswordSums.Count();
 }
 
 // ---- identities
@@ -103,16 +136,21 @@ void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
 void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
-  if (auto* saved = std::as_const(Passwords).Find(identity))  // This Find only reads, so that nothing need be saved.
-    Require(Opens(password, *saved), ErrCode::AAA_PASSWORD_ERROR);
-  else
-    Passwords[identity] = Salted(password);
+  auto* saved = std::as_const(Passwords).Find(identity);  // This Find only reads, so that nothing need be saved.
+  auto opens = [&] {
+    RequireTimeForPassword();
+    return Opens(password, *saved);
+  };
+  if (saved) return Require(IsRight(identity, opens), ErrCode::AAA_PASSWORD_ERROR);
+  RequireTimeForPassword();
+  Passwords[identity] = Salted(password);
 }
 
 // Gives a phone its password. It gets an account when somebody logs in by it.
 void Logins::Register(const Text& phone, const Text& password) {
   Text identity = IdentityOfPhone(phone);
   Require(phone != ServerFront::kStaffPhone && !Passwords.contains(identity), ErrCode::AAA_ACCOUNT_EXIST);
+  RequireTimeForPassword();
   Passwords[identity] = Salted(password);
 }
 
@@ -131,35 +169,35 @@ Text Logins::CreateCode(const Text& phone) {
 
 // A new code gives no new guesses: else somebody could ask for codes until one is guessed.
 void Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
-  constexpr size_t kMaxWrongGuesses = 5;
-  constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // how long a code holds, and a wrong guess counts
+  constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // how long a code holds
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto* sent = myCodes.Find(phone);
-  Require(sent, ErrCode::SMS_VERIFY_FAILED);
-
-  auto& guesses = sent->wrongGuesses;
-  auto old = std::ranges::remove_if(guesses, [&](int64_t time) { return std::abs(now - time) >= kLifetime; });
-  guesses.erase(old.begin(), old.end());
-  Require(guesses.size() < kMaxWrongGuesses, ErrCode::SMS_VERIFY_FAILED);
+  Require(sent && !sent->wrongGuesses.IsReached(), ErrCode::SMS_VERIFY_FAILED);
   if (std::abs(now - sent->sendTime) >= kLifetime || !Same(sent->digits, code)) {
-    guesses.push_back(now);
+    sent->wrongGuesses.Count();
     Refuse(ErrCode::SMS_VERIFY_FAILED);
   }
+  RequireTimeForPassword();
   myCodes.erase(phone);
 
   Text identity = IdentityOfPhone(phone);
   Require(Players.contains(identity) || Passwords.contains(identity), ErrCode::AAA_ACCOUNT_NOT_EXIST);
   Passwords[identity] = Salted(password);
+  myWrongPasswords.erase(identity);
   Cookies.erase(Players.Get(identity));  // Who had come in by the old password is out.
 }
 
 // ---- the staff
 
-bool Logins::IsStaffPassword(const Text& password) const { return Same(EnctryptUtil::Md5(staffPassword), password); }
+static constexpr const char* kStaffIdentity = "";
+
+bool Logins::IsStaffPassword(const Text& password) {
+  return IsRight(kStaffIdentity, [&] { return Same(EnctryptUtil::Md5(staffPassword), password); });
+}
 
 // Here the password comes as it was typed, elsewhere as a digest.
-int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
-  Require(Same(staffPassword, password), ErrCode::AAA_PASSWORD_ERROR);
+int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) {
+  Require(IsRight(kStaffIdentity, [&] { return Same(staffPassword, password); }), ErrCode::AAA_PASSWORD_ERROR);
   Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
           ErrCode::AAA_ACCOUNT_NOT_EXIST);
   return playerId;

@@ -9,6 +9,25 @@
 class Json;
 
 int32_t DrawSecretNumber();  // a number that nobody can guess, never 0
+std::string DrawSecret();    // a text that nobody can guess, of 32 digits
+
+// Tells when something has happened too often lately.
+class RateLimit {
+ public:
+  RateLimit(size_t most, int64_t period) : myMost(most), myPeriod(period) {}  // so many times in so many ms
+  bool IsReached();
+  void Count();
+
+ private:
+  size_t myMost;
+  int64_t myPeriod;
+  List<int64_t> myTimes = Empty;  // in milliseconds
+};
+
+// Wrong guesses at a password or a code.
+struct WrongGuesses : RateLimit {
+  WrongGuesses();
+};
 
 struct Logins {
   int32_t LastId = 0;                             // the highest id that a player got; none comes again
@@ -24,7 +43,7 @@ struct Logins {
   // An identity that is new makes an account. The first password that comes with a phone becomes the phone's.
   int32_t LogIn(const Json& credentials);
   int32_t LogInByCookie(const Text& cookie) const;
-  int32_t LogInAsStaff(int32_t playerId, const Text& password) const;  // into anybody's account
+  int32_t LogInAsStaff(int32_t playerId, const Text& password);  // into anybody's account
 
   // ---- The others refuse, too, what may not be.
 
@@ -39,15 +58,19 @@ struct Logins {
   void ResetPassword(const Text& phone, const Text& password, const Text& code);
 
   // `password` is the digest that clients send of what was typed.
-  bool IsStaffPassword(const Text& password) const;
+  bool IsStaffPassword(const Text& password);
 
  private:
   struct PhoneCode {
     Text digits;
-    int64_t sendTime = 0;             // milliseconds, as all times here
-    List<int64_t> wrongGuesses = {};  // when they were made, also about earlier codes
+    int64_t sendTime = 0;         // in milliseconds
+    WrongGuesses wrongGuesses{};  // also about earlier codes
   };
   int32_t NewId();
+  bool IsRight(const Text& identity, const std::function<bool()>& compare);
+  void RequireTimeForPassword();
   void CheckOrSetPassword(const Text& identity, const Json& credentials);
-  Map<Text, PhoneCode> myCodes = Empty;  // by phone
+  Map<Text, PhoneCode> myCodes = Empty;              // by phone
+  Map<Text, WrongGuesses> myWrongPasswords = Empty;  // by the digest of an identity; "" is the staff
+  RateLimit myPasswordSums{/*most=*/10, /*period=*/10'000};
 };

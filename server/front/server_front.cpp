@@ -4,13 +4,14 @@
 
 namespace {
 struct Refusal : std::exception {
-  explicit Refusal(int32_t errCode) : errCode(errCode) {}
+  Refusal(int32_t errCode, Text reason) : errCode(errCode), reason(std::move(reason)) {}
   const char* what() const noexcept override { return "local server: a refusal outside of a request"; }
   int32_t errCode;
+  Text reason;  // the key of a text, or absent
 };
 }  // namespace
 
-void Refuse(int32_t errCode) { throw Refusal(errCode); }
+void Refuse(int32_t errCode, Text reason) { throw Refusal(errCode, std::move(reason)); }
 
 ServerFront::ServerFront(int port)
     : myPlayerListener([this](auto& peer, auto& msg) { Receive(peer, msg); }),
@@ -125,10 +126,16 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
 // ---- requests and replies
 
 void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
+  bool isEnd = msg.msgTagType == NetCore::NetMessageType::DISCONNECTED;
+  if (isEnd)
+    myEndedLinks.erase(&peer);
+  else if (myEndedLinks.contains(&peer))
+    return;
+
   auto bound = myPlayersByLink.find(&peer);
   int32_t playerId = bound == myPlayersByLink.end() ? 0 : bound->second;
   if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST) return AnswerRequest(peer, msg, playerId);
-  if (playerId == 0 || msg.msgTagType != NetCore::NetMessageType::DISCONNECTED) return;
+  if (playerId == 0 || !isEnd) return;
 
   myPlayersByLink.erase(bound);
   auto* account = myAccounts.Find(playerId);
@@ -155,7 +162,7 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
   if (canAnswer)
     reply();
   else
-    myHeldReplies.push_back(reply);  // SendHeldReplies sends it once everything is saved.
+    myHeldReplies.push_back({call.peer, DateTime::Now().TotalMilliseconds(), reply});  // SendHeldReplies sends it.
 }
 
 Ref<GSerializable> ServerFront::Dispatch(Call& call) {
@@ -171,7 +178,11 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   try {
     return answer(call);
   } catch (const Refusal& refusal) {
-    return call.Fail(refusal.errCode);
+    call.Fail(refusal.errCode);
+    if (refusal.reason.IsAbsent()) return nullptr;
+    auto rep = New<StringResponse>();
+    rep->Val = refusal.reason;
+    return rep;
   } catch (const std::exception& error) {
     LogUtils::Error("local server: {}: {}", name(), error.what());
     return call.Fail(ErrCode::UNHANDLED_EXCEPTION);
@@ -219,7 +230,20 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
 }
 
 void ServerFront::SendHeldReplies() {
-  for (auto& reply : std::exchange(myHeldReplies, {})) reply();
+  constexpr int64_t kPatience = 25'000;  // A client gives a request up after 30 seconds.
+  for (auto& reply : std::exchange(myHeldReplies, {})) {
+    // The player has read that his request failed, or is about to. His client gets his whole record with its next link,
+    // and so learns what he has bought.
+    bool isTooLate = std::abs(DateTime::Now().TotalMilliseconds() - reply.since) > kPatience;
+    if (isTooLate) EndLinkAtOnce(reply.link);
+    reply.send();  // Over an ended link nothing is sent, but the steps after the reply are still taken.
+  }
+}
+
+void ServerFront::EndLinkAtOnce(const Link& link) {
+  if (!link->IsConnected()) return;
+  myEndedLinks.insert(link.get());  // until Receive hears of its end
+  link->Close();
 }
 
 void ServerFront::SendHeldBack() {

@@ -20,8 +20,8 @@
 #include "protocol/req_type.h"
 #include "server/front/logins.h"
 
-// Ends the handling of a request. Its reply is the error code alone.
-[[noreturn]] void Refuse(int32_t errCode);
+// Ends the handling of a request. Its reply is the error code alone, or with the key of a text that tells more.
+[[noreturn]] void Refuse(int32_t errCode, Text reason = Absent);
 inline void Require(bool condition, int32_t errCode = ErrCode::REQUEST_ERROR) {
   if (!condition) Refuse(errCode);
 }
@@ -122,6 +122,11 @@ class ServerFront {
     int32_t cookie = 0;           // a secret number, which the login gives and the next connect must show
     std::weak_ptr<NetPeer> peer;  // the player's link to the player server; none while he is away
   };
+  struct HeldReply {
+    Link link;
+    int64_t since;  // in milliseconds of the server's clock
+    std::function<void()> send;
+  };
   struct DelayedMessage {
     int64_t due;  // in milliseconds of the server's clock
     std::function<void()> arrive;
@@ -131,6 +136,7 @@ class ServerFront {
   void Receive(NetPeer& peer, const NetCore::NetMessage& msg);
   void AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, int32_t playerId);
   Ref<GSerializable> Dispatch(Call& call);
+  void EndLinkAtOnce(const Link& link);
   void Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data);
   Ref<GSerializable> LogIn(Call& call);
   Ref<GSerializable> Connect(Call& call);
@@ -139,8 +145,10 @@ class ServerFront {
   Map<int32_t, Account> myAccounts;
   std::unordered_map<const NetPeer*, int32_t> myPlayersByLink;
   Map<int32_t, Fault> myFaults;
-  std::vector<std::function<void()>> myLate;         // messages that MisbehaveOnce holds back
-  std::vector<std::function<void()>> myHeldReplies;  // those that wait until everything is saved
+  std::vector<std::function<void()>> myLate;  // messages that MisbehaveOnce holds back
+  std::vector<HeldReply> myHeldReplies;       // those that wait until everything is saved
+  // Links that the server has ended. What had come over them before isn't answered any more.
+  std::unordered_set<const NetPeer*> myEndedLinks;
   std::unordered_set<const NetPeer*> myGameLinks;
   std::deque<DelayedMessage> myDelayedInput, myDelayedOutput;
   std::minstd_rand myLoss;

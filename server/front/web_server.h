@@ -10,6 +10,7 @@
 
 #include <arpa/inet.h>
 #include <poll.h>
+#include <strings.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -35,13 +36,18 @@ class WebServer {
     std::string path;     // with its query
     std::string headers;  // a line for each, which ends with CR LF
     std::string body;
-    std::string Header(const std::string& name) const {  // empty when it is absent
-      // With a line break before it, the first header is found like the others. `start` is then the place at which the
-      // name stands in `headers`.
-      size_t start = ("\r\n" + headers).find("\r\n" + name + ": ");
-      if (start == headers.npos) return {};
-      start += name.size() + 2;
-      return headers.substr(start, headers.find("\r\n", start) - start);
+    // The value of a header, in whatever capitals its name was sent; empty when it is absent.
+    std::string Header(const std::string& name) const {
+      for (size_t line = 0; line < headers.size();) {
+        size_t lineEnd = std::min(headers.find("\r\n", line), headers.size());
+        size_t colon = line + name.size();
+        if (colon < lineEnd && headers[colon] == ':' && strncasecmp(&headers[line], name.c_str(), name.size()) == 0) {
+          size_t value = std::min(headers.find_first_not_of(" \t", colon + 1), lineEnd);
+          return headers.substr(value, lineEnd - value);
+        }
+        line = lineEnd + 2;
+      }
+      return {};
     }
   };
   using Answerer = std::function<Answer(const Request& request)>;
@@ -76,7 +82,7 @@ class WebServer {
   static constexpr int kMsBetweenLooks = 100;  // at clients whose time is over, and at whether new ones can be accepted
   static constexpr size_t kMaxClients = 64;
   static constexpr size_t kMaxHeaderSize = 1 << 16;
-  static constexpr size_t kMaxBodySize = 1 << 26;
+  static constexpr size_t kMaxBodySize = 1 << 22;
 
   struct Client {
     int socket;

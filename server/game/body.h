@@ -48,7 +48,7 @@ class Body {
   // Clients aren't told of either: they follow from the actions. Where they don't, AnnouncePose tells both.
   void Place(Vector3 pos) { entity->_Pos = pos; }
   void Face(Quaternion rot) { entity->_Rot = rot; }
-  void AnnouncePose();
+  virtual void AnnouncePose();
 
   // ---- actions. Config/state_mutex.csv says which running ones a new one ends, and which ones keep it from starting
 

@@ -79,6 +79,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool AcceptPosition(Vector3 claimed);
   // The same. If he can't be there, all clients are told where he is.
   void AcceptOrCorrectPosition(Vector3 claimed);
+  void AnnouncePose() override;
   int32_t Walk(const MoveRequest& move);
   int32_t Stop(const StopRequest& stop);
   int32_t Turn(Vector3 dir);

@@ -46,6 +46,13 @@ void Fighter::AcceptOrCorrectPosition(Vector3 claimed) {
   });
 }
 
+// The player may let go of the stick before his client hears of this. It then still claims the old place, which must
+// not take him back there: all others would see him where his own client doesn't.
+void Fighter::AnnouncePose() {
+  Body::AnnouncePose();
+  myAllowedDistance = 0;
+}
+
 // A vector that a client has sent, on the ground and no longer than this.
 static Vector3 Limited(Vector3 vector, float mostLength) {
   vector = vector.IsFinite() ? Flat(vector) : Vector3();

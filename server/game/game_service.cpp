@@ -113,12 +113,21 @@ void GameService::Leave(int32_t playerId) {
   OnPlayerLeft(playerId);
 }
 
+void GameService::StopWatching(int32_t playerId) {
+  if (!MatchOf(playerId)) Leave(playerId);
+}
+
 static auto Exit(GameService& games, Player& player) {
   games.Leave(player.Id);
   return New<PlayerExitGameResponse>();
 }
 ANSWER(PLAYER_EXIT_GAME, Exit)
-ANSWER(PLAYER_EXIT_OBSERVE_GAME, Exit)
+
+static auto ExitWatched(GameService& games, Player& viewer) {
+  games.StopWatching(viewer.Id);
+  return New<PlayerExitGameResponse>();
+}
+ANSWER(PLAYER_EXIT_OBSERVE_GAME, ExitWatched)
 
 void GameService::PlayerConnected(Player& player, bool isReconnect) {
   if (!isReconnect) GiveUpHeldResult(player.Id);  // A client that has logged in anew has no match to which it belongs.

@@ -108,6 +108,8 @@ class GameService : public Service {
   std::vector<Match*> Matches() const;
   int32_t ResumableClassId(int32_t playerId) const;  // the class id of the match into which he can go back; 0 for none
   void Leave(int32_t playerId);                      // The player leaves his match, or the one that he watches.
+  // Leaves only a match that he watches. One of his own may have begun while his client's request was on its way.
+  void StopWatching(int32_t playerId);
 
   // Makes him a spectator. The caller sends him the record, which lets him in.
   Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);

@@ -207,10 +207,19 @@ bool Robot::Act(Fighter& foe, float gap) {
   return true;
 }
 
+// Whether the skill takes its caster along, as a charge or a motorbike does.
+static bool CarriesAlong(const SkillInfo& skill) {
+  auto type = skill.AiInfo.AiType;
+  return type == SkillAiType::Motuoche || type == SkillAiType::Chongzhuang;
+}
+
 bool Robot::TrySkills(Fighter& foe, float gap) {
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot) {
     int32_t id = me.SkillIn(slot);
-    if (id > 0 && Suits(SkillOf(id), gap) && me.UseSkill(slot, AimAt(foe)) == 0) return true;
+    if (id <= 0) continue;
+    auto& skill = SkillOf(id);
+    bool isReckless = CarriesAlong(skill) && Fears(foe);
+    if (!isReckless && Suits(skill, gap) && me.UseSkill(slot, AimAt(foe)) == 0) return true;
   }
   return false;
 }
@@ -294,6 +303,13 @@ void Robot::CloseInOn(Fighter& foe) {
 
 // ---- saving itself
 
+bool Robot::Fears(const Fighter& foe) const {
+  // A monster fears nobody unless its settings say so. Without any, Does would be true.
+  bool isCoward = me.seat || (!mySettings.StrategyInfoList.empty() && Does({MonsterEscape}));
+  float health = me.self.HpPercent();
+  return isCoward && health < 0.2f + 0.25f * myWit && foe.self.HpPercent() > health;
+}
+
 // When it is weak and a stronger foe is near, it runs for a while. Then it is brave for a while.
 bool Robot::Flee(const Fighter& foe, Body* loot) {
   constexpr float kRunTime = 4;
@@ -301,11 +317,7 @@ bool Robot::Flee(const Fighter& foe, Body* loot) {
   constexpr float kNear = 7;
   bool runsAlready = match.Now() < myRunUntil;
   if (!runsAlready) {
-    float health = me.self.HpPercent();
-    bool isWeak = health < 0.2f + 0.25f * myWit && foe.self.HpPercent() > health;
-    // A monster flees only if its settings say so. Without any, Does would be true.
-    bool isCoward = me.seat || (!mySettings.StrategyInfoList.empty() && Does({MonsterEscape}));
-    if (!isWeak || !isCoward || Distance(me.Pos(), foe.Pos()) >= kNear) return false;
+    if (!Fears(foe) || Distance(me.Pos(), foe.Pos()) >= kNear) return false;
     if (match.Now() < myRunUntil + ToMilliseconds(kBraveTime)) return false;
     myRunUntil = match.Now() + ToMilliseconds(kRunTime);
   }
@@ -314,9 +326,7 @@ bool Robot::Flee(const Fighter& foe, Body* loot) {
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot) {
     int32_t id = me.SkillIn(slot);
     if (id <= 0 || Distance(me.Pos(), refuge) <= 3) continue;
-    auto type = SkillOf(id).AiInfo.AiType;
-    bool carriesItAlong = type == SkillAiType::Motuoche || type == SkillAiType::Chongzhuang;  // a motorbike, a charge
-    if (carriesItAlong) me.UseSkill(slot, {RotationTo(me.Pos(), refuge), /*exact=*/true, refuge});
+    if (CarriesAlong(SkillOf(id))) me.UseSkill(slot, {RotationTo(me.Pos(), refuge), /*exact=*/true, refuge});
   }
   if (loot && refuge == loot->Pos()) {
     Fetch(*loot);

@@ -45,6 +45,7 @@ class Robot {
   bool TrySkills(Fighter& foe, float gap);
   bool TryThrow(Fighter& foe, float gap);
   bool UseFromBag();
+  bool Fears(const Fighter& foe) const;  // It is hurt, and worse than the foe.
   bool Flee(const Fighter& foe, Body* loot);
   bool Go(Vector3 place);
 

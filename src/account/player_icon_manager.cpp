@@ -1,8 +1,15 @@
-#include "account/player_icon_manager.h"
-
 #include "core/config_steps.h"
+#include "core/containers.h"
 #include "core/random_utils.h"
 #include "core/resouce_utils.h"
+
+// The icons that come with the client.
+struct PlayerIconManager {
+  static void Init();
+  static Text GetRandomIcon();
+
+  static inline List<Text> Names;
+};
 
 CONFIG_STEP(PlayerIconManager)
 

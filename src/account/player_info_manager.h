@@ -1,9 +1,9 @@
 #pragma once
 // Other players' cards for the whole client: one that came less than three minutes ago isn't fetched again.
 
+#include "account/expiring_cache.h"
 #include "account/records.h"
 #include "core/callback.h"
-#include "core/expiring_cache.h"
 
 struct PlayerInfoManager {
   static constexpr int64_t InfoExpireTime = 180'000, StatusExpireTime = 15'000;  // ms

@@ -15,4 +15,6 @@ void RegisterAnalyticsRecords() {
                   DCRedeemGiftCodeReq, DCPayStepReq, DCOperateReq, DCClickMorvesh, DCAdUserOperationReq, DCAdABTestReq,
                   DCOperateMailReq, DCQuestionnaireReq, DCChatReq, DCClickLinkReq, DCSignInReq, DCOperateShareReq,
                   DCGMBanBlockReq>();
+  RememberType(ValueTypeOf<DCDurationType>::value);
+  RememberType(ValueTypeOf<DCGuildOperation>::value);
 }

@@ -180,6 +180,13 @@ struct DCLoginQueryRep : DCLoginReq {
   RECORD(DCLoginQueryRep, DCLoginReq, Time)
 };
 
+// ---- terms of the servers' logs. No report of the client has them, but scripts may use them.
+
+ENUM(DCDurationType, Login, Game, Wait)
+ENUM(DCGuildOperation, Create, GetRecommend, Search, Enter, Exit, Kickout, Kickedout, AllowEnter, AllowedEnter, Modifer,
+     RefuseEnter, RefusedEnter, TransferCaptain, BecomeCaptain, Applicant, SetViceCaptain, RemoveViceCaptain,
+     BecomeViceCaptain, ViceCaptainRemoved, ChangeName, Invite, BeInvite, InviteEnter, InviteRefuse)
+
 // ---- matches
 
 ENUM(DCTeamOperate, Create, Join, Leave)

@@ -14,7 +14,10 @@
 // Those in which the texts of the launch are written.
 static std::vector<std::string> LaunchLanguages() {
   constexpr std::string_view file = "text_launch.csv";
-  auto rows = CsvUtils::Parse(Files::Read(Files::AppFolder() + '/' + std::string(file)), file);
+  auto path = Files::AppFolder() + '/' + std::string(file);
+  Text content = Files::Read(path);
+  if (content.IsAbsent()) throw AccessError("the game's content is missing: there is no " + path);
+  auto rows = CsvUtils::Parse(content, file);
   auto columns = rows[0].AllColumns();
   return {columns.begin() + 1, columns.end()};  // the first one holds the keys
 }

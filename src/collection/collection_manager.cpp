@@ -2,13 +2,13 @@
 
 #include "collection/time_limit_manager.h"
 #include "core/codec.h"
-#include "core/config_const_manager.h"
 #include "core/config_steps.h"
 #include "core/language_manager.h"
 #include "core/numbers.h"
 #include "core/random_utils.h"
 #include "core/time_manager.h"
 #include "core/value_in.h"
+#include "progression/config_const_manager.h"
 
 CONFIG_STEP(CollectionManager)
 

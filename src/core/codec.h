@@ -330,6 +330,9 @@ void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t
 Json RecordToJson(const GSerializable* record);
 Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared);
 Json MembersToJson(std::span<const Member> members, const void* object);
+// Reads members that another version of the program may have written: fewer of them, or more. Those that weren't sent
+// are reset, and values that this version doesn't know are passed over.
+void ReadSentMembers(WireReader& in, std::span<const Member> members, void* object, size_t sentCount);
 // Members that the text leaves out keep their value; names that the class lacks are passed over.
 void MembersFromJson(const Json& json, std::span<const Member> members, void* object);
 
@@ -369,11 +372,7 @@ struct Codec<T> {
   }
   static void Read(WireReader& in, T& value) {
     WireReader::DepthLimit nest(in);
-    // Another version of the program may have sent fewer members or more.
-    size_t count = in.ArrayHeader(), known = std::min(count, Members().size());
-    for (size_t i = 0; i < known; ++i) Members()[i].type->read(in, Members()[i].AddressIn(&value));
-    for (auto& member : Members().subspan(known)) member.type->reset(member.AddressIn(&value));
-    for (size_t i = known; i < count; ++i) in.Skip();
+    ReadSentMembers(in, Members(), &value, in.ArrayHeader());
   }
   static Json ToJson(const T& value) { return MembersToJson(Members(), &value); }
   static void FromJson(const Json& json, T& value) { MembersFromJson(json, Members(), &value); }
@@ -406,9 +405,6 @@ struct Codec<List<T>> {
   static constexpr void Describe(ValueType& type) {
     type.item = TypeOf<T>;
     type.container = &ListAccessOf<T>::value;
-    type.count = [](const void* list) { return static_cast<const List<T>*>(list)->size(); };
-    type.at = [](void* list, size_t i) -> void* { return &(*static_cast<List<T>*>(list))[i]; };
-    type.append = [](void* list) -> void* { return &static_cast<List<T>*>(list)->emplace_back(); };
     type.hasSceneReferences = TypeOf<T>->hasSceneReferences;
     if constexpr (TypeOf<T>->hasSceneReferences) {
       type.visitSceneReferences = [](void* list, auto visit, void* context) {

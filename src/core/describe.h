@@ -99,12 +99,8 @@ struct ValueType {
   const ValueType* item = nullptr;                 // of List, Set and Map
   const ValueType* key = nullptr;                  // of Map
   std::string_view enumList = {};                  // of Enum: "Left = 1, Right", as in the source
-  // Of List: lets others walk and fill it without knowing its type.
-  size_t (*count)(const void*) = nullptr;
-  void* (*at)(void*, size_t) = nullptr;
-  void* (*append)(void*) = nullptr;
-  const ContainerAccess* container = nullptr;   // of List, Set, Map and Struct
-  const std::type_info* pointerType = nullptr;  // of a pointer to the type
+  const ContainerAccess* container = nullptr;      // of List, Set, Map and Struct
+  const std::type_info* pointerType = nullptr;     // of a pointer to the type
 };
 
 // Scripts find the types of values through the registered classes. What those don't lead to, as the rows of tables, is

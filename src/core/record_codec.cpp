@@ -7,6 +7,13 @@
 
 // ---- records on the wire
 
+void ReadSentMembers(WireReader& in, std::span<const Member> members, void* object, size_t sentCount) {
+  auto sent = members.first(std::min(sentCount, members.size()));
+  for (auto& member : sent) member.type->read(in, member.AddressIn(object));
+  for (auto& member : members.subspan(sent.size())) member.type->reset(member.AddressIn(object));
+  for (size_t i = sent.size(); i < sentCount; ++i) in.Skip();
+}
+
 namespace {
 
 [[maybe_unused]] const bool sRegistered = RegisterClasses<GSerializable>();
@@ -32,15 +39,6 @@ void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* r
   }
 }
 
-// Reads a record that another version of the program has written, with fewer members or more. Members that weren't sent
-// are reset, and values that this version doesn't know are passed over.
-void ReadOtherVersion(WireReader& in, std::span<const Member> members, void* object, size_t sentCount) {
-  auto sent = members.first(std::min(sentCount, members.size()));
-  for (auto& member : sent) member.type->read(in, member.AddressIn(object));
-  for (auto& member : members.subspan(sent.size())) member.type->reset(member.AddressIn(object));
-  for (size_t i = sent.size(); i < sentCount; ++i) in.Skip();
-}
-
 [[gnu::always_inline]] inline void ReadMembers(WireReader& in, const ClassInfo& info, AnyRef& value) {
   size_t count;
   if (!in.ArrayHeader(count)) return Ref<GSerializable>().Swap(value);  // No record was sent.
@@ -55,7 +53,7 @@ void ReadOtherVersion(WireReader& in, std::span<const Member> members, void* obj
 
   std::span members(info.WireMembers());
   if (count != members.size()) [[unlikely]] {
-    ReadOtherVersion(in, members, object, count);
+    ReadSentMembers(in, members, object, count);
   } else {
     for (auto *member = members.data(), *end = member + count; member != end;) {
       if (member->adjacentInts > 0) [[likely]] {  // so many int32_t lie side by side

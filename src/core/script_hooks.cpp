@@ -11,4 +11,4 @@ extern "C" {
 std::span<HookMethod> HookMethod::All() { return {__start_hooks, __stop_hooks}; }
 std::span<HookEvent> HookEvent::All() { return {__start_hook_events, __stop_hook_events}; }
 
-bool HookMethod::IsReplaced() const { return Hooks::IsReplaced(*this); }
+bool HookMethod::IsReplaced(const void* self) const { return Hooks::IsReplaced(*this, const_cast<void*>(self)); }

@@ -7,7 +7,7 @@
 //     HOOK static constinit HookMethod hook_{0, HookFlags<Panel>, "Panel.Refresh(int)", &typeid(Panel), types_,
 //         [](HookCall& call_) {
 //         static_cast<Panel*>(call_.self)->Refresh(HookArgument<decltype(count)>(call_.arguments[0])); }};
-//     if (HOOKED(Panel, hook_) && hook_.IsReplaced()) [[unlikely]] {
+//     if (HOOKED(Panel, hook_) && hook_.IsReplaced(this)) [[unlikely]] {
 //       void* given_[] = {&count};
 //       return hook_.Call<void>(this, given_);
 //     }
@@ -99,7 +99,7 @@ struct HookItems {
 };
 
 struct HookMethod {
-  int32_t script;  // 0 while there is no replacement
+  int32_t script;  // 0 while nothing replaces it, for no object
   uint8_t flags;
   const char* name;  // "Panel.Refresh(int)"
   const std::type_info* owner;
@@ -113,7 +113,9 @@ struct HookMethod {
     CallsOnly = 8,    // scripts can't replace it
   };
 
-  bool IsReplaced() const;  // false when the method itself is asked for
+  // Whether a script runs in its place for this object, which is null for a static method. False when the method itself
+  // is asked for.
+  bool IsReplaced(const void* self) const;
   template <class R>
   R Call(const void* self, void** given) const;
 
@@ -138,7 +140,9 @@ struct HookEvent {
 };
 
 struct Hooks {
-  static inline bool (*IsReplaced)(const HookMethod& method) = [](const HookMethod&) { return false; };
+  static inline bool (*IsReplaced)(const HookMethod& method, void* self) = [](const HookMethod&, void*) {
+    return false;
+  };
   static inline void (*RunReplacement)(const HookMethod& method, void* self, void** given, void* result) = nullptr;
 };
 

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "core/codec.h"
-#include "engine/first_pose.h"
 #include "engine/frame_time.h"
 #include "engine/node.h"
 #include "engine/register_component.h"
@@ -186,7 +185,7 @@ Animator::StateInfo Animator::Describe(const Playing& playing) {
 
 static std::vector<Weak<Animator>> sNewlyBegun;
 
-void ShowFirstPoses() {
+void Animator::ShowFirstPoses() {
   for (auto& animator : std::exchange(sNewlyBegun, {}))
     if (animator && animator->IsActive()) Guard([&] { animator->Step(0); });
 }
@@ -288,31 +287,27 @@ void Animator::Enter(int index, Playing playing, float fade) {
   auto held = myTable;  // Whoever hears of it may set another table, while these states belong to the old one.
   for (auto& state : left)
     if (state) Leave(index, state);
-  RaiseStateEvent(index, playing, /*enters=*/true);
+  TellBehaviours(index, playing, /*enters=*/true);
 }
 
-void Animator::Leave(int layer, const Playing& playing) { RaiseStateEvent(layer, playing, /*enters=*/false); }
+void Animator::Leave(int layer, const Playing& playing) { TellBehaviours(layer, playing, /*enters=*/false); }
 
-void Animator::RaiseStateEvent(int layer, const Playing& playing, bool enters) {
+void Animator::TellBehaviours(int layer, const Playing& playing, bool enters) {
+  auto* state = playing.state;
+  if (!state || !state->behaviours) return;
+  // Animators share the table, so each makes its own copy of a state's behaviours when it first needs them.
+  auto own = std::ranges::find(myBehaviours, state, [](auto& entry) { return entry.first; });
+  if (own == myBehaviours.end()) own = myBehaviours.emplace(own, state, state->behaviours->CopyAsTemplate());
+  auto held = own->second;  // One of them may replace the table, which drops them all.
   StateInfo info = Describe(playing);
-  if (auto* state = playing.state; state && state->behaviours) {
-    // Animators share the table, so each makes its own copy of a state's behaviours when it first needs them.
-    auto own = std::ranges::find(myBehaviours, state, [](auto& one) { return one.first; });
-    if (own == myBehaviours.end()) own = myBehaviours.emplace(own, state, state->behaviours->CopyAsTemplate());
-    auto held = own->second;  // One of them may replace the table, which drops them all.
-    for (auto* behaviour : held->GetAll<StateBehaviour>()) {
-      Guard([&] {
-        if (enters)
-          behaviour->OnStateEnter(*this, info, layer);
-        else
-          behaviour->OnStateExit(*this, info, layer);
-      });
-    }
+  for (auto* behaviour : held->GetAll<StateBehaviour>()) {
+    Guard([&] {
+      if (enters)
+        behaviour->OnStateEnter(*this, info, layer);
+      else
+        behaviour->OnStateExit(*this, info, layer);
+    });
   }
-  if (enters)
-    OnStateEnter(layer, info);
-  else
-    OnStateExit(layer, info);
 }
 
 void Animator::SetParameter(std::string_view parameter, float value) {

@@ -85,8 +85,6 @@ class Animator : public Component {
   float speed = 1;
   bool realTime = false;                     // goes on while game time stands still or is slowed down
   Culling culling = Culling::AlwaysAnimate;  // what is saved while no camera sees the renderers below it
-  // Raised with the layer, and the state with how much of it has been played.
-  MulAction<int, const StateInfo&> OnStateEnter, OnStateExit;
 
   // Plays a state from its beginning, or from a part of its length. A state that the layer lacks is logged, and changes
   // nothing.
@@ -105,6 +103,11 @@ class Animator : public Component {
   void SetTrigger(std::string_view parameter);  // a parameter that is set until a state has changed because of it
   float GetParameter(std::string_view parameter) const;
   const Map<Text, float>& Parameters() const { return myParameters; }
+
+  // Lets the animators that have begun since the last call show how their states begin. World calls it once a frame,
+  // when nobody shows nodes any more. Those that were shown behind EachFrame would otherwise be drawn once as their
+  // templates have them: in full size, for example, before they grow from nothing.
+  static void ShowFirstPoses();
 
   void Enabled() override;
   void Disabled() override;
@@ -143,7 +146,7 @@ class Animator : public Component {
   Node* FindTarget(uint32_t index);  // null when there is no such node
   bool IsSeen();
   void Apply(const Playing& playing, float weight, Pose Target::* pose);
-  void RaiseStateEvent(int layer, const Playing& playing, bool enters);
+  void TellBehaviours(int layer, const Playing& playing, bool enters);
   static StateInfo Describe(const Playing& playing);
 
   std::vector<Layer> myLayers;

@@ -20,7 +20,7 @@ namespace {
 // Gives samples of a clip to a buffer of the device.
 void SetSamples(ALuint buffer, const AudioClip& clip, const std::vector<int16_t>& samples) {
   alBufferData(buffer, clip.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples.data(),
-               ALsizei(samples.size() * sizeof(int16_t)), clip.rate);
+               static_cast<ALsizei>(samples.size() * sizeof(int16_t)), clip.rate);
 }
 
 // Decodes a long clip a little ahead of what is heard, and hands it to the device's channel.
@@ -33,7 +33,7 @@ class Stream {
   // The channel has been freed before.
   ~Stream() {
     myFreeBuffers.insert(myFreeBuffers.end(), myQueue.begin(), myQueue.end());
-    alDeleteBuffers(ALsizei(myFreeBuffers.size()), myFreeBuffers.data());
+    alDeleteBuffers(static_cast<ALsizei>(myFreeBuffers.size()), myFreeBuffers.data());
   }
   Stream(const Stream&) = delete;
 
@@ -212,7 +212,7 @@ void UpdateChannel(Voice& voice) {
     if (voice.clip->samples.empty()) {
       voice.stream = std::make_unique<Stream>(*voice.clip, voice.played);
     } else {
-      alSourcei(voice.channel, AL_BUFFER, ALint(BufferOf(voice.clip)));
+      alSourcei(voice.channel, AL_BUFFER, static_cast<ALint>(BufferOf(voice.clip)));
       alSourcef(voice.channel, AL_SEC_OFFSET, static_cast<float>(voice.played));
     }
   }
@@ -322,7 +322,7 @@ bool Audio::OpenInMemory() {
 void Audio::Close() {
   if (!sDevice.device) return;
   for (auto& voice : sVoices) FreeChannel(voice);  // They go on in silence.
-  alDeleteSources(ALsizei(sDevice.freeChannels.size()), sDevice.freeChannels.data());
+  alDeleteSources(static_cast<ALsizei>(sDevice.freeChannels.size()), sDevice.freeChannels.data());
   for (auto& [clip, buffer] : sDevice.buffers) alDeleteBuffers(1, &buffer);
   alcMakeContextCurrent(nullptr);
   alcDestroyContext(sDevice.context);

@@ -75,7 +75,6 @@ void Camera::Draw(bool isHidden) {
     drawer.Begin(view, light);
     for (auto* renderer : some) {
       if (hasShadows && !drawer.CanAffectPicture(renderer->WorldBounds())) continue;
-      renderer->OnWillDraw(*this);
       renderer->Draw(drawer);
     }
     drawer.End();

@@ -104,7 +104,8 @@ Ref<NavMesh> NavMesh::Read(std::string_view baked) {
   data.bytes = baked;
   // Bake has stored the size in the field that the library leaves to its users, so that a file cut short is noticed.
   if (baked.empty() || header.userId != baked.size() ||
-      dtStatusFailed(data.mesh.init(reinterpret_cast<uint8_t*>(data.bytes.data()), int(baked.size()), 0)) ||
+      dtStatusFailed(
+          data.mesh.init(reinterpret_cast<uint8_t*>(data.bytes.data()), static_cast<int>(baked.size()), 0)) ||
       dtStatusFailed(data.query.init(&data.mesh, /*maxNodes=*/2048)))
     throw AccessError("this is no navigation mesh");
   return read;
@@ -190,7 +191,7 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
   if (!reachesEnd) query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, nullptr);
   std::vector<Vector3> corners(static_cast<size_t>(count) + 2);
   query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, nullptr, nullptr, &count,
-                         int(corners.size()));
+                         static_cast<int>(corners.size()));
   corners.resize(static_cast<size_t>(count));
   return corners;
 }

@@ -35,7 +35,7 @@ std::vector<Vector3> Rim(const NavShape& shape, float level) {
   std::vector<Vector3> corners;
   int count = shape.round ? 24 : 4;  // corners
   for (int i = 0; i < count; ++i) {
-    float angle = (float(i) + 0.5f) * 2 * std::numbers::pi_v<float> / float(count);
+    float angle = (static_cast<float>(i) + 0.5f) * 2 * std::numbers::pi_v<float> / static_cast<float>(count);
     Vector3 corner{std::sin(angle) / 2, level, std::cos(angle) / 2};
     if (!shape.round) corner = {std::copysign(0.5f, corner.x), level, std::copysign(0.5f, corner.z)};
     corners.push_back(shape.node->ToWorld(shape.center + shape.size * corner));
@@ -67,7 +67,8 @@ void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape
   for (Vector3 corner : Rim(shape, /*level=*/-0.5f)) corners.push_back(corner);
   auto [low, high] = std::ranges::minmax(corners, {}, &Vector3::y);
   auto hull = Hull(corners);
-  rcMarkConvexPolyArea(&context, &hull[0].x, int(hull.size()), low.y - walkerHeight, high.y + kCellHeight, area, field);
+  rcMarkConvexPolyArea(&context, &hull[0].x, static_cast<int>(hull.size()), low.y - walkerHeight, high.y + kCellHeight,
+                       area, field);
 }
 
 template <class T>
@@ -84,7 +85,8 @@ std::string NavMesh::Bake(const Node& root) {
   auto given = root.GetBelow<NavSettings>();
   const NavSettings& settings = given ? *given : defaults;
   const float cell = settings.cellSize;
-  const int height = int(std::ceil(settings.agentHeight / kCellHeight)), climb = int(settings.stepHeight / kCellHeight);
+  const int height = static_cast<int>(std::ceil(settings.agentHeight / kCellHeight)),
+            climb = static_cast<int>(settings.stepHeight / kCellHeight);
 
   std::vector<Vector3> corners;
   std::vector<uint8_t> areas;
@@ -97,7 +99,7 @@ std::string NavMesh::Bake(const Node& root) {
     }
   }
   Vector3 min, max;
-  rcCalcBounds(&corners[0].x, int(corners.size()), &min.x, &max.x);
+  rcCalcBounds(&corners[0].x, static_cast<int>(corners.size()), &min.x, &max.x);
   min.y = std::floor(min.y) - 1;
   max.y += 1;
   Require(cell > 0 && (max.x - min.x) * (max.z - min.z) < 2e7f * cell * cell, "it has too many cells");
@@ -107,24 +109,26 @@ std::string NavMesh::Bake(const Node& root) {
   rcContext context(/*state=*/false);  // without a log and times
   auto solid = Held(rcAllocHeightfield(), rcFreeHeightField);
   auto field = Held(rcAllocCompactHeightfield(), rcFreeCompactHeightfield);
-  Require(rcCreateHeightfield(&context, *solid, width, depth, &min.x, &max.x, cell, kCellHeight) &&
-              rcRasterizeTriangles(&context, &corners[0].x, areas.data(), int(areas.size()), *solid, climb),
-          "ground");
+  Require(
+      rcCreateHeightfield(&context, *solid, width, depth, &min.x, &max.x, cell, kCellHeight) &&
+          rcRasterizeTriangles(&context, &corners[0].x, areas.data(), static_cast<int>(areas.size()), *solid, climb),
+      "ground");
   rcFilterWalkableLowHeightSpans(&context, height, *solid);
   Require(rcBuildCompactHeightfield(&context, height, climb, *solid, *field), "ground");
 
   for (auto* obstacle : root.GetAll<NavObstacle>())
     Mark(context, *field, *obstacle, RC_NULL_AREA, settings.agentHeight);
-  Require(rcErodeWalkableArea(&context, int(std::lround(settings.agentRadius / cell)), *field), "edges");
+  Require(rcErodeWalkableArea(&context, static_cast<int>(std::lround(settings.agentRadius / cell)), *field), "edges");
   for (auto* area : root.GetAll<NavArea>()) Mark(context, *field, *area, AreaOf(*area), settings.agentHeight);
 
   auto contours = Held(rcAllocContourSet(), rcFreeContourSet);
   auto polygons = Held(rcAllocPolyMesh(), rcFreePolyMesh);
-  Require(rcBuildDistanceField(&context, *field) &&
-              rcBuildRegions(&context, *field, /*borderSize=*/0, /*minRegionArea=*/25, /*mergeRegionArea=*/400) &&
-              rcBuildContours(&context, *field, /*maxError=*/1.1f, /*maxEdgeLen=*/int(8 / cell), *contours) &&
-              rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons),
-          "polygons");
+  Require(
+      rcBuildDistanceField(&context, *field) &&
+          rcBuildRegions(&context, *field, /*borderSize=*/0, /*minRegionArea=*/25, /*mergeRegionArea=*/400) &&
+          rcBuildContours(&context, *field, /*maxError=*/1.1f, /*maxEdgeLen=*/static_cast<int>(8 / cell), *contours) &&
+          rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons),
+      "polygons");
   for (int i = 0; i < polygons->npolys; ++i) {
     polygons->flags[i] = 1;
     --polygons->areas[i];  // counted from 0 again, see AreaOf

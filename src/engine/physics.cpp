@@ -4,7 +4,6 @@
 
 REGISTER_COMPONENT(Collider)
 REGISTER_COMPONENT(BoxCollider)
-REGISTER_COMPONENT(SphereCollider)
 REGISTER_COMPONENT(CharacterController)
 
 static std::vector<Collider*> sColliders;  // the active ones
@@ -52,28 +51,7 @@ std::optional<float> BoxCollider::Intersect(const Ray& ray) const {
   return entersAt >= 0 && entersAt <= leavesAt ? std::optional(entersAt) : std::nullopt;
 }
 
-// ---- spheres
-
-static float RadiusOf(const SphereCollider& sphere) {
-  Vector3 scale = sphere.node->Scale();
-  return sphere.radius * std::max({std::abs(scale.x), std::abs(scale.y), std::abs(scale.z)});
-}
-
-Vector3 SphereCollider::ClosestPoint(Vector3 to) const {
-  Vector3 middle = node->ToWorld(center);
-  return Vector3::Distance(middle, to) <= RadiusOf(*this) ? to : middle + (to - middle).Normalized() * RadiusOf(*this);
-}
-
-std::optional<float> SphereCollider::Intersect(const Ray& ray) const {
-  Vector3 toMiddle = node->ToWorld(center) - ray.origin;
-  float radius = RadiusOf(*this);
-  float nearestAt = Vector3::Dot(toMiddle, ray.direction);  // where the ray is nearest to the middle
-  float distanceSquared = toMiddle.LengthSquared() - nearestAt * nearestAt;
-  float insideSquared = radius * radius - distanceSquared;  // half the way through the sphere, squared
-  if (insideSquared < 0) return {};
-  float entersAt = nearestAt - std::sqrt(insideSquared);
-  return entersAt >= 0 ? std::optional(entersAt) : std::nullopt;  // Below 0 the ray begins inside, or behind it.
-}
+// ---- rays
 
 std::optional<RaycastHit> Physics::Raycast(const Ray& given, float maxDistance, uint32_t layers) {
   const Ray ray{given.origin, given.direction.Normalized()};

@@ -30,14 +30,6 @@ class BoxCollider : public Collider {
   COMPONENT(BoxCollider, Collider, size)
 };
 
-class SphereCollider : public Collider {
- public:
-  float radius = 0.5f;
-  Vector3 ClosestPoint(Vector3 to) const override;
-  std::optional<float> Intersect(const Ray& ray) const override;
-  COMPONENT(SphereCollider, Collider, radius)
-};
-
 struct RaycastHit {
   Weak<Collider> collider;
   Vector3 point;

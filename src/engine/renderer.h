@@ -26,7 +26,6 @@ class Renderer : public Component {
 
   bool IsSeen() const { return mySeen; }  // whether any camera saw it in the last frame
   MulAction<bool> OnSeen;                 // raised when that changes
-  MulAction<Camera&> OnWillDraw;          // raised before a camera that sees it draws it
 
   // Materials are shared with all copies of a template. These two first put copies in their place, once, so that
   // writing into them changes this renderer alone.

@@ -9,6 +9,8 @@
 //   hotfix("ShopPanel", "Add(int, Text)", f)                  -- one of several with that name
 //   hotfix("ShopPanel", "ShopPanel", f), hotfix("ShopPanel", "~ShopPanel", f)
 //
+// What a class of components only inherits is replaced for that class alone.
+//
 // Methods of records, of the rules of a match and of the engine, and those that a header defines, can be called but not
 // replaced. Of the rules, Formula, the terrain, the requests and the pushes can be replaced, too.
 //

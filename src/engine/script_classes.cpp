@@ -118,10 +118,30 @@ const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
 std::thread::id sScriptThread;
 const HookMethod* sNextRunsOriginal = nullptr;  // The next call of this method runs the client's code, not the script.
 
+// The replacements of methods for the components of one class, which only inherits them. They count for the classes
+// derived from that one, too.
+struct HeirScript {
+  const ClassInfo* heir;
+  int32_t script;  // as HookMethod::script
+};
+std::unordered_map<const HookMethod*, std::vector<HeirScript>> sHeirScripts;
+constexpr int32_t kOnlyForHeirs = -1;  // the HookMethod::script of a method that is replaced for none but them
+
+// Where the function that replaces the method for this object stands in Lua's registry. 0 when there is none.
+int32_t FindScript(const HookMethod& method, void* self) {
+  auto heirs = sHeirScripts.find(&method);
+  if (heirs == sHeirScripts.end()) return method.script;
+  auto* component = dynamic_cast<const Component*>(ScriptClass::SceneObjectAt(self, *method.owner));
+  for (auto* info = component ? &component->GetClass() : nullptr; info; info = info->base)
+    for (auto& [heir, script] : heirs->second)
+      if (heir == info) return script;
+  return method.script == kOnlyForHeirs ? 0 : method.script;
+}
+
 // Asked at each call of a method that has a replacement: whether that runs now, or the client's own code.
-bool RunsReplacement(const HookMethod& method) {
+bool RunsReplacement(const HookMethod& method, void* self) {
   if (std::this_thread::get_id() != sScriptThread) return false;
-  if (sNextRunsOriginal != &method) return true;
+  if (sNextRunsOriginal != &method) return FindScript(method, self) != 0;
   sNextRunsOriginal = nullptr;
   return false;
 }
@@ -232,7 +252,7 @@ void RunReplacement(const HookMethod& method, void* self, void** given, void* re
     auto& resultType = *method.types[0];
     bool isRoutine = resultType.kind == HookType::Routine;
     auto* stack = isRoutine ? lua_newthread(L) : L;  // A routine goes on after this call, on a stack of its own.
-    lua_rawgeti(stack, LUA_REGISTRYINDEX, method.script);
+    lua_rawgeti(stack, LUA_REGISTRYINDEX, FindScript(method, self));
     int arguments = 0;
     if (!(method.flags & HookMethod::Static)) {
       ScriptValues::PushObjectAt(stack, self, *method.owner, ScriptLifetime::ThisCall);
@@ -394,8 +414,9 @@ int CallMethod(lua_State* L) {
 
 // ---- what scripts find by name
 
-// The methods that a script can replace by this name: "Add(int)" is one of them, "Add" are all of that name.
-std::vector<HookMethod*> FindReplaceable(const std::string& owner, std::string name) {
+// The methods that the class itself defines and a script can replace by this name: "Add(int)" is one of them, "Add" are
+// all of that name.
+std::vector<HookMethod*> FindOwnReplaceable(std::string_view owner, std::string name) {
   auto entry = All().byName.find(owner);
   if (entry == All().byName.end()) return {};
   std::erase(name, ' ');
@@ -412,13 +433,51 @@ std::vector<HookMethod*> FindReplaceable(const std::string& owner, std::string n
   return found;
 }
 
+struct Replaceable {
+  std::vector<HookMethod*> methods;
+  const ClassInfo* heir = nullptr;  // the class of components for which alone they are replaced; null for all
+};
+
+// The same with what a class of components inherits from the nearest of its bases that has such methods.
+Replaceable FindReplaceable(const std::string& owner, const std::string& name) {
+  if (auto own = FindOwnReplaceable(owner, name); !own.empty()) return {own};
+  auto* heir = ScriptClass::InfoOf(owner);
+  if (!heir || !heir->IsKindOf(ClassOf<Component>())) return {};
+  for (auto* base = heir->base; base; base = base->base) {
+    auto inherited = FindOwnReplaceable(base->name, name);
+    std::erase_if(inherited, [](auto* method) { return method->flags & HookMethod::Static; });
+    if (!inherited.empty()) return {inherited, heir};
+  }
+  return {};
+}
+
+// Sets what replaces the method, for all objects or those of one class, and returns what did so before. 0 stands for
+// nothing. Other threads may look at HookMethod::script meanwhile.
+int32_t SetScript(HookMethod& method, const ClassInfo* heir, int32_t script) {
+  auto& heirs = sHeirScripts[&method];
+  int32_t forOthers = method.script == kOnlyForHeirs ? 0 : method.script;
+  int32_t before = forOthers;
+  if (heir) {
+    auto found = std::ranges::find(heirs, heir, &HeirScript::heir);
+    before = found == heirs.end() ? 0 : found->script;
+    if (found != heirs.end()) heirs.erase(found);
+    if (script != 0) heirs.push_back({heir, script});
+  } else {
+    forOthers = script;
+  }
+  bool isOnlyForHeirs = forOthers == 0 && !heirs.empty();
+  if (heirs.empty()) sHeirScripts.erase(&method);
+  __atomic_store_n(&method.script, isOnlyForHeirs ? kOnlyForHeirs : forOthers, __ATOMIC_RELAXED);
+  return before;
+}
+
 // hotfix(class, method, function): replaces the method by the function. nil in place of the function ends that.
 int HotFix(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = luaL_checkstring(L, 1), name = luaL_checkstring(L, 2);
     lua_settop(L, 3);
     if (!lua_isnil(L, 3)) luaL_checktype(L, 3, LUA_TFUNCTION);
-    auto methods = FindReplaceable(owner, name);
+    auto [methods, heir] = FindReplaceable(owner, name);
     if (methods.empty()) throw ScriptError(fmt::format("there is no method {}.{} to replace", owner, name));
     for (auto* method : methods) {
       int32_t script = 0;  // no replacement
@@ -426,8 +485,7 @@ int HotFix(lua_State* L) {
         lua_pushvalue(L, 3);
         script = luaL_ref(L, LUA_REGISTRYINDEX);
       }
-      // Frees the former replacement. Other threads may look at `script` meanwhile.
-      luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
+      if (int32_t before = SetScript(*method, heir, script)) luaL_unref(L, LUA_REGISTRYINDEX, before);
     }
     return 0;
   });
@@ -536,6 +594,7 @@ void ScriptClass::Open(lua_State* L) {
 
 void ScriptClass::Close() {
   for (auto& method : HookMethod::All()) method.script = 0;
+  sHeirScripts.clear();
 }
 
 const ClassInfo* ScriptClass::InfoOf(std::string_view name) {

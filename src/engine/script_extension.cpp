@@ -3,7 +3,6 @@
 
 #include "engine/frame_time.h"
 #include "engine/node.h"
-#include "engine/register_component.h"
 
 struct NodeExtension {
   static Text Name(const Node& node);

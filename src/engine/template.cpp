@@ -1,6 +1,5 @@
 #include "engine/template.h"
 
-#include "engine/draw/gltf_reader.h"
 #include "engine/layers.h"
 #include "engine/register_component.h"
 #include "engine/renderer.h"
@@ -93,8 +92,6 @@ class Reader {
       myPending.push_back({component ? component : node.Add(*info), &value});  // Its members are read at the end.
     } else if (name == "children") {
       for (auto& child : value.AsArray()) TryOrLog(child, [&] { Build(child, &node); });
-    } else if (name == "model") {
-      AddModel(node, value);
     } else if (name == "name") {
       node.name = value.AsString();
     } else if (name == "tag") {
@@ -116,24 +113,6 @@ class Reader {
       NodeRect::Of(node).Read(value);
     } else {
       throw JsonError("a node has no \"" + name + "\"");
-    }
-  }
-
-  static void AddModel(Node& root, const Json& path) {
-    auto model = Assets::find<Model> ? Assets::find<Model>(path.AsString()) : nullptr;
-    if (!model) path.ThrowExpected("the path of a model");
-    std::vector<Node*> nodes;
-    for (auto& part : model->nodes) {
-      auto* node = nodes.emplace_back(Node::MakeTemplate(part.name).release());
-      bool isTop = part.parent < 0;
-      node->SetParent(isTop ? &root : nodes[static_cast<size_t>(part.parent)], /*keepWorld=*/false);
-      node->SetLocalPosition(part.position);
-      node->SetLocalRotation(part.rotation);
-      node->SetLocalScale(part.scale);
-      if (!part.mesh) continue;
-      auto* renderer = node->Add<MeshRenderer>();
-      renderer->mesh = part.mesh;
-      for (auto& material : part.materials) renderer->materials.push_back(material);
     }
   }
 

@@ -18,7 +18,7 @@
 // ending materials, shaders, meshes, animator tables and curves. The last five can also be written in place.
 //
 // A component with "enabled": false begins switched off. A child {"edit": "Body/Head", ...} is no new node, but goes
-// on with one that "use" has brought. "model": "path" adds the nodes of a glTF file as children.
+// on with one that "use" has brought.
 
 #include <functional>
 #include <memory>

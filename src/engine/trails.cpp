@@ -15,7 +15,7 @@ constexpr size_t kMostPoints = 1000;
 // Paints a ribbon. The points of its two sides come in turn.
 void PaintRibbon(Painter& painter, const Renderer& renderer, const std::vector<PaintPoint>& edges) {
   std::vector<uint16_t> indices;
-  for (int i = 0; i + 3 < int(edges.size()); i += 2)
+  for (int i = 0; i + 3 < static_cast<int>(edges.size()); i += 2)
     for (int corner : {0, 1, 3, 0, 3, 2}) indices.push_back(static_cast<uint16_t>(i + corner));  // two triangles
   bool hasMaterial = !renderer.materials.empty() && renderer.materials[0];
   painter.Triangles(edges, indices, hasMaterial ? renderer.materials[0]->GetTexture("_MainTex") : nullptr);
@@ -36,7 +36,8 @@ Bounds Around(const auto& points, float margin) {
 // A point on a smooth curve through all points. 2.5 is half way between points[2] and points[3].
 Vector3 PointOnCurve(const std::vector<Vector3>& points, float position) {
   auto neighbour = [&](int step) {  // 0 is the last point before the position
-    return points[size_t(std::clamp(int(position) + step, 0, int(points.size()) - 1))];
+    return points[static_cast<size_t>(
+        std::clamp(static_cast<int>(position) + step, 0, static_cast<int>(points.size()) - 1))];
   };
   float t = position - std::floor(position), u = 1 - t;
   return neighbour(0) * (u * u * (1 + 2 * t)) + neighbour(1) * (t * t * (1 + 2 * u)) +
@@ -73,7 +74,7 @@ void LineRenderer::Paint(Painter& painter) const {
   };
   std::vector<PaintPoint> edges;
   for (size_t i = 0; i <= last; ++i) {
-    float part = float(i) / float(last);
+    float part = static_cast<float>(i) / static_cast<float>(last);
     float width = std::lerp(startWidth, endWidth, part);
     Vector3 side = Vector3::Cross(directionAt(i), painter.CameraForward()).Normalized() * (width / 2);
     Color pointColor = color * Color::Lerp(startColor, endColor, part);
@@ -154,11 +155,11 @@ Bounds WeaponTrail::LocalBounds() const {
 
 void WeaponTrail::Paint(Painter& painter) const {
   if (myTips.size() < 2) return;
-  int pieces = std::clamp(granularity, 1, int(kMostPoints));
+  int pieces = std::clamp(granularity, 1, static_cast<int>(kMostPoints));
   std::vector<PaintPoint> edges;
   for (int i = 0; i <= pieces; ++i) {
-    float part = float(i) / float(pieces);  // 0 at the blade, 1 where the trail ends
-    float position = part * float(myTips.size() - 1);
+    float part = static_cast<float>(i) / static_cast<float>(pieces);  // 0 at the blade, 1 where the trail ends
+    float position = part * static_cast<float>(myTips.size() - 1);
     // From the tip it grows fainter towards the handle, and towards the trail's end.
     edges.push_back({PointOnCurve(myBases, position), {part, 0}, color.WithAlpha(0)});
     edges.push_back({PointOnCurve(myTips, position), {part, 1}, color.WithAlpha(color.a * myOpacity * (1 - part))});

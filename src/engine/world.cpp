@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/first_pose.h"
-#include "engine/register_component.h"
+#include "engine/animator.h"
 #include "engine/world_lists.h"
 
 WorldLists::Pass WorldLists::eachFrame;
@@ -140,7 +139,7 @@ void World::RunFrame(double realSeconds) {
   for (auto& pass : WorldLists::late) {
     StartNewComponents();
     bool isNetworkDone = &pass == &WorldLists::late[static_cast<size_t>(LateStep::Widgets)];
-    if (isNetworkDone) ShowFirstPoses();
+    if (isNetworkDone) Animator::ShowFirstPoses();
     Walk(pass, &Component::myLateIndex, [](Component* component) { component->LateFrame(); });
   }
   DestroyDoomed();

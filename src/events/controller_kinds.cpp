@@ -551,60 +551,15 @@ class CelebrationNiuDanController : public Base {
  public:
   COMPONENT(CelebrationNiuDanController, CelebrationControllerBase)
 };
-
-// A script can replace only methods that the class itself defines. So these two define every step, and a script can
-// replace a step for events of this kind alone: see HotFixLua/event_calendar.lua.
+// Scripts tell what these two do, by replacing their steps: see HotFixLua/event_calendar.lua.
 class CelebrationSimpleController : public Base {
  public:
-  void Init() override;
-  void Started() override;
-  void Destroyed() override;
-  void OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) override;
-  void OnLobbyUIInited() override;
-  void PlayerUpdateHandler() override;
-  bool ShouldShowPanel(DateTime now) override;
-  bool ShouldPopupPanel(DateTime now) override;
-  void UpdateRed() override;
   COMPONENT(CelebrationSimpleController, CelebrationControllerBase)
 };
-
-void CelebrationSimpleController::Init() { Base::Init(); }
-void CelebrationSimpleController::Started() {}
-void CelebrationSimpleController::Destroyed() {}
-void CelebrationSimpleController::OnLobbyUIInited() { Base::OnLobbyUIInited(); }
-void CelebrationSimpleController::PlayerUpdateHandler() { Base::PlayerUpdateHandler(); }
-bool CelebrationSimpleController::ShouldShowPanel(DateTime now) { return Base::ShouldShowPanel(now); }
-bool CelebrationSimpleController::ShouldPopupPanel(DateTime now) { return Base::ShouldPopupPanel(now); }
-void CelebrationSimpleController::UpdateRed() { Base::UpdateRed(); }
-void CelebrationSimpleController::OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
-  Base::OnRefreshCelebrationBtnVisibility(reason);
-}
-
 class CelebrationLuaController : public Base {
  public:
-  void Init() override;
-  void Started() override;
-  void Destroyed() override;
-  void OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) override;
-  void OnLobbyUIInited() override;
-  void PlayerUpdateHandler() override;
-  bool ShouldShowPanel(DateTime now) override;
-  bool ShouldPopupPanel(DateTime now) override;
-  void UpdateRed() override;
   COMPONENT(CelebrationLuaController, CelebrationControllerBase)
 };
-
-void CelebrationLuaController::Init() { Base::Init(); }
-void CelebrationLuaController::Started() {}
-void CelebrationLuaController::Destroyed() {}
-void CelebrationLuaController::OnLobbyUIInited() { Base::OnLobbyUIInited(); }
-void CelebrationLuaController::PlayerUpdateHandler() { Base::PlayerUpdateHandler(); }
-bool CelebrationLuaController::ShouldShowPanel(DateTime now) { return Base::ShouldShowPanel(now); }
-bool CelebrationLuaController::ShouldPopupPanel(DateTime now) { return Base::ShouldPopupPanel(now); }
-void CelebrationLuaController::UpdateRed() { Base::UpdateRed(); }
-void CelebrationLuaController::OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
-  Base::OnRefreshCelebrationBtnVisibility(reason);
-}
 
 // ---- the names that a row can give
 

@@ -12,6 +12,10 @@ REGISTER_COMPONENT(CelebrationTotalController)
 
 // ---- one event
 
+// These two stand here for scripts, which can't replace what the engine defines.
+void CelebrationControllerBase::Started() {}
+void CelebrationControllerBase::Destroyed() {}
+
 void CelebrationControllerBase::Init() {
   myRedTriggers = {static_cast<RedPointTrigger>(myCelebrationId)};  // An event's id is also its trigger.
   myInfo = CelebrationManager::GetInfo(myCelebrationId);

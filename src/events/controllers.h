@@ -22,6 +22,8 @@ class CelebrationControllerBase : public Component {
   List<RedPointTrigger> myRedTriggers;
   bool myNewFlag = false;  // The player has never opened the event's page on this device.
 
+  void Started() override;
+  void Destroyed() override;
   // All controllers are there, and each knows its event's id.
   virtual void Init();
   virtual void OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason);

@@ -13,6 +13,7 @@ CONSTANTS(RewardStatus, Locked, Claimable, Claimed)
 struct EventProgress {
   bool started = true;             // The event runs.
   List<int32_t> statuses = Empty;  // a RewardStatus for each reward of the event
+  DESCRIBE(EventProgress, started, statuses)
 
   bool CanClaim() const { return statuses.contains(RewardStatus::Claimable); }
   bool CanClaim(int32_t index) const { return statuses.HasIndex(index) && statuses[index] == RewardStatus::Claimable; }
@@ -62,6 +63,7 @@ struct Celebration_KaiHei {
   static EventProgress CalcProgresses(const CelebrationInfo& cel, const Player& player);
 };
 struct Celebration_ValentinesDay {
+  static constexpr int32_t kRose = 34004;  // the item that each rewarded match gives
   struct Progress {
     bool started;         // The event runs.
     int32_t finishCount;  // rewards that the player has got

@@ -3,10 +3,10 @@
 #include "account/log_viewer_msg.h"
 #include "account/sdk_utils.h"
 #include "core/config_steps.h"
-#include "core/crazy_key_inputer.h"
 #include "device/device_manager.h"
 #include "engine/register_component.h"
 #include "engine/template.h"
+#include "gm/crazy_key_inputer.h"
 #include "gm/debug_requests.h"
 #include "ui/windows/window_manager.h"
 

@@ -1,10 +1,10 @@
 // The staff's review of the players' images, and its view of the top of the spray wall.
 
-#include "core/input_to_number.h"
 #include "engine/draw/bitmap.h"
 #include "gm/gm_link.h"
 #include "sprays/oss_manager.h"
 #include "sprays/spray_score.h"
+#include "ui/controls/input_to_number.h"
 #include "ui/dialogs/prompts.h"
 
 using namespace GMTool;

@@ -1,6 +1,5 @@
 // The staff's windows on running matches, and on the servers' nodes that run them.
 
-#include "core/input_to_number.h"
 #include "core/string_util.h"
 #include "gm/gm_requests.h"
 #include "lobby/records.h"
@@ -10,6 +9,7 @@
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "teams/team_requests.h"
+#include "ui/controls/input_to_number.h"
 #include "ui/dialogs/confirm_panel.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
@@ -86,7 +86,7 @@ void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
   PlayerGameText->text =
       Format("{0}({1}{2}) [{3}]", gameName, LanguageManager::GetText(kind), styleName, info.PlayerCount);
 
-  int32_t seconds = info.TimeElapsed > 0 ? int32_t(std::min(info.TimeElapsed, 1e9f)) : 0;
+  int32_t seconds = info.TimeElapsed > 0 ? static_cast<int32_t>(std::min(info.TimeElapsed, 1e9f)) : 0;
   PlayerGameTimeText->text = LanguageManager::GetText("时长:{0}:{1}", seconds / 60, seconds % 60);
   UIUtils::EnableButton(*DestroyBtn, seconds >= kTooLong);
 }

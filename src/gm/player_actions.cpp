@@ -1,8 +1,8 @@
 #include "gm/player_actions.h"
 
 #include "account/me.h"
-#include "core/input_to_number.h"
 #include "gm/gm_requests.h"
+#include "ui/controls/input_to_number.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
 

@@ -2,12 +2,12 @@
 
 #include <filesystem>
 
-#include "core/input_to_number.h"
 #include "engine/files.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "sprays/oss_manager.h"
+#include "ui/controls/input_to_number.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 

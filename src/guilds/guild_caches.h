@@ -2,8 +2,8 @@
 // Guilds and the cards of their members. What was fetched a short while ago isn't fetched again. If a request fails,
 // the callback isn't called. Times are in milliseconds.
 
+#include "account/expiring_cache.h"
 #include "account/records.h"
-#include "core/expiring_cache.h"
 #include "engine/world.h"
 #include "guilds/guild_requests.h"
 

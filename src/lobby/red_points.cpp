@@ -43,10 +43,9 @@ Text RedPointManager::GetKey(std::string_view name) {
 
 // The saved triggers are kept by player, so they are read with each player's record.
 void RedPointManager::PlayerUpdateHandler() {
-  using enum RedPointTrigger;
   myConditionDict.clear();
-  for (auto trigger : {None, NewFans, SystemMessage, CelebrationStart})
-    myConditionDict[trigger] = KeyValueStore::GetInt(GetKey(NameOf(trigger))) > 0;
+  for (auto& [name, trigger] : EnumNames::Of(EnumList(RedPointTrigger())).Entries())
+    myConditionDict[static_cast<RedPointTrigger>(trigger)] = KeyValueStore::GetInt(GetKey(name)) > 0;
 }
 
 // With `save` the trigger is still set when the game starts again.

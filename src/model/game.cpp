@@ -2,7 +2,6 @@
 
 #include "core/key_value_store.h"
 #include "core/time_manager.h"
-#include "core/utils.h"
 #include "model/action_entity.h"
 #include "model/character_entity.h"
 #include "model/game_complete.h"
@@ -23,7 +22,6 @@
   NetHooks::RunWhenGameApplied = [](const Ref<Game>& game, std::function<void()> step) {
     game->Applyed ? step() : game->AddDelayMessage(std::move(step));
   };
-  Utils::GroundHeight = [] { return MeSession::MainGame() ? MeSession::MainGame()->Info()->GroundHeight : 0; };
   return true;
 }();
 

@@ -52,6 +52,7 @@ struct GameInfoTeamArena : GameInfoTeamMatch {
   struct SafeArea {
     Vector2 size;
     bool started = false;  // there is poison outside of it
+    DESCRIBE(SafeArea, size, started)
   };
   SafeArea SafeAreaAt(float seconds, GameListType type) const;  // since the round began
 };

@@ -136,6 +136,7 @@ struct GameChiji : Game {
     float radius = 0;
     bool shown = false;  // from the moment that the first one begins to close
     bool final = false;
+    DESCRIBE(Circle, center, radius, shown, final)
   };
   Circle GetSafeCircle() const;               // now
   Circle GetSafeCircle(float seconds) const;  // since the step began

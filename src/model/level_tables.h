@@ -13,12 +13,14 @@ struct NumericalManager {
   struct LevelByExp {
     int32_t level;
     int32_t nextLevelExp;  // what is missing to the next level; the largest number at the last one
+    DESCRIBE(LevelByExp, level, nextLevelExp)
   };
   static LevelByExp CalcLevelByExp(int32_t exp, std::string_view cfgKey);
   // What the level needs; the smallest number for one below the table, and the largest for one above it.
   static int32_t GetLevelExp(int32_t level, std::string_view cfgKey);
   struct Levels {
     int32_t min = 0, max = 0;
+    DESCRIBE(Levels, min, max)
   };
   static Levels GetMinMaxLevel(std::string_view cfgKey);
   // Of the nearest level that the table has; none without a table.

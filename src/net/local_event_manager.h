@@ -21,7 +21,7 @@ class LocalEventManager : public SceneInstance<LocalEventManager> {
   Event<SkillScenario*, const Vector3&> OnSkillAimUpdate;        // the skill, its new aim point
   Event<SkillScenario*, bool> OnSkillAimUp;                      // cancelled, not released
   Event<MyCharacter*, int32_t> OnSkillUpdate;                    // skillIndex
-  Event<MyCharacter*, const Text&, int32_t> OnSkillImageUpdate;  // icon, skillIndex
+  Event<MyCharacter*, const Text&, int32_t> OnSkillImageUpdate;  // icon, skillIndex; only scripts raise it
   Event<int32_t, int32_t, int32_t, int32_t> OnKillData;          // killer, dead, noDieCount, comboCount
   Event<int32_t, int32_t> OnKill;                                // dead, killer
   Event<MyCharacter*, int32_t> OnEmotion, OnExtraAnimation;      // its id

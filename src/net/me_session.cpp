@@ -99,57 +99,6 @@ void MeSession::RemoveGamePlayer(const Ref<GamePlayerInfo>& info) {
 
 void MeSession::FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
 
-void MeSession::SetMyCharacter(const Character& character) {
-  if (character == myCharacter) return;
-  Character before = std::exchange(myCharacter, character);
-  OnCharacterUpdated(before, character);
-}
-
-void MeSession::SetMyMoveCharacter(const Character& character) {
-  // Only another character than the player's own is kept here. None gives him back his own.
-  if (character == myMoveCharacter || (character && character == myCharacter)) return;
-  Character before = MyMoveCharacter();
-  myMoveCharacter = character;
-  OnMoveCharacterChange(before, MyMoveCharacter());
-  OnMoveCharacterUpdated();
-}
-
-void MeSession::SetMyControlCharacter(const Character& character) {
-  // Only another character than the player's own is kept here. None gives him back his own.
-  if (character == myControlCharacter || (character && character == myCharacter)) return;
-  Character before = MyControlCharacter();
-  myControlCharacter = character;
-  OnControlCharacterUpdated(before, MyControlCharacter());
-}
-
-void MeSession::SetMyObCharacter(const Character& character) {
-  if (character == myObCharacter) return;
-  myObCharacter = character;
-  OnObCharacterUpdated();
-}
-
-Ref<MeSession::FollowInfo> MeSession::FollowEntity(int32_t playerId, int32_t entityId) {
-  auto info = New<FollowInfo>();
-  info->playerId = playerId;
-  info->entityId = entityId;
-  followDict[playerId].push_back(info);
-  OnFollowEntityUpdated();
-  return info;
-}
-
-void MeSession::UnfollowEntity(Ref<FollowInfo>& identity) {
-  auto* list = identity ? followDict.Find(identity->playerId) : nullptr;
-  if (!list) return;
-  list->Remove(identity);
-  identity = nullptr;
-  OnFollowEntityUpdated();
-}
-
-int32_t MeSession::GetFollowEntity(int32_t playerId) const {
-  auto* list = followDict.Find(playerId);
-  return list && !list->empty() ? list->back()->entityId : 0;
-}
-
 // ---- ends
 
 void MeSession::Logout() {
@@ -199,20 +148,8 @@ void MeSession::ResetGameContent() {
   SetGame(nullptr);
   GamePlayerList = Empty;
   CharacterEntity = nullptr;
-  SetMyCharacter(nullptr);
+  ResetCharacters();
   GameHandle = -1;
   ReEnterGameClassId = 0;  // no match to go back to
-  SetMyObCharacter(nullptr);
-  Store = nullptr;
-  followDict.clear();
   StopRoutines();
-}
-
-void MeSession::ClearListener() {
-  OnCharacterUpdated.Clear();
-  OnAimSkillResponse.Clear();
-  OnCharacterSkillUpResponse.Clear();
-  OnPlayerUpdate.Clear();
-  OnGamePlayerAdd.Clear();
-  OnGamePlayerRemove.Clear();
 }

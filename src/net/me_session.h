@@ -5,15 +5,11 @@
 #include "engine/world.h"
 #include "protocol/enums.h"
 
-class ManualStore;
-class MyCharacter;
 struct AccountData;
 struct CharacterEntity;
 struct Game;
 struct GamePlayerInfo;
-struct GameResponseData;
 struct Guild;
-struct LVGameInfo;
 struct Player;
 struct Team;
 
@@ -27,7 +23,8 @@ struct PlayerStatusParam : RefCounted {
 //   if (auto& game = MeSession::MainGame()) …         // the match; none in the lobby
 //
 // The records themselves are defined in the layers above this one, which therefore only knows their names. The features
-// know the session as MeManager (battle/control/me_manager.h), which adds what the player does in a match.
+// know the session as MeManager (battle/control/me_manager.h), which adds the characters that the player commands in a
+// match, and what he does with them.
 class MeSession : public SceneInstance<MeSession> {
  public:
   // Each is none while there is no such thing, or no session object.
@@ -36,15 +33,8 @@ class MeSession : public SceneInstance<MeSession> {
   static Ref<::Team> MainTeam() { return Instance() ? Instance()->Team : nullptr; }
   static Ref<::Guild> MainGuild() { return Instance() ? Instance()->myGuild : nullptr; }
   static Ref<::CharacterEntity> MainCharacterEntity() { return Instance() ? Instance()->CharacterEntity : nullptr; }
-  static Weak<::ManualStore> MainStore() { return Instance() ? Instance()->Store : nullptr; }
-  static Weak<::MyCharacter> MainCharacter() { return Instance() ? Instance()->myCharacter : nullptr; }
-  static Weak<::MyCharacter> MainMoveCharacter() { return Instance() ? Instance()->MyMoveCharacter() : nullptr; }
-  static Weak<::MyCharacter> MainControlCharacter() { return Instance() ? Instance()->MyControlCharacter() : nullptr; }
-  static int32_t MainObservePlayerId() { return Instance() ? Instance()->ObservePlayerId : -1; }
 
   static inline bool IsGuest = true;  // The player has logged in without an account of his own.
-  // The last match was a won ball game, which the lobby offers to share once.
-  static inline bool LastWinFootball = false;
 
   // ---- the player server. A handle is the address of a service there; below 0 the client knows none.
   Text PlayerServerIp;
@@ -95,48 +85,9 @@ class MeSession : public SceneInstance<MeSession> {
   // A player has chosen a hero: its class, the trial card that lends it or 0, and its slot.
   Event<const Ref<GamePlayerInfo>&, int32_t, int32_t, int32_t> OnSelectCharacter;
 
-  // ---- the characters in the match
   Ref<::CharacterEntity> CharacterEntity;  // the player's own
-  int32_t MeFaction = -1;
-  Weak<::ManualStore> Store;  // the shop of the match in which that character stands; none elsewhere
-  using Character = Weak<::MyCharacter>;
-  const Character& MyCharacter() const { return myCharacter; }
-  void SetMyCharacter(const Character& character);
-  // The characters that the stick moves and the buttons command. They are the player's own, or another one while he
-  // rides or steers it; setting none gives him back his own.
-  const Character& MyMoveCharacter() const { return myMoveCharacter ? myMoveCharacter : myCharacter; }
-  void SetMyMoveCharacter(const Character& character);
-  const Character& MyControlCharacter() const { return myControlCharacter ? myControlCharacter : myCharacter; }
-  void SetMyControlCharacter(const Character& character);
-  const Character& MyObCharacter() const { return myObCharacter; }  // the character that a spectator watches
-  void SetMyObCharacter(const Character& character);
-  // Each is raised with the last character and the new one, OnMoveCharacterChange before OnMoveCharacterUpdated.
-  MulAction<const Character&, const Character&> OnCharacterUpdated, OnControlCharacterUpdated, OnMoveCharacterChange;
-  MulAction<> OnMoveCharacterUpdated, OnObCharacterUpdated;
-
-  // The server has answered an aimed attack: its reply, which may be none, and the error code.
-  MulAction<const Ref<GameResponseData>&, int32_t> OnAimSkillResponse;
-  MulAction<const Ref<GameResponseData>&> OnCharacterSkillUpResponse;  // The server has carried out a skill.
-
-  // Lets the camera follow another thing in place of a player's character. The last call counts. It gives a ticket,
-  // with which UnfollowEntity takes it back.
-  struct FollowInfo : RefCounted {
-    int32_t playerId = 0, entityId = 0;
-  };
-  Ref<FollowInfo> FollowEntity(int32_t playerId, int32_t entityId);
-  void UnfollowEntity(Ref<FollowInfo>& identity);
-  int32_t GetFollowEntity(int32_t playerId) const;  // 0: the camera follows his character
-  MulAction<> OnFollowEntityUpdated;
-
-  // ---- watching a match
-  bool IsObserve = false, IsWatchingLive = false;
-  bool IsWatchingVideo = false;  // a recorded match: the times in it are long past
-  Ref<LVGameInfo> lvGameInfo;
-  bool ObserveBulletEnabled = false;
-  int32_t ObserveCount = 0;     // how many watch the match
-  int32_t ObservePlayerId = 0;  // the player whom this one watches
-  List<int32_t> ObserveLikes = Empty;
-  Map<int32_t, int32_t> PlayerLikedCount = Empty;
+  bool IsObserve = false;                  // The player watches the match.
+  bool IsWatchingVideo = false;            // a recorded match: the times in it are long past
 
   MulAction<> OnPlayerUpdate;  // There is a new player record. OnPlayerReset tells when there is none any more.
   MulAction<> OnPlayerReset;
@@ -149,7 +100,6 @@ class MeSession : public SceneInstance<MeSession> {
   void ResetPlayerConn();
   void ResetGame();
   virtual void ResetGameContent();
-  void ClearListener();
 
   // How many error lines were sent to the servers: outside of matches since the last player record came, and in this
   // match.
@@ -158,6 +108,9 @@ class MeSession : public SceneInstance<MeSession> {
   void Created() override;
   COMPONENT(MeSession, Component)
 
+ protected:
+  virtual void ResetCharacters() {}  // The match is over, and its characters with it.
+
  private:
   void MeManager_OnPlayerUpdate();
   Ref<::Player> myPlayer;
@@ -165,7 +118,5 @@ class MeSession : public SceneInstance<MeSession> {
   Ref<::Guild> myGuild;
   Set<PlayerStatus> myPlayerStatus;
   Map<PlayerStatus, Ref<PlayerStatusParam>> myPlayerStatusParams;
-  Character myCharacter, myMoveCharacter, myControlCharacter, myObCharacter;
-  Map<int32_t, List<Ref<FollowInfo>>> followDict;  // by player, the oldest first
   Text myServerVersion;
 };

@@ -28,7 +28,8 @@ struct MyEventManager {
   static inline Event<const std::string&, int32_t> OnDisconnectGame;        // ip, port: it is about to be left
   static inline Event<> OnGameKickout, OnGameDestroy;
   static inline Event<int32_t> OnRpc, OnRpcResponse;  // reqType; between the two the player's input waits
-  static inline Event<int64_t> OnPing, OnSmoothPing;  // milliseconds, of a request to the game server
+  static inline Event<int64_t> OnPing;                // milliseconds that a request to the game server has taken
+  static inline Event<int64_t> OnSmoothPing;          // their mean, for the display of the delay; only scripts raise it
 
   // ---- into a match and out of it
   static inline Event<> OnSplashShow, BeforeGameApply, OnEnterGame, OnEnterGameFailed, OnExitAfterGameEnd;

@@ -35,9 +35,15 @@ void ShaderEffect::Apply(Materials&, size_t, const Ref<Material>&, bool) {
   LogUtils::Error("U cannot Process this!!!!{}", Kind());
 }
 
-Ref<Material> ShaderEffect::GetMaterial(int32_t idx) { return ShaderEffectHelper::Instance()->Materials[size_t(idx)]; }
-Ref<Shader> ShaderEffect::GetShader(int32_t idx) { return ShaderEffectHelper::Instance()->Shaders[size_t(idx)]; }
-Ref<Texture> ShaderEffect::GetTexture(int32_t idx) { return ShaderEffectHelper::Instance()->Textures[size_t(idx)]; }
+Ref<Material> ShaderEffect::GetMaterial(int32_t idx) {
+  return ShaderEffectHelper::Instance()->Materials[static_cast<size_t>(idx)];
+}
+Ref<Shader> ShaderEffect::GetShader(int32_t idx) {
+  return ShaderEffectHelper::Instance()->Shaders[static_cast<size_t>(idx)];
+}
+Ref<Texture> ShaderEffect::GetTexture(int32_t idx) {
+  return ShaderEffectHelper::Instance()->Textures[static_cast<size_t>(idx)];
+}
 
 // ---- the effects of each renderer
 

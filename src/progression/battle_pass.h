@@ -11,6 +11,7 @@ struct BattleRewardInfo {
   bool IsAddition = false;       // needs the pass
   Map<int32_t, int32_t> Reward;  // may be empty
   int32_t Season = 0;
+  DESCRIBE(BattleRewardInfo, Id, Level, IsAddition, Reward, Season)
 
   bool CanGet(const Player& player) const;
 };

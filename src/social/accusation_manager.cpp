@@ -24,6 +24,7 @@ static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
 
 CONFIG_STEP(AccusationManager)
 void AccusationManager::Init() {
+  RememberType(ValueTypeOf<CreditScoreRule>::value);
   sRules.clear();
   for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile)) {
     // Each row has a rule for usual matches, and one for tournaments in the columns with that postfix.

@@ -12,6 +12,8 @@ struct CreditScoreRule {
   Set<int32_t> ExcludeGame;  // class ids of the matches in which it doesn't hold
   bool OnlySameFaction = false;
   int32_t MinLevel = 0;
+  DESCRIBE(CreditScoreRule, Type, AccuseCount, AccuseType, CompareVal, BaseCost, AccusedCost, WarnVal, ExcludeGame,
+           OnlySameFaction, MinLevel)
 };
 
 struct AccusationManager {

@@ -64,7 +64,7 @@ static void RemoveGivenVouchers(const Vouchers& dict) {
 // ---- live matches
 
 void OperPlayerGetLiveGameList::DoOperation(int32_t op, OnGameList callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_LIVE_GAME_LIST, op, ShowError, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_LIVE_GAME_LIST, op, ErrUtils::ShowErrorUnlessOffline, callback);
 }
 
 void OperPlayerSearchLive::DoOperation(const List<int32_t>& req, OnGameList callback) {
@@ -97,12 +97,14 @@ void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Ca
 }
 
 void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
-  GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, [=](int32_t errCode) {
+  auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
+    if (MeManager::Instance()->GameCookie != left) return;  // The viewer is on his way into a new match.
     // Without a link the match has ended, so there is nothing to leave.
     if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);
     ConnectManager::Instance()->EndGame();
     callback();
-  });
+  };
+  GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, answered);
 }
 
 // `isLike` is false when the viewer takes his like back.
@@ -187,7 +189,7 @@ void OperPlayerObserveAwardQuiet::DoOperation(bool value, Callback<void()> callb
 // ---- recorded matches
 
 void OperPlayerVideoGetList::DoOperation(int32_t op, OnGameList callback) {
-  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_LIST, op, ShowError, callback);
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_LIST, op, ErrUtils::ShowErrorUnlessOffline, callback);
 }
 
 void OperPlayerVideoGetSelf::DoOperation(OnGameList callback) {

@@ -1,6 +1,7 @@
 #pragma once
 // The requests for watching matches, live ("live game") and recorded ("video"), and for saving recordings. On an error
-// a dialog tells why, and the callback isn't called, unless something else is said here.
+// a dialog tells why, and the callback isn't called, unless something else is said here. The two lists that the hall
+// asks for again and again say nothing of a lost link.
 
 #include "core/callback.h"
 #include "core/containers.h"
@@ -44,7 +45,9 @@ struct OperPlayerEnterLiveGame {
 };
 
 struct OperLiveGameExitObserve {
-  static void DoOperation(Callback<void()> callback = {});  // Also leaves the match, and calls back, after an error.
+  // Also leaves the match, and calls back, after an error. Does neither if a new match of the player's own has begun
+  // meanwhile.
+  static void DoOperation(Callback<void()> callback = {});
 };
 struct OperLiveGameLike {
   static void DoOperation(int32_t toPlayerId, bool isLike, Callback<void()> callback = {});

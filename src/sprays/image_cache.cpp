@@ -4,7 +4,6 @@
 
 #include "core/enctrypt_util.h"
 #include "core/log.h"
-#include "engine/draw/foreign_picture.h"
 #include "engine/files.h"
 #include "startup/lua_hot_fixer.h"
 
@@ -74,7 +73,7 @@ void ImageCache::SetImage(const Text& key, std::string_view bytes, ImageType ima
 Ref<Texture> ImageCache::ByteArray2Texture(std::string_view bytes, ImageType imageType) {
   constexpr int kLongestSide = 1024;  // photos are uploaded with 256, sprays with 64 at most
   try {
-    return New<Texture>(DecodeForeignPicture(bytes, kLongestSide),
+    return New<Texture>(Bitmap::Decode(bytes, kLongestSide),
                         imageType == ImageType::Spray ? Sampling::Pixelated : Sampling::Smooth);
   } catch (const std::exception& error) {
     LogUtils::Error("ConvertBytes Failed:{}", error.what());

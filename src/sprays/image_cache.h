@@ -2,9 +2,9 @@
 // Keeps downloaded images: many of them as textures, and the last few also as files, which outlast a restart. A key is
 // what OSSManager::GetKey makes of the image's name and size.
 
-#include "core/lru_obj_list.h"
 #include "engine/draw/texture.h"
 #include "protocol/enums.h"
+#include "sprays/lru_obj_list.h"
 
 // The file name for an object of the storage. Objects are named by servers and other players. So this is the object's
 // own name only if that is short and has no characters that mean something in a path; else it is a hash of the name.

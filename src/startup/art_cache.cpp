@@ -2,7 +2,6 @@
 
 #include "core/json_utils.h"
 #include "engine/draw/atlas.h"
-#include "engine/draw/gltf_reader.h"
 #include "engine/register_component.h"
 
 REGISTER_COMPONENT(SpriteProxyLoader)
@@ -132,7 +131,6 @@ void ResourceManager::Init() {
   RegisterFinder<Material>();
   RegisterFinder<Shader>();
   RegisterFinder<Mesh>();
-  RegisterFinder<Model>();
   RegisterFinder<AnimatorTable>();
   Assets::read = [](std::string_view path) {
     auto asset = Resources().Load2<TextAsset>(path);

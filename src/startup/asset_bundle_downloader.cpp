@@ -11,6 +11,20 @@ namespace {
 constexpr int MAX_TRY_TIMES = 5, TRY_TIMES_DL_META_NODE = 5;
 constexpr double MAX_TIME_OUT = 6, TIMEOUT_DL_META_NODE = 30;
 
+// Where the server has the package. Its name comes from a file's, and may hold a blank or a "#", which can't stand in
+// an address as they are.
+std::string AddressOf(std::string_view packageName) {
+  std::string escaped;
+  for (char c : packageName) {
+    bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+    if (isLetter || std::string_view("-._~!$&'()*+,;=:@").find(c) != std::string_view::npos)
+      escaped += c;
+    else
+      escaped += fmt::format("%{:02X}", static_cast<uint8_t>(c));
+  }
+  return ABUtil::ABFileName2RemotePath(escaped);
+}
+
 }  // namespace
 
 void AssetBundleDownloader::IFeedBack::FeedBack(bool continueDownload) {
@@ -96,7 +110,7 @@ Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
   std::vector<std::pair<std::string, WebRequest>> sizes;  // all are asked at once
   for (auto& node : nodes) {
     if (node.tempTag <= ABMetaNode::Unchanged) continue;  // It will be deleted.
-    std::string path = ABUtil::ABFileName2RemotePath(node.name);
+    std::string path = AddressOf(node.name);
     sizes.emplace_back(path, WebRequest::Head(path, MAX_TIME_OUT));
   }
   int64_t downloadSize = 0;
@@ -116,7 +130,7 @@ Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
 
 Routine AssetBundleDownloader::DownloadMetaNode(const ABMetaNode& node) {
   for (int tries = 1;; ++tries) {
-    WebAnswer answer = co_await WebRequest::Get(ABUtil::ABFileName2RemotePath(node.name), TIMEOUT_DL_META_NODE);
+    WebAnswer answer = co_await WebRequest::Get(AddressOf(node.name), TIMEOUT_DL_META_NODE);
     // The server has the file, but nothing is in it. Another try wouldn't help.
     if (!answer.IsError() && answer.body.empty())
       throw UpdateError(LanguageManager::GetText("下载更新错误, 请确保网络连接正常后重试"));

@@ -3,7 +3,6 @@
 
 #include "core/containers.h"
 #include "engine/audio_clip.h"
-#include "engine/draw/gltf_reader.h"
 #include "engine/draw/mesh.h"
 #include "startup/template_asset.h"
 
@@ -55,11 +54,6 @@ struct AssetType<T> {
       if (!json.Find("name")) asset->name = path.substr(path.rfind('/') + 1);
     return asset;
   }
-};
-template <>
-struct AssetType<Model> {
-  static std::string Prepare(std::string_view bytes) { return std::string(bytes); }
-  static Ref<Model> Make(const std::string& bytes, const Text&) { return New<Model>(Model::Load(bytes)); }
 };
 template <>
 struct AssetType<AudioClip> {

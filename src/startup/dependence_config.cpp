@@ -5,6 +5,11 @@
 
 CONFIG_STEP(DependenceConfig)
 
+Ptr<DependenceConfig> DependenceConfig::Instance() {
+  RememberType(ValueTypeOf<DependenceConfig>::value);
+  return ConfigSingleton::Instance();
+}
+
 void DependenceConfig::Init() {
   auto index = [](auto& list, auto& dict) {
     dict = Empty;
@@ -24,6 +29,7 @@ Ptr<const WeaponLoadInfo> WeaponDependenceManager::GetDependence(int32_t weaponI
 }
 
 void WeaponDependenceManager::Init() {
+  RememberType(ValueTypeOf<WeaponLoadInfo>::value);
   const std::string folder = "AssetBundles/Config/Entity/";
   for (auto& file : ResouceUtils::LoadLines(folder + "entity_list.txt")) {
     Guard([&] {

@@ -26,6 +26,7 @@ struct DependenceConfig : ConfigSingleton<DependenceConfig, DependenceConfigPath
   DESCRIBE(DependenceConfig, GameDependenceList, WeaponDependenceList, WeaponKitDependenceList,
            WeaponSkinDependenceList, CharacterDependenceList)
 
+  static Ptr<DependenceConfig> Instance();  // for scripts, too, which can't call the base's
   static void Init();
 
   // The lists by class id; of several entries for one id the first counts.
@@ -37,6 +38,7 @@ struct DependenceConfig : ConfigSingleton<DependenceConfig, DependenceConfigPath
 // The same of weapons as files beside the entity tables, for scripts.
 struct WeaponLoadInfo {
   List<int32_t> myObjList, myTriggerList;
+  DESCRIBE(WeaponLoadInfo, myObjList, myTriggerList)
 };
 struct WeaponDependenceManager {
   static void Init();

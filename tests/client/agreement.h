@@ -15,10 +15,14 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"
+#include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
+#include "battle/triggers/base_trigger.h"
 #include "core/codec.h"
+#include "engine/animator.h"
+#include "engine/renderer.h"
 #include "server/game/fighter.h"
 #include "server/game/weapon_body.h"
 #include "support/client_match.h"
@@ -29,9 +33,7 @@ class Agreement {
 
   // `now` comes from any clock that counts seconds.
   void Look(sim::Match& match, double now) {
-    myNow = now;
-    for (auto& [what, difference] : myDifferences) difference.isStillThere = false;
-
+    BeginLook(now);
     auto& game = *MeManager::MainGame();
     mySubject = "the match";
     mySituation.clear();
@@ -52,8 +54,37 @@ class Agreement {
       mySubject = NameOfEntity(*entity);
       if (!match.Find(id)) Note("is on the client only");
     }
+    EndLook();
+  }
 
-    std::erase_if(myDifferences, [](auto& entry) { return !entry.second.isStillThere; });
+  // The same match on the screens of two clients, as each tells it by TellScene.
+  void LookAtScenes(const Json& first, const Json& second, double now) {
+    BeginLook(now);
+    for (auto& [entity, shown] : first.AsObject()) {
+      mySubject = entity;
+      if (auto* other = second.Find(entity))
+        CompareValues(entity.substr(0, entity.find(' ')), shown, *other);
+      else
+        Note("is on the first client only");
+    }
+    for (auto& [entity, shown] : second.AsObject()) {
+      mySubject = entity;
+      if (!first.Find(entity)) Note("is on the second client only");
+    }
+    EndLook();
+  }
+
+  // All that this client holds and shows of the match, by entity.
+  static Json TellScene() {
+    EffectsBySource effects;
+    for (auto* effect : World::FindComponents<TriggerInfo>()) effects[effect->mySource.get()].push_back(effect);
+    Json::Object entities;
+    for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
+      Json::Object told{{"Record", RecordToJson(entity.get())}};
+      if (auto* object = FindObject<MyGameObject>(id)) told.emplace_back("Scene", TellObject(*object, effects));
+      entities.emplace_back(NameOfEntity(*entity), std::move(told));
+    }
+    return entities;
   }
   const std::vector<std::string>& Faults() const { return myFaults; }
 
@@ -66,6 +97,10 @@ class Agreement {
   }
 
  private:
+  // In metres: how far apart one and the same thing may be seen. On the clients alone a scooter rolls on for a while
+  // when a robot halts it, the faster its rider the farther.
+  static constexpr float kFarthest = 2;
+
   struct Difference {
     double since;
     bool isStillThere;
@@ -75,6 +110,15 @@ class Agreement {
     Vector3 place;
     double since;
   };
+
+  void BeginLook(double now) {
+    myNow = now;
+    mySituation.clear();
+    for (auto& [what, difference] : myDifferences) difference.isStillThere = false;
+  }
+  void EndLook() {
+    std::erase_if(myDifferences, [](auto& entry) { return !entry.second.isStillThere; });
+  }
 
   // ---- what may differ: members, by the class of their record, and why
 
@@ -90,8 +134,14 @@ class Agreement {
         {R"(^Accessory.*\.OwnerId$)", "the client follows the action by which it is worn"},
         {R"(^WeaponShield.*\.RelativeLastDamageTime$)", "WeaponShield::LastDamageTime takes its place"},
         {R"(^WeaponSpawn.*\.RelativeSpawnTime$)", "only who connects needs it; others hear when the weapon comes"},
+        {R"(^BallEntity\.(Moving|RelativeStartTime)$)", "likewise; others hear when the boulder rolls"},
         {R"(^AutoStoreInType.*\.GoodsIndex$)", "such a store goes by GoodsClassId"},
         {R"(\.(WeaponData|GameScore|MonsterKillRecorder|BatchIndex)\b)", "the client is told at the end, or by a push"},
+        {R"(Scene\.Part (Own|Mate)$)", "each player has a ring of another colour than his mates"},
+        {R"(Scene\.(Part|Effect).* Step$)", "only the player's own steps are seen and heard"},
+        {R"(Scene\.Effect.* TimeToLiveTrigger)", "a blow has its effect only where the player sees it"},
+        {R"(Scene\.Effect.* SoundTrigger)", "a sound plays only near the player's hero"},
+        {R"(Scene\.Pose0$)", "each client draws one of several ways to fall"},
         {R"(^Player\.(CollectionIndex|DailyDataRecordTime)$)", "only the server looks at it"},
         {R"(^Player\.NewTmpInfo\b)", "the client notes there what the player has seen"},
     };
@@ -109,7 +159,10 @@ class Agreement {
     constexpr double kMilliseconds = 500;
     constexpr double kAnger = 100;
     constexpr double kShield = 10;  // what that of roller skates charges in half a second
+    constexpr double kTurn = 0.5;   // of a direction's length
     if (member.find("Time") != member.npos) return kMilliseconds;
+    if (member.find(".Scene.Place") != member.npos) return kFarthest;
+    if (member.find(".Scene.Ahead") != member.npos) return kTurn;
     if (member.ends_with(".Anger")) return kAnger;
     bool isShield = member.ends_with(".CurValue") || member.find("Shield") != member.npos;
     if (isShield && value.IsInteger()) return kShield;
@@ -174,8 +227,6 @@ class Agreement {
 
   // Only of what has stood still for a second.
   void ComparePlace(const MyGameObject& object, const sim::Body& body) {
-    // On the clients alone a scooter rolls on for a while when a robot halts it, the faster its rider the farther.
-    constexpr float kFarthest = 2;  // metres
     auto& rest = myRests[body.Id()];
     if (Vector3::Distance(rest.place, body.Pos()) > 0.05f) rest = {body.Pos(), myNow};
     Vector3 seen = object.node->Position();
@@ -219,7 +270,7 @@ class Agreement {
 
     // Whoever is held hangs on the other's node. A bubble carries him without that.
     bool isHeld = character.node->Parent() != nullptr;
-    bool isHeldOnServer = std::ranges::any_of(std::array{Ride, Catched, CatchedByWeapon, Attach, RidePlane},
+    bool isHeldOnServer = std::ranges::any_of(std::array{Ride, Catched, CatchedByWeapon, RidePlane},
                                               [&](auto type) { return fighter.Doing(type) != nullptr; });
     if (!fighter.Doing(CoveredByBubble)) compare("whether he is held", int{isHeld}, int{isHeldOnServer}, 0);
     if (!isHeld && fighter.Can(Move) && !character.myMoveAgent->GetMoveEnable())
@@ -240,6 +291,47 @@ class Agreement {
     float left = cooledAfter(*seen->myWeaponEntity());
     if (std::abs(left - cooledAfter(arm->self)) > 0.5f)
       Note("cool-down of the " + what, std::to_string(left), std::to_string(cooledAfter(arm->self)));
+  }
+
+  // ---- what a client tells of its scene
+
+  using EffectsBySource = std::map<const Node*, std::vector<TriggerInfo*>>;
+
+  static Json TellObject(const MyGameObject& object, const EffectsBySource& effects) {
+    Json::Object seen;
+    auto& node = *object.node;
+    Vector3 ahead = node.Rotation() * Vector3{0, 0, 1};
+    seen.emplace_back("IsVisible", object.Visible());
+    seen.emplace_back("PlaceX", double{node.Position().x});
+    seen.emplace_back("PlaceZ", double{node.Position().z});
+    seen.emplace_back("AheadX", double{ahead.x});
+    seen.emplace_back("AheadZ", double{ahead.z});
+    seen.emplace_back("Scale", double{node.LocalScale().x});
+    seen.emplace_back("HangsOn", node.Parent() ? std::string(node.Parent()->name) : "");
+
+    // Each by its name, with how many of them there are.
+    std::map<std::string, int> parts;
+    for (auto* renderer : node.GetAll<Renderer>()) ++parts["Part " + std::string(renderer->node->name)];
+    if (auto own = effects.find(&node); own != effects.end())
+      for (auto* effect : own->second) ++parts["Effect" + WhatItDoes(*effect)];
+    if (auto* actor = dynamic_cast<const ActionObject*>(&object))
+      for (auto& action : actor->myActionAgent->Actions()) ++parts[fmt::format("Action {}", NameOf(action->myType()))];
+    for (auto& [name, count] : parts) seen.emplace_back(name, count);
+
+    auto* character = dynamic_cast<const MyCharacter*>(&object);
+    Weak<Animator> animator = character ? character->myAnimationController->myAnimator : nullptr;
+    for (int layer = 0; animator && layer < animator->LayerCount(); ++layer)
+      seen.emplace_back(fmt::format("Pose{}", layer), std::string(animator->CurrentState(layer).name));
+    return seen;
+  }
+
+  // Effects have no names, but each is put together from kinds of triggers.
+  static std::string WhatItDoes(const TriggerInfo& effect) {
+    std::string kinds;
+    for (auto& part : effect.node->Components())
+      if (part.get() != &effect) kinds += ' ' + std::string(part->GetClass().name);
+    for (auto* child : effect.node->Children()) kinds += ' ' + std::string(child->name);
+    return kinds;
   }
 
   // ---- faults
@@ -264,7 +356,7 @@ class Agreement {
     isStillThere = true;
     if (isTold || myNow - since < myPatience) return;
     isTold = true;
-    std::string values = client.empty() && server.empty() ? "" : fmt::format(": {} seen, {} true", client, server);
+    std::string values = client.empty() && server.empty() ? "" : fmt::format(": {} here, {} there", client, server);
     myFaults.push_back(fmt::format("{}{}, since {:.1f} s{}", entry->first, values, since, mySituation));
     LogUtils::Info("agreement: {}", myFaults.back());
   }

@@ -7,13 +7,9 @@
 
 #include "client/agreement.h"
 
-#include "core/random_utils.h"
-#include "core/time_manager.h"
-#include "engine/input.h"
+#include "client/wild_match.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
-#include "game_server/fixture.h"
-#include "game_server/ids.h"
 #include "game_server/modes.h"
 #include "net/net_clock.h"
 #include "protocol/req_type.h"
@@ -60,17 +56,23 @@ std::vector<std::string> Differences(const Seen& before, const Seen& anew, const
   return all;
 }
 
-// Parts that may differ, and why. Those of the second kind are faults: whoever mends one removes its line.
+// Parts that may differ, and why.
 bool MayLookDifferent(const std::string& line) {
   static constexpr std::pair<const char*, const char*> kAllowed[] = {
       {"MapBtn", "the player chooses the size of the map anew"},
       {"/RemainTimeText", "counts down"},
+      {"/DailyNextRefreshTime", "likewise"},
       {"/GameUISlot/", "the match goes on while he comes back: scores, rounds, the fog"},
       {"/Messages/", "likewise"},
       {"/OwnHealth", "likewise"},
+      {"/PlanePoint", "likewise: the airship is only passing"},
       {"/AngerSlider", "likewise"},
       {"/Bag/", "a robot has played for him"},
       {"/HammerPoint", "likewise"},
+      {"/BtnA/", "likewise"},
+      {"/BtnB/", "likewise"},
+      {"/Charge/", "likewise"},
+      {"/HPText", "likewise"},
       {"/MsgList", "the player has opened it"},
       {"/RichestPoint", "comes with the next action of anybody"},
       {"Tab/RedObj", "the player has seen what was new"},
@@ -78,130 +80,14 @@ bool MayLookDifferent(const std::string& line) {
       {"/KitCard/NewObj", "likewise"},
       {"/WorkshopBtn/Mark", "tells of full essences when it is shown, not in the middle of a visit"},
       {"/InstituteBtn/Mark", "likewise"},
-
-      {"/BtnC/BulletUI", "fault: a gun on the back doesn't tell its bullets"},
-      {"/Above/RankText", "fault: the place over a fighter on the mini-map is an old one"},
   };
   return std::ranges::any_of(kAllowed, [&](auto& part) { return line.find(part.first) != line.npos; });
 }
 
 // ---- in a match
 
-class AgreementInMatch : public GameServerTest, public testing::WithParamInterface<int32_t> {
+class AgreementInMatch : public WildMatch, public testing::WithParamInterface<int32_t> {
  protected:
-  size_t Below(size_t count) { return myChance() % count; }
-  auto OneOf(const auto& choices) { return choices[Below(std::size(choices))]; }
-
-  // The client has the match, and hears of all that happens there.
-  bool IsInTouch() {
-    auto* match = games.MatchOf(Me().Id);
-    if (!match || !MyGame::Instance() || !MeManager::MainGame()) return false;
-    return MainGame().Id == match->game->Id && MainGame().Applyed && !MainGame().End && match->SeatOf(Me().Id)->link &&
-           ConnectManager::Instance()->GameStatus == GameConnectStatus::Success;
-  }
-
-  void LiveFor(double seconds, Agreement* agreement = nullptr) {
-    for (int frame = 0; frame * kFrameMs < seconds * 1000; ++frame) {
-      auto* match = games.MatchOf(Me().Id);
-      if (!match || match->phase != sim::Match::Phase::Playing) break;
-      if (frame % 5 == 0 && Hero()) PlayOn();
-      if (frame % 20 == 0) Happens(*match);
-      Step();
-      // Both sides share one clock here, which each late reply of the server would put back.
-      TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), /*forceReset=*/true);
-      if (frame % 8 == 0 && agreement && IsInTouch()) agreement->Look(Mine(), frame * kFrameMs / 1000.0);
-    }
-    using enum KeyCode;
-    for (auto key : {K, J, U, O, H, I}) Input::SetKeyHeld(key, false);
-    Steer({});
-  }
-
-  // The player steers, holds keys and lets go of them, and touches what he sees once or twice.
-  void PlayOn() {
-    using enum KeyCode;
-    switch (Below(14)) {
-      case 0:
-      case 1:
-      case 2:
-        return Steer(Quaternion::Euler(0, static_cast<float>(Below(360)), 0) * Vector3{0, 0, 1});
-      case 3:
-        return Steer({});
-      case 4:
-      case 5:
-      case 6:
-        return Input::SetKeyHeld(K, Below(2));
-      case 7:
-      case 8:
-        return Input::SetKeyHeld(OneOf(std::array{J, U, O, H, I}), Below(2));
-      case 9:
-        return TouchAnything();
-      default:
-        return;
-    }
-  }
-  void TouchAnything() {
-    static const std::regex leadsAway("Setting|Exit|Leave|Lobby|Report|Chat|Voice|Record|Live");
-    std::vector<Node*> reached;
-    for (auto* root : World::Roots()) {
-      for (auto* button : root->GetAll<Selectable>())
-        if (button->IsInteractable() && IsTouchable(*button->node) && !std::regex_search(button->node->name, leadsAway))
-          reached.push_back(button->node);
-    }
-    if (reached.empty()) return;
-    constexpr int kFinger = 2;
-    auto* button = OneOf(reached);
-    LogUtils::Info("touches {}", button->name);
-    Vector2 place = CenterOf(*button);
-    for (size_t taps = 1 + Below(2); taps > 0; --taps) {
-      Input::Press(place, kFinger);
-      Input::Release(kFinger);
-    }
-  }
-
-  // What others, and the things of the map, may do to anybody at any time.
-  void Happens(sim::Match& match) {
-    static constexpr int32_t kStatuses[] = {101, 102, 103, 104, 105, 111, 112, 113, 114, 115, 116, 121,
-                                            122, 123, 131, 141, 151, 161, 162, 163, 181, 183, 185, 186,
-                                            189, 190, 193, 194, 195, 196, 199, 200, 203, 204, 208};
-    auto& fighter = Below(3) ? *OneOf(match.fighters) : MyFighter();
-    auto& other = *OneOf(match.fighters);
-    if (!fighter.Alive() || !fighter.seat) return;
-    switch (Below(9)) {
-      case 0:
-      case 1:
-      case 2:
-      case 3: {
-        int32_t status = OneOf(kStatuses);
-        LogUtils::Info("#{} gets the status {}", fighter.Id(), status);
-        fighter.ApplyAction(status, other, other.Pos());
-        return;
-      }
-      case 4: {
-        auto& weapons = match.game->WeaponLimitList;
-        int32_t weapon = weapons.empty() ? kBall : OneOf(weapons);
-        if (weapon == kBall) return;  // The match has its own.
-        LogUtils::Info("#{} gets the weapon {}", fighter.Id(), weapon);
-        return fighter.ReceiveGear(weapon);
-      }
-      case 5: {
-        if (!fighter.CanBeMoved()) return;
-        fighter.Place(match.ground.Nearest(other.Pos() + Vector3{1, 0, 0}));
-        return fighter.AnnouncePose();
-      }
-      case 6: {
-        auto* foe = fighter.NearestFoe(2);
-        if (foe && fighter.Can(MyActionType::CatchCharacter)) fighter.CatchByHand(*foe);
-        return;
-      }
-      case 7:
-        return fighter.FillAnger();
-      case 8:
-        if (Below(10) != 0) return;
-        LogUtils::Info("the link breaks");
-        return server.DropGameConnections();
-    }
-  }
-
   void ComeBack() {
     server.DropGameConnections();
     NetClock::Advance(20);  // The client misses the link at once.
@@ -224,9 +110,6 @@ class AgreementInMatch : public GameServerTest, public testing::WithParamInterfa
     }
     return seen;
   }
-
- private:
-  std::mt19937 myChance{static_cast<uint32_t>(RandomUtils::Below(INT32_MAX))};
 };
 
 TEST_P(AgreementInMatch, OfBothSides) {
@@ -234,7 +117,7 @@ TEST_P(AgreementInMatch, OfBothSides) {
   server.gameDelayMs = 60;
   server.gameLossPercent = 1;
   Agreement agreement(/*patience=*/2);
-  LiveFor(30, &agreement);
+  LiveFor(30, [&](double seconds) { agreement.Look(Mine(), seconds); });
   for (auto& fault : agreement.Faults()) ADD_FAILURE() << fault;
 }
 
@@ -246,7 +129,8 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   auto allLive = [&] { return std::ranges::all_of(Mine().fighters, &sim::Fighter::Alive); };
   if (!WaitUntil([&] { return IsInTouch() && Hero() && allLive(); }, 30)) GTEST_SKIP() << "somebody is out";
   StopRobots();
-  Wait(14);  // The statuses run out.
+  Wait(14);                                                            // The statuses run out.
+  if (FindVisible("StoreMenu/CloseBtn")) Click("StoreMenu/CloseBtn");  // The player has opened it.
 
   auto before = OnScreen();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
@@ -293,30 +177,35 @@ class AgreementOfWindows : public ClientMatchTest, public testing::WithParamInte
     }
     Wait(2);
   }
+
+  static constexpr int32_t kGold = 1;
+  static constexpr int32_t kExperience = 3;
+  static constexpr int32_t kDiamonds = 5;
+  static constexpr int32_t kTicket = 6300;
+  static constexpr int32_t kHammerSkin = 6700;
+  void Bring(const Reward& items) { GiveByPush(server, MeOnServer(), items, DCSourceOperate::Debug); }
+  void BringAll() {
+    Bring({{kGold, 777}, {kDiamonds, 55}, {kExperience, 20'000}});
+    Bring({{kTicket, 2}, {kIronHead, 1}, {kHammerSkin, 1}, {kMika, 1}, {kOtto, 1}});
+  }
 };
 
 TEST_P(AgreementOfWindows, ThatStayOpenWithNewOnes) {
   ASSERT_TRUE(EnterLobby());
   Wait(3);
   OtherClient ann(*this, "Ann");
-  auto give = [&](const Reward& items) { GiveByPush(server, MeOnServer(), items, DCSourceOperate::Debug); };
-  constexpr int32_t kGold = 1;
-  constexpr int32_t kExperience = 3;
-  constexpr int32_t kDiamonds = 5;
-  constexpr int32_t kTicket = 6300;
-  constexpr int32_t kHammerSkin = 6700;
-  give({{kTicket, 1}});
+  Bring({{kTicket, 1}});
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"nothing", [] {}},  // What differs all the same does so each time.
-      {"gold and diamonds", [&] { give({{kGold, 777}, {kDiamonds, 55}}); }},
-      {"things", [&] { give({{kTicket, 2}, {kIronHead, 1}, {kHammerSkin, 1}, {kMika, 1}, {kOtto, 1}}); }},
+      {"gold and diamonds", [&] { Bring({{kGold, 777}, {kDiamonds, 55}}); }},
+      {"things", [&] { Bring({{kTicket, 2}, {kIronHead, 1}, {kHammerSkin, 1}, {kMika, 1}, {kOtto, 1}}); }},
       {"a fan",
        [&] {
          auto follow = New<PlayerFollowRequest>();
          follow->PlayerId = Me().Id;
          ann.SendRequest(ReqType::PLAYER_ADD_FOLLOW, follow);
        }},
-      {"experience", [&] { give({{kExperience, 20'000}}); }},
+      {"experience", [&] { Bring({{kExperience, 20'000}}); }},
       {"a lost link",
        [&] {
          server.DropPlayerConnections();
@@ -352,7 +241,73 @@ INSTANTIATE_TEST_SUITE_P(, AgreementOfWindows,
                                          "TasksBtn", "FriendsBtn", "GuildBtn", "TournamentBtn", "BossBtn",
                                          "TeamHallBtn", "PlayBtn", "MailBtn", "HeroesBtn HeroCard",
                                          "WeaponsBtn WeaponCard", "InstituteBtn WorkshopBtn",
+                                         "InstituteBtn WorkshopBtn ComposeToggle", "BattlePassBtn TaskTab",
                                          "ShopBtn DailyRecommendation", "ShopBtn Chest", "HeroesBtn CollectionBtn"),
+                         [](auto& info) { return std::regex_replace(info.param, std::regex(" "), "_"); });
+
+// All windows that open from the one to which the parameter leads.
+class AgreementBehindWindows : public AgreementOfWindows {
+ protected:
+  // By their paths from the window in front. Of the rows of a list, which have the same path, it holds the first.
+  static std::map<std::string, Node*> Buttons() {
+    static const std::regex leadsAway("Close|Back|Cancel|Start|Ready|RowComplete|Exit|TryBtn|Solo|TopUp");
+    std::map<std::string, Node*> buttons;
+    if (!Top()) return buttons;
+    for (auto* button : Top()->GetAll<Button>()) {
+      std::string path;
+      for (auto* node = button->node; node != Top(); node = node->Parent()) path = '/' + node->name + path;
+      bool isReached = button->IsInteractable() && IsTouchable(*button->node);
+      if (isReached && !std::regex_search(path, leadsAway)) buttons.try_emplace(path, button->node);
+    }
+    return buttons;
+  }
+
+  // The name of the window that this button opens; empty when it opens none.
+  std::string GoBehind(const std::string& button) {
+    OpenAnew();
+    Weak<Node> first = Top();
+    auto buttons = Buttons();
+    if (!buttons.contains(button)) return {};
+    Click(*buttons.at(button));
+    Wait(2);
+    return Top() && first && first != Top() ? Top()->name : std::string();
+  }
+};
+
+TEST_P(AgreementBehindWindows, ThatStayOpenWithNewOnes) {
+  ASSERT_TRUE(EnterLobby());
+  Wait(3);
+  ASSERT_NO_FATAL_FAILURE(OpenAnew());
+  std::vector<std::string> buttons;
+  for (auto& [path, button] : Buttons()) buttons.push_back(path);
+  size_t windows = 0;
+  for (auto& button : buttons) {
+    SCOPED_TRACE(button);
+    auto name = GoBehind(button);
+    if (name.empty()) continue;
+    ++windows;
+    LogUtils::Info("{} opens {}", button, name);
+    Weak<Node> window = Top();
+    BringAll();
+    Wait(3);
+    CloseWindowsAbove(window.get());
+    if (!window || Top() != window.get()) continue;  // It has closed by itself.
+    auto before = InFront();
+    if (GoBehind(button) != name) continue;
+    auto anew = InFront();
+    if (GoBehind(button) != name) continue;
+    std::set<std::string> restless;
+    for (auto& line : Differences(anew, InFront(), {})) restless.insert(PathOf(line.substr(line.find('/'))));
+    for (auto& line : Differences(before, anew, restless))
+      if (!MayLookDifferent(line)) ADD_FAILURE() << line;
+  }
+  EXPECT_GT(windows, 0) << "no button opens a window";
+}
+
+INSTANTIATE_TEST_SUITE_P(, AgreementBehindWindows,
+                         testing::Values("ProfileBtn", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn",
+                                         "InstituteBtn", "SpraysBtn", "BattlePassBtn", "TasksBtn", "FriendsBtn",
+                                         "GuildBtn", "TournamentBtn", "HeroesBtn HeroCard"),
                          [](auto& info) { return std::regex_replace(info.param, std::regex(" "), "_"); });
 
 }  // namespace

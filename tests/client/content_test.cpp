@@ -11,12 +11,9 @@
 #include "collection/collection_manager.h"
 #include "core/config_steps.h"
 #include "engine/template.h"
-#include "events/celebration_manager.h"
 #include "lobby/ui_models.h"
 #include "model/entity_info.h"
 #include "model/game_entity_manager.h"
-#include "progression/reward_tables.h"
-#include "progression/task_manager.h"
 #include "startup/art_cache.h"
 #include "startup/local_text.h"
 #include "support/client.h"
@@ -42,34 +39,6 @@ TEST(Content, EveryTableLoads) {
       }
     }
   }
-}
-
-// What the events' games, trades and tasks want comes by playing. The shop and the market only fill gaps.
-TEST(Content, NoEventIsForThoseAloneWhoPay) {
-  constexpr int32_t kVeteransStock = 34000;  // a reward for players who begin with a past
-  RegisterAllRecords();
-  ProjectContent content;
-  ConfigSteps::Run();
-  std::set<int32_t> given, wanted;
-  auto add = [](std::set<int32_t>& items, const Reward& counts) {
-    for (auto& [id, count] : counts) items.insert(id);
-  };
-  for (int32_t id = 1; id < 100'000; ++id)
-    if (auto reward = RewardConfigManager::GetReward(id); reward && id != kVeteransStock) add(given, *reward);
-  for (auto& [id, task] : TaskManager::GetAllTasks()) {
-    add(given, task.Reward);
-    if (task.ContentType != "CollectItem") continue;
-    auto params = JsonUtils::FromJson<Map<Text, List<int32_t>>>(task.EventParams);
-    for (int32_t item : params.at("Items")) wanted.insert(item);
-  }
-  for (auto& [id, event] : CelebrationManager::GetAll()) {
-    if (auto trade = event->FindConfig<ItemExchangeInfo>()) add(wanted, trade->SourceItems);
-    if (auto walk = event->FindConfig<RollDiceConfig>()) wanted.insert(walk->DiceId);
-    if (auto draw = event->FindConfig<SpysiesConfig>()) wanted.insert(draw->CoinId);
-    if (auto cards = event->FindConfig<FanPaiConfig>()) wanted.insert(cards->CostId);
-  }
-  EXPECT_GT(wanted.size(), 8u);
-  for (int32_t item : wanted) EXPECT_TRUE(given.contains(item)) << item;
 }
 
 struct WholeClient : ClientTest {};

@@ -9,6 +9,7 @@
 #include "engine/ui/graphic.h"
 #include "model/formula.h"
 #include "net/push.h"
+#include "startup/dependence_config.h"
 #include "startup/lua_hot_fixer.h"
 #include "support/client.h"
 #include "ui/ui_utils.h"
@@ -102,6 +103,29 @@ TEST_F(HotFixes, RulesOfTheMatchTakeAndGiveEveryKindOfValue) {
   EXPECT_EQ(Formula::GET_TIME_OF_DAY_OUT(DateTime{5}, {}), DateTime{10000005});
   Node shape("Shape"), parent("List");
   EXPECT_EQ(UIUtils::Instantiate(shape, parent)->name, "List1");
+}
+
+TEST_F(HotFixes, WhatTheManagersAnswerCanBeRead) {
+  ASSERT_TRUE(EnterLobby());
+  Run(R"(
+    WeaponDependenceManager.Init()
+    assert(WeaponDependenceManager.GetDependence(311).myObjList[1] == 311)
+    assert(NumericalManager.CalcLevelByExp(130, '').level == 1)
+    assert(NumericalManager.GetMinMaxLevel('').min == 0)
+    assert(BattleRewardManager.GetReward(1, 0).Reward[1] == 200)
+    assert(BattleRewardManager.GetRewards(0)[1].Level == 1)
+    local noOperate = 4
+    assert(AccusationManager.GetRule('', noOperate).WarnVal == 20)
+    assert(GameChiji{_ClassID = 8}:GetSafeCircle(0).radius == 54)
+    assert(GameInfoTeamArena():SafeAreaAt(0, 0).started == false)
+    local signIn, player = CelebrationManager.GetInfo(601), MeManager.Instance():Player()
+    assert(#Celebration_SignInReward.CalcProgresses(Celebration_Common.Now(), signIn, player).statuses == 10)
+
+    local weapon = DependenceConfig.Instance().WeaponDependenceList[1]
+    weapon.EntityList = {312}
+    DependenceConfig.Init())");
+  int32_t mended = DependenceConfig::Instance()->WeaponDependenceList[0].ClassId;
+  EXPECT_EQ(DependenceConfig::WeaponDependenceDict.at(mended).EntityList, List<int32_t>{312});
 }
 
 // A record's methods are the rules that the servers know as well; and nothing leads to the device's files.

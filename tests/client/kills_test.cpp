@@ -12,8 +12,8 @@
 #include <random>
 
 #include "account/records.h"
+#include "battle_ui/text_manager.h"
 #include "client/register_records.h"
-#include "core/text_manager.h"
 #include "guilds/records.h"
 #include "net/net_runner.h"
 #include "net/tav_network.h"

@@ -12,9 +12,11 @@
 #include "server/mail.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
+#include "server/teams.h"
 #include "spectating/records.h"
 #include "sprays/records.h"
 #include "support/client.h"
+#include "teams/team.h"
 
 struct Server : ClientTest {
   static constexpr int32_t kPlayer = LocalServer::kFirstSampleId;
@@ -56,8 +58,8 @@ TEST_F(Server, APushGoesToOnePlayerAndOthersSeeWhatHeChanges) {
 TEST_F(Server, ItGoesOnWhereItStood) {
   ASSERT_TRUE(EnterLobby());
   auto folder = dataFolder / "server";
-  LocalServer(0, folder).GetPlayer(kPlayer).Name = "Renamed";
-  EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).Name, "Renamed");
+  LocalServer(0, folder).GetPlayer(kPlayer).LikedCount = 1234;
+  EXPECT_EQ(LocalServer(0, folder).GetPlayer(kPlayer).LikedCount, 1234);
 }
 
 // His whole record comes in one message, which can't hold all that he might collect.
@@ -187,7 +189,8 @@ TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
   OtherClient ann(*this, "Ann");
   auto& player = server.GetPlayer(ann.id);
   auto photo = New<PlayerUploadImageRequest>();
-  photo->FileName = "spray.png";
+  photo->FileName = "remote_spray.png";
+  server.Storage().TakeUpload(ann.id, ObjectStore::PathOf(photo->FileName), "a picture");
   photo->ImageType = ImageType::Spray;
   auto answers = New<PlayerAnswerQuestionnaireRequest>();
   answers->QuestionnaireId = 1;
@@ -205,6 +208,84 @@ TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
 
   OtherClient thief(*this, "thief");
   EXPECT_NE(thief.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, photo).errCode, 0) << "the name is taken";
+}
+
+// Who has an image may delete its file.
+TEST_F(Server, APlayerTakesNobodysRecordingAsHisImage) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient thief(*this, "thief");
+  auto takes = [&](const Text& name) {
+    auto image = New<PlayerUploadImageRequest>();
+    image->FileName = name;
+    image->ImageType = ImageType::Photo;
+    return thief.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, image).errCode;
+  };
+  server.Storage().Put("replay_1.bin", "a match");
+  server.Storage().Put("remote_of_the_servers.png", "a picture");
+  server.Storage().TakeUpload(Me().Id, ObjectStore::PathOf("remote_of_another.png"), "a picture");
+  for (auto* name : {"replay_1.bin", "remote_of_the_servers.png", "remote_of_another.png", "remote_of_nobody.png"})
+    EXPECT_NE(takes(name), 0) << name;
+  // The recording of a match that still runs comes there later.
+  server.Storage().TakeUpload(thief.id, ObjectStore::PathOf("replay_2.bin"), "nothing");
+  EXPECT_NE(takes("replay_2.bin"), 0);
+
+  server.Storage().TakeUpload(thief.id, ObjectStore::PathOf("remote_own.png"), "a picture");
+  EXPECT_EQ(takes("remote_own.png"), 0);
+  EXPECT_EQ(thief.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_own.png")).errCode, 0);
+  EXPECT_TRUE(server.Storage().Get("remote_own.png").IsAbsent());
+}
+
+// Each guess costs time that the matches need.
+TEST_F(Server, PasswordsCantBeGuessedWithoutEnd) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient eve(*this, "Eve");
+  auto logIn = [&](const Text& phone, const Text& password) {
+    auto info = New<PhoneAuthInfo>();
+    info->PhoneNo = phone;
+    info->Password = password;
+    auto req = New<AAALoginRequest>();
+    req->AuthInfo = info;
+    return eve.SendRequest(ReqType::AAA_LOGIN, req);
+  };
+  EXPECT_EQ(logIn("138", "right").errCode, 0);
+  for (int guess = 0; guess < 5; ++guess) EXPECT_EQ(logIn("138", "wrong").errCode, ErrCode::AAA_PASSWORD_ERROR);
+  auto refused = logIn("138", "right");
+  EXPECT_EQ(refused.errCode, ErrCode::AAA_PLAYER_BUSY);
+  EXPECT_EQ(LanguageManager::GetText(refused.data.To<StringResponse>().Val), "密码错误次数过多，请 10 分钟后再试");
+  Text staff(ServerFront::kStaffPhone);
+  for (int guess = 0; guess < 5; ++guess) EXPECT_EQ(logIn(staff, "wrong").errCode, ErrCode::AAA_PASSWORD_ERROR);
+  EXPECT_EQ(logIn(staff, EnctryptUtil::Md5("staff")).errCode, ErrCode::AAA_PLAYER_BUSY);
+
+  // Nor does it help to take another phone each time.
+  int served = 0;
+  for (int phone = 0; phone < 20; ++phone) served += logIn(Format("139{0}", phone), "new").errCode == 0;
+  EXPECT_LT(served, 10);
+  clock.Advance(600'000);
+  EXPECT_EQ(logIn("138", "right").errCode, 0);
+}
+
+// The handle and the record of a request are what a changed client likes to send.
+TEST_F(Server, NoRequestGetsRoundABan) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient barred(*this, "barred");
+  server.GetPlayer(barred.id).CreditScoreUnbanTime = LocalServer::Now() + 600'000;
+  auto ask = [&](int32_t handle, int32_t reqType, const Payload& req) {
+    std::optional<int32_t> result;
+    barred.link.RPC(handle, reqType, req.data, [&](auto&, int32_t errCode) { result = errCode; });
+    WaitUntil([&] {
+      barred.link.Update();
+      return result.has_value();
+    });
+    return result.value_or(-1);
+  };
+  auto team = New<PlayerTeamCreateRequest>();
+  team->GameClassId = 1;
+  for (int32_t handle : {LocalServer::kFirstPlayerHandle + barred.id, Const::AAA_HANDLE}) {
+    EXPECT_EQ(ask(handle, ReqType::PLAYER_TEAM_CREATE, team), ErrCode::PLAYER_BAN_GAME);
+    EXPECT_EQ(ask(handle, ReqType::PLAYER_START_GAME, New<IntBoolRequest>()), ErrCode::PLAYER_BAN_GAME);
+  }
+  EXPECT_FALSE(server.Get<TeamService>().TeamOf(barred.id));
+  EXPECT_FALSE(server.Get<GameService>().MatchOf(barred.id));
 }
 
 TEST_F(Server, ABanOutlastsTheServer) {

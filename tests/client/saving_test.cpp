@@ -1,5 +1,8 @@
 // What the local server keeps, and what a damaged or full disk does to it.
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <fstream>
 #include <random>
 
@@ -131,6 +134,55 @@ TEST_F(Saving, ADamagedJournalIsTold) {
     if (!isFound) EXPECT_EQ(Money(server), saved) << round;
     if (!isDamaged) EXPECT_FALSE(isFound);
   }
+
+  // The end is missing.
+  CopyFrom(killed);
+  constexpr size_t kFivePages = 32 + 5 * (24 + 4096);
+  fs::resize_file(folder / "server.db-wal", kFivePages);
+  size_t errors = logged.Errors().size();
+  EXPECT_LT(Money(*std::make_unique<LocalServer>(0, folder)), saved);
+  EXPECT_EQ(logged.Errors().size(), errors + 1);
+
+  // On a full disk it can't be taken over into the file, but it is sound.
+  CopyFrom(killed);
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit free{};
+  getrlimit(RLIMIT_FSIZE, &free);
+  rlimit full{1, free.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  {
+    Database database(folder);
+  }
+  setrlimit(RLIMIT_FSIZE, &free);
+  EXPECT_EQ(logged.Errors().size(), errors + 1);
+  EXPECT_EQ(Money(*std::make_unique<LocalServer>(0, folder)), saved);
+}
+
+TEST_F(Saving, ADatabaseThatCantBeOpenedIsNamed) {
+  auto failure = [&] {
+    try {
+      Database another(folder);
+    } catch (const std::exception& error) {
+      return std::string(error.what());
+    }
+    return std::string();
+  };
+  auto file = (folder / "server.db").string();
+  {
+    Database first(folder);
+    EXPECT_EQ(failure(), "another server uses " + file);
+  }
+  fs::remove_all(folder);
+  fs::create_directories(folder / "server.db");
+  EXPECT_EQ(failure(), file + " can't be opened: unable to open database file");
+
+  // Only the journal is left.
+  fs::remove_all(folder);
+  fs::create_directories(folder);
+  Files::Write(folder / "server.db-wal", "a journal");
+  ExpectError("server.db is damaged (it is missing or empty): all that it held is lost");
+  EXPECT_EQ(failure(), "");
+  EXPECT_EQ(logged.Errors().size(), 1u);
 }
 
 TEST_F(Saving, ALostDatabaseAndOneWhoseCopyIsDamagedTooDontKeepTheServerFromStarting) {
@@ -170,6 +222,80 @@ TEST_F(Saving, NothingIsChangedOrPromisedWhileNothingCanBeSaved) {
   EXPECT_EQ(logged.Errors().size(), 1u);
   kept.SavedIn()->leastRoom = 0;
   EXPECT_EQ(ask(ReqType::PLAYER_CHANGE_GENDER, {}), 0);
+}
+
+// The client gives a request up after 30 seconds. What its player has bought by it he learns from a new link.
+TEST_F(Saving, AReplyThatWasHeldTooLongEndsItsLink) {
+  struct Server : ServerFront {
+    bool canSave = false;
+    int purchases = 0;
+    Server() {
+      answers[ReqType::PLAYER_BUY_MONEY] = [this](auto&) {
+        ++purchases;
+        return New<ResponseData>();
+      };
+    }
+    void AdmitPlayer(int32_t, PlayerConnectMsg&, Call&) override {}
+    bool SaveChanges(const Call&) override { return canSave; }
+    void BeginToSave() {
+      canSave = true;
+      SendHeldReplies();
+    }
+  };
+  for (bool isLate : {false, true}) {
+    Server full;
+    TavNetwork link;
+    std::optional<int32_t> answer;
+    auto buy = [&] { link.RPC(0, ReqType::PLAYER_BUY_MONEY, {}, [&](auto&, int32_t errCode) { answer = errCode; }); };
+    auto waitUntil = [&](auto isDone) {
+      return WaitUntil([&] {
+        full.Update();
+        link.Update();
+        return isDone();
+      });
+    };
+    link.Connect("127.0.0.1", full.Port(), [](auto&, int32_t) {});
+    ASSERT_TRUE(waitUntil([&] { return link.Connected(); }));
+    buy();
+    ASSERT_TRUE(waitUntil([&] { return full.purchases == 1; }));
+    clock.Advance(isLate ? 31'000 : 5'000);
+    if (isLate) {
+      buy();  // The player has read that it failed. This reaches the server before it can save again.
+      Wait(0.5);
+    }
+    full.BeginToSave();
+    ASSERT_TRUE(waitUntil([&] { return answer.has_value(); }));
+    EXPECT_EQ(link.Connected(), !isLate);
+    EXPECT_EQ(*answer == 0, !isLate);
+    EXPECT_EQ(full.purchases, 1);
+  }
+}
+
+struct SavingForMany : ClientTest {
+  SavingForMany() : ClientTest(OnDisk) {}
+};
+
+// A save writes those who have changed, and not everybody who is online.
+TEST_F(SavingForMany, WhoOnlyIsOnlineCostsNothing) {
+  ASSERT_TRUE(EnterLobby());
+  std::vector<std::unique_ptr<OtherClient>> others;
+  for (auto* name : {"Ann", "Bea", "Cid", "Dan", "Eve"}) others.push_back(std::make_unique<OtherClient>(*this, name));
+  auto ask = New<PlayerInfoGetRequest>();
+  for (auto& other : others) ask->IdList.push_back(other->id);
+  auto search = New<StringArrayRequest>();
+  search->List = {"a", "1"};
+  auto countPlayers = [&] { return std::ranges::count(server.FindPartsToSave(), "players.All"); };
+  Wait(10);
+  for (int round = 0; round < 3; ++round) {
+    server.Save();
+    others[0]->SendRequest(ReqType::PLAYER_INFO_GET, ask);
+    others[0]->SendRequest(ReqType::PLAYER_FRIEND_SEARCH, search);
+    others[0]->SendRequest(ReqType::PLAYER_GET_DETAIL, others[1]->id);
+    Wait(1.5);
+  }
+  EXPECT_LE(countPlayers(), 2) << "the one who asks, and the player at this client";
+  for (auto& other : others) server.GetPlayer(other->id);  // as to change them
+  EXPECT_GE(countPlayers(), 5);
 }
 
 TEST_F(Saving, ADaysGainsAndUnheardNewsOutlastTheServer) {

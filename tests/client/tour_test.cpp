@@ -18,6 +18,7 @@
 #include "shop/screens/chest_panels.h"
 #include "spectating/screens/game_observe_ui.h"
 #include "support/client_match.h"
+#include "ui/dialogs/button3_dialog.h"
 #include "ui/windows/bottom_dialog_manager.h"
 
 namespace {
@@ -90,8 +91,9 @@ class Visitor : public ClientMatchTest {
     for (int tries = 0; tries < 12 && window == Top(); ++tries) {
       if (myHasBackKey) PressBack();
       Wait(0.5);
-      if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>()) {
-        Click("ConfirmDialog/ConfirmBtn");
+      if (window && window->IsActive() && window != Top()) {
+        if (Top()->Get<ConfirmDialog>()) Click("ConfirmDialog/ConfirmBtn");
+        if (Top()->Get<Button3Dialog>()) Click("Button3Dialog/NoBtn");  // A drawing isn't saved.
         Wait(0.5);
       }
       if (!window || window != Top()) return true;

@@ -4,8 +4,8 @@
 #include "collection/collection_manager.h"
 #include "collection/hero_level_manager.h"
 #include "collection/time_limit_manager.h"
-#include "core/config_const_manager.h"
 #include "core/time_manager.h"
+#include "progression/config_const_manager.h"
 #include "support/collection_table.h"
 #include "support/core.h"
 

@@ -11,7 +11,7 @@
 #include "collection_fixture.h"
 #include "engine/template.h"
 #include "events/celebration_manager.h"
-#include "guilds/guild_requests.h"
+#include "events/event_rules.h"
 #include "model/formula.h"
 #include "progression/battle_pass.h"
 #include "progression/player_rank_manager.h"
@@ -37,6 +37,12 @@ struct StartingOut : CollectionTest {
     CollectionTest::SetUp();
   }
 
+  static std::vector<CollectionType> AllTypes() {
+    std::vector<CollectionType> types;
+    for (auto& [name, type] : EnumNames::Of(EnumList(CollectionType())).Entries())
+      types.push_back(static_cast<CollectionType>(type));
+    return types;
+  }
   void Get(int32_t id) { grows |= got.Add(id); }
   void Get(const Reward& items) {
     for (auto& [id, count] : items) Get(id);
@@ -91,8 +97,7 @@ struct StartingOut : CollectionTest {
         }
       }
     }
-    constexpr int32_t kRose = 34004;  // of an event's matches
-    Get(kRose);
+    Get(Celebration_ValentinesDay::kRose);
   }
 
   // What follows from what he has.
@@ -123,10 +128,7 @@ struct StartingOut : CollectionTest {
         }
       }
     }
-    Buy(OperPlayerChangeGuildName::kCardId);
-    // The pages that sell all of a kind.
-    using enum CollectionType;
-    for (auto type : {Character, CharacterSkin, Emotion, ExtraAnimation, WinAction, LoseAction, MVPAction, GameToy}) {
+    for (auto type : AllTypes()) {
       for (auto& info : CollectionManager::GetCollectionsByType(type))
         if (info->CanBuy) Buy(info->Id);
     }
@@ -153,8 +155,7 @@ TEST_F(StartingOut, OneCanGetAndFindAllThatTheContentHolds) {
   }
 
   Set<std::string_view> missing, unseen, unpayable;
-  for (int at = 0; at <= static_cast<int>(CollectionType::WeaponSkin); ++at) {
-    auto type = static_cast<CollectionType>(at);
+  for (auto type : AllTypes()) {
     bool isMade = type == CollectionType::Drawing, isFree = type == CollectionType::PlayerIcon;
     for (auto& info : CollectionManager::GetCollectionsByType(type)) {
       if (!got.contains(info->Id) && !isMade && !isFree) missing.Add(info->Name);

@@ -6,8 +6,6 @@
 #include "core/language_manager.h"
 #include "core/register_class.h"
 #include "core/string_util.h"
-#include "core/text_manager.h"
-#include "core/utils.h"
 #include "support/core.h"
 
 namespace {
@@ -21,8 +19,7 @@ struct TextTest : testing::Test {
   TextFiles files{{"text_launch.csv", "string,string,string\nkey,zh_CN,en\nstart,开始,Start\nold,旧,Old\n"},
                   {kTexts,
                    "string,string,string\nkey,zh_CN,en\nold,新,New\nhello,你好 {0},Hello {0}\n"
-                   "KeyReason.Win,胜利,\nUNHANDLED_EXCEPTION,出错,Failed {0}\nGIFT_LATER,稍后 {0} {1},\n"
-                   "Item.ExpireDay,{0}d,\nItem.ExpireHour,{0}h,\nItem.ExpireSoon,soon,\nItem.Expired,gone,\n"},
+                   "KeyReason.Win,胜利,\nUNHANDLED_EXCEPTION,出错,Failed {0}\nGIFT_LATER,稍后 {0} {1},\n"},
                   {kLanguages, "string,string\nlanguage,desc\nzh_CN,中文\nen,English\n"}};
   LogLines log;
   TextTest() {
@@ -62,14 +59,6 @@ TEST_F(TextTest, ABrokenTableLeavesTheTextsThereWere) {
   EXPECT_EQ(LanguageManager::GetText("old"), "旧");
 }
 
-TEST_F(TextTest, TellsTheTimeLeftInItsLargestUnit) {
-  DateTime now = DateTime::Of(2031, 1, 1);
-  EXPECT_EQ(Utils::ExpireTimeToString(now.AddDays(2).AddMilliseconds(-1), now), "1d");
-  EXPECT_EQ(Utils::ExpireTimeToString(now.AddMilliseconds(7'200'000), now), "2h");
-  EXPECT_EQ(Utils::ExpireTimeToString(now.AddMilliseconds(59'999), now), "soon");
-  EXPECT_EQ(Utils::ExpireTimeToString(now, now), "gone");
-}
-
 TEST_F(TextTest, BannedWordsAreFoundInAnyCaseAndStarred) {
   files["AssetBundles/Config/illegal_word.txt"] = "Bad\r\nbadger\r\n\r\n坏人\n";
   IllegalWordManager::Init();
@@ -77,14 +66,6 @@ TEST_F(TextTest, BannedWordsAreFoundInAnyCaseAndStarred) {
   EXPECT_EQ(IllegalWordManager::FiltrateSensitiveWord(Text()), "");
   EXPECT_TRUE(IllegalWordManager::IsValidName("ba d 坏"));
   for (auto name : {"xbaD", "a<b", "a]", "a\nb", "\x7f"}) EXPECT_FALSE(IllegalWordManager::IsValidName(name)) << name;
-}
-
-TEST_F(TextTest, ExperienceIsGreetedByTheThresholdReached) {
-  files["AssetBundles/Config/exp_message.csv"] = "int,string\nexp,text\n100,hello\n10,start\n";
-  TextManager::Init();
-  EXPECT_EQ(TextManager::GetExpMessage(9), "");
-  EXPECT_EQ(TextManager::GetExpMessage(99), "开始");
-  EXPECT_EQ(TextManager::GetExpMessage(100), "你好 {0}");
 }
 
 TEST(StringUtil, SplitsAndJoins) {

@@ -1,17 +1,12 @@
-#include "core/utils.h"
-
 #include <gtest/gtest.h>
 
 #include <thread>
 
 #include "core/common_utils.h"
 #include "core/concurrent_queue.h"
-#include "core/config_const_manager.h"
 #include "core/config_singleton.h"
-#include "core/crazy_key_inputer.h"
 #include "core/enctrypt_util.h"
 #include "core/json_utils.h"
-#include "core/lru_obj_list.h"
 #include "core/math_utils.h"
 #include "core/my_dict.h"
 #include "core/random_utils.h"
@@ -144,40 +139,6 @@ TEST(ConfigSingleton, IsReadOnceItsAssetIsThere) {
   EXPECT_EQ(Settings::Instance()->Size, 5);
 }
 
-TEST(ConfigConstManager, AsksTheLastProvider) {
-  LogLines log;
-  ConfigConstManager::SetIntFun("COUNT", [] { return 1; });
-  ConfigConstManager::SetIntFun("COUNT", [] { return 2; });
-  EXPECT_EQ(ConfigConstManager::GetInt("COUNT"), 2);
-  ConfigConstManager::EnsureExist("OTHER");
-  EXPECT_EQ(ConfigConstManager::GetInt("OTHER"), 0);
-  EXPECT_EQ(log.Errors(), (std::vector<std::string>{"ConfigConstManager.EnsureExist(OTHER) not found",
-                                                    "ConfigConstManager.GetInt(OTHER) not found"}));
-}
-
-struct Watcher : Object {
-  std::string heard;
-  void OnDelete(const LRUObjList<Text>::Node& node) { heard += '-' + node.key + '=' + node.data; }
-  void OnRecycle() { heard += '.'; }
-  void OnClear(const std::list<LRUObjList<Text>::Node>& nodes) { heard += " cleared " + std::to_string(nodes.size()); }
-};
-
-TEST(LRUObjList, DrivesOutWhatWasUsedLongestAgo) {
-  Watcher watcher;
-  LRUObjList<Text> list("images", 3, 2);
-  list.OnDelete.Add(&watcher, &Watcher::OnDelete);
-  list.OnRecycle.Add(&watcher, &Watcher::OnRecycle);
-  list.OnClear.Add(&watcher, &Watcher::OnClear);
-  for (auto key : {"a", "b", "c"}) EXPECT_TRUE(list.Set(key, key));
-  EXPECT_EQ(list.Get("a"), "a");
-  EXPECT_FALSE(list.Set("b", "B"));
-  EXPECT_TRUE(list.Set("d", "d"));
-  EXPECT_EQ(watcher.heard, "-c=c-a=a.");
-  EXPECT_TRUE(list.Get("a").IsAbsent());
-  list.Clear();
-  EXPECT_EQ(watcher.heard, "-c=c-a=a. cleared 2");
-}
-
 TEST(ConcurrentQueue, HandsOverInOrder) {
   ConcurrentQueue<int> queue;
   std::thread worker([&] {
@@ -193,31 +154,11 @@ TEST(ConcurrentQueue, HandsOverInOrder) {
   EXPECT_FALSE(queue.TryDequeue());
 }
 
-TEST(CrazyKeyInputer, RunsTheActionOfExactlyItsKeys) {
-  int runs = 0;
-  CrazyKeyInputer::Register("4,2,3", [&] { ++runs; });
-  for (int key : {4, 2, 3, 4, 2, 3}) CrazyKeyInputer::Input(key);
-  EXPECT_EQ(runs, 2);
-  for (int key : {1, 4, 2, 3, 0, 4, 2, 3}) CrazyKeyInputer::Input(key);
-  EXPECT_EQ(runs, 3);
-  for (int i = 0; i < 11; ++i) CrazyKeyInputer::Input(1);
-  for (int key : {4, 2, 3}) CrazyKeyInputer::Input(key);
-  EXPECT_EQ(runs, 4);
-}
-
-TEST(Utils, MergeAndReorderMaps) {
+TEST(CommonUtils, AddsAmountsAndStopsAtTheGreatest) {
   Map<int32_t, int32_t> amounts;
   CommonUtils::MergeIntDict(amounts, {{3, 1}, {1, INT32_MAX}});
   CommonUtils::MergeIntDict(amounts, {{1, 5}, {2, 4}});
   EXPECT_EQ(amounts, (Map<int32_t, int32_t>{{3, 1}, {1, INT32_MAX}, {2, 4}}));
-  Map<int32_t, Text> names{{3, "c"}, {1, "a"}, {2, Text()}};
-  List<int32_t> keys;
-  List<Text> values;
-  Utils::FillListByMapSort(names, keys, values);
-  EXPECT_EQ(keys, (List<int32_t>{1, 3}));
-  EXPECT_EQ(values, (List<Text>{"a", "c"}));
-  Utils::FillMapByList({7, 8, 9}, {"x", Text()}, names);
-  EXPECT_EQ(names, (Map<int32_t, Text>{{7, "x"}}));
 }
 
 TEST(EnctryptUtil, Md5IsWrittenInCapitals) {

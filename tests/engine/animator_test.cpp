@@ -12,7 +12,7 @@ namespace {
 class Witness : public Component {
  public:
   std::string heard;
-  std::function<void()> onShown;
+  std::function<void()> onShown, onIdleLeft;  // each is called once
   void OnShown() {
     heard += "shown ";
     if (auto once = std::exchange(onShown, {})) once();
@@ -20,11 +20,26 @@ class Witness : public Component {
   void Enter(int layer, const Animator::StateInfo& state) { heard += fmt::format("+{}{} ", layer, state.name); }
   void Exit(int layer, const Animator::StateInfo& state) {
     heard += fmt::format("-{}{}@{} ", layer, state.name, state.normalizedTime);
+    if (!state.Is("idle")) return;
+    if (auto once = std::exchange(onIdleLeft, {})) once();
   }
   MESSAGES(OnShown)
   COMPONENT(Witness, Component)
 };
 REGISTER_COMPONENT(Witness)
+
+// Accompanies every state, and tells the witness of it.
+struct Companion : StateBehaviour {
+  static Witness& Of(Animator& animator) { return *animator.node->Get<Witness>(); }
+  void OnStateEnter(Animator& animator, const Animator::StateInfo& state, int layer) override {
+    Of(animator).Enter(layer, state);
+  }
+  void OnStateExit(Animator& animator, const Animator::StateInfo& state, int layer) override {
+    Of(animator).Exit(layer, state);
+  }
+  COMPONENT(Companion, StateBehaviour)
+};
+REGISTER_COMPONENT(Companion)
 
 struct Animators : testing::Test {
   void SetUp() override {
@@ -33,11 +48,16 @@ struct Animators : testing::Test {
     label = child->Add<Label>();
     witness = node->Add<Witness>();
     animator = node->Add<Animator>();
-    animator->OnStateEnter.Add(witness, &Witness::Enter);
-    animator->OnStateExit.Add(witness, &Witness::Exit);
   }
   void TearDown() override { World::ShutDown(); }
-  void Use(const char* table) { animator->table = AnimatorTable::Read(Json::Parse(table)); }
+  void Use(const char* text) {
+    auto table = AnimatorTable::Read(Json::Parse(text));
+    std::shared_ptr<Node> behaviours = Node::MakeTemplate("behaviours");
+    behaviours->Add<Companion>();
+    for (auto& layer : table->layers)
+      for (auto& state : layer.states) state.behaviours = behaviours;
+    animator->table = table;
+  }
   std::string Heard() { return std::exchange(witness->heard, {}); }
   Node *node, *child;
   Label* label;
@@ -50,7 +70,6 @@ TEST_F(Animators, WithoutATableEveryStateIsKnownAndOver) {
   World::RunFrame(0.1);
   EXPECT_TRUE(animator->CurrentState().Is("show"));
   EXPECT_TRUE(animator->CurrentState().IsOver());
-  EXPECT_EQ(Heard(), "+0show ");
 }
 
 TEST_F(Animators, StatesFollowEachOtherByTheirRules) {
@@ -97,11 +116,10 @@ TEST_F(Animators, WhoHearsOfAChangeMayChangeTheTable) {
   Use(R"({"states": {"idle": {}, "show": {}, "hide": {}}})");
   animator->Play("idle");
   animator->CrossFade("show", 1);
-  animator->OnStateExit.Add(animator, [&](int, const Animator::StateInfo& state) {
-    if (!state.Is("idle")) return;
+  witness->onIdleLeft = [&] {
     Use(R"({"layers": [{"states": {"rest": {}}}, {"states": {"rest": {}}}, {"states": {"rest": {}}}]})");
     animator->CurrentState();
-  });
+  };
   Heard();
   animator->Play("hide");
   EXPECT_EQ(Heard(), "-0idle@1 +0rest +1rest +2rest -0show@1 +0hide ");

@@ -1,4 +1,3 @@
-#include "engine/draw/gltf_reader.h"
 #include "engine/draw/quality.h"
 #include "engine/draw/scene_drawer.h"
 #include "engine/draw_fixture.h"
@@ -194,45 +193,6 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
   }
   EXPECT_GT(mostCalls, 5);
   EXPECT_EQ(fewestCalls, 0);
-}
-
-// One triangle, corners at (0, 0), (1, 0) and (0, 1) in the file's axes, 2 above the parent's place.
-constexpr const char* kModel = R"({
-  "scenes": [{"nodes": [1]}],
-  "nodes": [{"name": "leaf", "mesh": 0, "translation": [0, 2, 0]}, {"name": "root", "translation": [3, 0, 0], "children": [0]}],
-  "meshes": [{"primitives": [{"attributes": {"POSITION": 0}, "material": 0}]}],
-  "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [1, 0, 0, 1]}}],
-  "accessors": [{"bufferView": 0, "componentType": 5126, "type": "VEC3", "count": COUNT}],
-  "bufferViews": [{"buffer": 0, "byteLength": 36}],
-  "buffers": [{"byteLength": 36, "uri": "triangle.bin"}]})";
-
-TEST(Model, ReadsNodesMeshesAndMaterials) {
-  const float corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
-  auto read = [&](std::string_view name) {
-    return name == "triangle.bin" ? std::string(reinterpret_cast<const char*>(corners), sizeof corners) : std::string();
-  };
-  std::string text = kModel, broken = kModel;
-  text.replace(text.find("COUNT"), 5, "3");
-  broken.replace(broken.find("COUNT"), 5, "4");
-  Model model = Model::Load(text, read);
-  ASSERT_EQ(model.nodes.size(), 2u);
-  EXPECT_EQ(model.nodes[0].name, "root");
-  EXPECT_EQ(model.nodes[0].position, (Vector3{-3, 0, 0}));
-  EXPECT_EQ(model.nodes[1].parent, 0);
-  Mesh& mesh = *model.nodes[1].mesh;
-  ASSERT_EQ(mesh.vertices.size(), 3u);
-  EXPECT_EQ(mesh.vertices[1].position, (Vector3{-1, 0, 0}));
-  EXPECT_EQ(mesh.vertices[1].normal, (Vector3{0, 0, 1}));  // towards who looks at its front
-  EXPECT_EQ(model.nodes[1].materials[0]->GetColor("_Color"), Color(kRed));
-  EXPECT_THROW(Model::Load(broken, read), std::exception);
-  EXPECT_THROW(Model::Load("{}", read), std::exception);
-
-  auto find = std::exchange(Assets::find<Model>, [&](std::string_view) { return New<Model>(model); });
-  auto prop = ReadTemplate(Json::Parse(R"({"model": "leaf"})"), "test");
-  Assets::find<Model> = find;
-  Node& leaf = *prop->Child("root")->Child("leaf");
-  EXPECT_EQ(leaf.Position(), (Vector3{-3, 2, 0}));
-  EXPECT_EQ(leaf.Get<MeshRenderer>()->mesh, model.nodes[1].mesh);
 }
 
 // The ring of fog around a safe circle is 40 times as wide as that. The ground within stays free.

@@ -107,7 +107,7 @@ TEST_F(Motion, RaysAndWalkersMeetColliders) {
   Node* level = Make(R"({"children": [
     {"name": "Floor", "position": [0, -1, 0], "scale": [40, 2, 40], "BoxCollider": {}},
     {"name": "Wall", "position": [4, 1, 0], "rotation": [0, 90, 0], "BoxCollider": {"size": [20, 2, 0.2]}},
-    {"name": "Ball", "layer": "Buttons", "position": [-6, 3, 0], "scale": 2, "SphereCollider": {}},
+    {"name": "Ball", "layer": "Buttons", "position": [-6, 3, 0], "scale": 2, "BoxCollider": {}},
     {"name": "Walker", "position": [0, 0.5, 0], "CharacterController": {}}]})");
   Ray down{{-6, 10, 0}, {0, -2, 0}};
   EXPECT_EQ(Physics::Raycast(down, 100)->collider->node->name, "Ball");

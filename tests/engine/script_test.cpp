@@ -93,6 +93,12 @@ class WidePanel : public Panel {
 };
 REGISTER_COMPONENT(WidePanel)
 
+class PlainPanel : public Panel {  // has no method of its own
+ public:
+  COMPONENT(PlainPanel, Panel)
+};
+REGISTER_COMPONENT(PlainPanel)
+
 class Boss : public SceneInstance<Boss> {
  public:
   void Created() override { SetInstance(); }
@@ -358,6 +364,34 @@ TEST_F(Scripts, NoWayOut) {
     assert(not package.loadlib and not debug.getregistry and not debug.setmetatable and not pcall(require, 'io'))
     assert(not load(string.dump(function() end)) and load('return 1')() == 1)
     assert(getmetatable(panel) == false and getmetatable(Gift().Levels) == false))");
+}
+
+// A class that only inherits a method can have it replaced for its own objects.
+TEST_F(Scripts, AnInheritedMethodIsReplacedForItsHeirsAlone) {
+  auto steps = [](Panel* changed) {
+    changed->steps.clear();
+    changed->Created();
+    return changed->steps;
+  };
+  Run("hotfix('WidePanel', 'Created', function(self) self:Created() self.myCount = 9 end)");
+  EXPECT_EQ(steps(wide), "created ");
+  EXPECT_EQ(wide->myCount, 9);
+  EXPECT_EQ(steps(panel), "created ");
+  EXPECT_EQ(panel->myCount, 1);
+  Run("hotfix('Panel', 'Created', function(self) self.myCount = 5 end)");
+  EXPECT_EQ(steps(panel), "");
+  EXPECT_EQ(panel->myCount, 5);
+  EXPECT_EQ(steps(wide), "created ");
+  Run("hotfix('Panel', 'Created', nil)");
+  EXPECT_EQ(steps(panel), "created ");
+  EXPECT_EQ(steps(wide), "created ");
+  EXPECT_EQ(wide->myCount, 9);
+  Run("hotfix('PlainPanel', 'Width', function(self, scale) return self:Width(scale) + self.myCount end)");
+  EXPECT_EQ((new Node("Plain"))->Add<PlainPanel>()->Width(2), 21);
+  EXPECT_EQ(panel->Width(2), 20);
+  Run("wide.myCount = 0 hotfix('WidePanel', 'Created', nil)");
+  EXPECT_EQ(steps(wide), "created ");
+  EXPECT_EQ(wide->myCount, 0);
 }
 
 TEST_F(Scripts, OtherThreadsRunTheMethodsThemselves) {

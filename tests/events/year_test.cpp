@@ -78,7 +78,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   Click("ForceClickChestPanel/ChestBtn");
   EXPECT_TRUE(WaitUntil([&] { return MeOnServer().Medal() == 0; }, 5));
   CloseWindowsAbove();
-  EXPECT_TRUE(FindVisible("PG_newHero_1"));
+  EXPECT_FALSE(FindVisible("PG_newHero_1"));  // Offers come only after some matches.
   SavePicture("year_first_hour");
   ASSERT_NO_FATAL_FAILURE(SignsIn(1));
   ASSERT_NO_FATAL_FAILURE(Plays(1));

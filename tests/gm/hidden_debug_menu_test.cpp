@@ -1,7 +1,7 @@
 #include "gm/hidden_debug_menu.h"
 
 #include "account/log_viewer_msg.h"
-#include "core/crazy_key_inputer.h"
+#include "gm/crazy_key_inputer.h"
 #include "sprays/records.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -26,6 +26,18 @@ TEST_F(DebugMenu, OpensByItsKeysAndShowsTheLog) {
   ASSERT_NE(log, entries.end());
   (*log)->Get<Button>()->Click();
   EXPECT_TRUE(World::Find("Reporter")->Get<Reporter>()->shows);
+}
+
+TEST(CrazyKeyInputer, RunsTheActionOfExactlyItsKeys) {
+  int runs = 0;
+  CrazyKeyInputer::Register("4,2,3", [&] { ++runs; });
+  for (int key : {4, 2, 3, 4, 2, 3}) CrazyKeyInputer::Input(key);
+  EXPECT_EQ(runs, 2);
+  for (int key : {1, 4, 2, 3, 0, 4, 2, 3}) CrazyKeyInputer::Input(key);
+  EXPECT_EQ(runs, 3);
+  for (int i = 0; i < 11; ++i) CrazyKeyInputer::Input(1);
+  for (int key : {4, 2, 3}) CrazyKeyInputer::Input(key);
+  EXPECT_EQ(runs, 4);
 }
 
 }  // namespace

@@ -296,7 +296,7 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   OtherMatchClient bob(*this, "bob");
   auto& him = server.GetPlayer(bob.id);
   auto uploads = [&](const Text& name, ImageType type) {
-    server.Storage().Put(name, Bitmap(16, 16, {200, 40, 90}).Png());
+    server.Storage().TakeUpload(bob.id, ObjectStore::PathOf(name), Bitmap(16, 16, {200, 40, 90}).Png());
     auto req = New<PlayerUploadImageRequest>();
     req->FileName = name;
     req->ImageType = type;

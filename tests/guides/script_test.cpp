@@ -288,10 +288,7 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
 
   MatchOnServer().Spawn(1500, {-8, 0, -8});
   ASSERT_TRUE(Soon([] { return World::FindComponent<WeaponSpawnObject>() != nullptr; }));
-  auto& piece = Piece(R"("StartEvent": {}, "SpawnWeaponBehaviour": {"myEvent": ".", "myWeapon": 314})");
-  for (auto* behaviour : piece.GetAll<GuideBehaviourBase>())
-    *static_cast<Weak<WeaponSpawnObject>*>(behaviour->GetClass().FindMember("mySpawnObj")->AddressIn(behaviour)) =
-        World::FindComponent<WeaponSpawnObject>();
+  Does(R"("SpawnWeaponBehaviour": {"myEvent": ".", "myWeapon": 314, "mySpawnPath": "WeaponSpawn1500"})");
   EXPECT_TRUE(Soon(
       [&] { return std::ranges::count(MatchOnServer().All<sim::WeaponBody>(), 314, &sim::WeaponBody::ClassId) > 0; }));
 }

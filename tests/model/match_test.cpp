@@ -1,13 +1,13 @@
 #include "support/match_test.h"
 
 #include "core/time_manager.h"
-#include "core/utils.h"
 #include "model/action_entity.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "model/game_player.h"
 #include "model/match_hooks.h"
 #include "model/status_actions.h"
+#include "model/utils.h"
 #include "protocol/const.h"
 
 namespace {

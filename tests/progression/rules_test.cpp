@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "account/player.h"
+#include "progression/config_const_manager.h"
 #include "progression/function_limits.h"
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
@@ -88,6 +89,17 @@ TEST(FunctionLimits, OpenAtTheirThreshold) {
   FunctionOpenManager::DoFunctionOpen(LimitCondition::Level, 3);
   FunctionOpenManager::DoFunctionOpen(LimitCondition::Rank, 5);
   EXPECT_EQ(FunctionOpenManager::NewLobbyFunctionList, (List<LimitFunction>{{FunctionType::Roll, 0}}));
+}
+
+TEST(ConfigConstManager, AsksTheLastProvider) {
+  LogLines log;
+  ConfigConstManager::SetIntFun("COUNT", [] { return 1; });
+  ConfigConstManager::SetIntFun("COUNT", [] { return 2; });
+  EXPECT_EQ(ConfigConstManager::GetInt("COUNT"), 2);
+  ConfigConstManager::EnsureExist("OTHER");
+  EXPECT_EQ(ConfigConstManager::GetInt("OTHER"), 0);
+  EXPECT_EQ(log.Errors(), (std::vector<std::string>{"ConfigConstManager.EnsureExist(OTHER) not found",
+                                                    "ConfigConstManager.GetInt(OTHER) not found"}));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "core/language_manager.h"
 #include "model/character_entity.h"
@@ -33,6 +34,7 @@
 namespace {
 
 struct Watching : ClientMatchTest {
+  using ClientMatchTest::ClientMatchTest;
   GameService& games = server.Get<GameService>();
   GamePlaybackManager& Playback() { return *GamePlaybackManager::Instance(); }
 
@@ -137,6 +139,41 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   Click("MePage/DeleteBtn");
   Click("ConfirmBtn");
   EXPECT_TRUE(WaitFor("MePage/Empty"));
+}
+
+struct WatchingOnDisk : Watching {
+  WatchingOnDisk() : Watching(OnDisk) {}
+};
+
+// Who is out of Last One Standing has his result, and in it the button that saves the match, while the others still
+// fight.
+TEST_F(WatchingOnDisk, AMatchThatIsSavedBeforeItsEndOutlastsTheServer) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient star(*this, "star");
+  auto saveRunningMatch = [&]() -> sim::Match& {
+    auto& match = games.CreateMatch({.gameClassId = 8, .seats = {{star.id}}});
+    Wait(0.2);  // until his client has heard of it
+    EXPECT_TRUE(star.JoinMatch());
+    EXPECT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+    auto request = New<PlayerSaveRecordRequest>();
+    request->GameFingerprint = match.game->Fingerprint;
+    EXPECT_EQ(star.SendRequest(ReqType::GAME_RECORD_SAVE_SELF, request).errCode, 0);
+    return match;
+  };
+  auto& ended = saveRunningMatch();
+  Text fingerprint = ended.game->Fingerprint;
+  ended.Finish(0);
+  ASSERT_EQ(star.SendRequest(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>()).errCode, 0);
+  saveRunningMatch();  // The server is killed before this one ends.
+  server.Save();
+  std::filesystem::copy(dataFolder / "server", dataFolder / "killed", std::filesystem::copy_options::recursive);
+
+  LocalServer later(0, dataFolder / "killed");
+  auto& service = later.Get<SpectatingService>();
+  EXPECT_EQ(service.saved.SavedVideos.Get(star.id), List<Text>{fingerprint}) << "what never ended takes no place";
+  auto recorded = service.FindVideos([&](auto& video) { return video.Fingerprint == fingerprint; });
+  ASSERT_EQ(recorded.size(), 1u);
+  EXPECT_FALSE(later.Storage().Get(recorded[0]->FileName).empty());
 }
 
 TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
@@ -256,6 +293,50 @@ TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
 }
 INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
 
+// His own match is announced while his client still asks to leave the one that he watches.
+TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
+  ASSERT_TRUE(EnterLobby());
+  auto& watched = games.CreateMatch({.gameClassId = 1});
+  ASSERT_TRUE(WaitUntil([&] { return watched.phase == sim::Match::Phase::Playing; }));
+  bool viaGameLink = true;
+  for (auto leave : {+[] { OperLiveGameExitObserve::DoOperation(); }, +[] { LobbyManager::ExitObserveGame(); }}) {
+    SCOPED_TRACE(viaGameLink);
+    OperPlayerEnterLiveGame::DoOperation(watched.game->Id);
+    ASSERT_TRUE(WaitFor("GameObserveUI"));
+    leave();
+    auto& own = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}});
+    ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGame() && MeManager::MainGame()->Id == own.game->Id; }, 20));
+    ASSERT_TRUE(WaitUntilPlaying());
+    EXPECT_FALSE(FindVisible("MessageDialog") || MeManager::Instance()->IsObserve);
+    EXPECT_EQ(games.MatchOf(Me().Id), &own);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(IsInLobby());
+    viaGameLink = false;
+  }
+}
+
+TEST_F(Watching, TheSidesOfABattleRoyaleStandInTwoHalves) {
+  constexpr int32_t kAlone = 8;      // ten players
+  constexpr int32_t kInSquads = 15;  // four squads of two
+  ASSERT_TRUE(EnterLobby());
+  Me().IsGM = true;  // who gets the lists of players
+  for (auto [gameClassId, rows, heroesInRow] : {std::tuple(kAlone, 5, 1), std::tuple(kInSquads, 2, 2)}) {
+    SCOPED_TRACE(gameClassId);
+    auto& match = games.CreateMatch({.gameClassId = gameClassId});
+    ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+    OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+    ASSERT_TRUE(WaitFor("GameObserveUI"));
+    Wait(1);
+    SavePicture(Format("royale_{0}", gameClassId));
+    for (std::string list : {"LeftScrollGrid", "RightScrollGrid"}) {
+      EXPECT_EQ(FindVisible(list)->Get<ScrollGrid>()->MyCount(), rows) << list;
+      EXPECT_EQ(FindVisible(list + "/Hero2") != nullptr, heroesInRow == 2) << list;
+    }
+    Click("GameObserveUI/ExitBtn");
+    ASSERT_TRUE(IsInLobby());
+  }
+}
+
 TEST_F(Watching, ATrainingsToolsAreForWhoTrains) {
   ASSERT_TRUE(EnterLobby());
   auto& match = games.CreateMatch({.gameClassId = 5, .seats = {{101}}});
@@ -322,15 +403,7 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   first.fighter->Hurt(first.fighter->self.Hp() * 10);
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainObservePlayerId() == mate.Id(); }, 2));
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.Id());
-
-  // In the battle royale of squads each faction is one row.
   EXPECT_FALSE(FindVisible("LeftScrollGrid/Hero2"));
-  auto& info = const_cast<GameInfo&>(*MainGame().Info());
-  auto usual = std::pair(std::exchange(info.GameType, GameType::Chiji), std::exchange(info.ClassId, 35));
-  MainGame().OnCharacterDie(MeManager::Instance()->MyObCharacter().get(), nullptr);
-  std::tie(info.GameType, info.ClassId) = usual;
-  Step();
-  EXPECT_TRUE(FindVisible("LeftScrollGrid/Hero2") && FindVisible("RightScrollGrid/Hero2"));
 
   MeManager::Instance()->GameManagerHandle = -1;
   Click("GameObserveUI/ExitBtn");
@@ -449,6 +522,13 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
     Wait(0.2);
     EXPECT_EQ(TextOf("PageNode/Page"), page);
   }
+  for (auto* other : games.Matches()) {
+    if (other != &match) other->Finish(0);  // Their players filled the second page.
+  }
+  Click("NextBtn");
+  ExpectMessage(said("没有数据"));
+  Click("NextBtn");
+  EXPECT_TRUE(WaitUntil([] { return TextOf("PageNode/Page") == "1/1"; }, 1));
 
   OperPlayerObserveGame::DoOperation(match.game->Id, -1);
   ASSERT_TRUE(WaitFor("RightScrollGrid/Hero1"));

@@ -13,8 +13,9 @@ namespace {
 struct OssClient : testing::Test {
   TestClock clock{DateTime::Of(2031, 2, 3, 4, 5, 6)};
   ObjectStore store;
-  MyOSSClient client{store.Address(), ObjectStore::kBucket, ObjectStore::kId, ObjectStore::kSecret,
-                     ObjectStore::kToken};
+  static constexpr int32_t kPlayer = 7;
+  const Text secret = store.SecretOf(kPlayer);
+  MyOSSClient client{store.Address(), ObjectStore::kBucket, ToText(kPlayer), secret, ObjectStore::kToken};
   std::vector<std::string> results;
 
   OssClient() { TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true); }
@@ -46,18 +47,49 @@ TEST_F(OssClient, GetsWhatWasPut) {
   EXPECT_EQ(Wait(3), Results({"|", "|", "|"}));
 }
 
+TEST(WebServer, FindsHeadersInAnyCapitals) {
+  WebServer::Request request{.headers = "X-Content-Length: 1\r\ncontent-LENGTH:5\r\nhost:\t a \r\n"};
+  EXPECT_EQ(request.Header("Content-Length"), "5");
+  EXPECT_EQ(request.Header("Host"), "a ");
+  EXPECT_EQ(request.Header("Length"), "");
+}
+
 TEST_F(OssClient, TellsWhatFailed) {
   client.GetObjectAsync("none", {}, Note());
   EXPECT_EQ(Wait(1), Results{"HTTP status 404|"});
-  store.SetSecret("another");
+  // Another player's key.
+  client.SwitchCredentials(ToText(kPlayer + 1), secret, ObjectStore::kToken);
   client.PutObjectAsync("1", "1", Note());
   EXPECT_EQ(Wait(1), Results{"HTTP status 403|"});
-  client.SwitchCredentials(ObjectStore::kId, "another", ObjectStore::kToken);
+  client.SwitchCredentials(ToText(kPlayer), secret, ObjectStore::kToken);
   client.PutObjectAsync("1", "1", Note());
   EXPECT_EQ(Wait(1), Results{"|"});
 
   MyOSSClient("", ObjectStore::kBucket, "", "", "").GetObjectAsync("1", {}, Note());
   EXPECT_EQ(results, Results{"no object storage at \"\" for \"1\" in \"images\"|"});
+}
+
+TEST_F(OssClient, NobodyFillsOrHoldsUpTheStorage) {
+  // No client asks for so large a picture, and none uploads so much.
+  store.Put("picture.png", Bitmap(16, 16, {255, 0, 0}).Png());
+  client.GetObjectAsync("picture.png", "image/resize,m_fixed,w_8000,h_8000", Note());
+  EXPECT_EQ(Wait(1), Results{"HTTP status 400|"});
+  client.PutObjectAsync("large", std::string(2 << 20, 'x'), Note());
+  EXPECT_EQ(Wait(1), Results{"HTTP status 413|"});
+
+  // Of what his server doesn't keep, a player has only the newest here. Others don't lose theirs by that.
+  store.TakeUpload(kPlayer + 1, ObjectStore::PathOf("another's"), "1");
+  for (auto name : {"1", "2", "3", "4", "5"}) {
+    client.PutObjectAsync(name, name, Note());
+    EXPECT_EQ(Wait(1), Results{"|"});
+    if (name == std::string_view("1")) store.KeepUpload("1");
+  }
+  client.PutObjectAsync("6", "6", Note());
+  EXPECT_EQ(Wait(1), Results{"|"});
+  EXPECT_EQ(store.Get("1"), "1");
+  EXPECT_TRUE(store.Get("2").IsAbsent());
+  EXPECT_EQ(store.Get("3"), "3");
+  EXPECT_EQ(store.Get("another's"), "1");
 }
 
 TEST_F(OssClient, CallsNobodyOnceItIsDisposed) {

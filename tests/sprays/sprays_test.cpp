@@ -463,7 +463,7 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
   upload->ImageType = ImageType::Spray;
   for (int32_t count = 1; count <= 9; ++count) {  // the two that everybody has aren't his
     upload->FileName = Format("remote_{0}.png", count);
-    server.Storage().Put(upload->FileName, Bitmap(16, 16, {255, 0, 0}).Png());
+    server.Storage().TakeUpload(author.id, ObjectStore::PathOf(upload->FileName), Bitmap(16, 16, {255, 0, 0}).Png());
     EXPECT_EQ(author.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, upload).errCode,
               count <= 8 ? 0 : ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   }

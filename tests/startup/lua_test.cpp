@@ -3,7 +3,6 @@
 #include <numeric>
 
 #include "engine/frame_time.h"
-#include "engine/register_component.h"
 #include "engine/world.h"
 #include "startup/lua_hot_fixer.h"
 #include "startup/scripted_behaviour.h"

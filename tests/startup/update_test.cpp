@@ -48,7 +48,13 @@ struct Update : testing::Test, TestFolders {
   }
 
   void Serve(std::vector<ContentPackage> packages) { WritePackages(folder / "server", std::move(packages), key); }
-  WebServer::Answer Serve(const std::string& method, const std::string& path) {
+  WebServer::Answer Serve(const std::string& method, const std::string& address) {
+    std::string path;
+    for (size_t i = 0; i < address.size(); ++i) {
+      bool isEscaped = address[i] == '%';
+      path += isEscaped ? static_cast<char>(std::stoi(address.substr(i + 1, 2), nullptr, 16)) : address[i];
+      if (isEscaped) i += 2;
+    }
     requests.push_back(method + " " + path);
     auto& answers = instead[path];
     if (method == "GET" && !answers.empty()) {
@@ -109,6 +115,13 @@ TEST_F(Update, DownloadsWhatDiffersOnce) {
   EXPECT_EQ(Run(Strategy::DEBUG_STREAMING), "done");
   EXPECT_TRUE(requests.empty());
   EXPECT_EQ(Load("texts/a.txt"), "built in");
+}
+
+TEST_F(Update, APackageCanHaveAnyNameThatAFileHas) {
+  const std::string name = "a b#1?100%25 图";
+  Serve({Package("texts-" + name + "=txt", name, "from the server")});
+  EXPECT_EQ(Run(), "done");
+  EXPECT_EQ(Load("texts/" + name + ".txt"), "from the server");
 }
 
 TEST_F(Update, TouchedFilesAreFetchedAgain) {

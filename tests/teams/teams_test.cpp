@@ -85,6 +85,7 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   Click("AcceptBtn");
   Click("ReadyBtn");
   ASSERT_TRUE(WaitFor("UnreadyBtn"));
+  EXPECT_FALSE(IsTouchable(*FindVisible("UnreadyBtn"))) << "a second quick tap would undo the first";
   EXPECT_TRUE(other.LastPush(MsgType::TEAM_PLAYER_READY).To<TeamPlayerReadyMsg>().Ready);
   EXPECT_FALSE(FindVisible("StartBtn"));
 

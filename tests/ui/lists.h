@@ -6,7 +6,6 @@
 #include "core/json.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
-#include "engine/register_component.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "support/core.h"

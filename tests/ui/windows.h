@@ -10,7 +10,6 @@
 #include "engine/draw/screen.h"
 #include "engine/files.h"
 #include "engine/input.h"
-#include "engine/register_component.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "support/core.h"

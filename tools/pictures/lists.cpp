@@ -1,6 +1,5 @@
 // Long lists: rows of one size, and lines as high as their text.
 
-#include "engine/register_component.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "pictures.h"

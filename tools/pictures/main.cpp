@@ -11,7 +11,6 @@
 #include "engine/app.h"
 #include "engine/draw/painter.h"
 #include "engine/draw/screen.h"
-#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"

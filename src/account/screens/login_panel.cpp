@@ -339,8 +339,10 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
                                LanguageManager::GetText("请点击前往注册Orvell账号"),
                            {this, &LoginPanel::OrvellLoginClickHandler});
       break;
-    default:
-      MessageDialog::Popup(errCode);
+    default: {
+      auto reason = rep.As<StringResponse>();  // the key of a text that tells more than the code
+      MessageDialog::Popup(reason ? LanguageManager::TextOrItself(reason->Val) : LanguageManager::GetErrText(errCode));
+    }
   }
   LogUtils::Info("LoginFailed show login buttons:{}", LanguageManager::GetErrorCode(errCode));
   HandleFailedLogin(errCode);

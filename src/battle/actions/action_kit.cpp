@@ -2,7 +2,7 @@
 
 #include "battle/actions/base_action.h"
 #include "battle/objects/items.h"
-#include "core/utils.h"
+#include "model/utils.h"
 
 ActionAgent* ActionAgentOf(MyGameObject* object) {
   auto* actor = dynamic_cast<IActionAgentObject*>(object);

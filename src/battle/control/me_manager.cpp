@@ -37,6 +37,75 @@ void MeManager::ResetGameContent() {
   myCommands = {};
 }
 
+void MeManager::ResetCharacters() {
+  SetMyCharacter(nullptr);
+  SetMyObCharacter(nullptr);
+  Store = nullptr;
+  followDict.clear();
+}
+
+void MeManager::ClearListener() {
+  OnCharacterUpdated.Clear();
+  OnAimSkillResponse.Clear();
+  OnCharacterSkillUpResponse.Clear();
+  OnPlayerUpdate.Clear();
+  OnGamePlayerAdd.Clear();
+  OnGamePlayerRemove.Clear();
+}
+
+// ---- the characters in the match
+
+void MeManager::SetMyCharacter(const Character& character) {
+  if (character == myCharacter) return;
+  Character before = std::exchange(myCharacter, character);
+  OnCharacterUpdated(before, character);
+}
+
+void MeManager::SetMyMoveCharacter(const Character& character) {
+  // Only another character than the player's own is kept here. None gives him back his own.
+  if (character == myMoveCharacter || (character && character == myCharacter)) return;
+  Character before = MyMoveCharacter();
+  myMoveCharacter = character;
+  OnMoveCharacterChange(before, MyMoveCharacter());
+  OnMoveCharacterUpdated();
+}
+
+void MeManager::SetMyControlCharacter(const Character& character) {
+  // Only another character than the player's own is kept here. None gives him back his own.
+  if (character == myControlCharacter || (character && character == myCharacter)) return;
+  Character before = MyControlCharacter();
+  myControlCharacter = character;
+  OnControlCharacterUpdated(before, MyControlCharacter());
+}
+
+void MeManager::SetMyObCharacter(const Character& character) {
+  if (character == myObCharacter) return;
+  myObCharacter = character;
+  OnObCharacterUpdated();
+}
+
+Ref<MeManager::FollowInfo> MeManager::FollowEntity(int32_t playerId, int32_t entityId) {
+  auto info = New<FollowInfo>();
+  info->playerId = playerId;
+  info->entityId = entityId;
+  followDict[playerId].push_back(info);
+  OnFollowEntityUpdated();
+  return info;
+}
+
+void MeManager::UnfollowEntity(Ref<FollowInfo>& identity) {
+  auto* list = identity ? followDict.Find(identity->playerId) : nullptr;
+  if (!list) return;
+  list->Remove(identity);
+  identity = nullptr;
+  OnFollowEntityUpdated();
+}
+
+int32_t MeManager::GetFollowEntity(int32_t playerId) const {
+  auto* list = followDict.Find(playerId);
+  return list && !list->empty() ? list->back()->entityId : 0;
+}
+
 // ---- the stick
 
 // Sends the request now, or when enough time has passed since the last one. Only the newest of those that wait is sent.

@@ -211,10 +211,12 @@ void LobbyManager::ExitToLobby(Callback<void()> answered) {
 void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLobby); }
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
+  auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
+    if (MeManager::Instance()->GameCookie != left) return;  // The viewer is on his way into a new match.
     ForgetGame();  // After an error, too: nobody in the match waits for a spectator.
     callback(errCode);
-  });
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), answered);
 }
 
 // ---- the pushes on the road into a match and out of it. None of them waits for the match.

@@ -22,6 +22,8 @@ struct LobbyManager {
   static void ExitObserveGame();
 };
 
-struct OperExitObserveGame {  // whatever the reply says, the client forgets the match
+// Whatever the reply says, the client forgets the match, and calls back. It does neither if a new match of the player's
+// own has begun meanwhile.
+struct OperExitObserveGame {
   static void DoOperation(Callback<void(int32_t errCode)> callback = {});
 };

@@ -4,11 +4,11 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/objects/weapon.h"
-#include "core/utils.h"
 #include "engine/physics.h"
 #include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/spring_bone.h"
+#include "model/utils.h"
 #include "presentation/bone_parts.h"
 #include "settings/setting_manager.h"
 

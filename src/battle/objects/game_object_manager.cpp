@@ -49,7 +49,8 @@ Text GameObjectManager::GetObjectPath(const EntityInfo& info) {
   auto format = PathFormat(info.EntityType);
   if (!format.empty()) return fmt::format(fmt::runtime(format), info.ClassId);
   std::string name(NameOf(info.EntityType));
-  LogUtils::Error("Un supported entityType: {}", name.empty() ? std::to_string(int(info.EntityType)) : name);
+  LogUtils::Error("Un supported entityType: {}",
+                  name.empty() ? std::to_string(static_cast<int>(info.EntityType)) : name);
   return Empty;
 }
 

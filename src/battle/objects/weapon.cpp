@@ -8,10 +8,10 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/trigger_manager.h"
-#include "core/utils.h"
 #include "engine/register_component.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
+#include "model/utils.h"
 #include "presentation/visible_judger.h"
 #include "ui/parts.h"
 

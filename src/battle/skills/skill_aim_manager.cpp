@@ -7,9 +7,9 @@
 #include "battle/objects/my_character.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle_ui/hud/game_ui_base.h"
-#include "core/utils.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
+#include "model/utils.h"
 #include "net/local_event_manager.h"
 
 class SkillAimManager : public GameUIBase {

@@ -6,11 +6,11 @@
 #include "battle/skills/skill_lookup.h"
 #include "battle/triggers/position_trigger.h"
 #include "battle/triggers/trigger_manager.h"
-#include "core/utils.h"
 #include "engine/physics.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/moving_entities.h"
+#include "model/utils.h"
 
 REGISTER_COMPONENT(SkillScenario)
 REGISTER_COMPONENT(SkillPart)

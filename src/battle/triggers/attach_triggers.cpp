@@ -6,10 +6,10 @@
 #include "battle/terrain/grass_manager.h"
 #include "battle/triggers/trigger_kit.h"
 #include "core/random_utils.h"
-#include "core/utils.h"
 #include "engine/layers.h"
 #include "engine/navigation.h"
 #include "model/moving_entities.h"
+#include "model/utils.h"
 #include "presentation/effect_parts.h"
 
 static constexpr Vector3 kOne{1, 1, 1};

@@ -8,9 +8,9 @@
 #include "battle/triggers/trigger_kit.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "core/random_utils.h"
-#include "core/utils.h"
 #include "engine/navigation.h"
 #include "model/moving_entities.h"
+#include "model/utils.h"
 #include "protocol/const.h"
 
 namespace {

@@ -674,8 +674,9 @@ void XWeaponTrailParamBySourceRotate::EachFrame() {
   float speed = TriggerKit::RotateSpeed(*myActionAgent);
   if (myPreSpeed == speed) return;
   myPreSpeed = speed;
-  float share = std::clamp((speed - float(myBaseSpeed)) / float(std::max(1, myMaxSpeed - myBaseSpeed)), 0.f, 1.f);
+  float share = std::clamp(
+      (speed - static_cast<float>(myBaseSpeed)) / static_cast<float>(std::max(1, myMaxSpeed - myBaseSpeed)), 0.f, 1.f);
   auto trail = node->Get<WeaponTrail>();
-  trail->maxFrame = ClampTo<int32_t>(std::lerp(float(myBaseMaxFrame), myTopMaxFrame, share));
-  trail->granularity = ClampTo<int32_t>(std::lerp(float(myBaseGranularity), myTopGranularigy, share));
+  trail->maxFrame = ClampTo<int32_t>(std::lerp(static_cast<float>(myBaseMaxFrame), myTopMaxFrame, share));
+  trail->granularity = ClampTo<int32_t>(std::lerp(static_cast<float>(myBaseGranularity), myTopGranularigy, share));
 }

@@ -1,13 +1,75 @@
-#include "battle_ui/hud/bag_panel.h"
+// The bag of the player's character: a tap uses what a cell holds, a drag into the drop area throws it away.
 
 #include "battle/control/drag_skill_button.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/cancel_skill_region.h"
+#include "battle_ui/hud/game_ui_base.h"
 #include "battle_ui/hud_utils.h"
+#include "core/containers.h"
 #include "model/item_requests.h"
 #include "ui/effects/effect_lists.h"
+
+class CancelSkillRegion;
+class CanvasGroup;
+class DragSkillButton;
+class Label;
+class Picture;
+class UIEffectList;
+struct BagCell;
+struct GameEntity;
+
+class BagCellUI : public Component {
+ public:
+  Weak<DragSkillButton> myBtn;
+  void Created() override;
+  void Init(int32_t index, const Ref<BagCell>& cell);  // `cell` is null where the bag has nothing
+  void Unselected();
+  void ShowTip();
+  void HideTip();
+  COMPONENT(BagCellUI, Component, myContent, myImage, myCountText, myBtn, myAmountText, myEffectScale, myEffectPrefab,
+            mySelectEffect, myDelayHideTipTime)
+
+ private:
+  void ShowAmount(int32_t amount);
+  void MyBtn_OnDown();
+  void MyBtn_OnUp();
+  Weak<Node> myContent, myEffectPrefab, mySelectEffect;
+  Weak<Picture> myImage;
+  Weak<Label> myCountText, myAmountText;
+  Weak<UIEffectList> myEffectScale;
+  float myDelayHideTipTime = 3;
+  int32_t myIndex = 0;    // the cell's place in the bag
+  int32_t myClassId = 0;  // the class of what the cell holds; 0: nothing
+  Subscriptions mySubscriptions;
+};
+
+class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
+ public:
+  void Created() override;
+  void Disabled() override;
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  void UnselectAll();
+  void ShowTip(int32_t classId);
+  void HideTip();
+  void DelayHideTip();
+  COMPONENT(BagPanel, GameUIBase, myBagItemPrefab, myItemSlot, myDropRegion, myTipObject, myTipFadeout,
+            myTipFadeoutTime, myDelayHideTipTime, myNameText, myMemoText, myTipCanvas)
+
+ private:
+  void Build();
+  void HandleOnBagUpdated(int32_t index);
+  Weak<Node> myBagItemPrefab, myItemSlot, myTipObject;
+  Weak<CancelSkillRegion> myDropRegion;
+  Weak<UIEffectList> myTipFadeout;
+  float myTipFadeoutTime = 0.1f, myDelayHideTipTime = 3;
+  Weak<Label> myNameText, myMemoText;
+  Weak<CanvasGroup> myTipCanvas;
+  List<Weak<BagCellUI>> myUiList;
+  int32_t mySelectedIndex = -1;  // the cell that changed last, whose tip is shown; -1: none yet
+  Subscriptions mySubscriptions;
+};
 
 REGISTER_COMPONENT(BagCellUI)
 REGISTER_COMPONENT(BagPanel)

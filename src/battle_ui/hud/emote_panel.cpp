@@ -10,7 +10,7 @@
 #include "battle_ui/hud/emote_lists.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
-#include "core/crazy_key_inputer.h"
+#include "gm/crazy_key_inputer.h"
 #include "model/item_info.h"
 #include "model/item_requests.h"
 #include "model/skill_info.h"

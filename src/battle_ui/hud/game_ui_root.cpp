@@ -48,7 +48,10 @@ void GameUIRoot::Init() {
     InitObserver();
   } else {
     Parts::Show(mySprayBtn, !Me().SprayFileName.empty());
-    Parts::Show(myVoiceBtn, !MeManager::MainGame()->Info()->VoiceMsgList.empty());
+    bool hasCalls = !MeManager::MainGame()->Info()->VoiceMsgList.empty();
+    Parts::Show(myVoiceBtn, hasCalls);
+    // The spray's button takes the place of the missing one, so that the column has no hole.
+    if (!hasCalls && mySprayBtn) mySprayBtn->rect->SetPosition(myVoiceBtn->Child("Btn")->rect->Position());
     AskForCharacter();
   }
   myInited = true;

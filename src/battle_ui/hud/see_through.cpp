@@ -1,7 +1,7 @@
 // A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them who lives.
 
 #include "battle/actions/action_agent.h"
-#include "battle/match/my_game.h"
+#include "battle/control/me_manager.h"
 #include "battle/objects/my_character.h"
 #include "core/math_utils.h"
 #include "engine/camera.h"
@@ -13,13 +13,14 @@ class SeeThrough : public Component {
   static constexpr LateStep kLateStep = LateStep::Widgets;  // after the camera has moved
   void Created() override { myCanvasGroup = node->Get<CanvasGroup>(); }
   void LateFrame() override;
-  COMPONENT(SeeThrough, Component, myFadedAlpha, Optional, myOpenedSign)
+  COMPONENT(SeeThrough, Component, myFadedAlpha, myForMonsters, Optional, myOpenedSign)
 
  private:
   bool HidesHero() const;
   Weak<CanvasGroup> myCanvasGroup;
   float myFadedAlpha = 0.45f;
-  Weak<Node> myOpenedSign;  // While this is shown the player has opened the panel to read it, and it doesn't fade.
+  bool myForMonsters = false;  // fades over monsters and dummies, too
+  Weak<Node> myOpenedSign;     // While this is shown the player has opened the panel to read it, and it doesn't fade.
 };
 REGISTER_COMPONENT(SeeThrough)
 
@@ -32,13 +33,15 @@ void SeeThrough::LateFrame() {
 }
 
 bool SeeThrough::HidesHero() const {
-  auto match = MyGame::Instance();
+  auto& match = MeManager::MainGame();
   if (!match || !Camera::Main()) return false;
   constexpr float kNameHeight = 2.8f;  // metres over the feet
   constexpr float kHalfWidth = 30;     // of a hero, in units of the screen
   Rect area = node->rect->Area();
-  return std::ranges::any_of(match->myCharacters, [&](auto& entity) {
-    auto hero = entity->template ObjectAs<MyCharacter>();
+  return std::ranges::any_of(match->EntityDict(), [&](auto& entry) {
+    auto character = entry.second.template As<CharacterEntity>();
+    if (!character || (!myForMonsters && !character->IsPlayer && !character->IsRobot)) return false;
+    auto hero = character->template ObjectAs<MyCharacter>();
     if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) return false;
     Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
     Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));

@@ -1,7 +1,10 @@
-#include "battle_ui/results/result_buttons.h"
+// The buttons of a result that keep something of the match: its recording, and a picture of its best player.
 
 #include "analytics/records.h"
 #include "battle_ui/hud_utils.h"
+#include "core/containers.h"
+#include "engine/component.h"
+#include "engine/draw/geometry.h"
 #include "engine/draw/screen.h"
 #include "guilds/screens/waiting_bars.h"
 #include "model/game_complete.h"
@@ -9,6 +12,34 @@
 #include "sprays/screens/share_panels.h"
 #include "sprays/share_manager.h"
 #include "teams/game_lists.h"
+
+class Button;
+
+// Saves the recording of the match. It is shown only if the match was one of those that may be saved.
+class SaveRecordBtn : public Component {
+ public:
+  void Created() override;
+  void BtnClickHandler();
+  COMPONENT(SaveRecordBtn, Component, myBtn)
+
+ private:
+  Weak<Button> myBtn;
+};
+
+// Takes a picture of the screen without its buttons, and offers to share it.
+class ShareMVPBtn : public Component {
+ public:
+  void Created() override;
+  // The middle of the screen: the largest area of 16 to 9 that is at most 1920 pixels wide.
+  static Rect CaptureArea(int screenWidth, int screenHeight);
+  COMPONENT(ShareMVPBtn, Component, myBtn, myWindowName, myHideObjs)
+
+ private:
+  Routine Capture();
+  Weak<Button> myBtn;
+  Text myWindowName;
+  List<Weak<Node>> myHideObjs;
+};
 
 REGISTER_COMPONENT(SaveRecordBtn)
 REGISTER_COMPONENT(ShareMVPBtn)

@@ -21,6 +21,7 @@
 #include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 
 // For items that can be given to a friend.
 class CelebrationBagDetailItem : public PlayerBagDetailItem {
@@ -231,8 +232,7 @@ void DecorationBagDetailItem::Created() {
 void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   PlayerBagDetailItem::Init(panel, info);
   bool isUp = info.IsMark;
-  Parts::Show(myDecBtn, !isUp);
-  Parts::Show(myCancelDecBtn, isUp);
+  SecondTapCover::ShowOpposites(*myDecBtn->node, !isUp, *myCancelDecBtn->node, isUp);
 }
 
 bool DecorationBagDetailItem::CanSell() {
@@ -261,8 +261,7 @@ void WeaponKitBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info)
   PlayerBagDetailItem::Init(panel, info);
   myFitWeaponText->text = WeaponKitManager::GetFitWeapons(info.Id());
   myUniqueText->SetEnabled(WeaponKitManager::GetInfo(info.Id())->Unique);
-  Parts::Show(myLockBtn, !info.IsLock);
-  Parts::Show(myUnLockBtn, info.IsLock);
+  SecondTapCover::ShowOpposites(*myLockBtn->node, !info.IsLock, *myUnLockBtn->node, info.IsLock);
 }
 
 void WeaponKitBagDetailItem::Sell(int32_t index) { OperPlayerSellKit::DoOperation(index, RefreshCallback()); }

@@ -2,7 +2,7 @@
 
 #include "account/me.h"
 #include "collection/screens/item_views.h"
-#include "core/utils.h"
+#include "model/utils.h"
 
 Text ItemParts::NameInSentence(PlayerItemType currency) {
   Text key = Format("in_sentence.{0}", NameOf(currency));

@@ -15,6 +15,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 
 REGISTER_COMPONENT(WeaponDetailPanel)
 
@@ -278,10 +279,10 @@ int32_t WeaponDetailPanel::SelectedFreeIndex() const {
 // A free kit can be put on, and a worn one taken off. Both can be locked, so that they aren't sold or used up.
 void WeaponDetailPanel::UpdateBtnActive() {
   int32_t chosen = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0.
-  Parts::Show(myWearBtn, SelectedFreeIndex() > 0);
-  Parts::Show(myTakeOffBtn, SelectedWornIndex() > 0);
-  Parts::Show(myLockBtn, chosen > 0 && !Me().IsCollectionLocked(chosen));
-  Parts::Show(myUnlockBtn, chosen > 0 && Me().IsCollectionLocked(chosen));
+  bool isLocked = chosen > 0 && Me().IsCollectionLocked(chosen);
+  SecondTapCover::ShowOpposites(*myWearBtn->node, SelectedFreeIndex() > 0, *myTakeOffBtn->node,
+                                SelectedWornIndex() > 0);
+  SecondTapCover::ShowOpposites(*myLockBtn->node, chosen > 0 && !isLocked, *myUnlockBtn->node, isLocked);
 }
 
 // ---- requests

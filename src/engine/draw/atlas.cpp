@@ -76,7 +76,7 @@ int PageWidth(std::span<const Piece> pieces) {
     area += width * height;
     widest = std::max(widest, width);
   }
-  return std::min(int(std::ceil(std::sqrt(area) / widest)) * widest, kLargestPage);
+  return std::min(static_cast<int>(std::ceil(std::sqrt(area) / widest)) * widest, kLargestPage);
 }
 }  // namespace
 
@@ -108,7 +108,8 @@ std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures,
     auto texture = Texture::Page(DrawPage(width, height, placed, given));
     for (auto& piece : placed) {
       sprites[piece.index]->texture = texture;
-      sprites[piece.index]->rect = {float(piece.x), float(piece.y), float(piece.width), float(piece.height)};
+      sprites[piece.index]->rect = {static_cast<float>(piece.x), static_cast<float>(piece.y),
+                                    static_cast<float>(piece.width), static_cast<float>(piece.height)};
     }
     if (!readAgain) continue;
     texture->ReadAgainBy([=] {

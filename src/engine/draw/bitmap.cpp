@@ -11,13 +11,11 @@
 
 #include "core/error.h"
 #include "core/log.h"
-#include "engine/draw/foreign_picture.h"
 
 namespace {
-constexpr int kLongestSide = 16384;
 constexpr int kMostPixels = 1 << 26;
 
-uint8_t Channel(float value) { return uint8_t(std::lround(std::clamp(value, 0.f, 1.f) * 255)); }
+uint8_t Channel(float value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255)); }
 
 Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
   png_image png{.version = PNG_IMAGE_VERSION};
@@ -27,9 +25,9 @@ Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
       png_image_free(&png);
       throw AccessError("PNG picture too large");
     }
-    Bitmap image(int(png.width), int(png.height));
+    Bitmap image(static_cast<int>(png.width), static_cast<int>(png.height));
     // A row length below 0 turns the picture over: the first row of a Bitmap is the lowest.
-    if (png_image_finish_read(&png, nullptr, image.Data(), -int(png.width) * 4, nullptr)) return image;
+    if (png_image_finish_read(&png, nullptr, image.Data(), -static_cast<int>(png.width) * 4, nullptr)) return image;
   }
   throw AccessError(std::string("PNG picture: ") + png.message);
 }
@@ -63,16 +61,17 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   jpeg_read_header(&jpeg, TRUE);
   if (std::max(jpeg.image_width, jpeg.image_height) > longestSide ||
-      int64_t(jpeg.image_width) * jpeg.image_height > kMostPixels) {
+      static_cast<int64_t>(jpeg.image_width) * jpeg.image_height > kMostPixels) {
     jpeg_destroy_decompress(&jpeg);
     return true;  // The picture stays empty, which the caller takes for too large.
   }
-  image = Bitmap(int(jpeg.image_width), int(jpeg.image_height));
+  image = Bitmap(static_cast<int>(jpeg.image_width), static_cast<int>(jpeg.image_height));
   jpeg.out_color_space = JCS_EXT_RGBA;
   jpeg_start_decompress(&jpeg);
   while (jpeg.output_scanline < jpeg.output_height) {
-    auto* row = reinterpret_cast<JSAMPROW>(image.Data() +
-                                           size_t(image.Height() - 1 - int(jpeg.output_scanline)) * image.Width());
+    auto* row = reinterpret_cast<JSAMPROW>(
+        image.Data() +
+        static_cast<size_t>(image.Height() - 1 - static_cast<int>(jpeg.output_scanline)) * image.Width());
     jpeg_read_scanlines(&jpeg, &row, 1);
   }
   jpeg_destroy_decompress(&jpeg);
@@ -96,7 +95,7 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
   jpeg_set_quality(&jpeg, quality, TRUE);
   jpeg_start_compress(&jpeg, TRUE);
   for (int y = image.Height() - 1; y >= 0; --y) {
-    auto* row = reinterpret_cast<JSAMPROW>(const_cast<Pixel*>(image.Data() + size_t(y) * image.Width()));
+    auto* row = reinterpret_cast<JSAMPROW>(const_cast<Pixel*>(image.Data() + static_cast<size_t>(y) * image.Width()));
     jpeg_write_scanlines(&jpeg, &row, 1);
   }
   jpeg_finish_compress(&jpeg);
@@ -108,14 +107,13 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
 Pixel::Pixel(Color color) : r(Channel(color.r)), g(Channel(color.g)), b(Channel(color.b)), a(Channel(color.a)) {}
 
 Bitmap::Bitmap(int width, int height, Pixel fill) : myWidth(width), myHeight(height) {
-  if (width < 0 || height < 0 || width > kLongestSide || height > kLongestSide || int64_t(width) * height > kMostPixels)
+  if (width < 0 || height < 0 || width > kLongestSide || height > kLongestSide ||
+      static_cast<int64_t>(width) * height > kMostPixels)
     throw AccessError("picture of an impossible size");
-  myPixels.assign(size_t(width) * height, fill);
+  myPixels.assign(static_cast<size_t>(width) * height, fill);
 }
 
-Bitmap Bitmap::Decode(std::string_view bytes) { return DecodeForeignPicture(bytes, kLongestSide); }
-
-Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide) {
+Bitmap Bitmap::Decode(std::string_view bytes, int longestSide) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes, longestSide);
   if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
   JpegErrors errors;
@@ -126,9 +124,9 @@ Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide) {
 }
 
 Pixel& Bitmap::At(int x, int y) {
-  if (x < 0 || x >= myWidth) ThrowIndexError(size_t(x), size_t(myWidth));
-  if (y < 0 || y >= myHeight) ThrowIndexError(size_t(y), size_t(myHeight));
-  return myPixels[size_t(y) * myWidth + x];
+  if (x < 0 || x >= myWidth) ThrowIndexError(static_cast<size_t>(x), static_cast<size_t>(myWidth));
+  if (y < 0 || y >= myHeight) ThrowIndexError(static_cast<size_t>(y), static_cast<size_t>(myHeight));
+  return myPixels[static_cast<size_t>(y) * myWidth + x];
 }
 
 Bitmap Bitmap::Part(int x, int y, int width, int height) const {
@@ -137,8 +135,8 @@ Bitmap Bitmap::Part(int x, int y, int width, int height) const {
   int left = std::max(0, -x), right = std::min(width, myWidth - x);
   int bottom = std::max(0, -y), top = std::min(height, myHeight - y);
   for (int row = bottom; row < top && left < right; ++row) {
-    const Pixel* from = Data() + size_t(y + row) * myWidth + x + left;
-    std::copy_n(from, right - left, part.Data() + size_t(row) * width + left);
+    const Pixel* from = Data() + static_cast<size_t>(y + row) * myWidth + x + left;
+    std::copy_n(from, right - left, part.Data() + static_cast<size_t>(row) * width + left);
   }
   return part;
 }
@@ -157,14 +155,14 @@ Bitmap Bitmap::Scaled(int width, int height) const {
       // The place in this picture, and the four pixels around it.
       float fromX = std::clamp((x + 0.5f) * myWidth / width - 0.5f, 0.f, myWidth - 1.f);
       float fromY = std::clamp((y + 0.5f) * myHeight / height - 0.5f, 0.f, myHeight - 1.f);
-      int left = int(fromX), bottom = int(fromY);
+      int left = static_cast<int>(fromX), bottom = static_cast<int>(fromY);
       Color sum{0, 0, 0, 0};
       for (int corner = 0; corner < 4; ++corner) {
         bool isRight = corner & 1, isTop = corner >> 1;
         int pixelX = std::min(left + isRight, myWidth - 1), pixelY = std::min(bottom + isTop, myHeight - 1);
         float weightX = isRight ? fromX - left : 1 - fromX + left;
         float weightY = isTop ? fromY - bottom : 1 - fromY + bottom;
-        Color pixel = myPixels[size_t(pixelY) * myWidth + pixelX];
+        Color pixel = myPixels[static_cast<size_t>(pixelY) * myWidth + pixelX];
         float weight = weightX * weightY * pixel.a;  // The colour of a transparent pixel doesn't count.
         sum = {sum.r + pixel.r * weight, sum.g + pixel.g * weight, sum.b + pixel.b * weight, sum.a + weight};
       }

@@ -21,8 +21,10 @@ class Bitmap {
  public:
   Bitmap() = default;
   Bitmap(int width, int height, Pixel fill = {});  // throws for a size that no texture can have
-  // Reads PNG and JPEG; throws when the bytes are neither, broken or too large.
-  static Bitmap Decode(std::string_view bytes);
+  static constexpr int kLongestSide = 16384;
+  // Reads PNG and JPEG; throws when the bytes are neither or broken, or when the picture has a longer side. Pictures
+  // that strangers have made should be given a small limit: they are refused before they take any memory.
+  static Bitmap Decode(std::string_view bytes, int longestSide = kLongestSide);
 
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }

@@ -3,8 +3,8 @@
 #include "engine/draw/screen.h"
 
 Rect CameraView::PixelArea() const {
-  float width = float(target ? target->Width() : Screen::Width());
-  float height = float(target ? target->Height() : Screen::Height());
+  float width = static_cast<float>(target ? target->Width() : Screen::Width());
+  float height = static_cast<float>(target ? target->Height() : Screen::Height());
   return {viewport.x * width, viewport.y * height, viewport.width * width, viewport.height * height};
 }
 

@@ -19,7 +19,7 @@ ChangedParts::Squares ChangedParts::SquaresOf(const Rect& pixels) const {
   auto end = [&](float pixel) { return static_cast<size_t>(std::ceil(pixel / mySquare)); };
   size_t firstColumn = first(inside.x), endColumn = end(inside.Right());
   // One bit for each column, from the first one on.
-  uint64_t columns = (~uint64_t(0) >> (64 - (endColumn - firstColumn))) << firstColumn;
+  uint64_t columns = (~uint64_t{0} >> (64 - (endColumn - firstColumn))) << firstColumn;
   return {first(inside.y), end(inside.Top()), columns};
 }
 
@@ -106,7 +106,7 @@ std::vector<Rect> ChangedParts::Rects() const {
     while (left[row]) {
       // The first squares side by side, and all rows above that have these squares, too.
       int start = std::countr_zero(left[row]), count = std::countr_one(left[row] >> start);
-      uint64_t columns = (~uint64_t(0) >> (64 - count)) << start;
+      uint64_t columns = (~uint64_t{0} >> (64 - count)) << start;
       size_t end = row;
       for (; end < left.size() && (left[end] & columns) == columns; ++end) left[end] &= ~columns;
       rects.push_back(RectOf({row, end, columns}));

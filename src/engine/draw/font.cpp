@@ -33,11 +33,13 @@ uint32_t FontFace::Glyph(char32_t character) const {
   hb_codepoint_t glyph = 0;
   return hb_font_get_nominal_glyph(shapes, character, &glyph) ? glyph : 0;
 }
-float FontFace::Advance(uint32_t glyph) const { return float(hb_font_get_glyph_h_advance(shapes, glyph)) * unit; }
+float FontFace::Advance(uint32_t glyph) const {
+  return static_cast<float>(hb_font_get_glyph_h_advance(shapes, glyph)) * unit;
+}
 float FontFace::Width(uint32_t glyph) const {
   hb_glyph_extents_t extents{};
   hb_font_get_glyph_extents(shapes, glyph, &extents);
-  return float(extents.width) * unit;
+  return static_cast<float>(extents.width) * unit;
 }
 
 FontFamily& FontFamily::Get(const std::string& family, bool bold) {
@@ -90,8 +92,8 @@ FontFace* FontFamily::Open(Source& source) {
   hb_font_t* shapes = hb_font_create(face);
   hb_face_destroy(face);  // each is kept by the next
   hb_blob_destroy(blob);
-  source.face.reset(
-      new FontFace{faces++, outlines, shapes, 1 / float(hb_face_get_upem(hb_font_get_face(shapes))), source.thin});
+  source.face.reset(new FontFace{faces++, outlines, shapes,
+                                 1 / static_cast<float>(hb_face_get_upem(hb_font_get_face(shapes))), source.thin});
   return source.face.get();
 }
 
@@ -156,15 +158,16 @@ FT_Glyph Draw(const GlyphKey& key) {
 // The whole key as one number, in which each member has bits of its own. Sizes count in 64ths of a pixel, outlines in
 // 16ths.
 uint64_t IdOf(const GlyphKey& key) {
-  return uint64_t(key.face->id) << 52 | uint64_t(key.glyph & 0xffff) << 36 |
-         uint64_t(std::min(key.size * 64, 65535.f)) << 20 | uint64_t(std::min(key.outline * 16, 4095.f)) << 4 |
-         uint64_t(key.quarter) << 1 | uint64_t(key.italic);
+  return static_cast<uint64_t>(key.face->id) << 52 | static_cast<uint64_t>(key.glyph & 0xffff) << 36 |
+         static_cast<uint64_t>(std::min(key.size * 64, 65535.f)) << 20 |
+         static_cast<uint64_t>(std::min(key.outline * 16, 4095.f)) << 4 | static_cast<uint64_t>(key.quarter) << 1 |
+         static_cast<uint64_t>(key.italic);
 }
 
 // Copies a drawn glyph into a texture.
 Glyph AddToPage(Store& store, const FT_BitmapGlyphRec& drawn) {
   constexpr int kGap = 1;  // pixels between glyphs, whose edges would mix otherwise
-  int width = int(drawn.bitmap.width), height = int(drawn.bitmap.rows), x = 0, y = 0;
+  int width = static_cast<int>(drawn.bitmap.width), height = static_cast<int>(drawn.bitmap.rows), x = 0, y = 0;
   bool isEmpty = width == 0 || height == 0;
   if (isEmpty || width >= kPageSize || height >= kPageSize) return {};  // A glyph without a page isn't drawn.
   auto findRoom = [&] { return store.pages.back().packer.Add(width + kGap, height + kGap, x, y); };
@@ -180,9 +183,11 @@ Glyph AddToPage(Store& store, const FT_BitmapGlyphRec& drawn) {
   Glyph glyph;
   glyph.page = store.pages.back().texture;
   glyph.page->UpdateCoverage(x, y, width, height, drawn.bitmap.buffer);
-  glyph.rect = {float(drawn.left), float(drawn.top - height), float(width), float(height)};
+  glyph.rect = {static_cast<float>(drawn.left), static_cast<float>(drawn.top - height), static_cast<float>(width),
+                static_cast<float>(height)};
   // The rows came from the top down, so that the texture holds the glyph upside down.
-  glyph.uv = Rect{float(x), float(y + height), float(width), float(-height)};
+  glyph.uv = Rect{static_cast<float>(x), static_cast<float>(y + height), static_cast<float>(width),
+                  static_cast<float>(-height)};
   for (float* value : {&glyph.uv.x, &glyph.uv.y, &glyph.uv.width, &glyph.uv.height}) *value /= kPageSize;
   return glyph;
 }

@@ -8,8 +8,8 @@ Texture* Gpu::ourTarget = nullptr;
 Ref<Texture>& Gpu::ourPicture = *new Ref<Texture>;  // never destroyed, as the context may end before it
 
 Vector2 Gpu::SizeOf(const Texture* target) {
-  if (!target) return {float(Screen::Width()), float(Screen::Height())};
-  return {float(target->Width()), float(target->Height())};
+  if (!target) return {static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())};
+  return {static_cast<float>(target->Width()), static_cast<float>(target->Height())};
 }
 
 void Gpu::SetTarget(Texture* target, const Rect& part) {
@@ -30,7 +30,8 @@ void Gpu::Point(Texture* target, const Rect& part) {
     if (Screen::IsSoftware()) glFinish();
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
-  glViewport(int(part.x), int(part.y), int(part.width), int(part.height));
+  glViewport(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
+             static_cast<int>(part.height));
 }
 
 // A target with smooth edges has two frame buffers: one in which each pixel is drawn several times, and its texture,
@@ -56,7 +57,8 @@ void Gpu::ShowPicture() {
 
 // The caller has switched the scissor test on. Without a colour only the depth is wiped.
 void Gpu::Clear(const Rect& part, const std::optional<Color>& color) {
-  glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
+  glScissor(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
+            static_cast<int>(part.height));
   glDepthMask(true);
   if (color) glClearColor(color->r * color->a, color->g * color->a, color->b * color->a, color->a);
   glClear(GL_DEPTH_BUFFER_BIT | (color ? GL_COLOR_BUFFER_BIT : 0));
@@ -64,7 +66,8 @@ void Gpu::Clear(const Rect& part, const std::optional<Color>& color) {
 
 // Copies a part of the picture to the same place of the present target.
 void Gpu::Copy(const Texture& picture, const Rect& part) {
-  int left = int(part.x), bottom = int(part.y), right = int(part.Right()), top = int(part.Top());
+  int left = static_cast<int>(part.x), bottom = static_cast<int>(part.y), right = static_cast<int>(part.Right()),
+      top = static_cast<int>(part.Top());
   glBindFramebuffer(GL_READ_FRAMEBUFFER, picture.myFrame);
   glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget ? ourTarget->myDrawFrame : 0);  // as it was before
@@ -92,7 +95,7 @@ void Gpu::Forget(Texture* texture) {
 
 void Gpu::Bind(int unit, Texture* texture) {
   static uint32_t white = 0;  // stands in for a missing texture
-  glActiveTexture(GL_TEXTURE0 + uint32_t(unit));
+  glActiveTexture(GL_TEXTURE0 + static_cast<uint32_t>(unit));
   if (!white) {
     glGenTextures(1, &white);
     glBindTexture(GL_TEXTURE_2D, white);
@@ -110,8 +113,8 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
     if (isDone) return;
     std::string message(4000, 0);
     GLsizei length = 0;
-    getLog(object, GLsizei(message.size()), &length, message.data());
-    throw AccessError("shader: " + message.substr(0, size_t(length)));
+    getLog(object, static_cast<GLsizei>(message.size()), &length, message.data());
+    throw AccessError("shader: " + message.substr(0, static_cast<size_t>(length)));
   };
   for (auto [kind, code] : {std::pair{GL_VERTEX_SHADER, &vertex}, {GL_FRAGMENT_SHADER, &fragment}}) {
     std::string source = "#version 300 es\nprecision highp float;\nprecision highp int;\n" + *code;

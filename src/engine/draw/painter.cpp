@@ -56,7 +56,7 @@ void Painter::End() {
 
 void Painter::Flush() {
   if (mySheet.indices.empty()) return;
-  myDrawCalls += int(mySheet.batches.size());
+  myDrawCalls += static_cast<int>(mySheet.batches.size());
   bool isInterface = !mySheet.inWorld && !mySheet.target;
   if (isInterface) return Gpu::QueueSheet(mySheet);    // It is drawn at the end of the frame.
   Gpu::SetTarget(mySheet.target.get(), mySheet.part);  // Others may have drawn elsewhere since Begin.
@@ -405,7 +405,7 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
     for (const TextLayout::Quad& quad : quads) {
       if (quad.page != page) {
         page = quad.page;
-        pen = MakePen(drawn.pages[size_t(page)], color);
+        pen = MakePen(drawn.pages[static_cast<size_t>(page)], color);
       }
       Pixel plainColor = pen.color;
       if (quad.ownColor && usesOwnColors) pen.color = Color(quad.color) * tint.WithAlpha(tint.a * color.a);

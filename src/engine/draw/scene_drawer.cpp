@@ -292,7 +292,8 @@ void SceneDrawer::DrawPicture() {
   DrawAll(mySolid, ShaderProgram::kOutline, myWorldToPicture);
   // Fronts let light through, but only their nearest surface is seen. Their depth comes first, so that afterwards no
   // other one passes the test.
-  for (uint32_t pass : {uint32_t(ShaderProgram::kDepth), kColorPass, uint32_t(ShaderProgram::kOutline)})
+  for (uint32_t pass :
+       {static_cast<uint32_t>(ShaderProgram::kDepth), kColorPass, static_cast<uint32_t>(ShaderProgram::kOutline)})
     DrawAll(myFronts, pass, myWorldToPicture);
 
   StartPainter();
@@ -460,8 +461,8 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
   bool isCameraMirrored = myCamera.mirrored && &camera != &mySun;
   bool turnsRound = first.mirrored ^ isCameraMirrored ^ isOutline;
   glFrontFace(turnsRound ? GL_CCW : GL_CW);
-  glDrawElementsInstanced(GL_TRIANGLES, GLsizei(end - start), GL_UNSIGNED_INT, reinterpret_cast<void*>(start * 4),
-                          GLsizei(copies.size()));
+  glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(end - start), GL_UNSIGNED_INT,
+                          reinterpret_cast<void*>(start * 4), static_cast<GLsizei>(copies.size()));
   glColorMask(true, true, true, true);
   glBindVertexArray(0);
   ++DrawQuality::drawCalls;

@@ -272,7 +272,7 @@ void Gpu::SetBackground(const Ref<Texture>& picture, const ChangedParts& changed
   ourBackgroundChanges.Add(changed);
 }
 
-static Rect WholeScreen() { return {0, 0, float(Screen::Width()), float(Screen::Height())}; }
+static Rect WholeScreen() { return {0, 0, static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())}; }
 
 // Draws parts of the background and of the sheets.
 static void DrawFrame(std::span<const Rect> parts) {
@@ -349,7 +349,7 @@ Bitmap Screen::TakeScreenshot() {
   if (Gpu::ourPicture) return Gpu::ourPicture->Read();
   Bitmap image(ourWidth, ourHeight);
   if (!ourOpen) return image;
-  Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
+  Gpu::Point(nullptr, {0, 0, static_cast<float>(ourWidth), static_cast<float>(ourHeight)});
   glReadPixels(0, 0, ourWidth, ourHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   return image;
 }

@@ -224,8 +224,8 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   ProgramCode code;
   bool isGround = shader.twoTone && shader.defaults.Find("_Shaded");  // Only such bodies in two tones take shadows.
   code.Add(fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n#define TINT_KIND {}\n#define CORNER_KIND {}\n",
-                       int(shader.blend), shader.outlined ? "_Outline" : "0.0", shader.twoTone ? "flat" : "",
-                       isGround ? "flat" : ""));
+                       static_cast<int>(shader.blend), shader.outlined ? "_Outline" : "0.0",
+                       shader.twoTone ? "flat" : "", isGround ? "flat" : ""));
   const std::pair<bool, const char*> options[] = {
       {shader.lit, "LIT"},
       {shader.twoTone, "TWO_TONE"},

@@ -157,7 +157,7 @@ void Sheet::Add(std::span<const Vertex> corners, const Ref<Texture>& texture) {
   size_t next = indices.size();
   indices.resize(next + (corners.size() - 2) * 3);
   for (size_t i = 2; i < corners.size(); ++i)
-    for (size_t corner : {size_t(0), i - 1, i}) indices[next++] = uint16_t(firstVertex + corner);
+    for (size_t corner : {size_t{0}, i - 1, i}) indices[next++] = static_cast<uint16_t>(firstVertex + corner);
 }
 
 void Sheet::Clear() {
@@ -186,14 +186,16 @@ void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
   if (Screen::IsSoftware() && isOnePicture) {
     // The four corners of a rectangle stand side by side.
     const Sheet::Vertex *corner = &sheet.vertices[sheet.indices[firstIndex]], *opposite = corner + 2;
-    float texels = (opposite->uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height()));
+    float texels =
+        (opposite->uv - corner->uv).Length() * static_cast<float>(std::max(texture->Width(), texture->Height()));
     float pixels = Vector3::Distance(opposite->position, corner->position) * sheet.pixelsPerUnit.x;
     skipsCopies = texels < 2 * pixels;
   }
   if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
   (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
   size_t firstByte = firstIndex * sizeof(uint16_t);
-  glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT, reinterpret_cast<void*>(firstByte));
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(endIndex - firstIndex), GL_UNSIGNED_SHORT,
+                 reinterpret_cast<void*>(firstByte));
   if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);  // the default
   ++DrawQuality::drawCalls;
 }
@@ -231,7 +233,8 @@ void Gpu::DrawParts(const Sheet& sheet, std::span<const Rect> parts) {
     for (const Rect& part : parts) {
       Rect both = part.Intersection(area);
       if (both.width <= 0 || both.height <= 0) continue;
-      glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
+      glScissor(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
+                static_cast<int>(part.height));
       DrawBatch(sheet, batch, endIndex);
     }
   });

@@ -70,7 +70,7 @@ Ref<Mesh> Faces(std::span<const Face> faces, float distance, const std::vector<f
     for (float u : steps)
       for (float v : steps)
         mesh->vertices.push_back({normal * distance + right * (u - 0.5f) + up * (v - 0.5f), normal, {u, v}});
-    AddGrid(*mesh, uint32_t(steps.size()), uint32_t(steps.size()));
+    AddGrid(*mesh, static_cast<uint32_t>(steps.size()), static_cast<uint32_t>(steps.size()));
   }
   return Finished(mesh);
 }
@@ -119,7 +119,7 @@ Ref<Mesh> RoundedBox(uint32_t sides) {
   constexpr float kRadius = kBoxRadius, kCore = 0.5f - kRadius;
   std::vector<float> steps;  // where lines run across each face: only in its edges, which become round
   uint32_t count = std::max(1u, sides / 12);
-  for (uint32_t i = 0; i <= count; ++i) steps.push_back(kRadius * float(i) / float(count));
+  for (uint32_t i = 0; i <= count; ++i) steps.push_back(kRadius * static_cast<float>(i) / static_cast<float>(count));
   for (uint32_t i = 0; i <= count; ++i) steps.push_back(1 - steps[count - i]);
   auto mesh = Faces(kFaces, 0.5f, steps);
   for (auto& [position, normal, uv, color] : mesh->vertices) {
@@ -171,13 +171,15 @@ Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
     bool isOnAxis = place.x < 0.001f * widest;
     bool isOpening = !isOnAxis && (i == 0 || i + 1 == profile.size());
     if (isOpening) share = 1;
-    Ring ring{.first = static_cast<uint32_t>(mesh->vertices.size()),
-              .sides = std::clamp(static_cast<uint32_t>(std::ceil(share * float(sides) - 0.01f)), 1u, sides)};
+    Ring ring{
+        .first = static_cast<uint32_t>(mesh->vertices.size()),
+        .sides = std::clamp(static_cast<uint32_t>(std::ceil(share * static_cast<float>(sides) - 0.01f)), 1u, sides)};
     for (uint32_t side = 0; side <= ring.sides; ++side) {
-      auto [x, z] = OnCircle(float(side % ring.sides) * 2 * kPi / float(ring.sides));
+      auto [x, z] = OnCircle(static_cast<float>(side % ring.sides) * 2 * kPi / static_cast<float>(ring.sides));
       mesh->vertices.push_back({{place.x * x, place.y, place.x * z},
                                 {normal.x * x, normal.y, normal.x * z},
-                                {float(side) / float(ring.sides), float(i) / float(profile.size() - 1)}});
+                                {static_cast<float>(side) / static_cast<float>(ring.sides),
+                                 static_cast<float>(i) / static_cast<float>(profile.size() - 1)}});
     }
     if (i > 0) AddBelt(*mesh, rings.back(), ring);
     rings.push_back(ring);
@@ -212,7 +214,7 @@ Ref<Mesh> Turned(const std::vector<Vector2>& points) {
 // Adds a part of a circle. Angles are in half turns, from x towards y.
 Profile& AddArc(Profile& profile, Vector2 middle, float radius, float from, float to, uint32_t pieces) {
   for (uint32_t i = 0; i <= pieces; ++i) {
-    Vector2 normal = OnCircle((from + (to - from) * float(i) / float(pieces)) * kPi);
+    Vector2 normal = OnCircle((from + (to - from) * static_cast<float>(i) / static_cast<float>(pieces)) * kPi);
     profile.push_back({middle + normal * radius, normal});
   }
   return profile;
@@ -267,7 +269,7 @@ Ref<Mesh> Extruded(std::vector<Vector2> points) {
   auto rim = Smoothed(points, /*closed=*/true);
   for (float z : {-0.5f, 0.5f})
     for (auto [at, normal] : rim) mesh->vertices.push_back({{at.x, at.y, z}, {normal.x, normal.y, 0}, at});
-  AddGrid(*mesh, 2, uint32_t(rim.size()));
+  AddGrid(*mesh, 2, static_cast<uint32_t>(rim.size()));
   auto triangles = Triangles(points);
   for (float z : {0.5f, -0.5f}) {
     auto first = static_cast<uint32_t>(mesh->vertices.size());
@@ -352,5 +354,5 @@ Ref<Mesh> Mesh::Read(const Json& json) {
   auto* sides = json.Find("sides");
   if (sides && (sides->AsInteger() < 3 || sides->AsInteger() > 256)) sides->ThrowExpected("3 to 256 sides");
   // Without "sides" it has the fewer of them, the smaller it is on the screen.
-  return sides ? Turned(Smoothed(points), uint32_t(sides->AsInteger())) : Turned(points);
+  return sides ? Turned(Smoothed(points), static_cast<uint32_t>(sides->AsInteger())) : Turned(points);
 }

@@ -36,7 +36,7 @@ bool MayBreak(char32_t before, char32_t after) {
 
 // Reads the UTF-8 character at `place`, which moves behind it. A byte that belongs to no character is given as it is.
 char32_t Decode(std::string_view text, size_t& place) {
-  auto byte = [&](size_t i) { return i < text.size() ? uint8_t(text[i]) : 0u; };
+  auto byte = [&](size_t i) { return i < text.size() ? static_cast<uint8_t>(text[i]) : 0u; };
   uint32_t first = byte(place);
   ++place;
   size_t more = 0;  // bytes that follow
@@ -65,13 +65,15 @@ std::optional<Pixel> ParseColor(std::string_view text) {
       {"olive", 0x808000},     {"orange", 0xffa500},  {"purple", 0x800080},  {"red", 0xff0000},    {"silver", 0xc0c0c0},
       {"teal", 0x008080},      {"white", 0xffffff},   {"yellow", 0xffff00}};
   for (auto& [name, rgb] : kNames)
-    if (name == text) return Pixel(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
+    if (name == text)
+      return Pixel(static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb));
   uint32_t value = 0;
   if (!text.starts_with('#') || (text.size() != 7 && text.size() != 9)) return {};
   if (std::from_chars(text.data() + 1, text.data() + text.size(), value, 16).ptr != text.data() + text.size())
     return {};
   if (text.size() == 7) value = value << 8 | 0xff;
-  return Pixel(uint8_t(value >> 24), uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value));
+  return Pixel(static_cast<uint8_t>(value >> 24), static_cast<uint8_t>(value >> 16), static_cast<uint8_t>(value >> 8),
+               static_cast<uint8_t>(value));
 }
 
 std::string_view Unquoted(std::string_view value) {
@@ -88,16 +90,16 @@ class TextBuilder {
     Parse();
     Shape();
     // The largest size that fits lies between these two. Each try halves their distance.
-    int smallest = int(std::max(1.f, myStyle.fitMin)), largest = int(myStyle.fitMax);
+    int smallest = static_cast<int>(std::max(1.f, myStyle.fitMin)), largest = static_cast<int>(myStyle.fitMax);
     while (smallest < largest) {
       int middle = (smallest + largest + 1) / 2;
-      bool fits = Break(float(middle)) && (myBox.y <= 0 || Height() <= myBox.y);
+      bool fits = Break(static_cast<float>(middle)) && (myBox.y <= 0 || Height() <= myBox.y);
       if (fits)
         smallest = middle;
       else
         largest = middle - 1;
     }
-    Break(myStyle.fitMax > 0 ? float(smallest) : myStyle.size);
+    Break(myStyle.fitMax > 0 ? static_cast<float>(smallest) : myStyle.size);
     Place();
   }
 
@@ -141,7 +143,7 @@ class TextBuilder {
   void Place();
   float Shorten(Line& line, const FontFace& face);
   float SizeOf(const Character& c) const {
-    float own = myLooks[size_t(c.look)].size;
+    float own = myLooks[static_cast<size_t>(c.look)].size;
     return own > 0 ? own : myLayout.mySize;
   }
   float WidthOf(const Character& c) const { return c.hidden ? 0 : c.advance * SizeOf(c); }
@@ -190,9 +192,9 @@ void TextBuilder::Parse() {
     myLooks.push_back({.bold = false, .italic = false, .size = image.rect.height});
     myCharacters[firstCharacter] = {.code = kImage,
                                     .index = image.start,
-                                    .look = int(myLooks.size()) - 1,
+                                    .look = static_cast<int>(myLooks.size()) - 1,
                                     .hidden = false,
-                                    .image = int(imagesBefore),
+                                    .image = static_cast<int>(imagesBefore),
                                     .advance = image.rect.width / image.rect.height};
   }
 }
@@ -208,7 +210,7 @@ bool TextBuilder::ParseTag(std::string_view tag) {
   }
   std::string_view name = tag.substr(0, tag.find('=')),
                    value = Unquoted(tag.substr(std::min(tag.size(), name.size() + 1)));
-  Look look = myLooks[size_t(myLook)];
+  Look look = myLooks[static_cast<size_t>(myLook)];
   if (tag == "b")
     look.bold = true;
   else if (tag == "i")
@@ -220,7 +222,7 @@ bool TextBuilder::ParseTag(std::string_view tag) {
   else
     return false;
   myOpenTags.emplace_back(name, myLook);
-  myLook = int(myLooks.size());
+  myLook = static_cast<int>(myLooks.size());
   myLooks.push_back(look);
   return true;
 }
@@ -261,7 +263,7 @@ void TextBuilder::Shape() {
       if (belongsToLast && hasSameLook)
         next = face;
       else
-        next = FontFamily::Get(myStyle.font, myLooks[size_t(c.look)].bold).For(c.code);
+        next = FontFamily::Get(myStyle.font, myLooks[static_cast<size_t>(c.look)].bold).For(c.code);
       if (next == face && hasSameLook) continue;
     }
     if (face) ShapeRun(*face, start, i);
@@ -273,7 +275,8 @@ void TextBuilder::Shape() {
 void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   static hb_buffer_t* buffer = hb_buffer_create();
   auto feature = [](const char(&tag)[5], unsigned value, size_t from, size_t to) {
-    return hb_feature_t{HB_TAG(tag[0], tag[1], tag[2], tag[3]), value, unsigned(from), unsigned(to)};
+    return hb_feature_t{HB_TAG(tag[0], tag[1], tag[2], tag[3]), value, static_cast<unsigned>(from),
+                        static_cast<unsigned>(to)};
   };
   // Carets stand between characters, so that no two may become one sign.
   std::vector<hb_feature_t> features{feature("liga", 0, start, end), feature("clig", 0, start, end)};
@@ -299,16 +302,17 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
     // Lines run from left to right. Within a Hebrew or Arabic word the last letter has the first place.
     size_t place = isRightToLeft ? start + end - 1 - glyphs[i].cluster : glyphs[i].cluster;
     Character& c = myCharacters[place];
-    myGlyphs.push_back({&face, glyphs[i].codepoint, place, c.advance + float(places[i].x_offset) * face.unit,
-                        float(places[i].y_offset) * face.unit});
+    myGlyphs.push_back({&face, glyphs[i].codepoint, place,
+                        c.advance + static_cast<float>(places[i].x_offset) * face.unit,
+                        static_cast<float>(places[i].y_offset) * face.unit});
     int blanks = c.code == '\t' ? 4 : 1;  // A tab is as wide as four.
-    c.advance += float(places[i].x_advance) * face.unit * float(blanks);
+    c.advance += static_cast<float>(places[i].x_advance) * face.unit * static_cast<float>(blanks);
   }
 }
 
 // Makes the lines for a size of the text. False when one is wider than the box, or ends within a word.
 bool TextBuilder::Break(float size) {
-  constexpr size_t kNone = size_t(-1);
+  constexpr size_t kNone = static_cast<size_t>(-1);
   myLayout.mySize = size;
   myLines.clear();
   bool fits = true;
@@ -401,10 +405,11 @@ void TextBuilder::Place() {
   const FontFace* dotFace = nullptr;
   if (myStyle.excess == TextExcess::Ellipsis) dotFace = FontFamily::Get(myStyle.font, myStyle.bold).For('.');
 
-  float alignX = float(int(myStyle.anchor) % 3) / 2, alignY = float(int(myStyle.anchor) / 3) / 2;  // 0, 0.5 or 1
+  float alignX = static_cast<float>(static_cast<int>(myStyle.anchor) % 3) / 2,
+        alignY = static_cast<float>(static_cast<int>(myStyle.anchor) / 3) / 2;  // 0, 0.5 or 1
   float boxWidth = myBox.x > 0 ? myBox.x : out.myWidth, boxHeight = myBox.y > 0 ? myBox.y : out.myHeight;
   float down = (boxHeight - Height()) * alignY;
-  out.myCharacters.resize(size_t(myLength) + 1);
+  out.myCharacters.resize(static_cast<size_t>(myLength) + 1);
   size_t glyph = 0;  // the next one of myGlyphs
   for (size_t i = 0; i < myLines.size(); ++i) {
     Line& line = myLines[i];
@@ -419,23 +424,23 @@ void TextBuilder::Place() {
     for (size_t place : OrderOnScreen(line.start, next)) {
       const Character& c = myCharacters[place];
       float characterWidth = place < line.end ? WidthOf(c) : 0;
-      out.myCharacters[size_t(c.index)] = {x, characterWidth, int(i)};
-      if (c.image >= 0) out.myImages[size_t(c.image)].rect = {x, base, characterWidth, SizeOf(c)};
+      out.myCharacters[static_cast<size_t>(c.index)] = {x, characterWidth, static_cast<int>(i)};
+      if (c.image >= 0) out.myImages[static_cast<size_t>(c.image)].rect = {x, base, characterWidth, SizeOf(c)};
       x += characterWidth;
       bool hasTwoUnits = c.code > 0xFFFF;
-      if (hasTwoUnits) out.myCharacters[size_t(c.index) + 1] = {x, 0, int(i)};
+      if (hasTwoUnits) out.myCharacters[static_cast<size_t>(c.index) + 1] = {x, 0, static_cast<int>(i)};
     }
-    out.myCharacters.back() = {x, 0, int(i)};
+    out.myCharacters.back() = {x, 0, static_cast<int>(i)};
 
     for (; glyph < myGlyphs.size() && myGlyphs[glyph].character < next; ++glyph) {
       const Shaped& shaped = myGlyphs[glyph];
       if (shaped.character >= line.end) continue;
       const Character& c = myCharacters[shaped.character];
-      const Look& look = myLooks[size_t(c.look)];
+      const Look& look = myLooks[static_cast<size_t>(c.look)];
       float size = SizeOf(c);
       out.myGlyphs.push_back({.face = shaped.face,
                               .glyph = shaped.glyph,
-                              .x = out.myCharacters[size_t(c.index)].x + shaped.x * size,
+                              .x = out.myCharacters[static_cast<size_t>(c.index)].x + shaped.x * size,
                               .y = base + shaped.y * size,
                               .size = size,
                               .italic = look.italic,
@@ -458,10 +463,11 @@ void TextBuilder::Place() {
 
 static uint64_t HashOf(std::string_view text, const TextStyle& style) {
   uint64_t hash = std::hash<std::string_view>()(text) ^ std::hash<std::string>()(style.font) * 31;
-  int flags = int(style.anchor) << 8 | int(style.excess) << 4 | int(style.bold) << 3 | int(style.italic) << 2 |
-              int(style.wrap) << 1 | int(style.tags);
+  int flags = static_cast<int>(style.anchor) << 8 | static_cast<int>(style.excess) << 4 |
+              static_cast<int>(style.bold) << 3 | static_cast<int>(style.italic) << 2 |
+              static_cast<int>(style.wrap) << 1 | static_cast<int>(style.tags);
   for (float value : {style.size, style.scale, style.outline, style.box.x, style.box.y, style.lineSpacing, style.fitMin,
-                      style.fitMax, float(flags)})
+                      style.fitMax, static_cast<float>(flags)})
     hash = (hash ^ std::bit_cast<uint32_t>(value)) * 0x9E3779B97F4A7C15ull;
   return hash;
 }
@@ -510,7 +516,7 @@ int TextLayout::CharacterAt(Vector2 position) const {
   size_t line = 0;  // Lines further down have a lower y.
   while (line + 1 < myLines.size() && position.y < myLines[line + 1].top) ++line;
   for (int i = myLines[line].start; i < myLines[line].end; ++i) {
-    const Character& c = myCharacters[size_t(i)];
+    const Character& c = myCharacters[static_cast<size_t>(i)];
     bool isLeftOfMiddle = position.x < c.x + c.width / 2;
     if (c.width > 0 && isLeftOfMiddle) return i;
   }
@@ -532,11 +538,11 @@ const TextLayout::Quads& TextLayout::Drawn() const {
                                .glyph = placed.glyph,
                                .size = placed.size * scale,
                                .outline = outline,
-                               .quarter = int((x - wholeX) * 4),
+                               .quarter = static_cast<int>((x - wholeX) * 4),
                                .italic = placed.italic});
     if (!glyph.page) return;
     auto page = std::find(myDrawn.pages.begin(), myDrawn.pages.end(), glyph.page);
-    int pageNumber = int(page - myDrawn.pages.begin());
+    int pageNumber = static_cast<int>(page - myDrawn.pages.begin());
     if (page == myDrawn.pages.end()) myDrawn.pages.push_back(glyph.page);
     const Rect& pixels = glyph.rect;
     Rect rect{(wholeX + pixels.x) / scale, (base + pixels.y) / scale, pixels.width / scale, pixels.height / scale};

@@ -10,9 +10,10 @@ namespace {
 // The result is whether all pixels are opaque.
 bool MultiplyByOpacity(Bitmap& image) {
   bool opaque = true;
-  for (Pixel& p : std::span(image.Data(), size_t(image.Width()) * image.Height())) {
+  for (Pixel& p : std::span(image.Data(), static_cast<size_t>(image.Width()) * image.Height())) {
     if (p.a == 255) continue;
-    p = Pixel(uint8_t(p.r * p.a / 255), uint8_t(p.g * p.a / 255), uint8_t(p.b * p.a / 255), p.a);
+    p = Pixel(static_cast<uint8_t>(p.r * p.a / 255), static_cast<uint8_t>(p.g * p.a / 255),
+              static_cast<uint8_t>(p.b * p.a / 255), p.a);
     opaque = false;
   }
   return opaque;
@@ -24,12 +25,12 @@ Bitmap Halved(const Bitmap& image) {
   // In a picture of one column or row, that counts twice.
   int right = image.Width() > 1 ? 1 : 0, above = image.Height() > 1 ? image.Width() : 0;
   for (int y = 0; y < half.Height(); ++y) {
-    const Pixel* from = image.Data() + size_t(2 * y) * image.Width();
-    Pixel* row = half.Data() + size_t(y) * half.Width();
+    const Pixel* from = image.Data() + static_cast<size_t>(2 * y) * image.Width();
+    Pixel* row = half.Data() + static_cast<size_t>(y) * half.Width();
     for (int x = 0; x < half.Width(); ++x, from += 2) {
       auto mean = [&](uint8_t Pixel::* channel) {
         int sum = from->*channel + from[right].*channel + from[above].*channel + from[above + right].*channel;
-        return uint8_t((sum + 2) / 4);  // rounded
+        return static_cast<uint8_t>((sum + 2) / 4);  // rounded
       };
       row[x] = Pixel(mean(&Pixel::r), mean(&Pixel::g), mean(&Pixel::b), mean(&Pixel::a));
     }
@@ -97,7 +98,7 @@ Ref<Texture> Texture::Page(const Bitmap& image) {
 
 Ref<Texture> Texture::Coverage(int width, int height) {
   Ref<Texture> texture(new Texture(width, height, Sampling::Smooth, Format::Coverage));
-  std::vector<uint8_t> empty(size_t(width) * height);
+  std::vector<uint8_t> empty(static_cast<size_t>(width) * height);
   texture->UpdateCoverage(0, 0, width, height, empty.data());
   return texture;
 }
@@ -121,7 +122,7 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
     buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   }
   buffer(texture->myDepthBuffer, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
-  Gpu::Point(texture.get(), {0, 0, float(width), float(height)});
+  Gpu::Point(texture.get(), {0, 0, static_cast<float>(width), static_cast<float>(height)});
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT);
   return texture;
@@ -204,19 +205,21 @@ Bitmap Texture::Read() {
   if (!myFrame) glDeleteFramebuffers(1, &frame);
   Gpu::SetTarget(nullptr);
   // Textures hold colours multiplied by their opacity, which is taken back here.
-  for (Pixel* p = image.Data(); p != image.Data() + size_t(myWidth) * myHeight; ++p) {
-    auto divided = [&](int value) { return uint8_t(std::min(255, (value * 255 + p->a / 2) / p->a)); };  // rounded
+  for (Pixel* p = image.Data(); p != image.Data() + static_cast<size_t>(myWidth) * myHeight; ++p) {
+    auto divided = [&](int value) {
+      return static_cast<uint8_t>(std::min(255, (value * 255 + p->a / 2) / p->a));
+    };  // rounded
     if (p->a != 0 && p->a != 255) *p = Pixel(divided(p->r), divided(p->g), divided(p->b), p->a);
   }
   return image;
 }
 
 Sprite::Sprite(Ref<Texture> texture, SpriteBorder border) : texture(std::move(texture)), border(border) {
-  rect = {0, 0, float(this->texture->Width()), float(this->texture->Height())};
+  rect = {0, 0, static_cast<float>(this->texture->Width()), static_cast<float>(this->texture->Height())};
 }
 
 Rect Sprite::TextureRect() const {
-  float x = 1.f / float(texture->Width()), y = 1.f / float(texture->Height());
+  float x = 1.f / static_cast<float>(texture->Width()), y = 1.f / static_cast<float>(texture->Height());
   return {rect.x * x, rect.y * y, rect.width * x, rect.height * y};
 }
 

@@ -82,7 +82,8 @@ void Label::Paint(Painter& painter, const Rect&) {
 void Label::LateFrame() {
   // When a member changes that decides how much room the text needs, the groups around it are laid out anew.
   size_t hash = std::hash<std::string_view>()(text);
-  for (float number : {size, outlineWidth, lineSpacing, fitMin, float(role), float(wrap), float(bold), float(markup)})
+  for (float number : {size, outlineWidth, lineSpacing, fitMin, static_cast<float>(role), static_cast<float>(wrap),
+                       static_cast<float>(bold), static_cast<float>(markup)})
     hash = hash * 31 + std::hash<float>()(number);
   if (hash == myLaidOutFor) return;
   myLaidOutFor = hash;

@@ -241,13 +241,19 @@ class SpawnEntityBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(SpawnEntityBehaviour)
 
+// The place where the weapon appears stands in the step's template, or comes with the match and is named by its path.
 class SpawnWeaponBehaviour : public GuideBehaviourBase {
  public:
-  COMPONENT(SpawnWeaponBehaviour, GuideBehaviourBase, myWeapon, mySpawnObj)
+  COMPONENT(SpawnWeaponBehaviour, GuideBehaviourBase, myWeapon, mySpawnPath, Optional, mySpawnObj)
 
  private:
-  void DoBehaviourImpl() override { OperForceSpawnWeapon::DoOperation(myWeapon, mySpawnObj->myEntity->Id); }
+  void DoBehaviourImpl() override {
+    Weak<WeaponSpawnObject> place = mySpawnObj;
+    if (!place) place = ObjectAt(mySpawnPath)->Get<WeaponSpawnObject>();
+    OperForceSpawnWeapon::DoOperation(myWeapon, place->myEntity->Id);
+  }
   int32_t myWeapon = 0;
+  Text mySpawnPath;
   Weak<WeaponSpawnObject> mySpawnObj;
 };
 REGISTER_COMPONENT(SpawnWeaponBehaviour)

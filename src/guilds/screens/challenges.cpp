@@ -12,6 +12,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 
 using W = WindowName;
 
@@ -28,8 +29,7 @@ void ChallengePanel::Created() {
 // A player can have only one challenge open. While he waits for its answer, the button cancels it.
 void ChallengePanel::Enabled() {
   bool waits = MeManager::Instance()->HasPlayerStatus(myStatus);
-  Parts::Show(myBtn, !waits);
-  Parts::Show(myCancelBtn, waits);
+  SecondTapCover::ShowOpposites(*myBtn->node, !waits, *myCancelBtn->node, waits);
 }
 
 void ChallengePanel::CancelChallenge() {

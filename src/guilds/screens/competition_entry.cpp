@@ -22,6 +22,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
+#include "ui/windows/second_tap_cover.h"
 
 using enum CompetitionStatus;
 
@@ -151,9 +152,8 @@ void CompetitionPreparePanel::Refresh() {
   Competition().RefreshCompetitionStatus(myCompetitionId, /*force=*/true);
   bool signedUp = bool(CompetitionTeam());  // Signing up puts the player into a team.
   Parts::Show(myTeamUI, signedUp);
-  Parts::Show(myCancelSignUpBtn, signedUp);
   Parts::Show(myNoticeObj, !signedUp);
-  Parts::Show(mySignUpBtn, !signedUp);
+  SecondTapCover::ShowOpposites(*mySignUpBtn->node, !signedUp, *myCancelSignUpBtn->node, signedUp);
 }
 
 void CompetitionPreparePanel::Show(CompetitionStatusData status) {

@@ -88,8 +88,8 @@ void SpeedControl::Started() {
 void SpeedControl::Disabled() {
   auto hero = MeManager::MainCharacterEntity();
   if (!myBound || !hero || !MeManager::MainCharacter()) return;
-  OperAddSpeed::DoOperation(int32_t(myCurrent));
-  OperAddSpeed::Apply(*hero, int32_t(myCurrent));
+  OperAddSpeed::DoOperation(static_cast<int32_t>(myCurrent));
+  OperAddSpeed::Apply(*hero, static_cast<int32_t>(myCurrent));
 }
 
 // Until the camera has its settings, there is no value to show.

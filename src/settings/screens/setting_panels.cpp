@@ -98,7 +98,8 @@ void FeedbackPanel::Reset() {
 
 void FeedbackOptionToggle::Created() {
   myToggle->SetOn(false);
-  myToggle->OnValueChanged.Add(this, [this](bool on) { myFeedback->OptionChanged(int32_t(myOption), on); });
+  myToggle->OnValueChanged.Add(this,
+                               [this](bool on) { myFeedback->OptionChanged(static_cast<int32_t>(myOption), on); });
 }
 
 // ---- gift codes

@@ -28,6 +28,7 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 
 REGISTER_COMPONENT(GameObserveUI)
 REGISTER_COMPONENT(GameObserveUI_Live)
@@ -129,8 +130,7 @@ void GameObserveUI::RefreshCurrentPlayer() {
 
 void GameObserveUI::RefreshLikeBtn() {
   bool liked = Session().ObserveLikes.contains(WatchedPlayerId());
-  Parts::Show(myLikeBtn, IsAudience() && !liked);
-  Parts::Show(myUnLikeBtn, IsAudience() && liked);
+  SecondTapCover::ShowOpposites(*myLikeBtn->node, IsAudience() && !liked, *myUnLikeBtn->node, IsAudience() && liked);
 }
 
 void GameObserveUI::RefreshLikeCount() {
@@ -150,8 +150,8 @@ void GameObserveUI::RefreshFollowBtn() {
   int32_t id = WatchedPlayerId();
   auto relation = myRelations.Get(id);
   // Neither button is shown until the server has told whether the viewer follows that player.
-  Parts::Show(myFollowBtn, relation && !relation->IsFollow);
-  Parts::Show(myUnFollowBtn, relation && relation->IsFollow);
+  bool follows = relation && relation->IsFollow;
+  SecondTapCover::ShowOpposites(*myFollowBtn->node, relation && !follows, *myUnFollowBtn->node, follows);
   if (relation || id == Me().Id) return;
   OperPlayerGetRelation::DoOperation(id, {this, [this, id](const PlayerGetRelationResponse& rep) {
                                             myRelations[id] = New<PlayerGetRelationResponse>(rep);
@@ -258,8 +258,8 @@ void GameObserveUI::SwitchBullets(bool on) {
 // Refreshes all that belongs to comments: the two switches, the line to write one, and the time until the next one.
 void GameObserveUI::RefreshBulletRel() {
   bool allowed = Session().ObserveBulletEnabled;
-  Parts::Show(myBulletEnableBtn, allowed && myBulletEnabledClient);
-  Parts::Show(myBulletDisableBtn, allowed && !myBulletEnabledClient);
+  SecondTapCover::ShowOpposites(*myBulletEnableBtn->node, allowed && myBulletEnabledClient,  //
+                                *myBulletDisableBtn->node, allowed && !myBulletEnabledClient);
   Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());
   Parts::Show(mySendMsgBtnDark, allowed && IsSendMsgInCD());
   Parts::Show(myInput, allowed);

@@ -1,11 +1,11 @@
 #include "spectating/screens/observe_hall.h"
 
 #include "account/me.h"
-#include "core/input_to_number.h"
 #include "engine/register_component.h"
 #include "guilds/records.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
+#include "ui/controls/input_to_number.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_companions.h"
@@ -289,7 +289,7 @@ void ObserveHallPanel_GM::Created() {
     ListPage(0);
   });
   myPrevBtn->OnClick.Add(this, [this] { ListPage(std::max(pageIndex, 1) - 1); });
-  myNextBtn->OnClick.Add(this, [this] { ListPage(pageIndex < totalPage - 1 ? pageIndex + 1 : pageIndex); });
+  myNextBtn->OnClick.Add(this, [this] { ListPage(std::max(0, std::min(pageIndex + 1, totalPage - 1))); });
   myPageNode->SetActive(false);
 }
 

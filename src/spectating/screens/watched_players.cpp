@@ -9,6 +9,7 @@
 #include "model/character_info.h"
 #include "model/game.h"
 #include "model/game_info.h"
+#include "model/game_mode_info.h"
 #include "model/game_player.h"
 #include "presentation/follow_camera.h"
 #include "spectating/records.h"
@@ -81,15 +82,14 @@ void GameObserveUI::Game_OnCharacterDie(MyCharacter* character) {
 }
 
 void GameObserveUI::UpdatePlayerItems() {
-  constexpr int32_t kRoyaleAlone = 32;  // class ids of the battle royale's two games
-  constexpr int32_t kRoyaleInSquads = 35;
   auto& me = *MeManager::Instance();
   auto& info = *me.Game()->Info();
   // Where players fight one after the other, the fallen don't come back, and aren't listed any more.
   bool inTurn = info.GameType == GameType::SoloInTurn || info.GameType == GameType::GuildInTurn;
-  // The battle royale has many factions: the first half of them is listed at the left. A squad shares a row.
-  bool squads = info.GameType == GameType::Chiji && info.ClassId == kRoyaleInSquads;
-  bool halves = squads || (info.GameType == GameType::Chiji && info.ClassId == kRoyaleAlone);
+  // A battle royale has many factions: the first half of them is listed at the left. A squad shares a row.
+  auto& factionSizes = info.FactionPlayerCount;
+  bool halves = dynamic_cast<const GameInfoChiji*>(&info) != nullptr;
+  bool squads = halves && std::ranges::max(factionSizes) > 1;
   // The watched player, if his hero has just fallen. The camera then goes on to another one of his side (`choice`).
   auto fallen = needReselectObserve ? me.FindGamePlayer(me.ObservePlayerId) : nullptr;
 
@@ -103,7 +103,7 @@ void GameObserveUI::UpdatePlayerItems() {
     if (dead && inTurn) continue;
     int32_t faction = character->Faction;
     if (!choice && !dead && fallen && faction == fallen->Faction) choice = character;
-    bool left = halves ? faction < info.FactionPlayerCount.Count() / 2 : faction == MeManager::Faction();
+    bool left = halves ? faction < factionSizes.Count() / 2 : faction == MeManager::Faction();
     auto& rows = left ? leftCharacters : rightCharacters;
     auto squad = std::ranges::find_if(rows, [&](Row& row) { return squads && row[0]->Faction == faction; });
     auto& row = squad == rows.end() ? rows.emplace_back() : *squad;

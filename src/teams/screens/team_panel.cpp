@@ -21,6 +21,7 @@
 #include "ui/parts.h"
 #include "ui/windows/panel_btn_back.h"
 #include "ui/windows/panel_title.h"
+#include "ui/windows/second_tap_cover.h"
 
 REGISTER_COMPONENT(TeamCharacterItem)
 REGISTER_COMPONENT(TeamPosTitle)
@@ -179,8 +180,7 @@ void TeamSubMenu::AddFriendBtnHandler() {
 void TeamAddAudienceBtn::Init(const Team& team) {
   node->SetActive(team.CanHasAudience());
   bool leads = LeadsTeam(team), open = team.HasAudienceRow();
-  Parts::Show(myLeaderOpen, leads && !open);
-  Parts::Show(myLeaderClose, leads && open);
+  SecondTapCover::ShowOpposites(*myLeaderOpen, leads && !open, *myLeaderClose, leads && open);
   Parts::Show(myTeamView, !leads && open);
 }
 
@@ -411,8 +411,8 @@ void TeamPanel::UpdateReadyBtn() {
   auto seat = MySeat(*myTeam);
   // The leader needn't say that he is ready: he starts the match.
   bool isAsked = seat.row && !seat.row->IsAudience() && !SidesHaveLeaders(*myTeam) && !LeadsTeam(*myTeam);
-  Parts::Show(myReadyObj, isAsked && !seat.playerInfo->Ready);
-  Parts::Show(myUnreadyObj, isAsked && seat.playerInfo->Ready);
+  bool isReady = isAsked && seat.playerInfo->Ready;
+  SecondTapCover::ShowOpposites(*myReadyObj, isAsked && !isReady, *myUnreadyObj, isReady);
 }
 
 // In some teams each side has a leader, who confirms that it is complete. The match begins once both have done so.
@@ -420,8 +420,7 @@ void TeamPanel::UpdateRowBtns() {
   bool sidesHaveLeaders = SidesHaveLeaders(*myTeam), leads = sidesHaveLeaders && LeadsOwnSide(*myTeam);
   bool complete = leads && MySeat(*myTeam).row->RowComplete;
   Parts::Show(myExitBtn, sidesHaveLeaders && !leads);
-  Parts::Show(myRowCompleteBtn, leads && !complete);
-  Parts::Show(myRowUnCompleteBtn, complete);
+  SecondTapCover::ShowOpposites(*myRowCompleteBtn->node, leads && !complete, *myRowUnCompleteBtn->node, complete);
 }
 
 void TeamPanel::UpdateAddRobotBtn() {

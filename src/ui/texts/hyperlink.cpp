@@ -1,8 +1,24 @@
-#include "ui/texts/hyperlink.h"
-
+#include "core/containers.h"
+#include "engine/component.h"
 #include "engine/ui/graphic.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/texts/ugui_text.h"
+
+class Label;
+
+// A text in the colour of links, underlined, which turns to another colour once it was clicked.
+class Hyperlink : public Component {
+ public:
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(Hyperlink, Component, myLink, myUnderline, myNormalColor, myReadColor)
+
+ private:
+  void LinkClickHandler(Node& go);
+  Weak<Label> myLink, myUnderline;
+  Color myNormalColor, myReadColor;
+  Text myUnderlinedText;  // what the underline was made for
+};
 
 REGISTER_COMPONENT(Hyperlink)
 

@@ -1,11 +1,20 @@
-#include "ui/windows/global_window_manager.h"
-
 #include "core/language_manager.h"
+#include "engine/world.h"
 #include "net/my_event_manager.h"
 #include "startup/my_scene_manager.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows/window_manager.h"
+
+// Tells the player when the account was logged in elsewhere, and leaves.
+class GlobalWindowManager : public SceneInstance<GlobalWindowManager> {
+ public:
+  void Created() override;
+  COMPONENT(GlobalWindowManager, Component)
+
+ private:
+  void MyEventManager_OnLoginReplace();
+};
 
 REGISTER_COMPONENT(GlobalWindowManager)
 

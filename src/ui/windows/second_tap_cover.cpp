@@ -16,6 +16,14 @@ bool SecondTapCover::IsThere() {
   return cover && cover->node->Get<Graphic>()->touchable;
 }
 
+void SecondTapCover::ShowOpposites(Node& first, bool showsFirst, Node& second, bool showsSecond) {
+  bool secondComes = first.IsActiveSelf() && !showsFirst && showsSecond;
+  bool firstComes = second.IsActiveSelf() && !showsSecond && showsFirst;
+  first.SetActive(showsFirst);
+  second.SetActive(showsSecond);
+  if (firstComes || secondComes) Start();
+}
+
 Routine SecondTapCover::CoverLastClick() {
   constexpr double kQuickTaps = 0.4;  // seconds from one to the other
   auto& cover = *node->Get<Graphic>();

@@ -40,6 +40,11 @@ TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
   auto& bosses = FindVisible("ListUI")->Children();
   ASSERT_EQ(bosses.size(), 2u);
   EXPECT_FALSE(bosses[1]->Get<Button>()->IsEnabled());
+  Click(*bosses[1]);
+  ASSERT_TRUE(WaitFor("SystemMsgPanel/MsgText"));
+  EXPECT_EQ(TextOf("SystemMsgPanel/MsgText"),
+            LanguageManager::GetText("boss_locked", LanguageManager::GetText("boss_ticket_4")));
+  SavePicture("boss_locked");
   Click(*bosses[0]);
   Wait(0.5);
   SavePicture("boss_panel");
@@ -51,7 +56,12 @@ TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
   CloseWindow();
 
   Choose(0);
-  for (auto* button : {"BossPanel/StartBtn", "TeamPanel/StartBtn"}) Click(button);
+  Click("BossPanel/StartBtn");
+  ASSERT_TRUE(WaitFor("TeamPanel/StartBtn"));
+  EXPECT_EQ(TextOf("TeamPanel/Boss/Content/Name"), BossManager::GetInfo(1)->Title());
+  Wait(0.5);
+  SavePicture("boss_team");
+  Click("TeamPanel/StartBtn");
   ASSERT_TRUE(WaitForScene("Beach"));
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kTicket), tickets) << "it may still come to nothing";
   EXPECT_TRUE(WaitUntil([&] { return Me().GetCollectionAmount(kTicket) == tickets - 1; }));

@@ -166,6 +166,7 @@ TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {
   EXPECT_LT(sim::Distance(game.GetMiniMapEnt(hammer.Id())->Pos, hammer.Pos()), 2.1f);
 
   auto before = MeManager::MainGame();
+  Mine().peace = true;  // so that the robot who plays for him meanwhile doesn't win
   server.DropGameConnections();
   ASSERT_TRUE(
       WaitUntil([&] { return MeManager::MainGame() && MeManager::MainGame() != before && MainGame().Applyed; }));

@@ -108,7 +108,16 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   EXPECT_FALSE(FindVisible("Royale/ExitBtn") || FindVisible("MeRelivePanel"));
   Wait(3);
   SavePicture("royale_dead");
-  for (auto* button : {"Royale/ExitBtn", "ConfirmBtn"}) Click(button);
+  Click("Royale/ExitBtn");
+  ASSERT_TRUE(WaitFor("ConfirmBtn"));
+  server.DropPlayerConnections();
+  Click("ConfirmBtn");
+  Wait(1);
+  ASSERT_TRUE(MeManager::MainGame()) << "he couldn't leave, and sees the match on";
+  EXPECT_TRUE(FindVisible("Royale"));
+  Wait(10);  // The link comes back by itself, and with it his result.
+  SavePicture("royale_left_late");
+  Click("GameEndPanel/Btn");
   EXPECT_TRUE(WaitForScene("GameComplete"));
 }
 
@@ -214,6 +223,9 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   EXPECT_GT(Camera().offset.x, 0);
 
   ASSERT_TRUE(WaitUntilPlaying());
+  EXPECT_TRUE(
+      WaitUntil([] { return !FindVisible("StoreMenu") && FindVisible("ShopBtn") && FindVisible("SkillPanel"); }, 1))
+      << "he can fight at once, and shop on if he likes";
   Puts(MyFighter(), {12, 0, 10});
   Wait(0.5);
   MeManager::Instance()->DoActionBtnDown();
@@ -251,6 +263,7 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   })) << "nothing is left of it";
   EXPECT_TRUE(WaitUntil(
       [] { return FindVisible("StartCountdown") && !FindVisible("WinObj") && !FindVisible("ScorePanel"); }, 4));
+  EXPECT_FALSE(FindVisible("FuseBack")) << "the ground of the red clock";
   EXPECT_TRUE(WaitUntil([] { return FindVisible("StoreMenu"); }, 2)) << "again";
   EXPECT_FALSE(FindVisible("NumberSlot/Number")) << "the new round heals nobody";
 
@@ -266,6 +279,15 @@ TEST_F(ModeScreens, ARoundWithoutABombTellsThatTheTimeIsUp) {
       [] { return FindVisible("Common/Text") && TextOf("Common/Text") == LanguageManager::GetText("bomb_time_up"); },
       2));
   SavePicture("bomb_time_up");
+}
+
+TEST_F(ModeScreens, AMatchThatEndsWhileHeIsOutCountsNoLonger) {
+  ASSERT_TRUE(Starts(kBombMatch) && WaitUntilPlaying());
+  StopRobots();
+  Kills(MyFighter());
+  ASSERT_TRUE(FindVisible("DieCountdown"));
+  Mine().Finish(0);
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("DieCountdown"); }, 1));
 }
 
 // A bomb's attacker, and who fights a boss.
@@ -411,6 +433,20 @@ TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
   EXPECT_FALSE(FindVisible("Curtain"));
 }
 
+TEST_F(ModeScreens, AnArrowPointsToABallThatIsOutOfView) {
+  ASSERT_TRUE(Starts(kLawnBall) && WaitUntilPlaying());
+  StopRobots();
+  auto& carrier = Foe();
+  Puts(carrier, Ball()->Pos());
+  ASSERT_TRUE(WaitUntil([&] { return Ball()->owner == &carrier; }, 3));
+  Puts(carrier, {-9, 0, 15});
+  Puts(MyFighter(), {9, 0, -15});
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("BallSide/UI"); }, 3));
+  SavePicture("ball_arrow");
+  Puts(MyFighter(), {-7, 0, 13});
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("BallSide/UI"); }, 3));
+}
+
 TEST_F(ModeScreens, TheBallsMapTurnsWithTheCamera) {
   auto isTurned = [] {
     float turn = FindVisible("MiniMapImage")->LocalRotation().EulerAngles().z - (Camera().yaw - 180);
@@ -505,6 +541,7 @@ TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
   Input::SetKeyHeld(KeyCode::D, true);  // The player never lets go of the key.
   Set<int32_t> heroes;
   for (int turn = 0; turn < 2; ++turn) {
+    EXPECT_FALSE(FindVisible("LastFighter/Content"));
     heroes.Add(MyFighter().ClassId());
     Kills(MyFighter());
     EXPECT_EQ(TextOf("SoloRelivePanel/TimeText"), "3");
@@ -513,6 +550,8 @@ TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
     EXPECT_FALSE(heroes.contains(Hero()->Info().ClassId) || FindVisible("SoloRelivePanel"));
     EXPECT_TRUE(WaitUntil([&] { return MyFighter().Doing(MyActionType::Move); }, 0.5));
   }
+  EXPECT_EQ(TextOf("LastFighter/Content/Title"), LanguageManager::GetText("turn_last_own"));
+  SavePicture("duel_last");
   Kills(MyFighter());  // the last one: nobody is announced
   EXPECT_TRUE(WaitUntil([] { return FindVisible("GameEndPanel") && !FindVisible("SoloRelivePanel"); }, 1));
 }
@@ -550,6 +589,24 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   EXPECT_TRUE(FindVisible("DieObj") && FindVisible("ObserveUI"));
   Mine().Finish(1);
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ObserveUI"); }, 2)) << "after the last knock-out was seen";
+}
+
+TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
+  ASSERT_TRUE(EnterLobby());
+  auto order = OrderOf(kRelay);
+  order.seats = {{Me().Id, 0}, {101, 1}, {102, 1}};
+  order.fillWithRobots = false;
+  ASSERT_TRUE(Starts(order) && WaitUntilPlaying());
+  StopRobots();
+  EXPECT_EQ(TextOf("EnermyWaitObj/Text"), "1");
+  EXPECT_FALSE(FindVisible("LastFighter/Content")) << "the player has been alone from the start";
+  Kills(*Mine().SeatOf(101)->fighter);
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 5));
+  EXPECT_EQ(TextOf("LastFighter/Content/Title"), LanguageManager::GetText("turn_last_rival"));
+  Wait(0.5);
+  SavePicture("relay_last");
+  Wait(4);
+  EXPECT_FALSE(FindVisible("LastFighter/Content"));
 }
 
 TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {

@@ -13,7 +13,10 @@
 #include "lobby/lobby_ui_root.h"
 #include "lobby/screens/after_match_window.h"
 #include "teams/game_lists.h"
+#include "teams/team.h"
 #include "teams/team_requests.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/lists/child_list_ui.h"
 
@@ -332,6 +335,28 @@ void BossPanel::StartTeam() {
   }
 }
 
+// In the room of a team that is about to fight a boss: which one, and at which level.
+class TeamBossUI : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(TeamBossUI, Component, myContent, myName, myIcon)
+
+ private:
+  Weak<Node> myContent;
+  Weak<Label> myName;
+  Weak<Picture> myIcon;
+};
+REGISTER_COMPONENT(TeamBossUI)
+
+void TeamBossUI::Enabled() {
+  auto team = MeManager::MainTeam();
+  auto boss = team ? BossManager::GetTicketInfo(team->CostId) : nullptr;
+  Parts::Show(myContent, bool(boss));
+  if (!boss) return;
+  myName->text = boss->Title();
+  myIcon->sprite = PortraitOf(*boss);
+}
+
 // ---- the list of all bosses
 
 class BossListItem : public Component {
@@ -350,6 +375,11 @@ REGISTER_COMPONENT(BossListItem)
 
 void BossListItem::Created() {
   myBtn->OnClick.Add(this, [this] { WindowManager::Open<BossPanel>()->Init(*myInfo); });
+  // A grey button takes no clicks, but the player learns what he lacks.
+  UGUIEventListener::Get(*myBtn->node).onClick.Add(this, [this](Node&) {
+    auto ticket = CollectionManager::GetCollectionInfo(myInfo->TicketId);
+    if (!myBtn->IsEnabled() && ticket) Prompts::Toast("boss_locked", LanguageManager::GetText(ticket->Name));
+  });
 }
 
 // `enable`: the player has met this boss or has a ticket for him.

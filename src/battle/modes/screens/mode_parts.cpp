@@ -7,6 +7,7 @@
 #include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
+#include "model/item_entities.h"
 #include "teams/team_requests.h"
 #include "ui/effects/widget_sound.h"
 #include "ui/widgets/countdown_ui.h"
@@ -37,6 +38,14 @@ bool IsMe(int32_t playerId) { return MeManager::MainPlayer() && Me().Id == playe
 bool HasTeamMates() {
   auto& places = MeManager::MainGame()->Info()->FactionPlayerCount;
   return places.HasIndex(MeManager::Faction()) && places[MeManager::Faction()] > 1;
+}
+
+Ref<AccessoryC4Entity> FindPlantedBomb() {
+  for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
+    auto bomb = entity.As<AccessoryC4Entity>();
+    if (bomb && bomb->State != C4State::Drop && bomb->State != C4State::Pickup) return bomb;
+  }
+  return nullptr;
 }
 
 void ShowBattleMessage(std::string_view key) { BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key)); }
@@ -108,7 +117,12 @@ void SurvivalUI::CharacterDieHandler(MyCharacter* character, MyGameObject* kille
 void SurvivalUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
 void SurvivalUI::HandleOnGameEnd() {
-  if (!MeManager::Instance()->IsObserve) OperExitGame::DoOperation({this, &GameUI::ShowCompletePanel});
+  if (MeManager::Instance()->IsObserve) return;
+  OperExitGame::DoOperation({this, [this] {
+                               // Without a link to the player server he stays in the match, and has been told so. He
+                               // can press the button again.
+                               if (!MeManager::MainGame()) ShowCompletePanel();
+                             }});
 }
 
 // Monsters and mounts may have the same faction, but are no mates.

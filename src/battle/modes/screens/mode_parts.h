@@ -5,6 +5,7 @@
 #include "battle_ui/hud/game_ui.h"
 #include "model/game_modes.h"
 
+struct AccessoryC4Entity;
 class ArenaObserveUI;
 class CountdownUI;
 class Label;
@@ -23,6 +24,9 @@ std::vector<Ref<CharacterEntity>> AllCharacters();     // in the order in which 
 bool IsDead(const CharacterEntity& character);
 bool IsMe(int32_t playerId);
 bool HasTeamMates();  // the player's faction has more than one place
+
+// The bomb that has been planted in this round, be it defused by now or not. Null if there is none.
+Ref<AccessoryC4Entity> FindPlantedBomb();
 
 void ShowBattleMessage(std::string_view key);  // shows the text of that key as a message of the match
 // Shows the countdown. It runs for `seconds` from `since`, a server time, or from now on.

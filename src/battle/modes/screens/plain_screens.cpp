@@ -108,12 +108,13 @@ class GameTrainingNoviceUI : public GameUI {
   void Init() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   Ptr<const GameInfoTrainingNovice> GameInfo() const { return InfoOf<GameInfoTrainingNovice>(*MeManager::MainGame()); }
-  COMPONENT(GameTrainingNoviceUI, GameUI, myMonsterDialog, Optional, myOwnTools)
+  COMPONENT(GameTrainingNoviceUI, GameUI, myMonsterDialog, Optional, myOwnTools, myHeroIcon)
 
  private:
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   Weak<GameNoviceMonsterDialog> myMonsterDialog;
-  Weak<Node> myOwnTools;  // what spectators don't need
+  Weak<Node> myOwnTools;     // what spectators don't need
+  Weak<Picture> myHeroIcon;  // on the button that changes the hero
   Ptr<const SkillInfo> mySkillInfo;
   Weak<MyCharacter> myCharacter;
   Subscriptions mySubscriptions;
@@ -132,6 +133,7 @@ void GameTrainingNoviceUI::Init() {
 void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;
+  if (postChar && myHeroIcon) myHeroIcon->sprite = ResourceManager::LoadSprite(postChar->Info().Icon);
   mySkillInfo = postChar ? GameEntityManager::GetInfo<SkillInfo>(postChar->Info().AngerSkillId) : nullptr;
   if (mySkillInfo)
     mySubscriptions.Add(postChar->myActionAgent->OnActionEnd, this, &GameTrainingNoviceUI::ActionEndHandler);

@@ -3,14 +3,18 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/modes/screens/mode_parts.h"
+#include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
+#include "battle/objects/stores.h"
 #include "battle_ui/hud/relive_panels.h"
+#include "battle_ui/hud/store_menu.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "battle_ui/mini_map/mini_map_points.h"
 #include "model/item_entities.h"
 #include "model/weapon_entities.h"
+#include "ui/layout/screen_fit.h"
 #include "ui/widgets/countdown_ui.h"
 
 // ---- the players
@@ -191,11 +195,8 @@ void GameTimePanel::Init() {
   if (game.IsStarted) StartMatch();
 
   // The player may come back into the match while the bomb ticks.
-  for (auto& [id, entity] : game.EntityDict()) {
-    auto bomb = entity.As<AccessoryC4Entity>();
-    if (bomb && bomb->State == C4State::Start && game.IsStarted)
-      PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
-  }
+  if (auto bomb = FindPlantedBomb(); bomb && game.IsStarted)
+    PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
 
   game.MatchEndEvent.Add(this, [this](int32_t) {
     myCountdownUI->Stop();
@@ -209,11 +210,16 @@ void GameTimePanel::Init() {
 
 void GameTimePanel::BeforeStartHandler() {
   Parts::Show(myCountdownUI, false);
+  ShowFuse(false);
   ShowCountdown(*myStartCountdown, static_cast<float>(MatchOf<GameTeamC4>().InfoTeamC4()->FreezonTime));
 }
 
 void GameTimePanel::RealStartHandler() {
   ShowBattleMessage("开始！！！");
+  // The store's menu has opened by itself for the time to buy. From now on it would cover the buttons to fight with.
+  // The player can open it again as long as the store is open.
+  auto menus = StoreMenuManager::Instance();
+  if (auto store = MeManager::MainStore(); store && menus) menus->Hide(store->myStoreEntity()->_ClassID);
   StartMatch();
 }
 
@@ -294,6 +300,30 @@ void GameTimeBallPanel::EachFrame() {
   bool warns = myRunning && shown <= kFirstLargeNumber;
   Parts::Show(myWarnCountdownUI, warns);
   if (warns) myWarnCountdownText->text = myCountdownUI->myText->text;
+}
+
+// An arrow at the edge of the screen points to the ball while that is out of view.
+class BallSideUI : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(BallSideUI, GameUIBase, myMarker)
+
+ private:
+  void FollowBall(const Ref<GameEntity>& entity);  // does nothing for other things
+  Weak<ScreenSideUI> myMarker;
+};
+REGISTER_COMPONENT(BallSideUI)
+
+// Each kick-off has a ball of its own.
+void BallSideUI::Init() {
+  auto& game = MatchOf<GameTeamBall>();
+  for (auto& [id, entity] : game.EntityDict()) FollowBall(entity);
+  game.OnAddEntity.Add(this, &BallSideUI::FollowBall);
+}
+
+void BallSideUI::FollowBall(const Ref<GameEntity>& entity) {
+  if (entity->_ClassID != MatchOf<GameTeamBall>().InfoTeamBall()->BallClassID) return;
+  if (auto ball = GameObjectManager::Find(entity->Id)) myMarker->myFollow = ball->node;
 }
 
 // Names who has scored, below the word that tells of the goal.

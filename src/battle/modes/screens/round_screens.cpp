@@ -306,10 +306,7 @@ void GameTeamC4UI::Init() {
   }
 
   // The player may come back into the match while the bomb ticks.
-  for (auto& [id, entity] : game.EntityDict()) {
-    auto bomb = entity.As<AccessoryC4Entity>();
-    if (bomb && bomb->State == C4State::Start && game.IsStarted) Parts::Show(myPlaceText, true);
-  }
+  if (game.IsStarted && FindPlantedBomb()) Parts::Show(myPlaceText, true);
 
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
@@ -356,17 +353,17 @@ void GameTeamC4UI::MatchEndHandler(int32_t winner) {
 bool GameTeamC4UI::HasWonByTime(int32_t winner) const {
   constexpr float kLag = 0.5f;  // seconds by which the round may look shorter here than it was on the server
   auto& game = GameC4();
-  if (game.GetRoleType(winner) != RoleType::CT) return false;
-  for (auto& [id, entity] : game.EntityDict()) {
-    auto bomb = entity.As<AccessoryC4Entity>();
-    if (bomb && bomb->State != C4State::Drop && bomb->State != C4State::Pickup) return false;  // The bomb was planted.
-  }
+  if (game.GetRoleType(winner) != RoleType::CT || FindPlantedBomb()) return false;
   return TimeManager::CalcTimeElapsed(game.MatchStartTime()) > static_cast<float>(game.InfoTeamC4()->MatchTime) - kLag;
 }
 
 void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
   GameTeamArenaUI::HandleOnGameComplete(winFaction);
   for (auto& sign : {myDrawObj, myC4Icon, myToolIcon}) Parts::Show(sign, false);
+  // A match may end in the middle of a round, as when all rivals have left.
+  myOperating.Stop();
+  Parts::Show(myOperateSlider, false);
+  Parts::Show(myDieCountdown, false);
 }
 
 void GameTeamC4UI::PickupC4Handler(int32_t playerId) {

@@ -15,6 +15,34 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 
+// Tells in large letters that the last fighter of a side has stepped in: one more fall decides the match.
+class LastFighterNews : public Component {
+ public:
+  void Tell(int32_t faction);
+  COMPONENT(LastFighterNews, Component, myContent, myTitle, myHint)
+
+ private:
+  Routine Show();
+  Weak<Node> myContent;
+  Weak<Label> myTitle, myHint;
+  RoutineSlot myShowing;
+};
+REGISTER_COMPONENT(LastFighterNews)
+
+Routine LastFighterNews::Show() {
+  constexpr double kShownTime = 3.5;
+  Parts::Replay(myContent);
+  co_await Seconds(kShownTime);
+  Parts::Show(myContent, false);
+}
+
+void LastFighterNews::Tell(int32_t faction) {
+  bool own = faction == MeManager::Faction();
+  myTitle->text = LanguageManager::GetText(own ? "turn_last_own" : "turn_last_rival");
+  myHint->text = LanguageManager::GetText(own ? "turn_last_own_hint" : "turn_last_rival_hint");
+  Run(myShowing, Show());
+}
+
 // ---- one player's heroes in turn
 
 // The head of one hero of a line-up.
@@ -80,14 +108,30 @@ class GameSoloInTurnUI : public GameUI {
  public:
   void Init() override;
   void HandleOnGameComplete(int32_t winFaction) override;
-  COMPONENT(GameSoloInTurnUI, GameUI, mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot)
+  COMPONENT(GameSoloInTurnUI, GameUI, mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot, myLastFighter)
 
  private:
+  static int32_t CountHeroesLeft(int32_t faction);
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   Weak<Node> mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot;
+  Weak<LastFighterNews> myLastFighter;
 };
 REGISTER_COMPONENT(GameSoloInTurnUI)
+
+// Also those who have yet to enter.
+int32_t GameSoloInTurnUI::CountHeroesLeft(int32_t faction) {
+  auto& game = MatchOf<GameSoloInTurn>();
+  int32_t left = 0;
+  for (auto& [playerId, lineUp] : game.PlayerCharacterIdsDict) {
+    auto player = GamePlayerInfo::Find(playerId);
+    if (!player || player->Faction != faction) continue;
+    auto data = game.PlayerDataHandler->GetGameData(playerId);
+    auto heroes = static_cast<int32_t>(std::ranges::count_if(lineUp, [](int32_t classId) { return classId > 0; }));
+    left += heroes - (data ? data->DieCount : 0);
+  }
+  return left;
+}
 
 void GameSoloInTurnUI::Init() {
   GameUI::Init();
@@ -114,10 +158,14 @@ void GameSoloInTurnUI::CharacterDieHandler(MyCharacter* character, MyGameObject*
   if (MeManager::MainGame() && !myHasComplete) WindowManager::Open<SoloRelivePanel>();
 }
 
-// The player's next hero has entered, for which a window was counting.
 void GameSoloInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
-  if (!character || !IsMe(character->PlayerID)) return;
+  if (!character || character->PlayerID <= 0) return;
+  if (MeManager::MainGame()->Started && CountHeroesLeft(character->Faction) == 1)
+    myLastFighter->Tell(character->Faction);
+  if (!IsMe(character->PlayerID)) return;
+
+  // The player's next hero has entered, for which a window was counting.
   character->ObjectAs<MyCharacter>()->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   WindowManager::Instance()->Close(WindowName::SOLO_RELIVE_PANEL);
 }
@@ -231,14 +279,16 @@ class GameGuildInTurnUI : public GameUI {
   void UpdatePlayerItems();
   void UpdateRank();
   COMPONENT(GameGuildInTurnUI, GameUI, myTarget, mySelfPlayerItems, myEnermyPlayerItems, mySelfWaitPlayerNum,
-            myEnermyWaitPlayerNum, mySelfWaitObj, myEnermyWaitObj, myRankItems)
+            myEnermyWaitPlayerNum, mySelfWaitObj, myEnermyWaitObj, myRankItems, myLastFighter)
 
  private:
+  static int32_t CountPlayers(int32_t faction, Turn turn);
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   Weak<Label> myTarget, mySelfWaitPlayerNum, myEnermyWaitPlayerNum;
   List<Weak<GameGuildPlayerItem>> mySelfPlayerItems, myEnermyPlayerItems;
   Weak<Node> mySelfWaitObj, myEnermyWaitObj;
   List<Weak<GameGuildRankItem>> myRankItems;
+  Weak<LastFighterNews> myLastFighter;
   Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameGuildInTurnUI)
@@ -271,6 +321,12 @@ void GameGuildInTurnUI::UpdatePlayerItems() {
   }
 }
 
+int32_t GameGuildInTurnUI::CountPlayers(int32_t faction, Turn turn) {
+  return static_cast<int32_t>(std::ranges::count_if(MeManager::Instance()->GamePlayerList, [&](auto& player) {
+    return player->Faction == faction && TurnOf(*player) == turn;
+  }));
+}
+
 // Ranks the players who have knocked somebody out.
 void GameGuildInTurnUI::UpdateRank() {
   auto& counts = MeManager::MainGame()->PlayerDataHandler->GamePlayerDataDict;
@@ -288,6 +344,10 @@ void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto* key = character->Faction == MeManager::Faction() ? "我方队员 <color=green>{0}</color> 上场了"
                                                          : "对方队员 <color=red>{0}</color> 上场了";
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key, character->Name));
+
+  bool isLast =
+      CountPlayers(character->Faction, Turn::Waiting) == 0 && CountPlayers(character->Faction, Turn::Fighting) == 1;
+  if (isLast && MeManager::MainGame()->Started) myLastFighter->Tell(character->Faction);
 }
 
 // The player's own place in the queue. He watches the others while he waits, and after he has fallen.

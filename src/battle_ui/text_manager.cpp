@@ -1,4 +1,4 @@
-#include "core/text_manager.h"
+#include "battle_ui/text_manager.h"
 
 #include <map>
 

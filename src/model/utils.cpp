@@ -1,6 +1,14 @@
-#include "core/utils.h"
+#include "model/utils.h"
 
 #include "core/language_manager.h"
+#include "model/game.h"
+#include "model/game_info.h"
+#include "net/me_session.h"
+
+float Utils::GroundHeight() {
+  auto& game = MeSession::MainGame();
+  return game ? game->Info()->GroundHeight : 0;
+}
 
 Text Utils::ExpireTimeToString(DateTime expire, DateTime now) {
   if (expire <= now) return LanguageManager::GetText("Item.Expired");

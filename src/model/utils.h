@@ -1,18 +1,14 @@
 #pragma once
 // The ground of the match, the time left of a thing as a text, and maps that are authored as two lists.
 
-#include <functional>
-
 #include "core/containers.h"
 #include "core/date_time.h"
 #include "core/numbers.h"
 #include "core/vector.h"
 
 struct Utils {
-  // The match sets here how high its ground is. ToGround gives the point of the ground below or above `pos`; without a
-  // match the ground is at 0.
-  static inline std::function<float()> GroundHeight;
-  static Vector3 ToGround(Vector3 pos) { return {pos.x, GroundHeight ? GroundHeight() : 0, pos.z}; }
+  static float GroundHeight();  // of the present match; 0 without one
+  static Vector3 ToGround(Vector3 pos) { return {pos.x, GroundHeight(), pos.z}; }  // the point below or above `pos`
 
   // The time left as a text for players: in days, or else in hours or minutes.
   static Text ExpireTimeToString(DateTime expire, DateTime now);
