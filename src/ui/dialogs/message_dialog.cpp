@@ -55,7 +55,9 @@ void MessageLine::Disabled() { node->GetAbove<PopupWindow>()->OnEscapeClickEvent
 
 // A page that opens over the line hides it. It would come up again, and late, when the player leaves the page.
 void MessageLine::CloseIfCovered() {
-  if (node->IsActiveSelf() && !node->IsActive()) Prompts::CloseWindowOf(*this);
+  auto window = node->GetAbove<PopupWindow>();
+  bool isOpen = WindowManager::Instance()->myWindowList.contains(window.get());
+  if (isOpen && node->IsActiveSelf() && !node->IsActive()) Prompts::CloseWindowOf(*this);
 }
 
 // The key is meant for the page below, which the player uses while the line passes.
