@@ -62,8 +62,12 @@ void MessageLine::CloseIfCovered() {
 
 // The key is meant for the page below, which the player uses while the line passes.
 void MessageLine::HandEscapeOn(PopupWindow&) {
+  auto& windows = *WindowManager::Instance();
+  // Without a page below, a window that has waited for its turn may open now. The key isn't meant for that one.
+  bool hasPageBelow = windows.myWindowList.Count() > 1;
   Prompts::CloseWindowOf(*this);
-  if (auto* below = WindowManager::Instance()->GetTopWindow()) below->OnEscapeClick();
+  auto* below = windows.GetTopWindow();
+  if (hasPageBelow && below) below->OnEscapeClick();
 }
 
 static const bool sShowsErrors =
