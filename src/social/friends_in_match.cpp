@@ -35,7 +35,15 @@ void FriendsInMatch::Follow(const Ref<GamePlayerInfo>& player) {
 void FriendsInMatch::LinkChanged(GamePlayerInfo& player) {
   constexpr int32_t kOffline = -1;
   constexpr int32_t kOnline = 1;
-  if (player.GameConn == kOffline && myAway.Add(player.PlayerId)) Tell(player, "match_friend_lost");
+  // The link of a player who leaves the match ends first. So it is told only when he hasn't left right after that.
+  constexpr double kTimeToLeave = 0.5;
+  if (player.GameConn == kOffline) {
+    After(kTimeToLeave, [this, id = player.PlayerId] {
+      auto away = GamePlayerInfo::Find(id);  // null when he has left before the start
+      bool isLost = away && !away->Leave && away->GameConn == kOffline;
+      if (isLost && myAway.Add(id)) Tell(*away, "match_friend_lost");
+    });
+  }
   if (player.GameConn == kOnline && myAway.erase(player.PlayerId) > 0) Tell(player, "match_friend_back");
 }
 

@@ -5,6 +5,7 @@
 #include "progression/records.h"
 #include "protocol/req_type.h"
 #include "social/friends_manager.h"
+#include "ui/err_utils.h"
 
 void OperPlayerGetRelation::DoOperation(int32_t playerId, Callback<void(const PlayerGetRelationResponse&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_RELATION, playerId, IgnoreError, callback);
@@ -90,8 +91,9 @@ void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callbac
 
 // ---- lists and searches
 
+// The lists of friends ask for this by themselves, so a lost link isn't told here.
 void OperPlayerGetBlockList::DoOperation(Callback<void(const List<int32_t>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_BLOCK_LIST, {}, ShowError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_BLOCK_LIST, {}, ErrUtils::ShowErrorUnlessOffline,
                           [=](const IntArrayResponse& rep) { callback(rep.Val); });
 }
 

@@ -35,6 +35,11 @@ void TeamManager::PopupNewTeamPanel() {
   if (MeManager::MainTeam()->Id != myShownTeamId) PopupTeamPanel();
 }
 
+void TeamManager::LeaveTeam() {
+  myShownTeamId = 0;
+  OperPlayerTeamLeave::DoOperation();
+}
+
 Node* TeamManager::PopupTeamPanel() {
   auto& team = *MeManager::MainTeam();
   myShownTeamId = team.Id;

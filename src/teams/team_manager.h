@@ -27,6 +27,9 @@ class TeamManager : public SceneInstance<TeamManager> {
   // The same for a team that the server has sent. After a lost link that is the same one again: its window is then as
   // the player has left it, open or closed.
   void PopupNewTeamPanel();
+  // For a player who leaves his team and closes its window. If the request is lost with the link, he is still a member:
+  // the window then opens again with the team that the server sends.
+  void LeaveTeam();
   void HandleQRCode(std::string_view content);
   void JoinTeamSuccess();
 

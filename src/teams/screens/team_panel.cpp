@@ -547,7 +547,7 @@ void TeamPanel::HandleOnClose() {
 }
 
 void TeamPanel::DoClose() {
-  OperPlayerTeamLeave::DoOperation();
+  TeamManager::Instance()->LeaveTeam();
   CloseSubMenu();
   Close();
 }
@@ -560,7 +560,7 @@ void TeamPanel::DoCloseAndCheckOpenTeamHallPanel() {
 
 // Only scripts call this. The window closes in the next frame.
 void TeamPanel::DelayDoClose() {
-  OperPlayerTeamLeave::DoOperation();
+  TeamManager::Instance()->LeaveTeam();
   CloseSubMenu();
   After(0, [this] { Close(); });
 }

@@ -55,13 +55,19 @@ void MessageLine::Disabled() { node->GetAbove<PopupWindow>()->OnEscapeClickEvent
 
 // A page that opens over the line hides it. It would come up again, and late, when the player leaves the page.
 void MessageLine::CloseIfCovered() {
-  if (node->IsActiveSelf() && !node->IsActive()) Prompts::CloseWindowOf(*this);
+  auto window = node->GetAbove<PopupWindow>();
+  bool isOpen = WindowManager::Instance()->myWindowList.contains(window.get());
+  if (isOpen && node->IsActiveSelf() && !node->IsActive()) Prompts::CloseWindowOf(*this);
 }
 
 // The key is meant for the page below, which the player uses while the line passes.
 void MessageLine::HandEscapeOn(PopupWindow&) {
+  auto& windows = *WindowManager::Instance();
+  // Without a page below, a window that has waited for its turn may open now. The key isn't meant for that one.
+  bool hasPageBelow = windows.myWindowList.Count() > 1;
   Prompts::CloseWindowOf(*this);
-  if (auto* below = WindowManager::Instance()->GetTopWindow()) below->OnEscapeClick();
+  auto* below = windows.GetTopWindow();
+  if (hasPageBelow && below) below->OnEscapeClick();
 }
 
 static const bool sShowsErrors =

@@ -1,7 +1,7 @@
 #include "ui/windows/panel_btn_back.h"
 
 #include "ui/ui_utils.h"
-#include "ui/windows/window_manager.h"
+#include "ui/windows/window_buttons.h"
 
 REGISTER_COMPONENT(PanelBtnBack)
 REGISTER_COMPONENT(PanelBtnBackItem)
@@ -12,7 +12,7 @@ void PanelBtnBack::OnClick() {
   if (myOnClick.Count() > 0)
     myOnClick();
   else
-    WindowManager::Instance()->CloseLast();
+    CloseWindowBtn::CloseFor(*this);
 }
 
 void PanelBtnBackItem::Created() { Init(); }

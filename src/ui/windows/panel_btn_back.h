@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/ui/buttons.h"
 
-// The back button of lobby panels. It calls the listeners that the panel has added, or else closes the top window.
+// The back button of lobby panels. It calls the listeners that the panel has added, or else closes the panel as a
+// CloseWindowBtn does.
 class PanelBtnBack : public Component {
  public:
   MulAction<> myOnClick;

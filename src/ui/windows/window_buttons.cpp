@@ -23,7 +23,16 @@ void WindowBtn::Created() {
     UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
 }
 
-void CloseWindowBtn::Click() { WindowManager::Instance()->CloseLast(); }
+void CloseWindowBtn::CloseFor(const Component& button) {
+  auto& windows = *WindowManager::Instance();
+  auto own = button.node->GetAbove<PopupWindow>();
+  if (own && windows.myWindowList.contains(own.get()))
+    windows.Close(*own->node);
+  else
+    windows.CloseLast();
+}
+
+void CloseWindowBtn::Click() { CloseFor(*this); }
 void CloseWindowNamedBtn::Click() { WindowManager::Instance()->Close(myWindowName); }
 void PopupWindowBtn::Click() { WindowManager::Instance()->Popup(myWindowName); }
 void FeedbackBtn::Click() { WindowManager::Instance()->Popup(WindowName::FEEDBACK_PANEL); }

@@ -19,9 +19,10 @@ class WindowBtn : public Component {
   Weak<Button> myButton;
 };
 
-// Closes the top window, whichever it is.
+// Closes the window on which it lies, also while a short message passes above that. Elsewhere it closes the top window.
 class CloseWindowBtn : public WindowBtn {
  public:
+  static void CloseFor(const Component& button);
   COMPONENT(CloseWindowBtn, WindowBtn)
 
  private:
