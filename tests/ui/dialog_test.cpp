@@ -101,10 +101,12 @@ TEST_F(Dialogs, AnAwaitedQuestionOutlastsOthers) {
     auto* top = windows->GetTopWindow();
     return top ? top->node->Find("Content")->Get<Label>()->text : Text();
   };
+  // Nobody waits for the last one. It is too long to be only a line that passes.
+  const Text offline = "The connection was lost. The game tries to reach the server again for as long as it takes";
   MessageDialog::Popup("thrown out", Note("leave"));
   MessageDialog::Popup("busy");
-  MessageDialog::Popup("offline");  // Nobody waits for the last one.
-  EXPECT_EQ(shown(), "offline");
+  MessageDialog::Popup(offline);
+  EXPECT_EQ(shown(), offline);
   Tap("CloseBtn");
   EXPECT_EQ(shown(), "thrown out");
   EXPECT_EQ(Heard(), "");

@@ -52,6 +52,18 @@ GridTerrainGrass::GridTerrainGrass() = default;
 GridTerrainGrass::~GridTerrainGrass() = default;
 void GridTerrainGrass::Created() { myRenderers = RenderersOf(*node); }
 
+// Tufts would stand in exact rows. So each is turned, and moved a little within its cell, always the same way for the
+// same cell.
+void GridTerrainGrass::LoadObject(int32_t grid) {
+  constexpr float kMostOffset = 0.25f;  // metres
+  constexpr float kGoldenAngle = 137.5f;
+  if (node->Children().empty()) return;
+  auto& tuft = *node->Children()[0];
+  auto turn = Quaternion::Euler(0, std::fmod(static_cast<float>(std::abs(grid % 1000)) * kGoldenAngle, 360.f), 0);
+  tuft.SetLocalRotation(turn);
+  tuft.SetLocalPosition(turn * Vector3{kMostOffset, 0, 0});
+}
+
 void GridTerrainGrassArena::LoadObject(int32_t grid) {
   auto holder = GameGridTerrainObjectManager::Instance()->GetGridTerrainObject(grid);
   myRenderers = holder ? RenderersOf(*holder->node) : Empty;

@@ -46,6 +46,7 @@ class GridTerrainGrass : public MyGridTerrain {
   GridTerrainGrass();
   ~GridTerrainGrass() override;
   void Created() override;
+  void LoadObject(int32_t grid) override;
   void Reset() override;
   void CloseShadow() override;
   void OpenShadow() override;

@@ -82,7 +82,8 @@ int32_t CharacterSkillRedPointAll::CountUpgrades() {
 void CharacterLevelUpPanel::Created() {
   Parts::SetSprite(myCostIcon, UIUtils::GetPlayerItemSpriteName(PlayerItemType::Essences));
   myLevelUpBtn->onDown.Add(this, [this](Node&) {
-    if (!myAwaitsReply) Run(myFill, PourEssences());
+    // The hero comes some frames after the page.
+    if (!myAwaitsReply && myClassId != 0) Run(myFill, PourEssences());
   });
   myLevelUpBtn->onUp.Add(this, [this](Node&) { LevelUpEnd(); });
 }
