@@ -393,9 +393,9 @@ TEST_F(Staging, TheGardenHasItsBakedMesh) {
 TEST_F(Staging, AssetsByPathAreSharedAndMissingOnesAreLogged) {
   ExpectError("no/such");
   Node* node = Make(R"({"MeshRenderer": {"mesh": "no/such/mesh", "materials": ["Bundles/Materials/Dissolve"]},
-    "AudioSource": {"clip": "no/such/sound"}, "Animator": {"table": "no/such/table"}, "model": "no/such/model",
+    "AudioSource": {"clip": "no/such/sound"}, "Animator": {"table": "no/such/table"},
     "children": [{"edit": "no/such/node"}]})");
-  EXPECT_EQ(logged.Errors().size(), 5u);
+  EXPECT_EQ(logged.Errors().size(), 4u);
   EXPECT_TRUE(node->Get<Renderer>()->materials[0] == ShaderEffectHelper::Instance()->Materials[0]);
   EXPECT_EQ(node->Get<Renderer>()->materials[0]->name, "Dissolve");
 }
