@@ -131,6 +131,8 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   StopRobots();
   Wait(14);                                                            // The statuses run out.
   if (FindVisible("StoreMenu/CloseBtn")) Click("StoreMenu/CloseBtn");  // The player has opened it.
+  WindowManager::Instance()->CloseAll();                               // Likewise, as the choice of another hero.
+  Wait(1);
 
   auto before = OnScreen();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
