@@ -92,8 +92,10 @@ class Visitor : public ClientMatchTest {
       if (myHasBackKey) PressBack();
       Wait(0.5);
       if (window && window->IsActive() && window != Top()) {
-        if (Top()->Get<ConfirmDialog>()) Click("ConfirmDialog/ConfirmBtn");
-        if (Top()->Get<Button3Dialog>()) Click("Button3Dialog/NoBtn");  // A drawing isn't saved.
+        if (Top()->Get<ConfirmDialog>())
+          Click("ConfirmDialog/ConfirmBtn");
+        else if (Top()->Get<Button3Dialog>())
+          Click("Button3Dialog/NoBtn");  // A drawing isn't saved.
         Wait(0.5);
       }
       if (!window || window != Top()) return true;

@@ -34,9 +34,10 @@ struct GameServerTest : ClientMatchTest {
 
   // Ends the match, so that nothing is under way.
   void ExpectTheClientToHaveIt(sim::Match& match) {
-    Step();  // the speed first: after the end a timed status runs out on the client alone
+    Step();                           // the speed first: after the end a timed status runs out on the client alone
+    constexpr int32_t kFading = 100;  // One that fades may be a frame ahead on either side.
     if (!result)
-      for (auto* fighter : match.fighters) EXPECT_EQ(Shown(*fighter).GetSpeed(), fighter->self.GetSpeed());
+      for (auto* fighter : match.fighters) EXPECT_NEAR(Shown(*fighter).GetSpeed(), fighter->self.GetSpeed(), kFading);
     match.Finish(0);
     Wait(0.2);
     for (auto* body : match.All<sim::Body>()) EXPECT_TRUE(MainGame().GetEntity(body->Id())) << body->ClassId();
