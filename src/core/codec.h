@@ -171,7 +171,7 @@ struct Codec<T> {
   // The shortest text that reads back as the same float, not the float's digits as a double.
   static Json ToJson(T value) {
     if constexpr (sizeof(T) == 4)
-      return std::isfinite(value) ? std::stod(fmt::format("{}", value)) : double(value);
+      return std::isfinite(value) ? std::stod(fmt::format("{}", value)) : static_cast<double>(value);
     else
       return value;
   }

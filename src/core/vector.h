@@ -73,6 +73,7 @@ struct Color {
   Color WithAlpha(float alpha) const { return {r, g, b, alpha}; }
   static Color Lerp(Color p, Color q, float t);
   static constexpr Color Hex(uint32_t rgb, float alpha = 1) {
-    return {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, alpha};
+    auto share = [&](int shift) { return static_cast<float>(rgb >> shift & 255) / 255; };
+    return {share(16), share(8), share(0), alpha};
   }
 };

@@ -15,11 +15,11 @@ struct ToyInfo : GSerializable {
   RECORD(ToyInfo, GSerializable, SkillId, MaxCountPerPerson, ExcludeGames)
 };
 
-// A weapon. The kinds below add what only they have; WeaponKind tells the scene component that plays it.
+// A weapon. The kinds below add what only they have.
 struct WeaponInfo : EntityInfo {
   ::WeaponUsage WeaponUsage{};
-  SkillType WeaponType{};  // the kind of its skills, by which properties raise them
-  ::WeaponKind WeaponKind{};
+  SkillType WeaponType{};     // the kind of its skills, by which properties raise them
+  ::WeaponKind WeaponKind{};  // carried only
   bool IsSceneWeapon = false;
   int32_t SkillId = 0;      // normal attack skill
   int32_t Quality = 0;      // damage that it takes before it breaks
@@ -32,7 +32,7 @@ struct WeaponInfo : EntityInfo {
   bool CanPick = true;                               // the weapon can be picked up
   float PickScale = 0;
   bool ScaleByOwner = true;     // the armed weapon's scale is multiplied by its owner's scale
-  bool CanNotCatch = false;     // nets can't catch it
+  bool CanNotCatch = false;     // neither a net nor held out hands catch it
   Text CanNotCatchMsg;          // message key that goes with CanNotCatch
   bool CanPickWhenFly = false;  // carried only
   bool CanNotTransfer = false;  // the weapon cannot be transferred

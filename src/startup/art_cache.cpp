@@ -116,6 +116,11 @@ void RegisterFinder() {
 
 }  // namespace
 
+Ptr<SpriteProxyListConfig> SpriteProxyListConfig::Instance() {
+  RememberType(ValueTypeOf<SpriteProxyListConfig>::value);
+  return ConfigSingleton::Instance();
+}
+
 void ResourceManager::Init() {
   TextureDict = {};
   ObjectDict = {};

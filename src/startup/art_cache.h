@@ -18,6 +18,8 @@ struct SpriteProxyListPath {
 struct SpriteProxyListConfig : ConfigSingleton<SpriteProxyListConfig, SpriteProxyListPath> {
   List<Text> SpriteProxyList;
   DESCRIBE(SpriteProxyListConfig, SpriteProxyList)
+
+  static Ptr<SpriteProxyListConfig> Instance();  // for scripts, too, which can't call the base's
 };
 
 struct ResourceManager {

@@ -15,8 +15,6 @@
 #include "server/object_store.h"
 #include "startup/channel_manager.h"
 
-extern int LooksForLostMessages;  // support/client.cpp
-
 namespace {
 
 // Splits the process in two when it is made, and joins them by a wire. The second process ends when the first one does.

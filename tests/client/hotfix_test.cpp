@@ -119,6 +119,7 @@ TEST_F(HotFixes, WhatTheManagersAnswerCanBeRead) {
     assert(GameChiji{_ClassID = 8}:GetSafeCircle(0).radius == 54)
     assert(GameInfoTeamArena():SafeAreaAt(0, 0).started == false)
     local signIn, player = CelebrationManager.GetInfo(601), MeManager.Instance():Player()
+    assert(#SpriteProxyListConfig.Instance().SpriteProxyList > 0)
     assert(#Celebration_SignInReward.CalcProgresses(Celebration_Common.Now(), signIn, player).statuses == 10)
 
     local weapon = DependenceConfig.Instance().WeaponDependenceList[1]

@@ -118,10 +118,6 @@ static bool OtherThreadsRest() {
   return true;
 }
 
-// What was sent into a closed link never comes: after so many looks at a process that rests it is given up. A test with
-// clients in other processes lowers it, as most of its messages arrive there.
-int LooksForLostMessages = 40;
-
 void LetMessagesArrive() {
   using namespace std::chrono_literals;
   auto& travelling = FramedConnection::FramesOnTheWay;

@@ -30,6 +30,9 @@
 #include "support/core.h"
 
 void LetMessagesArrive();  // waits for what client and server have sent each other, and for all other threads
+// What was sent into a closed link never comes: after so many looks at a process that rests it is given up. A test with
+// clients in other processes lowers it, as most of its messages arrive there.
+inline int LooksForLostMessages = 40;
 
 struct ClientTest : testing::Test {
   static constexpr int64_t kFrameMs = 33;
