@@ -31,8 +31,6 @@ void Bubble::Fly(const StInfoShootBubble& step) {
   // Until now the bubble was in front of the caster, who may have walked on since it began to grow.
   Vector3 from = myCaster.Pos();
   Place(from + myCaster.Rot() * step.Offset * self.Scale);
-  float farthest = step.Speed * self.Scale * step.FlyTime;
-  Vector3 wall = match.ground.Reach(from, Pos() + Ahead(Rot()) * farthest);  // or the end of the way, if it is free
   auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
     it.StartPos = Pos();
     it.Rot = Rot();
@@ -40,8 +38,8 @@ void Bubble::Fly(const StInfoShootBubble& step) {
     it.Acceleration = step.Acceleration * self.Scale;
     it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
-    // Where the caster stands close to a wall, the bubble has begun behind it, and doesn't fly at all.
-    it.Dist = std::max(0.f, Vector3::Dot(wall - Pos(), Ahead(Rot())));
+    // Up to the first wall, seen from the caster: the bubble may have begun behind it.
+    it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   StartAction(flight).onStep = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds);

@@ -210,6 +210,9 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
 
+  // EndChoice tells the clients of the first hero only.
+  for (int32_t slot = seat.lineUp.Count() - 1; slot > 0 && !isRealPlayer; --slot)
+    SetHero(seat, slot, seat.lineUp[static_cast<size_t>(slot)], /*experienceCardId=*/0);
   if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(seat)) EndChoice(seat);
 }
 
