@@ -457,6 +457,8 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
 // Whether a player has what he chooses: the hero, for a skin both, or a card that lends him one. Cards of the carnival
 // are good only while it lasts.
 bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
+  // On the training ground one may try every hero.
+  if (info.GameType == GameType::TrainingNovice && item.CollectionType == CollectionType::Character) return true;
   auto& player = service.server->GetPlayerToChange(seat.Id());
   if (!player.ExistCollection(item.Id)) return false;
   if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
