@@ -281,6 +281,32 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
 }
 
+TEST_F(Teams, ARoomShowsTheNewNameOfAMemberAndCallsItsGuildOnce) {
+  ASSERT_TRUE(EnterLobby());
+  MeOnServer().GuildId = Me().GuildId = 1001;
+  int calls = 0;
+  server.answers[ReqType::PLAYER_CHAT_ADD_MESSAGE] = [&](auto&) {
+    ++calls;
+    return New<ResponseData>();
+  };
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(14, GameListType::Guild);
+  teams.AddLeader(team, MeOnServer());
+  OtherClient other(*this, "other");
+  teams.AddPlayer(team, server.GetPlayerToChange(other.id));
+  ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  Wait(0.5);
+  EXPECT_EQ(calls, 1);
+
+  server.GetPlayerToChange(other.id).Name = "Zoe";
+  auto isShown = [] {
+    auto seats = FindVisible("TeamPanelGuild")->GetAll<Label>();
+    return std::ranges::any_of(seats, [](auto* label) { return label->text == "Zoe"; });
+  };
+  EXPECT_TRUE(WaitUntil(isShown, 3));
+  EXPECT_EQ(calls, 1);
+}
+
 TEST_F(Teams, InAGuildMatchRobotsShowTheGuildOfTheirSide) {
   ASSERT_TRUE(EnterLobby());
   auto& teams = server.Get<TeamService>();
