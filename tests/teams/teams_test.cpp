@@ -256,7 +256,7 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   team->GetRow(0)->RowComplete = false;  // while his link is down
   teams.PlayerConnected(MeOnServer(), true);
   Wait(0.3);
-  EXPECT_FALSE(IsOpen("TeamCompleteBlock"));
+  EXPECT_FALSE(IsOpen("TeamCompleteBlock") || FindVisible("Guild1/Complete"));
   completes(true);
   completes(false);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));

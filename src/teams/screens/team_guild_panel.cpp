@@ -18,6 +18,7 @@ class TeamGuildPanel : public Component {
  private:
   enum Side { Own, Other };
   void Refresh();
+  void ShowSides();
   void OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t faction, int32_t index);
   void HandleOnRowComplete(int32_t faction, bool complete);
   void FetchOther(int32_t guildId);
@@ -38,6 +39,8 @@ static bool IsOwn(int32_t faction) {
 void TeamGuildPanel::Enabled() {
   auto owner = myShown.NewOwner();
   TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));
+  // After a lost link the team comes anew.
+  TeamManager::Instance()->OnTeamCreate.Add(owner, std::bind_front(&TeamGuildPanel::ShowSides, this));
   TeamManager::Instance()->OnRowComplete.Add(owner, std::bind_front(&TeamGuildPanel::HandleOnRowComplete, this));
   Refresh();
 }
@@ -49,8 +52,12 @@ void TeamGuildPanel::Refresh() {
   myKnowsOther = false;
   myGuildNameTexts[Other]->text = "?";  // until one of its members is in the team
   if (auto guild = MeManager::MainGuild()) ShowGuild(Own, *guild);
+  ShowSides();
+}
+
+void TeamGuildPanel::ShowSides() {
   int32_t other = 0;
-  for (auto& row : team->RowList) {
+  for (auto& row : MeManager::MainTeam()->RowList) {
     if (row->IsAudience()) continue;
     HandleOnRowComplete(row->Faction, row->RowComplete);
     for (auto& [index, member] : row->PlayerDict)
