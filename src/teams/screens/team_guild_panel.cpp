@@ -38,6 +38,7 @@ static bool IsOwn(int32_t faction) {
 
 void TeamGuildPanel::Enabled() {
   auto owner = myShown.NewOwner();
+  TeamManager::Instance()->OnTeamCreate.Add(owner, [this] { Refresh(); });  // It comes anew after a lost link.
   TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));
   // After a lost link the team comes anew.
   TeamManager::Instance()->OnTeamCreate.Add(owner, std::bind_front(&TeamGuildPanel::ShowSides, this));
