@@ -18,7 +18,6 @@ class TeamGuildPanel : public Component {
  private:
   enum Side { Own, Other };
   void Refresh();
-  void ShowSides();
   void OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t faction, int32_t index);
   void HandleOnRowComplete(int32_t faction, bool complete);
   void FetchOther(int32_t guildId);
@@ -40,9 +39,9 @@ void TeamGuildPanel::Enabled() {
   auto owner = myShown.NewOwner();
   TeamManager::Instance()->OnTeamCreate.Add(owner, [this] { Refresh(); });  // It comes anew after a lost link.
   TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));
-  // After a lost link the team comes anew.
-  TeamManager::Instance()->OnTeamCreate.Add(owner, std::bind_front(&TeamGuildPanel::ShowSides, this));
   TeamManager::Instance()->OnRowComplete.Add(owner, std::bind_front(&TeamGuildPanel::HandleOnRowComplete, this));
+  myKnowsOther = false;
+  myGuildNameTexts[Other]->text = "?";  // until one of its members is in the team
   Refresh();
 }
 
@@ -50,15 +49,9 @@ void TeamGuildPanel::Refresh() {
   auto team = MeManager::MainTeam();
   if (!team) return;
   for (auto* side : node->Children()) side->SetActive(team->GameType == GameListType::Guild);
-  myKnowsOther = false;
-  myGuildNameTexts[Other]->text = "?";  // until one of its members is in the team
   if (auto guild = MeManager::MainGuild()) ShowGuild(Own, *guild);
-  ShowSides();
-}
-
-void TeamGuildPanel::ShowSides() {
   int32_t other = 0;
-  for (auto& row : MeManager::MainTeam()->RowList) {
+  for (auto& row : team->RowList) {
     if (row->IsAudience()) continue;
     HandleOnRowComplete(row->Faction, row->RowComplete);
     for (auto& [index, member] : row->PlayerDict)
