@@ -100,7 +100,8 @@ void Fighter::SetRobotControl(bool on) {
   myHoldsAttackButton = false;
   StopAtOnce();
   if (!seat || !seat->isRealPlayer) return;
-  myIdleTime = 0;  // The client of a player who comes back counts from 0, too.
+  myIdleTime = 0;             // The client of a player who comes back counts from 0, too.
+  if (!on) myIsFree = false;  // The next step tells it that he can act.
 
   // Clients show that a robot plays for a player who is away.
   self.IsAI = on;

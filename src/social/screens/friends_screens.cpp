@@ -10,6 +10,7 @@
 #include "social/screens/player_card.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/err_utils.h"
 #include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_opening.h"
@@ -283,7 +284,8 @@ void FriendsPanel::Give() {
   // By the time of the reply, the window may be open for another item. It then stays as it is.
   Callback<void(int32_t)> finish{WindowOpening::Of(*this), [this](int32_t errCode) {
                                    myGiveBtn->interactable = true;
-                                   if (errCode == 0) Prompts::CloseWindowOf(*this);
+                                   // After a lost link the server may have taken the gift. The bag shows what is left.
+                                   if (errCode == 0 || ErrUtils::IsOffline(errCode)) Prompts::CloseWindowOf(*this);
                                  }};
   auto answered = [finish, done = OnGiveSuccess](int32_t errCode) {
     finish(errCode);
