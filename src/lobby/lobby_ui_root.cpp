@@ -9,7 +9,6 @@
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
-#include "battle_ui/results/award_panel.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
@@ -214,17 +213,8 @@ static void ShowRankChange(OrderedPopupPriority priority) {
                                   priority);
 }
 
-// First the player reads why he has lost a star, then he sees it go.
 void LobbyUIRoot::PlayerPunishHandler() {
   auto& awards = *AwardManager::Instance();
-  auto& me = Me();
-  if (awards.PunishedForConduct) {
-    // The values are those of now, as others may follow while the window waits for its turn.
-    auto init = [preRank = awards.PreRank, preScore = awards.GetPreValue(PlayerItemType::Score), curRank = me.Rank,
-                 curScore = me.Score()](PunishPanel& panel) { panel.Init(preRank, preScore, curRank, curScore); };
-    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, init);
-  }
-  awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
 
   // That was the whole change since the last visit to the lobby. Otherwise it would be shown again, now or by the next

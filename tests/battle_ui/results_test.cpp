@@ -9,7 +9,6 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/records.h"
-#include "server/rewards.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -106,16 +105,6 @@ TEST_F(ResultWindows, TheBestPlayerIsPraisedForWhatCountedInTheMode) {
     WindowManager::Instance()->DestroyWindow("GameCompleteMvpPanel");
     Wait(0.1);
   }
-}
-
-TEST_F(ResultWindows, APenaltyForConductTellsItsReasonBeforeTheStarGoes) {
-  ASSERT_TRUE(EnterLobby());
-  for (auto* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::Score] = Const::PROTECT_RANK_STAR + 2;
-  TakeStar(server, MeOnServer());
-  ASSERT_TRUE(WaitFor("PunishPanel"));
-  EXPECT_FALSE(FindVisible("RankChangePanel"));
-  Click("PunishPanel/ConfirmBtn");
-  EXPECT_TRUE(WaitFor("RankChangePanel"));
 }
 
 struct TeamResult : OddResult {};
