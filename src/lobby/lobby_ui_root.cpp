@@ -37,6 +37,7 @@
 #include "sprays/share_manager.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
+#include "teams/lesson.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -501,7 +502,9 @@ void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
   WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low, seen);
 }
 
+// A newcomer reads them after his lesson. Before it he knows nothing of which they could tell news.
 void LobbyUIRoot::TryPopupReleaseNotes() {
+  if (!MeManager::MainPlayer() || Lesson::IsDue()) return;
   if (WindowManager::Instance()->IsInQueue(WindowName::RELEASE_NOTES_PANEL)) return;
   for (auto& key : VersionManager::GetReleaseNotes()) {
     if (KeyValueStore::Has(key)) continue;  // These notes were shown on this device.
