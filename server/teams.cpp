@@ -303,7 +303,7 @@ void TeamService::Started() {
     if (!team || team->Status != TeamStatus::Game) return;
     myLeftMatch.Add(playerId);  // The player isn't called back into it.
     team->FindPlayerInfo(playerId)->InGame = false;
-    ShowWhoPlays(*team);
+    SendAnew(*team);
   });
 
   // These matches have ended with the server, before they were decided.
@@ -312,8 +312,18 @@ void TeamService::Started() {
                                     {{ticket.ItemId, 1}});
 }
 
-// Sends the team anew to those who are in its room, as there is no push that tells only who plays.
-void TeamService::ShowWhoPlays(Team& team) {
+void TeamService::PlayerChanged(const Player& player) {
+  if (auto team = TeamOf(player.Id)) ShowChanges(*team, *team->FindPlayerInfo(player.Id), player);
+}
+
+void TeamService::ShowChanges(Team& team, TeamPlayerInfo& member, const Player& player) {
+  auto before = Clone(member);
+  Describe(member, player);
+  if (!SameRecord(before.get(), &member)) SendAnew(team);
+}
+
+// Sends the team to those who are in its room, as there is no push that tells only who plays, or what a member wears.
+void TeamService::SendAnew(Team& team) {
   for (auto& member : team.Members())
     if (!member->InGame) server->PushTo(member->PlayerId, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(Ref(&team)));
 }
@@ -329,7 +339,7 @@ void TeamService::ReturnFromMatch(Team& team) {
   if (team.Status == TeamStatus::Idle) return;
   team.Status = TeamStatus::Idle;
   team.SetAllInGame(false);
-  ShowWhoPlays(team);
+  SendAnew(team);
   myRunningMatches.erase(team.Id);
   for (auto& member : team.Members()) {
     myLeftMatch.erase(member->PlayerId);
@@ -406,12 +416,11 @@ void TeamService::Step() {
     if (team) Drop(playerId);
   }
 
-  // New names and ranks of members are seen by who joins from now on. A team whose players have all left their match
-  // doesn't wait for its end.
+  // A team whose players have all left their match doesn't wait for its end.
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
     for (auto& member : team->Members())
-      if (auto player = server->FindPlayer(member->PlayerId)) Describe(*member, *player);
+      if (auto player = server->FindPlayer(member->PlayerId)) ShowChanges(*team, *member, *player);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
     if (std::ranges::none_of(team->Members(), plays)) ReturnFromMatch(*team);
     if (team->Status == TeamStatus::Idle && LocalServer::IsSamplePlayer(team->TeamLeaderId)) LeadAsSample(team);

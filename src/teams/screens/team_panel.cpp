@@ -276,9 +276,7 @@ void TeamPanel::Listen() {
   on(teams.OnTeamSwitch, [](TeamPanel* panel, int32_t who, int32_t with) { panel->HandleOnSeatsChanged({who, with}); });
   on(teams.OnKicked, &TeamPanel::Close);
   on(teams.OnTransfer, &TeamPanel::Refresh);
-  on(teams.OnTeamCreate, [](TeamPanel* panel) {  // after a lost link it comes anew
-    if (panel->myTeam != MeManager::MainTeam()) panel->Refresh();
-  });
+  on(teams.OnTeamCreate, &TeamPanel::HandleOnTeamSentAnew);
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
   on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) {
@@ -580,6 +578,27 @@ void TeamPanel::HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t factio
     return LogUtils::Error("TeamPanel.HandleOnTeamJoin(): faction={} not in ({})", faction, known);
   }
   if (items->HasIndex(index)) (*items)[index]->Init(faction, index, info);
+}
+
+static bool HasSameSeats(const Team& team, const Team& other) {
+  auto isSame = [](auto& row, auto& otherRow) {
+    return row->Faction == otherRow->Faction && row->PlayerCount == otherRow->PlayerCount;
+  };
+  return team.Id == other.Id && team.GameClassId == other.GameClassId &&
+         std::ranges::equal(team.RowList, other.RowList, isSame);
+}
+
+// This comes after a lost link, and when a member has put on another costume.
+void TeamPanel::HandleOnTeamSentAnew() {
+  auto team = MeManager::MainTeam();
+  if (myTeam == team) return;
+  if (!myTeam || !HasSameSeats(*myTeam, *team)) return Refresh();
+  myTeam = team;
+  UpdateItemList();
+  UpdateStartBtn();
+  UpdateReadyBtn();
+  UpdateRowBtns();
+  UpdateAddRobotBtn();
 }
 
 void TeamPanel::HandleOnTeamLeave(int32_t playerId) {

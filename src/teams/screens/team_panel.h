@@ -199,6 +199,7 @@ class TeamPanel : public Component {
   void Close();
 
   void HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t faction, int32_t index);
+  void HandleOnTeamSentAnew();
   void HandleOnTeamLeave(int32_t playerId);
   void HandleOnSeatsChanged(std::initializer_list<int32_t> playerIds);
   void TeamReadyChanged(bool allChanged, int32_t faction, int32_t index);
