@@ -556,6 +556,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 // It isn't called when the player gives up, for which the weapon hands over a null aim.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
+    if (myActionCookie == 0) return;  // Something has cut it short since the last step.
     myCaster.EndAction(myActionCookie, /*broken=*/false);
     if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };

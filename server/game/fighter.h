@@ -83,6 +83,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t Walk(const MoveRequest& move);
   int32_t Stop(const StopRequest& stop);
   int32_t Turn(Vector3 dir);
+  void StopTurn();
   // Walks there, around what is in the way. `pace` is a share of its speed. False when it is there or can't walk.
   bool GoTo(Vector3 place, float pace = 1);
   void StopAtOnce();
