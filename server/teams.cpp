@@ -157,7 +157,7 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
   if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) return Dismiss(team, "team_dismissed");
   // Each client looks for the heir by the order in which it has come to know the members, so they may disagree.
-  if (wasLeader) ShowWhoPlays(*team);
+  if (wasLeader) SendAnew(*team);
 }
 
 // For a player of whose going the team has been told already.
