@@ -309,6 +309,12 @@ void Match::SendWholeMatch(Seat& seat) {
 }
 
 void Match::Connect(Seat& seat, const ServerFront::Link& link) {
+  // He may be back before anybody has missed him. His new client holds neither the stick nor a button, so what he did
+  // on the old link ends here, as it does when a link is lost.
+  if (seat.link && seat.fighter) {
+    EndMarks(seat);
+    seat.fighter->SetRobotControl(true);
+  }
   seat.link = link;
   seat.hasLostLink = false;
   SendWholeMatch(seat);
@@ -511,11 +517,12 @@ void Match::EndChoice(Seat& seat) {
     SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
 }
 
-// The hero with whom the player was seen last in the lobby.
+// The hero with whom the player was seen last in the lobby. Where nobody chooses, everybody has the first one: the
+// lesson has parts for other heroes.
 int32_t Match::UsualHeroOf(const Seat& seat) const {
   int32_t heroInLobby = service.server->GetPlayer(seat.Id()).CharacterClassId;
   auto heroes = AllHeroes();
-  return heroes.contains(heroInLobby) ? heroInLobby : heroes[0];
+  return heroes.contains(heroInLobby) && !info.AutoSelectCharacter ? heroInLobby : heroes[0];
 }
 
 // The hero with whom the player begins. While he chooses anew, slots of his line-up can be empty.

@@ -276,7 +276,7 @@ void TeamPanel::Listen() {
   on(teams.OnTeamSwitch, [](TeamPanel* panel, int32_t who, int32_t with) { panel->HandleOnSeatsChanged({who, with}); });
   on(teams.OnKicked, &TeamPanel::Close);
   on(teams.OnTransfer, &TeamPanel::Refresh);
-  on(teams.OnTeamCreate, &TeamPanel::HandleOnTeamSentAnew);
+  on(teams.OnTeamCreate, &TeamPanel::HandleOnTeamCreate);
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
   on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) {
@@ -291,6 +291,22 @@ void TeamPanel::Listen() {
 void TeamPanel::Refresh() {
   myTeam = MeManager::MainTeam();
   if (!myTeam) return Close();
+  ShowTeam();
+  ShowChat();
+}
+
+// The team comes anew after a lost link, and when a member has changed his name or hero. Its guild has been called
+// then.
+void TeamPanel::HandleOnTeamCreate() {
+  auto before = myTeam;
+  myTeam = MeManager::MainTeam();
+  if (before == myTeam) return;
+  ShowTeam();
+  bool isSameRoom = before && before->Id == myTeam->Id && before->GameClassId == myTeam->GameClassId;
+  if (!isSameRoom) ShowChat();
+}
+
+void TeamPanel::ShowTeam() {
   myTitleItem->SetTitle(GameName(myTeam->GameClassId));
   Parts::SetText(myTeamIDText, LanguageManager::GetText("team_id", myTeam->Id));
   UpdateStartBtn();
@@ -301,7 +317,6 @@ void TeamPanel::Refresh() {
   CloseSubMenu();
   PlaceRows();
   ShowLayout();
-  ShowChat();
 }
 
 void TeamPanel::ShowChat() {
@@ -578,27 +593,6 @@ void TeamPanel::HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t factio
     return LogUtils::Error("TeamPanel.HandleOnTeamJoin(): faction={} not in ({})", faction, known);
   }
   if (items->HasIndex(index)) (*items)[index]->Init(faction, index, info);
-}
-
-static bool HasSameSeats(const Team& team, const Team& other) {
-  auto isSame = [](auto& row, auto& otherRow) {
-    return row->Faction == otherRow->Faction && row->PlayerCount == otherRow->PlayerCount;
-  };
-  return team.Id == other.Id && team.GameClassId == other.GameClassId &&
-         std::ranges::equal(team.RowList, other.RowList, isSame);
-}
-
-// This comes after a lost link, and when a member has put on another costume.
-void TeamPanel::HandleOnTeamSentAnew() {
-  auto team = MeManager::MainTeam();
-  if (myTeam == team) return;
-  if (!myTeam || !HasSameSeats(*myTeam, *team)) return Refresh();
-  myTeam = team;
-  UpdateItemList();
-  UpdateStartBtn();
-  UpdateReadyBtn();
-  UpdateRowBtns();
-  UpdateAddRobotBtn();
 }
 
 void TeamPanel::HandleOnTeamLeave(int32_t playerId) {
