@@ -328,6 +328,11 @@ void TeamService::Started() {
                                     {{ticket.ItemId, 1}});
 }
 
+void TeamService::PlayerChanged(const Player& player) {
+  auto team = TeamOf(player.Id);
+  if (team && UpdateProfiles(*server, *team)) ShowMembers(*team);
+}
+
 // Sends the team anew to those who are in its room, as there is no push that tells only who plays, or who has another
 // name or hero now.
 void TeamService::ShowMembers(Team& team) {

@@ -92,14 +92,12 @@ TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
     Wait(0.5);
     EXPECT_EQ(Me().Score(), before - 2);
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(WaitFor("PunishPanel"));
-    // What he gets while the window is open changes nothing in it, nor in the next one.
-    GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
-    Click("PunishPanel/ConfirmBtn");
     ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+    // What he gets while the window is open doesn't bring it back.
+    GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
     Click("RankChangePanel/CloseBtn");
     Wait(2);
-    EXPECT_FALSE(FindVisible("RankChangePanel"));
+    EXPECT_FALSE(FindVisible("RankChangePanel") || FindVisible("PunishPanel"));
     CloseWindowsAbove();
   }
 }

@@ -196,6 +196,32 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
                   .Val.contains(Mine().Id));
 }
 
+TEST_F(Teams, ANewCostumeIsSeenByTheWholeRoomAtOnce) {
+  constexpr int32_t kPirate = 2000;  // a costume of the hero with whom everybody begins
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  int32_t teamId = server.Get<TeamService>().TeamOf(other.id)->Id;
+  OperPlayerTeamJoin::DoOperation(teamId, kAnyFaction, /*condition=*/nullptr,
+                                  [] { TeamManager::Instance()->JoinTeamSuccess(); });
+  ASSERT_TRUE(WaitFor("TeamPanel/NameText"));
+  auto shown = [] {
+    return FindVisible("TeamPanel/NameText")
+        ->GetAbove<TeamCharacterItem>()
+        ->node->Find("Figure")
+        ->Get<Picture>()
+        ->sprite;
+  };
+  auto usual = shown();
+  SavePicture("usual_clothes");
+  Give(server.GetPlayerToChange(other.id), {{kPirate, 1}}, DCSourceOperate::Debug);
+  ASSERT_EQ(other.SendRequest(ReqType::PLAYER_COLLECTION_EQUIP, kPirate).errCode, 0);
+  Wait(0.1);
+  EXPECT_EQ(Mine().FindPlayerInfo(other.id)->CharacterClassId, kPirate);
+  EXPECT_NE(shown(), usual);
+  SavePicture("new_costume");
+}
+
 TEST_F(Teams, AGuestOfARoomFindsNoMenuOverARobot) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");

@@ -126,30 +126,43 @@ void FriendsUnit::OpenChat() { WindowManager::Open<PrivateChatContent>(WindowNam
 
 class FriendsList : public Component {
  public:
+  void Enabled() override;
   void ShowUnits(const PlayerInfos& list, bool isFans);
   void RefreshText(int32_t page, int32_t maxPage) { myPageText->text = Format("{0}/{1}", page, maxPage); }
   COMPONENT(FriendsList, Component, myFriendUnitPrefab, myEmptyIcon, myPageText)
 
  private:
+  void LoadBlocked();
+  void MarkBlocked();
   Weak<FriendsUnit> myFriendUnitPrefab;
   Weak<Node> myEmptyIcon;
   Weak<Label> myPageText;
-  CallbackOwner myShown;
+  List<int32_t> myBlockedIds = Empty;  // players whom this one has blocked
 };
+
+void FriendsList::Enabled() {
+  // The player can block somebody in a window above the list.
+  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
+    if (IsActive()) LoadBlocked();
+  });
+  LoadBlocked();
+}
+
+void FriendsList::LoadBlocked() {
+  OperPlayerGetBlockList::DoOperation({this, [this](const List<int32_t>& blockedIds) {
+                                         myBlockedIds = blockedIds;
+                                         MarkBlocked();
+                                       }});
+}
+
+void FriendsList::MarkBlocked() {
+  for (auto* row : node->GetAll<FriendsUnit>()) row->MarkIfAmong(myBlockedIds);
+}
 
 void FriendsList::ShowUnits(const PlayerInfos& list, bool isFans) {
   myEmptyIcon->SetActive(list.empty());
-  List<Weak<FriendsUnit>> rows;
-  UIUtils::FillList(*myFriendUnitPrefab, list, [&](FriendsUnit& row, auto& info) {
-    row.Fill(info, isFans);
-    rows.emplace_back(&row);
-  });
-  auto* request = myShown.NewOwner();
-  if (list.empty()) return;
-  OperPlayerGetBlockList::DoOperation({request, [rows](const List<int32_t>& blockedIds) {
-                                         for (auto& row : rows)
-                                           if (row) row->MarkIfAmong(blockedIds);
-                                       }});
+  UIUtils::FillList(*myFriendUnitPrefab, list, [&](FriendsUnit& row, auto& info) { row.Fill(info, isFans); });
+  MarkBlocked();
 }
 
 void FriendsPageControl::Created() {
