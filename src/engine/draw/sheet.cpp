@@ -78,6 +78,8 @@ void UseProgram(uint8_t needs, const Matrix4& camera) {
   };
   static Program programs[kProgramNeeds + 1];
   needs &= kProgramNeeds;  // The others make no difference to the program.
+  // Effects are rare and small. They share one program, as each needs more than a megabyte.
+  if (needs & kEffect) needs = kProgramNeeds;
   auto& program = programs[needs];
   if (!program.name) {
     program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs, kFragmentCode),
