@@ -1,5 +1,7 @@
 #include "engine/draw/gpu.h"
 
+#include <malloc.h>
+
 #include <unordered_map>
 
 #include "core/error.h"
@@ -140,4 +142,13 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
   glGetAttachedShaders(program, 2, &count, shaders);
   for (GLsizei i = 0; i < count; ++i) glDetachShader(program, shaders[i]);
   return program;
+}
+
+void Gpu::GiveMemoryBack() {
+  constexpr int kFramesBetween = 150;
+  static int frames = 0;
+  ++frames;
+  if (frames % kFramesBetween != 0) return;
+  glReleaseShaderCompiler();
+  malloc_trim(0);
 }
