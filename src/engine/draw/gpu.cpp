@@ -145,7 +145,7 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
 }
 
 void Gpu::GiveMemoryBack() {
-  constexpr int kFramesBetween = 150;
+  constexpr int kFramesBetween = 30;
   static int frames = 0;
   ++frames;
   if (frames % kFramesBetween != 0) return;
