@@ -82,10 +82,10 @@ COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
 COMMAND(GAME_MOVE, &Fighter::Walk)
 COMMAND(GAME_STOP, &Fighter::Stop)
 
-static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Turn(req.Dir); }
+static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Mover().Turn(req.Dir); }
 COMMAND(GAME_TURN, Turn)
 
-static void StopTurn(Fighter& fighter) { fighter.EndAction(Type::Turn); }
+static void StopTurn(Fighter& fighter) { fighter.Mover().StopTurn(); }
 COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
@@ -354,15 +354,20 @@ static Fighter& RequireFighter(Seat& seat) {
   return *seat.fighter;
 }
 
+// For what the player's own client shows already.
+static void AnnounceToOthers(Match& match, Seat& seat, int32_t type, const Ref<GameMessageData>& msg) {
+  auto link = std::exchange(seat.link, nullptr);
+  Guard([&] { match.Announce(type, msg); });
+  seat.link = link;
+}
+
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
   RequireOwned(match, seat.Id(), req.EmotionId, CollectionType::Emotion);
   auto msg = Filled<EmotionMsg>([&](auto& it) {
     it.CharacterId = RequireFighter(seat).Id();
     it.EmotionId = req.EmotionId;
   });
-  auto link = std::exchange(seat.link, nullptr);  // His own client shows it already.
-  Guard([&] { match.Announce(MsgType::GAME_EMOTION, msg); });
-  seat.link = link;
+  AnnounceToOthers(match, seat, MsgType::GAME_EMOTION, msg);
 }
 COMMAND(GAME_EMOTION, Emote)
 
@@ -393,10 +398,11 @@ static void Spray(OwnHero hero, const SprayRequest& req) {
   auto& fighter = hero.fighter;
   auto image = fighter.match.service.server->GetPlayerToChange(fighter.PlayerId()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
-  fighter.match.Announce<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
-    msg.CharacterId = fighter.Id();
-    msg.SprayName = req.SprayName;
+  auto msg = Filled<SprayMsg>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.SprayName = req.SprayName;
   });
+  AnnounceToOthers(fighter.match, *fighter.seat, MsgType::GAME_SPRAY, msg);
 }
 COMMAND(GAME_SPRAY, Spray)
 
@@ -427,8 +433,10 @@ static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   auto& recorder = *match.game->GameToyRecorder;
   if (weapon) {  // He can have only so many of these on the map. Any other toy has a cool-down.
     RequireNoError(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
-    auto& arm = match.Add<WeaponBody>(req.ToyId, fighter.Pos(), fighter.Rot());
-    arm.Hop(fighter, ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos));
+    // Clients let it hop from him to where it lies when they hear of it.
+    Vector3 place = ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos);
+    auto& arm = match.Add<WeaponBody>(req.ToyId, place, fighter.Rot());
+    arm.Hop(fighter, place);
     recorder.UseToy(fighter.PlayerId(), req.ToyId, arm.Id());
     return AnnounceToy(fighter, req.ToyId, arm);
   }
