@@ -48,6 +48,20 @@ void Gpu::Resolve() {
   glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);
 }
 
+void Gpu::DropDepth(Texture& target) {
+  glDeleteRenderbuffers(1, &target.myDepthBuffer);
+  target.myDepthBuffer = 0;
+}
+
+void Gpu::NeedDepth() {
+  if (!ourTarget || ourTarget->myDepthBuffer) return;  // A window has its own.
+  uint32_t& buffer = ourTarget->myDepthBuffer;
+  glGenRenderbuffers(1, &buffer);
+  glBindRenderbuffer(GL_RENDERBUFFER, buffer);
+  glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, ourTarget->Width(), ourTarget->Height());
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, buffer);
+}
+
 void Gpu::ShowPicture() {
   SetTarget(nullptr);  // ourPicture, on which Resolve then works
   Resolve();

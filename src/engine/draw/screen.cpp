@@ -252,6 +252,7 @@ void Screen::Clear(Color color) {
   if (!picture && inMemory) {
     ourPictureSamples = ourSamples;
     picture = Texture::Target(ourWidth, ourHeight, ourSamples);
+    if (ourSamples == 0) Gpu::DropDepth(*picture);
     RequestRedraw();
   }
   ourClearColor = color;

@@ -214,6 +214,7 @@ void DrawBatches(const Sheet& sheet, const F& draw) {
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 2), indices.data(), GL_STREAM_DRAW);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // The program has multiplied the colours by their opacity.
   glDisable(GL_CULL_FACE);
+  if (sheet.inWorld) Gpu::NeedDepth();
   (sheet.inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
   glDepthMask(false);
   auto& batches = sheet.batches;
