@@ -159,7 +159,7 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
 }
 
 void Gpu::GiveMemoryBack() {
-  constexpr int kFramesBetween = 30;
+  constexpr int kFramesBetween = 15;
   static int frames = 0;
   ++frames;
   if (frames % kFramesBetween != 0) return;

@@ -56,7 +56,7 @@ struct Gpu {
   // what the compiler says.
   static uint32_t Program(const std::string& vertex, const std::string& fragment,
                           std::initializer_list<const char*> attributes);
-  // To be called after each frame. About once a second it gives the system what isn't needed for the moment: the
+  // To be called after each frame. About twice a second it gives the system what isn't needed for the moment: the
   // compiler of programs with its 7 MB, which is set up again within a few milliseconds, and the gaps that drawing
   // leaves in the heap.
   static void GiveMemoryBack();
