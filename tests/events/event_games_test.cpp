@@ -224,7 +224,13 @@ TEST_F(EventGames, TheWheelsGoRoundByRound) {
   ASSERT_TRUE(EnterLobby());
   CountTopUp(server, MeOnServer(), 68);
   OpenPage(kWheels);
-  for (auto* button : {"btn", "btn", "btn", "LuckyDrawBtn", "LuckyDrawBtn", "LuckyDrawBtn"}) {
+  Click("LuckyDrawBtn");
+  Wait(0.3);
+  Click("btn");
+  EXPECT_TRUE(TakesRewards(0.5));
+  EXPECT_FALSE(FindVisible("LuckyDrawBtn")->Get<Button>()->interactable) << "the wheel still turns";
+  EXPECT_TRUE(TakesRewards());
+  for (auto* button : {"btn", "btn", "LuckyDrawBtn", "LuckyDrawBtn"}) {
     EXPECT_FALSE(FindVisible("AddRoundBtn"));
     Click(button);
     EXPECT_TRUE(TakesRewards());
@@ -303,7 +309,9 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   Click("ConfirmBtn");
   Wait(0.5);
   EXPECT_EQ(Me().Diamond(), diamonds - 30);
+  Text money = TextOf("CelebrationPanel/Money/MoneyText");
   play(4);
+  EXPECT_EQ(TextOf("CelebrationPanel/Money/MoneyText"), money) << "it would tell the win";
   Click("NoticePageTab");  // before the blow has been shown
   EXPECT_TRUE(TakesRewards(0.2));
   OpenPage(kDuel);

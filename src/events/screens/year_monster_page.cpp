@@ -222,6 +222,7 @@ void CelebrationYearMonsterPanelCard::Play() {
 
 void CelebrationYearMonsterPanelCard::OnDiamondClick() {
   if (myPanel->myPlaying) return LogUtils::Debug("myPanel.myPlaying");
+  if (myPanel->myPlayPending) return LogUtils::Debug("myPanel.myPlayPending");
   auto& cfg = *YearMonsterManager::GetCardCfg(myChar->Cards[myIndex]->Id);
   // A player who has enough cards for this round already is told so before he pays. An empty slot counts twice here, so
   // he can be told a little early.
@@ -235,7 +236,12 @@ void CelebrationYearMonsterPanelCard::OnDiamondClick() {
     OperPlayerYearMonsterBuyCard::DoOperation(myPanel->myCelebrationId, myIndex, id,
                                               {myPanel.get(), &CelebrationPanelBase::Refresh});
   };
-  ConfirmDialog::Popup(question, {this, [=, this] { myPanel->myRequest.Run(buy); }});
+  // Before the player answers, the server may have dealt new cards. He has agreed to the price of this one only.
+  auto confirmed = [=, this, id = cfg.Id] {
+    bool isDealt = !myPanel->myPlaying && !myPanel->myPlayPending && myChar->Cards[myIndex]->Id == id;
+    if (isDealt) myPanel->myRequest.Run(buy);
+  };
+  ConfirmDialog::Popup(question, {this, confirmed});
 }
 
 // ---- the table
@@ -341,6 +347,7 @@ void CelebrationYearMonsterPanel::CardPlaySuccess(const Reply& rep) {
     waitCollectionList = rep->CollectionList;
     return TryPopupReward();
   }
+  HoldCountersBack(rep->CollectionList);  // They would tell the win before its blow is shown.
   waitingReps.push_back(rep);
   if (!myPlaying) Run(PlayReplies());
 }
