@@ -82,10 +82,11 @@ COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
 COMMAND(GAME_MOVE, &Fighter::Walk)
 COMMAND(GAME_STOP, &Fighter::Stop)
 
-static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Turn(req.Dir); }
+static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Mover().Turn(req.Dir); }
 COMMAND(GAME_TURN, Turn)
 
-COMMAND(GAME_STOP_TURN, &Fighter::StopTurn)
+static void StopTurn(Fighter& fighter) { fighter.Mover().StopTurn(); }
+COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
   constexpr float kReach = 3;

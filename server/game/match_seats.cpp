@@ -511,11 +511,12 @@ void Match::EndChoice(Seat& seat) {
     SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
 }
 
-// The hero with whom the player was seen last in the lobby.
+// The hero with whom the player was seen last in the lobby. Where nobody chooses, everybody has the first one: the
+// lesson has parts for other heroes.
 int32_t Match::UsualHeroOf(const Seat& seat) const {
   int32_t heroInLobby = service.server->GetPlayer(seat.Id()).CharacterClassId;
   auto heroes = AllHeroes();
-  return heroes.contains(heroInLobby) ? heroInLobby : heroes[0];
+  return heroes.contains(heroInLobby) && !info.AutoSelectCharacter ? heroInLobby : heroes[0];
 }
 
 // The hero with whom the player begins. While he chooses anew, slots of his line-up can be empty.
