@@ -13,6 +13,7 @@
 #include "server/game/match.h"
 #include "server/rewards.h"
 #include "server/shop.h"
+#include "server/teams.h"
 #include "shop/coupon_manager.h"
 
 using Source = DCSourceOperate;
@@ -216,11 +217,12 @@ static auto Buy(Player& player, const PlayerCollectionActiveRequest& req) {
 }
 ANSWER(PLAYER_COLLECTION_ACTIVE, Buy)
 
-static void Equip(Player& player, const IntRequest& req) {
+static void Equip(TeamService& teams, Player& player, const IntRequest& req) {
   auto& info = RequireItem(req.Val);
   Require(Player::CanCollectionEquip(info), ErrCode::PLAYER_COLLECTION_CANNOT_EQUIP);
   Require(ItemState::IsOwned(player, info), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   ItemState::Wear(player, info);
+  teams.PlayerChanged(player);
 }
 ANSWER(PLAYER_COLLECTION_EQUIP, Equip)
 

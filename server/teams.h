@@ -47,6 +47,9 @@ class TeamService : public Service {
   // Whether a tournament keeps the player from joining a team of the wanted type: he is signed up, or plays in it.
   bool IsBlockedByTournament(int32_t playerId, GameListType wanted = GameListType::Private) const;
 
+  // The player looks another way. His team sees that at once. Without this call it would do so within two seconds.
+  void PlayerChanged(const Player& player);
+
   // The record by which a player's team knows him.
   static Ref<TeamPlayerInfo> MakeMember(const Player& player);
 
@@ -87,7 +90,7 @@ class TeamService : public Service {
   MatchOrder OrderFor(const Team& team) const;
   void CallIfAudience(const Team& team, int32_t playerId);
   void MatchFinished(const MatchResult& result);
-  void ShowWhoPlays(Team& team);
+  void ShowMembers(Team& team);
   void ReturnFromMatch(Team& team);
   void KeepSeat(int32_t playerId);
   void Drop(int32_t playerId);

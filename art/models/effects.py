@@ -197,5 +197,5 @@ effect('ChestBurst', flash('glow', '#E0A030', 3.4, 0.5), burst('star', WHITE, 8,
        [burst('spark', color, 9, 0.44, 0.9, 4.5, POP, angle=55, gravity=5) for color in (GOLD, PINK, SKY)])
 
 # The clay pot's smoke. Whoever fights in it can still be made out. Without a graphics card each puff costs time.
-model('Region/1045', node('Model', stream('puff', '#E4E8F898', 2.8, 2.3, 2.2, 0.35, [0.5, 0.9, 1, 1.1, 0.2], angle=60, radius=1.2,
+model('Region/1045', node('Model', stream('puff', '#E4E8F898', 1.8, 2.4, 2.2, 0.35, [0.5, 0.9, 1, 1.1, 0.2], angle=60, radius=1.2,
                                           prewarm=True, at=(0, 0.5, 0))))

@@ -100,7 +100,8 @@ void Fighter::SetRobotControl(bool on) {
   myHoldsAttackButton = false;
   StopAtOnce();
   if (!seat || !seat->isRealPlayer) return;
-  myIdleTime = 0;  // The client of a player who comes back counts from 0, too.
+  myIdleTime = 0;             // The client of a player who comes back counts from 0, too.
+  if (!on) myIsFree = false;  // The next step tells it that he can act.
 
   // Clients show that a robot plays for a player who is away.
   self.IsAI = on;
@@ -168,7 +169,9 @@ void Fighter::Step() {
   if (!Alive()) return;
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
-  bool wantsToAttack = myHoldsAttackButton || match.Now() < myRetryAttackUntil;
+  // He may hold another weapon by now than the one that goes on while the button is held.
+  bool attacksOn = myHoldsAttackButton && AttackSkill().IsSkillDown;
+  bool wantsToAttack = attacksOn || match.Now() < myRetryAttackUntil;
   bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
   if (hasAttacked) myRetryAttackUntil = 0;
 }

@@ -11,6 +11,9 @@ SERVICE(GameService)
 GameService::GameService() = default;
 GameService::~GameService() = default;
 
+// Milliseconds in which a client hears of a new match, or is known to have lost its link.
+static constexpr int64_t kLongestWayToClient = 5000;
+
 sim::Match& GameService::CreateMatch(const MatchOrder& order) {
   Require(bool(GameManager::GetGameInfo(order.gameClassId)), ErrCode::GAME_NOT_EXISTS);
   for (auto& seat : order.seats) Require(ResumableClassId(seat.playerId) == 0, ErrCode::PLAYER_IN_GAME);
@@ -18,8 +21,10 @@ sim::Match& GameService::CreateMatch(const MatchOrder& order) {
   auto& match = *myMatches.emplace_back(std::move(made));
   for (auto& seat : match.seats) {
     if (!seat.isRealPlayer) continue;
+    bool comesFromAnother = myTickets.contains(seat.Id());
     Leave(seat.Id());  // what he still watches, or a match that is over for him
     server->PushTo(seat.Id(), MsgType::LOBBY_GAME_START, Admit(seat.Id(), match.game->Id));
+    if (comesFromAnother) myTickets.at(seat.Id()).unknownUntil = LocalServer::Now() + kLongestWayToClient;
   }
   OnMatchCreated(match);
   return match;
@@ -94,6 +99,7 @@ void GameService::Connect(Call& call, const IntArrayRequest& req) {
   // him out.
   bool canEnter = WatchedBy(playerId) ? match->phase != Match::Phase::Over : ResumableClassId(playerId) != 0;
   Require(canEnter, ErrCode::GAME_END);
+  myTickets.at(playerId).unknownUntil = 0;
   server->BindLink(call.peer, playerId);
   call.AfterReply([match, playerId, link = call.peer] { match->Connect(*match->SeatOf(playerId), link); });
 }
@@ -113,12 +119,16 @@ void GameService::Leave(int32_t playerId) {
   OnPlayerLeft(playerId);
 }
 
+void GameService::StopPlaying(int32_t playerId) {
+  if (MatchOf(playerId) && LocalServer::Now() >= myTickets.at(playerId).unknownUntil) Leave(playerId);
+}
+
 void GameService::StopWatching(int32_t playerId) {
   if (!MatchOf(playerId)) Leave(playerId);
 }
 
 static auto Exit(GameService& games, Player& player) {
-  games.Leave(player.Id);
+  games.StopPlaying(player.Id);
   return New<PlayerExitGameResponse>();
 }
 ANSWER(PLAYER_EXIT_GAME, Exit)

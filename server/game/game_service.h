@@ -108,7 +108,9 @@ class GameService : public Service {
   std::vector<Match*> Matches() const;
   int32_t ResumableClassId(int32_t playerId) const;  // the class id of the match into which he can go back; 0 for none
   void Leave(int32_t playerId);                      // The player leaves his match, or the one that he watches.
-  // Leaves only a match that he watches. One of his own may have begun while his client's request was on its way.
+  // What his client asks for. It may have asked before it heard of a match that has just begun for him: he stays in
+  // that one. StopPlaying leaves only a match of his own, and StopWatching only one that he watches.
+  void StopPlaying(int32_t playerId);
   void StopWatching(int32_t playerId);
 
   // Makes him a spectator. The caller sends him the record, which lets him in.
@@ -144,6 +146,9 @@ class GameService : public Service {
   struct Ticket {
     int32_t gameId = 0;
     int32_t cookie = 0;  // a secret number
+    // Until when a request to leave can only mean the match before, from which the server has taken the player to this
+    // one. His client hasn't heard of this one yet.
+    int64_t unknownUntil = 0;
   };
   // What a player has still to hear of the end.
   struct HeldResult {

@@ -9,7 +9,6 @@
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
-#include "battle_ui/results/award_panel.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
@@ -38,6 +37,7 @@
 #include "sprays/share_manager.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
+#include "teams/lesson.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -214,17 +214,8 @@ static void ShowRankChange(OrderedPopupPriority priority) {
                                   priority);
 }
 
-// First the player reads why he has lost a star, then he sees it go.
 void LobbyUIRoot::PlayerPunishHandler() {
   auto& awards = *AwardManager::Instance();
-  auto& me = Me();
-  if (awards.PunishedForConduct) {
-    // The values are those of now, as others may follow while the window waits for its turn.
-    auto init = [preRank = awards.PreRank, preScore = awards.GetPreValue(PlayerItemType::Score), curRank = me.Rank,
-                 curScore = me.Score()](PunishPanel& panel) { panel.Init(preRank, preScore, curRank, curScore); };
-    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, init);
-  }
-  awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
 
   // That was the whole change since the last visit to the lobby. Otherwise it would be shown again, now or by the next
@@ -511,7 +502,9 @@ void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
   WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low, seen);
 }
 
+// A newcomer reads them after his lesson. Before it he knows nothing of which they could tell news.
 void LobbyUIRoot::TryPopupReleaseNotes() {
+  if (!MeManager::MainPlayer() || Lesson::IsDue()) return;
   if (WindowManager::Instance()->IsInQueue(WindowName::RELEASE_NOTES_PANEL)) return;
   for (auto& key : VersionManager::GetReleaseNotes()) {
     if (KeyValueStore::Has(key)) continue;  // These notes were shown on this device.

@@ -107,7 +107,7 @@ Ref<PlayerLastLongReturnMsg> AwardManager::TryGetLastLongReturn(int32_t playerId
 void AwardManager::ClearAll() {
   PreRank = PreLevel = 0;
   PreDict = AwardDict = AwardDictOnGameComplete = PunishDict = Absent;
-  ProtectScoreCardUsed = PunishedForConduct = false;
+  ProtectScoreCardUsed = false;
   MissedRewards.clear();
 }
 

@@ -23,8 +23,7 @@ class AwardManager : public MonoSingleton<AwardManager> {
   Items PreDict;
   Items AwardDict, AwardDictOnGameComplete, PunishDict;  // absent while there is nothing to show
   bool ProtectScoreCardUsed = false;                     // The lobby has yet to tell that a card has saved a star.
-  bool PunishedForConduct = false;  // what waits in PunishDict is a penalty for poor conduct, not for a lost match
-  List<Rewards> MissedRewards;      // came while there was no screen to show them
+  List<Rewards> MissedRewards;                           // came while there was no screen to show them
   MulAction<> OnPlayerAward, OnPlayerAwardOnGameComplete, OnPlayerPunish, OnPlayerAwardOnLastLongReturn;
   MulAction<> OnProtectScoreCardUsed;
 

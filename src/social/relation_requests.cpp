@@ -166,7 +166,6 @@ void OperPlayerSubmitAccusation::DoOperation(int32_t targetPlayerId, bool isRobo
 }
 
 static void MsgPlayerPunish(Player&, const PlayerAwardMsg& msg) {
-  AwardManager::Instance()->PunishedForConduct = true;
   AwardManager::Instance()->Punish(msg.RewardDataList);
 }
 PLAYER_PUSH(PLAYER_PUNISH, MsgPlayerPunish)

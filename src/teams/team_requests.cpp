@@ -195,7 +195,8 @@ void OperStartGame::DoOperation(const Ref<PlayerStartGameRequest>& req, Callback
 }
 
 void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
+  auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
+    if (MeManager::Instance()->GameCookie != left) return;  // The player is on his way into a new match.
     // The request hasn't reached the server, which keeps the player's seat. So he stays in the match until it ends.
     auto& game = MeManager::MainGame();
     if (errCode == NetCore::ErrCode::ERR_UNCONNECTED && game && !game->End) {
@@ -204,7 +205,8 @@ void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
     }
     ConnectManager::Instance()->EndGame();
     callback(errCode);
-  });
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), answered);
 }
 
 void OperResumeGame::DoOperation(Callback<void(int32_t)> callback) {

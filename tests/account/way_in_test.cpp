@@ -16,6 +16,7 @@
 #include "protocol/req_type.h"
 #include "settings/setting_manager.h"
 #include "startup/channel_manager.h"
+#include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
 
@@ -144,8 +145,12 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   };
   server.DropConnections();
   ASSERT_TRUE(WaitForScene("Login"));
-  ASSERT_TRUE(WaitFor("MsgText"));
-  EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR));
+  ASSERT_TRUE(WaitFor("LoginDialog/Content"));
+  EXPECT_TRUE(TextOf("LoginDialog/Content").starts_with(LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR)));
+  EXPECT_FALSE(FindVisible("MsgText")) << "it would lie above that window";
+  SavePicture("logged_in_again");
+  ASSERT_TRUE(WaitFor("EnterBtn"));
+  EXPECT_EQ(MySceneManager::Instance()->myUnshownError, 0);
 }
 
 // While the first device has no link, the second one logs in.

@@ -9,7 +9,6 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/records.h"
-#include "server/rewards.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -108,14 +107,32 @@ TEST_F(ResultWindows, TheBestPlayerIsPraisedForWhatCountedInTheMode) {
   }
 }
 
-TEST_F(ResultWindows, APenaltyForConductTellsItsReasonBeforeTheStarGoes) {
+// As high as its rows, unless there are too many for the screen.
+TEST_F(ResultWindows, TheTableLeavesNoHoleBelowItsRows) {
+  constexpr float kMargin = 52;  // units between the last row and the panel's edge
   ASSERT_TRUE(EnterLobby());
-  for (auto* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::Score] = Const::PROTECT_RANK_STAR + 2;
-  TakeStar(server, MeOnServer());
-  ASSERT_TRUE(WaitFor("PunishPanel"));
-  EXPECT_FALSE(FindVisible("RankChangePanel"));
-  Click("PunishPanel/ConfirmBtn");
-  EXPECT_TRUE(WaitFor("RankChangePanel"));
+  for (auto [own, rivals] : {std::pair(1, 0), {4, 0}, {10, 0}, {1, 1}, {5, 5}, {1, 9}}) {
+    SCOPED_TRACE(Format("{0} against {1}", own, rivals));
+    Result::Clear();
+    Result::CompleteGameInfo = GameManager::GetGameInfo(1);
+    Result::EndCharacterList = Empty;
+    for (int32_t i = 0; i < own + rivals; ++i) {
+      auto& player = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
+      player.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
+      player.Name = Format("Player {0}", i);
+      player.Faction = i < own ? 0 : 1;
+    }
+    Result::MeCharacter = Result::EndCharacterList.front();
+    auto& panel = *WindowManager::Open<GameCompleteDataPanel>()->node->Find("Panel");
+    Wait(0.5);
+    SavePicture(fmt::format("table_{}_{}", own, rivals));
+    EXPECT_LE(panel.rect->Height(), 660) << "it must fit on the screen";
+    if (own + rivals <= 8) {  // else they scroll
+      float lastRow = panel.GetAll<CompleteDataItem>().back()->node->rect->WorldCorners()[0].y;
+      EXPECT_NEAR(lastRow - panel.rect->WorldCorners()[0].y, kMargin, 1);
+    }
+    CloseWindow();
+  }
 }
 
 struct TeamResult : OddResult {};

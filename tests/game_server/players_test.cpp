@@ -35,13 +35,33 @@ TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
   EXPECT_FALSE(MyFighter().robot);
   Wait(5);
 
+  // The app ends while he runs, and the server hasn't missed him when he is back.
+  Steer({1, 0, 0});
+  Wait(0.5);
   Restart();
   Click("EnterBtn");
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainPlayer() && isBack(); }, 20));
+  EXPECT_FALSE(MyFighter().Doing(MyActionType::Move));
   Wait(5);
   ExpectTheClientToHaveIt(match);
 }
 INSTANTIATE_TEST_SUITE_P(, ComingBack, testing::Values(1, 4, 7, 11, 15), testing::PrintToStringParamName());
+
+// His next match is announced while his client still asks to leave the last one, which is over.
+TEST_F(MatchPlayers, WhoLeavesAResultKeepsTheMatchThatBeginsJustThen) {
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(EnterMatch(OrderOf(1)));
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  LobbyManager::ExitToLobby();
+  auto& next = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}});
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGame() && MeManager::MainGame()->Id == next.game->Id; }, 20));
+  ASSERT_TRUE(WaitUntilPlaying());
+  EXPECT_EQ(games.MatchOf(Me().Id), &next);
+  LobbyManager::ExitToLobby();
+  EXPECT_TRUE(WaitForScene("NewLobby"));
+  EXPECT_FALSE(games.MatchOf(Me().Id));
+}
 
 TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
   ASSERT_TRUE(EnterLobby());

@@ -37,6 +37,7 @@ struct WayToAMatch : ClientMatchTest {
 TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   server.newPlayersAreBeginners = true;
   ASSERT_TRUE(EnterLobby());
+  KeyValueStore::Delete("releasenotes_1.5");  // He hasn't read them yet.
   Wait(1);
   ClientTest::TapObject("BtnStart");
   ASSERT_TRUE(WaitUntil([] { return InputField::Focused(); }, 20));
@@ -44,6 +45,8 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   ClientTest::TapObject("BtnRB");
   ASSERT_TRUE(WaitFor("Pause"));
   ClientTest::TapObject("BtnRB");
+  Wait(3);
+  EXPECT_FALSE(FindVisible("ReleaseNotesPanel"));
   using enum FunctionType;
   for (auto function : {UniqueSkill, Switch, Team, Institute})
     EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), function));
@@ -58,13 +61,13 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
     CloseWindow();
   }
   // Nothing keeps the player from his chest. What the lesson hasn't taught opens with the next matches.
-  EXPECT_TRUE(shown.contains("LevelUpPanel"));
+  EXPECT_TRUE(shown.contains("LevelUpPanel") && shown.contains("ReleaseNotesPanel"));
   for (auto* window : {"OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
     EXPECT_FALSE(shown.contains(window)) << window;
   for (auto function : {UniqueSkill, Team, Institute}) EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
   EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), Switch));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
-  EXPECT_TRUE(Me().GetGameRecordData(9));
+  EXPECT_FALSE(Lesson::IsDue());
   EXPECT_TRUE(WaitFor("GuildBtn"));
   for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn"}) EXPECT_FALSE(FindVisible(later)) << later;
   SavePicture("first_hour");

@@ -92,14 +92,12 @@ TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
     Wait(0.5);
     EXPECT_EQ(Me().Score(), before - 2);
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(WaitFor("PunishPanel"));
-    // What he gets while the window is open changes nothing in it, nor in the next one.
-    GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
-    Click("PunishPanel/ConfirmBtn");
     ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+    // What he gets while the window is open doesn't bring it back.
+    GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
     Click("RankChangePanel/CloseBtn");
     Wait(2);
-    EXPECT_FALSE(FindVisible("RankChangePanel"));
+    EXPECT_FALSE(FindVisible("RankChangePanel") || FindVisible("PunishPanel"));
     CloseWindowsAbove();
   }
 }
@@ -177,7 +175,8 @@ TEST_F(RankedMatch, KeysStopAfterTheFiftiethOfADayAndComeAgainOnTheNext) {
   }
 }
 
-TEST_F(RankedMatch, AFriendlyMatchFillsNeitherPassNorTasksNorBoards) {
+TEST_F(RankedMatch, AFriendlyMatchAndTrainingFillNeitherPassNorTasksNorBoards) {
+  constexpr int32_t kTraining = 5;
   ASSERT_TRUE(EnterLobby());
   auto done = [&] {
     int32_t times = MeOnServer().BattleExp();
@@ -185,9 +184,12 @@ TEST_F(RankedMatch, AFriendlyMatchFillsNeitherPassNorTasksNorBoards) {
     for (auto& [game, data] : MeOnServer().DataGameRecord) times += data->PlayCount;
     return times;
   };
-  for (auto [list, counts] : {std::pair(GameListType::Private, false), {GameListType::Joy, true}}) {
+  for (auto [game, list, counts] : {std::tuple(1, GameListType::Private, false),
+                                    {kTraining, GameListType::Novice, false},
+                                    {1, GameListType::Joy, true}}) {
     int32_t before = done();
-    auto order = DuelIn(1);
+    auto order = DuelIn(game);
+    if (game == kTraining) order.seats.pop_back();  // It has no other side.
     order.listType = list;
     ASSERT_TRUE(EnterMatch(order));
     Mine().Finish(0);

@@ -259,6 +259,10 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   Click("BattlePassBtn");
   WindowManager::Instance()->Popup("BuyBattlePassPanel");
   ASSERT_TRUE(WaitFor("BuyPassLevelBtn"));
+  WindowManager::Instance()->Popup("ShopPanel");  // It hides the offer for a while.
+  Wait(0.3);
+  WindowManager::Instance()->Close("ShopPanel");
+  Wait(0.3);
   TaskManager::TasksOf(MeOnServer(), TaskType::BattleWeekly)[0]->TaskState = TaskState::Completed;
   clock.Set(DateTime::Of(2027, 1, 1));
   ASSERT_TRUE(WaitFor("MessageDialog"));
@@ -390,6 +394,10 @@ TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
   Click("WeekToggle");
   Look("top_game");
   EXPECT_EQ(TextOf("SelfUnit/IndexText"), LanguageManager::GetText("top_not_exist"));
+
+  EXPECT_FALSE(FindVisible("TopPanel/HistoryRankObj"));
+  Me().SetLevel(20);
+  EXPECT_TRUE(FindVisible("TopPanel/HistoryRankObj"));
 }
 
 }  // namespace

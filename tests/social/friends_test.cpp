@@ -296,9 +296,12 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
   WindowManager::Instance()->CloseAll();
   OperPlayerTeamLeave::DoOperation();
 
+  // The list puts those first who are free, and leaves them in their places while it is open.
+  Wait(3);  // until the news that he is free has come
+  Click("FriendsBtn");
+  ASSERT_TRUE(Reads("FriendsList", "bob"));
   server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
   ASSERT_TRUE(bob.JoinMatch());
-  Click("FriendsBtn");
   EXPECT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
   CloseWindow();
   Click("SpectateBtn");
@@ -379,6 +382,22 @@ TEST_F(Friends, GetSomethingFromTheBag) {
   EXPECT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(5000), chests - 1);
+}
+
+TEST_F(Friends, TheListMarksWhomHeHasBlockedWithoutAskingAtEachChange) {
+  constexpr int32_t kFollowed = 101;
+  server.Get<RelationService>().saved.Blocked[Me().Id].Add(kFollowed);
+  Click("FriendsBtn");
+  ASSERT_TRUE(WaitFor("FriendsList/BlockedObj"));
+  Wait(1);
+  auto asked = [&] { return std::ranges::count(server.receivedRequests, ReqType::PLAYER_GET_BLOCK_LIST); };
+  auto before = asked();
+  for (int i = 0; i < 3; ++i) {
+    FriendsManager::Instance()->FireFriendUpdate(FriendState::Follower);
+    Wait(0.3);
+  }
+  EXPECT_TRUE(FindVisible("FriendsList/BlockedObj"));
+  EXPECT_EQ(asked(), before);
 }
 
 TEST_F(Friends, TheBlockListShowsTheBatchesThatHaveCome) {

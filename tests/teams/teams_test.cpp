@@ -196,6 +196,32 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
                   .Val.contains(Mine().Id));
 }
 
+TEST_F(Teams, ANewCostumeIsSeenByTheWholeRoomAtOnce) {
+  constexpr int32_t kPirate = 2000;  // a costume of the hero with whom everybody begins
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  int32_t teamId = server.Get<TeamService>().TeamOf(other.id)->Id;
+  OperPlayerTeamJoin::DoOperation(teamId, kAnyFaction, /*condition=*/nullptr,
+                                  [] { TeamManager::Instance()->JoinTeamSuccess(); });
+  ASSERT_TRUE(WaitFor("TeamPanel/NameText"));
+  auto shown = [] {
+    return FindVisible("TeamPanel/NameText")
+        ->GetAbove<TeamCharacterItem>()
+        ->node->Find("Figure")
+        ->Get<Picture>()
+        ->sprite;
+  };
+  auto usual = shown();
+  SavePicture("usual_clothes");
+  Give(server.GetPlayerToChange(other.id), {{kPirate, 1}}, DCSourceOperate::Debug);
+  ASSERT_EQ(other.SendRequest(ReqType::PLAYER_COLLECTION_EQUIP, kPirate).errCode, 0);
+  Wait(0.1);
+  EXPECT_EQ(Mine().FindPlayerInfo(other.id)->CharacterClassId, kPirate);
+  EXPECT_NE(shown(), usual);
+  SavePicture("new_costume");
+}
+
 TEST_F(Teams, AGuestOfARoomFindsNoMenuOverARobot) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");
@@ -256,7 +282,7 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   team->GetRow(0)->RowComplete = false;  // while his link is down
   teams.PlayerConnected(MeOnServer(), true);
   Wait(0.3);
-  EXPECT_FALSE(IsOpen("TeamCompleteBlock"));
+  EXPECT_FALSE(IsOpen("TeamCompleteBlock") || FindVisible("Guild1/Complete"));
   completes(true);
   completes(false);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
@@ -279,6 +305,32 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
   Wait(0.3);
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
+}
+
+TEST_F(Teams, ARoomShowsTheNewNameOfAMemberAndCallsItsGuildOnce) {
+  ASSERT_TRUE(EnterLobby());
+  MeOnServer().GuildId = Me().GuildId = 1001;
+  int calls = 0;
+  server.answers[ReqType::PLAYER_CHAT_ADD_MESSAGE] = [&](auto&) {
+    ++calls;
+    return New<ResponseData>();
+  };
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(14, GameListType::Guild);
+  teams.AddLeader(team, MeOnServer());
+  OtherClient other(*this, "other");
+  teams.AddPlayer(team, server.GetPlayerToChange(other.id));
+  ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  Wait(0.5);
+  EXPECT_EQ(calls, 1);
+
+  server.GetPlayerToChange(other.id).Name = "Zoe";
+  auto isShown = [] {
+    auto seats = FindVisible("TeamPanelGuild")->GetAll<Label>();
+    return std::ranges::any_of(seats, [](auto* label) { return label->text == "Zoe"; });
+  };
+  EXPECT_TRUE(WaitUntil(isShown, 3));
+  EXPECT_EQ(calls, 1);
 }
 
 TEST_F(Teams, InAGuildMatchRobotsShowTheGuildOfTheirSide) {

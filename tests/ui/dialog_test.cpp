@@ -156,6 +156,22 @@ TEST_F(Dialogs, AShortMessageIsInNobodysWay) {
   EXPECT_EQ(Heard(), "no (open) ") << "the key is for the window below";
   EXPECT_FALSE(windows->HasWindowPopup());
 
+  ConfirmDialog::Popup("?", Note("yes"), Note("no"));
+  MessageDialog::Popup("Saved");
+  Frames(0.1);
+  auto* dialog = windows->FindOpen("ConfirmDialog");
+  float headTop = dialog->node->Find("Panel")->rect->WorldCorners()[1].y;
+  EXPECT_GE(windows->GetTopWindow()->node->Find("Line")->rect->WorldCorners()[0].y, headTop) << "it covers the head";
+  TapOutside();
+  EXPECT_EQ(Heard(), "no (open) ") << "the touch is for the dialog";
+  EXPECT_FALSE(windows->IsWindowPopup("ConfirmDialog"));
+
+  MessageDialog::Popup("Saved");
+  ConfirmDialog::Popup("?", Note("yes"), Note("no"));
+  Frames(0.1);
+  EXPECT_FALSE(windows->FindOpen("MessageDialog")) << "it gives way to a window that opens";
+  windows->CloseAll();
+
   MessageDialog::Popup("Saved");
   auto* page = windows->Popup("MessageDialogEx");
   page->Get<PopupWindow>()->myFullscreen = true;

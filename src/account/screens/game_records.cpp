@@ -152,6 +152,11 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 }
 
 void GameRecordPanel::Enabled() {
+  // After a lost link, whose reply may have been lost as well.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) Enabled();
+  });
+  node->Get<StrangerGameRecordPanel>()->Init(Me().DataGameRecord);  // as far as his record knows them
   List<int32_t> classIds = Empty;
   for (auto& [classId, row] : node->Get<StrangerGameRecordPanel>()->Rows()) classIds.push_back(classId);
   OperPlayerGetGameRecord::DoOperation(classIds, {this, &GameRecordPanel::OnGameRecordReceived});

@@ -81,11 +81,17 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 
 // ---- the server
 
-// The connections are ready. If a login that failed in another scene has brought the player here, he is told why.
+// Why a login that failed in another scene has brought the player here. The window of the next login tells it, or a
+// short message if he must begin that himself. Empty if he has read it, or comes from a start.
+static Text UnreadReason() {
+  int32_t errCode = MySceneManager::Instance()->myUnshownError;
+  if (errCode == 0) return {};
+  return LanguageManager::GetErrText(errCode == ErrCode::PLAYER_COOKIE_ERROR ? errCode : ErrCode::PLAYER_LINK_ERROR);
+}
+static void ForgetReason() { MySceneManager::Instance()->myUnshownError = 0; }
+
+// The connections are ready.
 void LoginPanel::TavNetworkInitHandler() {
-  int32_t unshownError = std::exchange(MySceneManager::Instance()->myUnshownError, 0);
-  if (unshownError != 0)
-    Prompts::ToastError(unshownError == ErrCode::PLAYER_COOKIE_ERROR ? unshownError : ErrCode::PLAYER_LINK_ERROR);
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(/*thenLogin=*/true));
   else
@@ -96,6 +102,7 @@ Routine LoginPanel::LoadServers(bool thenLogin) {
   try {
     co_await ChannelManager::StartLoadServerList();
   } catch (const ServerListError& error) {
+    ForgetReason();
     MessageDialog::Popup(error.what());
     if (thenLogin) ShowLoginBtn();
     co_return;
@@ -172,6 +179,8 @@ void LoginPanel::AutoLoginOrvell() {
 // ---- the buttons
 
 void LoginPanel::ShowLoginBtn() {
+  if (Text reason = UnreadReason(); !reason.empty()) BroadcastManager::SystemMsg(reason);
+  ForgetReason();
   myAutoLogin = false;
   myEntryDelay.Stop();  // the player was connected, but is no longer
   bool yyb = SDKUtils::IsYYB();
@@ -289,6 +298,7 @@ void LoginPanel::ShowLoginDialog(const Text& thirdpartyType) {
   Text msg = LoginType::IsNewLoginType(thirdpartyType)
                  ? LanguageManager::GetText("LoginDialog.msg2")
                  : LanguageManager::GetText("LoginDialog.msg", LanguageManager::GetText(thirdpartyType));
+  if (Text reason = UnreadReason(); !reason.empty()) msg = reason + "\n" + msg;
   WindowManager::Open<MessageDialog>(WindowName::LOGIN_DIALOG)->Init(msg);
 }
 
@@ -314,6 +324,7 @@ void LoginPanel::Instance_OnLoginQueue(int32_t count, float time, const std::fun
 }
 
 void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
+  ForgetReason();
   CloseWindow(WindowName::LOGIN_DIALOG);
   MessageDialog::Popup(errCode);
   ConnectManager::Instance()->UnlinkAAA(/*resetErrCount=*/true);
@@ -321,6 +332,7 @@ void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
 }
 
 void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
+  ForgetReason();
   CloseWindow(WindowName::LOGIN_DIALOG);
   switch (errCode) {
     case ErrCode::AAA_LINK_ERROR:
@@ -371,6 +383,7 @@ Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
 // After a login that began by itself the player must still press "Enter", unless he did so before. Any other one leads
 // straight on into the game.
 void LoginPanel::DoLoginSuccess() {
+  ForgetReason();
   if (!myAutoLogin || myEntersAfterLogin) return EnterBtnClickHandler();
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);

@@ -126,7 +126,8 @@ class AwardPanel : public Component {
   bool myInited = false, myPlayed = false;
 };
 
-// The player has lost stars, by a match or for poor conduct: his rank and stars before that, and after it.
+// The player has lost stars for poor conduct: his rank and stars before that, and after it. Only scripts open this
+// window, as the lobby tells of all lost stars by its RankChangePanel.
 class PunishPanel : public Component {
  public:
   void Init(int32_t preRank, int32_t preScore, int32_t curRank, int32_t curScore);

@@ -56,12 +56,41 @@ void GameCompleteDataPanel::Created() {
       this, [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myLoseCharacters[i]); });
 }
 
-static void Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>>& side) {
-  constexpr int kRowsInView = 4;
+// Fills the list of a side, and makes it high enough for `rowsInView`. It scrolls if there are more. Returns its
+// height.
+static float Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>>& side, int rowsInView) {
+  constexpr float kRowHeight = 56;  // with the gap below the row
+  constexpr float kFrame = 16;      // above and below all rows
+  auto& list = *grid.MyScrollRect();
+  float height = kFrame + kRowHeight * static_cast<float>(rowsInView);
+  list.node->rect->SetHeight(height);
   std::ranges::stable_sort(side, std::greater(), [](auto& player) { return player->Score; });
   grid.Init(prefab, side.Count());
-  grid.MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
-  grid.MyScrollRect()->vertical = side.Count() > kRowsInView;
+  list.SetNormalizedPosition({0, 1});  // the top of the list
+  list.vertical = side.Count() > rowsInView;
+  return height;
+}
+
+// Fills both lists. The second one follows the first, and the panel ends below the last.
+void GameCompleteDataPanel::ShowRows() {
+  constexpr int kMostRows = 8;   // that the screen has room for
+  constexpr float kGap = 14;     // between the lists
+  constexpr float kMargin = 40;  // below them
+  int own = myWinCharacters.Count();
+  int rivals = myLoseCharacters.Count();
+  int ownRows = std::min(own, std::max(kMostRows / 2, kMostRows - rivals));
+  int rivalRows = std::min(rivals, kMostRows - ownRows);
+
+  auto& ownList = *myWinScrollGrid->MyScrollRect()->node;
+  auto& rivalList = *myLoseScrollGrid->MyScrollRect()->node;
+  float top = -ownList.rect->Position().y;
+  float bottom = top + Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters, ownRows);
+  rivalList.SetActive(rivals > 0);  // Monsters have no rows.
+  if (rivals > 0) {
+    rivalList.rect->SetPosition({0, -bottom - kGap});
+    bottom += kGap + Fill(*myLoseScrollGrid, *myLoseItemPrefab, myLoseCharacters, rivalRows);
+  }
+  ownList.Parent()->rect->SetHeight(bottom + kMargin);
 }
 
 void GameCompleteDataPanel::OnOpen() {
@@ -83,12 +112,10 @@ void GameCompleteDataPanel::OnOpen() {
     auto& side = player->Faction == own ? myWinCharacters : myLoseCharacters;
     side.push_back(player);
   }
-  Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
-  Fill(*myLoseScrollGrid, *myLoseItemPrefab, myLoseCharacters);
-  bool rivals = !myLoseCharacters.empty();  // monsters have neither rows nor a score
-  Parts::Show(myWinScore, rivals);
-  Parts::Show(myLoseScore, rivals);
-  myLoseScrollGrid->MyScrollRect()->node->SetActive(rivals);
+  ShowRows();
+  bool hasRivals = !myLoseCharacters.empty();  // Monsters have no score.
+  Parts::Show(myWinScore, hasRivals);
+  Parts::Show(myLoseScore, hasRivals);
 }
 
 void GameCompleteDataPanel::ShowOwnRow() {
@@ -96,9 +123,9 @@ void GameCompleteDataPanel::ShowOwnRow() {
   auto winners = std::exchange(myWinCharacters, {});
   for (auto& winner : winners)
     if (IsOwn(*winner)) myWinCharacters.push_back(winner);
-  Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
+  myLoseCharacters.clear();
+  ShowRows();
   Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides
-  myLoseScrollGrid->MyScrollRect()->node->SetActive(false);
 }
 
 void GameCompleteDataPanelWrap::Started() { myPanel->ShowOwnRow(); }

@@ -47,6 +47,7 @@ class GameCompleteDataPanel : public Component {
             myWinItemPrefab, myLoseItemPrefab)
 
  private:
+  void ShowRows();
   Weak<Node> myWinText, myLoseTextt, myWinItemPrefab, myLoseItemPrefab;
   Weak<Label> myWinScore, myLoseScore;
   List<Weak<Node>> myCoinObjs, myC4Objs, myBallObjs, myKillObj, myDieObj, myAssitObj, myKillFriendObj;

@@ -146,7 +146,8 @@ void DrawingBaseUI::HandleCompleteClick() {
   if (cost > Me().Diamond())
     Prompts::Ask([] { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); }, "Diamond_not_enough");
   else
-    WindowManager::Open<ConfirmDialog>(WindowName::DRAWING_FAST_COMPLETE_DIALOG)->Init(ToText(cost), complete, {});
+    WindowManager::Open<ConfirmDialog>(WindowName::DRAWING_FAST_COMPLETE_DIALOG)
+        ->Init(ToText(cost), {this, [=, this] { myRequest.Run(complete, myCompleteBtn); }}, {});
 }
 
 // ---- a cell

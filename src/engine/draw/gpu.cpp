@@ -1,5 +1,7 @@
 #include "engine/draw/gpu.h"
 
+#include <malloc.h>
+
 #include <unordered_map>
 
 #include "core/error.h"
@@ -44,6 +46,20 @@ void Gpu::Resolve() {
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, ourTarget->myFrame);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);
+}
+
+void Gpu::DropDepth(Texture& target) {
+  glDeleteRenderbuffers(1, &target.myDepthBuffer);
+  target.myDepthBuffer = 0;
+}
+
+void Gpu::NeedDepth() {
+  if (!ourTarget || ourTarget->myDepthBuffer) return;  // A window has its own.
+  uint32_t& buffer = ourTarget->myDepthBuffer;
+  glGenRenderbuffers(1, &buffer);
+  glBindRenderbuffer(GL_RENDERBUFFER, buffer);
+  glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, ourTarget->Width(), ourTarget->Height());
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, buffer);
 }
 
 void Gpu::ShowPicture() {
@@ -140,4 +156,13 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
   glGetAttachedShaders(program, 2, &count, shaders);
   for (GLsizei i = 0; i < count; ++i) glDetachShader(program, shaders[i]);
   return program;
+}
+
+void Gpu::GiveMemoryBack() {
+  constexpr int kFramesBetween = 15;
+  static int frames = 0;
+  ++frames;
+  if (frames % kFramesBetween != 0) return;
+  glReleaseShaderCompiler();
+  malloc_trim(0);
 }

@@ -42,6 +42,10 @@ struct Gpu {
   static void Clear(const Rect& part, const std::optional<Color>& color);
   // Copies a part of a target without smooth edges to the same place of the present one.
   static void Copy(const Texture& picture, const Rect& part);
+  // A target without smooth edges into which only the user interface draws needs no depth. NeedDepth gives the present
+  // target one, and is called before anything else is drawn.
+  static void DropDepth(Texture& target);
+  static void NeedDepth();
   static void Forget(Texture* texture);            // To be called when a texture is destroyed.
   static void NoteChange(const Texture& texture);  // To be called when its pixels change.
   // Another number after each change of the texture's pixels. 0 for null.
@@ -52,6 +56,10 @@ struct Gpu {
   // what the compiler says.
   static uint32_t Program(const std::string& vertex, const std::string& fragment,
                           std::initializer_list<const char*> attributes);
+  // To be called after each frame. About twice a second it gives the system what isn't needed for the moment: the
+  // compiler of programs with its 7 MB, which is set up again within a few milliseconds, and the gaps that drawing
+  // leaves in the heap.
+  static void GiveMemoryBack();
 
  private:
   friend struct Screen;

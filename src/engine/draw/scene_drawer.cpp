@@ -257,6 +257,7 @@ void SceneDrawer::End() {
   } else {
     Rect part = myCamera.PixelArea();
     Gpu::SetTarget(myCamera.target.get(), part);
+    Gpu::NeedDepth();
     if (myCamera.clear != ClearFlags::Nothing) {
       glEnable(GL_SCISSOR_TEST);
       Gpu::Clear(part, myCamera.clear == ClearFlags::Color ? std::optional(myCamera.background) : std::nullopt);

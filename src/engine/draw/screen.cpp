@@ -252,6 +252,7 @@ void Screen::Clear(Color color) {
   if (!picture && inMemory) {
     ourPictureSamples = ourSamples;
     picture = Texture::Target(ourWidth, ourHeight, ourSamples);
+    if (ourSamples == 0) Gpu::DropDepth(*picture);
     RequestRedraw();
   }
   ourClearColor = color;
@@ -342,6 +343,7 @@ void Screen::Present() {
     if (ourWindow) SDL_GL_SwapWindow(ourWindow);
   }
   if (ourWindow) SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
+  Gpu::GiveMemoryBack();
 }
 
 Bitmap Screen::TakeScreenshot() {

@@ -1,5 +1,7 @@
 #include "engine/draw/shader_program.h"
 
+#include <unordered_map>
+
 #include "core/log.h"
 #include "engine/draw/gpu.h"
 #include "engine/draw/quality.h"
@@ -220,28 +222,61 @@ struct ProgramCode {
 
 }  // namespace
 
+// A program of the driver, which needs more than a megabyte for each.
+struct ShaderProgram::Linked {
+  uint32_t name;
+  explicit Linked(uint32_t name) : name(name) {}
+  Linked(const Linked&) = delete;
+  ~Linked() { glDeleteProgram(name); }
+};
+
+// Most shaders differ only in their values, and many only in what they do with a colour. They share a program for each
+// pass in which the code is the same.
+std::shared_ptr<const ShaderProgram::Linked> ShaderProgram::Link(const std::string& vertex, const std::string& pixel) {
+  static auto& known = *new std::unordered_map<std::string, std::weak_ptr<const Linked>>;  // by both codes
+  auto& program = known[vertex + pixel];
+  auto shared = program.lock();
+  if (shared) return shared;
+  // An attribute's place in this list is its number, to which Mesh and SceneDrawer bind their data.
+  shared = std::make_shared<Linked>(Gpu::Program(
+      vertex, pixel, {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"}));
+  program = shared;
+  return shared;
+}
+
 ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   ProgramCode code;
-  bool isGround = shader.twoTone && shader.defaults.Find("_Shaded");  // Only such bodies in two tones take shadows.
+  bool isDepth = variant & kDepth, isOutline = variant & kOutline;
+  // Neither the depth nor the outline of an opaque body shows the colour of its surface. Only where the surface has
+  // holes must its code run there, too.
+  bool hidesColor = isDepth || (isOutline && shader.blend == Blend::Opaque);
+  bool hasSurface = !hidesColor || shader.surface.find("discard") != std::string::npos;
+  bool isTwoTone = hasSurface && shader.twoTone;
+  bool isGround = isTwoTone && shader.defaults.Find("_Shaded");  // Only such bodies in two tones take shadows.
+  bool isHighlighted = variant & kHighlights && shader.defaults.Find("_Gloss");
   code.Add(fmt::format("#define BLEND {}\n#define OUTLINE_WIDTH {}\n#define TINT_KIND {}\n#define CORNER_KIND {}\n",
-                       static_cast<int>(shader.blend), shader.outlined ? "_Outline" : "0.0",
-                       shader.twoTone ? "flat" : "", isGround ? "flat" : ""));
-  const std::pair<bool, const char*> options[] = {
-      {shader.lit, "LIT"},
-      {shader.twoTone, "TWO_TONE"},
-      {isGround, "GROUND"},
-      {variant & kOutline, "OUTLINE"},
-      {variant & kDepth, "DEPTH"},
-      {variant & kShadows, "SHADOWS"},
-      {variant & kSaturated, "SATURATED"},
-      {variant & kByCorner, "BY_CORNER"},
-      {variant & kHighlights && shader.defaults.Find("_Gloss"), "HIGHLIGHTS"}};
+                       static_cast<int>(hidesColor ? Blend::Opaque : shader.blend), isOutline ? "_Outline" : "0.0",
+                       isTwoTone ? "flat" : "", isGround ? "flat" : ""));
+  const std::pair<bool, const char*> options[] = {{hasSurface && shader.lit, "LIT"},
+                                                  {isTwoTone, "TWO_TONE"},
+                                                  {isGround, "GROUND"},
+                                                  {isOutline, "OUTLINE"},
+                                                  {isDepth, "DEPTH"},
+                                                  {variant & kShadows, "SHADOWS"},
+                                                  {variant & kSaturated && !isDepth, "SATURATED"},
+                                                  {variant & kByCorner, "BY_CORNER"},
+                                                  {isHighlighted, "HIGHLIGHTS"}};
   for (auto [isOn, option] : options)
     if (isOn) code.Add(fmt::format("#define {}\n", option));
   for (auto [type, value] : kSharedValues) code.AddValue(type, value);
 
+  // Only the values that this program uses are declared, so that others may have the same code.
+  std::string surface = hasSurface ? shader.surface : "", usingValues = shader.shape + surface;
+  if (isOutline) usingValues += "_Outline _OutLineColor";
+  if (isHighlighted) usingValues += "_Gloss";
   std::vector<ShaderValues::Value> values;
   for (const ShaderValues::Value& value : shader.defaults.All()) {
+    if (usingValues.find(value.name) == std::string::npos) continue;
     values.push_back(value);
     if (value.kind == ShaderValues::Kind::Texture) {
       code.AddValue("vec4", value.name + "_ST");
@@ -255,10 +290,9 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   }
   code.Add(kTwoTonesCode);
   std::string vertexCode = Replaced(Replaced(kVertexCode, "SHAPE", shader.shape), "HAND_ON", code.handOn);
-  // An attribute's place in this list is its number, to which Mesh and SceneDrawer bind their data.
-  name = Gpu::Program(code.vertexHead + Replaced(vertexCode, "SURFACE", variant & kByCorner ? shader.surface : ""),
-                      code.pixelHead + Replaced(kFragmentCode, "SURFACE", shader.surface),
-                      {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"});
+  myLinked = Link(code.vertexHead + Replaced(vertexCode, "SURFACE", variant & kByCorner ? surface : ""),
+                  code.pixelHead + Replaced(kFragmentCode, "SURFACE", surface));
+  name = myLinked->name;
 
   auto find = [&](const char* uniform) { return glGetUniformLocation(name, uniform); };  // -1 when it isn't used
   for (auto& value : values)
@@ -277,8 +311,6 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   shadeColor = find("shadeColor");
   sunColor = find("sunColor");
 }
-
-ShaderProgram::~ShaderProgram() { glDeleteProgram(name); }
 
 const ShaderProgram& ShaderProgram::Use(Shader& shader, uint32_t variant) {
   shader.myPrograms.resize(kCount);

@@ -31,5 +31,9 @@ struct ShaderProgram {
 
   ShaderProgram(const Shader& shader, uint32_t variant);
   ShaderProgram(const ShaderProgram&) = delete;
-  ~ShaderProgram();
+
+ private:
+  struct Linked;
+  static std::shared_ptr<const Linked> Link(const std::string& vertex, const std::string& pixel);
+  std::shared_ptr<const Linked> myLinked;  // may be that of other shaders, too
 };

@@ -78,6 +78,8 @@ void UseProgram(uint8_t needs, const Matrix4& camera) {
   };
   static Program programs[kProgramNeeds + 1];
   needs &= kProgramNeeds;  // The others make no difference to the program.
+  // Effects are rare and small. They share one program, as each needs more than a megabyte.
+  if (needs & kEffect) needs = kProgramNeeds;
   auto& program = programs[needs];
   if (!program.name) {
     program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs, kFragmentCode),
@@ -212,6 +214,7 @@ void DrawBatches(const Sheet& sheet, const F& draw) {
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 2), indices.data(), GL_STREAM_DRAW);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // The program has multiplied the colours by their opacity.
   glDisable(GL_CULL_FACE);
+  if (sheet.inWorld) Gpu::NeedDepth();
   (sheet.inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
   glDepthMask(false);
   auto& batches = sheet.batches;

@@ -436,9 +436,10 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   auto currency = myInfo->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : myInfo->PreferBuyItemType();
   bool reduced = ShowPrices(currency, myPrice1, myPrice2);  // 1 and 2: without and with the discount
   ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
-  Parts::Show(discountGos, reduced);
+  bool isOwned = Me().ExistCollection(colId);
+  Parts::Show(discountGos, reduced && !isOwned);
   Parts::Show(noDiscountGos, !reduced);
-  SetUsable(*myBtn, !Me().ExistCollection(colId));
+  SetUsable(*myBtn, !isOwned);
   ShowItem(*mySlot, colId, /*count=*/1);
   Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }

@@ -221,8 +221,7 @@ void CelebrationYearMonsterPanelCard::Play() {
 }
 
 void CelebrationYearMonsterPanelCard::OnDiamondClick() {
-  if (myPanel->myPlaying) return LogUtils::Debug("myPanel.myPlaying");
-  if (myPanel->myPlayPending) return LogUtils::Debug("myPanel.myPlayPending");
+  if (myPanel->myPlaying || myPanel->myPlayPending) return LogUtils::Debug("myPanel.myPlaying");
   auto& cfg = *YearMonsterManager::GetCardCfg(myChar->Cards[myIndex]->Id);
   // A player who has enough cards for this round already is told so before he pays. An empty slot counts twice here, so
   // he can be told a little early.
@@ -233,15 +232,13 @@ void CelebrationYearMonsterPanelCard::OnDiamondClick() {
   Text question = cards < plays ? LanguageManager::GetText("year_monster_diamond_confirm", cfg.Diamond)
                                 : LanguageManager::GetText("year_monster_diamond_confirm2", plays, cfg.Diamond);
   auto buy = [this, id = cfg.Id] {
+    // A card that was played before may have ended the round. Others are dealt then, at other prices.
+    auto duel = CelebrationUtils::GetCelebrationPlayerData<PlayerYearMonsterInfo>(Me(), myPanel->myCelebrationId);
+    if (myPanel->myPlayPending || duel->Me->Cards[myIndex]->Id != id) return;
     OperPlayerYearMonsterBuyCard::DoOperation(myPanel->myCelebrationId, myIndex, id,
                                               {myPanel.get(), &CelebrationPanelBase::Refresh});
   };
-  // Before the player answers, the server may have dealt new cards. He has agreed to the price of this one only.
-  auto confirmed = [=, this, id = cfg.Id] {
-    bool isDealt = !myPanel->myPlaying && !myPanel->myPlayPending && myChar->Cards[myIndex]->Id == id;
-    if (isDealt) myPanel->myRequest.Run(buy);
-  };
-  ConfirmDialog::Popup(question, {this, confirmed});
+  ConfirmDialog::Popup(question, {this, [=, this] { myPanel->myRequest.Run(buy); }});
 }
 
 // ---- the table

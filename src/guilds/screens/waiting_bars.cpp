@@ -1,7 +1,5 @@
 #include "guilds/screens/waiting_bars.h"
 
-#include <ranges>
-
 #include "guilds/competition.h"
 #include "guilds/guild_requests.h"
 #include "guilds/screens/competition_entry.h"
@@ -15,6 +13,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
+#include "ui/windows/window_parts.h"
 
 using W = WindowName;
 
@@ -56,22 +55,11 @@ void TopWaitPanel::Enabled() {
   }
 }
 
-// Whether a dialog is open that no page covers. A line of text without a mask may lie above it.
-static bool IsDialogSeen() {
-  if (!WindowManager::Instance()) return false;
-  for (auto& window : std::views::reverse(WindowManager::Instance()->myWindowList)) {
-    if (!window) continue;
-    if (window->myFullscreen) return false;
-    if (window->myMaskType != WinMaskType::None) return true;
-  }
-  return false;
-}
-
 // Puts the bars where they cover neither what the player owns nor a fight's score, nor the head of a dialog.
 void TopWaitPanel::Place() {
   if (!myUsualRect) myUsualRect = node->rect->Get();
   auto rect = *myUsualRect;
-  if (IsDialogSeen()) {
+  if (ClearOfDialogs::IsDialogSeen()) {
     rect.position = myPositionOverDialog;
   } else if (MeManager::MainGame()) {
     rect.position = myPositionInMatch;

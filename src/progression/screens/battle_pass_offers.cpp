@@ -20,7 +20,8 @@ static RewardEntries EntriesWhere(auto fits) {
 }
 
 // Nothing is sold for the pass of a season that is over. The window of an offer then tells that and closes. Returns
-// whether it is too late already; otherwise `end` waits for the moment.
+// whether it is too late already; otherwise `end` waits for the moment. That wait ends when a page covers the window,
+// so it begins anew in Enabled.
 static bool ClosesAtSeasonEnd(Component& offer, RefreshTime& end) {
   auto close = [&offer] {
     Prompts::CloseWindowOf(offer);
@@ -71,6 +72,7 @@ class BuyBattlePassPanel : public Component {
   void OnOpen();
   MESSAGES(OnOpen)
   void Created() override;
+  void Enabled() override;
   COMPONENT(BuyBattlePassPanel, Component, myBuyPassBtn, myBuyPassLevelBtn, myPassPriceText, myPassLevelPriceText,
             myPassLevelText, myBattlePassImages, myPlus)
 
@@ -94,6 +96,10 @@ void BuyBattlePassPanel::Created() {
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && Me().HasBattlePass) Prompts::CloseWindowOf(*this);
   });
+}
+
+void BuyBattlePassPanel::Enabled() {
+  After(0, [this] { ClosesAtSeasonEnd(*this, mySeasonEnd); });
 }
 
 void BuyBattlePassPanel::OnOpen() {
@@ -137,6 +143,7 @@ class BuyBattleLevelPanel : public Component {
   void OnOpen();
   MESSAGES(OnOpen)
   void Created() override;
+  void Enabled() override;
   COMPONENT(BuyBattleLevelPanel, Component, myBattleLevelText, myBuyLevelText, myPriceText, myBuyLevelSlider,
             myBuyLevelLeftBtn, myBuyLeveRightBtn, myBuyLeveBtn, myItemPrefab)
 
@@ -162,6 +169,10 @@ void BuyBattleLevelPanel::Created() {
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive()) OnOpen();
   });
+}
+
+void BuyBattleLevelPanel::Enabled() {
+  After(0, [this] { ClosesAtSeasonEnd(*this, mySeasonEnd); });
 }
 
 void BuyBattleLevelPanel::OnOpen() {

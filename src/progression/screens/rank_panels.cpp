@@ -477,6 +477,10 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
 class RankingHistoryPanel : public Component {
  public:
   void OnOpen() {
+    // After a lost link, whose reply may have been lost as well.
+    MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+      if (IsActive()) OnOpen();
+    });
     Refresh({});
     OperPlayerGetRankHistory::DoOperation({this, &RankingHistoryPanel::Refresh});
   }

@@ -150,6 +150,12 @@ TopType ScoreTopField::GetTopType() const {
 // ---- the window
 
 void TopPanel::Created() {
+  auto follow = [this] {
+    Me().OnLevelUpdate.Add(this, [this](Player&) { ShowHistoryButton(); });
+    ShowHistoryButton();
+  };
+  MeManager::Instance()->OnPlayerUpdate.Add(this, follow);
+  follow();
   myToggleDispatcher->myToggleChangedEvent.Add(this, &TopPanel::ToggleChangedHandler);
   myFriendToggle->OnValueChanged.Add(this, [this](bool) { RefreshList(); });
   // If the link was lost before the board had come, it is asked for again now.
@@ -158,12 +164,15 @@ void TopPanel::Created() {
   });
 }
 
-void TopPanel::OnOpen() {
+void TopPanel::ShowHistoryButton() {
   constexpr int32_t kHistoryLevel = 20;
+  Parts::Show(myHistoryRankObj, Me().Level >= kHistoryLevel);
+}
+
+void TopPanel::OnOpen() {
   bool showsTournament = ShowCompetitionTop && myCompetitionToggle;
   ShowCompetitionTop = false;
   myToggleDispatcher->SetCurrentSelect((showsTournament ? myCompetitionToggle : topTypeInfos[0].toggle).get());
-  Parts::Show(myHistoryRankObj, Me().Level >= kHistoryLevel);
 }
 
 void TopPanel::OnClose() {

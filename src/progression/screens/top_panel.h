@@ -81,6 +81,7 @@ class TopPanel : public Component {
             myCompetitionTop, topTypeInfos)
 
  private:
+  void ShowHistoryButton();
   void ToggleChangedHandler(Node* selected);
   void RefreshList();
   void ShowAll(const TopManager::Briefs& players);

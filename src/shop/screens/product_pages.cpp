@@ -71,7 +71,7 @@ void BuyHeroPanel::Refresh() {
   UIUtils::InitListItems(
       offers, *myGrid, *myPrefab, /*deleteRedundantChildren=*/false, [&](Node& cell, int, auto& info) {
         auto currency = info->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : info->PreferBuyItemType();
-        bool isCheaper = ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1;
+        bool isCheaper = !isOwned(info) && ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1;
         cell.Get<ProductUnit>()->Init(info->Id, currency, /*recommend=*/isCheaper, /*count=*/1);
         cell.Get<BuyProductBtn>()->Init(info->Id);
         cell.Get<Button>()->interactable = !isOwned(info);

@@ -10,6 +10,7 @@
 #include "social/screens/player_card.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/err_utils.h"
 #include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_opening.h"
@@ -125,30 +126,43 @@ void FriendsUnit::OpenChat() { WindowManager::Open<PrivateChatContent>(WindowNam
 
 class FriendsList : public Component {
  public:
+  void Enabled() override;
   void ShowUnits(const PlayerInfos& list, bool isFans);
   void RefreshText(int32_t page, int32_t maxPage) { myPageText->text = Format("{0}/{1}", page, maxPage); }
   COMPONENT(FriendsList, Component, myFriendUnitPrefab, myEmptyIcon, myPageText)
 
  private:
+  void LoadBlocked();
+  void MarkBlocked();
   Weak<FriendsUnit> myFriendUnitPrefab;
   Weak<Node> myEmptyIcon;
   Weak<Label> myPageText;
-  CallbackOwner myShown;
+  List<int32_t> myBlockedIds = Empty;  // players whom this one has blocked
 };
+
+void FriendsList::Enabled() {
+  // The player can block somebody in a window above the list.
+  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
+    if (IsActive()) LoadBlocked();
+  });
+  LoadBlocked();
+}
+
+void FriendsList::LoadBlocked() {
+  OperPlayerGetBlockList::DoOperation({this, [this](const List<int32_t>& blockedIds) {
+                                         myBlockedIds = blockedIds;
+                                         MarkBlocked();
+                                       }});
+}
+
+void FriendsList::MarkBlocked() {
+  for (auto* row : node->GetAll<FriendsUnit>()) row->MarkIfAmong(myBlockedIds);
+}
 
 void FriendsList::ShowUnits(const PlayerInfos& list, bool isFans) {
   myEmptyIcon->SetActive(list.empty());
-  List<Weak<FriendsUnit>> rows;
-  UIUtils::FillList(*myFriendUnitPrefab, list, [&](FriendsUnit& row, auto& info) {
-    row.Fill(info, isFans);
-    rows.emplace_back(&row);
-  });
-  auto* request = myShown.NewOwner();
-  if (list.empty()) return;
-  OperPlayerGetBlockList::DoOperation({request, [rows](const List<int32_t>& blockedIds) {
-                                         for (auto& row : rows)
-                                           if (row) row->MarkIfAmong(blockedIds);
-                                       }});
+  UIUtils::FillList(*myFriendUnitPrefab, list, [&](FriendsUnit& row, auto& info) { row.Fill(info, isFans); });
+  MarkBlocked();
 }
 
 void FriendsPageControl::Created() {
@@ -283,7 +297,8 @@ void FriendsPanel::Give() {
   // By the time of the reply, the window may be open for another item. It then stays as it is.
   Callback<void(int32_t)> finish{WindowOpening::Of(*this), [this](int32_t errCode) {
                                    myGiveBtn->interactable = true;
-                                   if (errCode == 0) Prompts::CloseWindowOf(*this);
+                                   // After a lost link the server may have taken the gift. The bag shows what is left.
+                                   if (errCode == 0 || ErrUtils::IsOffline(errCode)) Prompts::CloseWindowOf(*this);
                                  }};
   auto answered = [finish, done = OnGiveSuccess](int32_t errCode) {
     finish(errCode);

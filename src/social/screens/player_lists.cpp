@@ -162,6 +162,10 @@ class PlayerBlockListPanel : public Component {
 };
 
 void PlayerBlockListPanel::OnOpen() {
+  // After a lost link, whose reply may have been lost as well.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) OnOpen();
+  });
   myScrollGrid->Clear();
   blockInfoList.clear();
   myEnptyObj->SetActive(false);

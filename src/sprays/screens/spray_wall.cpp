@@ -116,7 +116,13 @@ class SprayWallPanel : public Component {
 };
 REGISTER_COMPONENT(SprayWallPanel)
 
-void SprayWallPanel::OnOpen() { OperPlayerSprayWall::DoOperation({myListUI.get(), &SprayScrollRect::Init}); }
+void SprayWallPanel::OnOpen() {
+  // After a lost link, whose reply may have been lost as well.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) OnOpen();
+  });
+  OperPlayerSprayWall::DoOperation({myListUI.get(), &SprayScrollRect::Init});
+}
 
 // ---- reporting one
 

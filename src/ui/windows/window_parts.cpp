@@ -1,5 +1,7 @@
 #include "ui/windows/window_parts.h"
 
+#include <ranges>
+
 #include "core/format.h"
 #include "engine/seconds_passed.h"
 #include "ui/windows/window_manager.h"
@@ -8,6 +10,7 @@ REGISTER_COMPONENT(BgPanel)
 REGISTER_COMPONENT(DeActiveObject)
 REGISTER_COMPONENT(TeamCompleteBlock)
 REGISTER_COMPONENT(DisableIfOverlap)
+REGISTER_COMPONENT(ClearOfDialogs)
 
 void BgPanel::Enabled() {
   After(0, [this] { WindowManager::Instance()->Popup(myWindowName); });
@@ -49,4 +52,26 @@ void DisableIfOverlap::WindowChangedHandler() {
   auto windows = WindowManager::Instance();
   for (auto& object : myDisableIfPopup) object->SetActive(!windows->HasWindowPopup());
   for (auto& object : myDisableIfPopupFullscreen) object->SetActive(!windows->HasFullscreenWindow());
+}
+
+// A line of text without a mask may lie above the dialog.
+bool ClearOfDialogs::IsDialogSeen() {
+  auto windows = WindowManager::Instance();
+  if (!windows) return false;
+  for (auto& window : std::views::reverse(windows->myWindowList)) {
+    if (!window) continue;
+    if (window->myFullscreen) return false;
+    if (window->myMaskType != WinMaskType::None) return true;
+  }
+  return false;
+}
+
+void ClearOfDialogs::Enabled() {
+  if (auto windows = WindowManager::Instance()) windows->OnWindowChanged.Add(this, &ClearOfDialogs::Place);
+  Place();
+}
+
+void ClearOfDialogs::Place() {
+  if (!myUsualPosition) myUsualPosition = node->rect->Position();
+  node->rect->SetPosition(IsDialogSeen() ? myPositionOverDialog : *myUsualPosition);
 }

@@ -50,3 +50,18 @@ class DisableIfOverlap : public Component {
  private:
   List<Weak<Node>> myDisableIfPopupFullscreen, myDisableIfPopup;
 };
+
+// Put on a bar that lies over all windows, at the top of the screen. While a dialog is seen, the bar stands at the
+// screen's edge, as it would cover the dialog's head in its usual place.
+class ClearOfDialogs : public Component {
+ public:
+  // Whether a dialog is open that no page covers.
+  static bool IsDialogSeen();
+  void Enabled() override;
+  COMPONENT(ClearOfDialogs, Component, myPositionOverDialog)
+
+ private:
+  void Place();
+  Vector2 myPositionOverDialog{0, -8};
+  std::optional<Vector2> myUsualPosition;
+};
