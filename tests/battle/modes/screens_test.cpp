@@ -1,5 +1,6 @@
 // What a player does on the modes' own screens, and what they make of odd news.
 
+#include "battle/control/joystick.h"
 #include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
@@ -589,6 +590,19 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   EXPECT_TRUE(FindVisible("DieObj") && FindVisible("ObserveUI"));
   Mine().Finish(1);
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ObserveUI"); }, 2)) << "after the last knock-out was seen";
+}
+
+TEST_F(ModeScreens, ARelayIsCountedDownBeforeTheRivalsFace) {
+  ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(kRelay)));
+  ASSERT_TRUE(WaitUntil([&] { return Mine().phase == sim::Match::Phase::CountDown; }, 60));
+  Wait(0.8);
+  SavePicture("relay_line_up");
+  auto& rivals = MyGame::Instance()->myEnemyCharacters;
+  ASSERT_FALSE(rivals.empty());
+  EXPECT_EQ(FollowCameraController::Instance()->myObserve, rivals[0]->ObjectAs<MyCharacter>()->node);
+  EXPECT_FALSE(JoyStickMoveMsg::Instance()->node->IsActive());
+  ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return JoyStickMoveMsg::Instance()->node->IsActive(); }, 1));
 }
 
 TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
