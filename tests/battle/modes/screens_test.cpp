@@ -2,6 +2,7 @@
 
 #include "battle/control/joystick.h"
 #include "battle/match/lobby_manager.h"
+#include "battle/objects/animation_controller.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
@@ -289,6 +290,28 @@ TEST_F(ModeScreens, AMatchThatEndsWhileHeIsOutCountsNoLonger) {
   ASSERT_TRUE(FindVisible("DieCountdown"));
   Mine().Finish(0);
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("DieCountdown"); }, 1));
+}
+
+TEST_F(ModeScreens, WhoHasFallenSeesTheNearestWinnerWhoIsNotHidden) {
+  ASSERT_TRUE(Starts(kTeamMatch) && WaitUntilPlaying());
+  StopRobots();
+  std::vector<sim::Fighter*> foes;
+  for (auto* fighter : Mine().fighters)
+    if (fighter->IsFoeOf(MyFighter())) foes.push_back(fighter);
+  ASSERT_EQ(foes.size(), 3);
+  constexpr Vector3 kHighGrass{-13, 0, -10};
+  Puts(MyFighter(), {-9, 0, -10});
+  Puts(*foes[0], kHighGrass);
+  Puts(*foes[1], {9, 0, -10});
+  Puts(*foes[2], {-4, 0, -11});
+  Wait(1);
+  Kills(MyFighter());
+  Mine().Finish(foes[0]->Faction());
+  Wait(2.5);
+  SavePicture("lost_while_dead");
+  auto winner = Shown(*foes[2]).ObjectAs<MyCharacter>();
+  EXPECT_EQ(FollowCameraController::Instance()->myObserve, winner->node);
+  EXPECT_TRUE(winner->myAnimationController->myAnimator->CurrentState(0).Is("win"));
 }
 
 // A bomb's attacker, and who fights a boss.
