@@ -49,6 +49,10 @@ sound('match/arm', notes('triangle', 'C5 G5', 0.05, hold=1.4), louder=-5)
 sound('match/explosion', noise(5000, 0.05, attack=0.001) + noise(1500, 0.6, to=350, attack=0.001, fall=3, volume=1.8) + noise(500, 1.4, to=150, fall=3) +
       tone('sine', 110, 0.8, to=32, attack=0.001, volume=0.7) + tone('drum', 130, 0.6, to=60, attack=0.001, volume=0.7) +
       beats(noise(2600, 0.05, volume=0.3), '. . . x . x x . x . . x . . . x', 0.07), louder=3, drive=4)
+# The bomb's explosion decides a round, so it is the loudest of all, and its rumble lasts.
+sound('match/blast', noise(5500, 0.06, attack=0.001) + noise(1700, 0.9, to=350, attack=0.001, fall=2.5, volume=2) + noise(600, 2.4, to=130, fall=2, volume=1.3) +
+      tone('sine', 100, 1.3, to=30, attack=0.001, volume=0.8) + tone('drum', 130, 1, to=50, attack=0.001, volume=0.9) +
+      beats(noise(2400, 0.06, volume=0.35), '. . . . x . x x . x . x . . x . . x . . . x', 0.07), louder=6, drive=5, wet=0.25)
 sound('match/shield', tone('bell', 620, 0.35) + tone('bell', 935, 0.25, volume=0.3), louder=-1)
 sound('match/heal', notes('sine', 'E5 G5 B5 E6', 0.06, hold=3), louder=-1)
 sound('match/die', tone('triangle', 900, 0.6, to=200, wobble=0.06, fall=0.8), louder=2)
