@@ -11,6 +11,10 @@ sound('ui/reward', notes('bell', 'C5 E5 G5 C6 E6 - - -', 0.07, hold=2.5) + notes
       notes('strings', '. . . . C5+E5+G5 - - - - -', 0.07, volume=0.12, attack=0.03, fall=1.5), louder=2, wet=0.25)
 sound('ui/level_up', notes('brass', 'G4 C5 E5 G5 . E5 G5 - - - -', 0.08, volume=0.4, fall=0.8) + notes('drum', 'C3 . . . . . C3 - - -', 0.08, hold=2.5) +
       notes('brass', '. . . . . . C5+E5 - - - -', 0.08, volume=0.15, fall=0.8) + notes('bell', '. . . . . . G6 C7 E7 - -', 0.08, hold=3, volume=0.15), louder=2, wet=0.25)
+# A new hero steps onto the stage: a roll, a fanfare and a cymbal. It begins together with ui/reward.
+sound('ui/new_hero', notes('drum', 'C3 C3 C3 C3 C3 C3 C3 C3', 0.05, hold=3, volume=0.35) + notes('brass', 'G4 C5 E5 G5 - E5 G5 C6 - - - - - -', 0.1, start=0.4, volume=0.4, fall=0.6) +
+      notes('brass', 'C5+E5+G5 - - - - - -', 0.1, start=1.1, volume=0.14, fall=0.6) + tone('drum', 'C3', 0.7, to='G2', start=1.1, volume=1) +
+      noise(6500, 1.2, start=1.1, volume=0.3, fall=4) + notes('bell', 'C6 E6 G6 C7', 0.06, start=1.15, hold=6, volume=0.2), louder=4, wet=0.25)
 sound('ui/chest', tone('drum', 160, 0.3, to=90) + noise(900, 0.09, volume=0.4) + notes('bell', 'G5 B5 D6 G6 B6', 0.05, start=0.15, hold=5, volume=0.3), louder=3, wet=0.25)
 
 # The last five seconds climb, with a drum that gets nearer.
