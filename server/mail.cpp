@@ -77,13 +77,13 @@ void MailService::SendMailbox(Player& player) {
 }
 ANSWER(PLAYER_MAIL, &MailService::SendMailbox)
 
-// Whether the letter can come into the wanted state. Only one that has been read, and its items claimed, can be
-// deleted.
-static bool CanBecome(const MailService::Letter& letter, MailState wanted) {
+// Whether the letter can come into the wanted state. Only one whose items are claimed can be deleted. Who deletes all
+// letters at once keeps those that he hasn't read.
+static bool CanBecome(const MailService::Letter& letter, MailState wanted, bool forAll) {
   bool hasUnclaimedItems = !letter.mail->ItemDict.empty() && letter.state != MailState::Reward;
   if (wanted == MailState::Read) return letter.state == MailState::None;
   if (wanted == MailState::Reward) return hasUnclaimedItems;
-  return wanted == MailState::Delete && !hasUnclaimedItems && letter.state != MailState::None;
+  return wanted == MailState::Delete && !hasUnclaimedItems && (!forAll || letter.state != MailState::None);
 }
 
 Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
@@ -91,7 +91,7 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
   bool forAll = req.MailId == 0;
   for (auto& letter : saved.Boxes[player.Id]) {
     if ((!forAll && req.MailId != letter.mail->Id) || !Player::KeepInMailList(letter.state)) continue;
-    bool isChange = CanBecome(letter, req.MailState);
+    bool isChange = CanBecome(letter, req.MailState, forAll);
     // A player who asks again after a lost link gets the same reply.
     bool isRepeated = !forAll && letter.state == req.MailState;
     if (!isChange && !isRepeated) continue;

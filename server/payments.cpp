@@ -173,6 +173,15 @@ static void SendCards(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, msg);
 }
 
+// A card that has run out goes with its last reward. Until the player buys another one, the free gift of the event for
+// players without cards is his again.
+static void DropSpentCards(Player& player) {
+  int64_t now = LocalServer::Now();
+  for (auto& [id, card] : Map(player.MonthlyRewardInfos))
+    if (card->ExpireTime <= now && MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) == 0)
+      player.MonthlyRewardInfos.erase(id);
+}
+
 // A new card gives its first reward at once. What the player hasn't collected of an expired one is added to that.
 void PaymentService::ExtendCard(Player& player, const ProductInfo& product) {
   int64_t now = LocalServer::Now();
@@ -198,6 +207,7 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& playe
     card->FirstRewardNum = 0;  // `days` has counted these rewards.
     card->LastReceiveTime = LocalServer::Now();
   }
+  DropSpentCards(player);
   int32_t eventGold = TakeMonthlyEventGift(server, player);
   if (eventGold > 0) due[PlayerItemType::Money] += eventGold;
   player.AwardPlayerItem(due, Source::Buy);
@@ -260,6 +270,7 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
 // The first login of a day brings back the adverts that a player can watch.
 void PaymentService::PlayerConnecting(Player& player) {
   player.OnCollectionActive.Add(this, &PaymentService::NoteNewItem);
+  DropSpentCards(player);
   int64_t today = LocalServer::Today();
   int64_t lastDay = std::exchange(saved.AdDays[player.Id], today);
   if (lastDay == today) return;

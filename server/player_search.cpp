@@ -13,13 +13,19 @@ bool MatchesSearch(const Text& key, int32_t id, const Text& name) {
   return ToText(id) == key || !std::ranges::search(name, key, {}, lower, lower).empty();
 }
 
-// The players who have the text as their id or in their name, as far as `isCandidate` holds for their ids.
+// The players who have the text as their id or in their name, as far as `isCandidate` holds for their ids. Those come
+// first for whom it is the whole id or name: the client may show the first one only.
 static auto Find(LocalServer& server, const Text& key, auto isCandidate) {
+  constexpr size_t kMostFound = 50;
+  std::vector<const Player*> found;
+  for (auto& [id, player] : server.Players())
+    if (isCandidate(id) && MatchesSearch(key, id, player->Name)) found.push_back(&*player);
+  std::ranges::stable_partition(
+      found, [&](auto* player) { return ToText(player->Id) == key || player->Name.size() == key.size(); });
+  found.resize(std::min(found.size(), kMostFound));
+
   auto rep = New<PlayerInfoGetResponse>();
-  for (auto& [id, player] : server.Players()) {
-    if (isCandidate(id) && MatchesSearch(key, id, player->Name))
-      rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
-  }
+  for (auto* player : found) rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
   return rep;
 }
 

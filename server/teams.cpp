@@ -152,9 +152,12 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   // already, so his client isn't told.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
   Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup ? playerId : 0);
+  bool wasLeader = team->TeamLeaderId == playerId;
   RemoveUnannounced(*team, playerId, reason);
   bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
-  if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
+  if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) return Dismiss(team, "team_dismissed");
+  // Each client looks for the heir by the order in which it has come to know the members, so they may disagree.
+  if (wasLeader) ShowWhoPlays(*team);
 }
 
 // For a player of whose going the team has been told already.

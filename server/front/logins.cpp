@@ -172,7 +172,8 @@ void Logins::ResetPassword(const Text& phone, const Text& password, const Text& 
   constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // how long a code holds
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto* sent = myCodes.Find(phone);
-  Require(sent && !sent->wrongGuesses.IsReached(), ErrCode::SMS_VERIFY_FAILED);
+  Require(sent, ErrCode::SMS_VERIFY_FAILED);
+  if (sent->wrongGuesses.IsReached()) Refuse(ErrCode::AAA_PLAYER_BUSY, "code_too_often");
   if (std::abs(now - sent->sendTime) >= kLifetime || !Same(sent->digits, code)) {
     sent->wrongGuesses.Count();
     Refuse(ErrCode::SMS_VERIFY_FAILED);
@@ -219,7 +220,8 @@ int32_t Logins::LogInByCookie(const Text& cookie) const {
   int32_t playerId = ToNumber<int32_t>(cookie.substr(0, cookie.find('.'))).value_or(0);  // 17 in "17.2f0c…"
   auto* cookies = Cookies.Find(playerId);
   Text digest = EnctryptUtil::Md5(cookie);
-  Require(cookies && std::ranges::any_of(*cookies, [&](auto& kept) { return Same(kept, digest); }),
-          ErrCode::AAA_ACCOUNT_NOT_EXIST);
+  bool isKept = cookies && std::ranges::any_of(*cookies, [&](auto& kept) { return Same(kept, digest); });
+  // By this code the client forgets the cookie. The text tells why: the account may well exist.
+  if (!isKept) Refuse(ErrCode::AAA_ACCOUNT_NOT_EXIST, "PLAYER_COOKIE_ERROR");
   return playerId;
 }

@@ -35,7 +35,7 @@ class Area : public Body {
   bool Covers(Vector3 place) const {
     return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), place); });
   }
-  bool Holds(const Fighter& fighter) const {
+  virtual bool Holds(const Fighter& fighter) const {
     return Covers(fighter.Pos()) && fighter.CanBeHit() && fighter.CanBeMoved();
   }
 
@@ -52,9 +52,18 @@ void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
 
-void HideUnderRoof(Area& roof, Fighter& fighter) {
-  HideFighter(roof, fighter, New<HideRoofActionEntity>(), &HideRoofActionEntity::RoofId);
-}
+class Roof : public Area {
+ public:
+  Roof(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const RoofRegionInfo& info)
+      : Area(match, classId, pos, rot, {info.PhyInfo}, Hide) {}
+  // It also opens over who rides or is held.
+  bool Holds(const Fighter& fighter) const override { return Covers(fighter.Pos()) && fighter.CanBeHit(); }
+
+ private:
+  static void Hide(Area& roof, Fighter& fighter) {
+    HideFighter(roof, fighter, New<HideRoofActionEntity>(), &HideRoofActionEntity::RoofId);
+  }
+};
 
 // ---- grass
 
@@ -351,7 +360,7 @@ Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   auto add = [&](const Area::Shapes& shapes, const Area::Effect& effect) -> Area* {
     return &match.Add<Area>(classId, pos, rot, shapes, effect);
   };
-  if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return add({roof->PhyInfo}, HideUnderRoof);
+  if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return &match.Add<Roof>(classId, pos, rot, *roof);
   if (auto* portal = InfoAs<PortalInfo>(classId)) return add({portal->PhyInfo}, EnterPortal(*portal));
   if (auto* bin = InfoAs<GarbageInfo>(classId)) return add({bin->PhyInfo}, TakeWeapon);
   return nullptr;

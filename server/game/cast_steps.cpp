@@ -370,7 +370,7 @@ void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
         it.SourceTriggerId = step.BackSourceTriggerId;
         it.StartDelay = step.BackDelay;
       },
-      step.BackDelay + Distance(from, myCaster.Pos()) / step.BackSpeed);
+      step.BackDelay + Distance(from, myWeapon->owner ? myWeapon->owner->Pos() : myWeapon->Pos()) / step.BackSpeed);
 }
 
 // A part of the weapon flies out, and brings back whom it hits. Some parts pull the caster to the wall that they meet.
@@ -520,8 +520,13 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
           ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
     constexpr float kSecondsBetweenCures = 0.5f;
     if (time < flightTime && !myBroken) return kGoesOn;
+    bool isArmed = myWeapon->owner == &myCaster;
     bool hasJustArrived = arrivalTime < 0;  // This also holds for a part that is broken off on its way.
     if (hasJustArrived) {
+      if (!isArmed) {  // He has lost the weapon meanwhile. It goes to its next owner whole.
+        myWeapon->EndAction(Type::WeaponPartFly);
+        return kDone;
+      }
       arrivalTime = time;
       nextCureTime = time;
       myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
@@ -541,11 +546,10 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     spentBullets = fired;
 
     bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
-    bool isArmed = myWeapon->owner == &myCaster;
     if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return kGoesOn;
     for (auto& [fighter, cookie] : ties) fighter->EndAction(cookie, /*broken=*/false);
-    if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
-    if (myActionCookie == 0) myWeapon->ReloadIfEmpty();  // While the action runs, its end will do this.
+    if (!myWeapon->gone) BringPartBack(step, patient.Pos());  // also to one that he has dropped
+    if (myActionCookie == 0) myWeapon->ReloadIfEmpty();       // While the action runs, its end will do this.
     return kDone;
   };
 }
@@ -556,6 +560,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 // It isn't called when the player gives up, for which the weapon hands over a null aim.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
+    if (myActionCookie == 0) return;  // Something has cut it short since the last step.
     myCaster.EndAction(myActionCookie, /*broken=*/false);
     if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };

@@ -226,8 +226,10 @@ void Fighter::TakeBlow(const Blow& blow) {
   auto& source = blow.source;
   int32_t value = blow.DamageOrCure(self.PropDict);
 
+  bool isHostile = hit.HitType == HitType::Damage || (hit.HitType == HitType::Status && IsFoeOf(source));
+  if (isHostile && (match.peace || Evades())) return;
+
   if (hit.HitType == HitType::Damage) {
-    if (match.peace || Evades()) return;
     if (Doing(Type::Covered)) return weapon->TakeBlow(blow);  // The weapon in which it hides is hit in its place.
     // The shield in his hand comes first, and then that of a status.
     int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
@@ -290,7 +292,8 @@ std::vector<Attacker> Fighter::TakeAttackers() {
 
 // `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
 void Fighter::Die(const Blow* blow, const Body* by) {
-  if (StartReborn(blow)) return;  // The fighter only seems to die.
+  if (StartReborn(blow)) return;    // The fighter only seems to die.
+  if (seat) match.EndMarks(*seat);  // He aims no more.
   auto attackers = TakeAttackers();
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 

@@ -83,6 +83,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t Walk(const MoveRequest& move);
   int32_t Stop(const StopRequest& stop);
   int32_t Turn(Vector3 dir);
+  void StopTurn();
+  Fighter& Mover() { return Drives() ? *mount : *this; }  // whom its player's stick moves and turns
   // Walks there, around what is in the way. `pace` is a share of its speed. False when it is there or can't walk.
   bool GoTo(Vector3 place, float pace = 1);
   void StopAtOnce();
@@ -169,7 +171,6 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
  private:
   bool Drives() const;  // It steers the mount, and isn't a passenger.
-  Fighter& Mover() { return mount && Drives() ? *mount : *this; }
   float Speed() const;  // metres a second
   void Look(Vector3 dir);
   void WalkAlong(const List<Vector3>& path, int32_t speed);

@@ -112,7 +112,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
     return 0;
   }
   myAim = aim;
-  EndAction(Type::Turn);  // A drag of the button has turned him.
+  StopTurn();  // A drag of the button has turned him.
 
   if (myHoldsAttackButton) {
     myHoldsAttackButton = false;

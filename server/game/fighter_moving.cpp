@@ -175,6 +175,11 @@ int32_t Fighter::Turn(Vector3 dir) {
   return 0;
 }
 
+// The player lets go of what turned the fighter. A spin that belongs to a strike is a turn, too, but goes on.
+void Fighter::StopTurn() {
+  if (auto* turn = Doing(Type::Turn); turn && turn->record.As<TurnActionEntity>()) EndAction(turn->Cookie());
+}
+
 bool Fighter::GoTo(Vector3 place, float pace) {
   constexpr float kSamePlace = 0.5f;
   constexpr float kIsThere = 0.1f;

@@ -82,10 +82,10 @@ COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
 COMMAND(GAME_MOVE, &Fighter::Walk)
 COMMAND(GAME_STOP, &Fighter::Stop)
 
-static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Turn(req.Dir); }
+static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Mover().Turn(req.Dir); }
 COMMAND(GAME_TURN, Turn)
 
-static void StopTurn(Fighter& fighter) { fighter.EndAction(Type::Turn); }
+static void StopTurn(Fighter& fighter) { fighter.Mover().StopTurn(); }
 COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
@@ -427,8 +427,10 @@ static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   auto& recorder = *match.game->GameToyRecorder;
   if (weapon) {  // He can have only so many of these on the map. Any other toy has a cool-down.
     RequireNoError(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
-    auto& arm = match.Add<WeaponBody>(req.ToyId, fighter.Pos(), fighter.Rot());
-    arm.Hop(fighter, ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos));
+    // Clients let it hop from him to where it lies when they hear of it.
+    Vector3 place = ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos);
+    auto& arm = match.Add<WeaponBody>(req.ToyId, place, fighter.Rot());
+    arm.Hop(fighter, place);
     recorder.UseToy(fighter.PlayerId(), req.ToyId, arm.Id());
     return AnnounceToy(fighter, req.ToyId, arm);
   }

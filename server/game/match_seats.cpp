@@ -210,6 +210,9 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
 
+  // EndChoice tells the clients of the first hero only.
+  for (int32_t slot = seat.lineUp.Count() - 1; slot > 0 && !isRealPlayer; --slot)
+    SetHero(seat, slot, seat.lineUp[static_cast<size_t>(slot)], /*experienceCardId=*/0);
   if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(seat)) EndChoice(seat);
 }
 
@@ -454,6 +457,8 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
 // Whether a player has what he chooses: the hero, for a skin both, or a card that lends him one. Cards of the carnival
 // are good only while it lasts.
 bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
+  // On the training ground one may try every hero.
+  if (info.GameType == GameType::TrainingNovice && item.CollectionType == CollectionType::Character) return true;
   auto& player = service.server->GetPlayerToChange(seat.Id());
   if (!player.ExistCollection(item.Id)) return false;
   if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
@@ -506,11 +511,12 @@ void Match::EndChoice(Seat& seat) {
     SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
 }
 
-// The hero with whom the player was seen last in the lobby.
+// The hero with whom the player was seen last in the lobby. Where nobody chooses, everybody has the first one: the
+// lesson has parts for other heroes.
 int32_t Match::UsualHeroOf(const Seat& seat) const {
   int32_t heroInLobby = service.server->GetPlayer(seat.Id()).CharacterClassId;
   auto heroes = AllHeroes();
-  return heroes.contains(heroInLobby) ? heroInLobby : heroes[0];
+  return heroes.contains(heroInLobby) && !info.AutoSelectCharacter ? heroInLobby : heroes[0];
 }
 
 // The hero with whom the player begins. While he chooses anew, slots of his line-up can be empty.

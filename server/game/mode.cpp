@@ -55,8 +55,9 @@ void Mode::FighterDied(Fighter& dead, Fighter*) {
 void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
   int32_t deathCookie = dead.Doing(MyActionType::Die)->Cookie();
   match.After(seconds, [this, &dead, then, deathCookie] {
-    bool isBack = !dead.FindAction(deathCookie);  // A new round may have begun.
-    if (isBack) return;
+    bool isBack = !dead.FindAction(deathCookie);    // A new round may have begun.
+    bool isReplaced = dead.seat->fighter != &dead;  // The player has chosen another hero meanwhile.
+    if (isBack || isReplaced) return;
     dead.Relive(StartOf(*dead.seat));
     if (then) then();
   });

@@ -56,9 +56,10 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
       AddStars(*killer, won);
     }
     AddStars(dead, -(stars + 1) / 2);  // He keeps the other half.
-    if (!myLeader || myLeader == &dead) ChooseLeader();
+    if (myLeader == &dead) ChooseLeader();
   }
   void Step() override {
+    if (!myLeader) ChooseLeader();  // Somebody may have won his last star while he was knocked out, and is back now.
     if (myLeader && match.SecondsSince(myLeadTime) >= info.CheckCompleteDelay) match.Finish(myLeader->Faction());
   }
 

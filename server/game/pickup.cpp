@@ -31,7 +31,7 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 }
 
 bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
-  if (owner || isPlanted || !fighter.CanBeHit() || !CanBeTouchedBy(fighter)) return false;
+  if (owner || isPlanted || Doing(Type::Fall) || !fighter.CanBeHit() || !CanBeTouchedBy(fighter)) return false;
   bool isTrap = LaidBy() && entity.As<ItemSkillEntity>();
   if (isTrap) return true;  // Even a monster that steps on it springs it.
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;

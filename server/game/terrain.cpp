@@ -66,6 +66,7 @@ void Terrain::Change(const Map<int32_t, int32_t>& cells) {
   Map<int32_t, List<int32_t>> cellsByClass = Empty;
   for (auto& [cell, classId] : cells) {
     myCells[cell] = classId;
+    myChangeTimes[cell] = myMatch.Now();
     cellsByClass[classId].push_back(cell);
     if (!dynamic_cast<const GridTerrainFireInfo*>(InfoOf(cell).get())) continue;
     myMatch.After(kSpreadTime, [=, this, cell = cell] {
@@ -76,15 +77,19 @@ void Terrain::Change(const Map<int32_t, int32_t>& cells) {
   for (auto& [classId, ofClass] : cellsByClass) {
     float duration = GridTerrainManager::GetGridTerrainInfo(classId)->Duration;
     if (duration <= 0) continue;
-    myMatch.After(duration, [this, ofClass = ofClass, classId = classId] { EndLife(ofClass, classId); });
+    myMatch.After(duration, [this, ofClass = ofClass, classId = classId, changeTime = myMatch.Now()] {
+      EndLife(ofClass, classId, changeTime);
+    });
   }
 }
 
-// The cells that still have this class become what follows it, or bare ground.
-void Terrain::EndLife(const List<int32_t>& cells, int32_t classId) {
+// The cells that got this class then, and still have it, become what follows it, or bare ground. Ice that has melted
+// and frozen again meanwhile lasts longer.
+void Terrain::EndLife(const List<int32_t>& cells, int32_t classId, int32_t changeTime) {
   List<int32_t> unchanged = Empty;
-  std::ranges::copy_if(cells, std::back_inserter(unchanged),
-                       [&](int32_t cell) { return myCells.Get(cell) == classId; });
+  std::ranges::copy_if(cells, std::back_inserter(unchanged), [&](int32_t cell) {
+    return myCells.Get(cell) == classId && myChangeTimes.Get(cell) == changeTime;
+  });
   int32_t nextClassId = GridTerrainManager::GetGridTerrainInfo(classId)->LifeEndTerrainClassId;
   if (nextClassId > 0) {
     Map<int32_t, int32_t> changed = Empty;

@@ -25,7 +25,7 @@ class Terrain {
  private:
   Ptr<const GridTerrainInfo> InfoOf(int32_t cell) const;  // null for bare ground
   void Change(const Map<int32_t, int32_t>& cells);        // class ids by cell
-  void EndLife(const List<int32_t>& cells, int32_t classId);
+  void EndLife(const List<int32_t>& cells, int32_t classId, int32_t changeTime);
   void Affect(Fighter& fighter);
 
   Match& myMatch;
@@ -34,6 +34,7 @@ class Terrain {
   // Class ids by cell, which is a number that GridMath makes of a position: as the map gives them, and as they are now.
   Map<int32_t, int32_t> myFirstCells = Empty;
   Map<int32_t, int32_t> myCells = Empty;
+  Map<int32_t, int32_t> myChangeTimes = Empty;  // of the cells that have changed
 };
 
 }  // namespace sim

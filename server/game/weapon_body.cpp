@@ -33,7 +33,10 @@ WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion ro
 // ---- what it is fit for
 
 bool WeaponBody::IsOnGround() const {
-  return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
+  if (owner || gone) return false;
+  for (auto type : {Type::WeaponFly, Type::Catched, Type::Disable, Type::Fall})
+    if (Doing(type)) return false;
+  return true;
 }
 
 float WeaponBody::Scale() const {

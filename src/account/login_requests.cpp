@@ -118,6 +118,15 @@ void OperLoginByPlayerId::DoOperation(int32_t playerId, const Text& pwd, Callbac
 
 // ---- other logins of the same account
 
+void ShowLoginRefusal(const Ref<ResponseData>& rep, int32_t errCode) {
+  auto reason = rep.As<StringResponse>();  // the key of a text that tells more than the code
+  if (reason) return MessageDialog::Popup(LanguageManager::TextOrItself(reason->Val));
+  List<Text> holder = Empty;  // to whom a login belongs that the player wants to link
+  if (auto id = rep.As<IntResponse>()) holder = {ToText(id->Val)};
+  if (auto nameAndLevel = rep.As<StringArrayResponse>()) holder = nameAndLevel->List;
+  MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, holder));
+}
+
 void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>& bindData, Callback<void()> callback,
                                  bool retryOnce) {
   auto req = New<PlayerBindThirdpartyRequest>();
@@ -125,14 +134,6 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   req->BindData = bindData;
   req->Channel = ClientConfigManager::Channel();
   req->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
-  auto failed = [](const Ref<ResponseData>& rep, int32_t errCode) {
-    auto reason = rep.As<StringResponse>();  // the key of a text that tells more than the code
-    if (reason) return MessageDialog::Popup(LanguageManager::TextOrItself(reason->Val));
-    List<Text> holder = Empty;  // to whom that login belongs
-    if (auto id = rep.As<IntResponse>()) holder = {ToText(id->Val)};
-    if (auto nameAndLevel = rep.As<StringArrayResponse>()) holder = nameAndLevel->List;
-    MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, holder));
-  };
   auto bound = [=](const StringArrayResponse& rep) {
     if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");
     const Text &loginType = rep.List[0], &accountId = rep.List[1], &protection = rep.List[2];
@@ -145,7 +146,7 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
     callback();
     MyEventManager::OnBind();
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, req, failed, bound, retryOnce);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, req, ShowLoginRefusal, bound, retryOnce);
 }
 
 void OperPlayerQueryBindData::DoOperation(const Text& thirdpartyType, const Text& thirdpartyId,

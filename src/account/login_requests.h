@@ -25,6 +25,9 @@ struct OperLoginByPlayerId {
   static void DoOperation(int32_t playerId, const Text& pwd, Callback callback);
 };
 
+// A dialog that tells why the login server has refused something.
+void ShowLoginRefusal(const Ref<ResponseData>& rep, int32_t errCode);
+
 // Ties another login to the player's account, which he can then use as well. On an error a dialog tells why, and
 // `callback` isn't called. `retryOnce` sends the request again if the link breaks before the reply.
 struct OperPlayerBind {

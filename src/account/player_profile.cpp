@@ -50,7 +50,9 @@ void Player::AddImage(const Ref<ImageInfo>& image) {
 static void StopUsing(Player& player, const Text& fileName) {
   auto latest = [&](ImageType type, const Text& fallback) {
     auto images = player.GetPasswdImageList(type);
-    return images.empty() ? fallback : images.back()->FileName;
+    // Not by their order, which can differ between client and server.
+    auto newest = std::ranges::max_element(images, {}, [](auto& it) { return std::tuple(it->Time, it->FileName); });
+    return newest == images.end() ? fallback : (*newest)->FileName;
   };
   if (player.Icon == fileName)
     player.SetIcon(latest(ImageType::Photo, "PlayerIcon/pi" + std::to_string(Const::DEF_PLAYER_ICON.back() % 1000)));

@@ -86,10 +86,11 @@ DeviceManager::Location DeviceManagerLinux::LastLocation() {
           TimeUtil::GetTime()};
 }
 List<DeviceManager::CameraInfo> DeviceManagerLinux::Cameras() { return {CameraInfo{AlbumFile()}}; }
-// A picture file takes the place of the camera: each time that it is written, it is a new frame.
+// A picture file takes the place of the camera: each time that it is written, it is a new frame. One that was seen
+// before the camera was opened again isn't.
 DeviceManager::FrameSource DeviceManagerLinux::OpenCamera(const Text& name, int, int, int) {
-  auto seen = std::filesystem::file_time_type::min();
-  return [name, seen](Bitmap& frame) mutable -> std::optional<FrameOrientation> {
+  return [name](Bitmap& frame) -> std::optional<FrameOrientation> {
+    static auto seen = std::filesystem::file_time_type::min();
     std::error_code missing;
     auto written = std::filesystem::last_write_time(name.c_str(), missing);
     if (missing || written == seen) return {};  // no new picture

@@ -1,17 +1,26 @@
 #include "lobby/extra_animation_manager.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
+#include "model/action_mutex.h"
 #include "net/local_event_manager.h"
 
 REGISTER_COMPONENT(ExtraAnimationManager)
 
 static constexpr auto kParam = "extra_animation";
 
-static void ShowWeapon(MyCharacter& character, bool shown) {
-  if (auto weapon = character.myEquipAgent->myWeapon) weapon->SetVisible(shown, VisibleFlag::HIDE_WEAPON);
+static void HideWeapon(MyCharacter& character) {
+  if (auto weapon = character.myEquipAgent->myWeapon) weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
+}
+
+// A swimmer's weapon stays out of sight, and so does one that a status hides. Their ends show it.
+static void ShowWeaponAgain(MyCharacter& character) {
+  for (auto type : {MyActionType::InDeepWater, MyActionType::HideWeapon})
+    if (character.myActionAgent->IsCurrentActionType(type)) return;
+  if (auto weapon = character.myEquipAgent->myWeapon) weapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
 }
 
 Text ExtraAnimationManager::GetAnimationName(int32_t animationId) { return Format("extra_animation_{0}", animationId); }
@@ -30,12 +39,26 @@ void ExtraAnimationManager::LocalEventManager_OnExtraAnimation(MyCharacter* char
 
 void ExtraAnimationManager::AnimationStateEnter(MyCharacter& character) {
   DoExtraAnimationCharacterList.Add(character.myCharacterEntity()->Id);
-  ShowWeapon(character, false);
+  HideWeapon(character);
+  character.myActionAgent->OnActionStart.Add(this, &ExtraAnimationManager::DancerActs);
 }
 
 void ExtraAnimationManager::AnimationStateExit(MyCharacter& character) {
   DoExtraAnimationCharacterList.erase(character.myCharacterEntity()->Id);
-  ShowWeapon(character, true);
+  ShowWeaponAgain(character);
+  character.myActionAgent->OnActionStart.Remove(this, &ExtraAnimationManager::DancerActs);
+}
+
+// An emote ends with what would end a dance, such as a strike or a blow. A walk leaves it by the animator's own way.
+void ExtraAnimationManager::DancerActs(Node* dancer, BaseAction& action) {
+  using enum MyActionType;
+  auto type = action.myType();
+  bool isWalk = type == Move || type == NavMove || type == Slide || type == Turn;
+  if (isWalk || StateMutexManager::GetBehaviour(Dance, type) != ActionBehaviour::Immediate) return;
+  auto& character = *dancer->Get<MyCharacter>();
+  auto animator = character.myAnimationController->myAnimator;
+  bool hasOwnAnimation = !animator->NextState().name.empty();  // The action has begun to show it, as a roll does.
+  if (!hasOwnAnimation) DoEndAnimation(character);
 }
 
 void ExtraAnimationManager::DoEndAnimation(MyCharacter& character) {

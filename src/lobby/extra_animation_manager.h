@@ -2,6 +2,7 @@
 #include "core/containers.h"
 #include "engine/world.h"
 
+class BaseAction;
 class MyCharacter;
 
 // Plays the emotes that heroes act out in a match; their weapon is out of sight meanwhile.
@@ -21,4 +22,5 @@ class ExtraAnimationManager : public SceneInstance<ExtraAnimationManager> {
 
  private:
   void LocalEventManager_OnExtraAnimation(MyCharacter* character, int32_t animationId);
+  void DancerActs(Node* dancer, BaseAction& action);
 };

@@ -223,10 +223,9 @@ void ModelViewer::Init(Node& model, Node* slot) {
 // Shows the model from the front again, however far the player has turned it.
 void ModelViewer::Show() {
   myModel->SetActive(true);
-  if (mySlot)
-    mySlot->SetLocalRotation(mySlotRotation);
-  else
-    myModel->SetLocalRotation(Quaternion::Identity());
+  if (!mySlot) return myModel->SetLocalRotation(Quaternion::Identity());
+  mySlot->SetLocalRotation(mySlotRotation);
+  DragEvent(mySlot->Rotation().EulerAngles());  // His background turns with him.
 }
 
 void ModelViewer::Hide() { myModel->SetActive(false); }

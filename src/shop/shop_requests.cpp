@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/saved_logins.h"
+#include "account/screens/player_detail_panel.h"
 #include "account/sdk_utils.h"
 #include "collection/collection_manager.h"
 #include "device/device_manager.h"
@@ -160,7 +161,7 @@ void PayUtils::PayOrvell(int32_t productId) {
   auto& account = MeManager::Instance()->AccountData;
   if (!account || LoginType::IsNewLoginType(account->ThirdpartyType))
     return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), StartPayment);
-  Prompts::Ask([] { WindowManager::Instance()->Popup(WindowName::PLAYER_DETAIL_PANEL); },
+  Prompts::Ask([] { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); },
                "请先通过个人信息界面完成Orvell账号绑定");
 }
 

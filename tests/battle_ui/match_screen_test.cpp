@@ -435,6 +435,11 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Click("Moves/Move");
   EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
   EXPECT_TRUE(WaitUntil([&] { return dancers.empty(); }, 5)) << "it ends by itself, too";
+  Click("EmotionBtn/Open");
+  Click("Moves/Move");
+  EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
+  PressKey(KeyCode::K);
+  EXPECT_TRUE(WaitUntil([&] { return dancers.empty(); }, 0.5)) << "nobody strikes with a weapon that is out of sight";
 
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);

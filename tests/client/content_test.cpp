@@ -17,6 +17,7 @@
 #include "startup/art_cache.h"
 #include "startup/local_text.h"
 #include "support/client.h"
+#include "ui/controls/toggles.h"
 
 // The sample content's tables as their managers read them.
 TEST(Content, EveryTableLoads) {
@@ -67,6 +68,10 @@ TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
       ++count;
       for (auto* text : found->Root()->GetAll<LocalText>(/*includeInactive=*/true))
         EXPECT_TRUE(text->key.empty() || LanguageManager::HasText(text->key)) << path << ": " << text->key;
+      // A tab without one doesn't reach the group's dispatcher, and so opens nothing.
+      for (auto* tabs : found->Root()->GetAll<ToggleGroupDispatcher>(/*includeInactive=*/true))
+        for (auto* tab : tabs->node->GetAll<Toggle>(/*includeInactive=*/true))
+          EXPECT_TRUE(tab->node->Get<ToggleLook>()) << path << ": " << tab->node->name;
     }
   }
   EXPECT_GT(count, 50);

@@ -64,16 +64,20 @@ TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {
 TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
   ASSERT_TRUE(EnterLobby());
   Wait(1);
-  Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("HeroBtn")->Position());
-  Input::Press({pixel.x, pixel.y});
-  Step();
-  Input::Release();
-  Wait(0.3);
+  auto goToRing = [&] {
+    Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("HeroBtn")->Position());
+    Input::Press({pixel.x, pixel.y});
+    Step();
+    Input::Release();
+    Wait(0.3);
+  };
+  goToRing();
   ASSERT_TRUE(FindVisible("ToRobotBtn"));
   auto& ring = *World::FindComponent<CharacterSelector>();
   // The heroes are the entities 1, 2 and 3, by the slots in which they stand at first. The player's own one is 2.
   auto tap = [&](int32_t id) {
-    pixel = Camera::Main()->View().WorldToScreen(GameObjectManager::Find(id)->node->Position() + Vector3{0, 1, 0});
+    Vector3 pixel =
+        Camera::Main()->View().WorldToScreen(GameObjectManager::Find(id)->node->Position() + Vector3{0, 1, 0});
     Input::Press({pixel.x, pixel.y});
     Input::Release();
     Wait(2);
@@ -88,6 +92,11 @@ TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
   EXPECT_LT(Vector3::Distance(GameObjectManager::Find(1)->node->Position(), front), 0.5f);
   Click("ToRobotBtn");
   EXPECT_EQ(Camera::Main()->node->name, "Eye");
+  Wait(1);
+  goToRing();
+  EXPECT_EQ(ring.GetCurrentCharacterId(), 100) << "his own hero is in front again";
+  SavePicture("ring_again");
+  Click("ToRobotBtn");
 
   Click("PlayBtn");
   Click("Slot/Game1");

@@ -303,6 +303,11 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Click("KitBookBtn");
   Look("kit_book");
   EXPECT_EQ(TextOf("AllWeaponKitPanel/KitName"), "???");
+  int32_t unknown = FindVisible("AllWeaponKitPanel")->GetBelow<WeaponKitItem>()->myInfo->ClassId;
+  CloseWindow();
+  Gets({{unknown, 1}});
+  Click("KitBookBtn");
+  EXPECT_NE(TextOf("AllWeaponKitPanel/KitName"), "???");
   ExpectSameAfterNewLogin();
 }
 
@@ -656,6 +661,9 @@ TEST_F(Collecting, ASkinHasABackgroundBehindItsBackAndItsHeroIsShared) {
   Look("skin_background");
   EXPECT_GT(background->color.a, 0.3f);
   Input::Release();
+  Step();
+  Click(*World::FindComponent<CollectionModelPanel>()->node);
+  EXPECT_EQ(background->color.a, 0) << "a tap turns her to the front again";
   Click(*FindVisible("SkinScroll/Grid")->Children()[0]);
   Click("ShareHeroBtn");
   EXPECT_TRUE(WaitFor("ShareHeroPanel"));

@@ -308,6 +308,24 @@ TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
   EXPECT_GT(Vector3::Dot(seenAhead, sim::Ahead(foe->Rot())), 0.99f) << "he looks the same way at both ends";
 }
 
+TEST_F(Duel, AQuickTapLetsTheSwordSpinToItsEnd) {
+  LineUp(kBran, 6, kShortSword);
+  auto tap = [&] {
+    me->PressAttack(aim);
+    me->ReleaseAttack(aim, /*canceled=*/false);
+  };
+  auto spins = [&] {
+    tap();
+    return bool(me->Doing(Turn));
+  };
+  ASSERT_TRUE(WaitUntil(spins, 3)) << "with the second strike";
+  Wait(0.1);
+  tap();
+  EXPECT_TRUE(me->Doing(Turn));
+  Wait(0.3);
+  EXPECT_GT(Vector3::Dot(sim::Ahead(me->Rot()), sim::Ahead(aim.rot)), 0.99f);
+}
+
 TEST_F(Duel, WhoTapsSeveralTimesToPickUpSomethingKeepsIt) {
   auto tap = [&](int times) {
     for (int i = 0; i < times; ++i) {

@@ -511,6 +511,12 @@ TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   rival.EndAction(Control);
   aims();
   EXPECT_TRUE(marked());
+  rival.Hurt(9999, {});
+  Wait(0.1);
+  EXPECT_FALSE(marked()) << "he has fallen";
+  EXPECT_TRUE(WaitUntil([&] { return rival.Alive(); }, 10));
+  aims();
+  EXPECT_TRUE(marked());
 
   Mine().Disconnect(*Mine().SeatOf(other.id));
   Wait(0.1);

@@ -60,6 +60,23 @@ TEST_F(TrainingGround, WhatIsInTheBagStacksAndIsUsedAsOftenAsItSays) {
   EXPECT_EQ(me.self.SelectInBag(1), potion.Id());
 }
 
+TEST_F(TrainingGround, OneMayTryAHeroWhomOneDoesNotHave) {
+  auto& me = MeOnServer();
+  while (me.ExistCollection(kSuri)) me.RemoveCollection(kSuri, 1, DCSourceOperate::Debug);
+  EXPECT_EQ(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kSuri, /*slot=*/0), 0);
+}
+
+TEST_F(TrainingGround, AFallenHeroDoesNotRiseBesideTheOneWhoTookHisPlace) {
+  auto& match = Mine();
+  auto& seat = *match.SeatOf(Me().Id);
+  auto& fallen = MyFighter();
+  fallen.Hurt(99999, {});
+  match.SpawnHero(seat, kMika, {fallen.Pos(), fallen.Rot()});
+  Wait(6);
+  EXPECT_FALSE(fallen.Alive());
+  EXPECT_TRUE(MyFighter().Alive());
+}
+
 TEST_F(TrainingGround, SeedsGrowABushThatHidesTheirOwnSideForAWhile) {
   constexpr int32_t kSeeds = 576;
   auto& me = MyFighter();

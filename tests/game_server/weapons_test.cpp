@@ -258,6 +258,23 @@ TEST_F(Weapons, AGunWhosePartStaysOutDrainsAllTheWhile) {
   EXPECT_NEAR(me->weapon->entity.To<WeaponWithBulletEntity>().Bullet * 45 / 10000, bee.GetBulletCount(), 1);
 }
 
+TEST_F(Weapons, AGunThatIsDroppedWhileItsPartIsOutIsWholeForItsNextOwner) {
+  constexpr int32_t kNurseBee = 347;
+  for (double dropsAfter : {0.2, 2.0}) {  // while the part is on its way to a friend, and while it cures him
+    Arm(kNurseBee, 6);
+    foe->self.Faction = me->Faction();
+    foe->Hurt(500, {});
+    auto& bee = *me->weapon;
+    me->PressAttack(aim);
+    me->ReleaseAttack(aim, /*canceled=*/false);
+    Watch(dropsAfter);
+    EXPECT_FALSE(bee.IsWhole());
+    me->DropAll();
+    Watch(1.5);
+    EXPECT_TRUE(bee.IsWhole());
+  }
+}
+
 TEST_F(Weapons, ABagsBulletsAreKeptForAGun) {
   constexpr int32_t kBullets = 561;
   LineUp(kMika, 12);

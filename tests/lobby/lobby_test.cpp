@@ -680,6 +680,32 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   EXPECT_TRUE(WaitFor("MessageDialog"));
 }
 
+TEST_F(Lobby, ACardThatHasRunOutGoesWithItsLastReward) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  for (auto* player : {&Me(), &MeOnServer()}) {
+    auto& card = *(player->MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
+    card.ProductId = 1000;
+    card.FirstRewardNum = 1;
+    card.ExpireTime = card.LastReceiveTime = TimeManager::GetTime() - 1000;
+  }
+  OperPlayerReceiveMonthlyReward::DoOperation([](auto&) {});
+  EXPECT_TRUE(WaitUntil([] { return Me().MonthlyRewardInfos.empty(); }, 5)) << "the event's free gold is his again";
+}
+
+TEST_F(Lobby, ANameThatIsLeftHalfTypedCostsNoCard) {
+  constexpr int32_t kNameCard = 25004;
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  for (auto* player : {&Me(), &MeOnServer()})
+    player->ActiveCollection(++player->CollectionIndex, kNameCard, 1, {}, DCSourceOperate::Debug);
+  Click("ProfileBtn");
+  Click("Name/NameText");
+  FindVisible("Name/InputField")->Get<InputField>()->SetText("Half");
+  PressBack();
+  Wait(0.5);
+  EXPECT_EQ(MeOnServer().Name, "Ann");
+  EXPECT_TRUE(MeOnServer().ExistCollection(kNameCard));
+}
+
 TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   for (auto* player : {&Me(), &MeOnServer()}) {

@@ -23,6 +23,7 @@
 #include "sprays/share_manager.h"
 #include "sprays/spray_manager.h"
 #include "sprays/spray_requests.h"
+#include "startup/my_scene_manager.h"
 #include "support/client_match.h"
 #include "support/other_match_client.h"
 #include "teams/records.h"
@@ -333,6 +334,13 @@ TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
   Click("NoBtn");
   Wait(0.5);
   EXPECT_FALSE(IsOpen("DrawPanel"));
+}
+
+TEST_F(Spraying, AMatchThatBeginsByItselfTakesNoDrawingAway) {
+  ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
+  int before = LocalImageManager::Instance()->AllFiles.Count();
+  MySceneManager::Instance()->EnterLobbyScene();
+  EXPECT_TRUE(WaitUntil([&] { return LocalImageManager::Instance()->AllFiles.Count() == before + 1; }, 5));
 }
 
 TEST_F(Spraying, AnInvitationIsAcceptedOnlyAfterAWordOnTheDrawing) {

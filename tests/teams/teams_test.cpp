@@ -354,6 +354,27 @@ TEST_F(Teams, TheHeirOfALeaderStartsTheMatchForBoth) {
   EXPECT_EQ(games.MatchOf(Me().Id), games.MatchOf(other.id));
 }
 
+// After a lost link a client knows the members in another order than the server.
+TEST_F(Teams, AllAgreeOnTheHeirOfALeaderWhoeverHasComeAndGone) {
+  ASSERT_TRUE(EnterLobby());
+  auto& teams = server.Get<TeamService>();
+  OtherClient leader(*this, "leader"), leaver(*this, "leaver"), late(*this, "late");
+  leader.SendRequest(ReqType::PLAYER_TEAM_CREATE,
+                     Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  int32_t teamId = teams.TeamOf(leader.id)->Id;
+  auto join = Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = teamId; });
+  leaver.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
+  TeamManager::Instance()->HandleQRCode(ToText(teamId));
+  ASSERT_TRUE(WaitFor("ReadyBtn"));
+  leaver.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  teams.PlayerConnected(MeOnServer(), true);  // which sends the team anew
+  Wait(0.2);
+  late.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
+  leader.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  Wait(0.2);
+  EXPECT_EQ(Mine().TeamLeaderId, teams.TeamOf(Me().Id)->TeamLeaderId);
+}
+
 TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");

@@ -1,5 +1,6 @@
 #include "account/screens/login_panel.h"
 
+#include "account/login_requests.h"
 #include "account/records.h"
 #include "account/saved_logins.h"
 #include "account/screens/login_queue_panel.h"
@@ -339,10 +340,8 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
                                LanguageManager::GetText("请点击前往注册Orvell账号"),
                            {this, &LoginPanel::OrvellLoginClickHandler});
       break;
-    default: {
-      auto reason = rep.As<StringResponse>();  // the key of a text that tells more than the code
-      MessageDialog::Popup(reason ? LanguageManager::TextOrItself(reason->Val) : LanguageManager::GetErrText(errCode));
-    }
+    default:
+      ShowLoginRefusal(rep, errCode);
   }
   LogUtils::Info("LoginFailed show login buttons:{}", LanguageManager::GetErrorCode(errCode));
   HandleFailedLogin(errCode);

@@ -1,5 +1,6 @@
 #include "account/screens/phone_login_panel.h"
 
+#include "account/login_requests.h"
 #include "account/saved_logins.h"
 #include "account/screens/login_panel.h"
 #include "core/enctrypt_util.h"
@@ -66,8 +67,8 @@ void PhoneLoginPanel::Login() {
 // stand in the fields of the login.
 void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request request, std::string_view done) {
   auto confirmed = [=, this](const Text& phone, const Text& password, const Text& code) {
-    auto answered = [=, this](const Ref<ResponseData>&, int32_t errCode) {
-      if (errCode != 0) return MessageDialog::Popup(errCode);
+    auto answered = [=, this](const Ref<ResponseData>& rep, int32_t errCode) {
+      if (errCode != 0) return ShowLoginRefusal(rep, errCode);
       WindowManager::Instance()->Close(WindowName::PHONE_VERIFY_PANEL);
       Prompts::Toast(done);
       myAccount->SetText(phone);

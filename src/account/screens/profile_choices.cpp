@@ -158,10 +158,12 @@ void PlayerNameEditorText::OnClick(Node&) {
 }
 
 void PlayerNameEditorText::HandleNameChanged(const Text& typed) {
-  Text name = PlayerText::Trim(typed);
-  // A player who only looks at his name and leaves the field pays no name card.
-  if (name != Me().Name && OperPlayerChangeName::CheckLength(name)) Me().ChangeName(name, {}, ShowError);
   Parts::Show(myInputField, false);
+  if (!IsActive()) return;  // He has left the page while he was typing.
+  Text name = PlayerText::Trim(typed);
+  // A new name costs a card. Who only looks at his name and touches something else doesn't want to pay for that.
+  if (name != Me().Name && OperPlayerChangeName::CheckLength(name))
+    Prompts::Ask([name] { Me().ChangeName(name, {}, ShowError); }, "change_player_name", name);
 }
 
 // ---- the head

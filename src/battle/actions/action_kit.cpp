@@ -40,7 +40,10 @@ void AllowMovement(const Weak<MyCharacter>& character) {
   if (character) character->myMoveAgent->SetMoveEnable(true);
 }
 
-void ChoosePose(MyCharacter& character) { character.myAnimationController->UpdateWeaponPostfix(); }
+void ChoosePose(MyCharacter& character) {
+  character.myAnimationController->UpdateWeaponPostfix();
+  character.myMoveAgent->RestoreMove();  // A run has poses of its own.
+}
 
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
   object.DoSetPosition(pos);

@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
+#include "model/character_actions.h"
 #include "net/local_event_manager.h"
 #include "protocol/req_type.h"
 
@@ -47,8 +48,11 @@ void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, Outc
 void OperStopTurn::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), IgnoreError,
           [callback](const Ref<GameResponseData>& res, int32_t errCode) {  // called on success only
-            if (auto character = MeManager::MainMoveCharacter())
-              character->myActionAgent->EndActionByType(MyActionType::Turn, /*isBreak=*/true);
+            auto character = MeManager::MainMoveCharacter();
+            auto turn = character ? character->myActionAgent->GetActionByType(MyActionType::Turn) : nullptr;
+            // The spin of a strike is a turn, too, but goes on.
+            if (turn && turn->myEntity.As<TurnActionEntity>())
+              character->myActionAgent->EndAction(*turn, /*isBreak=*/true);
             callback(res, errCode);
           });
 }

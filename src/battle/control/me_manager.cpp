@@ -84,12 +84,20 @@ void MeManager::SetMyObCharacter(const Character& character) {
   OnObCharacterUpdated();
 }
 
+// Whether the camera follows this player's character. What the others ride doesn't move it.
+static bool IsWatched(int32_t playerId) {
+  auto watched = MeManager::Instance()->MyObCharacter();
+  auto character = watched ? watched : MeManager::MainCharacter();
+  auto entity = character ? character->myCharacterEntity() : nullptr;
+  return entity && entity->PlayerID == playerId;
+}
+
 Ref<MeManager::FollowInfo> MeManager::FollowEntity(int32_t playerId, int32_t entityId) {
   auto info = New<FollowInfo>();
   info->playerId = playerId;
   info->entityId = entityId;
   followDict[playerId].push_back(info);
-  OnFollowEntityUpdated();
+  if (IsWatched(playerId)) OnFollowEntityUpdated();
   return info;
 }
 
@@ -97,8 +105,9 @@ void MeManager::UnfollowEntity(Ref<FollowInfo>& identity) {
   auto* list = identity ? followDict.Find(identity->playerId) : nullptr;
   if (!list) return;
   list->Remove(identity);
+  bool isWatched = IsWatched(identity->playerId);
   identity = nullptr;
-  OnFollowEntityUpdated();
+  if (isWatched) OnFollowEntityUpdated();
 }
 
 int32_t MeManager::GetFollowEntity(int32_t playerId) const {

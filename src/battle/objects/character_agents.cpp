@@ -3,6 +3,7 @@
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
+#include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
 #include "engine/physics.h"
 #include "engine/register_component.h"
@@ -87,6 +88,7 @@ void BodyAgent::HandOver(MyBody& from, MyBody& to) {
   to.myAnimationController->myCharacter = myCharacter;
   to.myAnimationController->UpdateController(*from.myAnimationController);
   to.node->SetLocalPosition(to.myOffset);
+  myCharacter->myMoveAgent->RestoreMove();
 }
 
 // Shows another one of the character's own bodies. His weapon goes with him, so `resetWeapon`, which templates may set,

@@ -304,7 +304,11 @@ void GameGridTerrainObjectShadowManager::Cast(bool shadows) {
 void GridTerrainGrassManager::Created() { SetInstance(); }
 
 void GridTerrainGrassManager::Init() {
-  if (auto terrain = MainTerrain()) terrain->OnGridTerrainUpdated.Add(this, &GridTerrainGrassManager::UpdateCell);
+  auto terrain = MainTerrain();
+  if (!terrain) return;
+  terrain->OnGridTerrainUpdated.Add(this, &GridTerrainGrassManager::UpdateCell);
+  // A character without a title doesn't appear in any special way.
+  MeManager::MainGame()->OnGameStart.Add(this, [this] { Run(myCheck, DelayCheckAppear()); });
 }
 
 // The player has another character. When he has appeared, things that lie in the grass show their idle effect.

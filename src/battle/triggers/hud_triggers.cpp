@@ -197,7 +197,7 @@ REGISTER_COMPONENT(ShowShieldQualityAsShieldTrigger)
 // Absent if the character holds no shield.
 std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
   auto* shield = dynamic_cast<WeaponShield*>(TriggerKit::WeaponInHand(mySourceCharacter()));
-  return shield && shield->myEntity ? std::optional(shield->myShieldEntity()->ShieldQuality) : std::nullopt;
+  return shield && shield->myEntity ? std::optional(shield->GetShieldQuality()) : std::nullopt;
 }
 
 // The bar of the protecting status whose cookie is the parameter "action_cookie".

@@ -17,11 +17,20 @@ void CancelSkillRegion::Show() {
   myContent->SetActive(true);
 }
 
-void CancelSkillRegion::OnDrag(PointerEvent& event) {
-  if (myContent->IsActiveSelf()) SetInRegion(IsInRegion(node->rect->ScreenToLocal(event.position)));
+bool CancelSkillRegion::Cancels(const PointerEvent& press) const {
+  return !myInRegion || press.finger == myFingerInside;
 }
 
-void CancelSkillRegion::OnPointerUp(PointerEvent&) {
+void CancelSkillRegion::OnDrag(PointerEvent& event) {
+  myFingers.Add(event.finger);
+  if (!myContent->IsActiveSelf() || !Cancels(event)) return;
+  myFingerInside = event.finger;
+  SetInRegion(IsInRegion(node->rect->ScreenToLocal(event.position)));
+}
+
+void CancelSkillRegion::OnPointerUp(PointerEvent& event) {
+  myFingers.erase(event.finger);
+  if (!myFingers.empty()) return;  // Another press can still be cancelled.
   myShow.Stop();
   SetInRegion(false);
   myContent->SetActive(false);

@@ -1,6 +1,7 @@
 #pragma once
 // A place that is shown while the player holds the button of a skill. If he lets go there, the press is cancelled.
 
+#include "core/containers.h"
 #include "core/event.h"
 #include "engine/node.h"
 
@@ -10,6 +11,9 @@ class CancelSkillRegion : public Component {
  public:
   Event<bool> OnSkillCancelStateChanged;  // whether the finger is within the region now
   bool Canceled() const { return myInRegion; }
+  // Several buttons share the region, each under a finger of its own. False for a press that another finger would
+  // cancel.
+  bool Cancels(const PointerEvent& press) const;
   void ShowDelay();  // shows it a moment later, so that it doesn't flash up at each tap
   void Show();
   // Called by the button that is held.
@@ -24,6 +28,8 @@ class CancelSkillRegion : public Component {
   Weak<Node> myContent, myEffect;
   float myRegionRadius = 0, myShowDelay = 0.2f;
   bool myInRegion = false;
+  int myFingerInside = 0;      // which finger is within the region, while one is
+  Set<int> myFingers = Empty;  // those that drag their buttons now
   RoutineSlot myShow;
 };
 

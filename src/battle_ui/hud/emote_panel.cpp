@@ -95,7 +95,8 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   myDragSkillBtn->OnUp.Add(this, [this](PointerEvent& e) {
     auto controls = MyControlManager::Instance();
     if (!controls) return;
-    if (myDragSkillBtn->IsDrag && !IsCooling()) {
+    bool isLetGo = IsActive();  // Something may have hidden the wheel under his finger.
+    if (myDragSkillBtn->IsDrag && isLetGo && !IsCooling()) {
       UseToy(controls->GetAimPos());
       myPanel->Close();
     }

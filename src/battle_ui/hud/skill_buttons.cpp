@@ -334,7 +334,22 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
 
 void ChargeSliderMsg::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
-  if (postChar) mySubscriptions.Add(postChar->myActionAgent->OnActionStart, this, &ChargeSliderMsg::OnActionStart);
+  myCharacter = postChar;
+  if (!postChar) return;
+  mySubscriptions.Add(postChar->myActionAgent->OnActionStart, this, &ChargeSliderMsg::OnActionStart);
+  ShowShieldAgain();
+}
+
+// A shield may charge already when the player is back in the match, or when the charge of a skill is over, which has
+// taken the slider meanwhile.
+void ChargeSliderMsg::ShowShieldAgain() {
+  auto action = myCharacter ? myCharacter->myActionAgent->GetAction<ChargeProtectAction>() : nullptr;
+  if (!action) return;
+  auto& shield = *action->myChargeEntity;
+  float charged = shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue);
+  // The slider adds the time since the action's start, which the present value holds already.
+  ShowChargeSlider(*action, shield.ChargeTime, charged - TimeManager::CalcTimeElapsed(action->myEntity->StartTime()));
+  Parts::Show(myShieldSign, true);
 }
 
 void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
@@ -345,8 +360,10 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   } else if (typeid(action) == typeid(SkillAction)) {
     auto skill =
         MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
-    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0; time > 0)
+    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0; time > 0) {
       ShowChargeSlider(action, time, /*startTime=*/0);
+      myAction.Add(action.OnEnd, this, &ChargeSliderMsg::ShowShieldAgain);
+    }
   }
 }
 

@@ -133,11 +133,13 @@ class ChargeSliderMsg : public GameUIBase {
 
  private:
   void OnActionStart(Node*, BaseAction& action);
+  void ShowShieldAgain();
   Routine UpdateSlider(int64_t since, float maxTime, float startTime);
   Weak<Node> myContent, myFullEffect;
   Weak<Node> myShieldSign;  // tells that it is a shield that charges, not a skill
   Weak<Slider> mySlider;
   Subscriptions mySubscriptions, myAction;
+  Weak<MyCharacter> myCharacter;
 };
 
 // ---- buttons of the server, the choice of a hero, and mounts

@@ -241,6 +241,10 @@ void SkillPanel::AddBtnEvent() {
 
 void SkillPanel::RemoveBtnEvent() { myBtnEvents.Clear(); }
 
+bool SkillPanel::IsCanceled(const PointerEvent& released) const {
+  return mySkillCanceled && (!myCancelRegion || myCancelRegion->Cancels(released));
+}
+
 void SkillPanel::MyBtnA_OnDown(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
   if (!character) return;
@@ -271,7 +275,7 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
 void SkillPanel::MyBtnA_OnUp(PointerEvent& e) {
   if (!MeManager::MainControlCharacter()) return;
   if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
-  OnBtnAUp(e, mySkillCanceled);
+  OnBtnAUp(e, IsCanceled(e));
 }
 
 // The skill that button B uses now; below 1 if the weapon can only be thrown.
@@ -316,7 +320,7 @@ void SkillPanel::MyBtnB_OnDrag(PointerEvent& e) {
 
 void SkillPanel::MyBtnB_OnUp(PointerEvent& e) {
   if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
-  OnBtnBUp(e, mySkillCanceled);
+  OnBtnBUp(e, IsCanceled(e));
 }
 
 // ---- what the other buttons report
@@ -329,7 +333,7 @@ void SkillPanel::FireSkillBtnDown(PointerEvent& e, int32_t index) {
 }
 
 void SkillPanel::FireSkillBtnUp(PointerEvent& e, int32_t index, bool isDrag) {
-  OnSkillBtnUp(e, index, isDrag, mySkillCanceled);
+  OnSkillBtnUp(e, index, isDrag, IsCanceled(e));
 }
 
 void SkillPanel::FireSkillDrag(int32_t skillIndex, PointerEvent& e) {

@@ -69,7 +69,8 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   List<Weak<CharacterSkillBtn>> myExtraSkillBtns;
   Weak<CancelSkillRegion> myCancelRegion;
   Weak<AimHandler> myAimHandler;
-  bool mySkillCanceled = false;  // the finger is where letting go cancels the press
+  bool mySkillCanceled = false;  // a finger is where letting go cancels its press
+  bool IsCanceled(const PointerEvent& released) const;
 
   void Created() override;
   void Enabled() override;

@@ -1,6 +1,8 @@
 #include "battle_ui/hud/store_menu.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/modes/mode_requests.h"
+#include "battle/objects/my_character.h"
 #include "battle/objects/stores.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud_utils.h"
@@ -73,6 +75,9 @@ void StoreMenu::Refresh() {
 
 void StoreMenu::Show() {
   node->SetActive(true);
+  // The aim's buttons are hidden meanwhile, and who aims can't walk away.
+  auto hero = MeManager::MainCharacter();
+  if (hero && hero->myActionAgent->IsCurrentActionType(MyActionType::Aim)) MeManager::Instance()->DoAimExit();
   // How long the store stays open. One without an OpenTime doesn't close.
   float secondsOpen =
       static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());

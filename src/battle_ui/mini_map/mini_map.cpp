@@ -99,8 +99,11 @@ void MiniMap::SetPtScale(Vector3 scale) {
 void MiniMap::AddPoint(MiniMapPoint& point) {
   point.node->SetParent(myMiniMapImage->node, /*keepWorld=*/false);
   point.node->SetLocalScale(myPtScale);
-  auto above = std::ranges::find_if(myPtList, [&](auto& other) { return other->GetPriority() > point.GetPriority(); });
-  if (above != myPtList.end()) point.node->SetSiblingIndex((*above)->node->SiblingIndex());
+  auto comesAfter = [&](auto& other) { return other->GetPriority() > point.GetPriority(); };
+  auto above = std::ranges::find_if(myPtList, comesAfter);
+  // The player's own marker lies over all others whatever its place in the list.
+  auto drawnAbove = std::find_if(above, myPtList.end(), [](auto& other) { return !other->IsOwn(); });
+  if (drawnAbove != myPtList.end()) point.node->SetSiblingIndex((*drawnAbove)->node->SiblingIndex());
   myPtList.insert(above, &point);
   point.Index = myIndex++;
   point.myDirty = true;

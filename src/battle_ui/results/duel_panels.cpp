@@ -73,7 +73,7 @@ void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Cha
   myEnermyName->text = opponent.Name;
   myEnermyGender->sprite = signOf(opponent.Gender);
   myFollowBtn->Init(opponent.PlayerId);
-  ShowModels(opponent, /*own=*/false, !isWin);
+  ShowModels(opponent, /*own=*/false, opponent.Faction == GameCompleteManager::WinFaction);
 }
 
 static void Pose(const Weak<UIModel>& model, const CharacterCompleteInfo& side, bool won) {

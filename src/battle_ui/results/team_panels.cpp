@@ -211,11 +211,11 @@ void GameTeamCompletePanel::Show() {
 
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
-void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool delayed) {
+void GameTeamCompletePanel::PlayCompleteAction(bool, bool delayed) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
     auto& character = *myCharacterList[i];
-    bool isOwnSide = character.Faction == myFaction;
-    Pose(*myCharacterItemList[i]->myModelImage, character, /*won=*/isOwnSide == meWin, delayed);
+    bool won = character.Faction == GameCompleteManager::WinFaction;  // In a draw nobody has.
+    Pose(*myCharacterItemList[i]->myModelImage, character, won, delayed);
   }
 }
 

@@ -295,7 +295,7 @@ void CharacterDetailPanel::Try() {
 
 void CharacterDetailPanel::LoadCharacterBg() {
   Text name = Format("bg_{0}", myCharacterId);
-  if (myCurrentCharacterBg && myCurrentCharacterBg->node->name == name) return;
+  if (myCurrentCharacterBg && myCurrentCharacterBg->node->name == name) return myCurrentCharacterBg->SetRotate({});
   if (myCurrentCharacterBg) myCurrentCharacterBg->EndAndDestroy();
   myCurrentCharacterBg = nullptr;
   if (!myBgCharacterIds.contains(myCharacterId)) return;

@@ -89,7 +89,21 @@ void CharacterListPanel::OnOpen() { myList->Refresh(myToggle && myToggle->IsOn()
 
 void CharacterSelector::Started() {
   MyEventManager::OnClickCharacter.Add(this, &CharacterSelector::OnClickCharacter);
-  // The player's own hero stands in the main slot, and others fill the rest.
+  FillRing();
+}
+
+// The player may have chosen another hero since he last saw the ring.
+void CharacterSelector::Enabled() {
+  if (myCharacterPos.empty() || GetCurrentCharacterId() == Me().CharacterClassId) return;
+  for (int slot = 0; slot < myCharacterPos.Count(); ++slot)
+    if (myCharacterPos[slot].character)
+      GameObjectManager::Instance()->DestroyGameObject(IdAt(slot), /*immediate=*/true);
+  myCharacterPos.clear();
+  FillRing();
+}
+
+// The player's own hero stands in the main slot, and others fill the rest.
+void CharacterSelector::FillRing() {
   List<int32_t> others;
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character))
     if (hero->Id != Me().CharacterClassId) others.push_back(hero->Id);
@@ -120,7 +134,7 @@ void CharacterSelector::Disabled() {
 // Makes a hero as he is in a match, though there is none: so he can walk.
 MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto entity = GameEntityManager::CreateGameEntity(classId).As<CharacterEntity>();
-  entity->Id = slot + 1;
+  entity->Id = IdAt(slot);
   entity->SetPos(mySlotList[slot]->Position());
   entity->SetRot(mySlotList[slot]->Rotation());
   entity->ActionHandler = New<ActionHandlerCharacter>();

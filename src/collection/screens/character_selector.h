@@ -15,6 +15,7 @@ class CharacterSelector : public Component {
   int32_t NextSlotIndex(int32_t i) const { return (i + 1) % mySlotList.Count(); }
   int32_t PreSlotIndex(int32_t i) const { return (i == 0 ? mySlotList.Count() : i) - 1; }
   void Started() override;
+  void Enabled() override;
   void Disabled() override;
   COMPONENT(CharacterSelector, Component, mySlotList, myMainSlotIndex)
 
@@ -23,6 +24,8 @@ class CharacterSelector : public Component {
     Weak<MyCharacter> character;  // empty when there are fewer heroes than slots
     RoutineSlot walk;
   };
+  static int32_t IdAt(int32_t slot) { return slot + 1; }  // the entity id of the hero who was made for this slot
+  void FillRing();
   MyCharacter* Create(int32_t classId, int32_t slot);
   void OnClickCharacter(MyCharacter* character);
   void Turn(int32_t comesFirst);  // the slot whose hero walks to the first slot

@@ -103,6 +103,7 @@ class WeaponKitBookPanel : public Component {
   void OnClose();
   MESSAGES(OnClose)
   void Created() override;
+  void Enabled() override;
   void Started() override;
   COMPONENT(WeaponKitBookPanel, Component, myScrollGrid, myKitPrefab, myTabPrefab, myTabParent, myToggleGroup)
 
@@ -401,6 +402,11 @@ void WeaponKitBookPanel::Created() {
 }
 
 void WeaponKitBookPanel::Started() { myToggleGroup->SetCurrentSelect(myDefaultTab.get()); }
+
+// The player may have got new kits since the book was last open.
+void WeaponKitBookPanel::Enabled() {
+  if (!myCurrentTab.empty()) myScrollGrid->RefreshGrid();
+}
 
 void WeaponKitBookPanel::OnClose() { Me().NewWeaponKit.clear(); }
 

@@ -143,7 +143,10 @@ void GuideBehaviourBase::DoBehaviour() {
 
 // ---- skipping the lesson
 
-void SkipGuideGameBtn::Started() { myButton->OnClick.Add(this, &SkipGuideGameBtn::ButtonClickHandler); }
+void SkipGuideGameBtn::Started() {
+  if (MeManager::Instance()->IsObserve) return node->SetActive(false);  // The staff may watch somebody's lesson.
+  myButton->OnClick.Add(this, &SkipGuideGameBtn::ButtonClickHandler);
+}
 
 void SkipGuideGameBtn::ButtonClickHandler() {
   myButton->interactable = false;

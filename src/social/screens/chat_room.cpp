@@ -191,6 +191,8 @@ void PrivateChatContent::ShowAgain() {
 
 void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
   StopRoutines();
+  bool isAnother = !myPlayerInfo || myPlayerInfo->Id != info->Id;
+  if (isAnother) myInputField->SetText("");  // What stands there was meant for somebody else.
   myPlayerInfo = info;
   myTitle->text = PlayerText::CleanName(info->Name);
   myList->Show(0, {});

@@ -174,23 +174,25 @@ void FriendsPageControl::Created() {
 void FriendsPageControl::Enabled() {
   // A window that is only just opening chooses its list first.
   After(0, [this] {
-    if (myWasShown) ShowFriends(myState);
+    if (myWasShown) ShowFriends(myState, /*keepsSelected=*/true);
   });
 }
 
 void FriendsPageControl::Changed(FriendState state) {
   // Each list marks the players who follow each other, so it also changes with the list of those (Both).
-  if (IsActive() && (state == myState || state == Both)) ShowFriends(myState);
+  if (IsActive() && (state == myState || state == Both)) ShowFriends(myState, /*keepsSelected=*/true);
 }
 
-void FriendsPageControl::ShowFriends(FriendState state) {
+// `keepsSelected`: the list has changed by itself, so the selected player stays selected even if he stands on another
+// page now. The player may be writing to him.
+void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
   myState = state;
   myWasShown = true;
   auto& page = *myPageDict.at(state);
-  auto show = [this](const PlayerInfos& infos) {
+  auto show = [=, this](const PlayerInfos& infos) {
     myFriendsList->ShowUnits(infos, myState == Fans);
     auto selected = [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; };
-    SetSelectedPlayer(std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
+    SetSelectedPlayer(keepsSelected || std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
   };
   page.mySortType = mySortType;
   page.GetCurrentPage({myShown.NewOwner(), show});

@@ -36,7 +36,7 @@ class FriendsPageControl : public Component {
   MulAction<> OnSelectedUnitChanged;
   FriendsSortType mySortType = FriendsSortType::FollowTime;
 
-  void ShowFriends(FriendState state);
+  void ShowFriends(FriendState state, bool keepsSelected = false);
   void ShowGuild() { ShowFriends(FriendState::GuildMember); }
   void ShowSearchPlayers(const Text& searchKey);
   const Ref<PlayerBriefInfo>& SelectedPlayer() const { return mySelectPlayer; }

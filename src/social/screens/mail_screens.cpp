@@ -78,7 +78,11 @@ void MailDetailPanel::Created() {
   });
   myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
-  MyEventManager::OnMailUpdate.Add(this, &MailDetailPanel::Refresh);  // After an outage the whole mail comes anew.
+  // After an outage the whole mail comes anew. By then the letter may have been deleted, or have expired.
+  MyEventManager::OnMailUpdate.Add(this, [this] {
+    if (myMail && !Me().MailDict.contains(myMail->Id)) return Prompts::WindowCloser(*this)();
+    Refresh();
+  });
 }
 
 // Only what the game or its staff have written may have markup. A line may be the key of a text.

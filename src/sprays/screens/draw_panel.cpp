@@ -150,8 +150,12 @@ REGISTER_COMPONENT(DrawPanel)
 
 void DrawPanel::Created() {
   auto& tools = *myToolBar;
-  tools.OnPen.Add(this, [this](bool down) { SetPenDown(/*eraser=*/false, down); });
-  tools.OnEraser.Add(this, [this](bool down) { SetPenDown(/*eraser=*/true, down); });
+  // Who takes the other tool before he has let go of the first one goes on with the other.
+  auto use = [this](bool eraser, bool down) {
+    if (down || myStrokeErases == eraser) SetPenDown(eraser, down);
+  };
+  tools.OnPen.Add(this, [=](bool down) { use(/*eraser=*/false, down); });
+  tools.OnEraser.Add(this, [=](bool down) { use(/*eraser=*/true, down); });
   tools.OnUndo.Add(this, [this] {
     EndOpenRecord();
     myHistory.Undo();
@@ -218,6 +222,7 @@ void DrawPanel::SetPenDown(bool eraser, bool down) {
   if (!down) return;
   myColorPicker->FinishEdit();
   myDrawPad->StartRecord();
+  myStrokeErases = eraser;
   Run(myStroke, DrawPenPath(eraser));
 }
 
@@ -264,7 +269,20 @@ void DrawPanel::Leave(Callback<void()> then) {
   auto saveFirst = [=, this] {
     if (Save()) then();
   };
-  Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveFirst}, {this, then});
+  auto giveUp = [=, this] {
+    myHistory.Save();  // There is nothing left that should be saved.
+    then();
+  };
+  Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveFirst}, {this, giveUp});
+}
+
+// A match that begins by itself, such as one of a cup, takes the window away without asking. What the player hasn't
+// saved becomes a drawing of its own, so that the one that he was changing stays as it was.
+void DrawPanel::Destroyed() {
+  auto images = LocalImageManager::Instance();
+  bool hasRoom = images && images->AllFiles.Count() < Const::MAX_LOCAL_SPRAY;
+  if (World::IsShuttingDown() || !hasRoom || !myHistory.DirtySinceLastSave()) return;
+  DrawSaver(LocalImageManager::GetNewSpray())(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
 }
 
 void DrawPanel::CancelHandler() {

@@ -29,6 +29,7 @@ class DrawPanel : public Component {
   void OnOpen();
   void Created() override;
   void Disabled() override;
+  void Destroyed() override;
   MESSAGES(OnOpen)
   COMPONENT(DrawPanel, Component, myToolBar, myDrawPad, myPen, myPreview, myPreivewBG, myColorPicker, myBG)
 
@@ -52,6 +53,7 @@ class DrawPanel : public Component {
   size_t myBGIndex = 0;   // the one that is shown; myBG.size(): none
   DrawHistroy myHistory{Const::DRAW_HISTORY_SIZE};
   RoutineSlot myStroke;
+  bool myStrokeErases = false;  // which tool the last stroke was begun with
   IDrawSaver mySaver;
 };
 

@@ -6,6 +6,7 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
+#include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
@@ -287,6 +288,9 @@ TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
   SavePicture(fmt::format("toy_{}", game));
   auto arms = Server().All<sim::WeaponBody>();
   EXPECT_EQ(std::ranges::count(arms, kBarrel, &sim::WeaponBody::ClassId), allowed);
+  for (auto* arm : arms)
+    if (arm->ClassId() == kBarrel)
+      EXPECT_LT(Vector3::Distance(GameObjectManager::Find(arm->Id())->node->Position(), arm->Pos()), 0.1f);
 }
 INSTANTIATE_TEST_SUITE_P(, ServedBarrel, testing::Values(std::pair{kTeamMatch, 1}, std::pair{kArena, 0}));
 

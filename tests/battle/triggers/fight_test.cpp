@@ -4,6 +4,7 @@
 #include "battle/objects/character_agents.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/weapon.h"
+#include "battle/objects/weapon_kinds.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
 #include "battle_ui/hud/game_ui_root.h"
@@ -235,6 +236,19 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
     run.End();
     EXPECT_EQ(shown, 0);
   }
+}
+
+// It mends by 60 a second.
+TEST_F(Fight, TheBarOfAStruckShieldGrowsBack) {
+  me->ReceiveGear(kPotLid);
+  Wait(0.5);
+  int32_t shown = 0;
+  Hero()->OnLocalShieldUpdated.Add(this, [&](int32_t shield) { shown = shield; });
+  auto prefab = Effect(R"("ShowShieldQualityAsShieldTrigger": {})");
+  TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
+  Hero()->myEquipAgent->myWeapon->node->Get<WeaponShield>()->SetShieldQuality(100);
+  Wait(2);
+  EXPECT_NEAR(shown, 220, 6);
 }
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
