@@ -89,7 +89,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
   // In the player's record, ranks are counted from 0.
   Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
                              data.GameScore, data.Goal, data.Assistant, data.Steal};
-  if (!result.match.order.IsFriendly()) player.RecordGameData(game, counts);  // Leaderboards show this.
+  if (result.match.IsCounted()) player.RecordGameData(game, counts);  // Leaderboards and the player's page show this.
 
   int32_t look = line.player->CharacterClassId;
   int32_t hero = ItemState::HeroOf(look);

@@ -41,6 +41,19 @@ static void Describe(TeamPlayerInfo& member, const Player& player) {
   member.CharacterClassId = player.GetSelectedSkin(player.CharacterClassId);  // as he is seen in a match
 }
 
+// Returns whether any member looks different now.
+static bool UpdateProfiles(LocalServer& server, const Team& team) {
+  bool hasChanged = false;
+  for (auto& member : team.Members()) {
+    auto player = server.FindPlayer(member->PlayerId);
+    if (!player) continue;  // a robot
+    auto before = Clone(member);
+    Describe(*member, *player);
+    hasChanged |= !SameRecord(before.get(), member.get());
+  }
+  return hasChanged;
+}
+
 Ref<TeamPlayerInfo> TeamService::MakeMember(const Player& player) {
   auto member = New<TeamPlayerInfo>();
   Describe(*member, player);
@@ -157,7 +170,7 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
   if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) return Dismiss(team, "team_dismissed");
   // Each client looks for the heir by the order in which it has come to know the members, so they may disagree.
-  if (wasLeader) ShowWhoPlays(*team);
+  if (wasLeader) ShowMembers(*team);
 }
 
 // For a player of whose going the team has been told already.
@@ -306,7 +319,7 @@ void TeamService::Started() {
     if (!team || team->Status != TeamStatus::Game) return;
     myLeftMatch.Add(playerId);  // The player isn't called back into it.
     team->FindPlayerInfo(playerId)->InGame = false;
-    ShowWhoPlays(*team);
+    ShowMembers(*team);
   });
 
   // These matches have ended with the server, before they were decided.
@@ -315,8 +328,9 @@ void TeamService::Started() {
                                     {{ticket.ItemId, 1}});
 }
 
-// Sends the team anew to those who are in its room, as there is no push that tells only who plays.
-void TeamService::ShowWhoPlays(Team& team) {
+// Sends the team anew to those who are in its room, as there is no push that tells only who plays, or who has another
+// name or hero now.
+void TeamService::ShowMembers(Team& team) {
   for (auto& member : team.Members())
     if (!member->InGame) server->PushTo(member->PlayerId, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(Ref(&team)));
 }
@@ -332,7 +346,7 @@ void TeamService::ReturnFromMatch(Team& team) {
   if (team.Status == TeamStatus::Idle) return;
   team.Status = TeamStatus::Idle;
   team.SetAllInGame(false);
-  ShowWhoPlays(team);
+  ShowMembers(team);
   myRunningMatches.erase(team.Id);
   for (auto& member : team.Members()) {
     myLeftMatch.erase(member->PlayerId);
@@ -409,12 +423,10 @@ void TeamService::Step() {
     if (team) Drop(playerId);
   }
 
-  // New names and ranks of members are seen by who joins from now on. A team whose players have all left their match
-  // doesn't wait for its end.
+  // New names and ranks of members are shown. A team whose players have all left their match doesn't wait for its end.
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
-    for (auto& member : team->Members())
-      if (auto player = server->FindPlayer(member->PlayerId)) Describe(*member, *player);
+    if (UpdateProfiles(*server, *team)) ShowMembers(*team);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
     if (std::ranges::none_of(team->Members(), plays)) ReturnFromMatch(*team);
     if (team->Status == TeamStatus::Idle && LocalServer::IsSamplePlayer(team->TeamLeaderId)) LeadAsSample(team);

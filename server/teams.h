@@ -87,7 +87,7 @@ class TeamService : public Service {
   MatchOrder OrderFor(const Team& team) const;
   void CallIfAudience(const Team& team, int32_t playerId);
   void MatchFinished(const MatchResult& result);
-  void ShowWhoPlays(Team& team);
+  void ShowMembers(Team& team);
   void ReturnFromMatch(Team& team);
   void KeepSeat(int32_t playerId);
   void Drop(int32_t playerId);

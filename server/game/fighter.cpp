@@ -168,7 +168,9 @@ void Fighter::Step() {
   if (!Alive()) return;
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
-  bool wantsToAttack = myHoldsAttackButton || match.Now() < myRetryAttackUntil;
+  // He may hold another weapon by now than the one that goes on while the button is held.
+  bool attacksOn = myHoldsAttackButton && AttackSkill().IsSkillDown;
+  bool wantsToAttack = attacksOn || match.Now() < myRetryAttackUntil;
   bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
   if (hasAttacked) myRetryAttackUntil = 0;
 }

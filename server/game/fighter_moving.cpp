@@ -325,6 +325,7 @@ void Fighter::Control(Fighter& other, float seconds) {
     return;
   }
   StopAtOnce();
+  myHoldsAttackButton = false;  // The other one hears when it is let go.
   match.AnnounceTogether([&] {
     auto& obeying = other.StartAction<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
     auto obeys = obeying.record.As<BeenControlActionEntity>();

@@ -354,15 +354,20 @@ static Fighter& RequireFighter(Seat& seat) {
   return *seat.fighter;
 }
 
+// For what the player's own client shows already.
+static void AnnounceToOthers(Match& match, Seat& seat, int32_t type, const Ref<GameMessageData>& msg) {
+  auto link = std::exchange(seat.link, nullptr);
+  Guard([&] { match.Announce(type, msg); });
+  seat.link = link;
+}
+
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
   RequireOwned(match, seat.Id(), req.EmotionId, CollectionType::Emotion);
   auto msg = Filled<EmotionMsg>([&](auto& it) {
     it.CharacterId = RequireFighter(seat).Id();
     it.EmotionId = req.EmotionId;
   });
-  auto link = std::exchange(seat.link, nullptr);  // His own client shows it already.
-  Guard([&] { match.Announce(MsgType::GAME_EMOTION, msg); });
-  seat.link = link;
+  AnnounceToOthers(match, seat, MsgType::GAME_EMOTION, msg);
 }
 COMMAND(GAME_EMOTION, Emote)
 
@@ -393,10 +398,11 @@ static void Spray(OwnHero hero, const SprayRequest& req) {
   auto& fighter = hero.fighter;
   auto image = fighter.match.service.server->GetPlayerToChange(fighter.PlayerId()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
-  fighter.match.Announce<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
-    msg.CharacterId = fighter.Id();
-    msg.SprayName = req.SprayName;
+  auto msg = Filled<SprayMsg>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.SprayName = req.SprayName;
   });
+  AnnounceToOthers(fighter.match, *fighter.seat, MsgType::GAME_SPRAY, msg);
 }
 COMMAND(GAME_SPRAY, Spray)
 

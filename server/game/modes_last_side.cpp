@@ -142,9 +142,6 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   }
 
   void Board(Fighter& fighter) {
-    // He may have taken up a toy in the camp. It stays behind there, where nobody gets any more.
-    for (auto* arm : {fighter.weapon, fighter.spareWeapon})
-      if (arm) match.Remove(*arm);
     fighter.EndAll();
     fighter.Place(Pos());
     self.CharacterList.push_back(fighter.Id());
@@ -196,6 +193,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   void MatchStarted() override {
     LastOne::MatchStarted();
     game.FactionCount = mySides;
+    // All weapons until now are toys that somebody has put up in the camp, where nobody gets any more.
+    for (auto* arm : match.All<WeaponBody>()) match.Remove(*arm);
     myPlane = &match.Add<Plane>(info.PlaneClassId);
     for (auto& seat : match.seats) myPlane->Board(*seat.fighter);
     StartStep(/*step=*/0);

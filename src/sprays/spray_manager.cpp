@@ -95,6 +95,6 @@ void SprayBtn::Click() {
   auto image = Me().GetImageInfo(name);
   if (!image || image->State != ImageState::Pass) return;
   OperSpray::DoOperation(name);
-  // The player sees his spray at once, without waiting for the server, which will tell everybody.
+  // The player sees his spray at once, without waiting for the server, which tells the others.
   if (auto events = LocalEventManager::Instance()) events->OnSpray(MeManager::MainCharacter().get(), name);
 }

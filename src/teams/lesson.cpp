@@ -10,8 +10,8 @@ static constexpr int32_t kLessonClassId = 9;
 static bool sIsWanted = false;  // The player has asked for the lesson itself, and it hasn't appeared yet.
 
 bool Lesson::IsDue() {
-  constexpr int32_t kMatchesInsteadOfIt = 2;
-  return Me().DataEndCount < kMatchesInsteadOfIt && !Me().GetGameRecordData(kLessonClassId);
+  constexpr int32_t kMatchesInsteadOfIt = 2;  // After the lesson itself, the server counts as many.
+  return Me().DataEndCount < kMatchesInsteadOfIt;
 }
 
 void Lesson::Start() {

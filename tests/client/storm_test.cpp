@@ -455,7 +455,7 @@ TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
     if (Below(10) == 0) PressBack();
 
     if (i % 30 != 0) continue;
-    Wait(2);
+    Wait(3);  // A room hears of its members' new names and guilds within two seconds.
     if (World::SceneName() != "NewLobby") continue;
     ASSERT_EQ(Facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),
               Facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));

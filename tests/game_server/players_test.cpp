@@ -35,9 +35,13 @@ TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
   EXPECT_FALSE(MyFighter().robot);
   Wait(5);
 
+  // The app ends while he runs, and the server hasn't missed him when he is back.
+  Steer({1, 0, 0});
+  Wait(0.5);
   Restart();
   Click("EnterBtn");
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainPlayer() && isBack(); }, 20));
+  EXPECT_FALSE(MyFighter().Doing(MyActionType::Move));
   Wait(5);
   ExpectTheClientToHaveIt(match);
 }

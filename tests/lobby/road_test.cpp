@@ -64,7 +64,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   for (auto function : {UniqueSkill, Team, Institute}) EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
   EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), Switch));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
-  EXPECT_TRUE(Me().GetGameRecordData(9));
+  EXPECT_FALSE(Lesson::IsDue());
   EXPECT_TRUE(WaitFor("GuildBtn"));
   for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn"}) EXPECT_FALSE(FindVisible(later)) << later;
   SavePicture("first_hour");

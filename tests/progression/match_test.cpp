@@ -177,7 +177,8 @@ TEST_F(RankedMatch, KeysStopAfterTheFiftiethOfADayAndComeAgainOnTheNext) {
   }
 }
 
-TEST_F(RankedMatch, AFriendlyMatchFillsNeitherPassNorTasksNorBoards) {
+TEST_F(RankedMatch, AFriendlyMatchAndTrainingFillNeitherPassNorTasksNorBoards) {
+  constexpr int32_t kTraining = 5;
   ASSERT_TRUE(EnterLobby());
   auto done = [&] {
     int32_t times = MeOnServer().BattleExp();
@@ -185,9 +186,12 @@ TEST_F(RankedMatch, AFriendlyMatchFillsNeitherPassNorTasksNorBoards) {
     for (auto& [game, data] : MeOnServer().DataGameRecord) times += data->PlayCount;
     return times;
   };
-  for (auto [list, counts] : {std::pair(GameListType::Private, false), {GameListType::Joy, true}}) {
+  for (auto [game, list, counts] : {std::tuple(1, GameListType::Private, false),
+                                    {kTraining, GameListType::Novice, false},
+                                    {1, GameListType::Joy, true}}) {
     int32_t before = done();
-    auto order = DuelIn(1);
+    auto order = DuelIn(game);
+    if (game == kTraining) order.seats.pop_back();  // It has no other side.
     order.listType = list;
     ASSERT_TRUE(EnterMatch(order));
     Mine().Finish(0);

@@ -256,7 +256,7 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   team->GetRow(0)->RowComplete = false;  // while his link is down
   teams.PlayerConnected(MeOnServer(), true);
   Wait(0.3);
-  EXPECT_FALSE(IsOpen("TeamCompleteBlock"));
+  EXPECT_FALSE(IsOpen("TeamCompleteBlock") || FindVisible("Guild1/Complete"));
   completes(true);
   completes(false);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
@@ -279,6 +279,32 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
   Wait(0.3);
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
+}
+
+TEST_F(Teams, ARoomShowsTheNewNameOfAMemberAndCallsItsGuildOnce) {
+  ASSERT_TRUE(EnterLobby());
+  MeOnServer().GuildId = Me().GuildId = 1001;
+  int calls = 0;
+  server.answers[ReqType::PLAYER_CHAT_ADD_MESSAGE] = [&](auto&) {
+    ++calls;
+    return New<ResponseData>();
+  };
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(14, GameListType::Guild);
+  teams.AddLeader(team, MeOnServer());
+  OtherClient other(*this, "other");
+  teams.AddPlayer(team, server.GetPlayerToChange(other.id));
+  ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  Wait(0.5);
+  EXPECT_EQ(calls, 1);
+
+  server.GetPlayerToChange(other.id).Name = "Zoe";
+  auto isShown = [] {
+    auto seats = FindVisible("TeamPanelGuild")->GetAll<Label>();
+    return std::ranges::any_of(seats, [](auto* label) { return label->text == "Zoe"; });
+  };
+  EXPECT_TRUE(WaitUntil(isShown, 3));
+  EXPECT_EQ(calls, 1);
 }
 
 TEST_F(Teams, InAGuildMatchRobotsShowTheGuildOfTheirSide) {

@@ -40,6 +40,8 @@ void TeamGuildPanel::Enabled() {
   TeamManager::Instance()->OnTeamCreate.Add(owner, [this] { Refresh(); });  // It comes anew after a lost link.
   TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));
   TeamManager::Instance()->OnRowComplete.Add(owner, std::bind_front(&TeamGuildPanel::HandleOnRowComplete, this));
+  myKnowsOther = false;
+  myGuildNameTexts[Other]->text = "?";  // until one of its members is in the team
   Refresh();
 }
 
@@ -47,8 +49,6 @@ void TeamGuildPanel::Refresh() {
   auto team = MeManager::MainTeam();
   if (!team) return;
   for (auto* side : node->Children()) side->SetActive(team->GameType == GameListType::Guild);
-  myKnowsOther = false;
-  myGuildNameTexts[Other]->text = "?";  // until one of its members is in the team
   if (auto guild = MeManager::MainGuild()) ShowGuild(Own, *guild);
   int32_t other = 0;
   for (auto& row : team->RowList) {

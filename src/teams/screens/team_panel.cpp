@@ -276,9 +276,7 @@ void TeamPanel::Listen() {
   on(teams.OnTeamSwitch, [](TeamPanel* panel, int32_t who, int32_t with) { panel->HandleOnSeatsChanged({who, with}); });
   on(teams.OnKicked, &TeamPanel::Close);
   on(teams.OnTransfer, &TeamPanel::Refresh);
-  on(teams.OnTeamCreate, [](TeamPanel* panel) {  // after a lost link it comes anew
-    if (panel->myTeam != MeManager::MainTeam()) panel->Refresh();
-  });
+  on(teams.OnTeamCreate, &TeamPanel::HandleOnTeamCreate);
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
   on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) {
@@ -293,6 +291,22 @@ void TeamPanel::Listen() {
 void TeamPanel::Refresh() {
   myTeam = MeManager::MainTeam();
   if (!myTeam) return Close();
+  ShowTeam();
+  ShowChat();
+}
+
+// The team comes anew after a lost link, and when a member has changed his name or hero. Its guild has been called
+// then.
+void TeamPanel::HandleOnTeamCreate() {
+  auto before = myTeam;
+  myTeam = MeManager::MainTeam();
+  if (before == myTeam) return;
+  ShowTeam();
+  bool isSameRoom = before && before->Id == myTeam->Id && before->GameClassId == myTeam->GameClassId;
+  if (!isSameRoom) ShowChat();
+}
+
+void TeamPanel::ShowTeam() {
   myTitleItem->SetTitle(GameName(myTeam->GameClassId));
   Parts::SetText(myTeamIDText, LanguageManager::GetText("team_id", myTeam->Id));
   UpdateStartBtn();
@@ -303,7 +317,6 @@ void TeamPanel::Refresh() {
   CloseSubMenu();
   PlaceRows();
   ShowLayout();
-  ShowChat();
 }
 
 void TeamPanel::ShowChat() {

@@ -169,6 +169,7 @@ class TeamPanel : public Component {
 
  private:
   void Listen();
+  void ShowTeam();
   void ShowChat();
   void MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMessageInfo>>& messages);
   void PlaceRows();
@@ -198,6 +199,7 @@ class TeamPanel : public Component {
   void DoCloseAndCheckOpenTeamHallPanel();
   void Close();
 
+  void HandleOnTeamCreate();
   void HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t faction, int32_t index);
   void HandleOnTeamLeave(int32_t playerId);
   void HandleOnSeatsChanged(std::initializer_list<int32_t> playerIds);
