@@ -1,5 +1,6 @@
 #include "battle/skills/skill_indicate.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/indicate_manager.h"
@@ -153,9 +154,10 @@ static float TimeScaleOf(const SkillIndicateInfo& info, const PropMap& props) {
 // and so do some kits. A weapon that comes back doesn't glide on at the end.
 static float ExtraThrowLength(const MyCharacter& character) {
   auto& weapon = character.myEquipAgent->myWeapon;
-  auto props = PropsWithKits(character, weapon);
+  bool throwsFoe = !weapon || character.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter);
+  auto props = PropsWithKits(character, throwsFoe ? nullptr : weapon);
   auto extra = [&](float length) { return Formula::THROW_DIST(props, length) - length; };
-  if (!weapon) return extra(character.Info().ThrowCharacterLength);  // He has a foe in his hands.
+  if (throwsFoe) return extra(character.Info().ThrowCharacterLength);
   auto entity = weapon->myWeaponEntity();
   auto& info = entity->WeaponInfo()->ThrowInfo;
   bool returns = info.ReboundActionId > 0 || entity->IsThrowReturnBack();

@@ -200,6 +200,7 @@ void FriendsPageControl::Changed(FriendState state) {
 // `keepsSelected`: the list has changed by itself, so the selected player stays selected even if he stands on another
 // page now. The player may be writing to him.
 void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
+  if (!keepsSelected) mySearch.DropCallbacks();  // The player wants to see something else by now.
   myState = state;
   myWasShown = true;
   auto& page = *myPageDict.at(state);
@@ -226,7 +227,7 @@ void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
     FriendsManager::Instance()->StrangerList = rep.BriefInfos;
     ShowFriends(Stranger);  // the list of what was found, whoever that is
   };
-  OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.NewOwner(), show});
+  OperPlayerFriendSearch::DoOperation(searchKey, myState, {mySearch.NewOwner(), show});
 }
 
 // ---- the windows
@@ -236,6 +237,7 @@ void FriendsPanel::Created() {
   myBothFollowToggle->OnValueChanged.Add(this, [this](bool) { Show(); });
   if (myDropDown) myDropDown->OnValueChanged.Add(this, [this](int) { Show(); });
   mySearchField->OnEndEdit.Add(this, [this](const Text& typed) {
+    if (!IsActive()) return;  // He has closed the page while he was typing.
     Text key = PlayerText::Trim(typed);
     if (key.empty())
       Show();
@@ -353,7 +355,8 @@ void SearchFriendField::Enabled() {
       PlayerInfoPanel::Open(rep.BriefInfos[0]);
   };
   myInputField->OnEndEdit.Add(this, [=, this](const Text& key) {
-    if (!key.empty()) OperPlayerSearch::DoOperation(key, {WindowOpening::Of(*this), found});
+    bool hasLeft = !IsActive();  // He has closed the page while he was typing.
+    if (!key.empty() && !hasLeft) OperPlayerSearch::DoOperation(key, {WindowOpening::Of(*this), found});
   });
 }
 
