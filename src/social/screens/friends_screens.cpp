@@ -9,6 +9,7 @@
 #include "social/screens/gifts.h"
 #include "social/screens/player_card.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/parts.h"
@@ -141,9 +142,9 @@ class FriendsList : public Component {
 };
 
 void FriendsList::Enabled() {
-  // The player can block somebody in a window above the list.
-  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
-    if (IsActive()) LoadBlocked();
+  // The player can block somebody in a window above the list. A message may be the refusal of this very question.
+  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node& window) {
+    if (IsActive() && !window.Get<MessageDialog>()) LoadBlocked();
   });
   LoadBlocked();
 }
