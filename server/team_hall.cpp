@@ -84,6 +84,8 @@ List<Ref<TeamPublishInfo>> TeamService::FindPublished(const Player& asker,
     bool fitsGrade = grade >= info->MinGrade && grade <= info->MaxGrade;
     if (isWanted && fitsGrade && IsShownTo(asker, *info) && OpenRow(team, info->Faction)) found.push_back(info);
   }
+  // The first ones are seen first, and joined by a quick join. There a real player may be waiting for others.
+  std::ranges::stable_partition(found, [](auto& info) { return HasRealPlayer(*info->Team); });
   return found;
 }
 

@@ -94,4 +94,5 @@ class TopPanel : public Component {
   List<TopTypeInfo> topTypeInfos;
   Weak<TopField> currentTopField;
   int32_t myAsking = 0;  // number of the last question to the server; answers to earlier ones are dropped
+  int32_t myShown = 0;   // number of the last question whose answer is shown
 };

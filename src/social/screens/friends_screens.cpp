@@ -374,7 +374,11 @@ class TeamFriendsBar : public Component {
 
 void TeamFriendsBar::Enabled() {
   myGuildTab->SetActive(bool(MeManager::MainGuild()));
-  After(0, [this] { Show(myTabGroup->CurrentSelect()); });
+  After(0, [this] {
+    auto* tab = myTabGroup->CurrentSelect();
+    if (tab && !tab->IsActiveSelf()) return myTabGroup->SetCurrentSelect(myBothFollowTab.get());  // which calls Show
+    Show(tab);
+  });
 }
 
 void TeamFriendsBar::Started() {
