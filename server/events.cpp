@@ -332,7 +332,7 @@ void EventService::NoteNewItem(Player& player, int32_t, const CollectionInfo& it
 // ---- friends who have long been away
 
 // An event has the player call back friends who have long been away. Here these are sample players, and two of them are
-// back already.
+// back already. A newcomer, who has no name yet, knows nobody: he gets this when he comes again.
 void EventService::OfferRecall(Player& player) {
   constexpr int32_t kFriendsAway = 7;
   constexpr int32_t kFriendsBack = 2;

@@ -15,11 +15,8 @@ class EventService : public Service {
   void CountShare(Player& player, ShareType type);
   // The tickets that all players together have given in the running carnival, or in the last one.
   int32_t& CarnivalTickets();
-  // Lists the friends whom the player can call back, once he has a name.
-  void OfferRecall(Player& player);
   // Has the player begin these tasks of an event anew, by their ids in the table. The caller sends him his list.
   void RenewTasks(Player& player, const Set<int32_t>& taskClassIds);
-  void PushRecallList(Player& player);
 
   void Started() override;
   void PlayerCreated(Player& player) override;
@@ -49,6 +46,9 @@ class EventService : public Service {
   void BeginDay(Player& player);
   void ForgetOldShare(Player& player);
   void SetSharedToday(Player& player, bool hasShared);
+  // The friends whom the player can call back.
+  void OfferRecall(Player& player);
+  void PushRecallList(Player& player);
   void BringFriendBack(Player& player);
   void NoteNewItem(Player& player, int32_t index, const CollectionInfo& item, int32_t count);
   void AfterMatch(PlayerResult& result);

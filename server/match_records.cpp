@@ -73,10 +73,28 @@ static void SendEndCounts(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, counts);
 }
 
+// Counts the match in the records of the player's games, heroes and weapons. He is then seen with the hero whom he has
+// played.
+static void CountInRecords(PlayerResult& result) {
+  auto& [player, match, line, msg] = result;
+  auto& data = *line.data;
+  int32_t knockOuts = HasRivals(*match.info) ? data.KillCount : 0;  // Monsters don't count.
+  // In the player's record, ranks are counted from 0.
+  Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
+                             data.GameScore, data.Goal, data.Assistant, data.Steal};
+  if (match.IsCounted()) player.RecordGameData(match.info->ClassId, counts);  // The leaderboards show this.
+
+  int32_t look = line.player->CharacterClassId;
+  int32_t hero = ItemState::HeroOf(look);
+  player.RecordCharacterData(look, counts);
+  bool ownsHero = player.ExistCollection(hero, CollectionType::Character);  // He may have played a hero on trial.
+  if (ownsHero) player.CharacterClassId = hero;
+  player.RecordWeaponData(data.WeaponData);
+}
+
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& line = result.line;
-  auto& data = *line.data;
   int32_t game = result.match.info->ClassId;
   bool endsLesson = game == kLesson && NeedsLesson(player.Id);
   if (endsLesson) {
@@ -85,19 +103,11 @@ void AccountService::RecordMatch(PlayerResult& result) {
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
 
-  int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;  // Monsters don't count.
-  // In the player's record, ranks are counted from 0.
-  Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
-                             data.GameScore, data.Goal, data.Assistant, data.Steal};
-  if (result.match.IsCounted()) player.RecordGameData(game, counts);  // Leaderboards and the player's page show this.
-
-  int32_t look = line.player->CharacterClassId;
-  int32_t hero = ItemState::HeroOf(look);
-  player.RecordCharacterData(look, counts);
-  bool ownsHero = player.ExistCollection(hero, CollectionType::Character);  // He may have played a hero on trial.
-  if (ownsHero) player.CharacterClassId = hero;
-  player.RecordWeaponData(data.WeaponData);
-  SendMatchRecords(player);
+  // Neither the lesson nor other training says how well somebody plays.
+  if (result.match.info->InGameRecord) {
+    CountInRecords(result);
+    SendMatchRecords(player);
+  }
 
   bool isTraining = game != kLesson && !result.match.info->InGameRecord;  // The lesson is counted, other training not.
   // A newcomer can play with friends before the lesson. After a few such matches he needs it no more.

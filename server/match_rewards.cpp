@@ -107,7 +107,15 @@ class MatchRewards : public Service {
     else
       AddKeysAndMedals(result, items);
     MultiplyMatchRewards(result, items);
-    for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) msg.RewardList.push_back(row);
+    for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) {
+      // A newcomer's last match before all is open has given him experience and medals already. Clients read only one
+      // row of each item.
+      auto earlier = std::ranges::find(msg.RewardList, row->Id, [](auto& it) { return it->Id; });
+      if (earlier == msg.RewardList.end())
+        msg.RewardList.push_back(row);
+      else
+        (*earlier)->Amount += row->Amount;
+    }
   }
 
   // The strength of robots follows this score, which the player doesn't see. Unlike his stars, it is changed by matches

@@ -69,6 +69,7 @@ static auto GetNear(RelationService& relations, Player& player, const PlayerGetL
   Require(bool(req.Location));
   auto rep = New<PlayerGetLocationNearResponse>();
   auto add = [&](int32_t id, float distance) {
+    if (relations.Blocks(id, player.Id) || relations.Blocks(player.Id, id)) return;
     auto& near = *rep->NearList.emplace_back(New<PlayerNear>());
     near.PlayerId = id;
     near.Distance = distance;

@@ -5,7 +5,6 @@
 #include "protocol/text_utils.h"
 #include "server/account.h"
 #include "server/challenges.h"
-#include "server/events.h"
 #include "server/game/match.h"
 #include "server/names.h"
 #include "server/relations.h"
@@ -89,16 +88,11 @@ static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNa
   Require(IllegalWordManager::IsValidName(req.Name), ErrCode::PLAYER_NAME_ILLEGAL);
   for (auto& [id, other] : server.Players()) Require(other->Name != req.Name, ErrCode::PLAYER_NAME_DUPLICATE);
   // The first name is free, any other one costs a card.
-  bool isFirstName = player.Name.empty();
-  if (!isFirstName) {
+  if (!player.Name.empty()) {
     Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost),
             ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
   }
   player.Name = req.Name;
-  if (isFirstName) {  // From now on the player can call back friends who have long been away.
-    server.Get<EventService>().OfferRecall(player);
-    server.Get<EventService>().PushRecallList(player);
-  }
   server.Get<RelationService>().AnnounceStatusAgain(player.Id);  // By this his followers' clients learn the new name.
 }
 ANSWER(PLAYER_CHANGE_NAME, ChangeName)

@@ -2,6 +2,7 @@
 
 #include "guilds/records.h"
 #include "server/game/match.h"
+#include "server/relations.h"
 #include "server/spectating.h"
 #include "server/viewer_reactions.h"
 #include "spectating/observe_requests.h"
@@ -109,11 +110,14 @@ static void CommentVideo(SpectatingService& service, Player& viewer, const Video
 ANSWER(VIDEO_BULLET_MSG, CommentVideo)
 
 // The comments of a part of the match, from and until so many milliseconds after its start.
-static auto GetComments(SpectatingService& service, const Player& viewer, const VideoGetBulletsRequest& req) {
+static auto GetComments(SpectatingService& service, RelationService& relations, const Player& viewer,
+                        const VideoGetBulletsRequest& req) {
   return Filled<VideoGetBulletsResponse>([&](auto& rep) {
     rep.RowId = req.RowId;
-    for (auto& bullet : service.RequireVideo(req.RowId, viewer).BulletMsgs)
-      if (req.start <= bullet->Time && bullet->Time <= req.end) rep.List.push_back(bullet);
+    for (auto& bullet : service.RequireVideo(req.RowId, viewer).BulletMsgs) {
+      bool isInPart = req.start <= bullet->Time && bullet->Time <= req.end;
+      if (isInPart && !relations.Blocks(viewer.Id, bullet->PlayerId)) rep.List.push_back(bullet);
+    }
   });
 }
 ANSWER(VIDEO_GET_BULLETS, GetComments)

@@ -141,9 +141,13 @@ void SpectatingService::AddViewer(int32_t playerId, int32_t gameId) {
   myCounts[gameId] = 0;  // All viewers are now told the new number.
 }
 
-void SpectatingService::AnnounceToViewers(Match& match, int32_t msgType, const Ref<GSerializable>& msg) {
-  for (auto& [playerId, gameId] : myViewers)
-    if (gameId == match.game->Id) match.SendTo(match.SeatOf(playerId), msgType, msg);
+void SpectatingService::AnnounceToViewers(Match& match, int32_t msgType, const Ref<GSerializable>& msg,
+                                          int32_t writerId) {
+  auto& relations = server->Get<RelationService>();
+  for (auto& [playerId, gameId] : myViewers) {
+    if (gameId == match.game->Id && !relations.Blocks(playerId, writerId))
+      match.SendTo(match.SeatOf(playerId), msgType, msg);
+  }
 }
 
 void SpectatingService::AnnounceCounter(Match& match, Counter counter, int32_t value) {
@@ -464,7 +468,8 @@ static auto CommentLive(SpectatingService& service, Player& viewer, const String
   service.AnnounceToViewers(match, MsgType::LIVE_GAME_BULLET_MSG, Filled<LiveGameBulletMsg>([&](auto& msg) {
                               msg.PlayerId = viewer.Id;
                               msg.Msg = text;
-                            }));
+                            }),
+                            /*writerId=*/viewer.Id);
   return New<GameResponseData>();
 }
 ANSWER(LIVE_GAME_BULLET_MSG, CommentLive)

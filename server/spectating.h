@@ -30,7 +30,8 @@ class SpectatingService : public Service {
   void StartShowMatch(const MatchOrder& order);
   Match& RequireMatchWatchedBy(const Player& viewer);
   void AddViewer(int32_t playerId, int32_t gameId);
-  void AnnounceToViewers(Match& match, int32_t msgType, const Ref<GSerializable>& msg);
+  // Viewers who have blocked `writerId` don't get the message; 0 is nobody.
+  void AnnounceToViewers(Match& match, int32_t msgType, const Ref<GSerializable>& msg, int32_t writerId = 0);
   void AnnounceCounter(Match& match, Counter counter, int32_t value);
   // Tells the players of a match, once, that it is recommended to others.
   void Recommend(Match& match);

@@ -16,6 +16,9 @@
 static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
   if (server.Get<TeamService>().IsBlockedByTournament(player.Id, team.GameType))
     return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
+  // In a match between guilds it is the guild that decides, and not a leader.
+  if (team.GameType != GameListType::Guild && server.Get<RelationService>().Blocks(team.TeamLeaderId, player.Id))
+    return ErrCode::PLAYER_BE_SHIELD;
   if (auto cup = team.UserData.As<TeamCompetitionData>()) {
     return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
                ? 0

@@ -5,6 +5,7 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
+#include "progression/function_limits.h"
 #include "server/game/cast.h"
 #include "server/game/fighter.h"
 #include "server/game/hero_growth.h"
@@ -217,10 +218,17 @@ int32_t Fighter::CatchByHand(Fighter& other) {
   return 0;
 }
 
+bool Fighter::CanCarryTwo() const {
+  if (!info.CanSpareWeapon) return false;
+  if (!seat || !seat->isRealPlayer) return true;
+  // A newcomer doesn't have the button yet that exchanges the two, so he couldn't reach the one on his back.
+  return !FunctionLimitManager::IsSwitchLimit(&match.service.server->GetPlayer(seat->Id()));
+}
+
 int32_t Fighter::SwitchWeapons() {
   if (!weapon && !spareWeapon) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
   if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;
-  if (!info.CanSpareWeapon || (weapon && weapon->IsBall())) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
+  if (!CanCarryTwo() || (weapon && weapon->IsBall())) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
   myHoldsAttackButton = false;
   ShowAction(New<SwitchActionEntity>());
   auto* fromHand = weapon;
@@ -233,7 +241,7 @@ int32_t Fighter::SwitchWeapons() {
 
 int32_t Fighter::PickSpare(WeaponBody& arm) {
   if (!arm.CanBeTakenBy(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
-  if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
+  if (!CanCarryTwo()) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
   if (!Can(Type::Pick)) return ErrCode::ACTION_DISCARD;
   arm.Stow(*this);
   return 0;

@@ -102,8 +102,8 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
 
   // Whoever holds a weapon gets one more, to his back, if it is another.
   bool isWeapon = bool(GameEntityManager::GetInfo<WeaponInfo>(goods));
-  bool hasRoom = !isWeapon || !buyer.weapon ||
-                 (!buyer.spareWeapon && buyer.info.CanSpareWeapon && buyer.weapon->ClassId() != goods);
+  bool hasRoom =
+      !isWeapon || !buyer.weapon || (!buyer.spareWeapon && buyer.CanCarryTwo() && buyer.weapon->ClassId() != goods);
   return hasRoom && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;
 }
 

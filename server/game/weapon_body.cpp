@@ -95,7 +95,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
 
   // Make room in his hand.
   if (auto* held = fighter.weapon) {
-    if (!fighter.spareWeapon && fighter.info.CanSpareWeapon && !held->IsBall())
+    if (!fighter.spareWeapon && fighter.CanCarryTwo() && !held->IsBall())
       held->Stow(fighter);
     else
       held->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/1));
@@ -648,7 +648,7 @@ void WeaponBody::Step() {
 float WeaponBody::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;
-  bool wantsSpare = !robot.spareWeapon && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId();
+  bool wantsSpare = !robot.spareWeapon && robot.CanCarryTwo() && robot.weapon->ClassId() != ClassId();
   return wantsSpare ? 7 : 0;
 }
 

@@ -524,4 +524,23 @@ TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
   EXPECT_EQ(MyFighter().self.Money(), money) << "he must step on it anew";
 }
 
+TEST_F(Outcome, ANewcomerCarriesOneWeaponUntilHeCanExchangeTwo) {
+  ASSERT_TRUE(EnterLobby());
+  MeOnServer().DataEndCount = 2;  // as after the lesson
+  ASSERT_TRUE(EnterMatch(OrderOf(16)));
+  StopRobots();
+  auto& pad = ShopOf(1610);
+  MyFighter().SetMoney(100);
+  MyFighter().ReceiveGear(pad.info.EntityIdList[0]);
+  auto* first = MyFighter().weapon;
+  pad.entity.To<AutoStoreEntity>().GoodsIndex = 1;
+  StandAt(pad.Pos());
+  Wait(0.3);
+  EXPECT_EQ(MyFighter().self.Money(), 100) << "a pad sells without being asked, so only what he can use";
+
+  MyFighter().ReceiveGear(pad.info.EntityIdList[1]);  // as from a counter
+  EXPECT_FALSE(MyFighter().spareWeapon);
+  EXPECT_TRUE(first->IsOnGround()) << "he can pick it up again";
+}
+
 }  // namespace

@@ -48,6 +48,20 @@ TEST_F(MatchTables, WhatEasesAModeEasesItsRankedMatchesToo) {
   }
 }
 
+// The server reads only the first row for a player's rank. Another one below it would change nothing.
+TEST_F(MatchTables, TheStrengthOfRobotsStandsInOneRow) {
+  ASSERT_TRUE(EnterLobby());
+  using enum GameStyle;
+  for (auto& game : GameManager::GameInfoList()) {
+    for (auto list : {GameListType::Ranking, GameListType::Joy}) {
+      for (auto style : {Normal, First, Second, Third, Compensate}) {
+        int32_t rows = GameRobotManager::GetRobotInfoCount(game->ClassId, list, style, /*rank=*/0);
+        EXPECT_LE(rows, 1) << game->ClassId << " " << NameOf(style);
+      }
+    }
+  }
+}
+
 // The server counts down the one, clients draw the bar by the other.
 TEST_F(MatchTables, AWeaponThatBreaksHasHealthForItsQuality) {
   ASSERT_TRUE(EnterLobby());

@@ -6,6 +6,7 @@
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
+#include "model/game_complete.h"
 #include "progression/function_limits.h"
 #include "server/account.h"
 #include "server/game/fighter.h"
@@ -261,10 +262,14 @@ TEST_F(Newcomer, NeedsNoLessonAfterMatchesWithAFriend) {
     EXPECT_TRUE(server.Get<AccountService>().NeedsLesson(Me().Id));
     ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {friendly.id, 0}}}));
     ASSERT_TRUE(WaitUntilPlaying());
-    MatchOnServer().Finish(0);
+    int32_t before = Me().Exp();
+    ASSERT_NO_FATAL_FAILURE(EndsMatch());
     games.Leave(friendly.id);
-    LobbyManager::ExitToLobby();
-    ASSERT_TRUE(WaitForScene("NewLobby"));
+    // The result shows the first row of an item. So all experience must be in that, also what opens the lobby.
+    auto& rows = GameCompleteManager::RewardList;
+    auto exp = std::ranges::find(rows, static_cast<int32_t>(PlayerItemType::Exp), [](auto& row) { return row->Id; });
+    ASSERT_NE(exp, rows.end());
+    EXPECT_EQ((*exp)->Amount, Me().Exp() - before);
   }
   EXPECT_FALSE(server.Get<AccountService>().NeedsLesson(Me().Id));
   EXPECT_GE(Me().Level, 5);

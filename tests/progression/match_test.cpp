@@ -184,10 +184,16 @@ TEST_F(RankedMatch, AFriendlyMatchAndTrainingFillNeitherPassNorTasksNorBoards) {
     for (auto& [game, data] : MeOnServer().DataGameRecord) times += data->PlayCount;
     return times;
   };
+  auto matchesWithHeroes = [&] {  // as the picture of a shared hero counts them
+    int32_t times = 0;
+    for (auto& [look, data] : Me().DataCharacterRecord) times += data->PlayCount;
+    return times;
+  };
   for (auto [game, list, counts] : {std::tuple(1, GameListType::Private, false),
                                     {kTraining, GameListType::Novice, false},
                                     {1, GameListType::Joy, true}}) {
     int32_t before = done();
+    int32_t heroesBefore = matchesWithHeroes();
     auto order = DuelIn(game);
     if (game == kTraining) order.seats.pop_back();  // It has no other side.
     order.listType = list;
@@ -195,6 +201,7 @@ TEST_F(RankedMatch, AFriendlyMatchAndTrainingFillNeitherPassNorTasksNorBoards) {
     Mine().Finish(0);
     Wait(0.5);
     EXPECT_EQ(done() > before, counts) << NameOf(list);
+    EXPECT_EQ(matchesWithHeroes() > heroesBefore, game != kTraining) << NameOf(list);
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(WaitForScene("NewLobby"));
   }

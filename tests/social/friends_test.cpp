@@ -430,12 +430,21 @@ TEST_F(Friends, ThoseNearbyAreFoundOnceTheDeviceKnowsWhereItIs) {
   EXPECT_TRUE(WaitFor("NearRow/FollowedObj"));
 
   WindowManager::Instance()->CloseAll();
+  server.Get<RelationService>().saved.Blocked[Me().Id].Add(113);
+  WindowManager::Instance()->Popup("NearListPanel");
+  auto showsOthersOnly = [] {
+    auto ids = Listed("NearListPanel");
+    return !ids.empty() && !ids.contains(113);
+  };
+  EXPECT_TRUE(WaitUntil(showsOthersOnly, 5)) << "whoever has blocked somebody doesn't meet him here either";
+
+  WindowManager::Instance()->CloseAll();
   server.answers[ReqType::SOCIAL_PLAYER_LOCATION_NEAR] = [](auto&) { return New<PlayerGetLocationNearResponse>(); };
   WindowManager::Instance()->Popup("NearListPanel");
   EXPECT_TRUE(WaitFor("NearListPanel/EmptyObj") && !FindVisible("NearRow"));
   LocationManager::Instance()->OnGMParam("");
   EXPECT_TRUE(WaitUntil(
-      [&] { return std::ranges::count(server.receivedRequests, ReqType::SOCIAL_PLAYER_LOCATION_NEAR) == 3; }, 5));
+      [&] { return std::ranges::count(server.receivedRequests, ReqType::SOCIAL_PLAYER_LOCATION_NEAR) == 4; }, 5));
   DeviceManager::Replace(nullptr);
 }
 

@@ -222,6 +222,12 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   Click("BulletEnableBtn");
   fan.SendRequest(ReqType::LIVE_GAME_BULLET_MSG, Text("unseen"));
   Click("BulletDisableBtn");
+  auto& blocked = server.Get<RelationService>().saved.Blocked[Me().Id];
+  blocked.Add(fan.id);
+  auto& watched = *server.Get<GameService>().WatchedBy(Me().Id);
+  server.Get<SpectatingService>().LiveOf(watched)->LastSendBulletMsgTime.clear();  // The fan needn't wait.
+  EXPECT_EQ(fan.SendRequest(ReqType::LIVE_GAME_BULLET_MSG, Text("from a blocked fan")).errCode, 0);
+  blocked.erase(fan.id);
   Types("GameObserveUI/Input", "<b>Go!");
   Click("SendMsgBtn");
   EXPECT_TRUE(WaitFor("SendMsgBtnDark"));

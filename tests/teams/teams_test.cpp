@@ -11,6 +11,7 @@
 #include "model/game.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
+#include "server/relations.h"
 #include "server/rewards.h"
 #include "social/chat.h"
 #include "support/client.h"
@@ -802,6 +803,11 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   EXPECT_EQ(listed.List[0]->LeaderId, LocalServer::kFirstSampleId + 5) << "each guild has its own entry";
   EXPECT_EQ(join(match), 0);
   EXPECT_EQ(match->FindSeat(other.id).row->Faction, 1) << "his guild is the challenged one";
+
+  auto& relations = server.Get<RelationService>();
+  relations.saved.Blocked[Me().Id].Add(other.id);
+  EXPECT_EQ(join(room), ErrCode::PLAYER_BE_SHIELD) << "the leader has blocked him";
+  relations.saved.Blocked[Me().Id].erase(other.id);
 
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0}).errCode, 0);
   EXPECT_EQ(join(room), ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM);
