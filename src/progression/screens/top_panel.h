@@ -93,5 +93,5 @@ class TopPanel : public Component {
   Weak<Node> myHistoryRankObj, myCompetitionToggle, myCompetitionTop;
   List<TopTypeInfo> topTypeInfos;
   Weak<TopField> currentTopField;
-  int32_t myAsking = 0;  // number of the last question to the server; answers to earlier ones are dropped
+  int32_t myLastRequestNumber = 0;  // Replies to earlier requests are dropped.
 };
