@@ -84,6 +84,13 @@ List<Ref<TeamPublishInfo>> TeamService::FindPublished(const Player& asker,
     bool fitsGrade = grade >= info->MinGrade && grade <= info->MaxGrade;
     if (isWanted && fitsGrade && IsShownTo(asker, *info) && OpenRow(team, info->Faction)) found.push_back(info);
   }
+  // The first ones are seen first, and joined by a quick join. There a real player may be waiting for others. Rooms in
+  // which one can only watch come last.
+  auto place = [](auto& info) {
+    if (OpenRow(*info->Team, info->Faction)->IsAudience()) return 2;
+    return HasRealPlayer(*info->Team) ? 0 : 1;
+  };
+  std::ranges::stable_sort(found, {}, place);
   return found;
 }
 

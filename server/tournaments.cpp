@@ -49,6 +49,7 @@ struct Tournament {
     List<int32_t> players;
     bool isReal = false;  // The team is of real players, perhaps with sample players whom they have invited.
     bool isOut = false;
+    bool earnsPrize = false;       // It has won a game, or played one to the end.
     Set<int32_t> fled;             // players who have left its present match
     Ref<CompGiveupVoteInfo> vote;  // whether to give up; null while nobody has asked for it
   };
@@ -105,7 +106,7 @@ class TournamentService : public Service {
     // A tournament ends with the server. Its players get the prizes of the places that they had.
     for (auto& entry : saved.Results) {
       int32_t playerId = entry.first;
-      if (server->FindPlayer(playerId)) TellResult(playerId, saved.Results.Get(playerId));
+      if (server->FindPlayer(playerId)) TellResult(playerId, saved.Results.Get(playerId), /*withPrize=*/true);
     }
     saved.Results.clear();
   }
@@ -526,24 +527,28 @@ class TournamentService : public Service {
       for (int32_t slot = 1; slot < kTeams; ++slot) {
         if (cup.slots[slot].gameId != result.gameId || cup.slots[slot].teamId != 0) continue;
         int32_t winner = WinnerOf(cup, slot, result);
+        auto& loser = cup.teams.at(cup.slots[SlotBelow(slot, 1 - winner)].teamId);
+        loser.earnsPrize |= !HasFled(cup, slot, 1 - winner, result);
         Decide(cup, slot, winner, result.factionScores.Get(winner), result.factionScores.Get(1 - winner));
       }
     }
   }
 
-  // 0 or 1. A side loses when its real players have all left, whatever the score was. A draw goes to the side that has
-  // played better.
-  static int32_t WinnerOf(const Tournament& cup, int32_t slot, const MatchResult& result) {
-    auto hasFled = [&](int32_t side) {
-      auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
-      // Sample players never leave. So only the real ones tell whether the team is still there.
-      auto isThere = [&](const MatchResult::Line& line) {
-        int32_t playerId = line.player->PlayerId;
-        return !line.hasLeft && !LocalServer::IsSamplePlayer(playerId) && team.players.contains(playerId);
-      };
-      return team.isReal && std::ranges::none_of(result.lines, isThere);
+  // Whether the real players of this side, if it had any, have all left the match before its end.
+  static bool HasFled(const Tournament& cup, int32_t slot, int32_t side, const MatchResult& result) {
+    auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
+    // Sample players never leave. So only the real ones tell whether the team is still there.
+    auto isThere = [&](const MatchResult::Line& line) {
+      int32_t playerId = line.player->PlayerId;
+      return !line.hasLeft && !LocalServer::IsSamplePlayer(playerId) && team.players.contains(playerId);
     };
-    if (hasFled(0) != hasFled(1)) return hasFled(0);  // 1 if side 0 has fled
+    return team.isReal && std::ranges::none_of(result.lines, isThere);
+  }
+
+  // 0 or 1. A side that has fled loses, whatever the score was. A draw goes to the side that has played better.
+  static int32_t WinnerOf(const Tournament& cup, int32_t slot, const MatchResult& result) {
+    bool firstHasFled = HasFled(cup, slot, /*side=*/0, result);
+    if (firstHasFled != HasFled(cup, slot, /*side=*/1, result)) return firstHasFled;
     if (result.winFaction >= 0) return result.winFaction;
 
     int32_t leadOfSecond = 0;
@@ -559,6 +564,7 @@ class TournamentService : public Service {
     won.score = score;
     lost.score = loserScore;
     cup.slots[slot].teamId = won.teamId;
+    cup.teams.at(won.teamId).earnsPrize = true;
     Report(cup, won.teamId, CompTeamChangeReason::Win_GameEnd);
     Report(cup, lost.teamId, CompTeamChangeReason::Lose_GameEnd);
     SaveResultOfLosing(cup, won.teamId);  // It has come further now than was saved for it.
@@ -604,7 +610,7 @@ class TournamentService : public Service {
     team.isOut = result->IsEnd;
     for (int32_t id : team.players) {
       if (team.isOut) saved.Results.erase(id);  // That was for the case that the server ends before the tournament.
-      TellResult(id, result);
+      TellResult(id, result, team.earnsPrize);
     }
   }
 
@@ -617,8 +623,9 @@ class TournamentService : public Service {
       if (!LocalServer::IsSamplePlayer(id)) saved.Results[id] = result;
   }
 
-  // The end of a tournament brings the rewards of the place that the player's team has reached.
-  void TellResult(int32_t playerId, const Ref<PlayerCompetitonResult>& result) {
+  // The end of a tournament brings the rewards of the place that the player's team has reached. Without a prize he only
+  // hears of the place.
+  void TellResult(int32_t playerId, const Ref<PlayerCompetitonResult>& result, bool withPrize) {
     auto msg = New<PlayerCompetitionResultMsg>();
     msg->Result = result;
     Reward items;
@@ -626,7 +633,7 @@ class TournamentService : public Service {
       RecordResult(server->GetPlayerToChange(playerId), *result);
       auto& info = *CompetitionManager::GetInfo(result->CompetitionId);
       int32_t rewardId = info.GetRewardId(result->GroupLevelCount, result->GroupLevel, result->NodeLevel);
-      AddFixedReward(items, rewardId);
+      if (withPrize) AddFixedReward(items, rewardId);
     }
     server->Get<NewsService>().Tell(playerId, MsgType::PLAYER_COMPETITION_RESULT, msg, items,
                                     DCSourceOperate::Competition);

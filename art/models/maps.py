@@ -376,6 +376,8 @@ def chart(name, *pieces):
 
 
 EARTH, SAND_EDGE = '#B98A5A', '#DFC07E'
+# None stands before the heroes of a side, who are seen from the front while the match is counted down.
+GARDEN_CRATES = [*mirrored((0, 8)), (-14.4, 5.2), (14.4, -5.2)]
 chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CREAM, WOOD, shade='#6DBF49'), wood('Tree', 48, 28, free=[(-21, 18), (21, 18), (-28.6, -9.5), (28.6, -9.5)]), strewn(26, 46, 26),
       paint(path(SAND, SAND_EDGE, 2.2, (-18, 0), (-11, 1.2), (0, 0), (11, -1.2), (18, 0)), path(SAND, SAND_EDGE, 1.5, (0, 3), (1.4, 8), (0.6, 14)),
             path(SAND, SAND_EDGE, 1.5, (0, -3), (-1.4, -8), (-0.6, -14)),
@@ -383,8 +385,8 @@ chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CR
             strips('#E9CB86', 0.7, 5, [(3.1 * math.sin(i * math.pi / 12), 3.1 * math.cos(i * math.pi / 12)) for i in range(25)]),
             bed('#FF8A3C', GOLD, -19.6, 9.6, -30), bed(RED, '#FF9C92', 19.6, 9.6, 30), bed('#FFD23F', '#FFF0A0', -19.6, -9.6, 30), bed(PURPLE, '#C9B0FF', 19.6, -9.6, -30),
             [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
-      put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))),
-      grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack',), 1.6, *mirrored((0, 8), (15, 0))),
+      put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *GARDEN_CRATES),
+      grown('Tuft', *GARDEN_CRATES, *mirrored((12, 6), (6, 6)), around=1.2), beside(('Sack',), 1.6, *GARDEN_CRATES),
       grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
       seen('Windmill', -21, 17.6, 0.95), seen('Mushroom', 21, 17.4), seen('Pumpkins', -28, -9.5, 0.75), seen('Hives', 28.6, -9.5), [{**hut, **SHADELESS} for hut in put('Hut', (-7.4, 20, 1.1), (8.4, 20, 1.1), (13.6, 21, 0.9))],
       put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),

@@ -11,6 +11,10 @@ sound('ui/reward', notes('bell', 'C5 E5 G5 C6 E6 - - -', 0.07, hold=2.5) + notes
       notes('strings', '. . . . C5+E5+G5 - - - - -', 0.07, volume=0.12, attack=0.03, fall=1.5), louder=2, wet=0.25)
 sound('ui/level_up', notes('brass', 'G4 C5 E5 G5 . E5 G5 - - - -', 0.08, volume=0.4, fall=0.8) + notes('drum', 'C3 . . . . . C3 - - -', 0.08, hold=2.5) +
       notes('brass', '. . . . . . C5+E5 - - - -', 0.08, volume=0.15, fall=0.8) + notes('bell', '. . . . . . G6 C7 E7 - -', 0.08, hold=3, volume=0.15), louder=2, wet=0.25)
+# A new hero steps onto the stage: a roll, a fanfare and a cymbal. It begins together with ui/reward.
+sound('ui/new_hero', notes('drum', 'C3 C3 C3 C3 C3 C3 C3 C3', 0.05, hold=3, volume=0.35) + notes('brass', 'G4 C5 E5 G5 - E5 G5 C6 - - - - - -', 0.1, start=0.4, volume=0.4, fall=0.6) +
+      notes('brass', 'C5+E5+G5 - - - - - -', 0.1, start=1.1, volume=0.14, fall=0.6) + tone('drum', 'C3', 0.7, to='G2', start=1.1, volume=1) +
+      noise(6500, 1.2, start=1.1, volume=0.3, fall=4) + notes('bell', 'C6 E6 G6 C7', 0.06, start=1.15, hold=6, volume=0.2), louder=4, wet=0.25)
 sound('ui/chest', tone('drum', 160, 0.3, to=90) + noise(900, 0.09, volume=0.4) + notes('bell', 'G5 B5 D6 G6 B6', 0.05, start=0.15, hold=5, volume=0.3), louder=3, wet=0.25)
 
 # The last five seconds climb, with a drum that gets nearer.
@@ -49,6 +53,10 @@ sound('match/arm', notes('triangle', 'C5 G5', 0.05, hold=1.4), louder=-5)
 sound('match/explosion', noise(5000, 0.05, attack=0.001) + noise(1500, 0.6, to=350, attack=0.001, fall=3, volume=1.8) + noise(500, 1.4, to=150, fall=3) +
       tone('sine', 110, 0.8, to=32, attack=0.001, volume=0.7) + tone('drum', 130, 0.6, to=60, attack=0.001, volume=0.7) +
       beats(noise(2600, 0.05, volume=0.3), '. . . x . x x . x . . x . . . x', 0.07), louder=3, drive=4)
+# The bomb's explosion decides a round, so it is the loudest of all, and its rumble lasts.
+sound('match/blast', noise(5500, 0.06, attack=0.001) + noise(1700, 0.9, to=350, attack=0.001, fall=2.5, volume=2) + noise(600, 2.4, to=130, fall=2, volume=1.3) +
+      tone('sine', 100, 1.3, to=30, attack=0.001, volume=0.8) + tone('drum', 130, 1, to=50, attack=0.001, volume=0.9) +
+      beats(noise(2400, 0.06, volume=0.35), '. . . . x . x x . x . x . . x . . x . . . x', 0.07), louder=6, drive=5, wet=0.25)
 sound('match/shield', tone('bell', 620, 0.35) + tone('bell', 935, 0.25, volume=0.3), louder=-1)
 sound('match/heal', notes('sine', 'E5 G5 B5 E6', 0.06, hold=3), louder=-1)
 sound('match/die', tone('triangle', 900, 0.6, to=200, wobble=0.06, fall=0.8), louder=2)

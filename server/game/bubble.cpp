@@ -38,7 +38,8 @@ void Bubble::Fly(const StInfoShootBubble& step) {
     it.Acceleration = step.Acceleration * self.Scale;
     it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
-    // Up to the first wall, seen from the caster: the bubble may have begun behind it.
+    // Up to the first wall, seen from the caster: the bubble may have begun behind it. Who blows along a wall touches
+    // that one, so the bubble always flies a little.
     it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   StartAction(flight).onStep = [this, flight](float seconds) {

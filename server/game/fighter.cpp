@@ -99,6 +99,7 @@ void Fighter::SetRobotControl(bool on) {
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
   myHoldsAttackButton = false;
   StopAtOnce();
+  Mover().StopTurn();
   if (!seat || !seat->isRealPlayer) return;
   myIdleTime = 0;             // The client of a player who comes back counts from 0, too.
   if (!on) myIsFree = false;  // The next step tells it that he can act.

@@ -307,7 +307,10 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   };
   ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
     EndAction(riderStatus, /*broken=*/false);
-    if (seatIndex == 0) mount->StopAtOnce();
+    if (seatIndex == 0) {
+      mount->StopAtOnce();
+      mount->StopTurn();
+    }
     auto& leftMount = *mount;
     mount = nullptr;
     seats->RemoveRider(seatIndex, Id());
@@ -325,6 +328,7 @@ void Fighter::Control(Fighter& other, float seconds) {
     return;
   }
   StopAtOnce();
+  StopTurn();
   myHoldsAttackButton = false;  // The other one hears when it is let go.
   match.AnnounceTogether([&] {
     auto& obeying = other.StartAction<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });

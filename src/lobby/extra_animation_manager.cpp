@@ -57,7 +57,11 @@ void ExtraAnimationManager::DancerActs(Node* dancer, BaseAction& action) {
   if (isWalk || StateMutexManager::GetBehaviour(Dance, type) != ActionBehaviour::Immediate) return;
   auto& character = *dancer->Get<MyCharacter>();
   auto animator = character.myAnimationController->myAnimator;
-  bool hasOwnAnimation = !animator->NextState().name.empty();  // The action has begun to show it, as a roll does.
+  Text next = animator->NextState().name;
+  // Another body may have taken the place of the one that danced, which then never comes to the emote's end.
+  bool dances = animator->CurrentState().name.starts_with(kParam) || next.starts_with(kParam);
+  if (!dances) return AnimationStateExit(character);
+  bool hasOwnAnimation = !next.empty() && !next.starts_with(kParam);  // The action shows it already, as a roll does.
   if (!hasOwnAnimation) DoEndAnimation(character);
 }
 

@@ -79,7 +79,7 @@ class MapCameraController : public FollowCameraController {
 
  private:
   Vector2 myHalfViewSize{11, 7};  // half of the ground that the camera shows, in world units along x and z
-  Vector2 myMaxShift{4, 3};
+  Vector2 myMaxShift{4, 1.5f};    // Further up, the news of the match would cover the name of the character.
   float myMaxRise = 1;  // the same towards the lower edge, where stick and buttons would cover the followed character
   float myLead = 1.5f;  // world units by which the camera looks ahead
   Vector3 myLean, myPreviousPos;

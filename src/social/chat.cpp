@@ -64,9 +64,11 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
         line->Content = parts[0];
       }
     }
-    // The servers' own lines are keys of texts, so that each player reads them in his language.
-    if (channelId == Channels::GMChannel || line->PlayerId == 0)
-      for (Text* text : {&line->Name, &line->Content}) *text = LanguageManager::TextOrItself(*text);
+    // The servers' own lines are keys of texts, so that each player reads them in his language. In a room they come
+    // with the name of the player of whom they tell.
+    bool isOfSystem = channelId == Channels::GMChannel;
+    if (isOfSystem) line->Name = LanguageManager::TextOrItself(line->Name);
+    if (isOfSystem || line->PlayerId == 0) line->Content = LanguageManager::TextOrItself(line->Content);
     line->ChannelId = channelId;  // The channel decides what a tap on the line may do.
     line->Name = PlayerText::CleanName(line->Name);
     line->Content = PlayerText::CleanUp(line->Content, PlayerText::kMaxLineLength);

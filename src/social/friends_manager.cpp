@@ -139,6 +139,8 @@ void FriendsManager::FansAddHandler(const Ref<FriendItem>& item, FriendState sta
 void FriendsManager::FansRemoveHandler(int32_t playerId, FriendState state) {
   Drop(ListOf(state), playerId);
   FireFriendUpdate(state);
+  // What he has written must stay within reach until it is read.
+  if (ChatPrivateManager::Instance()->HasUnread(playerId)) AddStrangerToFans(playerId);
 }
 
 void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info) {

@@ -1,6 +1,7 @@
 #include "social/relation_requests.h"
 
 #include "account/me.h"
+#include "account/player_info_manager.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
@@ -21,6 +22,7 @@ void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callbac
     auto item = New<FriendItem>();
     item->PlayerId = playerId;
     item->FollowTime = TimeManager::GetTime();
+    PlayerInfoManager::GetInfo(playerId, [item](auto& info) { item->Score = info->Score; });  // to be sorted by rank
     FriendsUtils::AddFriend(item, FriendState::Follower);  // the list of those whom the player follows
     if (mutual.Val) FriendsUtils::AddFriend(item, FriendState::Both);
     callback();

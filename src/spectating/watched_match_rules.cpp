@@ -14,6 +14,7 @@ void LVGameInfo::Describe(const Game& game, const List<Ref<GamePlayerInfo>>& pla
   GameListType = game.GameListType;
   Fingerprint = game.Fingerprint;
   GameStartTime = game.Started ? TimeManager::ToDateTime(game.StartTime()) : TimeManager::GetDateTime();
+  Players.clear();  // Who has left before the start isn't among them any more.
   for (auto& player : players) {
     auto& entry = *(Players[player->PlayerId] = New<LVPlayerInfo>());
     entry.PlayerId = player->PlayerId;

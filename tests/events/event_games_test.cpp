@@ -1,5 +1,6 @@
 // The events that are games: draws, the snowball battle and the card duel.
 
+#include "events/screens/event_page.h"
 #include "events/screens/lucky_draw.h"
 #include "events/year_monster.h"
 #include "events_fixture.h"
@@ -224,7 +225,13 @@ TEST_F(EventGames, TheWheelsGoRoundByRound) {
   ASSERT_TRUE(EnterLobby());
   CountTopUp(server, MeOnServer(), 68);
   OpenPage(kWheels);
-  for (auto* button : {"btn", "btn", "btn", "LuckyDrawBtn", "LuckyDrawBtn", "LuckyDrawBtn"}) {
+  Click("LuckyDrawBtn");
+  Wait(0.3);
+  Click("btn");
+  EXPECT_TRUE(TakesRewards(0.5));
+  EXPECT_FALSE(FindVisible("LuckyDrawBtn")->Get<Button>()->interactable) << "the wheel still turns";
+  EXPECT_TRUE(TakesRewards());
+  for (auto* button : {"btn", "btn", "LuckyDrawBtn", "LuckyDrawBtn"}) {
     EXPECT_FALSE(FindVisible("AddRoundBtn"));
     Click(button);
     EXPECT_TRUE(TakesRewards());
@@ -243,6 +250,7 @@ TEST_F(EventGames, TheWheelsGoRoundByRound) {
 TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   // cards
   constexpr int32_t kCracker = 1;
+  constexpr int32_t kDrum = 2;
   constexpr int32_t kFirework = 3;
   constexpr int32_t kClaw = 11;
   constexpr int32_t kFireworkTask = 34032;
@@ -297,13 +305,27 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   ExpectOneRequest(ReqType::PLAYER_YEAR_MONTER_INIT, "RestartBtn");
   ASSERT_TRUE(WaitFor("Card0"));
 
-  deal(60, 35);
+  // A new hand is dealt while he is asked whether he pays for a card of the old one.
   int64_t diamonds = Me().Diamond();
+  deal(60, 35);
+  Click("Card4/DiamondBtn");
+  auto dealt = EventState<PlayerYearMonsterInfo>(MeOnServer(), Row(kDuel));
+  dealt->Me->Cards[4]->Set(kDrum, taskOf(Me())->TaskId, false);
+  SaveEventState(server, MeOnServer(), Row(kDuel), dealt);
+  Wait(0.1);
+  World::FindComponent<CelebrationDrawPanel>()->Refresh();
+  Click("ConfirmBtn");
+  Wait(0.5);
+  EXPECT_EQ(Me().Diamond(), diamonds);
+
+  deal(60, 35);
   Click("Card4/DiamondBtn");
   Click("ConfirmBtn");
   Wait(0.5);
   EXPECT_EQ(Me().Diamond(), diamonds - 30);
+  Text money = TextOf("CelebrationPanel/Money/MoneyText");
   play(4);
+  EXPECT_EQ(TextOf("CelebrationPanel/Money/MoneyText"), money) << "it would tell the win";
   Click("NoticePageTab");  // before the blow has been shown
   EXPECT_TRUE(TakesRewards(0.2));
   OpenPage(kDuel);

@@ -76,7 +76,9 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
                 {kBran, "BtnB", kShortSword},
                 {kBran, "BtnB", kButterflyNet},
                 {kBran, "BtnB", kToyBow},
-                {kMika, "BtnA", kHammer}};
+                {kMika, "BtnA", kHammer},
+                {kBran, "BtnA", kHammer},
+                {kMika, "BtnA", kPotLid}};
   auto put = [](sim::Fighter& fighter, Vector3 pos) {
     fighter.Place({pos.x, 0, pos.z});
     fighter.AnnouncePose();

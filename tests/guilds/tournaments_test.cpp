@@ -370,6 +370,19 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   EXPECT_TRUE(Reads("CompetitionHistroyPanel200", "bob"));
 }
 
+TEST_F(Tournaments, WhoGivesUpBeforeHisFirstGameIsAskedAndWinsNothing) {
+  SignUp("Cup100");
+  Begin();
+  int32_t money = Me().Money();
+  Click("CompetitionGroupPanel/TeamUI/ExitBtn");
+  Confirm();
+  clock.Advance(3000);
+  ASSERT_TRUE(WaitFor("CompetitionLosePanel"));
+  Click("CompetitionLosePanel/OkBtn");
+  EXPECT_FALSE(IsOpen("CompetitionRewardPanel"));
+  EXPECT_EQ(std::pair(Me().Money(), MeOnServer().Money()), std::pair(money, money));
+}
+
 TEST_F(Tournaments, AMinorIsWarnedAndWhoComesLateFindsNoPlace) {
   std::deque<OtherClient> others;
   for (int i = 0; i < 8; ++i) {

@@ -385,7 +385,12 @@ TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
   Click("TopPanel/FriendToggle");
   Look("top_friends");
   Click("TopPanel/FriendToggle");
+  server.MisbehaveOnce(ReqType::PLAYER_TOP_GET, ServerFront::Missing);
   Click("Game2Tab");
+  Wait(0.3);
+  EXPECT_FALSE(FindVisible("SelfUnit"));
+  server.DropConnections();
+  EXPECT_TRUE(WaitFor("SelfUnit")) << "it is asked for again";
   Click("WeekToggle");
   Look("top_game");
   EXPECT_EQ(TextOf("SelfUnit/IndexText"), LanguageManager::GetText("top_not_exist"));

@@ -19,6 +19,7 @@
 #include "social/screens/player_card.h"
 #include "support/other_match_client.h"
 #include "teams/records.h"
+#include "teams/team.h"
 #include "teams/team_requests.h"
 
 namespace {
@@ -46,10 +47,18 @@ struct Friends : SocialTest {
 
 TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   OtherClient bob(*this, "bob");
+  server.GetPlayerToChange(bob.id).PlayerItemSet(PlayerItemType::Score, 200, {});
   PlayerInfoPanel::Open(bob.id);
   Click("PlayerInfoPanel/FollowBtn");
   ASSERT_TRUE(WaitFor("RemoveFollowBtn"));
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_FANS_ADD));
+  auto ranked = FriendsManager::Instance()->FollowerList;
+  EXPECT_TRUE(WaitUntil(
+      [&] {
+        FriendsUtils::SortByRank(ranked);
+        return ranked[0]->PlayerId == bob.id;
+      },
+      2));
   int32_t followed = Me().FollowersCount;
   bool isDone = false;  // The player asks again, as after a lost reply.
   OperPlayerFollowAdd::DoOperation(bob.id, [&] { isDone = true; });
@@ -120,6 +129,13 @@ TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
   Follow(bob);
   Follow(bob, ReqType::PLAYER_REMOVE_FOLLOW);
   EXPECT_TRUE(Lists("FriendsList", {101, 102, 103, 107, 108}));
+
+  OtherClient cat(*this, "cat");
+  Follow(cat);
+  cat.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("bye"));
+  Follow(cat, ReqType::PLAYER_REMOVE_FOLLOW);
+  Wait(0.3);
+  EXPECT_TRUE(Lists("FriendsList", {cat.id, 101, 102, 103, 107})) << "her line is unread";
 }
 
 TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
@@ -169,6 +185,21 @@ TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
   bob.reset();
   EXPECT_TRUE(WaitUntil([&] { return !FriendsManager::Instance()->GetStatus(id)->Online; }));
   EXPECT_TRUE(Lists("FriendsList", {101, 103, 104, 106, 107}));
+}
+
+TEST_F(Friends, WhoHasAcceptedIsNotInvitedAgain) {
+  OtherClient bob(*this, "bob");
+  OperPlayerFollowAdd::DoOperation(bob.id);
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/InviteBtn");
+  ASSERT_TRUE(Lists("FriendsList", {bob.id, 101, 103, 104, 106}));
+  server.Get<RelationService>().saved.Followed[Me().Id].erase(bob.id);  // No news of him draws his row anew.
+  Click("FriendsList/InviteBtn");
+  ASSERT_TRUE(WaitFor("FriendsList/HasInviteObj"));
+  auto join = New<PlayerTeamJoinRequest>();
+  join->TeamId = MeManager::MainTeam()->Id;
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+  EXPECT_TRUE(IsGone("FriendsList/HasInviteObj"));
 }
 
 TEST_F(Friends, SeeWhatEachOtherDoes) {

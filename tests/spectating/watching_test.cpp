@@ -293,6 +293,22 @@ TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
 }
 INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
 
+TEST_F(Watching, TheCameraGoesOnToThePlayersNextHero) {
+  constexpr int32_t kTagDuel = 13;
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = kTagDuel});
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  EXPECT_FALSE(FindVisible("LeftScrollGrid"));
+  auto watchedHero = [] { return MeManager::Instance()->MyObCharacter()->myCharacterEntity()->Id; };
+  auto& player = *match.SeatOf(MeManager::MainObservePlayerId());
+  int32_t first = watchedHero();
+  ASSERT_EQ(first, player.fighter->Id());
+  player.fighter->Hurt(player.fighter->self.Hp() * 10);
+  EXPECT_TRUE(WaitUntil([&] { return watchedHero() != first && watchedHero() == player.fighter->Id(); }, 20));
+}
+
 // His own match is announced while his client still asks to leave the one that he watches.
 TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
   ASSERT_TRUE(EnterLobby());

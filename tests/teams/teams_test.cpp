@@ -749,6 +749,30 @@ TEST_F(Teams, TheHallOffersNothingWhoseTimeIsOver) {
   }
 }
 
+TEST_F(Teams, TheHallLeadsToARealPlayersTeamFirst) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient guest(*this, "guest");
+  auto& teams = server.Get<TeamService>();
+  auto filter = Make<TeamPlayerGetPublishDataRequest>([](auto& req) {
+    req.GameListTypes = {GameListType::Private};
+    for (int32_t game = 1; game < 20; ++game) req.GameClassIds.push_back(game);
+  });
+  EXPECT_GT(teams.FindPublished(MeOnServer(), *filter).Count(), 0) << "teams of sample players";
+  auto room = teams.Make(1, GameListType::Private);
+  teams.AddLeader(room, MeOnServer());
+  TeamPlayerPublishRequest publish;
+  publish.Name = "us";
+  publish.MinGrade = 1;
+  publish.MaxGrade = 8;
+  teams.Publish(room, MeOnServer(), publish);
+  auto quickJoin = Make<PlayerTeamJoinRequest>([&](auto& req) {
+    req.TeamId = -1;
+    req.condition = filter;
+  });
+  EXPECT_EQ(guest.SendRequest(ReqType::PLAYER_TEAM_JOIN, quickJoin).errCode, 0);
+  EXPECT_EQ(teams.TeamOf(guest.id), room);
+}
+
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   ASSERT_TRUE(EnterLobby());
   auto& teams = server.Get<TeamService>();

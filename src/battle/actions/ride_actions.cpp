@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_kit.h"
 #include "battle/actions/path_actions.h"
+#include "battle/objects/move_agent.h"
 #include "battle/objects/moving_objects.h"
 #include "model/formula.h"
 #include "model/scene_entities.h"
@@ -143,6 +144,7 @@ void RideAction::Release() {
   PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   AllowMovement(myCharacter);
   myActionAgent->EndActionByCookie(record.RiderStatusCookie, /*isBreak=*/true);
+  myCharacter->myMoveAgent->StopRunAnim();  // The mount, in whose step he has run, may drive on without him.
   ChoosePose(*myCharacter);
   if (auto* ridden = RunningAs<BeenRideAction>(myBeenRideCharacter, record.BeenRideActionCookie)) {
     ridden->myBeenRideEntity->RemoveRider(record.Seat, myObject->myEntity->Id);

@@ -1,6 +1,7 @@
 #include "battle/actions/status_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/objects/move_agent.h"
 #include "battle/objects/moving_objects.h"
 #include "core/numbers.h"
 #include "model/formula.h"
@@ -235,7 +236,9 @@ void InDeepWaterAction::StartImpl() {
 
 void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  if (myCharacter) myCharacter->myAnimationController->OnSwimEnd();
+  if (!myCharacter) return;
+  myCharacter->myAnimationController->OnSwimEnd();
+  myCharacter->myMoveAgent->RestoreMove();  // He may run on, and hold a weapon that has a pose of its own for that.
 }
 
 void DisableAction::StartImpl() { SetEnabled(false); }

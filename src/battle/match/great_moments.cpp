@@ -145,6 +145,7 @@ Routine GreatMoments::ShowLineUps() {
   constexpr float kTimeForSide = 1.2f;       // seconds for which each side is shown
   constexpr float kTimeToGoBack = 1;         // seconds
   constexpr float kDistanceForReach = 2.2f;  // metres from the camera to the side, for each metre of LineUp::reach
+  constexpr float kWidestReach = 10;         // metres. Who fights for himself has his rivals all over the map.
   constexpr float kApproach = 0.12f;         // The camera comes that part of its distance nearer to each side.
   if (MeManager::MainGame()->Info()->HasWait) co_return;  // Everybody still runs about in the camp.
   co_await Until([] { return bool(MeManager::MainCharacter()); });
@@ -156,13 +157,15 @@ Routine GreatMoments::ShowLineUps() {
   camera.myAllowSmoothMove = false;
   for (auto* side : {&match.myEnemyCharacters, &match.myFriendCharacters}) {
     auto lineUp = LineUpOf(*side);
-    if (!lineUp.first) continue;
+    if (!lineUp.first || lineUp.reach > kWidestReach) continue;
     CameraSetting view = mySideView;
     view.yaw += lineUp.first->node->Rotation().EulerAngles().y;
     view.offset += lineUp.middle - lineUp.first->node->Position();
     view.dist = std::max(view.dist, kDistanceForReach * lineUp.reach);
     TurnCameraTo(lineUp.first->node);
     for (double start = FrameTime::now; FrameTime::now - start < kTimeForSide; co_await NextFrame()) {
+      // Who has waited for his turn stops watching others only when the server answers, and that turns the camera.
+      if (camera.myObserve != myShown) TurnCameraTo(lineUp.first->node);
       camera.myTempSetting = view;
       camera.myTempSetting->dist *= 1 - kApproach * static_cast<float>(FrameTime::now - start) / kTimeForSide;
     }

@@ -166,10 +166,22 @@ void WeaponWithBullet::UpdateBulletTrigger() {
 }
 
 // The owner's pose and effects tell whether the gun is loaded.
-void WeaponWithBullet::OnArmed(bool isPick) {
-  Weapon::OnArmed(isPick);
+void WeaponWithBullet::ShowOwnerLoaded() {
   UpdateOwnerBulletParam();
   UpdateBulletTrigger();
+}
+
+// The gun may be armed a moment before it gets its owner. One that lies on a back has an owner, too.
+void WeaponWithBullet::Created() {
+  Weapon::Created();
+  OnOwnerUpdated.Add(this, [this](auto...) {
+    if (IsArmed()) ShowOwnerLoaded();
+  });
+}
+
+void WeaponWithBullet::OnArmed(bool isPick) {
+  Weapon::OnArmed(isPick);
+  ShowOwnerLoaded();
 }
 
 void WeaponWithBullet::OnArmEnd() {

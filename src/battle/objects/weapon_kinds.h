@@ -83,7 +83,9 @@ class WeaponWithBullet : public Weapon {
   virtual void EndShoot();
   void UpdateOwnerBulletParam();
   void UpdateBulletTrigger();
+  void ShowOwnerLoaded();  // both
 
+  void Created() override;
   void OnArmed(bool isPick) override;
   void OnArmEnd() override;
   void OnSkillStart(SkillAction& action) override;

@@ -1,5 +1,6 @@
 #include "battle/skills/skill_indicate.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/indicate_manager.h"
@@ -149,6 +150,20 @@ static float TimeScaleOf(const SkillIndicateInfo& info, const PropMap& props) {
          (speed > 0 ? speed : 1);
 }
 
+// By how many metres the throw of what the character holds is longer than its mark's table says: some heroes throw far,
+// and so do some kits. A weapon that comes back doesn't glide on at the end.
+static float ExtraThrowLength(const MyCharacter& character) {
+  auto& weapon = character.myEquipAgent->myWeapon;
+  bool throwsFoe = !weapon || character.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter);
+  auto props = PropsWithKits(character, throwsFoe ? nullptr : weapon);
+  auto extra = [&](float length) { return Formula::THROW_DIST(props, length) - length; };
+  if (throwsFoe) return extra(character.Info().ThrowCharacterLength);
+  auto entity = weapon->myWeaponEntity();
+  auto& info = entity->WeaponInfo()->ThrowInfo;
+  bool returns = info.ReboundActionId > 0 || entity->IsThrowReturnBack();
+  return extra(info.Dist) - (returns ? info.BrakingDist : 0);
+}
+
 IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, const SkillIndicateInfo& indicateInfo,
                            const Weak<CancelSkillRegion>& region)
     : myCharacter(&character), mySkill(skillInfo), myInfo(indicateInfo) {
@@ -193,7 +208,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
       break;
     case IndicateType::ArrowThrow:
       main = manager.myArrowThrowIndicate;
-      scale = oblong;
+      scale = oblong + Vector3{0, 0, ExtraThrowLength(character)};
       break;
     case IndicateType::CircleWithTrack:
       track = custom(myInfo.TrackName, manager.myTrackIndicatePrefab);

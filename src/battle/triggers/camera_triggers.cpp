@@ -21,6 +21,7 @@ struct CameraSettingTrigger : BaseTrigger {
   void TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime);
   CameraSetting Blend(const CameraSetting& target) const;
   float Progress(double since, float time, const AnimationCurve& curve) const;
+  void LeaveAtMatchEnd();
   void OnTriggerFadeout(float time) override;
   void OnTriggerEnd() override;
   TRIGGER(CameraSettingTrigger, BaseTrigger, myFadeinTime, mySmoothPart, myFadeinCurve, myFadeoutCurve)
@@ -74,11 +75,19 @@ void CameraSettingTrigger::OnTriggerFadeout(float time) {
 }
 
 void CameraSettingTrigger::OnTriggerEnd() {
-  if (!run.holds) return;  // The match's camera never got this effect's setting.
+  LeaveAtMatchEnd();
+  if (!run.holds) return;  // The match's camera never got this effect's setting, or has another one now.
   run.holds = false;
   if (!MatchCamera()) return;
   MatchCamera()->myTempSetting.reset();
   MatchCamera()->myAllowSmoothMove = true;
+}
+
+// At the end of the match the camera goes back and stays there, whatever effect fades out at that moment.
+void CameraSettingTrigger::LeaveAtMatchEnd() {
+  if (!run.holds || !MeManager::MainGame() || !MeManager::MainGame()->End) return;
+  run.holds = false;
+  if (MatchCamera()) MatchCamera()->myAllowSmoothMove = true;
 }
 
 void CameraDistTrigger::OnTriggerStart() {
@@ -91,6 +100,7 @@ void CameraDistTrigger::OnTriggerStart() {
 
 // Changes only the distance; the rest stays as it was when the effect took the camera.
 void CameraDistTrigger::EachFrame() {
+  LeaveAtMatchEnd();
   if (!run.holds) return;  // The effect hasn't got the camera.
   run.current.dist = Blend(run.target).dist;
   MatchCamera()->myTempSetting = run.current;

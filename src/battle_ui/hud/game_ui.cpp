@@ -3,6 +3,8 @@
 #include "battle/actions/action_agent.h"
 #include "battle/control/joystick.h"
 #include "battle/match/my_game.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/move_agent.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/entry/game_prepare_ui.h"
 #include "battle_ui/hud/battle_msg.h"
@@ -55,14 +57,36 @@ void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObje
     WindowManager::Open<MeRelivePanel>()->Init(killer, game->Info()->ReliveDelay);
 }
 
-// A player whose character lies on the ground at the end sees one of the winners instead.
+// A player whose character lies on the ground at the end sees the nearest winner instead, but none who hides in grass.
 static void LookAtWinner(int32_t winFaction) {
   auto me = MeManager::MainCharacter();
   if (MeManager::Instance()->IsObserve || (me && !me->myActionAgent->IsCurrentDie())) return;
+  Weak<MyCharacter> nearest;
+  auto distanceTo = [&](const Weak<MyCharacter>& winner) {
+    return me ? Vector3::Distance(winner->node->Position(), me->node->Position()) : 0;
+  };
   for (auto& character : MyGame::Instance()->myCharacters) {
-    auto winner = character->Faction == winFaction ? character->ObjectAs<MyCharacter>() : nullptr;
-    if (winner && !winner->myActionAgent->IsCurrentDie())
-      return FollowCameraController::Instance()->Observe(winner->node);
+    Weak<MyCharacter> winner = character->Faction == winFaction ? character->ObjectAs<MyCharacter>().get() : nullptr;
+    if (!winner || !winner->Visible() || winner->myActionAgent->IsCurrentDie()) continue;
+    if (!nearest || distanceTo(winner) < distanceTo(nearest)) nearest = winner;
+  }
+  if (nearest) FollowCameraController::Instance()->Observe(nearest->node);
+}
+
+// The winners leap for joy, and those who have lost and still stand hang their heads. All of them face the player, and
+// no bar covers them.
+static void ShowJoyAndGrief(int32_t winFaction) {
+  constexpr float kTurnSpeed = 540;  // degrees a second
+  bool isDecided = winFaction >= 0;  // It may be a draw, or others fight on while the player is out.
+  if (!isDecided) return;
+  auto& match = *MyGame::Instance();
+  Vector3 towardsPlayer = FollowCameraController::Instance()->node->Forward() * -1;
+  for (auto& character : match.myCharacters) {
+    auto object = character->ObjectAs<MyCharacter>();
+    if (!object || object->myActionAgent->IsCurrentDie()) continue;
+    object->myAnimationController->CrossFade(character->Faction == winFaction ? "win" : "lose");
+    object->myMoveAgent->Turn(towardsPlayer, kTurnSpeed);
+    object->HideAttachUI(&match, /*hide=*/true);
   }
 }
 
@@ -72,6 +96,7 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   WindowManager::Instance()->Close(WindowName::ME_RELIVE_PANEL);
 
   LookAtWinner(winFaction);
+  ShowJoyAndGrief(winFaction);
   // The camera goes back, so that more of the field is seen.
   auto camera = FollowCameraController::Instance();
   camera->myTempSetting = camera->CurrentSetting();

@@ -368,24 +368,35 @@ void HPDrift::Disabled() {
 
 // ---- the front buttons
 
+// Adds the hider to the list, or takes it out. Returns whether the list still has one that lives.
+static bool UpdateHiders(List<Weak<const Component>>& hiders, const Component& hider, bool hide) {
+  hiders.Remove(&hider);
+  if (hide) hiders.push_back(&hider);
+  return std::ranges::any_of(hiders, [](auto& hider) { return bool(hider); });
+}
+
 // Each button lies in a holder of its own. Only the holders are hidden, so that the buttons stay as others have set
 // them.
 void GameUIRoot::HideFrontBtns(const Component& hider, bool hide) {
-  myFrontBtnHiders.Remove(&hider);
-  if (hide) myFrontBtnHiders.push_back(&hider);
-  Parts::Show(myFrontBtns, std::ranges::none_of(myFrontBtnHiders, [](auto& hider) { return bool(hider); }));
+  bool isHidden = UpdateHiders(myFrontBtnHiders, hider, hide);
+  Parts::Show(myFrontBtns, !isHidden);
+}
+
+void GameUIRoot::HideStick(const Component& hider, bool hide) {
+  bool isHidden = UpdateHiders(myStickHiders, hider, hide);
+  Parts::Show(myStickHolder, !isHidden);
 }
 
 void HideGameFrontBtns::Enabled() {
   auto root = GameUIRoot::Instance();
   if (!root) return;
   root->HideFrontBtns(*this, /*hide=*/true);
-  if (myHidesStick) Parts::Show(root->myStickHolder, false);
+  if (myHidesStick) root->HideStick(*this, /*hide=*/true);
 }
 
 void HideGameFrontBtns::Disabled() {
   auto root = GameUIRoot::Instance();
   if (!root || !root->IsActive()) return;  // The whole battle screen goes away.
   root->HideFrontBtns(*this, /*hide=*/false);
-  if (myHidesStick) Parts::Show(root->myStickHolder, true);
+  if (myHidesStick) root->HideStick(*this, /*hide=*/false);
 }

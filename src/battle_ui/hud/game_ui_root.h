@@ -65,8 +65,10 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   void CreateActionShieldHpUI(BaseAction& action, const Node& prefab);
   void DestroyActionShieldHpUI(int32_t cookie);
 
-  // Several windows may want the front buttons hidden. They come back once the last of these hiders has gone.
+  // Several windows may want the front buttons or the stick hidden. They come back once the last of these hiders has
+  // gone.
   void HideFrontBtns(const Component& hider, bool hide);
+  void HideStick(const Component& hider, bool hide);
 
   Weak<Node> myAttachSlot;           // the parent of all that follows something of the world
   float myAttachTitleDelayTime = 0;  // seconds from the appearance of a character to its title
@@ -117,7 +119,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   Map<int32_t, double> myLastHpDriftTimeDict;           // when the last number over an entity is due, by its id
   int32_t CurrentHpSortOrder = 1;
   List<Weak<HPDrift>> myHPDrifts;
-  List<Weak<const Component>> myFrontBtnHiders;
+  List<Weak<const Component>> myFrontBtnHiders, myStickHiders;
 };
 
 // Hides the front buttons while its own node is shown.

@@ -112,8 +112,10 @@ void GameEndPanel::EachFrame() {
 }
 
 void GameEndPanel::ShowOutcome() {
+  bool isBright = HasWon() || MeManager::Instance()->IsObserve;
   myText->text = Outcome();
-  myText->color = HasWon() || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
+  myText->color = isBright ? myWinColor : myLoseColor;
+  Parts::Show(myRays, isBright);
   Parts::SetText(myScore, ScoreOfSides());
 }
 

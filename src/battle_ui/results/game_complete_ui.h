@@ -18,7 +18,7 @@ class GameEndPanel : public Component {
   void EachFrame() override;
   void ActiveManual();  // offers the button to leave the match, some seconds later
   COMPONENT(GameEndPanel, Component, myBtn, myActiveManualDelay, myText, myScore, myWinColor, myLoseColor, myAnimator,
-            myOutAnimation, mySoundDelay, Optional, myWinSound, myLoseSound)
+            myOutAnimation, mySoundDelay, Optional, myRays, myWinSound, myLoseSound)
 
  private:
   void ShowOutcome();
@@ -26,6 +26,7 @@ class GameEndPanel : public Component {
   Weak<Button> myBtn;
   Weak<Label> myText, myScore;
   Color myWinColor, myLoseColor;
+  Weak<Node> myRays;  // shine behind a victory
   Weak<Animator> myAnimator;
   Text myOutAnimation = "out";  // for a player who is out while others fight on: the word soon makes way for them
   float myActiveManualDelay = 3, mySoundDelay = 0.7f;  // The word is there by then.

@@ -61,8 +61,12 @@ void CelebrationDrawPanel::ShowRewardsAfter(const EventRewards& rewards, Routine
   TakeWaiting();  // The player may draw again while the last draw still plays. Its gains aren't held back any longer.
   waitCollectionList = rewards;
   if (!IsActive()) return TryPopupReward();
-  EachCounter(rewards, [](auto& counter, int32_t gain) { counter.TempHideGain(gain); });
+  HoldCountersBack(rewards);
   Run(myReveal, PlayThenShow(std::move(animation)));
+}
+
+void CelebrationDrawPanel::HoldCountersBack(const EventRewards& rewards) {
+  EachCounter(rewards, [](auto& counter, int32_t gain) { counter.TempHideGain(gain); });
 }
 
 EventRewards CelebrationDrawPanel::TakeWaiting() {

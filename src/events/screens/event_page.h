@@ -66,6 +66,7 @@ class CelebrationDrawPanel : public CelebrationPanelBase {
 
  protected:
   void ShowRewardsAfter(const EventRewards& rewards, Routine animation);  // An animation that still runs ends.
+  void HoldCountersBack(const EventRewards& rewards);                     // until these are shown
   void TryPopupReward();
   void TimeChanged() override {}    // A page that is drawn anew would tell the result before the animation has ended.
   EventRewards waitCollectionList;  // won, but not shown yet

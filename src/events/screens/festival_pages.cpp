@@ -113,7 +113,8 @@ void CelebrationCarnivalPanel::Build() {
   for (auto& reward : Carnival().Rewards) {
     Node& mark = *UIUtils::Instantiate(*myRewardItemPrefab, *myRewardParent);
     float share = target > 0 ? static_cast<float>(reward.TicketCount) / static_cast<float>(target) : 1;
-    mark.SetLocalPosition({myRewardParent->rect->Width() * share, 0, 0});
+    mark.rect->SetAnchors({share, 0.5f}, {share, 0.5f});  // so it keeps its place when the page becomes wider
+    mark.rect->SetPosition({});
     mark.SetActive(true);
     mark.Get<CarnivalRewardItem>()->Init(myRewarditems.Count(), reward, target);
     myRewarditems.push_back(mark.Get<CarnivalRewardItem>());

@@ -161,7 +161,8 @@ void CelebrationChargeRewardPanel2::RefreshImpl() {
     ShowStatus(statuses[i], Weak<Node>(), List<Weak<Node>>{cell.Child("btn"), cell.Child("effect")},
                Weak(cell.Child("gou")));
   }
-  if (!steps.empty()) ShowWheel(info);
+  bool isTurning = !waitCollectionList.empty();  // The wheel is drawn anew when it has shown what the player wins.
+  if (!steps.empty() && !isTurning) ShowWheel(info);
 }
 
 void CelebrationChargeRewardPanel2::BuildStep(int32_t index, const ChargeRewardItem& step) {

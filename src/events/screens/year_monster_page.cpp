@@ -344,6 +344,7 @@ void CelebrationYearMonsterPanel::CardPlaySuccess(const Reply& rep) {
     waitCollectionList = rep->CollectionList;
     return TryPopupReward();
   }
+  HoldCountersBack(rep->CollectionList);  // They would tell the win before its blow is shown.
   waitingReps.push_back(rep);
   if (!myPlaying) Run(PlayReplies());
 }

@@ -113,7 +113,8 @@ class CompetitionTeamUI : public Component {
 };
 
 void CompetitionTeamUI::Created() {
-  myExitBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::StartVote(); });
+  myExitBtn->OnClick.Add(
+      this, [] { Prompts::Ask([] { OperPlayerCompetitionGiveup::StartVote(); }, "确定让队伍退出挑战赛？"); });
   auto extend = [this](bool on) {
     node->rect->SetSizeBeyondAnchors(on ? myExtendSize : myFoldSize);
     myMembers->Switch(on);

@@ -242,6 +242,7 @@ void CompetitionPrepareTeamUI::Refresh() {
   bool extended = mySwitchToggle->IsOn();
   node->rect->SetSizeBeyondAnchors(extended ? myExtendSize : myFoldSize);
   myChatBtn->myChannel = ChatChannelManager::GetTeamChannel(team->Id);
+  Parts::Show(myPublishBtn, team->TeamLeaderId == Me().Id);
   UIUtils::FillList(*myItem, team->Members(),
                     [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });
   if (!myFreePlace) return;

@@ -158,6 +158,10 @@ void TopPanel::Created() {
   follow();
   myToggleDispatcher->myToggleChangedEvent.Add(this, &TopPanel::ToggleChangedHandler);
   myFriendToggle->OnValueChanged.Add(this, [this](bool) { RefreshList(); });
+  // If the link was lost before the board had come, it is asked for again now.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive() && myShownRequestNumber != myLastRequestNumber) RefreshList();
+  });
 }
 
 void TopPanel::ShowHistoryButton() {
@@ -243,5 +247,6 @@ void TopPanel::ShowFriends(const Briefs& friends) {
 }
 
 void TopPanel::Refresh(const Briefs& players, int32_t myTopRanking) {
+  myShownRequestNumber = myLastRequestNumber;
   currentTopField->Refresh(players, *TopManager::ConvertPlayer(Me()), myTopRanking);
 }

@@ -93,5 +93,6 @@ class TopPanel : public Component {
   Weak<Node> myHistoryRankObj, myCompetitionToggle, myCompetitionTop;
   List<TopTypeInfo> topTypeInfos;
   Weak<TopField> currentTopField;
-  int32_t myLastRequestNumber = 0;  // Replies to earlier requests are dropped.
+  int32_t myLastRequestNumber = 0;   // Replies to earlier requests are dropped.
+  int32_t myShownRequestNumber = 0;  // the last request whose reply is shown
 };

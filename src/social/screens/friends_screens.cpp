@@ -9,6 +9,7 @@
 #include "social/screens/gifts.h"
 #include "social/screens/player_card.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/parts.h"
@@ -141,9 +142,9 @@ class FriendsList : public Component {
 };
 
 void FriendsList::Enabled() {
-  // The player can block somebody in a window above the list.
-  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
-    if (IsActive()) LoadBlocked();
+  // The player can block somebody in a window above the list. A message may be the refusal of this very question.
+  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node& window) {
+    if (IsActive() && !window.Get<MessageDialog>()) LoadBlocked();
   });
   LoadBlocked();
 }
@@ -200,6 +201,7 @@ void FriendsPageControl::Changed(FriendState state) {
 // `keepsSelected`: the list has changed by itself, so the selected player stays selected even if he stands on another
 // page now. The player may be writing to him.
 void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
+  if (!keepsSelected) mySearch.DropCallbacks();  // The player wants to see something else by now.
   myState = state;
   myWasShown = true;
   auto& page = *myPageDict.at(state);
@@ -226,7 +228,7 @@ void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
     FriendsManager::Instance()->StrangerList = rep.BriefInfos;
     ShowFriends(Stranger);  // the list of what was found, whoever that is
   };
-  OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.NewOwner(), show});
+  OperPlayerFriendSearch::DoOperation(searchKey, myState, {mySearch.NewOwner(), show});
 }
 
 // ---- the windows
@@ -236,6 +238,7 @@ void FriendsPanel::Created() {
   myBothFollowToggle->OnValueChanged.Add(this, [this](bool) { Show(); });
   if (myDropDown) myDropDown->OnValueChanged.Add(this, [this](int) { Show(); });
   mySearchField->OnEndEdit.Add(this, [this](const Text& typed) {
+    if (!IsActive()) return;  // He has closed the page while he was typing.
     Text key = PlayerText::Trim(typed);
     if (key.empty())
       Show();
@@ -353,7 +356,8 @@ void SearchFriendField::Enabled() {
       PlayerInfoPanel::Open(rep.BriefInfos[0]);
   };
   myInputField->OnEndEdit.Add(this, [=, this](const Text& key) {
-    if (!key.empty()) OperPlayerSearch::DoOperation(key, {WindowOpening::Of(*this), found});
+    bool hasLeft = !IsActive();  // He has closed the page while he was typing.
+    if (!key.empty() && !hasLeft) OperPlayerSearch::DoOperation(key, {WindowOpening::Of(*this), found});
   });
 }
 
@@ -374,7 +378,11 @@ class TeamFriendsBar : public Component {
 
 void TeamFriendsBar::Enabled() {
   myGuildTab->SetActive(bool(MeManager::MainGuild()));
-  After(0, [this] { Show(myTabGroup->CurrentSelect()); });
+  After(0, [this] {
+    auto* tab = myTabGroup->CurrentSelect();
+    if (tab && !tab->IsActiveSelf()) return myTabGroup->SetCurrentSelect(myBothFollowTab.get());  // which calls Show
+    Show(tab);
+  });
 }
 
 void TeamFriendsBar::Started() {

@@ -57,7 +57,8 @@ class FriendsPageControl : public Component {
   FriendState myState = FriendState::Follower;
   bool myWasShown = false;
   Ref<PlayerBriefInfo> mySelectPlayer;  // null while none is selected
-  CallbackOwner myShown;
+  CallbackOwner myShown;                // the owner of the reply with the list
+  CallbackOwner mySearch;               // the owner of the reply to a search
 };
 
 // The lists behind tabs: to talk to somebody, to invite him into the team, or to give him something.

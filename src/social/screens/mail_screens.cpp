@@ -80,6 +80,7 @@ void MailDetailPanel::Created() {
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
   // After an outage the whole mail comes anew. By then the letter may have been deleted, or have expired.
   MyEventManager::OnMailUpdate.Add(this, [this] {
+    if (!IsActive()) return;
     if (myMail && !Me().MailDict.contains(myMail->Id)) return Prompts::WindowCloser(*this)();
     Refresh();
   });

@@ -102,7 +102,7 @@ void GameObserveUI::EachFrame() {
     mySendMsgCDSeconds = std::max(0.f, mySendMsgCDSeconds - FrameTime::delta);
     RefreshBulletRel();
   }
-  if (WatchedPlayerId() != 0 && !Session().MyObCharacter()) FindWatchedCharacter();
+  if (WatchedPlayerId() != 0) FindWatchedCharacter();
 }
 
 void GameObserveUI::OnExitClick() {
@@ -111,7 +111,8 @@ void GameObserveUI::OnExitClick() {
 
 // ---- the watched player
 
-// The hero may not be on the map yet, or be gone for a while. EachFrame looks for him again then.
+// The hero may not be on the map yet, or be gone for a while. In some modes the player goes on with another one when he
+// has fallen. EachFrame therefore looks for him again and again.
 void GameObserveUI::FindWatchedCharacter() {
   auto player = Session().FindGamePlayer(WatchedPlayerId());
   if (auto object = player ? GameObjectManager::Find<MyCharacter>(player->CharacterId) : nullptr)
@@ -143,7 +144,8 @@ void GameObserveUI::RefreshLikeBtnAndCount() {
 void GameObserveUI::RefreshObserveCount() { myObserveCountText->text = ToText(Session().ObserveCount); }
 
 void GameObserveUI::OnUnLikeClick() {
-  Prompts::Ask({this, [this] { OnUnLikeClickImpl(); }}, "ConfirmUnlike");
+  // The camera may follow somebody else by the time the viewer answers.
+  Prompts::Ask({this, [this, liked = WatchedPlayerId()] { OnUnLikeClickImpl(liked); }}, "ConfirmUnlike");
 }
 
 void GameObserveUI::RefreshFollowBtn() {
@@ -300,7 +302,7 @@ void GameObserveUI_Live::Init(GameObserveUI& common) {
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
   Callback<void()> awarded{&common, &GameObserveUI::RefreshRewardBtn};
   common.OnLickClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), /*isLike=*/true, liked); };
-  common.OnUnLikeClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), /*isLike=*/false, liked); };
+  common.OnUnLikeClickImpl = [=](int32_t id) { OperLiveGameLike::DoOperation(id, /*isLike=*/false, liked); };
   common.DoAwardImpl = [=](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
     OperLiveGameAward::DoOperation(targetPlayerId, {{voucherId, count}}, awarded);
   };
@@ -318,9 +320,7 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
   auto row = [] { return Session().lvGameInfo->RowId; };
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
   common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), /*isLike=*/true, liked); };
-  common.OnUnLikeClickImpl = [=] {
-    OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), /*isLike=*/false, liked);
-  };
+  common.OnUnLikeClickImpl = [=](int32_t id) { OperPlayerVideoLike::DoOperation(row(), id, /*isLike=*/false, liked); };
   common.DoAwardImpl = [=, this](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
     // For a live match the server tells all viewers of the voucher. Here the only viewer is told directly.
     auto awarded = [=, this] {

@@ -22,7 +22,8 @@ struct PlayerGetRelationResponse;
 
 class GameObserveUI : public Component {
  public:
-  Callback<void()> OnLickClickImpl, OnUnLikeClickImpl, OnExitClickImpl;
+  Callback<void()> OnLickClickImpl, OnExitClickImpl;
+  Callback<void(int32_t playerId)> OnUnLikeClickImpl;
   Callback<void(int32_t voucherId, int32_t count, int32_t targetPlayerId)> DoAwardImpl;
   Callback<void(const Text& text, Callback<void()> done)> OnSend;  // sends a comment
 

@@ -146,7 +146,16 @@ void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }
 
 static Text LastInviteKey(int32_t playerId) { return Format("LastInvite:{0}", playerId); }
 
-void InviteBtn::Created() { myInviteBtn->OnClick.Add(this, &InviteBtn::InviteBtnClickHandler); }
+void InviteBtn::Created() {
+  myInviteBtn->OnClick.Add(this, &InviteBtn::InviteBtnClickHandler);
+  if (!TeamManager::Instance()) return;  // There is one in the lobby only.
+  // Who sits in the team can't be invited.
+  auto changed = [this](auto&&...) {
+    if (IsActive()) Enabled();
+  };
+  TeamManager::Instance()->OnTeamJoin.Add(this, changed);
+  TeamManager::Instance()->OnTeamLeave.Add(this, changed);
+}
 
 void InviteBtn::Enabled() {
   if (myStatus) RefreshButtonState();

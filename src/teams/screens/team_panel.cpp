@@ -337,8 +337,10 @@ void TeamPanel::ShowChat() {
 }
 
 void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMessageInfo>>& messages) {
+  constexpr int64_t kNews = 5000;  // milliseconds. After a lost link all that was said comes again.
   if (channelId != myChannelId) return;
-  for (auto& line : messages) ShowBubble(line->PlayerId, line->Content);
+  for (auto& line : messages)
+    if (TimeManager::GetTime() - line->Time < kNews) ShowBubble(line->PlayerId, line->Content);
 }
 
 void TeamPanel::PlaceRows() {

@@ -55,6 +55,7 @@ void ModelButton::FireButtonClick() {
 void DownUpButton::OnPointerDown(PointerEvent& event) {
   Button::OnPointerDown(event);
   myDown = true;
+  myFinger = event.finger;
   OnDown(event);
 }
 
@@ -68,7 +69,7 @@ void DownUpButton::OnPointerUp(PointerEvent& event) {
 void DownUpButton::Disabled() {
   Button::Disabled();
   if (!myDown) return;
-  PointerEvent event;  // A button that is hidden while it is held counts as released.
+  PointerEvent event{.finger = myFinger};  // A button that is hidden while it is held counts as released.
   OnPointerUp(event);
 }
 

@@ -63,6 +63,7 @@ class DownUpButton : public Button {
 
  private:
   bool myDown = false;
+  int myFinger = 0;  // which one holds it
 };
 
 // Shows a window while its node is held.

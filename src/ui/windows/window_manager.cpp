@@ -14,6 +14,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_parts.h"
 
 REGISTER_COMPONENT(WindowManager)
 
@@ -34,12 +35,6 @@ constexpr auto kLobbyScene = "NewLobby";
 std::vector<Callback<void()>> sWaitForWindows;  // see WhenReady
 
 bool IsGone(const Weak<PopupWindow>& window) { return !window || window->node->IsDoomed(); }
-
-// Whether the player can't touch what lies below it.
-bool TakesAllTouches(const PopupWindow& window) {
-  auto ownMask = window.node->GetBelow<WindowMask>(/*includeInactive=*/true);  // It may belong to a part of the window.
-  return window.myFullscreen || window.myMaskType != WinMaskType::None || (ownMask && ownMask->node->IsActiveSelf());
-}
 
 // Whether a tap on the window, or beside it, has closed it just now. In a match, the window that tells of a lost link
 // closes by itself, and the player's next touch is an attack.

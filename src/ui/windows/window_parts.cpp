@@ -54,6 +54,11 @@ void DisableIfOverlap::WindowChangedHandler() {
   for (auto& object : myDisableIfPopupFullscreen) object->SetActive(!windows->HasFullscreenWindow());
 }
 
+bool TakesAllTouches(const PopupWindow& window) {
+  auto ownMask = window.node->GetBelow<WindowMask>(/*includeInactive=*/true);  // It may belong to a part of the window.
+  return window.myFullscreen || window.myMaskType != WinMaskType::None || (ownMask && ownMask->node->IsActiveSelf());
+}
+
 // A line of text without a mask may lie above the dialog.
 bool ClearOfDialogs::IsDialogSeen() {
   auto windows = WindowManager::Instance();
@@ -61,7 +66,7 @@ bool ClearOfDialogs::IsDialogSeen() {
   for (auto& window : std::views::reverse(windows->myWindowList)) {
     if (!window) continue;
     if (window->myFullscreen) return false;
-    if (window->myMaskType != WinMaskType::None) return true;
+    if (TakesAllTouches(*window)) return true;
   }
   return false;
 }

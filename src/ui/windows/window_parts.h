@@ -5,6 +5,8 @@
 #include "engine/component.h"
 #include "engine/ui/graphic.h"
 
+class PopupWindow;
+
 // Opens a window one frame after it is shown itself.
 class BgPanel : public Component {
  public:
@@ -50,6 +52,8 @@ class DisableIfOverlap : public Component {
  private:
   List<Weak<Node>> myDisableIfPopupFullscreen, myDisableIfPopup;
 };
+
+bool TakesAllTouches(const PopupWindow& window);  // The player can't touch what lies below it.
 
 // Put on a bar that lies over all windows, at the top of the screen. While a dialog is seen, the bar stands at the
 // screen's edge, as it would cover the dialog's head in its usual place.

@@ -1,6 +1,8 @@
 // What a player does on the modes' own screens, and what they make of odd news.
 
+#include "battle/control/joystick.h"
 #include "battle/match/lobby_manager.h"
+#include "battle/objects/animation_controller.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
@@ -288,6 +290,28 @@ TEST_F(ModeScreens, AMatchThatEndsWhileHeIsOutCountsNoLonger) {
   ASSERT_TRUE(FindVisible("DieCountdown"));
   Mine().Finish(0);
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("DieCountdown"); }, 1));
+}
+
+TEST_F(ModeScreens, WhoHasFallenSeesTheNearestWinnerWhoIsNotHidden) {
+  ASSERT_TRUE(Starts(kTeamMatch) && WaitUntilPlaying());
+  StopRobots();
+  std::vector<sim::Fighter*> foes;
+  for (auto* fighter : Mine().fighters)
+    if (fighter->IsFoeOf(MyFighter())) foes.push_back(fighter);
+  ASSERT_EQ(foes.size(), 3);
+  constexpr Vector3 kHighGrass{-13, 0, -10};
+  Puts(MyFighter(), {-9, 0, -10});
+  Puts(*foes[0], kHighGrass);
+  Puts(*foes[1], {9, 0, -10});
+  Puts(*foes[2], {-4, 0, -11});
+  Wait(1);
+  Kills(MyFighter());
+  Mine().Finish(foes[0]->Faction());
+  Wait(2.5);
+  SavePicture("lost_while_dead");
+  auto winner = Shown(*foes[2]).ObjectAs<MyCharacter>();
+  EXPECT_EQ(FollowCameraController::Instance()->myObserve, winner->node);
+  EXPECT_TRUE(winner->myAnimationController->myAnimator->CurrentState(0).Is("win"));
 }
 
 // A bomb's attacker, and who fights a boss.
@@ -589,6 +613,19 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   EXPECT_TRUE(FindVisible("DieObj") && FindVisible("ObserveUI"));
   Mine().Finish(1);
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("ObserveUI"); }, 2)) << "after the last knock-out was seen";
+}
+
+TEST_F(ModeScreens, ARelayIsCountedDownBeforeTheRivalsFace) {
+  ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(kRelay)));
+  ASSERT_TRUE(WaitUntil([&] { return Mine().phase == sim::Match::Phase::CountDown; }, 60));
+  Wait(0.8);
+  SavePicture("relay_line_up");
+  auto& rivals = MyGame::Instance()->myEnemyCharacters;
+  ASSERT_FALSE(rivals.empty());
+  EXPECT_EQ(FollowCameraController::Instance()->myObserve, rivals[0]->ObjectAs<MyCharacter>()->node);
+  EXPECT_FALSE(JoyStickMoveMsg::Instance()->node->IsActive());
+  ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return JoyStickMoveMsg::Instance()->node->IsActive(); }, 1));
 }
 
 TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
