@@ -32,7 +32,8 @@ static Ref<PlayerCollectionData> RequireEntry(Player& player, int32_t index) {
   return entry;
 }
 
-// The row of the item under this index in the table of its kind. Refuses what has expired, and items of other kinds.
+// What the player has under this index must be of the kind whose table `Manager` holds, such as UsableItemManager.
+// Returns its row there. Refuses items of other kinds, and what has expired.
 template <class Manager>
 static auto& RequireUsable(Player& player, int32_t index) {
   auto entry = RequireEntry(player, index);

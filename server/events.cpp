@@ -147,8 +147,9 @@ void EventService::PlayerConnecting(Player& player) {
     BeginReturn(player);
     myAbsences[player.Id] = absence;  // PlayerConnected welcomes him back.
   }
+  // This comes with each login, and replaces the listener of the last one.
   player.OnCollectionActive.Add(this, &EventService::NoteNewItem);
-  OfferRecall(player);
+  OfferRecall(player);  // He may call back friends who have long been away.
   BeginDay(player);
   UpdateTasks(player);
 }

@@ -1,5 +1,5 @@
 // Tournaments of eight teams, which players know as cups. There is always one to sign up for: that means having a team
-// of its kind. Teams of sample players fill the free places.
+// of its kind. Teams of sample players, whom the server plays itself, fill the free places.
 //
 // A tournament is a tree of slots that lie in an array: slot 1 is the winner's, and the teams in slots 2n and 2n + 1
 // play for slot n. So the eight teams begin in the slots 8 to 15. Only the games of real players and of their next
@@ -425,6 +425,7 @@ class TournamentService : public Service {
     constexpr int32_t kWinnersScore = 3;  // what the winner of a game gets that wasn't played
     auto hasFled = [&](int32_t side) {
       auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
+      // Sample players never leave. So they don't count, and a team has fled when its real players have.
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
@@ -536,6 +537,7 @@ class TournamentService : public Service {
   // Whether the real players of this side, if it had any, have all left the match before its end.
   static bool HasFled(const Tournament& cup, int32_t slot, int32_t side, const MatchResult& result) {
     auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
+    // Sample players never leave. So only the real ones tell whether the team is still there.
     auto isThere = [&](const MatchResult::Line& line) {
       int32_t playerId = line.player->PlayerId;
       return !line.hasLeft && !LocalServer::IsSamplePlayer(playerId) && team.players.contains(playerId);
@@ -552,7 +554,7 @@ class TournamentService : public Service {
     int32_t leadOfSecond = 0;
     for (auto& line : result.lines)
       leadOfSecond += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
-    return leadOfSecond != 0 ? leadOfSecond > 0 : DrawSide();
+    return leadOfSecond != 0 ? leadOfSecond > 0 : DrawSide();  // 1 if side 1 leads
   }
 
   // The game for a slot is over. `winner` is 0 or 1: which of the two slots below it has won.

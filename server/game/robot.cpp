@@ -12,7 +12,7 @@ namespace sim {
 using Type = MyActionType;
 using enum AiStrategyType;
 
-constexpr float kAnywhere = 1000;
+constexpr float kAnywhere = 1000;      // metres; farther than anything on a map
 constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
 constexpr float kShareOfReach = 0.7f;  // It goes a little nearer than it must to strike.
 
@@ -124,7 +124,9 @@ Fighter* Robot::ChooseFoe(const std::optional<Errand>& errand) const {
 // Whether it has taken a mount of the map, and can leave it when it likes. Its skills may bring mounts of its own side.
 bool Robot::RidesFoundMount() const { return me.mount && me.mount->Faction() == Fighter::kMonsterFaction; }
 
-// Lets go of the attack button in time, and ends its aiming or its ride when a foe has come too near for that.
+// Ends what goes on until the robot ends it. It lets go of the attack button in time, towards the goal for its ball
+// (myKickTarget) or else towards its foe. It stops aiming when no foe is in reach, or one has come too near for that,
+// and leaves its mount when a foe is near.
 void Robot::FinishWhatItHolds(Fighter* foe) {
   bool hasTarget = foe || myKickTarget;
   if (HoldsAttackButton() && (!hasTarget || match.Now() >= myReleaseTime)) {

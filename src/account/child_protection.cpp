@@ -90,12 +90,13 @@ PLAYER_PUSH(PLAYER_CP_TIME_END, MsgPlayerCPTimeEnd)
 
 void OperPlayerClientFocus::DoOperation(bool focus) { GameNetUtils::PlayerRPC(ReqType::PLAYER_CLIENT_FOCUS, focus); }
 
+// `callback` runs in any case: with the reply and 0, or with the code of the error.
 void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const Text& channelNo, const Text& token,
                                      const Text& adult, const Text& age,
                                      Callback<void(const Ref<ResponseData>&, int32_t)> callback) {
   auto req = New<StringArrayRequest>();
   req->List = {userId, game, channelNo, token, adult, age};
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_ID_VERIFY, req, callback, [=](const Ref<IntResponse>& rep) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ID_VERIFY, req, /*onError=*/callback, [=](const Ref<IntResponse>& rep) {
     Me().CPLevel = static_cast<ChildProtectLevel>(rep->Val);
     MyEventManager::OnIDVerifySuccess();
     callback(rep, /*errCode=*/0);

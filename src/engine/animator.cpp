@@ -215,8 +215,8 @@ void Animator::Begin() {
   }
 }
 
-// What a layer plays. Starts the table first when another one has been set. Without a table there are as many layers as
-// are asked for.
+// What a layer plays. Starts the table first when another one has been set; some call this function for that alone.
+// Without a table there are as many layers as are asked for.
 Animator::Layer& Animator::At(int layer) {
   bool hasNewTable = !(myTable == table);
   if (hasNewTable || myLayers.empty()) Begin();
@@ -235,7 +235,7 @@ bool Animator::HasState(std::string_view state, int layer) const {
 
 // A state to be played from its beginning. It is false when the layer has none of this name.
 Animator::Playing Animator::Find(std::string_view state, int layer) {
-  At(layer);  // starts a new table
+  At(layer);  // only to start a new table
   if (!HasState(state, layer)) {
     LogUtils::Warn("{} has no animation \"{}\"", node->name, state);
     return {};
@@ -311,15 +311,15 @@ void Animator::TellBehaviours(int layer, const Playing& playing, bool enters) {
 }
 
 void Animator::SetParameter(std::string_view parameter, float value) {
-  At(0);
+  At(0);  // only to start a new table, which brings its own parameters
   myParameters[Text(parameter)] = value;
 }
 void Animator::SetTrigger(std::string_view parameter) {
-  At(0);
+  At(0);  // only to start a new table, which drops the triggers of the old one
   myTriggers.Add(Text(parameter));
 }
 float Animator::GetParameter(std::string_view parameter) const {
-  const_cast<Animator*>(this)->At(0);
+  const_cast<Animator*>(this)->At(0);  // only to start a new table, as in SetParameter
   return myParameters.Get(Text(parameter), 0.f);
 }
 
@@ -383,7 +383,7 @@ void Animator::FollowTransition(int index) {
       case AnimatorTable::Transition::IsSet:
         return value != 0 || myTriggers.contains(parameter);
       case AnimatorTable::Transition::IsNotSet:
-        return value == 0;
+        return value == 0;  // Triggers don't matter: they let a transition happen, and none waits for their absence.
       case AnimatorTable::Transition::Above:
         return value > transition.value;
       case AnimatorTable::Transition::Below:
@@ -399,7 +399,7 @@ void Animator::FollowTransition(int index) {
 }
 
 void Animator::Step(float seconds) {
-  At(0);
+  At(0);                // only to start a new table
   auto held = myTable;  // Whoever hears of a change may set another one.
   // Who asks for no time wants to see the present states.
   bool isShown = seconds == 0 || culling == Culling::AlwaysAnimate || IsSeen();

@@ -274,14 +274,16 @@ void RunReplacement(const HookMethod& method, void* self, void** given, void* re
     run();
 }
 
-// A script's function that the client calls as a std::function.
+// A script's function that the client calls as a std::function. `types` are those of its result and its parameters, see
+// ParametersOf.
 class ScriptCallback : public HookCallback {
  public:
   ScriptCallback(std::shared_ptr<ScriptReference> function) : myFunction(std::move(function)) {}
   void Run(HookType* const* types, void** given, void* result) override {
     auto* L = myFunction->PutOnStack();
     StackCleaner cleaner{L, lua_gettop(L) - 1};  // The function goes, too.
-    // What the script is lent is good until this call is over.
+    // What the script is lent is good until this call is over. The function doesn't replace a method of the client, so
+    // there is none to be named.
     ScriptCall call(/*method=*/nullptr, /*self=*/nullptr);
     int arguments = PushGiven(L, types, given);
     CallScript(L, arguments, CountResults(types));

@@ -16,14 +16,17 @@ void FactionScore::UpdateFactionScore(int32_t faction, int32_t score) {
 
 // ---- toys
 
+// There are two kinds. Some are nothing but toys (GameToyInfo), and have a cool-down. The others are weapons with a
+// ToyInfo, which tells in which games they can't be used, and how many of them a player may have on the map at once.
+
 Game& GameToyRecorder::Game() const { return *Ptr(myGame->game); }
 
-// Notes the time, for the cool-down.
+// Notes the time, for the cool-down of the first kind.
 void GameToyRecorder::UseToy(int32_t playerId, int32_t toyId) {
   UseGameToyDict[playerId][toyId] = Game().GetRelativeTime();
 }
 
-// Notes what the toy has put on the map, as a player may only have so many of them at a time.
+// Notes the weapon that the toy has put on the map, which counts for the limit of the second kind.
 void GameToyRecorder::UseToy(int32_t playerId, int32_t toyId, int32_t entityId) {
   GameToyEntityDict[playerId][toyId].push_back(entityId);
 }

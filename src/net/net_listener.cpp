@@ -17,18 +17,22 @@ constexpr size_t kMaxTcpLinks = 400;        // A process may usually have 1024 f
 // Clients send a heartbeat in every quiet second.
 constexpr double kMaxSilence = 30;     // seconds; then the link is given up
 constexpr double kUsualSilence = 2.5;  // seconds; a client with a good link is never silent for longer
+constexpr int32_t kNoHandle = 0;       // Only requests are addressed to a handle, not what a server sends.
 
 NetPeer::NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Events> events)
     : FramedConnection(Role::Server, std::move(socket), kBufferSize),
       myEvents(std::move(events)),
       myLastHeard(NetClock::Now()) {}
 
+// In a reply, the place of the session's number holds the error code.
 void NetPeer::Reply(const NetCore::NetMessage& request, const Ref<GSerializable>& data, int32_t errcode) {
-  SendFrame(0, NetCore::Tag(request.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY), errcode,
-            data.get());
+  int32_t tag = NetCore::Tag(request.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
+  SendFrame(kNoHandle, tag, /*session=*/errcode, data.get());
 }
 
-void NetPeer::Push(int32_t msgType, const Ref<GSerializable>& data) { SendFrame(0, msgType, 0, data.get()); }
+void NetPeer::Push(int32_t msgType, const Ref<GSerializable>& data) {
+  SendFrame(kNoHandle, msgType, /*session=*/0, data.get());
+}
 
 void NetPeer::Close() {
   mySocket->Close();
@@ -43,7 +47,7 @@ bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kMaxSilence; }
 void NetPeer::Deliver(NetCore::NetMessage msg) {
   myLastHeard = NetClock::Now();
   if (AnswersHeartBeats && msg.msgType() == NetCore::NetMessageType::HEART_BEAT) {
-    SendFrame(0, HeartBeat::ANSWER_TAG, /*session=*/0, /*data=*/nullptr);
+    SendFrame(kNoHandle, HeartBeat::ANSWER_TAG, /*session=*/0, /*data=*/nullptr);
   } else if (auto events = myEvents.lock()) {
     events->Enqueue({std::static_pointer_cast<NetPeer>(shared_from_this()), std::move(msg)});
   }

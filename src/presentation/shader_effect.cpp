@@ -163,6 +163,9 @@ Ref<Material> WithModelTextures(const Ref<Material>& shape, const Material& own)
 
 }  // namespace
 
+// Each Apply changes `retMats[matID]`: what the renderer shows in one slot. `srcMat` is the material that the model
+// itself has there, and stays as it is.
+
 Ref<StateColorObject> StateColorObject::Create(const Weak<Renderer>& renderer, Color stateColor) {
   return Make<StateColorObject>(renderer, [&](auto& effect) { effect.myStateColor = stateColor; });
 }
@@ -175,7 +178,7 @@ void StateColorObject::SetParams(Color stateColor) {
 }
 void StateColorObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;  // Only heroes and their things take it.
-  // GetShader gives the number of a material.
+  // In spite of its name, GetShader tells which of the effects' materials is copied into the slot.
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(GetShader()), *srcMat);
   retMats[matID]->SetColor("_StateColor", myStateColor);
 }

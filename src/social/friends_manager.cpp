@@ -71,6 +71,8 @@ void FriendsManager::ChatPrivateInitHandler() {
   });
 }
 
+// `then` isn't called if the request fails, or if ChatPrivateInitHandler has begun to load all lists anew by the time
+// of the reply. That goes for LoadStates and GetFans, too.
 void FriendsManager::Load(FriendState state, Callback<void()> then) {
   auto loaded = [this, state, then](const PlayerGetFriendsResponse& rep) {
     AddMissing(ListOf(state), rep.FriendsList);
@@ -271,6 +273,7 @@ static List<T> Slice(const List<T>& list, int32_t first, int32_t count) {
   return {list.begin() + first, list.begin() + first + std::min(count, list.Count() - first)};
 }
 
+// In spite of its name, `myPageCount` is the number of players on a page.
 int32_t IFriendPage::TotalPage() const { return (std::max(Total(), 1) - 1) / myPageCount + 1; }
 
 int32_t IFriendPage::ClampPageAndGetFirst() {
@@ -281,7 +284,8 @@ int32_t IFriendPage::ClampPageAndGetFirst() {
 void FollowerPage::GetCurrentPage(PageCallback callback) {
   auto list = FriendsManager::Instance()->ListOf(myState);
   if (mySortType == FriendsSortType::Rank) FriendsUtils::SortByRank(list);
-  // The pages follow the total in the player's record. The list can be shorter while it is loaded.
+  // The pages follow the total in the player's record. The list can be shorter or empty while it is loaded; the page
+  // then begins with its last player, or has none.
   auto ids = IdsOf(Slice(list, std::min(ClampPageAndGetFirst(), list.Count() - 1), myPageCount));
   PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
     // The cards may be old. What the players are doing has been reported since.
@@ -345,6 +349,7 @@ PLAYER_PUSH(PLAYER_BOTH_FOLLOW_ADD, MsgPlayerBothFollowAdd)
 static void MsgPlayerBothFollowRemove(Player&, const GameIntMsg& msg) { FriendsUtils::RemoveFriend(msg.Val, Both); }
 PLAYER_PUSH(PLAYER_BOTH_FOLLOW_REMOVE, MsgPlayerBothFollowRemove)
 
+// The message brings the number of all likes that the player has got.
 static void MsgPlayerLikedCountChanged(Player& player, const GameIntMsg& msg) { player.SetLikedCount(msg.Val); }
 PLAYER_PUSH(PLAYER_LIKED_COUNT_CHANGED, MsgPlayerLikedCountChanged)
 

@@ -153,12 +153,12 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
-  // The shield was received with what it had charged until then.
+  // If the shield ran before this client received it, its record already has what it had charged until then.
   if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
 
-// Adds to the shield what has been charged since the last frame. `myPreValue` counts all that, also what damage has
-// taken away since, and what a full shield couldn't hold.
+// Adds to the shield what has been charged since the last frame. `myPreValue` is all that was charged until then, also
+// what damage has taken away since, and what a full shield couldn't hold.
 void ChargeProtectAction::UpdateImpl() {
   ProtectAction::UpdateImpl();
   auto& record = *myChargeEntity;

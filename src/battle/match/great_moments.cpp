@@ -27,7 +27,7 @@ class GreatMoments : public GameUIBase {
   void TurnCameraTo(const Weak<Node>& node);
   void GiveCameraBack();
   void SayGo() { AddCopy(*myGoSign, *GameUIRoot::Instance()->node); }
-  void NameRound();  // and then says "Go!"; the first round has been counted down to
+  void NameRound();
 
   CameraSetting mySideView;  // how a side is seen in the count-down; the yaw counts from where that side looks to
   bool myHasCamera = false;
@@ -74,6 +74,8 @@ void GreatMoments::Init() {
   }
 }
 
+// A round begins: a sign tells which one it is, and then another one says "Go!". The first round has been counted down
+// to, so it has only the second sign. Both vanish by themselves.
 void GreatMoments::NameRound() {
   constexpr float kTimeToGo = 1.1f;  // seconds in which nobody can move yet
   int32_t roundsWon = 0;
@@ -140,11 +142,11 @@ static LineUp LineUpOf(const List<Ref<CharacterEntity>>& side) {
 // The rivals are seen from the front, then the player's own side. At last the camera goes back from his hero to where
 // the match is seen from.
 Routine GreatMoments::ShowLineUps() {
-  constexpr float kSideShown = 1.2f;  // seconds
-  constexpr float kGoesBack = 1;
-  constexpr float kDistanceForReach = 2.2f;
-  constexpr float kWidestReach = 10;  // metres. Who fights for himself has his rivals all over the map.
-  constexpr float kApproach = 0.12f;  // The camera comes that part of its distance nearer to each side.
+  constexpr float kTimeForSide = 1.2f;       // seconds for which each side is shown
+  constexpr float kTimeToGoBack = 1;         // seconds
+  constexpr float kDistanceForReach = 2.2f;  // metres from the camera to the side, for each metre of LineUp::reach
+  constexpr float kWidestReach = 10;         // metres. Who fights for himself has his rivals all over the map.
+  constexpr float kApproach = 0.12f;         // The camera comes that part of its distance nearer to each side.
   if (MeManager::MainGame()->Info()->HasWait) co_return;  // Everybody still runs about in the camp.
   co_await Until([] { return bool(MeManager::MainCharacter()); });
   auto& camera = *FollowCameraController::Instance();
@@ -161,11 +163,11 @@ Routine GreatMoments::ShowLineUps() {
     view.offset += lineUp.middle - lineUp.first->node->Position();
     view.dist = std::max(view.dist, kDistanceForReach * lineUp.reach);
     TurnCameraTo(lineUp.first->node);
-    for (double start = FrameTime::now; FrameTime::now - start < kSideShown; co_await NextFrame()) {
+    for (double start = FrameTime::now; FrameTime::now - start < kTimeForSide; co_await NextFrame()) {
       // Who has waited for his turn stops watching others only when the server answers, and that turns the camera.
       if (camera.myObserve != myShown) TurnCameraTo(lineUp.first->node);
       camera.myTempSetting = view;
-      camera.myTempSetting->dist *= 1 - kApproach * static_cast<float>(FrameTime::now - start) / kSideShown;
+      camera.myTempSetting->dist *= 1 - kApproach * static_cast<float>(FrameTime::now - start) / kTimeForSide;
     }
   }
 
@@ -173,8 +175,9 @@ Routine GreatMoments::ShowLineUps() {
   CameraSetting usual = camera.SettingInPlay();
   CameraSetting near = usual;
   near.dist *= 0.65f;
+  // This goes on until StopShowing ends the routine, at the latest when the match starts.
   for (double start = FrameTime::now;; co_await NextFrame()) {
-    float share = static_cast<float>(FrameTime::now - start) / kGoesBack;
+    float share = static_cast<float>(FrameTime::now - start) / kTimeToGoBack;
     camera.myTempSetting = CameraSetting::Lerp(near, usual, MathUtils::SmoothPercent(share, /*smooth=*/1));
   }
 }
@@ -183,8 +186,8 @@ Routine GreatMoments::ShowLineUps() {
 
 // The bomb is gone with the blast, so the camera looks at its place.
 Routine GreatMoments::ShowExplosion(Vector3 site) {
-  constexpr float kShown = 1.8f;  // seconds
-  constexpr float kCloser = 0.8f;
+  constexpr float kShown = 1.8f;   // seconds
+  constexpr float kCloser = 0.8f;  // share of its usual distance at which the camera is
   Weak<Node> middle = new Node("BombSite");
   middle->SetPosition(site);
   middle->Destroy(kShown + 1);
@@ -208,10 +211,10 @@ void GreatMoments::ShowIfJustFallen() {
 }
 
 Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
-  constexpr float kSlowness = 0.3f;
-  constexpr float kShown = 1.1f;  // seconds of real time
-  constexpr float kCloser = 0.7f;
-  co_await NextFrame();  // The screen of the mode has turned the camera to a winner by then.
+  constexpr float kSlowness = 0.3f;  // the game's speed meanwhile; 1 is the usual one
+  constexpr float kShown = 1.1f;     // seconds of real time
+  constexpr float kCloser = 0.7f;    // share of its usual distance at which the camera is
+  co_await NextFrame();              // The screen of the mode has turned the camera to a winner by then.
   auto& camera = *FollowCameraController::Instance();
   auto setting = camera.myTempSetting;
   TakeCamera();

@@ -180,7 +180,10 @@ static void MsgGameStarCompleteUpdate(Game& game, const CharacterStarCompleteUpd
 }
 GAME_PUSH(GAME_STAR_COMPLETE_UPDATE, MsgGameStarCompleteUpdate)
 
-// ---- mine
+// ---- the mine
+
+// It is a pit out of which gems come. Both sides gather them. In the records "mine" also stands for the gems: MineData
+// tells how many a player has.
 
 static void MsgGameMineDataAdd(Game& game, const GamePlayerMineDataAddMsg& msg) {
   if (auto mines = game.GetPart<PlayerMineRecorder>()) mines->AddData(msg.MineData);

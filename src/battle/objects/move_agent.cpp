@@ -9,7 +9,8 @@
 
 REGISTER_COMPONENT(MoveAgent)
 
-static constexpr Vector3 kUp{0, 1, 0}, kAhead{0, 0, 1};
+static constexpr Vector3 kUp{0, 1, 0};
+static constexpr Vector3 kAhead{0, 0, 1};
 
 // The match may open and close areas of the navigation mesh at any time.
 void MoveAgent::Started() {
@@ -39,10 +40,11 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, in
 }
 
 // `startSpd` is the speed along `dir` at the start, which `acc` brings to `speed`. `nSpd` along `nDir` is what is left
-// of an earlier move to the side, and `dec` slows it down.
+// of an earlier move to the side, and `dec` slows it down. Both are in fixed point. They are kept so in myAcc and
+// myDec for the request to the server; the steps are reckoned with myAcceleration and myDeceleration.
 void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, float speed, int32_t acc, int32_t dec,
                      float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed) {
-  SetMoveStartPos(startPos);
+  SetMoveStartPos(startPos);  // The move object begins there. TryFixPos does the same for the character.
   TryFixOnNav();
   myAcc = acc;
   myDec = dec;
@@ -60,7 +62,7 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
   if (CanTurn()) Turn(dir, turnSpeed);
   SetRunAnim(myPreferDir, myTurnDir, speed);
   TryFixPos(startPos);
-  myWayDone = {};
+  myWayDone = {};  // No step has been made yet.
 }
 
 // The move began at this second of the real-time clock.

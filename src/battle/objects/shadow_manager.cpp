@@ -23,13 +23,15 @@ class GameObjectShaodwManager : public Component {
   void CloseShadow(MyGameObject& object);
   void ApplyLevel(MyGameObject& object);
 
-  // Which renderers cast shadows by their template: by class id of the object, or of a weapon's skin.
+  // Which renderers cast shadows by their template: by class id of the object, or of a weapon's skin. No skin has the
+  // same class id as an object.
   Map<int32_t, List<bool>> myDefShadowMode;
   ShadowLevelEnum myShadowLevel = ShadowLevelEnum::High;
 };
 REGISTER_COMPONENT(GameObjectShaodwManager)
 
-// The key of an object in myDefShadowMode.
+// The key of an object in myDefShadowMode. Once a weapon has started, its record always names what it looks like: a
+// skin, or the weapon's own class.
 static int32_t LookOf(MyGameObject& object) {
   auto* weapon = dynamic_cast<Weapon*>(&object);
   return weapon && weapon->HasStart() ? weapon->CurrentSkinId() : object.myClassId();

@@ -115,7 +115,8 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
   if (state != GrassState::Hide) SetFaded(weapon, state == GrassState::Fade, rim);
 }
 
-// Draws an object as half hidden, with a rim of that colour or, in tinted cells, by an effect; or as usual again.
+// Draws an object as half hidden, with a rim of that colour or, in tinted cells, by an effect; or as usual again. Such
+// an effect runs until its handle is erased from myEffectColorDict.
 void GrassLooks::SetFaded(MyGameObject& object, bool faded, Color rim) {
   int32_t id = object.myEntity->Id;
   if (myStyle != TintedCell) {

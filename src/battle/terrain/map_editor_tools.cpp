@@ -57,15 +57,16 @@ size_t AutoSpawnGroup::IndexOf(Cell cell) const {
   return static_cast<size_t>(cell.x) * static_cast<size_t>(myHeight) + static_cast<size_t>(cell.y);
 }
 
-// The middle of a cell in the world. Cells are one unit wide, and the group's node stands in the middle of them.
+// The middle of a cell in the world, at the height of the group's node, even if that is tilted. Cells are one unit
+// wide, and the node stands in the middle of them. If their number is odd, one more lies on its positive side.
 Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
   int32_t x = cell.x - myWidth / 2;
   int32_t z = cell.y - myHeight / 2;
-  auto middle = node->ToWorld({static_cast<float>(x) + 0.5f, 0, static_cast<float>(z) + 0.5f});
-  return {middle.x, node->Position().y, middle.z};
+  auto place = node->ToWorld({static_cast<float>(x) + 0.5f, 0, static_cast<float>(z) + 0.5f});
+  return {place.x, node->Position().y, place.z};
 }
 
-// The cell at a place. Cells are one unit wide, begin at 0, and the group's node stands in the middle of them.
+// The cell at a place; the other way round than Transform2WorldPos.
 Cell AutoSpawnGroup::Transform2GridPos(const Vector3& worldPos) const {
   auto local = node->ToLocal(worldPos);
   auto halfWidth = static_cast<float>(myWidth / 2);

@@ -80,12 +80,13 @@ struct StatePlayer : BaseTrigger {
   int32_t myLayer = 0;
   struct {
     Weak<Animator> animator;
-    Weak<ModelRenderer> keptSeen;  // the source's model while it is animated off the screen, too; else null
-    float late = 0;                // seconds by which the effect has begun too late on this client
-    bool finished = false;         // The state has been played to its end.
+    // The source's model, if this effect lets it be animated off the screen, too. Null if it does so by itself.
+    Weak<ModelRenderer> animatedOffscreen;
+    float late = 0;         // seconds by which the effect has begun too late on this client
+    bool finished = false;  // The state has been played to its end.
   } run;
-  void CrossFade(const Text& state, bool postfix, float transition, float offset);
-  void PlayDefault(const Text& state, bool postfix);
+  void CrossFade(const Text& state, bool useWeaponPostfix, float transition, float offset);
+  void PlayDefault(const Text& state, bool useWeaponPostfix);
   TRIGGER(StatePlayer, BaseTrigger, myStateName, myTransitionTime, myFastForwardTime, myUseWeaponPostfix, myLayer,
           myForcePlay, myMutex)
 };
@@ -104,21 +105,22 @@ static float LengthOf(const Animator& animator, std::string_view state, int32_t 
   return transition == 0 || now.Is(state) ? now.length : 0;
 }
 
-// `postfix`: characters play the state that goes with the weapon in hand. `offset`: seconds of the state left out.
-void StatePlayer::CrossFade(const Text& state, bool postfix, float transition, float offset) {
+// `useWeaponPostfix`: characters play the state that goes with the weapon in hand. `offset`: seconds of the state left
+// out.
+void StatePlayer::CrossFade(const Text& state, bool useWeaponPostfix, float transition, float offset) {
   if (transition < 0) transition = AnimationControllerBase::DEF_TRANSITION_TIME;
   if (auto controller = ControllerOf(*this))
-    controller->CrossFade(postfix ? controller->AnimName(state) : state, transition, myLayer, offset);
+    controller->CrossFade(useWeaponPostfix ? controller->AnimName(state) : state, transition, myLayer, offset);
   else if (run.animator && run.animator->HasState(state, myLayer))
     run.animator->CrossFade(state, transition, myLayer, offset);
 }
 
 // Goes back to the state that the source plays without the effect.
-void StatePlayer::PlayDefault(const Text& state, bool postfix) {
+void StatePlayer::PlayDefault(const Text& state, bool useWeaponPostfix) {
   if (!run.animator || state.empty()) return;
   // Of the default states only "idle" differs by the weapon in hand.
-  bool usesPostfix = postfix && myLayer == 0 && state == "idle";
-  CrossFade(state, usesPostfix, AnimationControllerBase::DEF_TRANSITION_TIME, /*offset=*/0);
+  bool differs = useWeaponPostfix && myLayer == 0 && state == "idle";
+  CrossFade(state, /*useWeaponPostfix=*/differs, AnimationControllerBase::DEF_TRANSITION_TIME, /*offset=*/0);
 }
 
 // Plays a state once. If the effect ends earlier, the default state follows.
@@ -152,7 +154,7 @@ void AnimationTrigger::OnTriggerStart() {
   if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr) {
     if (!model->updateWhenOffscreen) {
       model->updateWhenOffscreen = true;
-      run.keptSeen = model;
+      run.animatedOffscreen = model;
     }
   }
 
@@ -167,9 +169,9 @@ void AnimationTrigger::OnTriggerStart() {
 }
 
 void AnimationTrigger::OnTriggerEnd() {
-  if (run.keptSeen) run.keptSeen->updateWhenOffscreen = false;
+  if (run.animatedOffscreen) run.animatedOffscreen->updateWhenOffscreen = false;
   // A state that was cut short is followed by the default one.
-  if (!run.finished) PlayDefault(myAnimatorDefAnim, /*postfix=*/true);
+  if (!run.finished) PlayDefault(myAnimatorDefAnim, /*useWeaponPostfix=*/true);
   AnimatorOverrides::Remove(run.animator, this);
 }
 
@@ -195,7 +197,7 @@ void AnimationDurationTrigger::OnTriggerStart() {
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
   if (!mySourceCharacter()) run.animator->SetEnabled(true);  // The animators of characters are always on.
-  SetParameter(*this, run.animator, myParameterName, true);
+  SetParameter(*this, run.animator, myParameterName, /*value=*/true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
   AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .playsUnseen = myForcePlay});
   if (myTransitionTime == 0) run.animator->Step(0.02f);  // shows the new state in this frame already
@@ -203,7 +205,7 @@ void AnimationDurationTrigger::OnTriggerStart() {
 
 void AnimationDurationTrigger::OnTriggerEnd() {
   AnimatorOverrides::Remove(run.animator, this);
-  SetParameter(*this, run.animator, myParameterName, false);
+  SetParameter(*this, run.animator, myParameterName, /*value=*/false);
   // With myPlayDefAnimOnlyBreak the default state is only played if the skill has been broken off.
   if (!myPlayDefAnimOnlyBreak || (myParentSkill() && myParentSkill()->IsBreak))
     PlayDefault(myAnimatorDefAnim, myUseWeaponPostfix);

@@ -11,6 +11,8 @@ REGISTER_COMPONENT(TriggerSource)
 
 // ---- the run of an effect
 
+// Gives others a name for the present run. This instance is used again after it, but the name then stands for nothing,
+// so that nobody ends a later run by mistake.
 TriggerRun TriggerInfo::CurrentRun() {
   TriggerRun run;
   run.myInfo = this;

@@ -57,6 +57,8 @@ void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
   Parts::Play(myPartAnim, myPartChangeAnim);
 }
 
+// Shows one of two labels and hides the other: myAddText if the change by `value` makes the weapon better, or else
+// myMinusText. For some properties less is better, such as the time to charge a blow.
 Label& WeaponPropItem::ActiveTextField(int32_t value) {
   auto info = ViewPropCfgManager::GetInfo(myPropType);
   bool lessIsBetter = info && info->Inverse;

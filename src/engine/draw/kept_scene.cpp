@@ -87,16 +87,16 @@ void KeptScene::SetAreas(Body& body) const {
   std::vector<Vector3> shaded;
   for (Vector3 corner : corners) {
     for (float height : {myLowestShaded, myHighestShaded}) {
-      float way = std::max(corner.y - height, 0.f) / std::max(-sun.y, 0.1f);
-      shaded.push_back(corner + sun * way);
+      float rayLength = std::max(corner.y - height, 0.f) / std::max(-sun.y, 0.1f);
+      shaded.push_back(corner + sun * rayLength);
     }
   }
   body.shadow = AreaOf(shaded, myShadowBlur);
 }
 
 Vector2 KeptScene::PixelOf(Vector3 point) const {
-  Vector3 place = myView.worldToPicture.ProjectPoint(point);
-  return {(place.x + 1) / 2 * myView.screenSize.x, (place.y + 1) / 2 * myView.screenSize.y};
+  Vector3 projected = myView.worldToPicture.ProjectPoint(point);  // -1 to 1 from one edge of the picture to the other
+  return {(projected.x + 1) / 2 * myView.screenSize.x, (projected.y + 1) / 2 * myView.screenSize.y};
 }
 
 size_t KeptScene::AddBody(const Mesh& mesh, bool isNew, const Matrix4& toWorld, const Ref<Material>& material,
@@ -127,13 +127,14 @@ size_t KeptScene::AddPainted(const Sheet& sheet) {
   return myBodies.size() - 1;
 }
 
-// How a body has changed on the screen. What is slow may be drawn one frame later (Gpu::drawsSlow).
+// How a body has changed on the screen. `places` are some of its points there, in pixels. If none of them has moved by
+// more than Gpu::kSlow pixels, the body may be drawn one frame later (Gpu::drawsSlow).
 KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
   if (now.isNew || !(drawn.material == now.material)) return Change::Fast;
   float farthest = 0;  // pixels on one axis
   for (size_t i = 0; i < now.places.size(); ++i) {
-    Vector2 way = now.places[i] - drawn.places[i];
-    farthest = std::max({farthest, std::abs(way.x), std::abs(way.y)});
+    Vector2 moved = now.places[i] - drawn.places[i];
+    farthest = std::max({farthest, std::abs(moved.x), std::abs(moved.y)});
   }
   constexpr float kUnseen = 0.3f;  // pixels by which something may move before it is drawn anew
   if (farthest > Gpu::kSlow) return Change::Fast;
@@ -188,7 +189,9 @@ std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
   auto compare = [&](const Body& drawn, Body& now) {
     Change change = Compare(drawn, now);
     if (change == Change::None) {
-      now = drawn;  // The picture still shows that one. Else many tiny steps would never add up to a change.
+      // The picture still shows the body as it was drawn. The next frame is compared with that, as many tiny steps
+      // would otherwise never add up to a change.
+      now = drawn;
     } else if (change == Change::Slow && !Gpu::drawsSlow) {
       waiting.push_back({&drawn, &now});
     } else {

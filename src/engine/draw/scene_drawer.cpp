@@ -184,14 +184,16 @@ void SceneDrawer::Paint(const Matrix4& toWorld, std::function<void(Painter&)> pa
 bool SceneDrawer::TakeLastShadows() {
   constexpr float kNear = 0.05f;  // of half the width of the map
   bool isMoving = !myCamera.target && !(ourLastShadows.worldToPicture == myWorldToPicture);
-  if (!isMoving || Gpu::drawsSlow || !ourLastShadows.isWhole || !(ourLastShadows.light == myLight)) return false;
+  bool isTheirTurn = Gpu::drawsSlow;  // true in every second frame, and in each one with a graphics card
+  if (!isMoving || isTheirTurn || !ourLastShadows.isWhole || !(ourLastShadows.light == myLight)) return false;
   for (size_t i = 0; i < mySun.m.size(); ++i)
     if (std::abs(mySun.m[i] - ourLastShadows.sun.m[i]) > kNear) return false;  // Another camera looks elsewhere.
   mySun = ourLastShadows.sun;
   return true;
 }
 
-// Draws the shadow map: how far the sun sees. What lies behind that is in the shadow.
+// Draws the shadow map: how far the sun sees. What lies behind that is in the shadow. `isWhole` says that all of the
+// picture is drawn, and not only its changed parts.
 void SceneDrawer::CastShadows(bool isWhole) {
   ourLastShadows = {myLight, mySun, myWorldToPicture, isWhole};
   static uint32_t frame = 0, map = 0;  // names of the frame buffer and of its texture

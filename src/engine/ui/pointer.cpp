@@ -153,9 +153,11 @@ void Pointers::Move(int finger, Vector2 place) {
     PointerEvent event = found->second;
     event.delta = place - event.position;
     event.position = place;
+    // A finger that has moved far enough wants to drag what it pressed. While another finger drags that, it has to
+    // wait.
     bool isFar = (place - event.pressPosition).Length() >= dragThreshold;
     bool wantsDrag = !event.dragging && event.dragged && isFar;
-    bool beginsDrag = wantsDrag && !IsDragged(event.dragged);  // Otherwise it begins when the other finger is lifted.
+    bool beginsDrag = wantsDrag && !IsDragged(event.dragged);
     event.dragging |= beginsDrag;
     // When one node was pressed and another one is dragged, as a list below its button, the press ends without a click.
     bool endsPress = wantsDrag && !(event.pressed == event.dragged);
@@ -168,7 +170,7 @@ void Pointers::Move(int finger, Vector2 place) {
     if (beginsDrag) CallHandlers(event.dragged, &IDragHandler::OnBeginDrag, event);
     if (endsPress) CallHandlers(pressed, &IPressHandler::OnPointerUp, event);
     if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnDrag, event);
-    if (endsPress) DestroyKeptRows();
+    if (endsPress) DestroyKeptRows();  // A list may have kept a row for this press alone (Clicks::KeepIfPressed).
   }
 }
 
@@ -197,7 +199,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
   }
   if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnEndDrag, event);
   MoveOver(event, nullptr);  // A lifted finger is over nothing.
-  DestroyKeptRows();
+  DestroyKeptRows();         // A list may have kept a row for this press alone (Clicks::KeepIfPressed).
 }
 
 void Pointers::Scroll(Vector2 place, Vector2 notches) {

@@ -48,7 +48,8 @@ void Slider::UpdateLook() {
     part.rect->Set(data);
   };
   if (myFill && myFill->rect) {
-    // A picture that can be filled stays as it is and shows a part of itself. Any other one is made shorter.
+    // A picture that can be filled stays as it is and shows a part of itself. Any other one is made shorter, and so is
+    // each one of a reversed slider.
     auto picture = myFill->Get<Picture>();
     // A box of the theme can only be filled from the left.
     bool canFill = picture && (picture->mode == PictureMode::Filled || (!picture->sprite && !isVertical));

@@ -232,36 +232,38 @@ void CelebrationExchangeListPanel2::InitItem(Node& entry, int32_t celId, bool re
 
 // ---- an exchange outside of the events' window: any template can have one
 
+// One of the items that the exchange of CelebrationGuoQingPanel takes.
 class CelGuoQingItem : public Component {
  public:
   bool myEnable = false;  // The player has enough of the item.
-  void Init(int32_t id, int32_t count);
+  void Init(int32_t id, int32_t neededCount);
   void UpdateUI();
   COMPONENT(CelGuoQingItem, Component, myImage, myCountText, myNeedText, myEnableColor, myDisableColor)
 
  private:
   Weak<Picture> myImage;
-  Weak<Label> myCountText, myNeedText;
+  Weak<Label> myCountText, myNeedText;  // how many the player owns, and how many the exchange takes
   Color myEnableColor, myDisableColor;
   Ptr<const CollectionInfo> myInfo;
-  int32_t myCount = 0;
+  int32_t myNeededCount = 0;
 };
 REGISTER_COMPONENT(CelGuoQingItem)
 
-void CelGuoQingItem::Init(int32_t id, int32_t count) {
+void CelGuoQingItem::Init(int32_t id, int32_t neededCount) {
   myInfo = CollectionManager::GetCollectionInfo(id);
   myImage->sprite = ResourceManager::LoadSprite(myInfo->GetIcon());
-  myCount = count;
-  Parts::SetText(myNeedText, PriceBehind(count));
+  myNeededCount = neededCount;
+  Parts::SetText(myNeedText, PriceBehind(neededCount));
 }
 
 void CelGuoQingItem::UpdateUI() {
   int32_t owned = Me().GetCollectionAmount(myInfo->Id);
   myCountText->text = ToText(owned);
-  myEnable = owned >= myCount;  // The exchange is open when this is so for each item.
+  myEnable = owned >= myNeededCount;  // The exchange is open when this is so for each item.
   myImage->color = myEnable ? myEnableColor : myDisableColor;
 }
 
+// Any exchange can have this panel, although "GuoQing" is the National Day in October.
 class CelebrationGuoQingPanel : public Component {
  public:
   void Created() override;

@@ -10,6 +10,7 @@
 #include "lobby/robot/robot_screen.h"
 #include "startup/my_scene_manager.h"
 
+// Marks the robot's body in its template, and does nothing.
 class LobbyRobotBody : public Component {
  public:
   COMPONENT(LobbyRobotBody, Component)
@@ -82,6 +83,7 @@ class RobotAcceleration : public Component {
 
 using StateInfo = const Animator::StateInfo&;
 
+// The animator's table names it, but it does nothing.
 class LobbyRobotControlButtonState : public StateBehaviour {
  public:
   COMPONENT(LobbyRobotControlButtonState, StateBehaviour)
@@ -229,6 +231,7 @@ void LobbyRobotController::OpenScreenEnd() {
   OnScreenOpen();
 }
 
+// These two switch all places to press on the robot.
 void LobbyRobotController::EnableButton() {
   for (auto& button : myBtns) button->ActiveButton();
 }
@@ -238,7 +241,7 @@ void LobbyRobotController::DisableButton() {
 }
 
 void LobbyRobotController::EnterConsole() {
-  myStartConsole = true;
+  myStartConsole = true;  // The console is open. Until it is left, the robot's buttons don't choose a game.
   // This ends a reason to hide the screen: nothing is shown there outside of the console.
   RobotScreenCamera::Instance()->EnableCamera(RobotScreenCameraFlag::Invisible);
   OnEnterConsole();

@@ -115,12 +115,12 @@ REGISTER_COMPONENT(RankScorePanel)
 
 void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
                                      OrderedPopupPriority priority) {
-  // The next function shows any change, in spite of its name.
   if (preRank != curRank || preScore != curScore)
     PopupOnProtectScoreCardUsed(preScore, curScore, preRank, curRank, priority);
 }
 
-// Shows a change of the score or the rank. If there is none, it tells that a card has saved the player a star.
+// Shows a change of the score or the rank. Its name tells of one case only: if nothing has changed, a card has saved
+// the player a star. The scores come first here, and the ranks in Init.
 void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
                                                   OrderedPopupPriority priority) {
   WindowManager::Queue<RankChangePanel>(
@@ -198,6 +198,7 @@ void RankChangePanel::SetBigStar(bool lit, int32_t count) {
   myBigStarCount->text = Format("x{0}", count);
 }
 
+// Plays an effect on a star, in spite of its name.
 static void PlayerEffect(const Weak<Node>& shape, const Weak<Node>& star) {
   constexpr double kEffectTime = 2;
   if (auto* effect = ItemParts::ShowCopy(shape, star->Parent())) effect->Destroy(kEffectTime);

@@ -160,7 +160,7 @@ void TopPanel::Created() {
   myFriendToggle->OnValueChanged.Add(this, [this](bool) { RefreshList(); });
   // If the link was lost before the board had come, it is asked for again now.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive() && myShown != myAsking) RefreshList();
+    if (IsActive() && myShownRequestNumber != myLastRequestNumber) RefreshList();
   });
 }
 
@@ -196,13 +196,13 @@ void TopPanel::ToggleChangedHandler(Node* selected) {
 }
 
 void TopPanel::RefreshList() {
-  // The player may go on to another board before the reply comes. It is dropped then.
-  int32_t asking = ++myAsking;
+  // The player may go on to another board before the reply comes. Only the reply to the last request is shown.
+  int32_t requestNumber = ++myLastRequestNumber;
   if (!currentTopField) return;
   currentTopField->ResetAll();
   bool friends = myFriendToggle->IsOn();
   TopManager::OnBriefs show(this, [=, this](const Briefs& players) {
-    if (asking != myAsking) return;
+    if (requestNumber != myLastRequestNumber) return;
     if (friends)
       ShowFriends(players);
     else
@@ -226,8 +226,9 @@ void TopPanel::ShowAll(const Briefs& players) {
   // The board only has the best players. The place of anybody else must be asked for.
   for (int i = 0; i < players.Count(); ++i)
     if (players[i]->Id == Me().Id) return Refresh(players, i);
-  auto placed = [=, this, asking = myAsking](int32_t ranking) {
-    if (asking == myAsking) Refresh(players, ranking);  // else the player has gone on to another board
+  auto placed = [=, this, requestNumber = myLastRequestNumber](int32_t ranking) {
+    // Otherwise the player has gone on to another board.
+    if (requestNumber == myLastRequestNumber) Refresh(players, ranking);
   };
   TopManager::Instance()->GetMeRanking(currentTopField->GetTopType(), currentTopField->currentGameId, {this, placed});
 }
@@ -246,6 +247,6 @@ void TopPanel::ShowFriends(const Briefs& friends) {
 }
 
 void TopPanel::Refresh(const Briefs& players, int32_t myTopRanking) {
-  myShown = myAsking;
+  myShownRequestNumber = myLastRequestNumber;
   currentTopField->Refresh(players, *TopManager::ConvertPlayer(Me()), myTopRanking);
 }

@@ -93,6 +93,6 @@ class TopPanel : public Component {
   Weak<Node> myHistoryRankObj, myCompetitionToggle, myCompetitionTop;
   List<TopTypeInfo> topTypeInfos;
   Weak<TopField> currentTopField;
-  int32_t myAsking = 0;  // number of the last question to the server; answers to earlier ones are dropped
-  int32_t myShown = 0;   // number of the last question whose answer is shown
+  int32_t myLastRequestNumber = 0;   // Replies to earlier requests are dropped.
+  int32_t myShownRequestNumber = 0;  // the last request whose reply is shown
 };

@@ -123,6 +123,7 @@ REGISTER_COMPONENT(DisplayProductUnit)
 void DisplayProductUnit::Init(int32_t id, PlayerItemType currency, const Text& timeStr, bool recommend, int32_t count) {
   ProductUnit::Init(id, currency, recommend, count);
   bool owned = ItemState::IsOwned(Me(), ItemParts::InfoOf(id));
+  // Each call of ProductUnit::Init shows the price anew. Whoever owns the product needs none.
   if (owned) Parts::Show(List{myPriceGo, myDiscountInfo.myPriceGo1, myDiscountInfo.myPriceGo2}, false);
   myHaveObj->SetActive(owned);
   node->Get<Button>()->interactable = !owned;

@@ -260,6 +260,8 @@ void GameObserveUI::SwitchBullets(bool on) {
 // Refreshes all that belongs to comments: the two switches, the line to write one, and the time until the next one.
 void GameObserveUI::RefreshBulletRel() {
   bool allowed = Session().ObserveBulletEnabled;
+  // Both switches lie in the same place. After a quick double tap on one of them, the second tap doesn't press the
+  // other.
   SecondTapCover::ShowOpposites(*myBulletEnableBtn->node, allowed && myBulletEnabledClient,  //
                                 *myBulletDisableBtn->node, allowed && !myBulletEnabledClient);
   Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());

@@ -8,6 +8,7 @@ void Dialog::SetText(const Weak<Label>& label, std::string_view text) {
   if (label) label->text = text;
 }
 
+// After LeaveOpen the next dialog of this name is a new window above the open one, which goes on with its own question.
 void Dialog::KeepAwaitedQuestion(std::string_view window, std::string_view newQuestion) {
   auto windows = WindowManager::Instance();
   auto* open = windows ? windows->FindOpen(window) : nullptr;

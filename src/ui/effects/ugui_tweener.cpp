@@ -146,7 +146,7 @@ void UGUITweener::Prepare(float time) {
   SetStarted(false);
   duration = time;
   mFactor = 0;
-  mAmountPerDelta = std::abs(mAmountPerDelta);
+  mAmountPerDelta = std::abs(mAmountPerDelta);  // forward again; amountPerDelta() sees to the new duration
   style = TweenStyle::Once;
   animationCurve = {};
   eventReceiver = nullptr;

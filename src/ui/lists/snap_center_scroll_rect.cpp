@@ -10,6 +10,9 @@
 REGISTER_COMPONENT(SnapCenterScrollRect)
 REGISTER_COMPONENT(BiggestCenter)
 
+// The list moves along one axis: `myPosId` is 0 for x, and 1 for y. Places count from the middle, in the content as in
+// the view. So an element at 100 in the content comes to the middle of the view when the content is at -100.
+
 namespace {
 float Along(Vector3 place, int axis) { return axis == 0 ? place.x : place.y; }
 Vector3 At(float place, int axis) { return axis == 0 ? Vector3{place, 0, 0} : Vector3{0, place, 0}; }
@@ -106,7 +109,7 @@ void SnapCenterScrollRect::OnDrag(PointerEvent& event) {
 
 void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
   if (!IsDraggedBy(event)) return;
-  // The element that is nearest to where it would glide to.
+  // The list would glide on by `distance`. The element that would then be nearest to the middle becomes its goal.
   float distance = 0;
   constexpr float kStep = 0.02f;  // seconds
   // The share of the velocity that is left after a step.
@@ -115,7 +118,7 @@ void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
   if (auto* closest = GetClosestTransform(CenterInContent() - distance))
     myTargetPos = -Along(closest->LocalPosition(), myPosId);
   myDragging = false;
-  myListener = true;  // OnCenter is called once the list has come to rest.
+  myListener = true;  // OnCenter is called once the list has come to rest (EachFrame).
 }
 
 void SnapCenterScrollRect::OnPointerClick(PointerEvent& event) {

@@ -81,7 +81,8 @@ void UGUITextWrapWithWhitespace::ProcessPageTag(List<Text>& pages) {
       std::string tag(FindTag(whole, byte));
       byte += std::max<size_t>(1, tag.size());
       if (tag.starts_with("</")) {
-        if (open.empty() || closing(open.back()) != tag) return;  // The tags cross, so the pages stay as they are.
+        // The tags cross. This page and all after it stay as they are.
+        if (open.empty() || closing(open.back()) != tag) return;
         open.pop_back();
       } else if (!tag.empty()) {
         open.push_back(tag);

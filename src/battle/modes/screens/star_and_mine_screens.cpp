@@ -201,9 +201,10 @@ void TeamMimeSideUI::UpdateEnemyUI() {
 
 static const GameInfoTeamStar& StarRules() { return *InfoOf<GameInfoTeamStar>(*MeManager::MainGame()); }
 
-// Calls the operation whenever another character has enough stars to win, and now. The id is 0 when nobody has.
+// Calls the operation with the id of the only character who has enough stars to win: now, and whenever it is another
+// one. Nobody has so many when the id is 0, as at the beginning of the match.
 template <class T>
-static void FollowCompletion(T* owner, void (T::*operation)(int32_t characterId)) {
+static void FollowWhoHasEnoughStars(T* owner, void (T::*operation)(int32_t characterId)) {
   auto& game = MatchOf<GameTeamStar>();
   game.OnStarCompleteUpdate.Add(owner, operation);
   (owner->*operation)(game.CompleteCharacterId);
@@ -221,7 +222,7 @@ REGISTER_COMPONENT(GameTeamStarUI)
 
 void GameTeamStarUI::Init() {
   GameUI::Init();
-  FollowCompletion(this, &GameTeamStarUI::Game_OnStarCompleteUpdate);
+  FollowWhoHasEnoughStars(this, &GameTeamStarUI::Game_OnStarCompleteUpdate);
   // In this mode the dead always come back, also if the settings don't say so. The base then doesn't listen to deaths.
   if (!StarRules().ReliveWhileDie)
     MeManager::MainGame()->OnCharacterDie.Add(this, &GameTeamStarUI::MeManager_MainGame_OnCharacterDie);
@@ -287,7 +288,7 @@ void TeamStarPanel::Created() {
   stars.OnDataAdd.Add(this, &TeamStarPanel::Game_StarRecorder_OnDataAdd);
   stars.OnDataRemove.Add(this, &TeamStarPanel::Game_StarRecorder_OnDataRemove);
   stars.OnDataUpdate.Add(this, &TeamStarPanel::Game_StarRecorder_OnDataUpdate);
-  FollowCompletion(this, &TeamStarPanel::Game_OnStarCompleteUpdate);
+  FollowWhoHasEnoughStars(this, &TeamStarPanel::Game_OnStarCompleteUpdate);
 }
 
 // The character has stars from now on, so he gets a row in the column of his side.
@@ -333,7 +334,9 @@ class TeamStarCompleteTimer : public Component {
 };
 REGISTER_COMPONENT(TeamStarCompleteTimer)
 
-void TeamStarCompleteTimer::Started() { FollowCompletion(this, &TeamStarCompleteTimer::Game_OnStarCompleteUpdate); }
+void TeamStarCompleteTimer::Started() {
+  FollowWhoHasEnoughStars(this, &TeamStarCompleteTimer::Game_OnStarCompleteUpdate);
+}
 
 // Counts the seconds for which this character must keep his stars to win. With the id 0 nobody has enough of them.
 void TeamStarCompleteTimer::Game_OnStarCompleteUpdate(int32_t id) {
@@ -384,7 +387,7 @@ class TeamStarMinimapManager : public GameUIBase {
 };
 REGISTER_COMPONENT(TeamStarMinimapManager)
 
-void TeamStarMinimapManager::Init() { FollowCompletion(this, &TeamStarMinimapManager::AddPoint); }
+void TeamStarMinimapManager::Init() { FollowWhoHasEnoughStars(this, &TeamStarMinimapManager::AddPoint); }
 
 void TeamStarMinimapManager::AddPoint(int32_t id) {
   RemovePoint();
