@@ -30,9 +30,9 @@ void CancelSkillRegion::OnDrag(PointerEvent& event) {
 
 void CancelSkillRegion::OnPointerUp(PointerEvent& event) {
   myFingers.erase(event.finger);
+  if (event.finger == myFingerInside || myFingers.empty()) SetInRegion(false);
   if (!myFingers.empty()) return;  // Another press can still be cancelled.
   myShow.Stop();
-  SetInRegion(false);
   myContent->SetActive(false);
 }
 
