@@ -1,7 +1,5 @@
 #include "engine/draw/gpu.h"
 
-#include <malloc.h>
-
 #include <unordered_map>
 
 #include "core/error.h"
@@ -27,9 +25,7 @@ void Gpu::Point(Texture* target, const Rect& part) {
   if (target != ourTarget) {
     Resolve();  // The old target's texture may be read from now on.
     ourTarget = target;
-    // Otherwise the software rasteriser works on several pictures at once. It keeps the memory of each, and the
-    // textures that it has read for it, until it has as many to do again.
-    if (Screen::IsSoftware()) glFinish();
+    FinishPart();
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
   glViewport(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
@@ -158,11 +154,13 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
   return program;
 }
 
-void Gpu::GiveMemoryBack() {
+void Gpu::ReleaseCompiler() {
   constexpr int kFramesBetween = 15;
   static int frames = 0;
   ++frames;
-  if (frames % kFramesBetween != 0) return;
-  glReleaseShaderCompiler();
-  malloc_trim(0);
+  if (frames % kFramesBetween == 0) glReleaseShaderCompiler();
+}
+
+void Gpu::FinishPart() {
+  if (Screen::IsSoftware()) glFinish();
 }
