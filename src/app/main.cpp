@@ -36,12 +36,8 @@ static void ChooseLanguage(const std::string& wanted) {
 
 // Freed memory goes back to the system soon. By default the library would raise the first two limits each time when a
 // large block is freed, and give each thread memory of its own.
-//
-// Blocks of 32 KB and more lie outside of the heap. Without a graphics card the driver keeps some forty of them for
-// each program and fills only a small part of them: the system gives memory to that part alone. It also takes and frees
-// hundreds of them in each frame, which would leave gaps in the heap.
 static void LimitHeldMemory() {
-  mallopt(M_MMAP_THRESHOLD, 32 << 10);
+  mallopt(M_MMAP_THRESHOLD, 128 << 10);
   mallopt(M_TRIM_THRESHOLD, 8 << 20);
   mallopt(M_ARENA_MAX, 2);
 }

@@ -1,5 +1,7 @@
 #include "engine/draw/gpu.h"
 
+#include <malloc.h>
+
 #include <unordered_map>
 
 #include "core/error.h"
@@ -154,11 +156,13 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
   return program;
 }
 
-void Gpu::ReleaseCompiler() {
+void Gpu::GiveMemoryBack() {
   constexpr int kFramesBetween = 15;
   static int frames = 0;
   ++frames;
-  if (frames % kFramesBetween == 0) glReleaseShaderCompiler();
+  if (frames % kFramesBetween != 0) return;
+  glReleaseShaderCompiler();
+  malloc_trim(0);
 }
 
 void Gpu::FinishPart() {

@@ -56,9 +56,10 @@ struct Gpu {
   // what the compiler says.
   static uint32_t Program(const std::string& vertex, const std::string& fragment,
                           std::initializer_list<const char*> attributes);
-  // To be called after each frame. About twice a second it frees what the compiler of programs has needed: 7 MB, which
-  // are set up again within a few milliseconds.
-  static void ReleaseCompiler();
+  // To be called after each frame. About twice a second it gives the system what isn't needed for the moment: the
+  // compiler of programs with its 7 MB, which is set up again within a few milliseconds, and the gaps that drawing
+  // leaves in the heap.
+  static void GiveMemoryBack();
   // Without a graphics card this waits until all that was asked for is drawn. The software rasteriser keeps each
   // triangle until then, so that a whole frame would take 20 MB and more, and the textures that it has read.
   static void FinishPart();

@@ -343,7 +343,7 @@ void Screen::Present() {
     if (ourWindow) SDL_GL_SwapWindow(ourWindow);
   }
   if (ourWindow) SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
-  Gpu::ReleaseCompiler();
+  Gpu::GiveMemoryBack();
 }
 
 Bitmap Screen::TakeScreenshot() {
