@@ -27,9 +27,7 @@ void Gpu::Point(Texture* target, const Rect& part) {
   if (target != ourTarget) {
     Resolve();  // The old target's texture may be read from now on.
     ourTarget = target;
-    // Otherwise the software rasteriser works on several pictures at once. It keeps the memory of each, and the
-    // textures that it has read for it, until it has as many to do again.
-    if (Screen::IsSoftware()) glFinish();
+    FinishPart();
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
   glViewport(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
@@ -165,4 +163,8 @@ void Gpu::GiveMemoryBack() {
   if (frames % kFramesBetween != 0) return;
   glReleaseShaderCompiler();
   malloc_trim(0);
+}
+
+void Gpu::FinishPart() {
+  if (Screen::IsSoftware()) glFinish();
 }

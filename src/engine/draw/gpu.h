@@ -60,6 +60,9 @@ struct Gpu {
   // compiler of programs with its 7 MB, which is set up again within a few milliseconds, and the gaps that drawing
   // leaves in the heap.
   static void GiveMemoryBack();
+  // Without a graphics card this waits until all that was asked for is drawn. The software rasteriser keeps each
+  // triangle until then, so that a whole frame would take 20 MB and more, and the textures that it has read.
+  static void FinishPart();
 
  private:
   friend struct Screen;

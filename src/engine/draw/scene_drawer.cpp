@@ -292,6 +292,8 @@ void SceneDrawer::DrawKept(const ChangedParts& changed) {
 // Draws what the camera sees into the target that is set.
 void SceneDrawer::DrawPicture() {
   DrawAll(mySolid, kColorPass, myWorldToPicture);
+  bool isWhole = !myPart;  // The changed parts of a kept picture have few triangles.
+  if (isWhole) Gpu::FinishPart();
   DrawAll(mySolid, ShaderProgram::kOutline, myWorldToPicture);
   // Fronts let light through, but only their nearest surface is seen. Their depth comes first, so that afterwards no
   // other one passes the test.
