@@ -346,7 +346,7 @@ TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
     PropType skill;
     Vector3 second;  // where a second foe stands
   } throws[] = {
-      {PropType::MaxHp, {-13, 0, 3}}, {PropType::Penetrate, {-13, 0, 3}}, {PropType::ThrowReboundCount, {-15, 0, 6}}};
+      {PropType::MaxHp, {-13, 0, 3}}, {PropType::Penetrate, {-13, 0, 3}}, {PropType::ThrowReboundCount, {-15, 0, -1}}};
   for (auto& [skill, second] : throws) {
     LineUp(kMika, 3, kHammer);
     auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(kDummy, second));

@@ -133,6 +133,7 @@ void CameraFollowTrigger::OnTriggerStart() {
 
 // Brings the camera nearer to the effect's setting, which may depend on the source's size.
 void CameraFollowTrigger::EachFrame() {
+  LeaveAtMatchEnd();
   if (!run.holds || !KeepRunningIf(bool(mySource()))) return;
   CameraSetting target = run.target;
   if (float scale = mySource()->Scale().x; ScaleDistBySource) {
