@@ -122,11 +122,15 @@ static auto GetComments(SpectatingService& service, RelationService& relations, 
 }
 ANSWER(VIDEO_GET_BULLETS, GetComments)
 
+// Whether the player plays in the match, or has left it.
+static bool TookPart(const sim::Match& match, int32_t playerId) {
+  return std::ranges::count(match.seats, playerId, [](auto& seat) { return seat.Id(); }) > 0;
+}
+
 // Whether the player is, or was, in a match of that fingerprint that the others still play.
 static bool HasPlayedInRunningMatch(SpectatingService& service, int32_t playerId, const Text& fingerprint) {
   return std::ranges::any_of(service.Games().Matches(), [&](auto& match) {
-    return match->game->Fingerprint == fingerprint &&
-           std::ranges::count(match->seats, playerId, [](auto& seat) { return seat.Id(); }) > 0;
+    return match->game->Fingerprint == fingerprint && TookPart(*match, playerId);
   });
 }
 
@@ -151,9 +155,8 @@ static void SaveEvidence(SpectatingService& service, const Player& player, const
   Require(!req.ValArray.empty());
   int32_t gameId = req.ValArray[0];
   auto* running = service.Games().Find(gameId);
-  auto* seat = running ? running->SeatOf(player.Id) : nullptr;
   auto isOwn = [&](auto& video) { return video.GameId == gameId && video.IsPlayerInGame(player.Id); };
-  bool tookPart = (seat && !seat->isSpectator) || !service.FindVideos(isOwn).empty();
+  bool tookPart = (running && TookPart(*running, player.Id)) || !service.FindVideos(isOwn).empty();
   if (tookPart) service.SaveAsEvidence(gameId);
 }
 ANSWER(GAME_RECORD_SAVE, SaveEvidence)

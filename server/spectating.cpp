@@ -107,7 +107,8 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   for (auto& seat : match.seats) players.push_back(seat.player);
   live->Describe(*match.game, players);
   live->LiveType = LiveTypeOf(match);
-  live->MainPlayerId = players[0]->PlayerId;
+  auto stillPlays = std::ranges::find(match.seats, false, &sim::Seat::hasLeft);
+  live->MainPlayerId = (stillPlays == match.seats.end() ? match.seats.front() : *stillPlays).Id();
   live->RecommendTag = TagsOf(match);
   return live;
 }
@@ -325,9 +326,10 @@ static std::vector<MatchOrder::OrderedSeat> TwoGuilds(LocalServer& server) {
 // A player of the match whom the viewer follows; 0 when there is none. Real players go before sample players.
 static int32_t FollowedPlayerIn(const Match& match, const RelationService& relations, const Player& viewer) {
   int32_t found = 0;
-  for (auto& seat : match.seats)
-    if (relations.Follows(viewer.Id, seat.Id()) && (found == 0 || !LocalServer::IsSamplePlayer(seat.Id())))
-      found = seat.Id();
+  for (auto& seat : match.seats) {
+    bool isFollowed = !seat.hasLeft && relations.Follows(viewer.Id, seat.Id());
+    if (isFollowed && (found == 0 || !LocalServer::IsSamplePlayer(seat.Id()))) found = seat.Id();
+  }
   return found;
 }
 

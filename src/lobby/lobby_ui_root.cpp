@@ -335,10 +335,12 @@ bool LobbyUIRoot::CheckPopupNextReward() {
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (IsUncovered(window)) return false;
 
-  // The window of a new title would cover these, so titles wait for them.
+  // The window of a new title would cover these, so titles wait for them. But while a page is open, as a team's room
+  // may be for long, those in the queue don't come.
   bool titlesWait = windows.FindOpen(W::BOSS_CHALLENGE_COMPLETE_PANEL);
+  bool isQueueHeld = windows.HasFullscreenWindow();
   for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
-    if (windows.FindOpen(window) || windows.IsInQueue(window)) titlesWait = true;
+    if (windows.FindOpen(window) || (windows.IsInQueue(window) && !isQueueHeld)) titlesWait = true;
   auto next = std::ranges::find_if(
       myRewardList, [&](auto& rewards) { return !titlesWait || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {

@@ -383,10 +383,12 @@ Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
 // After a login that began by itself the player must still press "Enter", unless he did so before. Any other one leads
 // straight on into the game.
 void LoginPanel::DoLoginSuccess() {
+  Text reason = UnreadReason();
   ForgetReason();
   if (!myAutoLogin || myEntersAfterLogin) return EnterBtnClickHandler();
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);
+  if (!reason.empty()) BroadcastManager::SystemMsg(reason);  // The window may have told it for a moment only.
   HideLoginBtn();
 }
 

@@ -4,8 +4,10 @@
 #include "account/player_requests.h"
 #include "account/screens/photos.h"
 #include "account/screens/player_icon.h"
+#include "protocol/const.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
+#include "social/screens/change_name_panel.h"
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/confirm_panel.h"
@@ -161,9 +163,11 @@ void PlayerNameEditorText::HandleNameChanged(const Text& typed) {
   Parts::Show(myInputField, false);
   if (!IsActive()) return;  // He has left the page while he was typing.
   Text name = PlayerText::Trim(typed);
-  // A new name costs a card. Who only looks at his name and touches something else doesn't want to pay for that.
-  if (name != Me().Name && OperPlayerChangeName::CheckLength(name))
-    Prompts::Ask([name] { Me().ChangeName(name, {}, ShowError); }, "change_player_name", name);
+  if (name == Me().Name || !OperPlayerChangeName::CheckLength(name)) return;
+  // A new name costs a card. Who only touches something else beside the field doesn't want to pay for that.
+  constexpr int32_t kCard = Const::PLAYER_CHANGE_NAME_CARD_ID;
+  if (!Me().ExistCollection(kCard)) return ChangeNamePanel::OfferCard(kCard);
+  Prompts::Ask([name] { Me().ChangeName(name, {}, ShowError); }, "change_player_name", name);
 }
 
 // ---- the head

@@ -372,7 +372,9 @@ void KitComposePanel::RewardDialog_OnClose(PopupWindow& window) {
 
   // The new kit comes into the list, unless the player got money in its place.
   auto& product = myProductItem->myData;
-  bool isListed = std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data == product; });
+  // After a lost link the list has been filled anew, and has it already.
+  bool isListed =
+      product && std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data->Index == product->Index; });
   if (myRewards[0]->Agiotage == 0 && product && !isListed) Insert(product, /*isNew=*/true);
 }
 

@@ -178,7 +178,7 @@ void BuySprayUI::Init(const Ref<ImageInfo>& image) {
   myImage = image;
   bool bought = Me().HasBuySpray(image->FileName);
   bool owned = bool(Me().GetImageInfo(image->FileName));
-  Parts::Show(myBuyUI, image->ForSale);
+  Parts::Show(myBuyUI, image->ForSale && image->PlayerId != Me().Id);
   Parts::Show(myHasOwnObj, owned);
   Parts::Show(myHasBuyObj, bought && !owned);
   Parts::Show(myGetBtn, bought && !owned);

@@ -113,15 +113,20 @@ class SprayWallPanel : public Component {
 
  private:
   Weak<SprayScrollRect> myListUI;
+  bool myIsLoaded = false;
 };
 REGISTER_COMPONENT(SprayWallPanel)
 
 void SprayWallPanel::OnOpen() {
-  // After a lost link, whose reply may have been lost as well.
+  // After a lost link, if the reply has been lost as well.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) OnOpen();
+    if (IsActive() && !myIsLoaded) OnOpen();
   });
-  OperPlayerSprayWall::DoOperation({myListUI.get(), &SprayScrollRect::Init});
+  myIsLoaded = false;
+  OperPlayerSprayWall::DoOperation({this, [this](auto& sprays) {
+                                      myIsLoaded = true;
+                                      myListUI->Init(sprays);
+                                    }});
 }
 
 // ---- reporting one
@@ -201,9 +206,7 @@ void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBrief
   myFriendUnit->Fill(playerInfo, /*isFans=*/false);
   myLikeBtn->Init(imageInfo);
   if (myAccusationBtn) myAccusationBtn->Init(playerInfo->Id, imageInfo->FileName);
-  bool offered = imageInfo->ForSale && imageInfo->PlayerId != Me().Id;
-  Parts::Show(myBuySprayUI, offered);
-  if (myBuySprayUI && offered) myBuySprayUI->Init(imageInfo);
+  if (myBuySprayUI) myBuySprayUI->Init(imageInfo);  // It hides itself if the spray isn't for sale.
 }
 
 class SprayWallUnitClickMsg : public WindowBtn {
