@@ -56,7 +56,7 @@ static void CorrectFutureTimes(Player& player, ShopService& shop) {
 void AccountService::PlayerConnecting(Player& player) {
   CorrectFutureTimes(player, server->Get<ShopService>());
   ForgetEarlierDaysCount(player);
-  bool isNewcomer = player.Level == 1 && !player.GetGameRecordData(kLesson);
+  bool isNewcomer = player.Level == 1;            // The lesson's end raises him above that.
   if (isNewcomer) saved.Untaught.Add(player.Id);  // He must play the lesson first.
 }
 

@@ -201,14 +201,18 @@ void FriendsPageControl::Changed(FriendState state) {
 // `keepsSelected`: the list has changed by itself, so the selected player stays selected even if he stands on another
 // page now. The player may be writing to him.
 void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
-  if (!keepsSelected) mySearch.DropCallbacks();  // The player wants to see something else by now.
+  if (!keepsSelected) {
+    mySearch.DropCallbacks();  // The player wants to see something else by now.
+    myAsksForOther = true;
+  }
   myState = state;
   myWasShown = true;
   auto& page = *myPageDict.at(state);
   auto show = [=, this](const PlayerInfos& infos) {
     myFriendsList->ShowUnits(infos, myState == Fans);
     auto selected = [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; };
-    SetSelectedPlayer(keepsSelected || std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
+    bool isSameList = !std::exchange(myAsksForOther, false);
+    SetSelectedPlayer(isSameList || std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
   };
   page.mySortType = mySortType;
   page.GetCurrentPage({myShown.NewOwner(), show});

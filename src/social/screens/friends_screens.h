@@ -59,6 +59,7 @@ class FriendsPageControl : public Component {
   Ref<PlayerBriefInfo> mySelectPlayer;  // null while none is selected
   CallbackOwner myShown;                // the owner of the reply with the list
   CallbackOwner mySearch;               // the owner of the reply to a search
+  bool myAsksForOther = false;          // The player has asked for another list or page, which is not shown yet.
 };
 
 // The lists behind tabs: to talk to somebody, to invite him into the team, or to give him something.
