@@ -3,7 +3,6 @@
 #include "account/player_level_manager.h"
 #include "server/new_players.h"
 #include "server/news.h"
-#include "server/rewards.h"
 #include "server/shop.h"
 
 SERVICE(AccountService)

@@ -1,6 +1,5 @@
 #include "server/bans.h"
 
-#include "account/records.h"
 #include "net/records.h"
 
 namespace {

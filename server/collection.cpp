@@ -14,7 +14,6 @@
 #include "server/rewards.h"
 #include "server/shop.h"
 #include "server/teams.h"
-#include "shop/coupon_manager.h"
 
 using Source = DCSourceOperate;
 

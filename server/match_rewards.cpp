@@ -1,7 +1,5 @@
 // What every finished match gives a player, and what it costs who has left it.
 
-#include <fmt/format.h>
-
 #include "battle/modes/boss_manager.h"
 #include "model/formula.h"
 #include "model/game_info.h"

@@ -2,7 +2,6 @@
 
 #include "server/events.h"
 #include "server/news.h"
-#include "server/rewards.h"
 #include "server/shop.h"
 #include "shop/monthly_rewards.h"
 #include "shop/promotion_gifts.h"

@@ -1,7 +1,6 @@
 // Seasons, the rewards of ranks, and the battle pass.
 
 #include "model/formula.h"
-#include "model/game_info.h"
 #include "progression/battle_pass.h"
 #include "progression/leaderboards.h"
 #include "progression/player_rank_manager.h"

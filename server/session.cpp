@@ -3,7 +3,6 @@
 
 #include <chrono>
 
-#include "account/player_level_manager.h"
 #include "core/to_number.h"
 #include "server/account.h"
 #include "server/object_store.h"

@@ -2,7 +2,6 @@
 
 #include "core/to_number.h"
 #include "server/images.h"
-#include "server/rewards.h"
 #include "server/staff.h"
 #include "sprays/spray_score.h"
 

@@ -13,7 +13,6 @@
 #include "protocol/const.h"
 #include "protocol/req_type.h"
 #include "server/bans.h"
-#include "server/game/command.h"
 #include "server/game/fighter.h"
 #include "server/game/weapon_body.h"
 #include "server/images.h"

@@ -1,7 +1,6 @@
 #include "server/team_checks.h"
 
 #include "battle/modes/boss_manager.h"
-#include "model/game_info.h"
 #include "progression/function_limits.h"
 #include "server/game/match.h"
 #include "teams/game_lists.h"

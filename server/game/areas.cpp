@@ -4,7 +4,6 @@
 
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
-#include "model/item_actions.h"
 #include "model/item_entities.h"
 #include "model/moving_entities.h"
 #include "model/object_actions.h"

@@ -1,7 +1,5 @@
 #include "server/game/content_checks.h"
 
-#include <fmt/format.h>
-
 #include "collection/weapon_kit_manager.h"
 #include "core/enum_names.h"
 #include "core/json_utils.h"

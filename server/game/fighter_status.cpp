@@ -10,7 +10,6 @@
 #include "model/level_tables.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
-#include "server/game/cast.h"
 #include "server/game/content_ids.h"
 #include "server/game/weapon_body.h"
 

@@ -4,7 +4,6 @@
 #include "net/net_clock.h"
 #include "server/game/match.h"
 #include "teams/records.h"
-#include "teams/team.h"
 
 SERVICE(GameService)
 

@@ -1,13 +1,10 @@
 #include "server/game/match.h"
 
-#include <fmt/format.h>
-
 #include "battle/terrain/game_grid_terrain.h"
 #include "core/random_utils.h"
 #include "model/game_manager.h"
 #include "model/status_actions.h"
 #include "protocol/const.h"
-#include "server/game/drops.h"
 #include "server/game/fighter.h"
 #include "server/game/mode.h"
 #include "server/game/replay.h"

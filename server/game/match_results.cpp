@@ -1,7 +1,5 @@
 // The part of Match for what it counts: kills, scores, and the results that players are sent at the end.
 
-#include <fmt/format.h>
-
 #include "model/formula.h"
 #include "server/game/fighter.h"
 #include "server/game/mode.h"

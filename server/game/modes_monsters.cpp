@@ -5,7 +5,6 @@
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/scenery_info.h"
-#include "model/status_actions.h"
 #include "server/game/mode.h"
 
 namespace sim {

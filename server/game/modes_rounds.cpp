@@ -1,7 +1,5 @@
 // The modes that two sides play in rounds: the arena, the bomb and the ball. Whoever wins a round gets a point.
 
-#include <fmt/format.h>
-
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"

@@ -3,7 +3,6 @@
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/object_actions.h"
-#include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "protocol/const.h"
 #include "server/game/areas.h"

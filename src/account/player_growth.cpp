@@ -4,7 +4,6 @@
 #include "collection/drawing_manager.h"
 #include "collection/essences_pool_manager.h"
 #include "collection/hero_level_manager.h"
-#include "core/json_utils.h"
 #include "core/time_manager.h"
 #include "model/level_tables.h"
 #include "protocol/err_code.h"

@@ -1,6 +1,5 @@
 #include "account/player_level_manager.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
 #include "core/numbers.h"

@@ -5,7 +5,6 @@
 #include "account/player_requests.h"
 #include "core/json_utils.h"
 #include "core/key_value_store.h"
-#include "net/game_net_utils.h"
 #include "protocol/const.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"

@@ -3,7 +3,6 @@
 #include "account/player.h"
 #include "collection/item_state.h"
 #include "events/records.h"
-#include "model/game_player.h"
 #include "net/push.h"
 #include "progression/records.h"
 #include "protocol/records.h"

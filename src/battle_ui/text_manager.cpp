@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/language_manager.h"
 #include "core/table.h"

@@ -1,6 +1,5 @@
 #include "collection/character_kits.h"
 
-#include "core/codec.h"
 #include "model/weapon_kit.h"
 
 static Table<int32_t, CharacterKitInfo> sCharacterKits;

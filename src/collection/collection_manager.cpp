@@ -1,7 +1,6 @@
 #include "collection/collection_manager.h"
 
 #include "collection/time_limit_manager.h"
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/language_manager.h"
 #include "core/numbers.h"

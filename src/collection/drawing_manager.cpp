@@ -1,7 +1,6 @@
 #include "collection/drawing_manager.h"
 
 #include "collection/screens/item_parts.h"
-#include "core/codec.h"
 #include "core/config_steps.h"
 
 CONFIG_STEP(DrawingManager)

@@ -1,6 +1,5 @@
 #include "collection/essences_pool_manager.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 
 CONFIG_STEP(EssencesPoolManager)

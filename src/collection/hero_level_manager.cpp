@@ -1,7 +1,6 @@
 #include "collection/hero_level_manager.h"
 
 #include "account/player.h"
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/value_in.h"
 #include "protocol/const.h"

@@ -1,7 +1,6 @@
 #include "collection/item_tables.h"
 
 #include "account/records.h"
-#include "core/codec.h"
 #include "core/config_steps.h"
 
 CONFIG_STEP(CollectionPackageManager)

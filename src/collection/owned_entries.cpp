@@ -1,6 +1,5 @@
 #include "collection/owned_entries.h"
 
-#include "account/me.h"
 #include "collection/new_marks.h"
 #include "collection/weapon_kit_manager.h"
 

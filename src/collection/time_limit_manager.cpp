@@ -1,6 +1,5 @@
 #include "collection/time_limit_manager.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 
 CONFIG_STEP(TimeLimitManager)

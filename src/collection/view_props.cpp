@@ -1,6 +1,5 @@
 #include "collection/view_props.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "model/formula.h"
 

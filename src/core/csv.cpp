@@ -1,10 +1,7 @@
 #include "core/csv.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
-#include "core/codec.h"
 #include "core/log.h"
 #include "core/resouce_utils.h"
 #include "core/string_util.h"

@@ -1,7 +1,5 @@
 #include "core/date_time.h"
 
-#include <fmt/format.h>
-
 #include <atomic>
 #include <chrono>
 #include <cstdio>

@@ -1,6 +1,5 @@
 #include "core/enctrypt_util.h"
 
-#include <fmt/format.h>
 #include <openssl/evp.h>
 
 Text EnctryptUtil::Md5(std::string_view text, std::string_view encoding) {

@@ -1,7 +1,5 @@
 #include "core/format.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cctype>
 #include <charconv>

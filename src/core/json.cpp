@@ -1,6 +1,5 @@
 #include "core/json.h"
 
-#include <fmt/format.h>
 #include <rapidjson/error/en.h>
 #include <rapidjson/memorystream.h>
 #include <rapidjson/reader.h>

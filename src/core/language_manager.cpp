@@ -1,6 +1,5 @@
 #include "core/language_manager.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/key_value_store.h"
 #include "core/resouce_utils.h"

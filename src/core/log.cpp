@@ -1,7 +1,5 @@
 #include "core/log.h"
 
-#include <fmt/format.h>
-
 #include <cstdio>
 #include <memory>
 #include <mutex>

@@ -2,7 +2,6 @@
 
 #include <cstdio>
 
-#include "core/containers.h"
 #include "core/time_manager.h"
 
 ScheduleDate::ScheduleDate(ScheduleRule rule, std::string_view date) : rule(rule) {

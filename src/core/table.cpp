@@ -1,7 +1,5 @@
 #include "core/table.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cctype>
 #include <map>

@@ -1,9 +1,6 @@
 #include "core/wire.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <limits>
 
 void WireWriter::Grow(size_t size) { myBuffer.resize(std::max({size_t{256}, myBuffer.size() * 2, mySize + size})); }
 

@@ -1,8 +1,5 @@
 #include "device/cpu_level_manager.h"
 
-#include <algorithm>
-
-#include "core/codec.h"
 #include "core/table.h"
 #include "device/device_manager.h"
 

@@ -11,7 +11,6 @@
 
 #include "core/enctrypt_util.h"
 #include "core/numbers.h"
-#include "core/resouce_utils.h"
 #include "core/string_util.h"
 #include "engine/draw/screen.h"
 

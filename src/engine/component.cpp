@@ -1,6 +1,5 @@
 #include "engine/component.h"
 
-#include "engine/register_component.h"
 #include "engine/world_lists.h"
 
 [[maybe_unused]] static const bool sRegisteredComponent = RegisterClasses<Component>();

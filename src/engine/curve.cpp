@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/register_component.h"
-
 float AnimationCurve::Evaluate(float time) const {
   if (keys.empty()) return time;  // a straight line from 0 to 1
   auto next = std::find_if(keys.begin(), keys.end(), [&](auto& key) { return key.time > time; });

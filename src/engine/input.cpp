@@ -5,7 +5,6 @@
 
 #include "engine/frame_time.h"
 #include "engine/node.h"
-#include "engine/ui/buttons.h"
 #include "engine/ui/input_field.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/ui/node_rect.h"
-#include "engine/world.h"
 #include "engine/world_lists.h"
 
 Node::Node(std::string name, Outside) : name(std::move(name)) {}

@@ -1,7 +1,6 @@
 #include "engine/script_classes.h"
 
 #include <cxxabi.h>
-#include <fmt/format.h>
 
 #include <algorithm>
 #include <cstring>
@@ -11,7 +10,6 @@
 #include <unordered_map>
 
 #include "engine/node.h"
-#include "engine/register_component.h"
 
 namespace {
 

@@ -1,9 +1,6 @@
 // What scripts can do with the records, objects, lists, maps, functions and events of the client. Each function here is
 // the operation of a metatable, as __index, and finds its arguments on the stack from 1 on.
 
-#include <fmt/format.h>
-
-#include "core/record.h"
 #include "engine/script_classes.h"
 #include "engine/script_values.h"
 

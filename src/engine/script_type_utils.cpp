@@ -1,8 +1,6 @@
 // ScriptTypeUtils: makes lists and maps of a type that a script chooses, for methods that change what they are given.
 // For all others a plain table does. A type is named as in the sources: "int", "Text", "List<int>", or a class.
 
-#include <fmt/format.h>
-
 #include "engine/script_classes.h"
 #include "engine/script_values.h"
 

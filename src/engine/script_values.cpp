@@ -1,11 +1,8 @@
 #include "engine/script_values.h"
 
-#include <fmt/format.h>
-
 #include <unordered_map>
 
 #include "engine/node.h"
-#include "engine/register_component.h"
 #include "engine/script_classes.h"
 
 namespace {

@@ -1,8 +1,6 @@
 #include "engine/template.h"
 
 #include "engine/layers.h"
-#include "engine/register_component.h"
-#include "engine/renderer.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/theme.h"
 

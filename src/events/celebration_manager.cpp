@@ -1,6 +1,5 @@
 #include "events/celebration_manager.h"
 
-#include "analytics/records.h"
 #include "core/config_steps.h"
 #include "core/register_class.h"
 #include "core/table.h"

@@ -7,13 +7,11 @@
 #include "model/game_manager.h"
 #include "protocol/player_text.h"
 #include "spectating/observe_requests.h"
-#include "spectating/records.h"
 #include "teams/team_requests.h"
 #include "ui/controls/input_to_number.h"
 #include "ui/dialogs/confirm_panel.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
-#include "ui/parts.h"
 
 static void TellLines(List<Text> keys) {
   for (auto& key : keys) key = LanguageManager::GetText(key);

@@ -1,6 +1,5 @@
 #include "model/accessory_mutex.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
 #include "core/to_number.h"

@@ -1,8 +1,5 @@
 #include "model/action_mutex.h"
 
-#include <fmt/format.h>
-
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
 #include "core/enum_names.h"

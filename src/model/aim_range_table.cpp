@@ -1,6 +1,5 @@
 #include "model/aim_range_table.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 
 CONFIG_STEP(ControlPropManager)

@@ -3,13 +3,11 @@
 #include "model/character_info.h"
 #include "model/game_mode_info.h"
 #include "model/item_info.h"
-#include "model/match_types.h"
 #include "model/records.h"
 #include "model/scenery_info.h"
 #include "model/skill_info.h"
 #include "model/store_info.h"
 #include "model/weapon_info.h"
-#include "protocol/register_records.h"
 
 PropMap ToPropDict(const List<PropType>& keys, const List<int32_t>& values) {
   PropMap props = Empty;

@@ -1,13 +1,7 @@
 #include "model/entity_limits.h"
 
-#include <fmt/format.h>
-
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
-#include "core/enum_names.h"
-#include "model/entity_info.h"
-#include "model/game_entity_manager.h"
 
 CONFIG_STEP(EntityLimitManager)
 

@@ -1,8 +1,5 @@
 #include "model/entity_weights.h"
 
-#include <fmt/format.h>
-
-#include "core/codec.h"
 #include "core/csv.h"
 #include "core/enum_names.h"
 #include "model/entity_info.h"

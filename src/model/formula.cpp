@@ -1,7 +1,5 @@
 #include "model/formula.h"
 
-#include <fmt/format.h>
-
 #include <cmath>
 
 #include "core/config_steps.h"

@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "core/enum_names.h"
 #include "core/log.h"
 #include "core/math_utils.h"
 #include "core/numbers.h"

@@ -7,7 +7,6 @@
 #include "core/log.h"
 #include "core/my_dict.h"
 #include "core/resouce_utils.h"
-#include "model/character_info.h"
 #include "model/game_entity.h"
 #include "model/skill_info.h"
 

@@ -4,7 +4,6 @@
 #include "model/character_entity.h"
 #include "model/game_complete.h"
 #include "model/item_entities.h"
-#include "model/scene_entities.h"
 #include "model/store_info.h"
 #include "net/me_session.h"
 

@@ -9,7 +9,6 @@
 #include "engine/draw/screen.h"
 #include "engine/files.h"
 #include "engine/register_component.h"
-#include "engine/ui/widgets.h"
 
 REGISTER_COMPONENT(FitScreenFOV)
 REGISTER_COMPONENT(FitScreenSize)

@@ -5,7 +5,6 @@
 #include "battle/objects/my_character.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "core/math_utils.h"
-#include "engine/draw/screen.h"
 #include "engine/register_component.h"
 #include "model/character_entity.h"
 #include "model/game_modes.h"

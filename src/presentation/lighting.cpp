@@ -1,11 +1,6 @@
 #include "presentation/lighting.h"
 
-#include "battle/control/me_manager.h"
 #include "engine/register_component.h"
-#include "model/game.h"
-#include "model/game_info.h"
-#include "presentation/follow_camera.h"
-#include "presentation/quality_adjust.h"
 
 REGISTER_COMPONENT(LightWeightRoot)
 REGISTER_COMPONENT(GlobalShaderSetting)

@@ -12,7 +12,6 @@
 #include "engine/register_component.h"
 #include "presentation/effect_budget.h"
 #include "presentation/lighting.h"
-#include "presentation/shadows.h"
 #include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(QualityAdjust)

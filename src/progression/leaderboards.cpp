@@ -1,6 +1,5 @@
 #include "progression/leaderboards.h"
 
-#include "account/me.h"
 #include "account/player_requests.h"
 #include "protocol/req_type.h"
 

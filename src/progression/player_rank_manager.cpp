@@ -1,6 +1,5 @@
 #include "progression/player_rank_manager.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "model/formula.h"
 

@@ -2,7 +2,6 @@
 
 #include "account/me.h"
 #include "lobby/lobby_ui_root.h"
-#include "model/records.h"
 #include "protocol/req_type.h"
 
 bool MailUtils::IsPending(const Player& player, const Mail& mail) {

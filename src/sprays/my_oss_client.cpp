@@ -1,6 +1,5 @@
 #include "sprays/my_oss_client.h"
 
-#include <fmt/format.h>
 #include <openssl/hmac.h>
 
 #include <algorithm>

@@ -10,7 +10,6 @@
 #include "engine/register_component.h"
 #include "net/game_net_utils.h"
 #include "protocol/req_type.h"
-#include "sprays/records.h"
 #include "startup/channel_manager.h"
 #include "ui/dialogs/message_dialog.h"
 

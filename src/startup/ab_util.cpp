@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "core/log.h"
 #include "engine/files.h"
 
 namespace {

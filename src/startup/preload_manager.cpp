@@ -1,6 +1,5 @@
 #include "startup/preload_manager.h"
 
-#include "core/json_utils.h"
 #include "engine/register_component.h"
 #include "startup/art_cache.h"
 #include "startup/lua_hot_fixer.h"

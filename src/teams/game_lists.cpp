@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/time_manager.h"
 

@@ -3,7 +3,6 @@
 #include "account/me.h"
 #include "account/player.h"
 #include "battle/control/me_manager.h"
-#include "core/language_manager.h"
 #include "lobby/records.h"
 #include "model/game.h"
 #include "net/connect_manager.h"

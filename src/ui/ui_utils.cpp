@@ -5,7 +5,6 @@
 #include "engine/camera.h"
 #include "engine/layers.h"
 #include "engine/ui/clicks.h"
-#include "engine/ui/widgets.h"
 #include "protocol/enums.h"
 #include "startup/art_cache.h"
 #include "ui/effects/gray_ui.h"

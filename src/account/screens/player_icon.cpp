@@ -1,7 +1,6 @@
 #include "account/screens/player_icon.h"
 
 #include "account/me.h"
-#include "account/player_requests.h"
 #include "model/game_player.h"
 #include "social/screens/player_card.h"
 #include "sprays/oss_manager.h"

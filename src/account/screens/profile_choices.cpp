@@ -6,7 +6,6 @@
 #include "account/screens/player_icon.h"
 #include "protocol/const.h"
 #include "protocol/player_text.h"
-#include "protocol/text_utils.h"
 #include "social/screens/change_name_panel.h"
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"

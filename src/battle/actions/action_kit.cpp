@@ -1,7 +1,6 @@
 #include "battle/actions/action_kit.h"
 
 #include "battle/actions/base_action.h"
-#include "battle/objects/items.h"
 #include "model/utils.h"
 
 ActionAgent* ActionAgentOf(MyGameObject* object) {

@@ -1,7 +1,6 @@
 // Turns the camera to what decides a match: both sides while the count-down runs, the bomb as it goes off, and the last
 // knock-out of a round or match, which is seen in slow motion.
 
-#include "battle/actions/action_agent.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"

@@ -7,7 +7,6 @@
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/mini_map/mini_map_info.h"
-#include "engine/template.h"
 #include "presentation/follow_camera.h"
 #include "presentation/ui_sound.h"
 #include "presentation/visual_field.h"

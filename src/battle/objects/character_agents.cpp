@@ -5,7 +5,6 @@
 #include "battle/objects/items.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
-#include "engine/physics.h"
 #include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/spring_bone.h"

@@ -1,7 +1,6 @@
 #include "battle/objects/record_holders.h"
 
 #include "battle/skills/indicate_info.h"
-#include "engine/register_component.h"
 #include "model/game_mode_info.h"
 #include "model/robot_info.h"
 

@@ -4,7 +4,6 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle/terrain/grass_manager.h"
-#include "engine/register_component.h"
 
 [[maybe_unused]] static const bool sRegistered =
     RegisterClasses<Grass, ReduceRegionObject, SmokeRegionObject, RoofRegionObject, FallRegionObject, C4RegionObject,

@@ -7,7 +7,6 @@
 #include "battle/triggers/trigger_manager.h"
 #include "battle_ui/hud/store_menu.h"
 #include "core/random_utils.h"
-#include "engine/register_component.h"
 #include "model/game_entity_manager.h"
 #include "net/local_event_manager.h"
 #include "presentation/uv_animation.h"

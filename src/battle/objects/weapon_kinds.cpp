@@ -7,7 +7,6 @@
 #include "battle/objects/entity_holders.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/triggers/trigger_manager.h"
-#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"

@@ -1,6 +1,5 @@
 #include "battle/triggers/base_trigger.h"
 
-#include "battle/objects/my_character.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/trigger_kit.h"
 #include "model/moving_entities.h"

@@ -1,7 +1,5 @@
 #include "battle/triggers/position_trigger.h"
 
-#include "battle/triggers/trigger_kit.h"
-
 REGISTER_COMPONENT(PositionTrigger)
 
 void PositionTrigger::FirePositionSet() {

@@ -3,7 +3,6 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/character_face.h"
-#include "battle/objects/character_voice.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/moving_objects.h"
 #include "battle/objects/weapon.h"

@@ -1,17 +1,11 @@
 #include "battle/triggers/trigger_helper.h"
 
-#include "battle/actions/action_agent.h"
-#include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/trigger_kit.h"
-#include "core/random_utils.h"
-#include "lobby/ui_models.h"
 #include "model/moving_entities.h"
-#include "model/skill_info.h"
-#include "presentation/follow_camera.h"
 
 namespace {
 

@@ -11,7 +11,6 @@
 #include "events/celebration_manager.h"
 #include "events/event_configs.h"
 #include "model/item_requests.h"
-#include "model/weapon_info.h"
 #include "shop/screens/product_units.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"

@@ -4,7 +4,6 @@
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "social/accusation_manager.h"
-#include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"
 
 REGISTER_COMPONENT(GamePrepareUI)

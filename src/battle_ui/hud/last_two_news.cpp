@@ -1,7 +1,6 @@
 // The greatest moment of a battle royale but its end: only two sides are left, and the player's is one of them.
 
 #include "battle_ui/hud/game_ui_base.h"
-#include "battle_ui/hud_utils.h"
 #include "model/game_modes.h"
 
 class LastTwoNews : public GameUIBase {

@@ -3,7 +3,6 @@
 #include "battle/actions/action_agent.h"
 #include "battle/modes/mode_requests.h"
 #include "battle/objects/my_character.h"
-#include "battle/objects/stores.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud_utils.h"
 #include "model/spawn_entities.h"

@@ -8,11 +8,9 @@
 #include "collection/screens/item_views.h"
 #include "collection/screens/reward_dialogs.h"
 #include "lobby/lobby_ui_root.h"
-#include "model/records.h"
 #include "progression/records.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
-#include "ui/parts.h"
 
 REGISTER_COMPONENT(SelectableItemPanel)
 

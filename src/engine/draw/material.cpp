@@ -2,7 +2,6 @@
 
 #include "core/codec.h"
 #include "core/log.h"
-#include "engine/register_component.h"
 
 const ShaderValues::Value* ShaderValues::Find(std::string_view name) const {
   for (const Value& value : myValues)

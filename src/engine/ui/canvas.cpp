@@ -8,7 +8,6 @@
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/pointer.h"
-#include "engine/world.h"
 
 REGISTER_COMPONENT(Canvas)
 REGISTER_COMPONENT(CanvasGroup)

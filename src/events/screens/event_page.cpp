@@ -1,7 +1,6 @@
 #include "events/screens/event_page.h"
 
 #include "account/screens/own_items.h"
-#include "core/resouce_utils.h"
 #include "core/string_util.h"
 #include "lobby/lobby_ui_root.h"
 #include "shop/screens/shop_panel.h"

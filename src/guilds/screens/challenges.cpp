@@ -11,7 +11,6 @@
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
-#include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
 
 using W = WindowName;

@@ -4,7 +4,6 @@
 #include "account/screens/player_icon.h"
 #include "collection/screens/item_views.h"
 #include "core/common_utils.h"
-#include "core/resouce_utils.h"
 #include "core/string_util.h"
 #include "core/value_in.h"
 #include "engine/ui/node_rect.h"

@@ -5,7 +5,6 @@
 #include "guilds/screens/guild_screens.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
-#include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 

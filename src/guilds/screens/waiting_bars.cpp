@@ -4,7 +4,6 @@
 #include "guilds/guild_requests.h"
 #include "guilds/screens/competition_entry.h"
 #include "model/game.h"
-#include "social/screens/player_row.h"
 #include "startup/my_scene_manager.h"
 #include "teams/screens/invitations.h"
 #include "teams/team.h"

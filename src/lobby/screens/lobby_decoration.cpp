@@ -1,5 +1,4 @@
 #include "collection/item_tables.h"
-#include "engine/template.h"
 #include "engine/world.h"
 #include "ui/parts.h"
 

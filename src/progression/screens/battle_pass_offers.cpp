@@ -6,7 +6,6 @@
 #include "progression/season_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
-#include "ui/parts.h"
 #include "ui/refresh_time.h"
 
 // The items of all rewards of this season's pass for which `fits` is true.

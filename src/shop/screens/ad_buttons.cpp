@@ -1,11 +1,9 @@
 // The lobby's buttons that offer a reward for watching an ad.
 
 #include "account/me.h"
-#include "engine/template.h"
 #include "lobby/lobby_ui_root.h"
 #include "shop/ad_manager.h"
 #include "ui/controls/press_buttons.h"
-#include "ui/parts.h"
 #include "ui/windows/global_ui_manager.h"
 
 // Shows what a placement's ad gives, while one can be watched.

@@ -4,7 +4,6 @@
 #include "collection/screens/item_views.h"
 #include "model/formula.h"
 #include "progression/reward_tables.h"
-#include "ui/lists/child_list_ui.h"
 
 REGISTER_COMPONENT(RewardRatePanel)
 REGISTER_COMPONENT(ChestRewardRatePanel)

@@ -9,7 +9,6 @@
 #include "shop/chest_manager.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
-#include "shop/screens/chest_rates.h"
 #include "shop/shop_manager.h"
 
 REGISTER_COMPONENT(ProductUnit)

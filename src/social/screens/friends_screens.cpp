@@ -1,6 +1,5 @@
 #include "social/screens/friends_screens.h"
 
-#include "guilds/records.h"
 #include "lobby/red_points.h"
 #include "protocol/player_text.h"
 #include "social/private_chat.h"

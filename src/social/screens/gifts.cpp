@@ -9,7 +9,6 @@
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
-#include "ui/parts.h"
 
 // One thing that can be given.
 class SendGiftItem : public Component {

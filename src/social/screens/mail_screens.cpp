@@ -3,7 +3,6 @@
 
 #include "account/me.h"
 #include "collection/collection_manager.h"
-#include "core/resouce_utils.h"
 #include "core/string_util.h"
 #include "engine/web.h"
 #include "lobby/red_points.h"

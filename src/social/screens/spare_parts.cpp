@@ -1,9 +1,5 @@
 // Parts of windows that the content no longer has. Templates and scripts can still use them.
 
-#include "account/me.h"
-#include "social/friends_manager.h"
-#include "ui/parts.h"
-
 // The base of what is turned page by page.
 class PageUI : public Component {
  public:

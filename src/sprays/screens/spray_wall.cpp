@@ -1,6 +1,5 @@
 #include "sprays/screens/spray_wall.h"
 
-#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
 #include "engine/register_component.h"
@@ -15,7 +14,6 @@
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/free_size_scroll_rect.h"
-#include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
 #include "ui/windows/window_opening.h"
 

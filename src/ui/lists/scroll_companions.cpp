@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/register_component.h"
-#include "engine/ui/layout_groups.h"
 #include "engine/ui/node_rect.h"
 #include "ui/ui_hooks.h"
 #include "ui/ui_unique_id.h"

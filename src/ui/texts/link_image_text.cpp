@@ -1,7 +1,5 @@
 #include "ui/texts/link_image_text.h"
 
-#include <fmt/format.h>
-
 #include "engine/ui/node_rect.h"
 #include "protocol/text_utils.h"
 #include "startup/art_cache.h"

@@ -1,6 +1,5 @@
 #include "ui/windows/bottom_dialog_manager.h"
 
-#include "core/codec.h"
 #include "core/config_steps.h"
 #include "ui/windows/window_manager.h"
 

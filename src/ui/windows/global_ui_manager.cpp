@@ -1,7 +1,6 @@
 #include "ui/windows/global_ui_manager.h"
 
 #include "engine/frame_time.h"
-#include "engine/ui/widgets.h"
 
 REGISTER_COMPONENT(GlobalUIManager)
 

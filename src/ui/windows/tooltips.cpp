@@ -1,7 +1,5 @@
 #include "ui/windows/tooltips.h"
 
-#include <fmt/format.h>
-
 #include "core/language_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/frame_time.h"

@@ -4,7 +4,6 @@
 #include <ranges>
 #include <set>
 
-#include "core/language_manager.h"
 #include "engine/app.h"
 #include "engine/frame_time.h"
 #include "engine/input.h"

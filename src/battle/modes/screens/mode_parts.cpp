@@ -5,7 +5,6 @@
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/relive_panels.h"
-#include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "model/item_entities.h"
 #include "teams/team_requests.h"

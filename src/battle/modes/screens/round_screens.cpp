@@ -5,7 +5,6 @@
 #include "battle/actions/action_agent.h"
 #include "battle/actions/item_actions.h"
 #include "battle/modes/screens/mode_parts.h"
-#include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
@@ -16,8 +15,6 @@
 #include "battle_ui/mini_map/mini_map.h"
 #include "engine/audio.h"
 #include "engine/seconds_passed.h"
-#include "model/character_actions.h"
-#include "model/status_actions.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/widgets/countdown_ui.h"
 
