@@ -288,6 +288,8 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   completes(false);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
   Wait(6);
+  // In Chinese the text is a short line, which goes by itself.
+  if (IsOpen("MessageDialog")) Click("MessageDialog/CloseBtn");
   EXPECT_FALSE(server.Get<GameService>().MatchOf(Me().Id));
   EXPECT_FALSE(FindVisible("AddRobotBtn") || FindVisible("AddRobotBtn1"));
   Click("RowUnCompleteBtn");
