@@ -652,6 +652,17 @@ TEST(MonthlyRewards, OneIsDueEachEveningWhileTheCardRuns) {
   EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(20, 0)), 4);
 }
 
+// A monthly card with a reward that waits. Both times are in milliseconds, by the server's clock.
+void AddMonthlyCard(Player& player, int64_t lastReceived, int64_t expires) {
+  constexpr int32_t kCard = 1000;
+  auto& card = *(player.MonthlyRewardInfos[kCard] = New<MonthlyRewardInfo>());
+  card.ProductId = kCard;
+  card.FirstRewardNum = 1;
+  card.LastReceiveTime = lastReceived;
+  card.ExpireTime = expires;
+}
+constexpr int64_t kHour = 3'600'000;  // in milliseconds
+
 TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   server.answers[ReqType::PLAYER_MONTHLY_REWARD_RECEIVE] = [](auto&) {
     auto rep = New<MonthlyRewardReceiveResponse>();
@@ -661,11 +672,7 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   };
   ASSERT_TRUE(EnterLobby() && IsUsable());
   EXPECT_FALSE(IsShown("Fish") || IsShown("Food"));  // the bowl holds only an event's gift
-  auto& card = *(Me().MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
-  card.ProductId = 1000;
-  card.FirstRewardNum = 1;
-  card.LastReceiveTime = TimeManager::GetTime();
-  card.ExpireTime = card.LastReceiveTime + 3'600'000;
+  AddMonthlyCard(Me(), TimeManager::GetTime(), TimeManager::GetTime() + kHour);
   Me().DecorationsInUse = {5600, 5601};
   MyEventManager::OnDecorationChanged();
   EXPECT_TRUE(IsShown("Fountain"));
@@ -682,12 +689,8 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
 
 TEST_F(Lobby, ACardThatHasRunOutGoesWithItsLastReward) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
-  for (auto* player : {&Me(), &MeOnServer()}) {
-    auto& card = *(player->MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
-    card.ProductId = 1000;
-    card.FirstRewardNum = 1;
-    card.ExpireTime = card.LastReceiveTime = TimeManager::GetTime() - 1000;
-  }
+  int64_t justNow = TimeManager::GetTime() - 1000;
+  for (auto* player : {&Me(), &MeOnServer()}) AddMonthlyCard(*player, justNow, /*expires=*/justNow);
   OperPlayerReceiveMonthlyReward::DoOperation([](auto&) {});
   EXPECT_TRUE(WaitUntil([] { return Me().MonthlyRewardInfos.empty(); }, 5)) << "the event's free gold is his again";
 }
@@ -708,13 +711,8 @@ TEST_F(Lobby, ANameThatIsLeftHalfTypedCostsNoCard) {
 
 TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
-  for (auto* player : {&Me(), &MeOnServer()}) {
-    auto& card = *(player->MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
-    card.ProductId = 1000;
-    card.FirstRewardNum = 1;
-    card.LastReceiveTime = TimeManager::GetTime();
-    card.ExpireTime = card.LastReceiveTime + 3'600'000;
-  }
+  int64_t now = TimeManager::GetTime();
+  for (auto* player : {&Me(), &MeOnServer()}) AddMonthlyCard(*player, now, /*expires=*/now + kHour);
   Wait(5.1);
   EXPECT_TRUE(FindVisible("Bowl/CanOpen"));
   TapObject("CatBtn");

@@ -152,7 +152,7 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 }
 
 void GameRecordPanel::Enabled() {
-  // After a lost link, whose reply may have been lost as well.
+  // The link may have been lost before the reply came. When it is back, the player gets a new record.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive()) Enabled();
   });

@@ -478,7 +478,7 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
 class RankingHistoryPanel : public Component {
  public:
   void OnOpen() {
-    // After a lost link, whose reply may have been lost as well.
+    // The link may have been lost before the reply came. When it is back, the player gets a new record.
     MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
       if (IsActive()) OnOpen();
     });

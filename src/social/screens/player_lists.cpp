@@ -162,7 +162,7 @@ class PlayerBlockListPanel : public Component {
 };
 
 void PlayerBlockListPanel::OnOpen() {
-  // After a lost link, whose reply may have been lost as well.
+  // The link may have been lost before the reply came. When it is back, the player gets a new record.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive()) OnOpen();
   });

@@ -116,7 +116,7 @@ class SprayWallPanel : public Component {
 REGISTER_COMPONENT(SprayWallPanel)
 
 void SprayWallPanel::OnOpen() {
-  // After a lost link, if the reply has been lost as well.
+  // The link may have been lost before the reply came. When it is back, the player gets a new record.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && !myIsLoaded) OnOpen();
   });
