@@ -79,7 +79,7 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
   Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   Require(!teams.IsBlockedByTournament(challenge.targetId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
-  // He would not hear of it on a link that has just died.
+  // The challenged player would not hear of it on a link that has just died.
   bool canHear = LocalServer::IsSamplePlayer(challenge.targetId) || server->HasLiveLink(challenge.targetId);
   Require(canHear && server->Get<AccountService>().StatusOf(challenge.targetId)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
   Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);

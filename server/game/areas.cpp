@@ -55,7 +55,7 @@ class Roof : public Area {
  public:
   Roof(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const RoofRegionInfo& info)
       : Area(match, classId, pos, rot, {info.PhyInfo}, Hide) {}
-  // It also opens over who rides or is held.
+  // A roof also opens over somebody who rides or is held.
   bool Holds(const Fighter& fighter) const override { return Covers(fighter.Pos()) && fighter.CanBeHit(); }
 
  private:

@@ -523,7 +523,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     bool isArmed = myWeapon->owner == &myCaster;
     bool hasJustArrived = arrivalTime < 0;  // This also holds for a part that is broken off on its way.
     if (hasJustArrived) {
-      if (!isArmed) {  // He has lost the weapon meanwhile. It goes to its next owner whole.
+      if (!isArmed) {  // The caster has lost the weapon. Its next owner gets it whole.
         myWeapon->EndAction(Type::WeaponPartFly);
         return kDone;
       }

@@ -170,7 +170,7 @@ void Fighter::Step() {
   if (!Alive()) return;
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
-  // He may hold another weapon by now than the one that goes on while the button is held.
+  // The fighter may hold another weapon by now than the one that goes on while the button is held.
   bool attacksOn = myHoldsAttackButton && AttackSkill().IsSkillDown;
   bool wantsToAttack = attacksOn || match.Now() < myRetryAttackUntil;
   bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
@@ -297,7 +297,7 @@ std::vector<Attacker> Fighter::TakeAttackers() {
 // `blow` is null when something of the map has killed the fighter. `by` is that thing, if it has a body.
 void Fighter::Die(const Blow* blow, const Body* by) {
   if (StartReborn(blow)) return;    // The fighter only seems to die.
-  if (seat) match.EndMarks(*seat);  // He aims no more.
+  if (seat) match.EndMarks(*seat);  // The player aims no more.
   auto attackers = TakeAttackers();
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 

@@ -309,7 +309,7 @@ void Match::SendWholeMatch(Seat& seat) {
 }
 
 void Match::Connect(Seat& seat, const ServerFront::Link& link) {
-  // He may be back before anybody has missed him. His new client holds neither the stick nor a button, so what he did
+  // The player may be back before anybody has missed him. His new client holds neither stick nor button, so what he did
   // on the old link ends here, as it does when a link is lost.
   if (seat.link && seat.fighter) {
     EndMarks(seat);

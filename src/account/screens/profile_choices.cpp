@@ -160,7 +160,7 @@ void PlayerNameEditorText::OnClick(Node&) {
 
 void PlayerNameEditorText::HandleNameChanged(const Text& typed) {
   Parts::Show(myInputField, false);
-  if (!IsActive()) return;  // He has left the page while he was typing.
+  if (!IsActive()) return;  // The player has left the page while he was typing.
   Text name = PlayerText::Trim(typed);
   if (name == Me().Name || !OperPlayerChangeName::CheckLength(name)) return;
   // A new name costs a card. Who only touches something else beside the field doesn't want to pay for that.

@@ -238,7 +238,7 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnSwimEnd();
-  myCharacter->myMoveAgent->RestoreMove();  // He may run on, and hold a weapon that has a pose of its own for that.
+  myCharacter->myMoveAgent->RestoreMove();  // The swimmer may run on, with a weapon that has its own pose.
 }
 
 void DisableAction::StartImpl() { SetEnabled(false); }

@@ -241,7 +241,7 @@ void FriendsPanel::Created() {
   myBothFollowToggle->OnValueChanged.Add(this, [this](bool) { Show(); });
   if (myDropDown) myDropDown->OnValueChanged.Add(this, [this](int) { Show(); });
   mySearchField->OnEndEdit.Add(this, [this](const Text& typed) {
-    if (!IsActive()) return;  // He has closed the page while he was typing.
+    if (!IsActive()) return;  // The player has closed the page while typing.
     Text key = PlayerText::Trim(typed);
     if (key.empty())
       Show();
@@ -359,7 +359,7 @@ void SearchFriendField::Enabled() {
       PlayerInfoPanel::Open(rep.BriefInfos[0]);
   };
   myInputField->OnEndEdit.Add(this, [=, this](const Text& key) {
-    bool hasLeft = !IsActive();  // He has closed the page while he was typing.
+    bool hasLeft = !IsActive();  // The player has closed the page while typing.
     if (!key.empty() && !hasLeft) OperPlayerSearch::DoOperation(key, {WindowOpening::Of(*this), found});
   });
 }

@@ -204,7 +204,7 @@ void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBrief
   myFriendUnit->Fill(playerInfo, /*isFans=*/false);
   myLikeBtn->Init(imageInfo);
   if (myAccusationBtn) myAccusationBtn->Init(playerInfo->Id, imageInfo->FileName);
-  if (myBuySprayUI) myBuySprayUI->Init(imageInfo);  // It hides itself if the spray isn't for sale.
+  if (myBuySprayUI) myBuySprayUI->Init(imageInfo);  // hides itself if the spray isn't for sale
 }
 
 class SprayWallUnitClickMsg : public WindowBtn {

@@ -37,7 +37,7 @@ static bool IsOwn(int32_t faction) {
 
 void TeamGuildPanel::Enabled() {
   auto owner = myShown.NewOwner();
-  TeamManager::Instance()->OnTeamCreate.Add(owner, [this] { Refresh(); });  // It comes anew after a lost link.
+  TeamManager::Instance()->OnTeamCreate.Add(owner, [this] { Refresh(); });  // The team comes anew after a lost link.
   TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));
   TeamManager::Instance()->OnRowComplete.Add(owner, std::bind_front(&TeamGuildPanel::HandleOnRowComplete, this));
   myKnowsOther = false;
