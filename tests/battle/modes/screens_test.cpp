@@ -415,6 +415,9 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(FindVisible("Confetti"));
   EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);
+  auto ride = MeManager::Instance()->FollowEntity(Me().Id, Foe().Id());
+  EXPECT_EQ(FollowCameraController::Instance()->FollowObj(), Hero()->node) << "a ride doesn't end the celebration";
+  MeManager::Instance()->UnfollowEntity(ride);
   ASSERT_TRUE(WaitUntil([] { return FindVisible("Curtain"); }, 5));
   Wait(0.9);
   SavePicture("ball_curtain");
