@@ -186,6 +186,22 @@ TEST_F(ModeScreens, TheLineAroundABodyOutlastsAStatusThatWasThereBefore) {
   EXPECT_EQ(line(), ofEnemies);
 }
 
+// His own result, which tells it, comes over a link that may be dead.
+TEST_F(ModeScreens, WhoLosesAFreeFightReadsNoPlaceThatIsNotKnown) {
+  ASSERT_TRUE(Starts(kFreeFight));
+  GameCompleteMsg outcome;
+  outcome.WinFaction = Foe().Faction();
+  MainGame().GameComplete(outcome);
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("GameEndPanel"); }, 3));
+  Wait(1);
+  EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("hud_defeat"));
+  Click("GameEndPanel/Btn");
+  ASSERT_TRUE(WaitFor("GameIndividualCompletePanel/Squad"));
+  Wait(1);
+  SavePicture("place_unknown");
+  EXPECT_FALSE(FindVisible("GameIndividualCompletePanel/Rank"));
+}
+
 TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
   ASSERT_TRUE(Starts(kFreeFight));
   StopRobots();
