@@ -22,6 +22,7 @@
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
 #include "spectating/screens/live_widgets.h"
 #include "spectating/screens/observe_items.h"
 #include "spectating/screens/spectator_messages.h"
@@ -130,7 +131,16 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   Wait(2);
   Click("RightScrollGrid/Hero1");
   EXPECT_NE(MeManager::MainObservePlayerId(), Me().Id);
-  Wait(1);
+  // He has liked that player before, which his own recording doesn't tell.
+  Click("LikeBtn");
+  ASSERT_TRUE(WaitFor("UnLikeBtn"));
+  MeManager::Instance()->ObserveLikes.clear();
+  FindVisible("GameObserveUI")->Get<GameObserveUI>()->RefreshLikeBtnAndCount();
+  Click("LikeBtn");
+  ASSERT_TRUE(WaitFor("UnLikeBtn"));
+  Click("UnLikeBtn");
+  Click("ConfirmBtn");
+  EXPECT_TRUE(WaitFor("LikeBtn"));
   SavePicture("replay");
   ExpectToSee(played);
 
