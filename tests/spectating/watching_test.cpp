@@ -325,6 +325,24 @@ TEST_F(Watching, TheCameraGoesOnToThePlayersNextHero) {
   EXPECT_TRUE(WaitUntil([&] { return watchedHero() != first && watchedHero() == player.fighter->Id(); }, 20));
 }
 
+TEST_F(Watching, TheCameraGoesOnToAMateWhenThePlayerLeavesBeforeTheStart) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient star(*this, "star");
+  OtherMatchClient mate(*this, "mate");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star.id}, {mate.id}}, .seed = 3});
+  ASSERT_TRUE(star.JoinMatch() && mate.JoinMatch());
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  ASSERT_EQ(MeManager::MainObservePlayerId(), star.id);
+  ASSERT_NE(match.phase, sim::Match::Phase::Playing);
+  ASSERT_EQ(star.SendRequest(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>()).errCode, 0);
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  Wait(1);
+  EXPECT_EQ(MeManager::MainObservePlayerId(), mate.id);
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.id);
+  EXPECT_EQ(TextOf("Watched/Name"), server.GetPlayer(mate.id).Name);
+}
+
 // His own match is announced while his client still asks to leave the one that he watches.
 TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
   ASSERT_TRUE(EnterLobby());
