@@ -196,10 +196,10 @@ TEST_F(ModeScreens, WhoLosesAFreeFightReadsNoPlaceThatIsNotKnown) {
   Wait(1);
   EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("hud_defeat"));
   Click("GameEndPanel/Btn");
-  ASSERT_TRUE(WaitFor("GameIndividualCompletePanel/Squad"));
+  ASSERT_TRUE(WaitFor("GameIndividualCompletePanel/Rank"));
   Wait(1);
   SavePicture("place_unknown");
-  EXPECT_FALSE(FindVisible("GameIndividualCompletePanel/Rank"));
+  EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("hud_defeat"));
 }
 
 TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
