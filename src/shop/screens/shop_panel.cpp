@@ -98,7 +98,7 @@ void ShopRecommendPanel::Follow() {
 // The button of the monthly card, a lucky cat, sets ShowMeTheCat before it opens this page.
 Routine ShopRecommendPanel::ScrollToStart() {
   constexpr float kTop = 1;
-  constexpr float kBottom = 0;  // where the monthly card stands
+  constexpr float kBottom = 0;  // where the monthly cards stand
   co_await NextFrame();
   Parts::Show(myCatBtnEffect, ShowMeTheCat);
   myScroll->SetNormalizedPosition({0, ShowMeTheCat ? kBottom : kTop});
