@@ -363,7 +363,7 @@ void UIGuideHighlightBehaviour::DoImpl() {
 }
 
 void UIGuideHighlightBehaviour::ShowIfOnTop() {
-  if (myEffect) myEffect->SetActive(WindowManager::Instance()->GetTopWindow() == myParentWnd.get());
+  if (myEffect) myEffect->SetActive(WindowManager::Instance()->GetTopPage() == myParentWnd.get());
 }
 
 void UIGuideHighlightBehaviour::Close() {

@@ -304,7 +304,7 @@ void RobotAnimator::LateFrame() {
 // ---- the robot's buttons
 
 static bool TakesTouches() {
-  return LobbyRobotController::Instance()->myScreenOpen && !WindowManager::Instance()->HasWindowPopup();
+  return LobbyRobotController::Instance()->myScreenOpen && !WindowManager::Instance()->HasPage();
 }
 
 void RobotButton::Init() {

@@ -205,7 +205,7 @@ void RobotScreenCamera::Created() {
 
 void RobotScreenCamera::Started() {
   WindowManager::Instance()->OnWindowChanged.Add(this, [this] {
-    if (WindowManager::Instance()->HasWindowPopup())
+    if (WindowManager::Instance()->HasPage())
       DisableCamera(RobotScreenCameraFlag::WindowOpen);
     else
       EnableCamera(RobotScreenCameraFlag::WindowOpen);

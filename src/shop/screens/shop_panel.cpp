@@ -269,7 +269,7 @@ REGISTER_COMPONENT(ShopPanel)
 
 // The shop, if it is the window on top; else null.
 static ShopPanel* ShopOnTop() {
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   return top ? top->node->Get<ShopPanel>().get() : nullptr;
 }
 

@@ -63,7 +63,7 @@ class FriendRedpoint : public UnreadRedpoint {
 
 // Lines of the player whose conversation is open don't count: they are being read.
 int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   auto talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
   auto pages = node->GetAbove<FriendsPageControl>();
   auto partner = pages ? pages->SelectedPlayer() : nullptr;

@@ -51,7 +51,7 @@ void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDet
 // want to see it any more.
 static const Object* WhereThePlayerIs() {
   auto& windows = *WindowManager::Instance();
-  auto* top = windows.GetTopWindow();
+  auto* top = windows.GetTopPage();
   return top ? WindowOpening::Of(*top) : &windows;
 }
 

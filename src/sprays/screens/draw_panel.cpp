@@ -120,7 +120,7 @@ void DrawToolBar::Created() {
 
 void DrawToolBar::EachFrame() {
   // Keys count only while no other window lies over this one. A key may come up at any time.
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   bool listens = top && node->IsBelow(*top->node);
   for (auto [key, event] : {std::pair(KeyCode::Space, &OnPen), std::pair(KeyCode::X, &OnEraser)}) {
     if (!myIsMoveMode && listens && Input::KeyWentDown(key)) (*event)(true);

@@ -190,7 +190,7 @@ void OpenSprayMenuBtn::Click() {
 }
 
 // Closes the SprayMenuPanel on which the next three buttons lie.
-static void CloseMenu() { WindowManager::Instance()->CloseLast(); }
+static void CloseMenu() { WindowManager::Instance()->Close(WindowName::SPRAY_MENU_PANEL); }
 
 class SprayEditBtn : public WindowBtn {
  public:
