@@ -92,8 +92,15 @@ void CharacterSelector::Started() {
   FillRing();
 }
 
-// The player may have chosen another hero since he last saw the ring.
+// The player may have chosen another hero since he last saw the ring, and can do so on a page above it.
 void CharacterSelector::Enabled() {
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType type, int32_t) {
+    if (type == CollectionType::Character) BringOwnHero();
+  });
+  BringOwnHero();
+}
+
+void CharacterSelector::BringOwnHero() {
   if (myCharacterPos.empty() || GetCurrentCharacterId() == Me().CharacterClassId) return;
   for (int slot = 0; slot < myCharacterPos.Count(); ++slot)
     if (myCharacterPos[slot].character)

@@ -304,7 +304,9 @@ void FriendsPanel::Give() {
   Callback<void(int32_t)> finish{WindowOpening::Of(*this), [this](int32_t errCode) {
                                    myGiveBtn->interactable = true;
                                    // After a lost link the server may have taken the gift. The bag shows what is left.
-                                   if (errCode == 0 || ErrUtils::IsOffline(errCode)) Prompts::CloseWindowOf(*this);
+                                   if (errCode != 0 && !ErrUtils::IsOffline(errCode)) return;
+                                   Prompts::CloseWindowOf(*this);
+                                   SecondTapCover::Start();  // The bag has buttons in this place, too.
                                  }};
   auto answered = [finish, done = OnGiveSuccess](int32_t errCode) {
     finish(errCode);

@@ -148,6 +148,7 @@ void PlayerInfoPanel::SetFollowed(bool followed) {
 void PlayerInfoPanel::SetBlocked(bool blocked) {
   isShield = blocked;
   RefreshBtns();
+  SecondTapCover::Start();  // The opposite button lies there now.
   if (auto friends = FriendsManager::Instance()) friends->FireFriendUpdate(FriendState::Both);  // Their rows show it.
 }
 

@@ -10,6 +10,7 @@
 #include "social/screens/player_card.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 
 class PlayerLocationNearItem : public PlayerRow {
  public:
@@ -30,7 +31,11 @@ class PlayerLocationNearItem : public PlayerRow {
 };
 
 void PlayerLocationNearItem::Created() {
-  myFollowBtn->OnClick.Add(this, [this] { Follow({myShown.CurrentOwner(), [this] { Refresh(true); }}); });
+  auto followed = [this] {
+    Refresh(true);
+    SecondTapCover::Start();  // The row itself lies there now.
+  };
+  myFollowBtn->OnClick.Add(this, [this, followed] { Follow({myShown.CurrentOwner(), followed}); });
   node->Get<Button>()->OnClick.Add(this, &PlayerLocationNearItem::HandleOnClick);
 }
 
@@ -65,6 +70,7 @@ class NearListPanel : public Component {
   Routine Fetch();
   void Found(const PlayerGetLocationNearResponse& rep);
   void Show(const Rows& rows, const List<int32_t>& followed);
+  void RefreshRows();
 
   Weak<ScrollGrid> myScrollGrid;
   Weak<Node> myItemPrefab, myEmptyObj;
@@ -79,11 +85,20 @@ void NearListPanel::Created() {
     row.Get<PlayerLocationNearItem>()->Fill(info, *near, myFollowList.contains(info->Id));
   });
   MyEventManager::OnFriendAdd.Add(this, [this](auto& item, FriendState state) {
-    if (state == FriendState::Follower) myFollowList.push_back(item->PlayerId);
+    if (state != FriendState::Follower) return;
+    myFollowList.push_back(item->PlayerId);
+    RefreshRows();
   });
   MyEventManager::OnFriendRemove.Add(this, [this](int32_t playerId, FriendState state) {
-    if (state == FriendState::Follower) myFollowList.Remove(playerId);
+    if (state != FriendState::Follower) return;
+    myFollowList.Remove(playerId);
+    RefreshRows();
   });
+}
+
+// In the next frame, as a row that has just asked to follow its player waits for its own answer still.
+void NearListPanel::RefreshRows() {
+  if (IsActive()) After(0, [this] { myScrollGrid->RefreshGrid(); });
 }
 
 void NearListPanel::Enabled() {
@@ -142,7 +157,11 @@ class PlayerBlockItem : public PlayerRow {
 
 void PlayerBlockItem::Fill(const Ref<PlayerBriefInfo>& info, Callback<void()> onRefresh) {
   Show(info);
-  myBtn->OnClick.Add(this, [id = info->Id, onRefresh] { OperPlayerUnShield::DoOperation(id, onRefresh); });
+  auto unblocked = [onRefresh] {
+    SecondTapCover::Start();  // The next player moves up to this place.
+    onRefresh();
+  };
+  myBtn->OnClick.Add(this, [id = info->Id, unblocked] { OperPlayerUnShield::DoOperation(id, unblocked); });
 }
 
 class PlayerBlockListPanel : public Component {
