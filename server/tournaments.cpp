@@ -372,18 +372,20 @@ class TournamentService : public Service {
         node->ParentIndex = i / 2;
         if (depth < cup.Height(level)) node->Children = {2 * i, 2 * i + 1};
         nodes.push_back(node);
+        if (node->teamId != 0) rep->TeamDict[node->teamId] = Describe(cup, node->teamId);
         int32_t gameId = cup.slots[slotIndex].gameId;
         if (int64_t rowId = VideoRowIdOf(*server, gameId)) rep->GameVideos[gameId] = rowId;
       }
     }
-
-    for (auto& [id, entrant] : cup.teams) {
-      auto team = New<CompTeamInfo>();
-      team->TeamId = id;
-      for (int32_t playerId : entrant.players) team->Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
-      rep->TeamDict[id] = team;
-    }
     return rep;
+  }
+
+  static Ref<CompTeamInfo> Describe(const Tournament& cup, int32_t teamId) {
+    auto team = New<CompTeamInfo>();
+    team->TeamId = teamId;
+    for (int32_t playerId : cup.teams.at(teamId).players)
+      team->Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
+    return team;
   }
 
   // What the team in this slot scored in the game that led it there; 0 before that is decided.

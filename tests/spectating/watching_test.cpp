@@ -22,6 +22,7 @@
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
 #include "spectating/screens/live_widgets.h"
 #include "spectating/screens/observe_items.h"
 #include "spectating/screens/spectator_messages.h"
@@ -130,7 +131,16 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   Wait(2);
   Click("RightScrollGrid/Hero1");
   EXPECT_NE(MeManager::MainObservePlayerId(), Me().Id);
-  Wait(1);
+  // He has liked that player before, which his own recording doesn't tell.
+  Click("LikeBtn");
+  ASSERT_TRUE(WaitFor("UnLikeBtn"));
+  MeManager::Instance()->ObserveLikes.clear();
+  FindVisible("GameObserveUI")->Get<GameObserveUI>()->RefreshLikeBtnAndCount();
+  Click("LikeBtn");
+  ASSERT_TRUE(WaitFor("UnLikeBtn"));
+  Click("UnLikeBtn");
+  Click("ConfirmBtn");
+  EXPECT_TRUE(WaitFor("LikeBtn"));
   SavePicture("replay");
   ExpectToSee(played);
 
@@ -313,6 +323,24 @@ TEST_F(Watching, TheCameraGoesOnToThePlayersNextHero) {
   ASSERT_EQ(first, player.fighter->Id());
   player.fighter->Hurt(player.fighter->self.Hp() * 10);
   EXPECT_TRUE(WaitUntil([&] { return watchedHero() != first && watchedHero() == player.fighter->Id(); }, 20));
+}
+
+TEST_F(Watching, TheCameraGoesOnToAMateWhenThePlayerLeavesBeforeTheStart) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient star(*this, "star");
+  OtherMatchClient mate(*this, "mate");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star.id}, {mate.id}}, .seed = 3});
+  ASSERT_TRUE(star.JoinMatch() && mate.JoinMatch());
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  ASSERT_EQ(MeManager::MainObservePlayerId(), star.id);
+  ASSERT_NE(match.phase, sim::Match::Phase::Playing);
+  ASSERT_EQ(star.SendRequest(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>()).errCode, 0);
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  Wait(1);
+  EXPECT_EQ(MeManager::MainObservePlayerId(), mate.id);
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.id);
+  EXPECT_EQ(TextOf("Watched/Name"), server.GetPlayer(mate.id).Name);
 }
 
 // His own match is announced while his client still asks to leave the one that he watches.

@@ -176,6 +176,7 @@ void MyGameBall::OnStartMatch(int32_t) {
   // After a goal the camera is still with the scorer. It returns to the player's own character.
   auto& camera = *FollowCameraController::Instance();
   camera.myTempSetting.reset();
+  camera.myKeepsFollow = false;
   camera.UpdateFollow();
   if (auto me = MeManager::MainCharacterEntity(); me && myAttackArrowPrefab) {
     auto* arrow = myAttackArrowPrefab->Copy();
@@ -196,6 +197,7 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
+  camera.myKeepsFollow = true;            // also when the player mounts or leaves a ride meanwhile; until OnStartMatch
   constexpr double kCelebrationTime = 4;  // seconds
   After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }

@@ -254,6 +254,10 @@ void CelebrationYearMonsterPanel::Created() {
 void CelebrationYearMonsterPanel::Enabled() {
   myPlayPending = false;
   AskForGame(OperPlayerYearMonsterInit::Look);
+  // The link may have been lost before the reply came. When it is back, the player gets a new record.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive() && !myPlaying && !myPlayPending) AskForGame(OperPlayerYearMonsterInit::Look);
+  });
 }
 
 void CelebrationYearMonsterPanel::Disabled() {

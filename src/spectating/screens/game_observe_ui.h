@@ -43,6 +43,8 @@ class GameObserveUI : public Component {
  private:
   // ---- the watched player
   void FindWatchedCharacter();
+  void WatchAnotherPlayer();
+  void RefreshWatchedPlayer();  // all that is told of him, and his mark in the lists
   void RefreshCurrentPlayer();
   void RefreshLikeBtn();
   void RefreshLikeCount();

@@ -225,6 +225,14 @@ void ObserveHallPanel_Competition::FillVideo(ObserveListPanelItem& item, const R
   if (auto compInfo = myCompInfos.Get(video->RowId)) item.InitCompetition(*compInfo);
 }
 
+void ObserveHallPanel_Me::Enabled() {
+  // The link may have been lost before the reply came. When it is back, the player gets a new record.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) UpdateItems();
+  });
+  ObserveHallPanel_Base::Enabled();
+}
+
 void ObserveHallPanel_Me::UpdateItems() {
   OperPlayerVideoGetSelf::DoOperation({this, &ObserveHallPanel_Me::SetVideosAndShow});
 }

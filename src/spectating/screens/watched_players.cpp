@@ -137,9 +137,5 @@ void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool
   if (!object) LogUtils::Error("GameObserveUI.OnClickCharacter, obj==null, id:{}", character->Id);
   me.SetMyObCharacter(object);  // If it is null, EachFrame goes on looking for it.
   FollowCameraController::Instance()->StopObserve();
-  RefreshFollowBtn();
-  RefreshLikeBtnAndCount();
-  RefreshCurrentPlayer();
-  myLeftScrollGrid->RefreshGrid();
-  myRightScrollGrid->RefreshGrid();
+  RefreshWatchedPlayer();
 }

@@ -277,11 +277,10 @@ void DrawPanel::Leave(Callback<void()> then) {
 }
 
 // A match that begins by itself, such as one of a cup, takes the window away without asking. What the player hasn't
-// saved becomes a drawing of its own, so that the one that he was changing stays as it was.
+// saved becomes a drawing of its own, so that the one that he was changing stays as it was. If his list is full
+// already, he sees the new drawing once he has deleted another.
 void DrawPanel::Destroyed() {
-  auto images = LocalImageManager::Instance();
-  bool hasRoom = images && images->AllFiles.Count() < Const::MAX_LOCAL_SPRAY;
-  if (World::IsShuttingDown() || !hasRoom || !myHistory.DirtySinceLastSave()) return;
+  if (World::IsShuttingDown() || !LocalImageManager::Instance() || !myHistory.DirtySinceLastSave()) return;
   DrawSaver(LocalImageManager::GetNewSpray())(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
 }
 
