@@ -285,11 +285,16 @@ static int32_t AttackSkill(MyCharacter& character) {
   return weapon ? weapon->GetAttackSkill() : character.Info().DefSkillId;
 }
 
+// The weapon that button B uses; null also for who holds somebody, whom the button throws.
+static Weapon* AttackWeapon(MyCharacter& character) {
+  return IsCarryingCharacter(character) ? nullptr : character.myEquipAgent->myWeapon.get();
+}
+
 void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
   if (!character) return;
   if (!character->myEntity) return LogUtils::Error("MyBtnB_OnDown mainCharEntity == null");
-  auto* weapon = IsCarryingCharacter(*character) ? nullptr : character->myEquipAgent->myWeapon.get();
+  auto* weapon = AttackWeapon(*character);
   if (weapon && !weapon->myEntity) return LogUtils::Error("MyBtnB_OnDown weapon.myWeaponEntity == null");
 
   // Shows where the attack will go. Weapons that are aimed at a far place have buttons of their own for that.
@@ -313,7 +318,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
 // A weapon that is aimed at a far place has buttons of its own for that, so a drag of this one means nothing for it.
 void SkillPanel::MyBtnB_OnDrag(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
-  if (!character || dynamic_cast<WeaponAim*>(character->myEquipAgent->myWeapon.get())) return;
+  if (!character || dynamic_cast<WeaponAim*>(AttackWeapon(*character))) return;
   IndicateManager::Instance()->ShowIndicate(AttackSkill(*character), myBtnB, myCancelRegion);
   OnBtnBDrag(e);
 }
