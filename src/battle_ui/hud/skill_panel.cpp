@@ -253,7 +253,7 @@ void SkillPanel::MyBtnA_OnDown(PointerEvent& e) {
   // With empty hands there is nothing to throw, and 0 shows no marks.
   IndicateManager::Instance()->ShowIndicateDelay(weapon ? weapon->myWeaponEntity()->GetThrowSkillId() : 0, myBtnA,
                                                  myCancelRegion);
-  myCancelRegion->ShowDelay();
+  myCancelRegion->ShowDelay(e);
   OnBtnADown(e);
 }
 
@@ -309,7 +309,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
     if (!skill) return LogUtils::Error("MyBtnB_OnDown skillInfo == null, skillID={}", skillId);
     if (CanBeCanceled(*skill)) {
       if (!myCancelRegion) return LogUtils::Error("MyBtnB_OnDown myCancelRegion == null");
-      myCancelRegion->ShowDelay();
+      myCancelRegion->ShowDelay(e);
     }
   }
   OnBtnBDown(e);
@@ -333,7 +333,7 @@ void SkillPanel::MyBtnB_OnUp(PointerEvent& e) {
 void SkillPanel::FireSkillBtnDown(PointerEvent& e, int32_t index) {
   auto character = MeManager::MainControlCharacter();
   auto skill = character ? GameEntityManager::GetInfo<SkillInfo>(character->GetSkill(index)) : nullptr;
-  if (skill && CanBeCanceled(*skill)) myCancelRegion->ShowDelay();
+  if (skill && CanBeCanceled(*skill)) myCancelRegion->ShowDelay(e);
   OnSkillBtnDown(e, index);
 }
 
