@@ -94,10 +94,15 @@ void CharacterSelector::Started() {
 
 // The player may have chosen another hero since he last saw the ring, and can do so on a page above it.
 void CharacterSelector::Enabled() {
-  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType type, int32_t) {
-    if (type == CollectionType::Character) BringOwnHero();
-  });
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CharacterSelector::FollowChoice);
+  FollowChoice();
   BringOwnHero();
+}
+
+void CharacterSelector::FollowChoice() {
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType type, int32_t) {
+    if (type == CollectionType::Character && IsActive()) BringOwnHero();
+  });
 }
 
 void CharacterSelector::BringOwnHero() {

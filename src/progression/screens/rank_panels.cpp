@@ -1,5 +1,6 @@
 #include "progression/screens/rank_panels.h"
 
+#include "account/ask_again.h"
 #include "account/me.h"
 #include "collection/screens/item_parts.h"
 #include "engine/animator.h"
@@ -478,10 +479,7 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
 class RankingHistoryPanel : public Component {
  public:
   void OnOpen() {
-    // The link may have been lost before the reply came. When it is back, the player gets a new record.
-    MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-      if (IsActive()) OnOpen();
-    });
+    AskAgainWhenBack(*this, &RankingHistoryPanel::OnOpen);
     Refresh({});
     OperPlayerGetRankHistory::DoOperation({this, &RankingHistoryPanel::Refresh});
   }
