@@ -351,7 +351,9 @@ def from_above(piece):
         return ''.join(f'<polygon transform="translate({x} {-z}) rotate({piece.get("rotation", ZERO)[1]})" fill="{body["color"]}" '
                        f'points="{" ".join(f"{a * width:.2f},{-b * depth:.2f}" for a, b in outline)}"/>' for outline in DRAWN[body['mesh']])
     if body:
-        width, _, depth = body['size']
+        width, high, depth = body['size']
+        if piece.get('rotation') == [0, 0, 90]:  # It lies on its side. Cylinders are two units long.
+            width = high * (2 if body['mesh'] == 'Cylinder' else 1)
         corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') else 99
         if body.get('slot'):
             body = {**body, 'color': WATER}  # its material has the colour
