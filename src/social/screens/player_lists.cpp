@@ -32,7 +32,7 @@ class PlayerLocationNearItem : public PlayerRow {
 
 void PlayerLocationNearItem::Created() {
   auto followed = [this] {
-    Refresh(true);
+    Refresh(/*followed=*/true);
     SecondTapCover::Start();  // The row itself lies there now.
   };
   myFollowBtn->OnClick.Add(this, [this, followed] { Follow({myShown.CurrentOwner(), followed}); });
