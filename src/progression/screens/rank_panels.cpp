@@ -466,8 +466,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
         .ToString(LanguageManager::GetText("RankHistory.SeasoTime"));
   };
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
-  auto end = startOf(season + 1, -1);  // empty for the last season
-  myTimeText->text = end.empty() ? end : startOf(season, 1) + " - " + end;
+  auto end = startOf(season + 1, /*minutes=*/-1);  // empty for the last season
+  myTimeText->text = end.empty() ? end : startOf(season, /*minutes=*/1) + " - " + end;
   // A score that just fills a rank can also be the next rank without a star. Then the server's rank decides.
   int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true);
   int32_t shown = rank == byScore + 1 ? rank : byScore;
@@ -482,7 +482,7 @@ class RankingHistoryPanel : public Component {
     MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
       if (IsActive()) OnOpen();
     });
-    Refresh({});
+    Refresh(/*list=*/{});  // until the reply comes
     OperPlayerGetRankHistory::DoOperation({this, &RankingHistoryPanel::Refresh});
   }
   MESSAGES(OnOpen)
