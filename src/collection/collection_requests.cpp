@@ -260,7 +260,7 @@ PLAYER_PUSH(PLAYER_USE_EXPERIENCE_CARD, MsgPlayerUseExperienceCard)
 // ---- the institute
 
 void OperPlayerPickEssences::DoOperation(OnErrCode callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_PICK_ESSENCES, /*request=*/{}, callback, [=](const IntResponse& rep) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_PICK_ESSENCES, {}, callback, [=](const IntResponse& rep) {
     int32_t collected = rep.Val;
     Me().SetEssencesPool(Me().EssencesPool() - static_cast<float>(collected));
     Me().AwardPlayerItem(PlayerItemType::Essences, collected, Source::PickEssences);
