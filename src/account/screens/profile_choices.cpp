@@ -125,6 +125,7 @@ void SelectGender::ToggleChanged(Node* toggled) {
 }
 
 void EnterNamePanel::Enabled() {
+  // The field becomes active only after the window.
   After(0, [this] { myInputField->StartEditing(); });
 }
 
