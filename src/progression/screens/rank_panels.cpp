@@ -330,7 +330,7 @@ void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) 
   float view = scroll.Viewport()->rect->Width(), beyond = scroll.Content()->rect->Width() - view;
   float middle =
       static_cast<float>(row.padding.left) + (static_cast<float>(cell) + 0.5f) * (row.cellSize.x + row.spacing.x);
-  scroll.SetNormalizedPosition(0, beyond > 0 ? std::clamp((middle - view / 2) / beyond, 0.f, 1.f) : 0);
+  scroll.SetNormalizedPosition(/*axis=*/0, beyond > 0 ? std::clamp((middle - view / 2) / beyond, 0.f, 1.f) : 0);
 }
 
 static bool IsRankRewardWaiting() { return MeManager::MainPlayer() && RankReward::FirstClaimable(Me()).reward; }

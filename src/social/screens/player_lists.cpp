@@ -111,7 +111,7 @@ void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
 }
 
 Routine NearListPanel::Fetch() {
-  for (int tries = 20; tries > 0; --tries) {
+  for (int tries = 20; tries > 0; --tries) {  // So many seconds may pass until the device knows.
     if (auto location = LocationManager::Instance()->GetLocation()) {
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
