@@ -37,7 +37,6 @@ struct ABUtil {
 
   static Text LowerPath(std::string_view path);  // paths are the same in any case
 
-  // Writes a file, and tries again if it isn't there in full afterwards. False if it never is.
   static bool SafeWrite(const std::string& path, std::string_view bytes);
   static void SafeDelete(const std::string& path);
 
