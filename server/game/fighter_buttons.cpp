@@ -246,6 +246,7 @@ int32_t Fighter::SwitchWeapons() {
   ShowAction(New<SwitchActionEntity>());
   auto* fromHand = weapon;
   auto* fromBack = spareWeapon;
+  // The one on his back comes off first, as Stow would drop it to make room.
   if (fromBack) fromBack->LeaveOwner();
   if (fromHand) fromHand->Stow(*this);
   if (fromBack) fromBack->GiveTo(*this, /*picked=*/false);

@@ -155,8 +155,8 @@ MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
   Ptr(character)->PlayActions(entity->ActionHandler);
   character->myMoveAgent->InstanceMoveObj();
-  character->node->layer = Layers::NumberOf("Character");  // where a SceneInputPanel looks for him
-  character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};
+  character->node->layer = Layers::NumberOf("Character");       // where a SceneInputPanel looks for him
+  character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};  // metres, so that a tap hits him easily
   return character;
 }
 

@@ -33,7 +33,7 @@ class PlayerLocationNearItem : public PlayerRow {
 
 void PlayerLocationNearItem::Created() {
   auto followed = [this] {
-    Refresh(true);
+    Refresh(/*followed=*/true);
     SecondTapCover::Start();  // The row itself lies there now.
   };
   myFollowBtn->OnClick.Add(this, [this, followed] { Follow({myShown.CurrentOwner(), followed}); });
@@ -118,7 +118,7 @@ void NearListPanel::AskWhoIsNear() {
 }
 
 Routine NearListPanel::Fetch() {
-  for (int tries = 20; tries > 0; --tries) {
+  for (int tries = 20; tries > 0; --tries) {  // So many seconds may pass until the device knows.
     if (auto location = LocationManager::Instance()->GetLocation()) {
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});

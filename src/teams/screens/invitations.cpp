@@ -208,6 +208,7 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
 void EnterTeamIDPanel::Enabled() {
+  // The field becomes active only after the window.
   After(0, [this] { myInputField->StartEditing(); });
 }
 
