@@ -356,7 +356,7 @@ void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool delayed) {
 
 // The pictures of the heroes lie over all windows, so they are hidden while another one is open.
 void GameIndividualCompletePanel::Instance_OnWindowChanged() {
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   for (auto& view : myModelSlot) view->node->Get<RawImage>()->color.a = top && top->node == node;
 }
 

@@ -10,6 +10,7 @@
 #include "engine/register_component.h"
 #include "engine/ui/clicks.h"
 #include "net/my_event_manager.h"
+#include "ui/dialogs/message_line.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows/second_tap_cover.h"
@@ -265,6 +266,12 @@ bool WindowManager::HasFullscreenWindow() const {
 
 PopupWindow* WindowManager::GetTopWindow() const {
   return myWindowList.empty() || IsGone(myWindowList.back()) ? nullptr : myWindowList.back().get();
+}
+
+PopupWindow* WindowManager::GetTopPage() const {
+  for (auto& window : std::views::reverse(myWindowList))
+    if (!IsGone(window) && !MessageLine::IsShownIn(*window)) return window.get();
+  return nullptr;
 }
 
 // ---- each frame

@@ -476,6 +476,19 @@ TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
   EXPECT_FALSE(FindVisible("Curtain"));
 }
 
+TEST_F(ModeScreens, TheCameraStaysBackAtTheEndThoughSomebodyHasJustKicked) {
+  ASSERT_TRUE(Starts(kLawnBall) && WaitUntilPlaying());
+  StopRobots();
+  Ball()->GiveTo(MyFighter(), false);
+  Wait(0.3);
+  float dist = Camera().dist;
+  PressKey(KeyCode::K);
+  Wait(0.2);
+  Mine().Finish(0);
+  Wait(2);
+  EXPECT_FLOAT_EQ(Camera().dist, dist * 1.5f);
+}
+
 TEST_F(ModeScreens, AnArrowPointsToABallThatIsOutOfView) {
   ASSERT_TRUE(Starts(kLawnBall) && WaitUntilPlaying());
   StopRobots();
