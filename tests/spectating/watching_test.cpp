@@ -343,6 +343,22 @@ TEST_F(Watching, TheCameraGoesOnToAMateWhenThePlayerLeavesBeforeTheStart) {
   EXPECT_EQ(TextOf("Watched/Name"), server.GetPlayer(mate.id).Name);
 }
 
+TEST_F(Watching, WhoComesLateToARelaySeesWhoFightsNow) {
+  constexpr int32_t kRelay = 14;
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = kRelay, .listType = GameListType::Guild});
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  auto& first = match.seats.front();
+  first.fighter->Hurt(first.fighter->self.Hp() * 10);
+  ASSERT_TRUE(WaitUntil([&] { return match.fighters.size() > 2; }, 20)) << "the next one comes in";
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  auto& watched = *match.SeatOf(MeManager::MainObservePlayerId());
+  EXPECT_NE(watched.Id(), first.Id());
+  EXPECT_EQ(watched.Faction(), first.Faction());
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->Id, watched.fighter->Id());
+}
+
 // His own match is announced while his client still asks to leave the one that he watches.
 TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
   ASSERT_TRUE(EnterLobby());
