@@ -9,6 +9,7 @@
 #include "core/language_manager.h"
 #include "model/character_entity.h"
 #include "model/game_info.h"
+#include "presentation/follow_camera.h"
 #include "protocol/mp_serializer_lz4.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
@@ -357,6 +358,29 @@ TEST_F(Watching, WhoComesLateToARelaySeesWhoFightsNow) {
   EXPECT_NE(watched.Id(), first.Id());
   EXPECT_EQ(watched.Faction(), first.Faction());
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->Id, watched.fighter->Id());
+}
+
+// As a fallen player does, until he is back or loses his link.
+TEST_F(Watching, WhoeverComesLaterFollowsTheMateThatThePlayerFollows) {
+  ASSERT_TRUE(EnterLobby());
+  auto star = std::make_unique<OtherMatchClient>(*this, "star");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star->id}}, .seed = 3});
+  ASSERT_TRUE(star->JoinMatch());
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  auto& seat = *match.SeatOf(star->id);
+  constexpr int32_t kNextHero = 1;
+  for (int i = 0; i < 2; ++i)  // The first is himself.
+    ASSERT_EQ(star->SendCommand(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kNextHero}), 0);
+  ASSERT_NE(seat.observedCharacterId, seat.fighter->Id());
+
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  auto follows = [](int32_t hero) {
+    return FollowCameraController::Instance()->FollowObj() == GameObjectManager::Find(hero)->node;
+  };
+  EXPECT_TRUE(follows(seat.observedCharacterId));
+  star.reset();
+  EXPECT_TRUE(WaitUntil([&] { return follows(seat.fighter->Id()); }, 5));
 }
 
 // His own match is announced while his client still asks to leave the one that he watches.
