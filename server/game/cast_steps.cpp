@@ -569,8 +569,7 @@ Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, c
       myWeapon->onAttackRelease = nullptr;
       return kDone;
     }
-    // This calls onAttackRelease, which ends the caster's action.
-    if (time >= longestTime) myCaster.ReleaseAttack({myCaster.Rot()}, /*canceled=*/false);
+    if (time >= longestTime) myCaster.EndCharge();  // This calls onAttackRelease, which ends the caster's action.
     return myActionCookie == 0;
   };
 }

@@ -91,10 +91,7 @@ void AnnounceToGuild(const Team& team) {
 
 void ShowTeamInLobby() {
   LobbyUIRoot::NextOpenObserveHallPanel = false;  // It would cover the team.
-  if (MeManager::Instance()->IsObserve)
-    LobbyManager::ExitObserveGame();
-  else
-    LobbyManager::ExitToLobby();
+  LobbyManager::ExitToLobby();
 }
 
 Ptr<TeamPanel> ShowJoinedTeam() {
