@@ -60,6 +60,7 @@ class GameRecordPanel : public Component {
   COMPONENT(GameRecordPanel, Component)
 
  private:
+  void FetchRecords();
   void OnGameRecordReceived(const PlayerGetGameRecordResponse& rep);
 };
 
@@ -154,8 +155,12 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 void GameRecordPanel::Enabled() {
   // The link may have been lost before the reply came. When it is back, the player gets a new record.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) Enabled();
+    if (IsActive()) FetchRecords();
   });
+  FetchRecords();
+}
+
+void GameRecordPanel::FetchRecords() {
   node->Get<StrangerGameRecordPanel>()->Init(Me().DataGameRecord);  // as far as his record knows them
   List<int32_t> classIds = Empty;
   for (auto& [classId, row] : node->Get<StrangerGameRecordPanel>()->Rows()) classIds.push_back(classId);
