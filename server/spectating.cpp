@@ -102,7 +102,7 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   auto& live = myLives[match.game->Id];
   if (!live) live = New<LVGameInfo>();
   bool isRecorded = live->RowId != 0;
-  if (isRecorded) return live;
+  if (isRecorded) return live;  // It stays as it was at the end of the match.
   List<Ref<GamePlayerInfo>> players;
   for (auto& seat : match.seats) players.push_back(seat.player);
   live->Describe(*match.game, players);

@@ -128,7 +128,7 @@ class TournamentService : public Service {
     auto& cup = RequireTournament(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
-    if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();
+    if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();  // a newcomer
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
 
     // A minor is warned that his play time may end before the tournament. If he agrees, the client asks again without
@@ -155,6 +155,7 @@ class TournamentService : public Service {
 
   // The client asks for all that it shows of tournaments by this one request.
   Ref<ResponseData> Query(Player& player, const IntArrayRequest& req) {
+    // The places of the values. The fourth means something else for a group than for the overview.
     enum Value { Kind, CompetitionId, SubCompetitionId, GroupLevel, GroupIndex, WithTree = GroupLevel };
     auto& values = req.ValArray;
     auto kind = static_cast<CompQueryType>(values[Kind]);
@@ -667,7 +668,7 @@ class TournamentService : public Service {
   Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
     Map<int32_t, int32_t> heroes;
     for (int32_t id : players) {
-      auto& player = server->GetPlayerToChange(id);
+      auto& player = server->GetPlayer(id);
       heroes[id] = player.GetSelectedSkin(player.CharacterClassId);
     }
     return heroes;

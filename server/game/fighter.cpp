@@ -172,7 +172,7 @@ void Fighter::Step() {
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
   // The fighter may hold another weapon by now than the one that goes on while the button is held.
-  bool attacksOn = myHoldsAttackButton && AttackSkill().IsSkillDown;
+  bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
   bool wantsToAttack = attacksOn || match.Now() < myRetryAttackUntil;
   bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
   if (hasAttacked) myRetryAttackUntil = 0;

@@ -164,7 +164,7 @@ int32_t Match::FreeIndexIn(int32_t faction) const {
 // choose.
 bool Match::HasHeroChoice(const Seat& seat) const {
   if (seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty()) return true;
-  auto& player = service.server->GetPlayerToChange(seat.Id());
+  auto& player = service.server->GetPlayer(seat.Id());
   for (auto type : {CollectionType::HeroExperienceCard, CollectionType::CarnivalHeroCard}) {
     for (auto& [id, copies] : player.FindCollectionsByType(type))
       if (CanPlay(seat, *CollectionManager::GetCollectionInfo(id))) return true;
@@ -465,7 +465,7 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
 bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
   // On the training ground one may try every hero.
   if (info.GameType == GameType::TrainingNovice && item.CollectionType == CollectionType::Character) return true;
-  auto& player = service.server->GetPlayerToChange(seat.Id());
+  auto& player = service.server->GetPlayer(seat.Id());
   if (!player.ExistCollection(item.Id)) return false;
   if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
   if (!game->LendsHeroes()) return false;
@@ -536,7 +536,7 @@ int32_t Match::FirstHeroOf(const Seat& seat) const {
 void Match::FillLineUp(Seat& seat) {
   auto heroes = AllHeroes();
   if (IsEmpty(seat.lineUp)) {
-    auto& player = service.server->GetPlayerToChange(seat.Id());
+    auto& player = service.server->GetPlayer(seat.Id());
     int32_t usualHero = UsualHeroOf(seat);
     int32_t error = ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0);
     if (error != 0) seat.lineUp[0] = usualHero;  // He needn't own him.

@@ -215,6 +215,7 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
       // Only done because PutOnStack throws when the script's environment has ended meanwhile.
       lua_pop(thread->PutOnStack(), 1);
       ScriptCall call(&method, self, callId);  // one call for all steps, so that its arguments stay good
+      // What the routine calls in the client, and what that calls back, uses the routine's own stack.
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;

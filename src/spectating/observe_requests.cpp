@@ -15,7 +15,7 @@
 #include "ui/ui_hooks.h"
 
 [[maybe_unused]] static const bool sHooks = [] {
-  UiHooks::SetObserveAwardQuiet = [] { OperPlayerObserveAwardQuiet::DoOperation(true); };
+  UiHooks::SetObserveAwardQuiet = [] { OperPlayerObserveAwardQuiet::DoOperation(/*value=*/true); };
   return true;
 }();
 

@@ -365,6 +365,24 @@ TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
   }
 }
 
+TEST_F(Watching, WhoLeavesADuelThatIsCalledOffWatchesNoMore) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient host(*this, "host");
+  auto& duel = games.CreateMatch({.gameClassId = 1,
+                                  .seats = {{host.id, 0}, {LocalServer::kFirstSampleId, 1}},
+                                  .listType = GameListType::Solo,
+                                  .fillWithRobots = false});
+  ASSERT_TRUE(host.JoinMatch());
+  OperPlayerEnterLiveGame::DoOperation(duel.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  EXPECT_EQ(games.WatchedBy(Me().Id), &duel);
+  duel.Leave(duel.seats[1]);
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  Click("MessageDialog/CloseBtn");
+  ASSERT_TRUE(IsInLobby());
+  EXPECT_FALSE(games.WatchedBy(Me().Id));
+}
+
 TEST_F(Watching, TheSidesOfABattleRoyaleStandInTwoHalves) {
   constexpr int32_t kAlone = 8;      // ten players
   constexpr int32_t kInSquads = 15;  // four squads of two

@@ -470,5 +470,6 @@ void WeaponBall::StopPulls() {
 
 void WeaponBall::StopAimCamera() {
   StopPulls();
+  if (auto& game = MeManager::MainGame(); game && game->End) return;  // From then on the camera stays where it is.
   if (auto camera = FollowCameraController::Instance()) camera->myTempSetting.reset();
 }

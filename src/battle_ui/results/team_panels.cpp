@@ -322,13 +322,13 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
 void GameIndividualCompletePanel::ShowRank(int32_t rank) {
   Set<int32_t> squads;
   for (auto& character : Result::EndCharacterList) squads.Add(character->Faction);
-  bool isKnown = rank != Result::kNoRank;
-  Parts::Show(myRank, isKnown);
   // There is a picture for the first, one for the upper half and one for the rest.
   myRankImg1->SetActive(rank == 0);
   myRankImg2->SetActive(rank != 0 && rank < squads.Count() / 2);
-  myRankImg3->SetActive(rank != 0 && rank >= squads.Count() / 2 && isKnown);
-  myRank->text = LanguageManager::GetText("individual_rank", int64_t{rank} + 1);
+  myRankImg3->SetActive(rank != 0 && rank >= squads.Count() / 2);
+  // A loser's place comes with his own result, which may be missing.
+  myRank->text = rank == Result::kNoRank ? LanguageManager::GetText("hud_defeat")
+                                         : LanguageManager::GetText("individual_rank", int64_t{rank} + 1);
 }
 
 void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterCompleteInfo& member) {

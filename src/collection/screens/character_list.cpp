@@ -94,10 +94,15 @@ void CharacterSelector::Started() {
 
 // The player may have chosen another hero since he last saw the ring, and can do so on a page above it.
 void CharacterSelector::Enabled() {
-  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType type, int32_t) {
-    if (type == CollectionType::Character) BringOwnHero();
-  });
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CharacterSelector::FollowChoice);
+  FollowChoice();
   BringOwnHero();
+}
+
+void CharacterSelector::FollowChoice() {
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType type, int32_t) {
+    if (type == CollectionType::Character && IsActive()) BringOwnHero();
+  });
 }
 
 void CharacterSelector::BringOwnHero() {
@@ -150,8 +155,8 @@ MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
   Ptr(character)->PlayActions(entity->ActionHandler);
   character->myMoveAgent->InstanceMoveObj();
-  character->node->layer = Layers::NumberOf("Character");  // where a SceneInputPanel looks for him
-  character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};
+  character->node->layer = Layers::NumberOf("Character");       // where a SceneInputPanel looks for him
+  character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};  // metres, so that a tap hits him easily
   return character;
 }
 

@@ -274,7 +274,7 @@ void BuyConfirmPanel::UpdateCouponUI() {
   for (auto& [currency, price] : myPriceDict)
     myBtnGrid->Child(NameOf(currency))->GetBelow<Label>()->text = ToText(PriceIn(currency));
   if (!myCouponObj) return;
-  myCouponObj->SetActive(myCouponIndex >= 0);  // -1: the player has no coupon that fits
+  myCouponObj->SetActive(myCouponIndex >= 0);  // -1: the player has no coupon that fits. 0: He uses none.
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
   int32_t full = myPriceDict.at(coupon->PlayerItemType);

@@ -384,6 +384,7 @@ class TeamFriendsBar : public Component {
 void TeamFriendsBar::Enabled() {
   myGuildTab->SetActive(bool(MeManager::MainGuild()));
   After(0, [this] {
+    // By now Started has chosen the first tab.
     auto* tab = myTabGroup->CurrentSelect();
     if (tab && !tab->IsActiveSelf()) return myTabGroup->SetCurrentSelect(myBothFollowTab.get());  // which calls Show
     Show(tab);

@@ -1,5 +1,6 @@
 // The players who are near, and those who are blocked.
 
+#include "account/ask_again.h"
 #include "account/player_requests.h"
 #include "device/device_manager.h"
 #include "device/permissions.h"
@@ -32,7 +33,7 @@ class PlayerLocationNearItem : public PlayerRow {
 
 void PlayerLocationNearItem::Created() {
   auto followed = [this] {
-    Refresh(true);
+    Refresh(/*followed=*/true);
     SecondTapCover::Start();  // The row itself lies there now.
   };
   myFollowBtn->OnClick.Add(this, [this, followed] { Follow({myShown.CurrentOwner(), followed}); });
@@ -67,6 +68,7 @@ class NearListPanel : public Component {
  private:
   using Rows = List<std::pair<Ref<PlayerBriefInfo>, Ref<PlayerNear>>>;
   void Permitted(const Text& permission, bool allow, bool shouldShowReason);
+  void AskWhoIsNear();
   Routine Fetch();
   void Found(const PlayerGetLocationNearResponse& rep);
   void Show(const Rows& rows, const List<int32_t>& followed);
@@ -106,12 +108,17 @@ void NearListPanel::Enabled() {
 }
 
 void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
-  if (allow) return Run(Fetch());
+  if (allow) return AskWhoIsNear();
   ExplainMissingPermission("location", shouldShowReason);
 }
 
+void NearListPanel::AskWhoIsNear() {
+  AskAgainWhenBack(*this, &NearListPanel::AskWhoIsNear);
+  Run(Fetch());
+}
+
 Routine NearListPanel::Fetch() {
-  for (int tries = 20; tries > 0; --tries) {
+  for (int tries = 20; tries > 0; --tries) {  // So many seconds may pass until the device knows.
     if (auto location = LocationManager::Instance()->GetLocation()) {
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
@@ -181,10 +188,7 @@ class PlayerBlockListPanel : public Component {
 };
 
 void PlayerBlockListPanel::OnOpen() {
-  // The link may have been lost before the reply came. When it is back, the player gets a new record.
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) OnOpen();
-  });
+  AskAgainWhenBack(*this, &PlayerBlockListPanel::OnOpen);
   myScrollGrid->Clear();
   blockInfoList.clear();
   myEnptyObj->SetActive(false);

@@ -1,5 +1,6 @@
 #include "spectating/screens/observe_hall.h"
 
+#include "account/ask_again.h"
 #include "account/me.h"
 #include "engine/register_component.h"
 #include "guilds/records.h"
@@ -226,10 +227,7 @@ void ObserveHallPanel_Competition::FillVideo(ObserveListPanelItem& item, const R
 }
 
 void ObserveHallPanel_Me::Enabled() {
-  // The link may have been lost before the reply came. When it is back, the player gets a new record.
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) UpdateItems();
-  });
+  AskAgainWhenBack(*this, &ObserveHallPanel_Me::UpdateItems);
   ObserveHallPanel_Base::Enabled();
 }
 

@@ -123,8 +123,8 @@ void DrawToolBar::EachFrame() {
   auto* top = WindowManager::Instance()->GetTopPage();
   bool listens = top && node->IsBelow(*top->node);
   for (auto [key, event] : {std::pair(KeyCode::Space, &OnPen), std::pair(KeyCode::X, &OnEraser)}) {
-    if (!myIsMoveMode && listens && Input::KeyWentDown(key)) (*event)(true);
-    if (!myIsMoveMode && Input::KeyWentUp(key)) (*event)(false);
+    if (!myIsMoveMode && listens && Input::KeyWentDown(key)) (*event)(/*down=*/true);
+    if (!myIsMoveMode && Input::KeyWentUp(key)) (*event)(/*down=*/false);
   }
 }
 
@@ -194,7 +194,9 @@ void DrawPanel::OnOpen() {
 // Another window covers this one, and the tools forget what is held. A stroke or a move that is under way ends here.
 void DrawPanel::Disabled() { MoveHandler(/*starts=*/false); }
 
-void DrawPanel::Init(int width, int height, IDrawSaver saver) { Init(Bitmap(width, height), {}, std::move(saver)); }
+void DrawPanel::Init(int width, int height, IDrawSaver saver) {
+  Init(Bitmap(width, height), /*colors=*/{}, std::move(saver));
+}
 
 void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver) {
   myHistory.Clear();

@@ -91,10 +91,7 @@ void AnnounceToGuild(const Team& team) {
 
 void ShowTeamInLobby() {
   LobbyUIRoot::NextOpenObserveHallPanel = false;  // It would cover the team.
-  if (MeManager::Instance()->IsObserve)
-    LobbyManager::ExitObserveGame();
-  else
-    LobbyManager::ExitToLobby();
+  LobbyManager::ExitToLobby();
 }
 
 Ptr<TeamPanel> ShowJoinedTeam() {
@@ -211,6 +208,7 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
 void EnterTeamIDPanel::Enabled() {
+  // The field becomes active only after the window.
   After(0, [this] { myInputField->StartEditing(); });
 }
 

@@ -196,10 +196,10 @@ TEST_F(ModeScreens, WhoLosesAFreeFightReadsNoPlaceThatIsNotKnown) {
   Wait(1);
   EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("hud_defeat"));
   Click("GameEndPanel/Btn");
-  ASSERT_TRUE(WaitFor("GameIndividualCompletePanel/Squad"));
+  ASSERT_TRUE(WaitFor("GameIndividualCompletePanel/Rank"));
   Wait(1);
   SavePicture("place_unknown");
-  EXPECT_FALSE(FindVisible("GameIndividualCompletePanel/Rank"));
+  EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("hud_defeat"));
 }
 
 TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
@@ -474,6 +474,19 @@ TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
   Wait(1.8);
   SavePicture("ball_victory");
   EXPECT_FALSE(FindVisible("Curtain"));
+}
+
+TEST_F(ModeScreens, TheCameraStaysBackAtTheEndThoughSomebodyHasJustKicked) {
+  ASSERT_TRUE(Starts(kLawnBall) && WaitUntilPlaying());
+  StopRobots();
+  Ball()->GiveTo(MyFighter(), false);
+  Wait(0.3);
+  float dist = Camera().dist;
+  PressKey(KeyCode::K);
+  Wait(0.2);
+  Mine().Finish(0);
+  Wait(2);
+  EXPECT_FLOAT_EQ(Camera().dist, dist * 1.5f);
 }
 
 TEST_F(ModeScreens, AnArrowPointsToABallThatIsOutOfView) {
