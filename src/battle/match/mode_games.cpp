@@ -297,7 +297,7 @@ void MyGameChiji::UpdatePosionObj() {
   if (!myPosionObj) return LogUtils::Error("myPosionObj is null on MyGameChiji UpdatePosionObj");
   myPosionObj->SetActive(circle.shown && !myEnd);
   constexpr float kMargin = 0.2f;  // world units by which the ring is wider than the circle
-  myPosionObj->SetLocalScale(Radius + kMargin);
+  myPosionObj->SetLocalScale({Radius + kMargin, 1, Radius + kMargin});
   myPosionObj->SetPosition(Center);
 }
 
