@@ -508,10 +508,18 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   auto& first = *match.SeatOf(MeManager::MainObservePlayerId());
   auto& mate =
       *std::ranges::find_if(match.seats, [&](auto& it) { return &it != &first && it.Faction() == first.Faction(); });
-  first.fighter->Hurt(first.fighter->self.Hp() * 10);
+  auto falls = [](sim::Seat& seat) { seat.fighter->Hurt(seat.fighter->self.Hp() * 10); };
+  falls(first);
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainObservePlayerId() == mate.Id(); }, 2));
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.Id());
   EXPECT_FALSE(FindVisible("LeftScrollGrid/Hero2"));
+
+  // Now his whole side is down. The camera stays with him when he is back, whoever falls then.
+  falls(mate);
+  ASSERT_TRUE(WaitUntil([&] { return first.fighter->Alive() && mate.fighter->Alive(); }, 20));
+  falls(*std::ranges::find_if(match.seats, [&](auto& it) { return it.Faction() != first.Faction(); }));
+  Wait(0.5);
+  EXPECT_EQ(MeManager::MainObservePlayerId(), mate.Id());
 
   MeManager::Instance()->GameManagerHandle = -1;
   Click("GameObserveUI/ExitBtn");
