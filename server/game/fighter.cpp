@@ -31,8 +31,9 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& start, int32_t facti
     self.Anger = match.info.AppearAnger;
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));  // the same for all in this game
 
-    // A robot's hero has grown with the robot's rank in this match, not with the sample player's own experience.
-    if (auto record = match.service.server->FindPlayerToChange(player.PlayerId)) {
+    // The server plays a robot under the name of one of its sample players. The robot's hero has grown as far as fits
+    // its rank in this match, and not by that player's own experience.
+    if (auto record = match.service.server->FindPlayer(player.PlayerId)) {
       auto& heroExp = seat->isRealPlayer ? record->HeroExpDict : player.HeroExpDict;
       AddGrowth(self, *record, heroExp, /*onTrial=*/player.ExperienceCardId > 0);
     }

@@ -509,11 +509,7 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
     seat.observedCharacterId = wanted->fighter->Id();
   }
 
-  // Whoever watches this player must know, too.
-  match.Announce<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE, [&](auto& msg) {
-    msg.Val1 = seat.Id();
-    msg.Val2 = seat.observedCharacterId;
-  });
+  match.Announce(MsgType::GAME_SWITCH_OBSERVE, seat.ObservedCharacterMsg());
   return WithValue<IntGameResponse>(seat.observedCharacterId);
 }
 COMMAND(GAME_OBSERVE_PLAYER, Observe)

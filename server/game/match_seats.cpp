@@ -245,6 +245,13 @@ int32_t Match::ChooseRobotHero(const Seat& seat) {
 
 // ---- players who come and go
 
+Ref<GSerializable> Seat::ObservedCharacterMsg() const {
+  return Filled<GameDulIntMsg>([this](auto& msg) {
+    msg.Val1 = Id();
+    msg.Val2 = observedCharacterId;
+  });
+}
+
 Seat* Match::SeatOf(int32_t playerId) {
   for (auto* group : {&mySpectators, &seats}) {
     for (auto& seat : *group)
@@ -290,8 +297,11 @@ void Match::SendWholeMatch(Seat& seat) {
     msg.Faction = seat.Faction();
   }));
   SendTo(&seat, MsgType::GAME_PLAYER_ADD, Filled<PlayerListMsg>([&](auto& msg) { msg.PlayerList = PlayerRecords(); }));
-  for (auto& other : seats)
+  for (auto& other : seats) {
     if (other.hasLeft) SendTo(&seat, MsgType::GAME_PLAYER_REMOVE, WithValue<GameIntMsg>(other.Id()));
+    bool watchesMate = other.observedCharacterId != 0;
+    if (seat.isSpectator && watchesMate) SendTo(&seat, MsgType::GAME_SWITCH_OBSERVE, other.ObservedCharacterMsg());
+  }
 
   constexpr ptrdiff_t kMostEntitiesInMessage = 40;
   auto entities = EntityRecords();
@@ -345,6 +355,11 @@ void Match::Disconnect(Seat& seat) {
   seat.hasLostLink = true;
   if (seat.isSpectator || phase == Phase::Over) return;
   SetGameConn(seat, kOffline);
+  if (seat.observedCharacterId != 0) {
+    // When the player is back, his client begins with his own hero. Until then his viewers see what the robot does.
+    seat.observedCharacterId = 0;
+    Announce(MsgType::GAME_SWITCH_OBSERVE, seat.ObservedCharacterMsg());
+  }
   if (seat.fighter) {
     seat.fighter->SetRobotControl(true);
     EndMarks(seat);  // The player can't end his aiming himself.

@@ -8,7 +8,8 @@
 
 #include "net/me_session.h"
 
-// Calls `ask` each time that the link comes back while the page is shown. The player gets a new record then.
+// Calls `ask` each time that the link comes back while the page is shown. The player gets a new record then. `ask` may
+// itself call this, as above: the page's new listener takes the place of its last one.
 template <class Page>
 void AskAgainWhenBack(Page& page, void (Page::*ask)()) {
   MeSession::Instance()->OnPlayerUpdate.Add(&page, [&page, ask] {

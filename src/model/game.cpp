@@ -118,6 +118,7 @@ void Game::GameStart() {
   if (myStartAnnounced) return;
   myStartAnnounced = true;
   Started = true;
+  // The match's ground opens before the prepare area closes, so that everybody always stands on open ground.
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
   if (IsMainGame()) GameCompleteManager::StartGameCharacterList.clear();  // of a match that was left without a result

@@ -88,7 +88,7 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
     return picture ? std::move(picture->image) : Bitmap();
   };
   List<Ref<Sprite>> sprites;
-  for (auto& sprite : PackAtlas(images, readAgain)) {
+  for (auto& sprite : PackAtlas(std::move(images), readAgain)) {
     // The sprites come in the order of their names.
     SpriteDict.Add(names[sprites.size()], sprite);
     sprites.push_back(sprite);

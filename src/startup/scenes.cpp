@@ -6,6 +6,7 @@
 
 #include "core/log.h"
 #include "core/resouce_utils.h"
+#include "engine/draw/shader_program.h"
 #include "engine/files.h"
 #include "engine/world.h"
 #include "startup/art_cache.h"
@@ -41,7 +42,8 @@ void Scenes::Load(const std::string& name) {
   if (!sceneTemplate) return LogUtils::Error("there is no scene {}", name);
   World::LoadScene(name, [sceneTemplate] {
     Texture::FreeReadable();  // above all the pages that the last scene has shown
-    GiveMemoryBack();         // what that scene has left
+    ShaderProgram::FreeAll();
+    GiveMemoryBack();  // what that scene has left
     Build(*sceneTemplate->Root());
   });
 }

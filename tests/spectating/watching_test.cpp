@@ -9,6 +9,7 @@
 #include "core/language_manager.h"
 #include "model/character_entity.h"
 #include "model/game_info.h"
+#include "presentation/follow_camera.h"
 #include "protocol/mp_serializer_lz4.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
@@ -341,6 +342,45 @@ TEST_F(Watching, TheCameraGoesOnToAMateWhenThePlayerLeavesBeforeTheStart) {
   EXPECT_EQ(MeManager::MainObservePlayerId(), mate.id);
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.id);
   EXPECT_EQ(TextOf("Watched/Name"), server.GetPlayer(mate.id).Name);
+}
+
+TEST_F(Watching, WhoComesLateToARelaySeesWhoFightsNow) {
+  constexpr int32_t kRelay = 14;
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = kRelay, .listType = GameListType::Guild});
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  auto& first = match.seats.front();
+  first.fighter->Hurt(first.fighter->self.Hp() * 10);
+  ASSERT_TRUE(WaitUntil([&] { return match.fighters.size() > 2; }, 20)) << "the next one comes in";
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  auto& watched = *match.SeatOf(MeManager::MainObservePlayerId());
+  EXPECT_NE(watched.Id(), first.Id());
+  EXPECT_EQ(watched.Faction(), first.Faction());
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->Id, watched.fighter->Id());
+}
+
+// As a fallen player does, until he is back or loses his link.
+TEST_F(Watching, WhoeverComesLaterFollowsTheMateThatThePlayerFollows) {
+  ASSERT_TRUE(EnterLobby());
+  auto star = std::make_unique<OtherMatchClient>(*this, "star");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star->id}}, .seed = 3});
+  ASSERT_TRUE(star->JoinMatch());
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  auto& seat = *match.SeatOf(star->id);
+  constexpr int32_t kNextHero = 1;
+  for (int i = 0; i < 2; ++i)  // The first is himself.
+    ASSERT_EQ(star->SendCommand(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kNextHero}), 0);
+  ASSERT_NE(seat.observedCharacterId, seat.fighter->Id());
+
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  auto follows = [](int32_t hero) {
+    return FollowCameraController::Instance()->FollowObj() == GameObjectManager::Find(hero)->node;
+  };
+  EXPECT_TRUE(follows(seat.observedCharacterId));
+  star.reset();
+  EXPECT_TRUE(WaitUntil([&] { return follows(seat.fighter->Id()); }, 5));
 }
 
 // His own match is announced while his client still asks to leave the one that he watches.

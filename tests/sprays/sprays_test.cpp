@@ -349,6 +349,19 @@ TEST_F(Spraying, AMatchThatBeginsByItselfTakesNoDrawingAway) {
   EXPECT_TRUE(WaitUntil([&] { return drawings.AllFiles.Count() == Const::MAX_LOCAL_SPRAY + 1; }, 5));
 }
 
+TEST_F(Spraying, ARoomThatOpensByItselfTakesNoDrawingAway) {
+  ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
+  WindowManager::Instance()->CloseAll();  // as when the player has accepted a challenge for his guild
+  Click("SpraysBtn");
+  Click("LocalPrefab");
+  Click("EditBtn");
+  ASSERT_TRUE(WaitFor("DrawPanel"));
+  EXPECT_EQ(Painted(Drawing()), 6);
+  MySceneManager::Instance()->EnterLobbyScene();
+  Wait(5);
+  EXPECT_EQ(LocalImageManager::Instance()->AllFiles.Count(), 1) << "it has been saved once";
+}
+
 TEST_F(Spraying, AnInvitationIsAcceptedOnlyAfterAWordOnTheDrawing) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   OtherClient other(*this, "other");

@@ -226,6 +226,7 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   auto me = MeManager::MainCharacter();
   auto defender = myMatch->GetEntity(characterId).As<CharacterEntity>();
   if (!me || !defender || !myMatch.To<GameTeamBall>().IsStarted) return;
+  // "{0} has won the ball. Attack!" or "{0} has taken the ball. Get back!"
   auto* text = defender->Faction == me->GetFaction() ? "{0}防守成功, 发起进攻" : "{0}截住球了, 快回防";
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
 }
@@ -297,7 +298,7 @@ void MyGameChiji::UpdatePosionObj() {
   if (!myPosionObj) return LogUtils::Error("myPosionObj is null on MyGameChiji UpdatePosionObj");
   myPosionObj->SetActive(circle.shown && !myEnd);
   constexpr float kMargin = 0.2f;  // world units by which the ring is wider than the circle
-  myPosionObj->SetLocalScale(Radius + kMargin);
+  myPosionObj->SetLocalScale({Radius + kMargin, 1, Radius + kMargin});
   myPosionObj->SetPosition(Center);
 }
 
@@ -349,7 +350,7 @@ int32_t MyGameChijiRelive::GetRank(const Character& character) const {
 }
 
 bool MyGameChijiRelive::IsBoss(const Character& character) const {
-  // The second and the third place count as bosses, but not the first one, which is 0.
+  // The second and the third place count as bosses. The first one has the number 0, which the mini map takes for none.
   int32_t rank = GetRank(character);
   return rank == 1 || rank == 2;
 }
@@ -435,6 +436,7 @@ bool MyGameGuildInTurn::MiniMapCanShow(const Character& character) const {
   return MeManager::Instance()->IsObserve || character->Faction == MeManager::Faction() || IsSeenByFriend(character);
 }
 
+// "The other guild has left, so the challenge is off."
 void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成员都退出了游戏，本次挑战取消"); }
 
 // ---- the choice between modes that share a map

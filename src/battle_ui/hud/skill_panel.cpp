@@ -207,6 +207,7 @@ void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
   if (!go.IsActiveSelf()) return;
   go.SetActive(false);
   myControlsToReveal.emplace_back(&go, anim);
+  // The other controls that are unlocked with it join the list first, and all appear together.
   After(0.1, [this] { PlayAppearAnim(); });
 }
 

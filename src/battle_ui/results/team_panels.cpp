@@ -211,7 +211,7 @@ void GameTeamCompletePanel::Show() {
 
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
-void GameTeamCompletePanel::PlayCompleteAction(bool, bool delayed) {
+void GameTeamCompletePanel::PlayCompleteAction(bool /*meWin*/, bool delayed) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
     auto& character = *myCharacterList[i];
     bool won = character.Faction == GameCompleteManager::WinFaction;  // In a draw nobody has.

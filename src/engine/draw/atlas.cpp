@@ -80,8 +80,7 @@ int PageWidth(std::span<const Piece> pieces) {
 }
 }  // namespace
 
-std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures,
-                                   const std::function<Bitmap(size_t index)>& readAgain) {
+std::vector<Ref<Sprite>> PackAtlas(std::vector<Bitmap> pictures, const std::function<Bitmap(size_t index)>& readAgain) {
   std::vector<Ref<Sprite>> sprites;
   std::vector<Piece> shared;
   for (size_t i = 0; i < pictures.size(); ++i) {
@@ -91,7 +90,7 @@ std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures,
       sprites.push_back(New<Sprite>());
       continue;
     }
-    auto texture = New<Texture>(pictures[i]);
+    auto texture = New<Texture>(std::exchange(pictures[i], {}));  // Each picture is freed as soon as it isn't needed.
     if (readAgain) texture->ReadAgainBy([readAgain, i] { return readAgain(i); });
     sprites.push_back(New<Sprite>(texture));
   }
@@ -104,7 +103,7 @@ std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures,
     std::vector<Piece> placed(rest.begin(), rest.begin() + ptrdiff_t(Place(rest, packer)));
     rest = rest.subspan(placed.size());
     int height = packer.Top();
-    auto given = [&](const Piece& piece) -> const Bitmap& { return pictures[piece.index]; };
+    auto given = [&](const Piece& piece) { return std::exchange(pictures[piece.index], {}); };
     auto texture = Texture::Page(DrawPage(width, height, placed, given));
     for (auto& piece : placed) {
       sprites[piece.index]->texture = texture;

@@ -22,5 +22,5 @@ class RectanglePacker {
 // A sprite for each picture. The textures that they share are no larger than needed; large pictures get their own.
 // `readAgain` reads the picture with that index once more, for a texture that was freed meanwhile (see
 // Texture::ReadAgainBy). Without it the textures are never freed.
-std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures,
+std::vector<Ref<Sprite>> PackAtlas(std::vector<Bitmap> pictures,
                                    const std::function<Bitmap(size_t index)>& readAgain = nullptr);

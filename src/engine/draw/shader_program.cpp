@@ -1,6 +1,7 @@
 #include "engine/draw/shader_program.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/log.h"
 #include "engine/draw/gpu.h"
@@ -220,9 +221,14 @@ struct ProgramCode {
   }
 };
 
+auto& AllPrograms() {
+  static auto& all = *new std::unordered_set<ShaderProgram*>;  // The last shaders go when the program ends.
+  return all;
+}
+
 }  // namespace
 
-// A program of the driver, which needs more than a megabyte for each.
+// A program of the driver.
 struct ShaderProgram::Linked {
   uint32_t name;
   explicit Linked(uint32_t name) : name(name) {}
@@ -242,6 +248,14 @@ std::shared_ptr<const ShaderProgram::Linked> ShaderProgram::Link(const std::stri
       vertex, pixel, {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"}));
   program = shared;
   return shared;
+}
+
+ShaderProgram::~ShaderProgram() { AllPrograms().erase(this); }
+
+void ShaderProgram::FreeAll() {
+  if (AllPrograms().empty()) return;
+  glUseProgram(0);  // The driver keeps the present one until then.
+  for (ShaderProgram* program : AllPrograms()) program->myLinked = nullptr;
 }
 
 ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
@@ -293,6 +307,7 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   myLinked = Link(code.vertexHead + Replaced(vertexCode, "SURFACE", variant & kByCorner ? surface : ""),
                   code.pixelHead + Replaced(kFragmentCode, "SURFACE", surface));
   name = myLinked->name;
+  AllPrograms().insert(this);
 
   auto find = [&](const char* uniform) { return glGetUniformLocation(name, uniform); };  // -1 when it isn't used
   for (auto& value : values)
@@ -317,7 +332,8 @@ const ShaderProgram& ShaderProgram::Use(Shader& shader, uint32_t variant) {
   if (DrawQuality::saturation != 1) variant |= kSaturated;
   auto& program = shader.myPrograms[variant];
   auto build = [&] { program = std::make_shared<ShaderProgram>(shader, variant); };
-  if (!program && !Guard(build)) {  // The shader's own code has an error. Its bodies are shown in magenta.
+  bool isBuilt = program && program->myLinked;
+  if (!isBuilt && !Guard(build)) {  // The shader's own code has an error. Its bodies are shown in magenta.
     shader.surface = "color = vec4(1.0, 0.0, 1.0, 1.0);";
     shader.shape.clear();
     build();

@@ -1,6 +1,6 @@
 #pragma once
 // A shader as the graphics processor runs it. There is a program for each pass and each set of needs, which does no
-// more than that. For SceneDrawer alone.
+// more than that. For SceneDrawer alone, but for FreeAll.
 
 #include "engine/draw/material.h"
 
@@ -18,6 +18,9 @@ struct ShaderProgram {
   static constexpr uint32_t kFirstOfCopy = 5;  // From this attribute on they differ from copy to copy of a mesh.
   // Builds the program when it is first used. One whose code is broken draws in pink.
   static const ShaderProgram& Use(Shader& shader, uint32_t variant);
+  // Takes the programs from the driver, which needs more than a megabyte for each. To be called between two scenes:
+  // those that the next one uses, too, are built again.
+  static void FreeAll();
 
   struct Uniform {  // a value of the material
     ShaderValues::Value byDefault;
@@ -31,9 +34,10 @@ struct ShaderProgram {
 
   ShaderProgram(const Shader& shader, uint32_t variant);
   ShaderProgram(const ShaderProgram&) = delete;
+  ~ShaderProgram();
 
  private:
   struct Linked;
   static std::shared_ptr<const Linked> Link(const std::string& vertex, const std::string& pixel);
-  std::shared_ptr<const Linked> myLinked;  // may be that of other shaders, too
+  std::shared_ptr<const Linked> myLinked;  // may be that of other shaders, too; null once FreeAll has taken it
 };

@@ -146,19 +146,27 @@ void Texture::Update(const Bitmap& image) {
 }
 
 void Texture::Fill(const Bitmap& image) {
-  Bitmap level = image.Part(0, 0, std::max(myWidth, 1), std::max(myHeight, 1));  // as large as Allocate made it
-  myOpaque = MultiplyByOpacity(level);
   glBindTexture(GL_TEXTURE_2D, myName);
-  auto put = [&](int number) {
-    glTexSubImage2D(GL_TEXTURE_2D, number, 0, 0, level.Width(), level.Height(), GL_RGBA, GL_UNSIGNED_BYTE,
-                    level.Data());
+  myOpaque = true;
+  int width = std::max(myWidth, 1), height = std::max(myHeight, 1);  // as large as Allocate made it
+  auto put = [&](int number, int bottom, const Bitmap& rows) {
+    glTexSubImage2D(GL_TEXTURE_2D, number, 0, bottom, rows.Width(), rows.Height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                    rows.Data());
   };
-  put(0);
+  // Pages are the largest of all textures, and have no smaller copies. They are put in piece by piece, as a copy of the
+  // whole picture would take up to 16 MB.
+  int rowsAtOnce = Levels() > 1 ? height : 64;
+  Bitmap level;
+  for (int bottom = 0; bottom < height; bottom += rowsAtOnce) {
+    level = image.Part(0, bottom, width, std::min(rowsAtOnce, height - bottom));
+    myOpaque &= MultiplyByOpacity(level);
+    put(0, bottom, level);
+  }
   // glGenerateMipmap draws the smaller copies. Without a graphics card that costs memory: the driver holds what each
   // pass has read until as many passes wait at once again.
   for (int number = 1; number < Levels(); ++number) {
     level = Halved(level);
-    put(number);
+    put(number, 0, level);
   }
 }
 

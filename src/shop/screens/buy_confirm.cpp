@@ -90,6 +90,7 @@ void CouponItem::Init(int32_t index) {
 class SelectCouponPanel : public Component {
  public:
   // `defIndex` is the coupon that is chosen at first. `callback` gets the index of each choice; 0 for no coupon.
+  // `panel` is the window of the purchase, which buys when the player presses the button here.
   void Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex, BuyConfirmPanel& panel,
             Callback<void(int32_t index)> callback);
   void Item_OnClick(CouponItem* item);  // null: no coupon

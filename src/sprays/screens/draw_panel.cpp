@@ -278,13 +278,21 @@ void DrawPanel::Leave(Callback<void()> then) {
   Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveFirst}, {this, giveUp});
 }
 
-// A match that begins by itself, such as one of a cup, takes the window away without asking. What the player hasn't
-// saved becomes a drawing of its own, so that the one that he was changing stays as it was. If his list is full
-// already, he sees the new drawing once he has deleted another.
-void DrawPanel::Destroyed() {
+// A match that begins by itself, such as one of a cup, takes the window away without asking. So does a challenge that
+// the player accepts for his guild. What he hasn't saved becomes a drawing of its own, so that the one that he was
+// changing stays as it was. If his list is full already, he sees the new drawing once he has deleted another.
+void DrawPanel::KeepUnsaved() {
   if (World::IsShuttingDown() || !LocalImageManager::Instance() || !myHistory.DirtySinceLastSave()) return;
   DrawSaver(LocalImageManager::GetNewSpray())(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
+  myHistory.Save();
 }
+
+void DrawPanel::OnClose() {
+  MoveHandler(/*starts=*/false);  // A stroke or a move that is under way belongs to the drawing, too.
+  KeepUnsaved();
+}
+
+void DrawPanel::Destroyed() { KeepUnsaved(); }
 
 void DrawPanel::CancelHandler() {
   Leave({this, [this] { Prompts::CloseWindowOf(*this); }});

@@ -129,7 +129,7 @@ void InvitePanel::AcceptBtnClickHandler() {
     if (!MeManager::MainTeam()) WindowManager::Instance()->CloseAll();
     OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
   };
-  // A drawing that isn't saved would be lost with its window.
+  // The player decides what becomes of a drawing that he hasn't saved.
   auto* drawing = WindowManager::Instance()->FindOpen(DrawPanel::DescribedName);
   if (drawing)
     drawing->node->Get<DrawPanel>()->Leave(join);

@@ -124,7 +124,7 @@ Node* WindowManager::Popup(std::string_view name) {
 Node* WindowManager::Preload(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
-  window->node->SetActive(false);
+  window->node->SetActive(false);  // A new window is hidden already. An open one only stays so until the next LayOut.
   return window->node;
 }
 
