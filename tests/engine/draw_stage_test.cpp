@@ -1,5 +1,6 @@
 #include "engine/draw/quality.h"
 #include "engine/draw/scene_drawer.h"
+#include "engine/draw/shader_program.h"
 #include "engine/draw_fixture.h"
 #include "engine/renderer.h"
 #include "engine/template.h"
@@ -62,6 +63,20 @@ TEST_F(Staging, NearBodiesHideFarOnesAndClearOnesMix) {
   ExpectColor(image, 50, 75, kBlue);
   ExpectColor(image, 135, 50, Pixel(128, 127, 0));
   ExpectColor(image, 150, 50, kWhite);
+}
+
+TEST_F(Staging, ProgramsThatWereFreedAreBuiltAgain) {
+  camera.orthographic = true;
+  auto red = Paint("Unlit", kRed), green = Paint("Unlit", kGreen);
+  for (int scene = 0; scene < 3; ++scene) {
+    stage.Begin(camera, flat);
+    Draw(Mesh::Box(), {-5, 0, 5}, {4, 4, 1}, red);
+    Draw(Mesh::Box(), {5, 0, 5}, {4, 4, 1}, green);
+    Bitmap image = Result();
+    ExpectColor(image, 50, 50, kRed);
+    ExpectColor(image, 150, 50, kGreen);
+    ShaderProgram::FreeAll();
+  }
 }
 
 TEST_F(Staging, EveryBodyShowsItsOutside) {

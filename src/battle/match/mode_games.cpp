@@ -197,7 +197,8 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
-  camera.myKeepsFollow = true;            // also when the player mounts or leaves a ride meanwhile; until OnStartMatch
+  // It stays there until the next round, also when the player mounts or leaves a ride meanwhile.
+  camera.myKeepsFollow = true;
   constexpr double kCelebrationTime = 4;  // seconds
   After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }
