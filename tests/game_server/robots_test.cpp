@@ -39,7 +39,7 @@ const Liveliness kModes[] = {
     {1, {{"switches", 10}, {"other goods", 3}, {"weapons bought", 3}}},
     {2, {{"aimed shots", 1}}},
     {4, {{"rounds of attackers", 0.5}, {"rounds of defenders", 0.5}, {"other goods", 5}}},
-    {8, {{"crates", 3}, {"rides", 1}, {"used from the bag", 1}, {"with a second weapon", 100}}},
+    {8, {{"crates", 3}, {"rides", 0.3}, {"used from the bag", 1}, {"with a second weapon", 100}}},
     {11, {{"kicks to a mate", 10}}},
 };
 INSTANTIATE_TEST_SUITE_P(, Robots, testing::ValuesIn(kModes),
