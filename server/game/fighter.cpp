@@ -173,7 +173,8 @@ void Fighter::Step() {
   if (seat && seat->link) SendNearMounts();
   // The fighter may hold another weapon by now than the one that goes on while the button is held.
   bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
-  bool wantsToAttack = attacksOn || match.Now() < myRetryAttackUntil;
+  bool triesAgain = match.Now() < myRetryAttackUntil && AttacksOnRelease();
+  bool wantsToAttack = attacksOn || triesAgain;
   bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
   if (hasAttacked) myRetryAttackUntil = 0;
 }

@@ -203,6 +203,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool StartReborn(const Blow* blow);
   bool AttackOnlyAims() const;
   bool AttacksWhileHeld() const;
+  bool AttacksOnRelease() const;
   int32_t ReduceByShields(int32_t damage, DamageType type, const PropMap& source);
   int32_t WearShield(const Ref<ProtectActionEntity>& shield, int32_t damage, DamageType type, const PropMap& source);
   std::vector<Attacker> TakeAttackers();

@@ -102,6 +102,9 @@ bool Fighter::AttackOnlyAims() const {
 // does the throw of a foe whom the fighter holds.
 bool Fighter::AttacksWhileHeld() const { return !myCaught && AttackSkill().IsSkillDown; }
 
+// A spent weapon can still be thrown, also one that attacks while the button is held.
+bool Fighter::AttacksOnRelease() const { return !AttacksWhileHeld() || (weapon && weapon->IsSpent()); }
+
 int32_t Fighter::PressAttack(const Aim& aim) {
   if (AttackOnlyAims()) return 0;
   myHoldsAttackButton = AttacksWhileHeld();
@@ -130,8 +133,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
     return 0;
   }
   if (canceled) return ErrCode::SKILL_CANCELED;
-  // Such a skill begins when the button is pressed, not now. But a spent weapon can still be thrown.
-  if (AttacksWhileHeld() && !(weapon && weapon->IsSpent())) return 0;
+  if (!AttacksOnRelease()) return 0;
   constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
   if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
   return 0;
@@ -288,6 +290,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
     other.EndAction(Type::Catched, other.EndInfoHere());
   };
   myCaught = &other;
+  myRetryAttackUntil = 0;  // A punch that came too early mustn't throw him.
 
   auto& held = net ? other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
     it.CatchWeaponId = net->Id();
