@@ -60,7 +60,7 @@ class CollectionService : public Service {
     };
     Give(player, forEverybody, Source::Init);
     player.EssencesPoolUpdateTime = LocalServer::Now();
-    bool isNewcomer = player.Name.empty();
+    bool isNewcomer = player.Name.empty();  // Staff and veterans are made with a name (new_players.cpp).
     if (LocalServer::IsSamplePlayer(player.Id))
       EquipSamplePlayer(player);
     else if (!isNewcomer)

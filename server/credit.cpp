@@ -119,7 +119,8 @@ class CreditService : public Service {
   // Reports can come before the end of a match and after it. Those from before are judged now.
   void JudgeReportsOf(const MatchResult& match) {
     constexpr size_t kMostMatches = 100;  // about which reports are still taken
-    auto& played = myMatches[match.gameId] = {match.order.listType, match.info->ClassId, {}, {}, {}};
+    auto& played = myMatches[match.gameId];
+    played = {match.order.listType, match.info->ClassId, /*sides=*/{}, /*deaths=*/{}, /*killedFriends=*/{}};
     for (auto& line : match.lines) {
       int32_t id = line.player->PlayerId;
       played.sides[id] = line.player->Faction;

@@ -91,6 +91,7 @@ static void GiveItems(LocalServer& server, RelationService& relations, MailServi
     items[entry->Id] += count;
   }
   for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
+  // The text is a key, which the client looks up, and a line with who signs it.
   mails.Send(req.PlayerId, MailSender::Gift, "mail_gift", Format("mail_gift_text\n— {0}", player.Name), items);
 }
 ANSWER(PLAYER_GIVE, GiveItems)

@@ -51,7 +51,7 @@ Ref<Questionnaire> MakeQuestionnaire() {
               {"survey_heroes", "survey_weapons", "survey_teams", "game_1", "game_4", "game_6", "game_8", "game_11",
                "survey_other"},
               /*limit=*/2);
-  AddQuestion(*sheet, QuestionType::Input, "survey_more", {});
+  AddQuestion(*sheet, QuestionType::Input, "survey_more", /*options=*/{});
   return sheet;
 }
 

@@ -285,13 +285,15 @@ static void TakeDiamonds(ShopService& shop, Player& player, int32_t price) {
   shop.SendCost(player, PlayerItemType::Diamond, price, Source::Buy);
 }
 
-static void BuyMoney(ShopService& shop, Player& player, const IntRequest& req) {
+// The player sees the gold fly into its counter, so no window tells him of it. Clients don't read it from the reply. It
+// stands there for NewsService, which tells him of it in a window if the link breaks before the reply arrives.
+static auto BuyMoney(ShopService& shop, Player& player, const IntRequest& req) {
   auto offer = ShopManager::GetMoneyProduct(req.Val);
   Require(bool(offer));
   TakeDiamonds(shop, player, offer->DiamondCost);
-  // The player sees the gold fly into its counter, so no window tells him of it.
-  player.AwardPlayerItem(offer->Product, Source::Buy);
-  shop.server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, ShopService::ItemAmountsMsg(offer->Product, Source::Buy));
+  Reward gold;
+  for (auto& [type, amount] : offer->Product) gold[static_cast<int32_t>(type)] = amount;
+  return RewardsReply(GiveByPush(*shop.server, player, gold, Source::Buy));
 }
 ANSWER(PLAYER_BUY_MONEY, BuyMoney)
 

@@ -29,9 +29,15 @@ static bool IsOpen(const Match& match) {
 
 static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
 
+// The player who stands for the match in the lists: the first one who is still there.
+static const sim::Seat& MainSeatOf(const Match& match) {
+  auto stillPlays = std::ranges::find(match.seats, false, &sim::Seat::hasLeft);
+  return stillPlays == match.seats.end() ? match.seats.front() : *stillPlays;
+}
+
 // The reasons why one should watch the match, as a set of bits; there may be none.
 static RecommendLiveTag TagsOf(const Match& match) {
-  constexpr int32_t kStreak = 3;  // matches that the first player has won in a row
+  constexpr int32_t kStreak = 3;  // matches that the main player has won in a row
   using enum RecommendLiveTag;
   int32_t tags = 0;
   auto add = [&](RecommendLiveTag tag) { tags |= static_cast<int32_t>(tag); };
@@ -45,7 +51,7 @@ static RecommendLiveTag TagsOf(const Match& match) {
     if (newestSkin != 0 && seat.player->CharacterClassId == newestSkin) add(NewSkin);
   }
   if (rankSum > PlayerRankManager::MaxRank / 2 * std::ssize(match.seats)) add(Expert);
-  if (match.seats.front().player->GameConWinCount.Get(match.info.ClassId) >= kStreak) add(ManyWins);
+  if (MainSeatOf(match).player->GameConWinCount.Get(match.info.ClassId) >= kStreak) add(ManyWins);
   return static_cast<RecommendLiveTag>(tags);
 }
 
@@ -102,13 +108,12 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   auto& live = myLives[match.game->Id];
   if (!live) live = New<LVGameInfo>();
   bool isRecorded = live->RowId != 0;
-  if (isRecorded) return live;
+  if (isRecorded) return live;  // It stays as it was at the end of the match.
   List<Ref<GamePlayerInfo>> players;
   for (auto& seat : match.seats) players.push_back(seat.player);
   live->Describe(*match.game, players);
   live->LiveType = LiveTypeOf(match);
-  auto stillPlays = std::ranges::find(match.seats, false, &sim::Seat::hasLeft);
-  live->MainPlayerId = (stillPlays == match.seats.end() ? match.seats.front() : *stillPlays).Id();
+  live->MainPlayerId = MainSeatOf(match).Id();
   live->RecommendTag = TagsOf(match);
   return live;
 }

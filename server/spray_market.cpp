@@ -48,7 +48,8 @@ static void RequireRoom(const Player& player) {
   Require(bought < Const::MAX_OTHERS_SPARY, ErrCode::PLAYER_BUY_SPRAY_LIMIT);
 }
 
-// Brings back a spray that the player has bought once, and deleted.
+// Brings back a spray that the player has bought once, and deleted. If he still has it, it is only replaced by a copy
+// of how it is now.
 static auto FetchSpray(LocalServer& server, Player& player, const StringRequest& req) {
   Require(player.BuySprayHistory.contains(req.Val));
   RequireRoom(player);

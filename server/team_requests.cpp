@@ -78,7 +78,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
                    const PlayerTeamInviteRequest& req) {
   auto team = RequireIdleTeamOf(teams, player);
   auto& guest = server.GetPlayerToChange(req.TargetPlayerId);
-  player.AddRecentlyPlayer(guest.Id);
+  player.AddRecentlyPlayer(guest.Id);  // The client lists the guest before it asks.
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
@@ -101,7 +101,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   msg->GameType = team->GameType;
   msg->Faction = faction;
   msg->PlayerInfo = team->FindPlayerInfo(player.Id);
-  guest.AddRecentlyPlayer(player.Id);
+  guest.AddRecentlyPlayer(player.Id);  // The guest's client does the same when this invitation comes.
   server.PushTo(guest.Id, MsgType::PLAYER_BE_INVITE_GAME, msg);
 }
 ANSWER(PLAYER_TEAM_INVITE, Invite)
@@ -109,6 +109,7 @@ ANSWER(PLAYER_TEAM_INVITE, Invite)
 static void Kick(TeamService& teams, Player& player, const PlayerTeamKickRequest& req) {
   auto team = RequireTeamLedBy(teams, player);
   Require(req.TargetPlayerId != player.Id && team->FindPlayerInfo(req.TargetPlayerId), ErrCode::TEAM_MEMBER_NOT_EXISTS);
+  // Between guilds each row has a leader of its own, who may not throw out the other guild's players.
   RequireRowLedBy(*team, player, team->FindSeat(req.TargetPlayerId).row);
   // While he is still a member, he hears of it, too.
   teams.Announce(*team, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(req.TargetPlayerId));

@@ -128,7 +128,7 @@ class TournamentService : public Service {
     auto& cup = RequireTournament(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
-    if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();
+    if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();  // a newcomer
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
 
     // A minor is warned that his play time may end before the tournament. If he agrees, the client asks again without
@@ -155,6 +155,7 @@ class TournamentService : public Service {
 
   // The client asks for all that it shows of tournaments by this one request.
   Ref<ResponseData> Query(Player& player, const IntArrayRequest& req) {
+    // The places of the values. The fourth means something else for a group than for the overview.
     enum Value { Kind, CompetitionId, SubCompetitionId, GroupLevel, GroupIndex, WithTree = GroupLevel };
     auto& values = req.ValArray;
     auto kind = static_cast<CompQueryType>(values[Kind]);
@@ -372,18 +373,20 @@ class TournamentService : public Service {
         node->ParentIndex = i / 2;
         if (depth < cup.Height(level)) node->Children = {2 * i, 2 * i + 1};
         nodes.push_back(node);
+        if (node->teamId != 0) rep->TeamDict[node->teamId] = Describe(cup, node->teamId);
         int32_t gameId = cup.slots[slotIndex].gameId;
         if (int64_t rowId = VideoRowIdOf(*server, gameId)) rep->GameVideos[gameId] = rowId;
       }
     }
-
-    for (auto& [id, entrant] : cup.teams) {
-      auto team = New<CompTeamInfo>();
-      team->TeamId = id;
-      for (int32_t playerId : entrant.players) team->Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
-      rep->TeamDict[id] = team;
-    }
     return rep;
+  }
+
+  static Ref<CompTeamInfo> Describe(const Tournament& cup, int32_t teamId) {
+    auto team = New<CompTeamInfo>();
+    team->TeamId = teamId;
+    for (int32_t playerId : cup.teams.at(teamId).players)
+      team->Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
+    return team;
   }
 
   // What the team in this slot scored in the game that led it there; 0 before that is decided.
@@ -665,7 +668,7 @@ class TournamentService : public Service {
   Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
     Map<int32_t, int32_t> heroes;
     for (int32_t id : players) {
-      auto& player = server->GetPlayerToChange(id);
+      auto& player = server->GetPlayer(id);
       heroes[id] = player.GetSelectedSkin(player.CharacterClassId);
     }
     return heroes;

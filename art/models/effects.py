@@ -155,6 +155,7 @@ effect('Rage', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', RED)), 
 # ---- coming and going, from the feet
 effect('Death', dust(9, 0.8, 2.6, WHITE), burst('star', WHITE, 8, 0.45, 0.75, 7, angle=50, gravity=13, at=(0, 0.6, 0)))
 effect('Kill', wave(RED, 3.5, 0.4))
+effect('WonStar', halo('star', WHITE, 1.5), trail(GOLD, 0.7, 0.3))
 effect('Appear', wave(SKY, 3, 0.5), flash('glow', '#3080C0', 2.4, 0.5, at=(0, 0.6, 0)), burst('spark', WHITE, 14, 0.42, 0.7, 4, POP, angle=8, radius=0.65))
 effect('Lands', wave('#FFF6DC', 1.7, 0.3), dust(5, 0.6, 2.6))
 effect('Step', burst('puff', DUST, 2, 0.45, 0.38, 0.9, SWELL, angle=70, at=(0, 0.08, -0.1)))

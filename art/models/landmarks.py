@@ -130,3 +130,22 @@ landmark('Candies', [made for x, z, high, color in ((0, 0, 3, RED), (-1.7, -0.4,
 landmark('Balloons', block(WOOD, (0, 0.4, 0), (1.3, 0.8, 1.3)), [made for i, (x, y, color) in enumerate((
     (-1.2, 3.6, RED), (0, 4.4, GOLD), (1.2, 3.7, SKY), (-0.5, 3, GREEN), (0.6, 2.8, PINK))) for made in (
         ball(color, (x, y, 0.3 * (i % 2)), (1.2, 1.4, 1.2)), rod(INK, (x / 2, y / 2 + 0.2, 0), (0.04, y - 1, 0.04), (0, 0, -14 * x)))])
+
+# ---- around the observatory's lawn, where it is night
+
+DOME = '#7F8CF0'
+landmark('Observatory', rod(CREAM, (0, 1, 0), (6, 2, 6)), rod('#B9C0EC', (0, 2, 0), (6.4, 0.4, 6.4)), dome(DOME, (0, 2.1, 0), (5.8, 4, 5.8)),
+         node('Slit', box(NIGHT, (0, 0, 1.7), (1.5, 0.5, 2.6)), rod(GOLD, (0, 0.1, 2), (0.9, 2.2, 0.9)), rod(RED, (0, 1.3, 2), (1.2, 0.6, 1.2)),
+              rod('#BFEAFF', (0, 1.6, 2), (0.9, 0.1, 0.9)), at=(0, 2.4, 0), turn=(-62, 0, 0)),
+         box(BARK, (0, 0.8, -3), (1.1, 1.6, 0.2)), both(lambda side: ball('#FFE9A0', (1.75 * side, 1.2, -2.4), (0.7, 0.9, 0.3), (0, -36 * side, 0))))
+
+landmark('Telescope', [rod(WOOD, (0.75 * math.sin(a), 1, 0.75 * math.cos(a)), (0.2, 2.3, 0.2), (-20 * math.cos(a), 0, 20 * math.sin(a))) for a in (0, 2.1, 4.2)],
+         node('Tube', rod(RED, ZERO, (1, 2.6, 1)), rod(GOLD, (0, 1.5, 0), (1.3, 0.7, 1.3)), rod('#BFEAFF', (0, 1.8, 0), (1.1, 0.16, 1.1)), rod(GOLD, (0, -1.5, 0), (0.6, 0.6, 0.6)),
+              at=(0, 2.5, 0), turn=(0, 0, 56)))
+
+landmark('Rocket', part({'turn': [[0, 0], [0.32, 0], [0.5, 0.35], [0.42, 0.8], [0.3, 1], [0, 1]]}, CREAM, (0, 0.6, 0), (2.2, 2.6, 2.2)), cone(RED, (0, 3.8, 0), (1.5, 1.3, 1.5)),
+         ball(GOLD, (0, 2, -0.9), (1, 1, 0.4)), ball(SKY, (0, 2, -1.04), (0.7, 0.7, 0.3)),
+         [node('Fin', block(RED, (0, 0.8, 1.1), (0.24, 1.5, 1.1), (18, 0, 0)), turn=(0, a, 0)) for a in (60, 180, 300)])
+
+landmark('Planet', rod(STONE, (0, 0.2, 0), (2, 0.4, 2)), rod(STEEL, (0, 0.7, 0), (0.3, 0.8, 0.3)), ball(ORANGE, (0, 2.2, 0), 2.6), hoop('#FFD9A0', (0, 2.2, 0), (4.6, 1, 4.6), (14, 0, 20)),
+         ball('#FFC46B', (0, 2.45, 0), (2.64, 0.5, 2.64)))

@@ -66,7 +66,13 @@ for name, (parts, room) in {
     'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'), patch('#8AD2F8', (0, 0.53, 0), 2.8, mesh='Ring'), patch('#8AD2F8', (0, 1.52, 0), 1, mesh='Ring'),
                   rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))],
                   solid(4)),
+    'Orrery': ([rod(STONE, (0, 0.2, 0), (3.8, 0.4, 3.8)), hoop(GOLD, (0, 0.4, 0), (4, 1.4, 4)), patch('#4A52B8', (0, 0.42, 0), 3.5, mesh='Disc'),
+                patch(GOLD, (0, 0.43, 0), 2.6, mesh='Ring'), rod(STEEL, (0, 0.8, 0), (0.24, 0.9, 0.24)), ball(GOLD, (0, 1.5, 0), 1.3),
+                ball(PINK, (1.35, 0.95, 0.3), 0.6), ball(TEAL, (-0.9, 1, -1), 0.75), ball(CREAM, (-0.8, 0.8, 1), 0.4)], solid(4)),
+    'Globe': ([rod(WOOD, (0, 0.14, 0), (1.2, 0.28, 1.2)), ball('#5661DA', (0, 0.98, 0), 1.5), hoop(GOLD, (0, 0.98, 0), (1.8, 1, 1.8), (70, 0, 24)),
+               *[spot('#FFE9A0', place, size) for place, size in (((-0.4, 1.3, -0.5), 0.2), ((0.25, 1.55, -0.4), 0.16), ((0.5, 0.95, -0.53), 0.2))]], solid(1.6)),
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
+    'Lantern': ([rod(NIGHT, (0, 1.1, 0), (0.16, 2.2, 0.16)), rod(NIGHT, (0, 2.2, 0), (0.6, 0.12, 0.6)), ball('#FFF0A0', (0, 2.6, 0), 0.85)], {}),
     'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)), cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)),
                  ball(PINK, (0, 2.5, 0), 0.3)], solid(0.3)),
     'Bush': ([ball(LEAF, (0, 0.36, 0), (1.4, 1.1, 1.2)), ball(GREEN, (0.5, 0.3, -0.25), (0.9, 0.8, 0.8))], SHADELESS),
@@ -193,7 +199,7 @@ def ground(width, depth, color, around, patches=(), size=7, kind='Lawn'):
         x, z = whim.uniform(-0.5, 0.5) * (width - size), whim.uniform(-0.5, 0.5) * (depth - size)
         if all(math.dist((x, z), spot['position'][::2]) > room for spot in spots):
             spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180), 0.5))
-    rows = {'Lawn': 'Blades', 'Quarters': 'Blades', 'Sand': 'Ripples'}.get(kind)
+    rows = {'Lawn': 'Blades', 'Quarters': 'Blades', 'Circles': 'Blades', 'Sand': 'Ripples'}.get(kind)
     if rows:
         spots += repeated(rows, width, depth, mixed(color, WHITE, 0.25), mixed(color, mixed(color, INK, 0.3), 0.6))
         if kind != 'Sand':
@@ -351,7 +357,9 @@ def from_above(piece):
         return ''.join(f'<polygon transform="translate({x} {-z}) rotate({piece.get("rotation", ZERO)[1]})" fill="{body["color"]}" '
                        f'points="{" ".join(f"{a * width:.2f},{-b * depth:.2f}" for a, b in outline)}"/>' for outline in DRAWN[body['mesh']])
     if body:
-        width, _, depth = body['size']
+        width, high, depth = body['size']
+        if piece.get('rotation') == [0, 0, 90]:  # It lies on its side. Cylinders are two units long.
+            width = high * (2 if body['mesh'] == 'Cylinder' else 1)
         corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') else 99
         if body.get('slot'):
             body = {**body, 'color': WATER}  # its material has the colour
@@ -595,6 +603,59 @@ chart('Island', ground(72, 72, '#7FCB66', WATER, kind='Quarters'), in_view(besid
       node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),
       scattered('Tent', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6),
       seen('Lighthouse', 30, 44, 1.3), seen('Wreck', -20, 44, 1.3), seen('Ship', 45, -12, 1.2, 80), seen('PalmIsle', -44, 14, 1.4), put('Palm', (-44, 14, 1.5)))
+
+# ---- the observatory's lawn, by night: its corners are cut off
+
+NIGHT_LAWN, BEYOND, PAVING, LIGHTER, GLOW = '#43A39C', '#2D6287', '#7080DC', '#8F9DEE', '#FFE9A0'
+NIGHT_WIDTH, NIGHT_DEPTH, CUT = 46, 32, 9
+
+# Mown in circles around the middle, as far as the lawn reaches.
+figure('Mown', *[[(x / NIGHT_WIDTH, min(max(z, 0.1 - NIGHT_DEPTH / 2), NIGHT_DEPTH / 2 - 0.1) / NIGHT_WIDTH) for x, z in
+                  polar((inner, a), (inner + 2.4, a), (inner + 2.4, a + 6), (inner + 2.4, a + 12), (inner, a + 12), (inner, a + 6))]
+                 for inner in (8.8, 13.6, 18.4) for a in range(0, 360, 12) if abs(inner * math.sin(math.radians(a + 6))) < NIGHT_DEPTH / 2 - 0.5])
+
+
+def cut_corners(width, depth, cut, color, rail, posts, high=0.7):
+    """A wall around a map of which each corner is beyond it."""
+    long = cut * 2 ** 0.5
+    sides = [(width / 2, 2.4), (width / 2, depth / 2 - cut), ((width - cut) / 2, (depth - cut) / 2), *[(x, depth / 2) for x in (0, 5, 10, width / 2 - cut)]]
+    return [paint([tile(color, x, z, long, turn=45, level=3) for x, z in mirrored((width / 2, depth / 2))]),
+            *[node('Corner', at=(x, 0, z), turn=(0, 45, 0), **solid(long, long, 3)) for x, z in mirrored((width / 2, depth / 2))],
+            thing('Wall', both(lambda side: [box(rail, (0, high * 0.6, (depth / 2 + 0.2) * side), (width - 2 * cut, high * 0.5, 0.2)),
+                                             box(rail, ((width / 2 + 0.2) * side, high * 0.6, 0), (0.2, high * 0.5, depth - 2 * cut))]),
+                  [box(rail, ((width - cut + 0.3) / 2 * x, high * 0.6, (depth - cut + 0.3) / 2 * z), (long, high * 0.5, 0.2), (0, 45 * x * z, 0))
+                   for x in (-1, 1) for z in (-1, 1)], [block(posts, (x, high * 0.65, z), (0.45, high * 1.3, 0.45)) for x, z in mirrored(*sides)])]
+
+
+def constellation(x, z, size, places, turn=0):
+    """Stars in the grass, and the lines from each to the next one."""
+    c, s = math.cos(math.radians(turn)), math.sin(math.radians(turn))
+    line = [(x + size * (a * c - b * s), z + size * (a * s + b * c)) for a, b in places]
+    return (strips('#8FDCC4', 0.12, 3, line) +
+            [painted('Star', GLOW, a, b, (1.3, 0.9)[i % 2], 4, 40 * i) for i, (a, b) in enumerate(dict.fromkeys(line))])
+
+
+def lit(x, z, size):
+    """The ground below a lamp."""
+    return [disc(mixed(NIGHT_LAWN, GLOW, 0.3), x, z, size, 2), disc(mixed(NIGHT_LAWN, GLOW, 0.6), x, z, size * 0.6, 3)]
+
+
+HEDGES, GLOBES, LAMPS = mirrored((5.7, 5.7)), mirrored((14.2, 6.6)), mirrored((17, 14.4))
+WAGON = [(-3.4, 0.9), (-2, 1), (-0.8, 0.4), (0.4, 0), (0.7, -1.2), (2.5, -1.2), (2.6, 0.2), (0.4, 0)]
+QUEEN = [(-2.4, 0.8), (-1.3, -0.7), (0, 0.4), (1.2, -0.8), (2.4, 0.7)]
+chart('Observatory', ground(NIGHT_WIDTH, NIGHT_DEPTH, NIGHT_LAWN, BEYOND, kind='Circles'),
+      cut_corners(NIGHT_WIDTH, NIGHT_DEPTH, CUT, BEYOND, '#A9B4F2', NIGHT), wood('PineDeep', NIGHT_WIDTH, NIGHT_DEPTH, 6, free=mirrored((23, 16))),
+      paint(painted('Mown', mixed(NIGHT_LAWN, WHITE, 0.1), 0, 0, NIGHT_WIDTH, 0.5),
+            disc(PAVING, 0, 0, 12.6, 2), disc(LIGHTER, 0, 0, 12, 3, 'Ring'), painted('Star', '#F0C64F', 0, 0, 10, 4),
+            [painted('Star', LIGHTER, x, z, 1.5, 4) for x, z in polar(*[(4, 54 + 72 * i) for i in range(5)])],
+            both(lambda side: [disc(PAVING, 17.5 * side, 0, 8.6, 2), disc(GLOW, 17.5 * side, 0, 6.4, 3), disc(PAVING, 16.1 * side, 0.6, 5.6, 4)]),
+            constellation(0, 12, 1, WAGON), constellation(0, -12, 1, WAGON, 180), constellation(-10.5, 10, 0.9, QUEEN, 20), constellation(10.5, -10, 0.9, QUEEN, 200),
+            [lying('#3C7F86', x, z, 6.4, 3, 45 if x * z > 0 else -45, 2) for x, z in HEDGES],
+            [made for x, z in LAMPS for made in lit(x - math.copysign(1.8, x), z - math.copysign(1.8, z), 4.6)]),
+      put('Orrery', (0, 0)), [piece for x, z in HEDGES for piece in put('Hedge', (x, z), turn=45 if x * z > 0 else -45)],
+      put('Globe', *GLOBES), put('Lantern', *LAMPS), seen('Observatory', -21.6, 15), seen('Telescope', 21.4, 14.6), seen('Rocket', -21.8, -13.6, 0.8), seen('Planet', 21.6, -13.6, 0.9),
+      put('Bench', (-3.4, 17.8), (3.4, 17.8), turn=180), thing('Fields', lying('#28557C', -12, 22, 18, 8), lying('#376F8E', 9, 23, 22, 9), lying('#28557C', 27, 2, 7, 14)))
+
 
 def cloud(x, y, z, size):
     return node('Cloud', [spot(WHITE, place, grown) for place, grown in (((0, 0, 0), (4.6, 2.2, 1.6)), ((-1.9, -0.35, 0.1), (3, 1.6, 1.4)),

@@ -80,7 +80,7 @@ tune('lobby_picnic', 'blanket basket brook blanket', step=0.25, late=0.14, loude
         'choir': 'x - - - x - - -', 'harp': '1 5 8 5 10 8 5 3', 'bass': '1 - - - 1 - - -', 'brush': '. . x . . . x .'},
 })
 
-# The match, and those at the harbor and on the island.
+# The match, and those at the harbor, on the island and below the stars.
 tune('match', 'hook answer sun answer street', step=0.2, louder=-4, parts={
     'hook': {
         'chords': 'Am | F | C | G | Am | F | Dm | E7',
@@ -158,6 +158,32 @@ tune('island', 'shore palms drums shore palms', step=0.2, louder=-4, parts={
                        . . . . . . . .      | . . D6 - B5 - G5 .   | . . . . . . . .        | . . . . . . . .''',
         'choir': 'x - - - - - - -', 'bass': '1 . . 1 . . 5 .',
         'kick': 'x . x x . x x .', 'tom': 'x . . x . . x x', 'snap': '. . x . . . x .', 'shaker': 'x'},
+})
+
+tune('stars', 'night comet drift night comet', step=0.2, louder=-4, parts={
+    'night': {
+        'chords': 'Em | C | G | D | Em | C | Am | B7',
+        'flute': '''B5 - - G5 E5 - G5 -   | G5 - - E5 C5 - E5 -   | D5 - G5 - B5 - A5 G5  | A5 - - - F#5 - . .
+                    B5 - - G5 E5 - G5 B5  | C6 - - G5 E5 - G5 -   | A5 - C6 - E6 - C6 A5  | B5 - - A5 F#5 - D#5 .''',
+        'bells': '. . 8 . . 5 . 8',
+        'choir': 'x - - - - - - -', 'harp': '1 5 8 10 8 5 8 5', 'bass': '1 - 1 8 1 . 5 8',
+        'kick': 'x . . . x x . .', 'snap': '. . x . . . x .', 'hat': '. x', 'shaker': 'x'},
+    'comet': {
+        'chords': 'C | D | G | Em | C | D | B7 | Em',
+        'horn': '''E5 - G5 - C6 - G5 -  | F#5 - A5 - D6 - - -  | D6 - B5 - G5 - B5 -    | E5 - G5 - B5 - . .
+                   C6 - - G5 E5 - G5 -  | D6 - - A5 F#5 - A5 -  | B5 - A5 - F#5 - D#5 -  | E5 - - - . . . .''',
+        'bells': '''. . . . . . . .      | . . . . . . A5 D6    | . . . . . . . .        | . . . . . . B5 E6
+                    . . . . . . . .      | . . . . . . . .      | . . . . . . . .        | . . G5 B5 E6 . B5 .''',
+        'choir': 'x - - - x - - -', 'guitar': '. x . x . x . x', 'bass': '1 - 8 - 1 - 8 5',
+        'kick': 'x . x . x . x .', 'snare': '. . x . . . x .', 'hat': '. x', 'shaker': 'x'},
+    'drift': {
+        'chords': 'Em | Em | Am | Em | C | C | D | B7',
+        'marimba': '''E5 . G5 . B5 . G5 .  | . . . . . . . .      | A5 . C6 . E6 . C6 .  | . . . . . . . .
+                      E5 . G5 . C6 . G5 .  | . . . . . . . .      | F#5 . A5 . D6 . A5 . | B5 . A5 . F#5 F#5 A5 B5''',
+        'clarinet': '''. . . . . . . .      | . . B5 - E5 - G5 .   | . . . . . . . .      | . . G5 - B5 - E5 .
+                       . . . . . . . .      | . . G5 - E5 - C5 .   | . . . . . . . .      | . . . . . . . .''',
+        'choir': 'x - - - - - - -', 'bass': '1 . . 1 . . 5 .',
+        'kick': 'x . . x . . x .', 'snap': '. . x . . . x .', 'shaker': 'x . x x'},
 })
 
 tune('login', 'morning window', step=0.22, louder=-1, parts={

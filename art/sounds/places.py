@@ -38,6 +38,7 @@ HENS = notes('oa', 'D5 . C5 . D5 C5 . G5', 0.13, hold=0.7, volume=0.2)
 CHIMES = notes('bell', 'E6 B5 . G6 D6 . . A6', 0.19, hold=8, volume=0.1)
 TALK = [voice for n, vowels in enumerate(('aeoa', 'oeia', 'uaeo', 'eaou')) for voice in
         tone(vowels, (150, 210, 180, 250)[n], 0.9, to=(130, 240, 160, 220)[n], start=n * 0.4, volume=0.14, attack=0.1, fall=0.7)]
+OWL = notes('flute', 'E4 . E4 D4 - -', 0.19, volume=0.22, attack=0.05, fall=1, wobble=0.01)
 CLAPS = beats(noise(1800, 0.03, volume=0.3), 'x x . x x x', 0.19)
 
 for place, mix in {
@@ -46,6 +47,7 @@ for place, mix in {
         'harbor': gusts(600, 0.2) + strewn(6, SURF, loud=0.7) + strewn(13, LAP) + strewn(4, GULL) + strewn(3, CREAK) + strewn(2, BUOY, HORN, loud=0.7),
         'beach': strewn(7, SURF) + gusts(900, 0.12) + strewn(4, GULL, loud=0.8),
         'island': strewn(6, SURF, loud=0.6) + gusts(900, 0.18) + strewn(7, CRICKETS) + strewn(4, PARROT, WHISTLER) + strewn(2, DRUMS, loud=0.4),
+        'observatory': gusts(450, 0.25) + strewn(11, CRICKETS) + strewn(3, OWL) + strewn(3, CHIMES, loud=0.6),
         'fair': gusts(700, 0.2) + strewn(11, TALK) + strewn(4, CLAPS, loud=0.7) + strewn(2, CHIMES, loud=0.7),
         'pitch': gusts(800, 0.35) + strewn(15, TALK) + strewn(6, CLAPS)}.items():
     sound(f'air/{place}', mix, loop=LENGTH)

@@ -206,13 +206,22 @@ int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) {
 
 // ---- cookies
 
-// A cookie is the player's id, a point and a secret, as in "17.2f0c…". Only its digest is kept.
-Text Logins::NewCookie(int32_t playerId) {
-  constexpr size_t kMaxDevices = 8;  // the devices of one player that stay logged in
+// A cookie is the player's id, a point and a secret, as in "17.2f0c…". Only its digest is kept, and behind it the
+// digest of the place that saves it, if that is known: "cookie@place".
+Text Logins::NewCookie(int32_t playerId, const Text& savedAt) {
+  constexpr size_t kMaxCookies = 8;
   Text cookie = fmt::format("{}.{}", playerId, DrawSecret());
+  Text kept = EnctryptUtil::Md5(cookie);
   auto& cookies = Cookies[playerId];
-  if (cookies.size() >= kMaxDevices) cookies.RemoveAt(0);  // The device that has logged in first must do so again.
-  cookies.push_back(EnctryptUtil::Md5(cookie));
+  if (!savedAt.empty()) {
+    // The device saves the new cookie in place of this one, and so will never show it again.
+    Text place = '@' + EnctryptUtil::Md5(savedAt);
+    auto replaced = std::ranges::remove_if(cookies, [&](auto& old) { return old.ends_with(place); });
+    cookies.erase(replaced.begin(), replaced.end());
+    kept += place;
+  }
+  if (cookies.size() >= kMaxCookies) cookies.RemoveAt(0);  // Who saves the oldest one must log in by hand again.
+  cookies.push_back(kept);
   return cookie;
 }
 
@@ -220,7 +229,8 @@ int32_t Logins::LogInByCookie(const Text& cookie) const {
   int32_t playerId = ToNumber<int32_t>(cookie.substr(0, cookie.find('.'))).value_or(0);  // 17 in "17.2f0c…"
   auto* cookies = Cookies.Find(playerId);
   Text digest = EnctryptUtil::Md5(cookie);
-  bool isKept = cookies && std::ranges::any_of(*cookies, [&](auto& kept) { return Same(kept, digest); });
+  bool isKept = cookies &&
+                std::ranges::any_of(*cookies, [&](auto& kept) { return Same(kept.substr(0, kept.find('@')), digest); });
   // By this code the client forgets the cookie. The text tells why: the account may well exist.
   if (!isKept) Refuse(ErrCode::AAA_ACCOUNT_NOT_EXIST, "PLAYER_COOKIE_ERROR");
   return playerId;

@@ -47,7 +47,9 @@ struct Logins {
 
   // ---- The others refuse, too, what may not be.
 
-  Text NewCookie(int32_t playerId);
+  // `savedAt` names the device and the kind of login, as a device saves one cookie for each kind. Its last one is void
+  // then. Empty if that isn't known.
+  Text NewCookie(int32_t playerId, const Text& savedAt = {});
   int32_t HolderOf(const Json& credentials) const;  // the player whose identity this is; 0 when it is nobody's
   // Gives this identity to the player, and takes it from whoever had it.
   void BindIdentity(int32_t playerId, const Json& credentials);

@@ -66,6 +66,15 @@ Json ServerFront::Call::Get(std::string_view member) const {
 
 // ---- logins
 
+// Where the client will save the cookie of its login: on this device, for this kind of login. Empty if it doesn't say.
+static Text SavedAt(const ServerFront::Call& call) {
+  auto deviceData = call.Get("DeviceData");
+  auto* deviceId = deviceData.IsObject() ? deviceData.Find("DeviceId") : nullptr;
+  auto type = call.Get("ThirdpartyType");
+  if (!deviceId || !deviceId->IsString() || !type.IsString()) return {};
+  return Format("{0} {1}", deviceId->AsString(), type.AsString());
+}
+
 Ref<GSerializable> ServerFront::LogIn(Call& call) {
   auto text = [&](std::string_view member) {
     auto value = call.Get(member);
@@ -84,7 +93,7 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
       break;
     default:
       rep->PlayerId = logins.LogIn(call.Get("AuthInfo"));
-      rep->LoginCookie = logins.NewCookie(rep->PlayerId);
+      rep->LoginCookie = logins.NewCookie(rep->PlayerId, SavedAt(call));
   }
 
   // One device at a time: the one that was logged in before is told, and put out.

@@ -28,6 +28,7 @@ class Area : public Body {
       : Body(match, classId, pos, rot), myShapes(std::move(shapes)), myEffect(std::move(effect)) {}
 
   void Step() override {
+    // A copy, since an effect can remove a fighter from the match.
     for (auto* fighter : std::vector(match.fighters))
       if (Holds(*fighter)) myEffect(*this, *fighter);
   }

@@ -244,6 +244,7 @@ Cast::RunningStep Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow
     auto startOf = [&](size_t round) { return step.Interval * static_cast<float>(round); };
     bool hasMore = !myBroken && std::ssize(places) < step.MaxHitRound;
     if (hasMore && time >= startOf(places.size())) places.push_back(self.TargetPos);
+    // A round is in the air for OnceHitTime seconds.
     if (landed < places.size() && time >= startOf(landed) + step.OnceHitTime) {
       blow.from = places[landed];
       ++landed;
@@ -294,6 +295,7 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
     it.SampleType = TrackSampleType::Stretch;
   });
   arrow.StartAction(flight);
+  // It may be gone by then. To remove it once more does nothing.
   match.After(arrow.info.LifeTime, [&match = match, &arrow] { match.Remove(arrow); });
   float reach = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * static_cast<float>(step.MaxDist)));
 
@@ -359,7 +361,7 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
 
 // ---- a part of the weapon flies out and comes back
 
-// The part flies back from there into the weapon.
+// The part flies from this place back into the weapon.
 void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
   myWeapon->StartAction<WeaponPartBackActionEntity>(
       [&](auto& it) {
@@ -388,7 +390,7 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
     it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * toEnd));
   });
   auto* pulls = dynamic_cast<const HitInfoWeaponPartPull2*>(&step);
-  constexpr float kTolerance = 0.3f;
+  constexpr float kTolerance = 0.3f;  // metres; a way that is only this much shorter wasn't cut off by a wall
   bool meetsWall = flight->MaxLength < toEnd.Length() - kTolerance;
 
   return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
@@ -443,7 +445,7 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
   if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
   hold->CatchWeaponId = myWeapon->Id();
   hold->SourceInfo.Id = myCaster.Id();
-  auto hurting = hold.As<CatchedWithDamageByWeaponPartActionEntity>();
+  auto hurting = hold.As<CatchedWithDamageByWeaponPartActionEntity>();  // null for parts that don't hurt
 
   auto& reeling = caught.StartAction(hold);
   // A friend costs the weapon no cool-down.
@@ -569,8 +571,7 @@ Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, c
       myWeapon->onAttackRelease = nullptr;
       return kDone;
     }
-    // This calls onAttackRelease, which ends the caster's action.
-    if (time >= longestTime) myCaster.ReleaseAttack({myCaster.Rot()}, /*canceled=*/false);
+    if (time >= longestTime) myCaster.EndCharge();  // This calls onAttackRelease, which ends the caster's action.
     return myActionCookie == 0;
   };
 }

@@ -31,8 +31,9 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& start, int32_t facti
     self.Anger = match.info.AppearAnger;
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));  // the same for all in this game
 
-    // A robot's hero has grown with the robot's rank in this match, not with the sample player's own experience.
-    if (auto record = match.service.server->FindPlayerToChange(player.PlayerId)) {
+    // The server plays a robot under the name of one of its sample players. The robot's hero has grown as far as fits
+    // its rank in this match, and not by that player's own experience.
+    if (auto record = match.service.server->FindPlayer(player.PlayerId)) {
       auto& heroExp = seat->isRealPlayer ? record->HeroExpDict : player.HeroExpDict;
       AddGrowth(self, *record, heroExp, /*onTrial=*/player.ExperienceCardId > 0);
     }
@@ -171,7 +172,7 @@ void Fighter::Step() {
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
   // The fighter may hold another weapon by now than the one that goes on while the button is held.
-  bool attacksOn = myHoldsAttackButton && AttackSkill().IsSkillDown;
+  bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
   bool wantsToAttack = attacksOn || match.Now() < myRetryAttackUntil;
   bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
   if (hasAttacked) myRetryAttackUntil = 0;

@@ -123,6 +123,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
   int32_t PressAttack(const Aim& aim);
   int32_t ReleaseAttack(const Aim& aim, bool canceled);
+  void EndCharge();  // What it charges can't be held any longer, and goes off before its player lets go of the button.
   int32_t AimedShot(const Aim& aim);  // Fires a weapon with which the attack button only begins to aim.
   int32_t UseSkill(int32_t slot, const Aim& aim);
   // Throws the foe or the weapon that it holds. With empty hands it picks up a weapon, or else a foe.
@@ -200,7 +201,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
                     float duration);
   void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
   bool StartReborn(const Blow* blow);
-  bool HoldsAimedWeapon() const;
+  bool AttackOnlyAims() const;
+  bool AttacksWhileHeld() const;
   int32_t ReduceByShields(int32_t damage, DamageType type, const PropMap& source);
   int32_t WearShield(const Ref<ProtectActionEntity>& shield, int32_t damage, DamageType type, const PropMap& source);
   std::vector<Attacker> TakeAttackers();

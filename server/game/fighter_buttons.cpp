@@ -93,12 +93,18 @@ int32_t Fighter::Attack(const Aim& aim) {
   return 0;
 }
 
-bool Fighter::HoldsAimedWeapon() const { return weapon && weapon->entity.As<WeaponAimEntity>() && !weapon->IsSpent(); }
+// Whether the attack button only begins to aim. AimedShot fires then. But a foe whom the fighter holds is thrown.
+bool Fighter::AttackOnlyAims() const {
+  return !myCaught && weapon && weapon->entity.As<WeaponAimEntity>() && !weapon->IsSpent();
+}
 
-// Some skills begin when the button is pressed, and go on while it is held. The others begin when it is let go.
+// Some skills begin when the button is pressed, and go on while it is held. The others begin when it is let go, and so
+// does the throw of a foe whom the fighter holds.
+bool Fighter::AttacksWhileHeld() const { return !myCaught && AttackSkill().IsSkillDown; }
+
 int32_t Fighter::PressAttack(const Aim& aim) {
-  if (HoldsAimedWeapon()) return 0;
-  myHoldsAttackButton = AttackSkill().IsSkillDown;
+  if (AttackOnlyAims()) return 0;
+  myHoldsAttackButton = AttacksWhileHeld();
   if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // From now on a drag of the button turns it, and its feet don't.
   myAim = aim;
   return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
@@ -106,7 +112,7 @@ int32_t Fighter::PressAttack(const Aim& aim) {
 
 // The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
-  if (HoldsAimedWeapon()) {  // The button only begins to aim. AimedShot fires.
+  if (AttackOnlyAims()) {
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
     weapon->StartAiming();
@@ -125,10 +131,17 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   }
   if (canceled) return ErrCode::SKILL_CANCELED;
   // Such a skill begins when the button is pressed, not now. But a spent weapon can still be thrown.
-  if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
+  if (AttacksWhileHeld() && !(weapon && weapon->IsSpent())) return 0;
   constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
   if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
   return 0;
+}
+
+void Fighter::EndCharge() {
+  ReleaseAttack({Rot()}, /*canceled=*/false);
+  // The player still has to let go. If the hands are empty now, as the ball has been kicked, that must not be a punch.
+  // But a weapon that is still in the hands would be charged anew at once if the button counted as held.
+  myHoldsAttackButton = !weapon;
 }
 
 int32_t Fighter::AimedShot(const Aim& aim) {
@@ -233,6 +246,7 @@ int32_t Fighter::SwitchWeapons() {
   ShowAction(New<SwitchActionEntity>());
   auto* fromHand = weapon;
   auto* fromBack = spareWeapon;
+  // The one on his back comes off first, as Stow would drop it to make room.
   if (fromBack) fromBack->LeaveOwner();
   if (fromHand) fromHand->Stow(*this);
   if (fromBack) fromBack->GiveTo(*this, /*picked=*/false);

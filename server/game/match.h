@@ -96,6 +96,7 @@ struct Seat {
 
   int32_t Id() const { return player->PlayerId; }
   int32_t Faction() const { return player->Faction; }
+  Ref<GSerializable> ObservedCharacterMsg() const;  // tells whoever watches the player to follow the same character
 };
 
 // A list, so that references to a seat stay valid when others are removed.

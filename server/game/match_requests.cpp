@@ -37,6 +37,8 @@ Fighter& Command::RequireHero() {
   return *seat.fighter;
 }
 
+// Clients could send anything. These refuse what is no number or lies far off the map. Of a rotation they keep only
+// where it points on the ground.
 Quaternion Checked(Quaternion rot) {
   Require(rot.IsFinite());
   return Facing(Ahead(rot.Normalized()));
@@ -345,7 +347,7 @@ COMMAND(GAME_END_FALL, EndFall)
 
 static void RequireOwned(Match& match, int32_t playerId, int32_t itemId, CollectionType type) {
   auto item = CollectionManager::GetCollectionInfo(itemId);
-  bool isOwned = match.service.server->GetPlayerToChange(playerId).ExistCollection(itemId);
+  bool isOwned = match.service.server->GetPlayer(playerId).ExistCollection(itemId);
   Require(item && item->CollectionType == type && isOwned, ErrCode::PLAYER_COLLECTION_NOT_OWN);
 }
 
@@ -356,6 +358,7 @@ static Fighter& RequireFighter(Seat& seat) {
 
 // For what the player's own client shows already.
 static void AnnounceToOthers(Match& match, Seat& seat, int32_t type, const Ref<GameMessageData>& msg) {
+  // Announce leaves out who has no link.
   auto link = std::exchange(seat.link, nullptr);
   Guard([&] { match.Announce(type, msg); });
   seat.link = link;
@@ -396,7 +399,7 @@ COMMAND(GAME_VOICE_MSG, Shout)
 
 static void Spray(OwnHero hero, const SprayRequest& req) {
   auto& fighter = hero.fighter;
-  auto image = fighter.match.service.server->GetPlayerToChange(fighter.PlayerId()).GetImageInfo(req.SprayName);
+  auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
   auto msg = Filled<SprayMsg>([&](auto& it) {
     it.CharacterId = fighter.Id();
@@ -427,7 +430,7 @@ static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
   auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
   Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);
-  Require(match.service.server->GetPlayerToChange(fighter.PlayerId()).ExistCollection(req.ToyId),
+  Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
 
   auto& recorder = *match.game->GameToyRecorder;
@@ -506,11 +509,7 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
     seat.observedCharacterId = wanted->fighter->Id();
   }
 
-  // Whoever watches this player must know, too.
-  match.Announce<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE, [&](auto& msg) {
-    msg.Val1 = seat.Id();
-    msg.Val2 = seat.observedCharacterId;
-  });
+  match.Announce(MsgType::GAME_SWITCH_OBSERVE, seat.ObservedCharacterMsg());
   return WithValue<IntGameResponse>(seat.observedCharacterId);
 }
 COMMAND(GAME_OBSERVE_PLAYER, Observe)

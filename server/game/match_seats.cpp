@@ -164,7 +164,7 @@ int32_t Match::FreeIndexIn(int32_t faction) const {
 // choose.
 bool Match::HasHeroChoice(const Seat& seat) const {
   if (seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty()) return true;
-  auto& player = service.server->GetPlayerToChange(seat.Id());
+  auto& player = service.server->GetPlayer(seat.Id());
   for (auto type : {CollectionType::HeroExperienceCard, CollectionType::CarnivalHeroCard}) {
     for (auto& [id, copies] : player.FindCollectionsByType(type))
       if (CanPlay(seat, *CollectionManager::GetCollectionInfo(id))) return true;
@@ -245,6 +245,13 @@ int32_t Match::ChooseRobotHero(const Seat& seat) {
 
 // ---- players who come and go
 
+Ref<GSerializable> Seat::ObservedCharacterMsg() const {
+  return Filled<GameDulIntMsg>([this](auto& msg) {
+    msg.Val1 = Id();
+    msg.Val2 = observedCharacterId;
+  });
+}
+
 Seat* Match::SeatOf(int32_t playerId) {
   for (auto* group : {&mySpectators, &seats}) {
     for (auto& seat : *group)
@@ -290,8 +297,11 @@ void Match::SendWholeMatch(Seat& seat) {
     msg.Faction = seat.Faction();
   }));
   SendTo(&seat, MsgType::GAME_PLAYER_ADD, Filled<PlayerListMsg>([&](auto& msg) { msg.PlayerList = PlayerRecords(); }));
-  for (auto& other : seats)
+  for (auto& other : seats) {
     if (other.hasLeft) SendTo(&seat, MsgType::GAME_PLAYER_REMOVE, WithValue<GameIntMsg>(other.Id()));
+    bool watchesMate = other.observedCharacterId != 0;
+    if (seat.isSpectator && watchesMate) SendTo(&seat, MsgType::GAME_SWITCH_OBSERVE, other.ObservedCharacterMsg());
+  }
 
   constexpr ptrdiff_t kMostEntitiesInMessage = 40;
   auto entities = EntityRecords();
@@ -345,6 +355,11 @@ void Match::Disconnect(Seat& seat) {
   seat.hasLostLink = true;
   if (seat.isSpectator || phase == Phase::Over) return;
   SetGameConn(seat, kOffline);
+  if (seat.observedCharacterId != 0) {
+    // When the player is back, his client begins with his own hero. Until then his viewers see what the robot does.
+    seat.observedCharacterId = 0;
+    Announce(MsgType::GAME_SWITCH_OBSERVE, seat.ObservedCharacterMsg());
+  }
   if (seat.fighter) {
     seat.fighter->SetRobotControl(true);
     EndMarks(seat);  // The player can't end his aiming himself.
@@ -465,7 +480,7 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
 bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
   // On the training ground one may try every hero.
   if (info.GameType == GameType::TrainingNovice && item.CollectionType == CollectionType::Character) return true;
-  auto& player = service.server->GetPlayerToChange(seat.Id());
+  auto& player = service.server->GetPlayer(seat.Id());
   if (!player.ExistCollection(item.Id)) return false;
   if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
   if (!game->LendsHeroes()) return false;
@@ -536,7 +551,7 @@ int32_t Match::FirstHeroOf(const Seat& seat) const {
 void Match::FillLineUp(Seat& seat) {
   auto heroes = AllHeroes();
   if (IsEmpty(seat.lineUp)) {
-    auto& player = service.server->GetPlayerToChange(seat.Id());
+    auto& player = service.server->GetPlayer(seat.Id());
     int32_t usualHero = UsualHeroOf(seat);
     int32_t error = ChooseHero(seat, player.GetSelectedSkin(usualHero), /*slot=*/0);
     if (error != 0) seat.lineUp[0] = usualHero;  // He needn't own him.

@@ -33,6 +33,7 @@ class LastOne : public Mode {
     constexpr int32_t kStillIn = 1000;
     int index = myOut.IndexOf(faction);
     if (index >= 0) return index;
+    // A side for which nobody has come stands below all others.
     bool takesPart = std::ranges::count(match.seats, faction, &Seat::Faction) > 0;
     return takesPart ? kStillIn + match.Score(faction) : -1;
   }

@@ -170,6 +170,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
       arm->StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = arm->Pos(); }, kDropTime);
   }
 
+  // In spite of its name PosIndex is the id of a thing: the new weapon appears where that one is.
   Ref<IntGameResponse> SpawnWeapon(const WeaponSpawnRequest& req) {
     Require(info.DependWeaponList.contains(req.ClassID), ErrCode::WEAPON_NOT_EXIST);
     return WithValue<IntGameResponse>(match.Spawn(req.ClassID, RequireThing<Body>(req.PosIndex).Pos()).Id());

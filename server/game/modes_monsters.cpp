@@ -65,7 +65,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     bool isCleared = Survivors(Fighter::kMonsterFaction) == 0;
     if (isCleared)
       match.SetScore(/*faction=*/0, static_cast<int32_t>(nextWave));  // The score is the number of beaten waves.
-    // A wave with AfterDie waits until the last one is beaten. Any other follows by its delay alone.
+    // A wave with AfterDie waits until the one before it is beaten. Any other follows by its delay alone.
     bool hasMore = nextWave < info.BatchInfos.size();
     if (hasMore) {
       if (isCleared || !info.BatchInfos[nextWave].AfterDie) ScheduleWave(nextWave);

@@ -47,6 +47,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   // `winner` may be kDraw. With `last`, the match ends whatever the score is.
   void EndRound(int32_t winner, bool last = false) {
     match.peace = true;
+    // AddScore tells whether this point wins the match.
     if (winner != kDraw && AddScore(winner, 1)) last = true;
     game.EndMatch(winner);  // This ends only the round.
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
@@ -269,6 +270,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   // Attackers bring the bomb to a site, defenders wait there.
   Errand ErrandBeforeBomb(Fighter& robot) {
     if (!robot.NearestFoe(kNear)) TryWork(robot);
+    // A map may have only one site, which then stands for both.
     auto placeOf = [&](size_t site) { return Sites()[site % Sites().size()]->Pos(); };
     auto* calledSite = myCalledSites.Find(robot.Faction());
     auto* carrier = myBomb->owner;
@@ -494,6 +496,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     if (carrier && !carrier->IsFoeOf(robot)) {
       auto bySeat = [](auto& mate) { return mate.seat->indexInFaction; };
       float wing = CountMatesBefore(robot, bySeat) == 0 ? -6.f : 6.f;  // metres beside the middle of the field
+      // nearly half of the way that the carrier still has to the goal
       Vector3 ahead{wing, 0, std::lerp(carrier->Pos().z, goal.z, 0.45f)};
       return Errand{.to = ahead, .urgent = true, .within = 1.5f};
     }
@@ -549,6 +552,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
     auto* mate = BestMate(robot, goal);
     if (!mate) return;
+    // Robots think several times a second, so such a mate soon gets the ball, but not always at once.
     bool standsBetter = Distance(mate->Pos(), goal) < goalDistance - 4 && match.Chance(0.3f);
     if ((isPressed && match.Chance(0.5f)) || standsBetter || HasCalled(*mate))
       robot.robot->Kick(mate->Pos(), /*high=*/!IsOpen(robot, mate->Pos()));

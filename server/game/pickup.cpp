@@ -222,6 +222,7 @@ float Pickup::Appeal(const Fighter& robot) const {
   bool isTrap = bool(entity.As<ItemSkillEntity>());
   if (!CanBeTakenBy(robot) || isTrap || ReplacesWornAccessory(robot, ClassId())) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
+  // The numbers are metres that the robot would walk for it. The weaker it is, the more it wants health.
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
   return entity.As<ItemEntity>() ? 6 : 16;
 }

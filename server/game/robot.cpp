@@ -184,7 +184,7 @@ void Robot::Strike(Fighter& foe) {
   myNextStrike = match.Now() + ToMilliseconds(pause * mySettings.DelayFactor / haste);
 }
 
-// Does the first thing of these that it can do to the foe, who is `gap` metres away.
+// Does the first thing of these that it can do to the foe, who is `gap` metres away. False when it can do none.
 bool Robot::Act(Fighter& foe, float gap) {
   if (me.Doing(Type::CatchCharacter)) {  // It has somebody in its hands, and throws him.
     me.ThrowOrPickUp({me.Rot()});
@@ -474,6 +474,7 @@ void Robot::Kick(Vector3 to, bool high) {
     return;
   }
   // The longer it holds the button, the farther the ball flies.
+  // The kick is the only step of the ball's skill.
   auto& kick = me.AttackSkill().TriggerList[0].To<StInfoChargeShoot>();
   float holdTime = std::max(kick.MinDist, Distance(me.Pos(), to)) / kick.ChargeSpeed + kStepTime;
   myKickTarget = to;

@@ -144,7 +144,7 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
   // The time is over.
   if (left <= 1) return OpenCPPanel(ec);
   if (!myContent->IsActive())
-    ConfirmDialog::PopupQueue(LanguageManager::GetErrText(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME), {});
+    ConfirmDialog::PopupQueue(LanguageManager::GetErrText(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME), /*callback=*/{});
   WindowManager::Instance()->Close(WindowName::CHILD_PROTECT_DIALOG);
   myContent->SetActive(true);
   myCountDownUI->StartCountdown(static_cast<int32_t>(left));

@@ -16,7 +16,7 @@ void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(c
   };
   auto stale = InfoCache.StaleAmong(playerIds);
   if (stale.empty())
-    fetched({});
+    fetched(/*infos=*/{});  // All are known, so there is nothing to add.
   else
     OperPlayerGetInfo::DoOperation(stale, fetched);
 }

@@ -3,6 +3,7 @@
 #include "account/player.h"
 #include "protocol/register_records.h"
 
+// A record that isn't listed can't be sent or read. The order of the list doesn't matter.
 void RegisterAccountRecords() {
   RegisterRecords<
       Player, RobotRegisterRequest, AAALoginRequest, AAALoginByCookieRequest, AAAPhoneRegisterRequest,

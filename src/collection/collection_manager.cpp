@@ -57,7 +57,8 @@ TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
 void CollectionManager::Init() {
   sInfos.Load("AssetBundles/Config/collection_config.csv", "id");
 
-  // The periods lie between these moments, each of which counts once.
+  // The periods lie between these moments, each of which counts once. They reach from 2019 to 2050, and as far as the
+  // present moment if the device's clock stands outside of that.
   std::vector<DateTime> times = TimeLimitManager::Boundaries();
   times.insert(times.end(), {DateTime::Of(2019, 1, 1), DateTime::Now(), DateTime::Of(2050, 1, 1)});
   std::sort(times.begin(), times.end());

@@ -30,6 +30,7 @@ Text ViewPropCfgManager::GetText(ViewPropType propType, int32_t val) {
   if (info->Percent) return GetPercentText(val);
   if (!info->Float) return ToText(val) + info->Unit;
   float number = Formula::Int2Float(val);
+  // A small number has a third decimal, or little would be left of it.
   std::string_view decimals = std::abs(number) >= 0.1f ? "#0.##" : "#0.###";
   return ToText(number, decimals) + info->Unit;
 }

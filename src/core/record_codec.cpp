@@ -136,6 +136,7 @@ void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t
   }
 }
 
+// Null for a record that can't be sent, since its class has no type code.
 Ref<GSerializable> CloneRecord(const GSerializable& record) {
   WireWriter out;
   WriteBody(out, &record);

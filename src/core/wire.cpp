@@ -55,7 +55,7 @@ WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t* from, const uint8_t
   if (sizeof(T) >= 4 && end - from >= kLongestUsual) {
     if (*from == WireForm::Uint16) return {from + 3, static_cast<T>(Load<uint16_t>(from + 1))};
     if (*from == WireForm::Uint8) return {from + 2, static_cast<T>(from[1])};
-    bool fitsInt32 = from[1] <= 0x7f;
+    bool fitsInt32 = from[1] <= 0x7f;  // The highest byte comes first.
     if (*from == WireForm::Uint32 && fitsInt32) return {from + 5, static_cast<T>(Load<uint32_t>(from + 1))};
   }
   return AnyInt<T>(from, end);

@@ -427,9 +427,9 @@ void Animator::Step(float seconds) {
     // A layer begins with what those before it give. While it fades, its two states are posed apart and then mixed.
     float faded = layer.next ? layer.faded / layer.fade : 0;
     for (auto& target : myTargets) target.from = target.to = target.pose;
-    Apply(layer.now, 1, &Target::from);
+    Apply(layer.now, /*weight=*/1, &Target::from);
     // The first state may have switched on somebody who set another table.
-    if (layer.next && myTable.get() == layerTable) Apply(layer.next, faded, &Target::to);
+    if (layer.next && myTable.get() == layerTable) Apply(layer.next, /*weight=*/faded, &Target::to);
     if (!myTable || !myTable->relative) continue;
     for (auto& target : myTargets) {
       const Pose &from = target.from, &to = target.to;

@@ -221,8 +221,9 @@ void UpdateChannel(Voice& voice) {
   float side = position.x / std::max({position.Length(), voice.source->minDistance, 0.01f});
   side *= std::clamp(voice.source->spatialBlend, 0.f, 1.f) / 2;
   alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));  // always at a distance of 1
-  // No sound is louder on one side than on both. Those with sides of their own keep them, and the library takes nothing
-  // off them.
+  // Each clip shall be as loud in the louder ear as a clip from straight ahead is in both. The library plays a mono
+  // clip at the side up to half as loud again in the near ear. It plays a stereo clip as it is, from no direction, so
+  // the listener's kCenterGain is too much for that.
   float excess = voice.clip->channels == 2 ? kCenterGain : 1 + std::abs(side);
   alSourcef(voice.channel, AL_GAIN, GainOf(voice) / excess);
   alSourcef(voice.channel, AL_PITCH, voice.Pitch());

@@ -116,8 +116,8 @@ const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
 std::thread::id sScriptThread;
 const HookMethod* sNextRunsOriginal = nullptr;  // The next call of this method runs the client's code, not the script.
 
-// The replacements of methods for the components of one class, which only inherits them. They count for the classes
-// derived from that one, too.
+// A script may replace a method for one class of components that only inherits it. The other classes that have the
+// method keep the client's own; those derived from the heir get the replacement, too.
 struct HeirScript {
   const ClassInfo* heir;
   int32_t script;  // as HookMethod::script
@@ -215,6 +215,7 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
       // Only done because PutOnStack throws when the script's environment has ended meanwhile.
       lua_pop(thread->PutOnStack(), 1);
       ScriptCall call(&method, self, callId);  // one call for all steps, so that its arguments stay good
+      // What the routine calls in the client, and what that calls back, uses the routine's own stack.
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;
@@ -438,7 +439,8 @@ struct Replaceable {
   const ClassInfo* heir = nullptr;  // the class of components for which alone they are replaced; null for all
 };
 
-// The same with what a class of components inherits from the nearest of its bases that has such methods.
+// The methods of that name that the class itself defines. A class of components that defines none gets those that it
+// inherits from the nearest base which has some, to be replaced for this class alone.
 Replaceable FindReplaceable(const std::string& owner, const std::string& name) {
   if (auto own = FindOwnReplaceable(owner, name); !own.empty()) return {own};
   auto* heir = ScriptClass::InfoOf(owner);

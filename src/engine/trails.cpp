@@ -127,7 +127,7 @@ void WeaponTrail::Stop() {
 }
 
 void WeaponTrail::StopSmoothly(float seconds) {
-  if (seconds <= 0) Stop();
+  if (seconds <= 0) return Stop();
   myFadeTime = seconds;
 }
 

@@ -55,7 +55,9 @@ class WebThread {
         if (!isAwaited) Close(entry.first);
         return !isAwaited;
       });
-      int longestWait = myRunning.empty() ? 60'000 : 100;  // milliseconds; a new request ends it at once
+      // New requests and bytes that come end the wait at once. But nobody tells when a transfer is given up, so while
+      // there are any, we look ten times a second.
+      int longestWait = myRunning.empty() ? 60'000 : 100;  // milliseconds
       curl_multi_poll(myMulti, nullptr, 0, longestWait, nullptr);
     }
     for (auto& [easy, transfer] : myRunning) Close(easy);

@@ -496,6 +496,7 @@ void CelebrationCarnivalController::AskCount() {
 Routine CelebrationCarnivalController::Poll() {
   for (;;) {
     AskCount();
+    // The tickets of all players count, so their number grows while this player does nothing.
     co_await Seconds(30);
   }
 }

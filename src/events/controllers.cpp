@@ -184,6 +184,7 @@ Routine CelebrationTotalController::AutoRefresh() {
       if (change > now) ticksToWait = std::min(ticksToWait, change.ticks - now.ticks);
     }
     if (ticksToWait > DateTime::kTicksPerDay) co_return;
+    // A second more, so that the event's time has surely come by then.
     co_await Seconds(static_cast<double>(ticksToWait) / DateTime::kTicksPerSecond + 1);
     RefreshCelebrationBtnVisibility(RefreshCBtnReason::ByTime);
   }

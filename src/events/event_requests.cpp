@@ -257,7 +257,7 @@ void OperPlayerChristmas::GetFinalReward(int32_t celId, OnRewards callback) {
       ReqType::PLAYER_CHRISTMAS_OP, Ints{Final, celId},
       [=](int32_t errCode) {
         ShowError(errCode);
-        callback({});  // The window waits for an answer before it closes.
+        callback(/*rewards=*/{});  // The window waits for an answer before it closes.
       },
       [=](const PlayerRewardResponse& rep) {
         Me().Award(rep.CollectionList, Source::Cele_ChristmasFinal);

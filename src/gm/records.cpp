@@ -2,6 +2,7 @@
 
 #include "protocol/register_records.h"
 
+// A record that isn't listed can't be sent or read. The order of the list doesn't matter.
 void RegisterGMRecords() {
   RegisterRecords<GMRequestData, GMPlayerForceDestroyGameRequest, PlayerGMBlockChatRequest, GMStringArrayRequest,
                   GMAddNoticeRequest, GMRemoveNoticeRequest, GMSetPrivilegeRequest, GMBlockChatRequest,

@@ -28,6 +28,7 @@ void UIGuideManager::Created() {
   Table::ListenTo(*MeManager::Instance());
   MyEventManager::OnLobbyUIInited.Add(this, [this] { RunRepeatGuides(GuideScene::Lobby); });
   MyEventManager::OnGameUIInited.Add(this, [this] {
+    // The other parts of the HUD still start in this frame, and a guide must find them ready.
     After(0, [this] {
       Lesson::ExplainUnlessWanted();
       RunDelayGuides(GuideScene::Game);
@@ -154,6 +155,7 @@ void UIGuideEvent::Fire() {
 }
 
 void UIGuideEvent::DoFire() {
+  // First the one who has raised the event ends his work, such as a window that closes.
   if (IsActive()) After(0, [this] { Fire(); });
 }
 
@@ -363,7 +365,7 @@ void UIGuideHighlightBehaviour::DoImpl() {
 }
 
 void UIGuideHighlightBehaviour::ShowIfOnTop() {
-  if (myEffect) myEffect->SetActive(WindowManager::Instance()->GetTopWindow() == myParentWnd.get());
+  if (myEffect) myEffect->SetActive(WindowManager::Instance()->GetTopPage() == myParentWnd.get());
 }
 
 void UIGuideHighlightBehaviour::Close() {

@@ -207,6 +207,7 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
       windows->Close(W::COMPETITION_PREPARE_PANEL);
       ShowOwnGroup(*rep);
     } else if (auto present = WindowManager::Instance()) {  // The scene may be another one by now.
+      present->Close(W::COMPETITION_PREPARE_PANEL);         // Another page may cover it.
       present->Popup(W::COMPETITION_START_DIALOG);
     }
     // A result that came before this reply still waits. It is dropped, unless the tournament is over for the team.

@@ -191,7 +191,7 @@ bool LobbyUIRoot::CheckServerVersion() {
   auto& version = MeManager::Instance()->ServerVersion();
   if (version.empty() || VersionManager::CheckVersion(version) == 0) return true;
   WindowManager::Open<ConfirmDialog>(WindowName::HOTFIX_CONFIRM_DIALOG)
-      ->Init(LanguageManager::GetErrText(ErrCode::AAA_HOT_UPDATE), App::Quit, {});
+      ->Init(LanguageManager::GetErrText(ErrCode::AAA_HOT_UPDATE), App::Quit, /*cancelCallback=*/{});
   return false;
 }
 

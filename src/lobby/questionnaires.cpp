@@ -190,7 +190,8 @@ void QuestionnairePanel::OnCloseClick() {
   Text question = LanguageManager::GetText("questionnaire_leave", myInfo->Questions.Count()) + "\n" +
                   LanguageManager::GetText("questionnaire_leave_lost");
   // Some words of the question are coloured, which the ordinary ConfirmDialog doesn't show.
-  WindowManager::Open<ConfirmDialog>("QuestionnaireLeaveDialog")->Init(question, {this, [this] { Send(Absent); }}, {});
+  WindowManager::Open<ConfirmDialog>("QuestionnaireLeaveDialog")
+      ->Init(question, {this, [this] { Send(Absent); }}, /*cancelCallback=*/{});
 }
 
 // Absent answers mean that the player leaves early: he gets nothing, and isn't asked again.

@@ -180,7 +180,7 @@ Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callba
 }
 
 void UIModelManager::RemovePrefab(int32_t classId) {
-  Text start = GetKey(classId, {});
+  Text start = GetKey(classId, /*postfix=*/{});
   for (auto& [key, shape] : Map(myObjectPrefabMap))
     if (key.starts_with(start)) myObjectPrefabMap.erase(key);  // each variant of the model has a key
 }

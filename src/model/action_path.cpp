@@ -75,7 +75,8 @@ PathPose PoseAt(const KnockBackActionEntity& record, float time) {
   float speed = record.Speed;
   float length = 0;  // of the part at an even speed
   if (record.Length > kNoLength) {
-    // Dir needn't have the length 1. A longer one makes the way longer, and the speed higher by the same factor.
+    // Servers send a Dir of length 1. With any other, its length counts twice: it changes length and speed here, and it
+    // stretches the whole way below. Clients have always moved the object like that.
     length = (record.Dir * record.Length).Length();
     speed = length / record.Length * record.Speed;
   }
@@ -143,6 +144,7 @@ PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& fro
 }
 
 PathPose PoseAt(const TrackMoveActionEntity& record, float time) {
+  // While the object follows its track, the whole track glides over the ground to the target.
   StraightPath path(WithoutHeight(record.StartPos), WithoutHeight(record.TargetPos));
   Vector3 glide;
   if (record.MoveToTargetTime > 0) glide = path.OffsetAfter(path.length / record.MoveToTargetTime * time);
@@ -168,6 +170,7 @@ PathPose PoseAt(const MoveToTargetActionEntity& record, float time, Vector3 targ
 
 PathPose PoseAt(const OwnerMoveByWeaponPartActionEntity& record, float time) {
   PathPose pose = FlightPose(record, record.MoveSpeed, time);
+  // The owner arrives after the way's length, even if his track lasts longer.
   pose.over = record.MoveSpeed <= 0 || record.MoveSpeed * time >= record.MaxLength;
   return pose;
 }
@@ -219,6 +222,7 @@ PathPose PoseAt(const SkillTransferActionEntity& record, float time) {
 
 // The pull is strongest in the centre, and falls off exponentially with the distance from it.
 float PullSpeed(const AttractedActionEntity& record, float distance, float centerScale) {
+  // Centres above the normal size reach farther by the square of their size.
   float reach = centerScale * record.MaxLength * std::max(1.f, centerScale);
   return reach < kNoLength ? 0 : std::max(0.f, record.MaxSpeed * std::exp(-record.ExpRatio * distance / reach));
 }

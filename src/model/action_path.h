@@ -64,7 +64,7 @@ PathPose PoseAt(const WeaponPartFlyActionEntity& record, float time);
 PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time);
 PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 weapon);  // since the end of its delay
 
-PathPose PartStayPose(Vector3 weapon, Vector3 character);  // of a part that cures the character
+PathPose PartStayPose(Vector3 weapon, Vector3 character);  // of a part that floats over a character and cures him
 
 // ---- items, bubbles and fireballs; `owner` is the character they stay with
 PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target);

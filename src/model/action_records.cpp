@@ -8,6 +8,7 @@
 #include "model/weapon_actions.h"
 #include "protocol/register_records.h"
 
+// A record that isn't listed can't be sent or read. The order of the list doesn't matter.
 void RegisterActions() {
   RegisterRecords<
       ActionEntity, TimedActionEntity, StatusActionEntity, ImmediateActionEntity, ActionEndInfo, PosActionEndInfo,

@@ -23,11 +23,12 @@ void CharacterEntity::Apply() {
   int32_t energyTime = RelativePreEnergyTime;
   PlayActions(*this);
 
+  // CALC_PROP makes the properties anew, but first asks the old ones for the health's maximum.
   PropDict = InfoPropDict.empty() ? CharacterInfo()->PropDict : InfoPropDict;
   Formula::CALC_PROP(*this);
   PreEnegy = energy;
   RelativePreEnergyTime = energyTime;
-  BeforeCalcProp();
+  BeforeCalcProp();  // Books the energy that has come back, whose speed is known only now.
   SetHp(hp);
 
   if (GameObject) GameObject->DoApply();

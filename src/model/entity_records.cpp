@@ -40,6 +40,7 @@ struct Codec<BagCells> {
   static bool Same(const BagCells& a, const BagCells& b) { return Codec<Cells>::Same(ToList(a), ToList(b)); }
 };
 
+// A record that isn't listed can't be sent or read. The order of the list doesn't matter.
 void RegisterEntities() {
   RegisterRecords<
       BagCell, CharacterEntity, GameEntity, ActionHandler, ActionHandlerCharacter, ActionHandlerWeapon, ItemEntity,

@@ -150,10 +150,11 @@ int32_t Formula::DRAWING_COMPLETE_DIAMOND(float leftTime) {
   return leftTime > 0 ? ClampTo<int32_t>(leftTime / 300) + 1 : 0;
 }
 DateTime Formula::GET_TIME_OF_DAY_OUT(DateTime time, TimeKind kind) {
-  // The day ends when it does eight hours east of UTC.
+  // The last second of the day as clocks eight hours east of UTC show it. Scripts may pass numbers that are no kind.
   int hour = kind == TimeKind::Local ? 23 : 15;
   if (kind != TimeKind::Unspecified && kind != TimeKind::Utc && kind != TimeKind::Local) return time.Date();
   return time.Date().AddMilliseconds((hour * 3600 + 59 * 60 + 59) * 1000);
 }
+// The second way of entering a match has replaced the first. What it offers has the ids from 10 on.
 bool Formula::IsEntry2(int32_t entryId) { return entryId > 9; }
 bool Formula::UseEntry2() { return true; }

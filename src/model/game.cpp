@@ -118,6 +118,7 @@ void Game::GameStart() {
   if (myStartAnnounced) return;
   myStartAnnounced = true;
   Started = true;
+  // The match's ground opens before the prepare area closes, so that everybody always stands on open ground.
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
   if (IsMainGame()) GameCompleteManager::StartGameCharacterList.clear();  // of a match that was left without a result
@@ -132,6 +133,10 @@ void Game::GameComplete(const GameCompleteMsg& outcome) {
   bare.WinFaction = outcome.WinFaction;
   bare.Mvp = outcome.Mvp;
   bare.RewardList = Absent;  // The rewards come with the player's own result.
+  // So does his place, but that of the winner is known: 0.
+  auto& me = MeSession::Instance()->CharacterEntity;
+  bool hasWon = me && me->Faction == outcome.WinFaction;
+  if (!hasWon) bare.Rank = GameCompleteManager::kNoRank;
   Complete(bare);
 }
 

@@ -77,6 +77,7 @@ static void MsgGameEntityListAppear(Game& game, const EntityListAppearMsg& msg) 
     Guard([&] {
       Enter(game, entity);
       added.push_back(entity);
+      // Entities of a list show that they appear before they are applied; a single one does so afterwards.
       if (entity->GameObject) entity->GameObject->PlayAppear();
     });
   }

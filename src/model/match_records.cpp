@@ -5,6 +5,7 @@
 #include "model/records.h"
 #include "protocol/register_records.h"
 
+// A record that isn't listed can't be sent or read. The order of the list doesn't matter.
 void RegisterMatch() {
   RegisterRecords<Game, GameTeamMatch, GameTeamNormal, GameTeamArena, GameTeamC4, GameTeamBall, GamePlayerBallData,
                   GameFreeFight, GameChiji, GameChijiRelive, MonsterKillRecorder, GameMonsterDefence, MonsterKillData,

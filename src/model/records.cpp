@@ -2,6 +2,7 @@
 
 #include "protocol/register_records.h"
 
+// A record that isn't listed can't be sent or read. The order of the lists doesn't matter.
 void RegisterModelRecords() {
   RegisterMatch();
   RegisterEntities();
@@ -40,6 +41,7 @@ void RegisterModelRecords() {
       PlayerCostGameTicketRequest, PlayerBossChallengedRequest, BossChallengedRequest, PlayerBossChallengeDataAddMsg,
       RollRewardData, RollRewardResult, PlayerRollRewardResultRequest, PlayerRollRewardResultMsg,
       PlayerRollRewardRequest, GameBossChallengeCompleteData, BossChallengeData, CollectionParam, ChestRewardData>();
-  // Known by a code that no body has: it travels in lists only.
+  // SerializeType calls this record FootballSpot. A code that is set after the registration isn't found when records
+  // are read, and needn't be: spots only travel in the list of a FootballSpotMsg.
   ClassOf<FieldSpot>().typeCode = static_cast<uint16_t>(SerializeType::FootballSpot);
 }

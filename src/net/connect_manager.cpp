@@ -78,7 +78,8 @@ void ConnectManager::Retry(LinkAttempts& attempts, double wait, std::function<vo
 
 // In seconds. Attempts begin ten seconds apart; a link that has stood for longer is made anew at once.
 static double TimeToNextAttempt(double lastAttemptTime) {
-  return std::max(0.1, ConnectManager::LINK_RETRY_DELAY - (FrameTime::realNow - lastAttemptTime));
+  constexpr double kAtOnce = 0.1;
+  return std::max(kAtOnce, ConnectManager::LINK_RETRY_DELAY - (FrameTime::realNow - lastAttemptTime));
 }
 
 // ---- the account link and the logins

@@ -104,7 +104,7 @@ void UdpPort::Flush(const Endpoint& to) {
   if (myBatches && all.size() > myDatagramSize && SendBatch(to, all, myDatagramSize)) all = {};
   // What can't be sent as a batch goes out one datagram a call.
   for (; !all.empty(); all = all.subspan(std::min(all.size(), myDatagramSize)))
-    SendBatch(to, all.first(std::min(all.size(), myDatagramSize)), 0);
+    SendBatch(to, all.first(std::min(all.size(), myDatagramSize)), /*datagramSize=*/0);
   mySending.clear();
 }
 

@@ -20,7 +20,7 @@ REGISTER_COMPONENT(ScreenCaptureControl)
 void FitScreenFOV::Created() {
   myCamera = node->Get<Camera>();
   ApplyFitScreenFOV();
-  After(0.5, [this] { ApplyFitScreenFOV(); });
+  After(0.5, [this] { ApplyFitScreenFOV(); });  // The window may still change its size just after the start.
 }
 
 void FitScreenFOV::Enabled() { ApplyFitScreenFOV(); }

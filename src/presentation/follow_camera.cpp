@@ -43,7 +43,7 @@ void FollowCameraController::Started() {
 
 void FollowCameraController::UpdateFollow() {
   auto me = MeManager::Instance();
-  if (!me) return;
+  if (!me || (myKeepsFollow && myFollow)) return;
   auto character = me->MyObCharacter() ? me->MyObCharacter() : me->MyMoveCharacter();
   if (!character) return;
   Weak<Node> old = std::exchange(myFollow, character->node);

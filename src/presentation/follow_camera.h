@@ -25,6 +25,7 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   bool myComplete = false;                 // OnSettingUpdate has been raised before
 
   Weak<Node> myFollow, myObserve;
+  bool myKeepsFollow = false;                  // UpdateFollow changes nothing while myFollow is there
   std::optional<CameraSetting> myTempSetting;  // replaces the setting while its distance is above 0
   Vector3 myOffset;                            // shifts the camera along its own axes, for shakes
   bool myAllowSmoothMove = true;

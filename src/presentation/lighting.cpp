@@ -29,7 +29,7 @@ void LightWeightRoot::Enabled() {
 }
 
 void LightWeightRoot::Started() {
-  if (!myMainLight) LogUtils::Error("没有指定主光源");
+  if (!myMainLight) LogUtils::Error("没有指定主光源");  // "No main light is set."
 }
 
 void LightWeightRoot::UpdateDRSky() {
@@ -85,7 +85,7 @@ void UIGlobalShaderSetting::Enabled() { Apply(); }
 
 void UIGlobalShaderSetting::Apply() {
   Shader::Globals().SetTexture("SpecCube0_", myCubeGlossSky);
-  Shader::Globals().SetFloat("__SpecCube0_HDR_x", 2);
+  Shader::Globals().SetFloat("__SpecCube0_HDR_x", 2);  // how much brighter the sky is than its texture
   Shader::Globals().SetTexture("_SkyMapUI", _SkyMapUI);
 }
 
@@ -138,9 +138,10 @@ Vector3 LightWeightUtility::SHEvalLinearL2(Color normal, const Harmonics& shs) {
 }
 
 void LightingCollection::Started() {
+  // "The lighting isn't set up."
   if (mySHs.size() < LightWeightUtility::Count || !mySkyBox) return LogUtils::Error("光照环境未配置!");
   auto renderer = node->Get<Renderer>();
-  if (!renderer) return LogUtils::Error("无法获取渲染体");
+  if (!renderer) return LogUtils::Error("无法获取渲染体");  // "There is no renderer."
   LightWeightUtility::Harmonics shs;
   std::copy_n(mySHs.begin(), shs.size(), shs.begin());
   renderer->shaderValues = {};

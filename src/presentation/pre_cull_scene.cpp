@@ -40,7 +40,7 @@ void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
     auto& item = myItemDatas.Items[static_cast<size_t>(id)];
     auto& object = myShown[static_cast<size_t>(id)];
     if (object) {
-      LogUtils::Error("视野系统出现重复创建问题");
+      LogUtils::Error("视野系统出现重复创建问题");  // "The item is there already."
       continue;
     }
     auto& pool = myPools[Text(item.prefab->name)];

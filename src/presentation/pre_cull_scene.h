@@ -38,7 +38,7 @@ class PreCullScene : public Component {
   Map<Text, List<Weak<Node>>> myPools;  // by the template's name
 };
 
-// The same with baked light.
+// Things of a scene that have baked light.
 class PreCullSceneLm : public PreCullScene {
   void ApplyBakedLight(Node& object, const SceneItem& item) override;
 

@@ -118,6 +118,7 @@ void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
 }
 
 void QualityAdjust::OnSceneLoaded(const std::string& scene) {
+  // "Somebody still wants the pace of the last scene."
   if (!myDynamicFramerateIds.empty()) LogUtils::Error("场景加载后, 动态帧率对象非空");
   myFrameRateMode = scene == "NewLobby" ? FRAMERATE_MODE::LOBBY_MODE : FRAMERATE_MODE::GAME_MODE;
   // OnLevelApply switches the pace on again if it is wanted. It then counts from now, without the time of loading.

@@ -19,8 +19,8 @@ void ShaderEffect::Destroy(const Ref<ShaderEffect>& se) {
 }
 
 void ShaderEffect::Recreate() {
-  if (!myDestroyed) return LogUtils::Error("已经起效, 不许重建效果");
-  if (!myRender) return LogUtils::Error("render is null, 不能重建效果");
+  if (!myDestroyed) return LogUtils::Error("已经起效, 不许重建效果");     // "It is in effect already."
+  if (!myRender) return LogUtils::Error("render is null, 不能重建效果");  // "It can't come back."
   myDestroyed = false;
   NotifyCreated(Ref(this));
 }
@@ -149,7 +149,7 @@ Ref<Material> Dressed(const Ref<Material>& shape, const Material& own,
   return copy;
 }
 
-// The same with the main texture of the model, which its shader may call its albedo map.
+// A copy as from Dressed, with the model's main texture. The model's shader may call that its albedo map.
 Ref<Material> WithMainTexture(const Ref<Material>& shape, const Material& own) {
   auto copy = Dressed(shape, own);
   if (auto texture = own.GetTexture(own.HasProperty("_MainTex") ? "_MainTex" : "_AlbedoMap"))

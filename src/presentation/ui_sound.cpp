@@ -146,6 +146,7 @@ void IDropDownSound::Created() {
     for (auto* event : {&list->OnClick, &list->OnSelected}) event->Add(this, &IDropDownSound::Play);
 }
 
+// An object that is hidden again at once makes no sound.
 void EnableSound::Enabled() {
   After(0, [this] { PlaySound(myLoop); });
 }
@@ -155,16 +156,18 @@ void EnableSound::Disabled() {
 
 void DisableSound::Disabled() { PlaySound(/*loop=*/false); }
 
+// A window that is closed again at once makes no sound.
 void WindowPopupSound::OnOpen() {
   After(0.1, [this] { PlaySound(myLoop); });
 }
 
 void AutoDestroySound::Created() {
   mySource = node->Get<AudioSource>();
-  if (mySource->loop) return LogUtils::Error("循环的音效无法自动销毁");
+  if (mySource->loop) return LogUtils::Error("循环的音效无法自动销毁");  // "A looped sound never ends."
   Run(Watch());
 }
 
+// Looks only now and then, as it doesn't matter when exactly the node goes.
 Routine AutoDestroySound::Watch() {
   co_await Seconds(1);
   while (mySource->IsPlaying()) co_await Seconds(0.5);

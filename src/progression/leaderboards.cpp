@@ -43,7 +43,7 @@ void TopManager::GetPlayerBriefList(const List<int32_t>& list, OnBriefs callback
   };
   auto missing = GetQueryList(list);
   if (missing.empty())
-    tell({});
+    tell(/*fetched=*/{});
   else
     OperPlayerGetInfo::DoOperation(missing, OnBriefs(this, tell));
 }

@@ -1,11 +1,14 @@
 // What the options of a running match do.
 
 #include "battle/actions/action_agent.h"
+#include "battle/actions/weapon_actions.h"
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
 #include "model/game.h"
+#include "model/weapon_actions.h"
+#include "model/weapon_info.h"
 #include "settings/match_control_settings.h"
 #include "settings/setting_manager.h"
 #include "ui/controls/press_buttons.h"
@@ -45,12 +48,20 @@ void MatchOptions::ShowParts() {
   myDelay->SetActive(SettingManager::GetValue<bool>(myDelayKey));
 }
 
+// Whether the weapon lies there for this hero to take. Otherwise the server would take the button for a grip at a foe.
+static bool CanBeTakenBy(const MyCharacter& hero, const Weapon& weapon) {
+  if (weapon.myOwner || !weapon.myWeaponEntity()->WeaponInfo()->CanPick) return false;
+  for (auto type : {MyActionType::WeaponFly, MyActionType::Catched, MyActionType::Disable, MyActionType::Fall})
+    if (weapon.myActionAgent->IsCurrentActionType(type)) return false;
+  auto mark = weapon.myActionAgent->GetAction<WeaponBelongFactionAction>();  // Only that side can take the weapon.
+  return !mark || mark->myEntity.To<WeaponBelongFactionActionEntity>().BelongFaction == hero.GetFaction();
+}
+
 bool MatchOptions::CanPickUp(MyCharacter& hero) {
   if (!hero.Info().CanPickWeapon || hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter)) return false;
   return std::ranges::any_of(MeManager::MainGame()->EntityDict(), [&](auto& entry) {
     auto* weapon = dynamic_cast<Weapon*>(entry.second->GameObject.get());
-    // Somebody holds the weapon, or it has been thrown and still flies.
-    if (!weapon || weapon->myOwner || weapon->myActionAgent->IsCurrentActionType(MyActionType::WeaponFly)) return false;
+    if (!weapon || !CanBeTakenBy(hero, *weapon)) return false;
     Vector3 offset = weapon->node->Position() - hero.node->Position();
     return std::hypot(offset.x, offset.z) < hero.Info().PickRange;
   });

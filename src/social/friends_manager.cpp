@@ -67,7 +67,7 @@ void FriendsManager::ChatPrivateInitHandler() {
   Load(Follower, [this] {
     // Only now it is known who of them is followed, and so no stranger.
     for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) AddStrangerToFans(partner);
-    LoadStates([this] { Load(Both, {}); });
+    LoadStates([this] { Load(Both, /*then=*/{}); });
   });
 }
 
@@ -99,7 +99,7 @@ void FriendsManager::SortFriends() {
 }
 
 void FriendsManager::RefreshFriendsStates() {
-  if (!FollowerList.empty()) LoadStates({});
+  if (!FollowerList.empty()) LoadStates(/*then=*/{});
 }
 
 // Since when the oldest fan that is loaded follows the player. Whoever asks for more fans begins there.

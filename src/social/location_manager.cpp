@@ -42,7 +42,7 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
   using Fix = DeviceManager::Location;
   auto& device = DeviceManager::Instance();
   Fix fix = device.StartLocation();
-  for (int32_t left = myWaitCount; fix.state == Fix::Initializing && left > 0; --left) {
+  for (int32_t secondsLeft = myWaitCount; fix.state == Fix::Initializing && secondsLeft > 0; --secondsLeft) {
     co_await Seconds(1);
     fix = device.LastLocation();
   }

@@ -3,6 +3,7 @@
 #include "protocol/register_records.h"
 #include "protocol/text_utils.h"
 
+// A record that isn't listed can't be sent or read. The order of the list doesn't matter.
 void RegisterSocialRecords() {
   RegisterRecords<Mail, MailInfo, MailFilter, ChatMessageInfo, ChatAddMessageMsg, ChatSubscribeRequest,
                   ChatUnsubscribeRequest, ChatAddMessageRequest, ChatConnectRequest, PlayerChatMessageRequest,

@@ -15,7 +15,7 @@
 #include "ui/ui_hooks.h"
 
 [[maybe_unused]] static const bool sHooks = [] {
-  UiHooks::SetObserveAwardQuiet = [] { OperPlayerObserveAwardQuiet::DoOperation(true); };
+  UiHooks::SetObserveAwardQuiet = [] { OperPlayerObserveAwardQuiet::DoOperation(/*value=*/true); };
   return true;
 }();
 
@@ -55,6 +55,20 @@ static void NoteLike(int32_t playerId, bool isLike) {
     likes.push_back(playerId);
   else
     likes.Remove(playerId);
+}
+
+// What is done with an error. The server refuses a like that it knows already, and to take back one that it doesn't
+// know. The viewer may have seen neither: the first reply was lost, or the match is a recording of his own, for which
+// no server tells whom he likes. As things are as he wants them, the screen shows them so, and no error.
+static Callback<void(int32_t)> AcceptLikeAsItIs(int32_t toPlayerId, bool isLike, const Callback<void()>& callback) {
+  return [=](int32_t errCode) {
+    if (errCode != (isLike ? ErrCode::LIVE_OR_VIDEO_ALREADY_LIKE : ErrCode::LIVE_OR_VIDEO_NO_LIKE))
+      return ShowError(errCode);
+    NoteLike(toPlayerId, isLike);
+    auto& count = MeManager::Instance()->PlayerLikedCount[toPlayerId];
+    if (isLike) count = std::max(count, 1);  // The viewer's own like is among them.
+    callback();
+  };
 }
 
 static void RemoveGivenVouchers(const Vouchers& dict) {
@@ -109,10 +123,11 @@ void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
 
 // `isLike` is false when the viewer takes his like back.
 void OperLiveGameLike::DoOperation(int32_t toPlayerId, bool isLike, Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::LIVE_GAME_LIKE, List<int32_t>{toPlayerId, isLike}, ShowError, [=] {
-    NoteLike(toPlayerId, isLike);
-    callback();
-  });
+  GameNetUtils::GameRPC(ReqType::LIVE_GAME_LIKE, List<int32_t>{toPlayerId, isLike},
+                        AcceptLikeAsItIs(toPlayerId, isLike, callback), [=] {
+                          NoteLike(toPlayerId, isLike);
+                          callback();
+                        });
 }
 
 void OperLiveGameAward::DoOperation(int32_t toPlayerId, const Vouchers& dict, Callback<void()> callback) {
@@ -254,11 +269,12 @@ void OperPlayerVideoLike::DoOperation(int64_t rowId, int32_t toPlayerId, bool is
   req->RowId = rowId;
   req->ToPlayerId = toPlayerId;
   req->IsLike = isLike;
-  GameNetUtils::PlayerRPC(ReqType::VIDEO_LIKE, req, ShowError, [=](const IntDictResponseData& rep) {
-    NoteLike(toPlayerId, isLike);
-    TakeLikeCounts(rep.Dict);
-    callback();
-  });
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_LIKE, req, AcceptLikeAsItIs(toPlayerId, isLike, callback),
+                          [=](const IntDictResponseData& rep) {
+                            NoteLike(toPlayerId, isLike);
+                            TakeLikeCounts(rep.Dict);
+                            callback();
+                          });
 }
 
 void OperPlayerVideoAward::DoOperation(int64_t rowId, int32_t toPlayerId, const Vouchers& dict,

@@ -103,7 +103,7 @@ void MyOSSClient::Start(Callback callback, F request) {
   try {
     myTransfers.push_back({request(), callback});
   } catch (const std::exception& error) {
-    callback(error.what(), {});
+    callback(error.what(), /*bytes=*/{});
   }
 }
 

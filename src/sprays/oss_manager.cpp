@@ -139,7 +139,7 @@ void OSSManager::GetRecordFile(const Text& fileName, Callback<void(const Text&, 
   if (!myClient) return onFail();
   int32_t number = ++myLastRecord;
   myWaitingRecords[number] = onFail;  // Destroyed calls it if the scene ends before the reply.
-  myClient->GetObjectAsync(fileName, {}, [=, this](const std::string& error, const std::string& bytes) {
+  myClient->GetObjectAsync(fileName, /*process=*/{}, [=, this](const std::string& error, const std::string& bytes) {
     myWaitingRecords.erase(number);
     LogError(error);
     if (error.empty())

@@ -93,7 +93,7 @@ void ShareManager::ShareSuccessHandler(const Text& shareChannel, ShareType share
   // While the player was in the other app, the link may have broken. Then these two are sent again.
   if (shareType == ShareType::Game) OperPlayerGetShareGameReward::DoOperation({}, /*retryOnce=*/true);
   if (auto hero = ToNumber<int32_t>(data); hero && shareType == ShareType::Hero)
-    OperPlayerGetShareReward::DoOperation(GiftType::ShareHeroGift, ToText(*hero), {}, /*retryOnce=*/true);
+    OperPlayerGetShareReward::DoOperation(GiftType::ShareHeroGift, ToText(*hero), /*callback=*/{}, /*retryOnce=*/true);
 }
 
 // Reports the share to the events that reward sharing. They want the game to be shared with everybody, but heroes,

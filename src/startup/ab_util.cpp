@@ -52,6 +52,7 @@ Text ABUtil::LowerPath(std::string_view path) {
   return lower;
 }
 
+// Writes a file, and tries again if it isn't there in full afterwards. False if it never is.
 bool ABUtil::SafeWrite(const std::string& path, std::string_view bytes) {
   for (int tries = 0; tries < 10; ++tries) {
     std::error_code error;

@@ -33,7 +33,7 @@ Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
     OnFailed(LanguageManager::GetText("初始化资源异常, 请确保网络连接正常后重试"));
     co_return;
   }
-  co_await Seconds(0.2);
+  co_await Seconds(0.2);  // The full bar can be seen for a moment.
   OnSuccess();
 }
 

@@ -18,6 +18,7 @@ void MySceneManager::EnterGameScene() { LoadSceneWithSplash(GameScene()); }
 
 void MySceneManager::Created() {
   SetInstance();
+  // It stays as it is if a test has set it.
   if (DeviceMemory == 0) DeviceMemory = sysconf(_SC_PHYS_PAGES) / 1024 * sysconf(_SC_PAGESIZE) / 1024;
   ConnectManager::Instance()->OnAnyLoginFailed.Add(this, &MySceneManager::OnAnyLoginFailed);
   ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &MySceneManager::OnAnyConnectGameFailed);

@@ -87,10 +87,10 @@ void PreloadManager::LoadCharacter(int32_t classId) {
 
 // Characters are unloaded five at a time. Until then LoadCharacter can take one back.
 void PreloadManager::UnloadCharacter(int32_t classId) {
-  constexpr int kBatch = 4;
+  constexpr int kMostWaiting = 4;
   if (!LoadedCharacters.contains(classId) || ToUnloadCharacters.contains(classId)) return;
   ToUnloadCharacters.push_back(classId);
-  if (ToUnloadCharacters.Count() <= kBatch) return;
+  if (ToUnloadCharacters.Count() <= kMostWaiting) return;
   DoUnloadCharacters();
   Run(CollectScriptGarbage());
 }
@@ -115,6 +115,7 @@ void PreloadManager::UnloadUnusedCharacterAndUIModels() {
 
 // Assets go with the last one who holds them; scripts only let go of theirs in a collection.
 Routine PreloadManager::CollectScriptGarbage() {
+  // By then the unloaded objects are gone, and only scripts can still hold their assets.
   co_await Seconds(0.5);
   LuaHotFixer::Instance().GC();
 }

@@ -3,6 +3,7 @@
 #include "protocol/register_records.h"
 #include "teams/team.h"
 
+// A record that isn't listed can't be sent or read. The order of the list doesn't matter.
 void RegisterTeamsRecords() {
   RegisterRecords<Team, TeamPlayerInfo, TeamRow, TeamData, TeamCompetitionData, TeamPublishInfoClient, TeamPublishInfo,
                   PlayerInviteJoinTeamMsg, TeamKickMsg, TeamPlayerLeaveMsg, TeamPlayerJoinMsg, TeamPlayerSitMsg,

@@ -25,9 +25,10 @@ void TeamManager::Created() {
 // The player has no team any more. That isn't left to the team's window, which hears nothing while it is covered.
 void TeamManager::Ended() {
   myShownTeamId = 0;
+  constexpr std::string_view kTeamCode = "TeamQRCodePanel";
   // The chat may show the team's channel.
   for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL,
-                      WindowName::TEAM_COMPLETE_BLOCK, WindowName::CHAT_ROOM_PANEL})
+                      WindowName::TEAM_COMPLETE_BLOCK, WindowName::CHAT_ROOM_PANEL, kTeamCode})
     WindowManager::Instance()->Close(window);
 }
 

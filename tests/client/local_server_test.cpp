@@ -3,6 +3,7 @@
 #include "server/local_server.h"
 
 #include "account/player_requests.h"
+#include "analytics/records.h"
 #include "collection/collection_requests.h"
 #include "core/enctrypt_util.h"
 #include "core/language_manager.h"
@@ -163,6 +164,26 @@ TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
   reset->Code = server.logins.CreateCode("138");
   EXPECT_EQ(ann.SendRequest(ReqType::AAA_PHONE_RESET, reset).errCode, 0);
   EXPECT_EQ(logsIn("138", "second"), 0);
+}
+
+// A device saves one cookie for each kind of login.
+TEST_F(Server, ManyLoginsOnOneDeviceLeaveTheOthersLoggedIn) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient ann(*this, "Ann");
+  auto cookieOf = [&](const char* device) {
+    auto info = New<FastLoginAuthInfo>();
+    info->DeviceId = "Ann's";
+    auto req = New<AAALoginRequest>();
+    req->AuthInfo = info;
+    req->ThirdpartyType = "fast";
+    req->DeviceData = New<DeviceData>();
+    req->DeviceData->DeviceId = device;
+    return ann.SendRequest(ReqType::AAA_LOGIN, req).data.To<AAALoginResponse>().LoginCookie;
+  };
+  Text tablet = cookieOf("tablet");
+  Text phone;
+  for (int start = 0; start < 10; ++start) phone = cookieOf("phone");
+  EXPECT_EQ(server.logins.LogInByCookie(tablet), server.logins.LogInByCookie(phone));
 }
 
 TEST_F(Server, NewCodesGiveNoNewGuesses) {

@@ -228,6 +228,7 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
                  {kBubbleGun, 8, 0.5, true},
                  {kRocketGlove, 4, 0.1, true},
                  {kRocketGlove, 8, 0.1, false},
+                 {kRocketGlove, 7.5f, 0.7, true},  // By then its mark is 8 m long.
                  {kRocketGlove, 8, 1, true}};
   for (auto& strike : strikes) {
     auto name = fmt::format("weapon_{}_{}_{}", strike.weapon, strike.gap, strike.held);

@@ -39,7 +39,7 @@ const Liveliness kModes[] = {
     {1, {{"switches", 10}, {"other goods", 3}, {"weapons bought", 3}}},
     {2, {{"aimed shots", 1}}},
     {4, {{"rounds of attackers", 0.5}, {"rounds of defenders", 0.5}, {"other goods", 5}}},
-    {8, {{"crates", 3}, {"rides", 1}, {"used from the bag", 1}, {"with a second weapon", 100}}},
+    {8, {{"crates", 3}, {"rides", 0.3}, {"used from the bag", 1}, {"with a second weapon", 100}}},
     {11, {{"kicks to a mate", 10}}},
 };
 INSTANTIATE_TEST_SUITE_P(, Robots, testing::ValuesIn(kModes),
@@ -89,9 +89,11 @@ TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
 // ---- how strong they are
 
 struct RobotStrength : GameServerTest {
-  std::pair<float, float> Average(int32_t rank) {  // the robots' average rank, on his side and on the other
+  // The robots' average rank, on the player's side and on the other.
+  std::pair<float, float> Average(int32_t rank, int32_t game = 1) {
     MeOnServer().Rank = MeOnServer().HideRank = rank;
-    auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}, .listType = GameListType::Joy, .seed = 3});
+    auto& match =
+        games.CreateMatch({.gameClassId = game, .seats = {{Me().Id}}, .listType = GameListType::Joy, .seed = 3});
     float sums[2]{};
     for (auto& seat : match.seats)
       if (!seat.isRealPlayer)
@@ -110,9 +112,11 @@ TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStrea
   style->ConLoseCount = 3;
   auto helped = Average(20);
   EXPECT_GT(helped.first, helped.second + 2);
-  style->PlayCount = 0;
-  auto first = Average(1);
-  EXPECT_LT(std::max(first.first, first.second), -20) << "a newcomer is the best of his first match";
+  for (int32_t game : {1, 3, 6, 7}) {
+    MeOnServer().GetGameStyleInfo(game)->PlayCount = 0;
+    auto first = Average(1, game);
+    EXPECT_LT(std::max(first.first, first.second), -20) << "a newcomer is the best of his first match of " << game;
+  }
 }
 
 TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {

@@ -1,5 +1,6 @@
 // What statuses and the things of the map do to a fighter, by the numbers of their tables, as the client sees it.
 
+#include "battle/objects/animation_controller.h"
 #include "battle/skills/indicate_manager.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/base_trigger.h"
@@ -153,7 +154,10 @@ TEST_F(Statuses, WhoOnlySeemsToDieKeepsHisWeaponAndHisArmour) {
   me->Hurt(me->self.Hp());
   Wait(0.5);
   EXPECT_TRUE(me->Doing(FakeDieStart));
+  auto& looks = *dynamic_cast<MyCharacter&>(*Shown(*me).GameObject).myAnimationController;
+  EXPECT_TRUE(looks.GetParamBool("die"));
   Wait(3.5);
+  EXPECT_FALSE(looks.GetParamBool("die")) << "he stands again";
   EXPECT_TRUE(me->Alive());
   EXPECT_EQ(me->self.Hp(), Shown(*me).Hp());
   ASSERT_TRUE(me->weapon);

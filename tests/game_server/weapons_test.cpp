@@ -275,6 +275,35 @@ TEST_F(Weapons, AGunThatIsDroppedWhileItsPartIsOutIsWholeForItsNextOwner) {
   }
 }
 
+TEST_F(Weapons, AKickThatGoesOffByItselfIsFollowedByNoPunch) {
+  Arm(kBall, 1);
+  me->PressAttack(aim);
+  Watch(2.8);  // longer than a kick can be held
+  EXPECT_FALSE(me->weapon);
+  int32_t lost = Lost(*foe);
+  me->ReleaseAttack(aim, /*canceled=*/false);
+  Watch(1);
+  EXPECT_EQ(Lost(*foe), lost);
+}
+
+TEST_F(Weapons, AFoeInHisArmsIsThrownWhenTheButtonIsLetGoWhateverHisWeapon) {
+  for (int32_t weapon : {kBubbleGun, kLongGun}) {
+    SCOPED_TRACE(weapon);
+    Arm(weapon, 1, /*kits=*/{}, kOtto);
+    ASSERT_EQ(me->Catch(*foe), 0);
+    me->PressAttack(aim);
+    Watch(0.2);
+    EXPECT_TRUE(foe->Doing(Catched));
+    me->ReleaseAttack(aim, /*canceled=*/false);
+    EXPECT_FALSE(foe->Doing(Catched) || me->Doing(Aim));
+  }
+  Arm(kBubbleGun, 1, /*kits=*/{}, kOtto);
+  me->PressAttack(aim);
+  ASSERT_EQ(me->Catch(*foe), 0);
+  Watch(0.2);
+  EXPECT_TRUE(foe->Doing(Catched)) << "though the gun's button is still held";
+}
+
 TEST_F(Weapons, ABagsBulletsAreKeptForAGun) {
   constexpr int32_t kBullets = 561;
   LineUp(kMika, 12);

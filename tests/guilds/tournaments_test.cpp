@@ -60,11 +60,11 @@ struct Tournaments : SocialTest {
       if (match->phase != sim::Match::Phase::Over) match->Finish(1);
     Wait(0.1);
   }
-  Ref<CompGroupInfo> GroupOf(int32_t cup, int32_t level) {
+  Ref<CompetitionGroupResponse> GroupOf(int32_t cup, int32_t level) {
     Ref<CompetitionGroupResponse> group;
     OperPlayerCompetitionQuery::QueryCompetitionSubGroup(cup, 0, level, 0, [&](auto& rep, int32_t) { group = rep; });
     EXPECT_TRUE(WaitUntil([&] { return bool(group); }, 5));
-    return group->Group;
+    return group;
   }
   void Watch(bool recording) {
     auto button = [&]() -> Node* {
@@ -92,13 +92,15 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   Click("TeamUI/InviteBtn");
   Begin();
   EXPECT_FALSE(IsOpen("TeamFriendsPanel"));
+  EXPECT_EQ(GroupOf(200, 1)->TeamDict.size(), 4u);
+  EXPECT_TRUE(GroupOf(200, 0)->TeamDict.empty()) << "nobody has reached the final";
   int32_t diamonds = Me().Diamond();
   for (auto* text : {"进入01小组赛决赛", "获得01小组赛冠军"}) {
     EnterGame();
     Win("CompetitionWinPanel", text);
     EndOtherGames();
   }
-  EXPECT_EQ(GroupOf(200, 1)->NodeLists[0][0]->Status, CompGameStatus::End) << "the final is yet to come";
+  EXPECT_EQ(GroupOf(200, 1)->Group->NodeLists[0][0]->Status, CompGameStatus::End) << "the final is yet to come";
   EnterGame();
   ASSERT_TRUE(MeManager::Instance()->HasPlayerStatus(PlayerStatus::InCompetitionGameCountDown));
   EXPECT_FALSE(FindVisible("InCompetitionGameCountDown/Time"));
@@ -178,7 +180,7 @@ TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   Watch(true);
   OperPlayerCompetitionGiveup::StartVote();  // the others still play
   EXPECT_TRUE(WaitFor("CompetitionLosePanel"));
-  auto slots = GroupOf(100, 0)->NodeLists[2];
+  auto slots = GroupOf(100, 0)->Group->NodeLists[2];
   EXPECT_EQ(std::ranges::count_if(slots, [](auto& slot) { return slot->Dead; }), 1);
 }
 

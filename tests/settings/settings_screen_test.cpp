@@ -170,6 +170,14 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   for (bool hidden : {true, false}) screen.HideFrontBtns(screen, hidden);  // as a store does while it is open
   Wait(1);
   EXPECT_FALSE(hero.weapon) << "also when the buttons have been hidden";
+
+  // Near a weapon that nobody can take, the button for throwing would grab a foe.
+  constexpr int32_t kGunpowder = 327;
+  auto& gunpowder = MatchOnServer().Spawn(kGunpowder, hero.Pos());
+  server.receivedRequests.clear();
+  Wait(1.5);
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, int32_t{ReqType::GAME_BTN_THROW_UP}), 0);
+  MatchOnServer().Remove(gunpowder);
   MatchOnServer().Spawn(312, hero.Pos());
   ASSERT_TRUE(holds(312));
   Wait(1);

@@ -194,6 +194,21 @@ TEST_F(ShopMishaps, WhatALostReplyHasBroughtIsToldOnceAndGivenOnce) {
   ExpectSameAsOnServer();
 }
 
+// Gold usually flies into its counter, without a window.
+TEST_F(ShopMishaps, GoldWhoseReplyIsLostIsTold) {
+  constexpr int32_t kBagOfGold = 1;
+  int32_t money = Me().Money();
+  OperPlayerBuyMoney::DoOperation(kBagOfGold);
+  Wait(1);
+  EXPECT_EQ(Me().Money(), money + 1000);
+  EXPECT_FALSE(FindVisible("CollectionRewardDialog"));
+  server.MisbehaveOnce(ReqType::PLAYER_BUY_MONEY, ServerFront::CutOff);
+  OperPlayerBuyMoney::DoOperation(kBagOfGold);
+  Click("CollectionRewardDialog/ConfirmBtn");
+  EXPECT_EQ(Me().Money(), money + 2000);
+  ExpectSameAsOnServer();
+}
+
 TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {
   const_cast<CollectionInfo&>(ItemParts::InfoOf(kVoucher)).Price.clear();
   BuyChestVoucherConfirmPanel::Popup(kVoucher, 10, {});

@@ -87,8 +87,12 @@ TEST_F(Paying, AMonthlyCardFeedsTheCat) {
   int32_t before = Me().Diamond();
   Wait(5.1);
   EXPECT_TRUE(World::FindActive("Fish"));
+  EXPECT_FALSE(World::FindActive("Food"));
   TapObject("CatBtn");
   EXPECT_TRUE(WaitUntil([&] { return Me().Diamond() == before + 60; }, 5));
+  Pays(1001);
+  Wait(5.1);
+  EXPECT_TRUE(World::FindActive("Food"));
   ExpectSameAsOnServer();
 }
 

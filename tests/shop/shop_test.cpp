@@ -207,6 +207,7 @@ TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
   Look("medal_memo");
   Click("KeyChestBtn");
   Look("chest_memo");
+  EXPECT_FALSE(World::Find("MedalChest")->Find("Rays")->IsActive()) << "the medal chest is empty now";
   ExpectSameAsOnServer();
 }
 

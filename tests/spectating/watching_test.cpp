@@ -9,6 +9,7 @@
 #include "core/language_manager.h"
 #include "model/character_entity.h"
 #include "model/game_info.h"
+#include "presentation/follow_camera.h"
 #include "protocol/mp_serializer_lz4.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
@@ -22,6 +23,7 @@
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
 #include "spectating/screens/live_widgets.h"
 #include "spectating/screens/observe_items.h"
 #include "spectating/screens/spectator_messages.h"
@@ -130,7 +132,16 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   Wait(2);
   Click("RightScrollGrid/Hero1");
   EXPECT_NE(MeManager::MainObservePlayerId(), Me().Id);
-  Wait(1);
+  // He has liked that player before, which his own recording doesn't tell.
+  Click("LikeBtn");
+  ASSERT_TRUE(WaitFor("UnLikeBtn"));
+  MeManager::Instance()->ObserveLikes.clear();
+  FindVisible("GameObserveUI")->Get<GameObserveUI>()->RefreshLikeBtnAndCount();
+  Click("LikeBtn");
+  ASSERT_TRUE(WaitFor("UnLikeBtn"));
+  Click("UnLikeBtn");
+  Click("ConfirmBtn");
+  EXPECT_TRUE(WaitFor("LikeBtn"));
   SavePicture("replay");
   ExpectToSee(played);
 
@@ -315,6 +326,63 @@ TEST_F(Watching, TheCameraGoesOnToThePlayersNextHero) {
   EXPECT_TRUE(WaitUntil([&] { return watchedHero() != first && watchedHero() == player.fighter->Id(); }, 20));
 }
 
+TEST_F(Watching, TheCameraGoesOnToAMateWhenThePlayerLeavesBeforeTheStart) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient star(*this, "star");
+  OtherMatchClient mate(*this, "mate");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star.id}, {mate.id}}, .seed = 3});
+  ASSERT_TRUE(star.JoinMatch() && mate.JoinMatch());
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  ASSERT_EQ(MeManager::MainObservePlayerId(), star.id);
+  ASSERT_NE(match.phase, sim::Match::Phase::Playing);
+  ASSERT_EQ(star.SendRequest(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>()).errCode, 0);
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  Wait(1);
+  EXPECT_EQ(MeManager::MainObservePlayerId(), mate.id);
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.id);
+  EXPECT_EQ(TextOf("Watched/Name"), server.GetPlayer(mate.id).Name);
+}
+
+TEST_F(Watching, WhoComesLateToARelaySeesWhoFightsNow) {
+  constexpr int32_t kRelay = 14;
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = kRelay, .listType = GameListType::Guild});
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  auto& first = match.seats.front();
+  first.fighter->Hurt(first.fighter->self.Hp() * 10);
+  ASSERT_TRUE(WaitUntil([&] { return match.fighters.size() > 2; }, 20)) << "the next one comes in";
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  auto& watched = *match.SeatOf(MeManager::MainObservePlayerId());
+  EXPECT_NE(watched.Id(), first.Id());
+  EXPECT_EQ(watched.Faction(), first.Faction());
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->Id, watched.fighter->Id());
+}
+
+// As a fallen player does, until he is back or loses his link.
+TEST_F(Watching, WhoeverComesLaterFollowsTheMateThatThePlayerFollows) {
+  ASSERT_TRUE(EnterLobby());
+  auto star = std::make_unique<OtherMatchClient>(*this, "star");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star->id}}, .seed = 3});
+  ASSERT_TRUE(star->JoinMatch());
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  auto& seat = *match.SeatOf(star->id);
+  constexpr int32_t kNextHero = 1;
+  for (int i = 0; i < 2; ++i)  // The first is himself.
+    ASSERT_EQ(star->SendCommand(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kNextHero}), 0);
+  ASSERT_NE(seat.observedCharacterId, seat.fighter->Id());
+
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  auto follows = [](int32_t hero) {
+    return FollowCameraController::Instance()->FollowObj() == GameObjectManager::Find(hero)->node;
+  };
+  EXPECT_TRUE(follows(seat.observedCharacterId));
+  star.reset();
+  EXPECT_TRUE(WaitUntil([&] { return follows(seat.fighter->Id()); }, 5));
+}
+
 // His own match is announced while his client still asks to leave the one that he watches.
 TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
   ASSERT_TRUE(EnterLobby());
@@ -335,6 +403,24 @@ TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
     ASSERT_TRUE(IsInLobby());
     viaGameLink = false;
   }
+}
+
+TEST_F(Watching, WhoLeavesADuelThatIsCalledOffWatchesNoMore) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient host(*this, "host");
+  auto& duel = games.CreateMatch({.gameClassId = 1,
+                                  .seats = {{host.id, 0}, {LocalServer::kFirstSampleId, 1}},
+                                  .listType = GameListType::Solo,
+                                  .fillWithRobots = false});
+  ASSERT_TRUE(host.JoinMatch());
+  OperPlayerEnterLiveGame::DoOperation(duel.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  EXPECT_EQ(games.WatchedBy(Me().Id), &duel);
+  duel.Leave(duel.seats[1]);
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  Click("MessageDialog/CloseBtn");
+  ASSERT_TRUE(IsInLobby());
+  EXPECT_FALSE(games.WatchedBy(Me().Id));
 }
 
 TEST_F(Watching, TheSidesOfABattleRoyaleStandInTwoHalves) {
@@ -422,10 +508,18 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   auto& first = *match.SeatOf(MeManager::MainObservePlayerId());
   auto& mate =
       *std::ranges::find_if(match.seats, [&](auto& it) { return &it != &first && it.Faction() == first.Faction(); });
-  first.fighter->Hurt(first.fighter->self.Hp() * 10);
+  auto falls = [](sim::Seat& seat) { seat.fighter->Hurt(seat.fighter->self.Hp() * 10); };
+  falls(first);
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainObservePlayerId() == mate.Id(); }, 2));
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.Id());
   EXPECT_FALSE(FindVisible("LeftScrollGrid/Hero2"));
+
+  // Now his whole side is down. The camera stays with him when he is back, whoever falls then.
+  falls(mate);
+  ASSERT_TRUE(WaitUntil([&] { return first.fighter->Alive() && mate.fighter->Alive(); }, 20));
+  falls(*std::ranges::find_if(match.seats, [&](auto& it) { return it.Faction() != first.Faction(); }));
+  Wait(0.5);
+  EXPECT_EQ(MeManager::MainObservePlayerId(), mate.Id());
 
   MeManager::Instance()->GameManagerHandle = -1;
   Click("GameObserveUI/ExitBtn");

@@ -338,9 +338,28 @@ TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
 
 TEST_F(Spraying, AMatchThatBeginsByItselfTakesNoDrawingAway) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
-  int before = LocalImageManager::Instance()->AllFiles.Count();
+  Click("SaveBtn");
+  Click("MessageDialog/CloseBtn");
+  Wait(0.6);  // Until then a touch at that place counts as the second of two quick ones.
+  auto& drawings = *LocalImageManager::Instance();
+  for (int i = 1; i < Const::MAX_LOCAL_SPRAY; ++i)
+    drawings.SaveImage(Format("full{0}", i), drawings.GetBytes(drawings.AllFiles[0]), {});
+  Draws({0, 150});
   MySceneManager::Instance()->EnterLobbyScene();
-  EXPECT_TRUE(WaitUntil([&] { return LocalImageManager::Instance()->AllFiles.Count() == before + 1; }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return drawings.AllFiles.Count() == Const::MAX_LOCAL_SPRAY + 1; }, 5));
+}
+
+TEST_F(Spraying, ARoomThatOpensByItselfTakesNoDrawingAway) {
+  ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
+  WindowManager::Instance()->CloseAll();  // as when the player has accepted a challenge for his guild
+  Click("SpraysBtn");
+  Click("LocalPrefab");
+  Click("EditBtn");
+  ASSERT_TRUE(WaitFor("DrawPanel"));
+  EXPECT_EQ(Painted(Drawing()), 6);
+  MySceneManager::Instance()->EnterLobbyScene();
+  Wait(5);
+  EXPECT_EQ(LocalImageManager::Instance()->AllFiles.Count(), 1) << "it has been saved once";
 }
 
 TEST_F(Spraying, AnInvitationIsAcceptedOnlyAfterAWordOnTheDrawing) {

@@ -480,11 +480,12 @@ TEST_F(Teams, ARoomThatIsGoneAfterALostLinkClosesWithoutAWordOfTheServer) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
-  ASSERT_TRUE(WaitFor("TeamPanel"));
+  Click("TeamPanel/QRCodeBtn");
+  ASSERT_TRUE(WaitFor("TeamQRCodePanel"));
   auto& teams = server.Get<TeamService>();
   server.DropConnections();
   teams.Dismiss(teams.TeamOf(Me().Id));
-  EXPECT_TRUE(WaitUntil([] { return !IsOpen("TeamPanel"); }, 20));
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("TeamPanel") && !IsOpen("TeamQRCodePanel"); }, 20));
 }
 
 TEST_F(Teams, TheRoomsChatTellsWhatHasHappened) {

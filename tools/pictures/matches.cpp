@@ -32,6 +32,7 @@ static void ShowMatch(int32_t gameClassId, double secondsOfPlay) {
 PICTURE(MatchGarden) { ShowMatch(1, 9); }
 PICTURE(MatchYard) { ShowMatch(3, 4); }
 PICTURE(MatchFair) { ShowMatch(5, 4); }
+PICTURE(MatchObservatory) { ShowMatch(6, 9); }
 PICTURE(MatchHarbor) { ShowMatch(7, 6); }
 PICTURE(MatchPitch) { ShowMatch(11, 6); }
 PICTURE(MatchBeach) { ShowMatch(12, 6); }

@@ -76,6 +76,7 @@ static void ShowMap(const char* name, float height) {
 PICTURE(MapGarden) { ShowMap("Garden", 36); }
 PICTURE(MapYard) { ShowMap("Yard", 36); }
 PICTURE(MapFair) { ShowMap("Fair", 38); }
+PICTURE(MapObservatory) { ShowMap("Observatory", 38); }
 PICTURE(MapHarbor) { ShowMap("Harbor", 38); }
 PICTURE(MapPitch) { ShowMap("Pitch", 44); }
 PICTURE(MapBeach) { ShowMap("Beach", 36); }

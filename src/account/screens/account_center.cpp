@@ -28,6 +28,7 @@ void AccountCenterPanel::Created() {
 
 void AccountCenterPanel::Enabled() {
   myInputField->SetText("");
+  // The field becomes active only after the window.
   After(0, [this] { myInputField->StartEditing(); });
 }
 

@@ -1,5 +1,6 @@
 #include "account/screens/game_records.h"
 
+#include "account/ask_again.h"
 #include "account/me.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
@@ -152,10 +153,7 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 }
 
 void GameRecordPanel::Enabled() {
-  // The link may have been lost before the reply came. When it is back, the player gets a new record.
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) Enabled();
-  });
+  AskAgainWhenBack(*this, &GameRecordPanel::Enabled);
   node->Get<StrangerGameRecordPanel>()->Init(Me().DataGameRecord);  // as far as his record knows them
   List<int32_t> classIds = Empty;
   for (auto& [classId, row] : node->Get<StrangerGameRecordPanel>()->Rows()) classIds.push_back(classId);

@@ -96,9 +96,9 @@ static void UploadPhoto(const Text& picked) {
     return TellFailure();
   }
   auto stored = [](const Text& name) {
-    OperPlayerUploadImage::DoOperation(name, ImageType::Photo, {}, /*retryOnce=*/true);
+    OperPlayerUploadImage::DoOperation(name, ImageType::Photo, /*callback=*/{}, /*retryOnce=*/true);
   };
-  OSSManager::Instance()->UploadImage(std::move(jpeg), ImageType::Photo, {}, stored, TellFailure);
+  OSSManager::Instance()->UploadImage(std::move(jpeg), ImageType::Photo, /*fileName=*/{}, stored, TellFailure);
 }
 
 void PhotoAddBtn::OpenAlbum() {
@@ -143,8 +143,9 @@ Routine UploadPlayerIcon::UploadIcon(Text icon) {
     Me().ChangeIcon(photo.State == ImageState::Pass ? photo.FileName : "PlayerIcon/pi0");
   };
   auto stored = [=](const Text& name) {
+    // If this fails, the icon is still an address, and all of this is tried again the next time.
     OperPlayerUploadImage::DoOperation(name, ImageType::Photo, registered, /*retryOnce=*/false);
   };
   auto failed = [=] { LogUtils::Error("Upload icon failed:{}", icon); };
-  OSSManager::Instance()->UploadImage(download.text, ImageType::Photo, {}, stored, failed);
+  OSSManager::Instance()->UploadImage(download.text, ImageType::Photo, /*fileName=*/{}, stored, failed);
 }

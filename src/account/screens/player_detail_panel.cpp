@@ -21,7 +21,7 @@ REGISTER_COMPONENT(PlayerDetailBtn)
 void PlayerDetailBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); }
 
 void PlayerDetailPanel::SwitchToPanel(std::string_view panelName) {
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   Ptr<PlayerDetailPanel> panel = top ? top->node->Get<PlayerDetailPanel>() : nullptr;
   if (!panel) panel = WindowManager::Open<PlayerDetailPanel>();
   Ptr<Node>(panel->myToggleSlot->Child(panelName))->Get<Toggle>()->SetOn(true);

@@ -125,6 +125,7 @@ void SelectGender::ToggleChanged(Node* toggled) {
 }
 
 void EnterNamePanel::Enabled() {
+  // The field becomes active only after the window.
   After(0, [this] { myInputField->StartEditing(); });
 }
 
@@ -166,7 +167,7 @@ void PlayerNameEditorText::HandleNameChanged(const Text& typed) {
   // A new name costs a card. Who only touches something else beside the field doesn't want to pay for that.
   constexpr int32_t kCard = Const::PLAYER_CHANGE_NAME_CARD_ID;
   if (!Me().ExistCollection(kCard)) return ChangeNamePanel::OfferCard(kCard);
-  Prompts::Ask([name] { Me().ChangeName(name, {}, ShowError); }, "change_player_name", name);
+  Prompts::Ask([name] { Me().ChangeName(name, /*success=*/{}, ShowError); }, "change_player_name", name);
 }
 
 // ---- the head

@@ -149,6 +149,7 @@ void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
 
 void ActionAgent::ClearAction() {
   while (!IsCurrentIdle()) EndAction(*myCurrentActionList.front(), /*isBreak=*/true);
+  // Records that never became an action are still there. The next refresh would start them.
   if (!myHandler) return;
   for (auto& record : myHandler->Actions)
     if (record) record->Handler = nullptr;

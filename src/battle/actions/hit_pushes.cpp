@@ -116,6 +116,7 @@ GAME_PUSH(GAME_HIT, MsgGameHit)
 static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
   HitParticipant source(msg.SourceId), target(msg.TargetId);
   if (!target.battle) return;
+  // Cures are for the own side, and AngerAttacker gives nothing for what is done to that.
   AngerAttacker(target, source, msg.DamageValue);
   if (msg.HitType != HitType::Damage) {
     Cure(target, source, msg.DamageValue, msg.ChangeHpType);

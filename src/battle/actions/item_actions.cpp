@@ -99,7 +99,7 @@ void ItemMoveAction::UpdateImpl() {
   constexpr float kArrived = 0.001f;  // squared world units
   Vector3 target = GetTargetPos();
   Pose pose = PoseAt(*myMoveAction, SecondsSinceStart(), target);
-  if (myMoveAction->Speed <= 0) pose.pos = target;
+  if (myMoveAction->Speed <= 0) pose.pos = target;  // Without a speed the item is there at once.
   // The way may be told as seen from another object; for a weapon in somebody's hand, from its owner.
   if (myRelativeObj) {
     auto* weapon = dynamic_cast<Weapon*>(myRelativeObj.get());
@@ -108,6 +108,8 @@ void ItemMoveAction::UpdateImpl() {
     pose = {frame.Position() + frame.Rotation() * pose.pos * scale, frame.Rotation() * pose.rot, pose.scale * scale};
   }
   PlaceScaled(*myObject, pose);
+  // The target is compared as it stands in the record, even if that is seen from another object. Then the item mostly
+  // doesn't arrive by itself, and the server ends the action.
   myShouldEnd = (target - pose.pos).LengthSquared() < kArrived;
 }
 

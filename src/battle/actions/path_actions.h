@@ -32,7 +32,7 @@ class AnimationMoveAction : public CharacterAction {
   std::optional<float> myEndStartTime;  // seconds since the start when the track ended; empty while it runs
 };
 
-// The same, but the track tells places of the world, wherever the object was before.
+// The object follows a recorded track that tells places of the world, wherever the object was before.
 class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;

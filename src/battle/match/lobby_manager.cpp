@@ -202,10 +202,14 @@ static void EnterLobby(int32_t) {
 }
 
 void LobbyManager::ExitToLobby(Callback<void()> answered) {
-  ExitGame([=](int32_t errCode) {
+  auto left = [=](int32_t errCode) {
     answered();
     EnterLobby(errCode);
-  });
+  };
+  if (MeManager::Instance()->IsObserve)
+    OperExitObserveGame::DoOperation(left);
+  else
+    ExitGame(left);
 }
 
 void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLobby); }

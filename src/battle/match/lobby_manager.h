@@ -18,7 +18,8 @@ struct LobbyManager {
 
   // The session has left the match when this is called back, unless it goes on and no server could be told.
   static void ExitGame(Callback<void(int32_t errCode)> callback = {});
-  static void ExitToLobby(Callback<void()> answered = {});  // as ExitGame, and then enters the lobby
+  // Leaves the match that the player plays or watches, and enters the lobby.
+  static void ExitToLobby(Callback<void()> answered = {});
   static void ExitObserveGame();
 };
 

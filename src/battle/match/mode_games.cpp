@@ -176,6 +176,7 @@ void MyGameBall::OnStartMatch(int32_t) {
   // After a goal the camera is still with the scorer. It returns to the player's own character.
   auto& camera = *FollowCameraController::Instance();
   camera.myTempSetting.reset();
+  camera.myKeepsFollow = false;
   camera.UpdateFollow();
   if (auto me = MeManager::MainCharacterEntity(); me && myAttackArrowPrefab) {
     auto* arrow = myAttackArrowPrefab->Copy();
@@ -196,6 +197,8 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
+  // It stays there until the next round, also when the player mounts or leaves a ride meanwhile.
+  camera.myKeepsFollow = true;
   constexpr double kCelebrationTime = 4;  // seconds
   After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }
@@ -223,6 +226,7 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   auto me = MeManager::MainCharacter();
   auto defender = myMatch->GetEntity(characterId).As<CharacterEntity>();
   if (!me || !defender || !myMatch.To<GameTeamBall>().IsStarted) return;
+  // "{0} has won the ball. Attack!" or "{0} has taken the ball. Get back!"
   auto* text = defender->Faction == me->GetFaction() ? "{0}防守成功, 发起进攻" : "{0}截住球了, 快回防";
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
 }
@@ -346,7 +350,7 @@ int32_t MyGameChijiRelive::GetRank(const Character& character) const {
 }
 
 bool MyGameChijiRelive::IsBoss(const Character& character) const {
-  // The second and the third place count as bosses, but not the first one, which is 0.
+  // The second and the third place count as bosses. The first one has the number 0, which the mini map takes for none.
   int32_t rank = GetRank(character);
   return rank == 1 || rank == 2;
 }
@@ -432,6 +436,7 @@ bool MyGameGuildInTurn::MiniMapCanShow(const Character& character) const {
   return MeManager::Instance()->IsObserve || character->Faction == MeManager::Faction() || IsSeenByFriend(character);
 }
 
+// "The other guild has left, so the challenge is off."
 void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成员都退出了游戏，本次挑战取消"); }
 
 // ---- the choice between modes that share a map

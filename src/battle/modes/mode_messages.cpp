@@ -164,7 +164,8 @@ static void MsgGameStarDataAdd(Game& game, const CharacterStarDataAddMsg& msg) {
 GAME_PUSH(GAME_STAR_DATA_ADD, MsgGameStarDataAdd)
 
 static void MsgGameStarDataRemove(Game& game, const CharacterStarDataRemoveMsg& msg) {
-  if (auto stars = game.GetPart<PlayerStarRecorder>()) stars->RemoveData(msg.PlayerId);
+  if (auto stars = game.GetPart<PlayerStarRecorder>())
+    stars->RemoveData(msg.PlayerId);  // a character's id, in spite of its name
 }
 GAME_PUSH(GAME_STAR_DATA_REMOVE, MsgGameStarDataRemove)
 
@@ -208,6 +209,8 @@ static void MsgGameMineCompleteUpdate(Game& game, const TeamMineCompleteUpdateMs
 GAME_PUSH(GAME_MINE_COMPLETE_UPDATE, MsgGameMineCompleteUpdate)
 
 // ---- monster defence
+
+// No server sends these messages, so the client itself calls none of these functions. Scripts can call them.
 
 // Null in a match of another mode, in which these messages do nothing.
 static GameMonsterDefence* AsMonsterDefence(Game& game) { return dynamic_cast<GameMonsterDefence*>(&game); }

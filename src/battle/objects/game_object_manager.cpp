@@ -146,6 +146,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
 // The entity has left the match, and its object goes. `immediate`: without the effects of its end.
 void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   auto* object = GetObject(id);
+  // "There is no such object to remove."
   if (!myObjectDic.erase(id)) return LogUtils::Error("移除gameobject失败: {}", id);
   if (!object) return;  // The object was destroyed with another one on which it hung.
   Guard([&] { OnObjectRemoved(object); });

@@ -126,6 +126,7 @@ void Accessory::SetVisible(bool value) {
   if (myVisible == value) return;
   myVisible = value;
   ShowRenderers(value);
+  // These are what the template shows beside the model, such as effects.
   for (auto& part : myRenderObjs) part->SetActive(value);
   FireVisibleUpdated();
 }

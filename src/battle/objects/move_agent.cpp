@@ -79,7 +79,8 @@ float MoveAgent::CalcMoveTime() {
 }
 
 // The present velocity, in world units a second. Without an acceleration the full speed is there at once, and without a
-// deceleration nothing is left of the motion before.
+// deceleration nothing is left of the motion before. A character who was faster than he now wants to be counts as
+// slowed down at once, though CalcPos slows him down by and by.
 Vector3 MoveAgent::CalcCurVector() {
   float time = CalcMoveTime();
   float aside = myDeceleration <= 0 ? 0 : std::max(0.f, myStartNSpd - time * myDeceleration);

@@ -164,6 +164,7 @@ void MyCharacter::DoSetPosition(const Vector3& pos) {
 // Puts the character there, together with the move object that walks for him (MoveAgent).
 void MyCharacter::SetPosition(const Vector3& pos) {
   bool enabled = myMoveAgent->GetMoveEnable();
+  // When it is enabled again, the move object looks for the ground at the new place.
   if (enabled) myMoveAgent->SetMoveEnable(false);
   DoSetPosition(pos);
   if (myMoveAgent->myMoveObj) myMoveAgent->myMoveObj->SetPosition(node->Position());

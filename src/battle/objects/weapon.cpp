@@ -52,7 +52,7 @@ void Weapon::DoStart() {
   // The record may name a skin already, but the model that has just been made still shows the weapon's own look.
   int32_t own = entity->_ClassID;
   int32_t skin = std::exchange(entity->WeaponSkinId, own);
-  mySkinDict[own] = {myDefaultSkinObjs, myRenderers, myAnimator, {}};
+  mySkinDict[own] = {myDefaultSkinObjs, myRenderers, myAnimator, /*mySkinChangeEffect=*/{}};
   if (skin > 0 && skin != own) ChangeSkin(own, skin);
 }
 

@@ -204,7 +204,7 @@ void WeaponLink::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool i
   if (action.myType() == MyActionType::WeaponPartStay) EndShoot();
 }
 
-// As HasSkillDown, which is always false for a gun that is aimed first.
+// Whether the aimed gun fires as long as the button is held. HasSkillDown is false for all guns that are aimed first.
 bool WeaponAim::HasAimSkillDown() const { return WeaponGun::HasSkillDown(); }
 
 float WeaponAim::GetCD() const {
@@ -470,5 +470,6 @@ void WeaponBall::StopPulls() {
 
 void WeaponBall::StopAimCamera() {
   StopPulls();
+  if (auto& game = MeManager::MainGame(); game && game->End) return;  // From then on the camera stays where it is.
   if (auto camera = FollowCameraController::Instance()) camera->myTempSetting.reset();
 }

@@ -242,7 +242,7 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
   auto indicate = IndicateInfoManager::GetIndicateInfo(indicateId);
   if (!skill || !indicate) return;
 
-  auto unit = myIndicateDict[id] = New<IndicateUnit>(character, *skill, *indicate, nullptr);
+  auto unit = myIndicateDict[id] = New<IndicateUnit>(character, *skill, *indicate, /*region=*/nullptr);
   bool isFriend = character.GetFaction() == MeManager::Faction();
   unit->UpdateIndicateState(isFriend ? SkillIndicateState::Normal : SkillIndicateState::Enemy);
   unit->UpdateIndicatePos(pos, rot, /*smooth=*/false);

@@ -107,6 +107,7 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
   };
   if (state != GrassState::Show && weapon.myOwner && RunsSkill(*weapon.myOwner, showsIt)) {
     weapon.SetVisible(true, kHiddenWithOwner);
+    // In patches the weapon keeps the look that it has. In cells, a half-hidden weapon is drawn as usual again.
     if (myStyle == Patch || state == GrassState::Hide) return;
     state = GrassState::Show;
   }

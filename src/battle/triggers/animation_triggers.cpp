@@ -75,7 +75,7 @@ struct StatePlayer : BaseTrigger {
   float myTransitionTime = -1;     // seconds; below 0: the usual ones
   float myFastForwardTime = 0;     // seconds of the state that are left out
   bool myUseWeaponPostfix = true;  // plays the state that goes with the weapon in hand, as "idle_gun" for "idle"
-  bool myForcePlay = false;        // as in AnimatorOverrides
+  bool myForcePlay = false;        // The state goes on while no camera sees it.
   bool myMutex = true;             // ends an AnimationTrigger that runs on the same source
   int32_t myLayer = 0;
   struct {
@@ -127,7 +127,7 @@ void StatePlayer::PlayDefault(const Text& state, bool useWeaponPostfix) {
 struct AnimationTrigger : StatePlayer {
   bool myUpdateWhenOffscreen = false, myAutoDestroy = true;
   Text myAnimatorDefAnim = "idle";
-  float myOverrideAnimLength = -1;
+  float myOverrideAnimLength = -1;  // seconds until the effect ends; below 0: as long as the state lasts
   void OnTriggerFastForward(float time) override { run.late += time; }
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
@@ -196,7 +196,8 @@ void AnimationDurationTrigger::OnTriggerStart() {
   if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
-  if (!mySourceCharacter()) run.animator->SetEnabled(true);  // The animators of characters are always on.
+  // The animators of characters are always on. Another thing's animator stays on after this effect.
+  if (!mySourceCharacter()) run.animator->SetEnabled(true);
   SetParameter(*this, run.animator, myParameterName, /*value=*/true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
   AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .playsUnseen = myForcePlay});

@@ -174,8 +174,10 @@ REGISTER_COMPONENT(AttachSourceTrigger)
 // The source goes where the effect goes. Without a source the effect ends.
 void AttachSourceTrigger::LateFrame() {
   if (mySource()) return MoveSource();
-  // The source should last as long as the skill that moves it.
-  if (myParentSkill() && !Info().myEnd)
+  // The source should last as long as the skill that moves it. So it is an error if the source is gone although this
+  // effect hasn't begun to end.
+  bool isEnding = Info().myEnd;
+  if (myParentSkill() && !isEnding)
     LogUtils::Error("AttachSourceTrigger end, skill = {}", myParentSkill()->GetSkillID());
   EndAndDestroy();
 }
@@ -281,9 +283,8 @@ void AttachObjectTrigger::CreateObject() {
   run.isRegistered = !myNotifyGlobalKey.empty();
   if (run.isRegistered) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
   if (myShowObjectDelay > 0) object.SetActive(false);
-  TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object,
-                                 myUseParentSkill && myParentSkill() ? myParentSkill()->node : node, myParam(), this,
-                                 run.late);
+  Node* effectsParent = myUseParentSkill && myParentSkill() ? myParentSkill()->node : node;
+  TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object, effectsParent, myParam(), this, run.late);
 
   // These messages may have come before the object was there.
   if (!run.visible) OnParentVisible(false);
@@ -499,7 +500,8 @@ void AttachObjectAroundTrigger::EachFrame() {
   auto skill = ParentSkillEntity();
   run.elapsed += DeltaTime();
 
-  // The ring of copies grows in whole steps until myMaxTime seconds have passed: to more copies, and to a longer arc.
+  // The ring of copies grows in whole steps until myMaxTime seconds have passed. Each step brings myCountScaleBase more
+  // copies or makes the arc longer by myRotRangeScaleBase degrees.
   float grown = std::min(1.f, run.elapsed / static_cast<float>(std::max(1, myMaxTime)));
   float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));

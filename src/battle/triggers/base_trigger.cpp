@@ -94,6 +94,7 @@ void TriggerInfo::EachFrame() {
 
 // Starts the run again. It keeps its number, so that whoever holds it can still end it.
 void TriggerInfo::Replay() {
+  // Set first, as the triggers may ask for both while they end.
   myEnd = true;
   myEndImmediate = true;
   LeaveSource();
@@ -220,6 +221,8 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
+// The effect of the trigger before may take a while to fade out, but the change that this trigger has made must be
+// undone now. If its run is over at once, its instance may serve another one already, and is left alone.
 void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
@@ -229,6 +232,7 @@ void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   if (run) before->OnTriggerEndBase();
 }
 
+// Does in the whole scene what EndOthersOnSource does on one source.
 void BaseTrigger::EndOthersInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);

@@ -113,7 +113,8 @@ class BaseTrigger : public Component {
   virtual void OnTriggerFadeout(float /*fadeoutTime*/) {}
   virtual void OnTriggerReset() {}
 
-  // Another effect with this one's source, target and parent object.
+  // Starts another effect with this one's source, target and parent object. It takes over the speed of `parent`, and
+  // may end with it: that is `this`, or OwnParent() for an effect that goes on without this one.
   TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, float fastForward = 0);
   TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, Ref<TriggerParams> param);
   BaseTrigger* OwnParent() const;  // The trigger that has started this effect; null once that run is over.

@@ -83,7 +83,8 @@ void CameraSettingTrigger::OnTriggerEnd() {
   MatchCamera()->myAllowSmoothMove = true;
 }
 
-// At the end of the match the camera goes back and stays there, whatever effect fades out at that moment.
+// From the end of the match on, the camera is GameUI's, which shows more of the field. An effect that still runs or
+// fades out then gives it up, without setting it back.
 void CameraSettingTrigger::LeaveAtMatchEnd() {
   if (!run.holds || !MeManager::MainGame() || !MeManager::MainGame()->End) return;
   run.holds = false;

@@ -270,7 +270,8 @@ void TrackAnimationTrigger::EachFrame() {
 void TrackAnimationTrigger::UpdateTransform(float time) {
   time = run.Wrapped(time);
   Pose sample = run.track->Sample(time);
-  // The track may be laid anew in each frame, as its ends move.
+  // The track may be laid anew in each frame, as its ends move. It then leads to the target in any case, and guns don't
+  // make it longer.
   if (myFollowSource && mySource()) UpdateTrackPosAndRot(/*endOnSource=*/false, /*distanceScale=*/1);
   Vector3 offset = sample.pos * run.origin.scale;
   node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
@@ -434,6 +435,7 @@ void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
   float angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
   float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
   int32_t index = run.index++;
+  // Only places and sizes are alike on all clients. Each client chooses the track itself.
   StartChild(TrackTrigger[static_cast<size_t>(index % TrackTrigger.Count())], this,
              TriggerParams::Of({{"index", index},
                                 {"track", TrackName[static_cast<size_t>(RandomUtils::Range(0, TrackName.Count()))]},
@@ -481,6 +483,7 @@ bool LinkBase::UpdatePosition() {
   auto put = [&](const Weak<Node>& object, Vector3 pos) {
     if (!object) return;
     object->SetPosition(pos);
+    // If the effect's own node is the link, it keeps its rotation while the link is too short to be seen.
     if (shown || object != node) object->SetRotation(Quaternion::LookRotation(toEnd));
   };
   put(run.startObj, start);

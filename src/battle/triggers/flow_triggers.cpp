@@ -187,7 +187,7 @@ REGISTER_COMPONENT(RandomRepeatTrigger)
 
 Routine RandomRepeatTrigger::Play() {
   while (auto prefab = PickByWeight(myWeights, myTriggers)) {
-    StartChild(prefab, this, run.late);
+    StartChild(prefab, this, run.late);  // Each child skips the time by which this effect was late.
     co_await Seconds(myInterval);
   }
   LogUtils::Error("RandomRepeatTrigger: {} prefab is null.", node->name);

@@ -12,7 +12,9 @@ using Renderers = List<Weak<Renderer>>;
 
 namespace {
 
-// The object's own list of renderers, if it is of a class that has one; otherwise null.
+// The renderers that the object lists as its own, if it is of one of these kinds. Below the node of a character, say,
+// there is also what he carries, and that must not change with him. Null for other objects: with these, some effects
+// take all that is below the node (ListedOrAll), and others do nothing (Existing).
 template <class... Kind>
 const Renderers* OwnRenderers(const Node& object) {
   auto owner = object.Get<MyGameObject>();
@@ -149,8 +151,8 @@ void FadeInOutTrigger::FadeIn() {
 
 Routine FadeInOutTrigger::DoFade() {
   while (!Fade(1, minAlpha, FadeTime)) co_await NextFrame();
-  if (!run.reversed) co_return;  // The source stays faded until the message FadeIn.
-  ShaderEffectTrigger::OnTriggerEnd();
+  if (!run.reversed) co_return;         // The source stays faded until the message FadeIn.
+  ShaderEffectTrigger::OnTriggerEnd();  // at once, even if other parts of the effect still fade out
   EndAndDestroy();
 }
 

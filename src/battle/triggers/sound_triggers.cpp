@@ -135,7 +135,8 @@ bool SoundTrigger::IsMine() const {
   return false;
 }
 
-// When too many sounds play at once, those with the lowest numbers are heard.
+// When too many sounds play at once, those with the lowest numbers are heard. Far sounds, and those in which the player
+// has no part, go before his own: odd as it looks, it is meant so.
 int32_t SoundTrigger::Priority(float dist) const {
   auto& source = *myAudioSource;
   auto me = MeManager::MainCharacter();

@@ -623,7 +623,8 @@ struct WeaponSpawnTrigger : BaseTrigger {
     float phase = 0;
     Quaternion spin = Quaternion::Identity();
   } run;
-  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }  // seconds of one swing
+  // Seconds of one swing. Without a time of its own the weapon hardly moves.
+  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }
   void OnTriggerStart() override;
   void EachFrame() override;
   TRIGGER(WeaponSpawnTrigger, BaseTrigger, myFloatCurve, myFloatDuration)

@@ -70,11 +70,13 @@ Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : 
   if (halfDis > 0 && trigger.node->Get<PositionTrigger>() && camera && camera->FollowObj())
     myAmount =
         amount * std::exp2(-Vector3::Distance(camera->FollowObj()->Position(), trigger.node->Position()) / halfDis);
+  // The effect ends by the real clock, so that it doesn't last longer while the game is slowed down.
   if (auto life = trigger.node->Get<TimeToLiveTrigger>()) life->UseRealTime();
 }
 
 // The offset after so many seconds. Each axis swings at a pace of its own, so that one sees no pattern.
 Vector3 Shake::At(float elapsed) const {
-  Vector3 turn = myPhase + Vector3{61, 73, 53} * elapsed;
+  constexpr Vector3 kPaces{61, 73, 53};  // radians a second
+  Vector3 turn = myPhase + kPaces * elapsed;
   return myAmount * Vector3{std::sin(turn.x), std::sin(turn.y), std::sin(turn.z)} * (1 - elapsed / myTime);
 }

@@ -52,8 +52,8 @@ struct Spares : std::deque<Weak<TriggerInfo>> {
 // The running triggers of one kind, in the scene or on one source.
 struct Kinds {
   struct Running {
-    Weak<BaseTrigger> holder;
-    TriggerManager::Triggers paral, heap;
+    Weak<BaseTrigger> holder;              // the trigger that has ended all others of its kind
+    TriggerManager::Triggers paral, heap;  // triggers side by side, and a pile of triggers with the top one at the end
   };
   std::unordered_map<TriggerManager::Kind, Running> byKind;
   Running& Of(const BaseTrigger& trigger, TriggerManager::Kind kind = nullptr) {
@@ -234,7 +234,8 @@ Weak<BaseTrigger> TriggerManager::GetObjectMutexTrigger(BaseTrigger& trigger, Ki
   return myRegistry->OnSource(trigger, kind).holder;
 }
 
-// ---- triggers of a kind that run side by side
+// ---- triggers of a kind that run side by side. The client's own effects use neither these lists nor the piles below;
+// scripts can.
 
 void TriggerManager::NotifyStartParalTrigger(BaseTrigger& trigger) {
   myRegistry->scene.Of(trigger).paral.push_back(&trigger);

@@ -81,7 +81,7 @@ int AttachNameUI::Relation() const { return RelationIndex(*myCharacter); }
 bool AttachNameUI::IsShown() const { return myCharacter && myText->IsActive(); }
 
 bool AttachNameUI::LiesUpon(const AttachNameUI& other) const {
-  constexpr float kHeight = 18;  // of a line
+  constexpr float kHeight = 18;  // the height of a line, in units of the screen
   Vector3 apart = node->Position() - other.node->Position();
   return std::abs(apart.y) < kHeight && std::abs(apart.x) < (myWidth + other.myWidth) / 2;
 }

@@ -33,7 +33,7 @@ class BagCellUI : public Component {
 
  private:
   void ShowAmount(int32_t amount);
-  void MyBtn_OnDown();
+  void MyBtn_OnDown(PointerEvent& press);
   void MyBtn_OnUp();
   Weak<Node> myContent, myEffectPrefab, mySelectEffect;
   Weak<Picture> myImage;
@@ -75,7 +75,7 @@ REGISTER_COMPONENT(BagCellUI)
 REGISTER_COMPONENT(BagPanel)
 
 void BagCellUI::Created() {
-  myBtn->OnDown.Add(this, [this](PointerEvent&) { MyBtn_OnDown(); });
+  myBtn->OnDown.Add(this, &BagCellUI::MyBtn_OnDown);
   myBtn->OnUp.Add(this, [this](PointerEvent&) { MyBtn_OnUp(); });
 }
 
@@ -111,11 +111,11 @@ void BagCellUI::ShowAmount(int32_t amount) {
   ShowNumber(myAmountText, amount);
 }
 
-void BagCellUI::MyBtn_OnDown() {
+void BagCellUI::MyBtn_OnDown(PointerEvent& press) {
   if (myClassId == 0) return;           // The cell is empty.
   BagPanel::Instance()->UnselectAll();  // The end of a tip that is still shown would take this one away, too.
   ShowTip();
-  myBtn->myCancelSkillRegion->Show();
+  myBtn->myCancelSkillRegion->Show(press);
 }
 
 // A tap uses what the cell holds. What is dragged into the drop area is thrown away.

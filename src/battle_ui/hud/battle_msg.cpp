@@ -78,6 +78,7 @@ void BattleMsgManager::Clear() { OnClear(); }
 
 void BattleMsgManager::ShowTaskCompleteMsg(int32_t taskClassId) {
   if (auto task = TaskManager::GetTaskInfo(taskClassId))
+    // "The task is complete."
     OnTaskMsg(LanguageManager::GetText(task->Name) + ' ' + LanguageManager::GetText("任务已完成"));
 }
 

@@ -42,6 +42,8 @@ void CDImage::Init(MyCharacter* character, int32_t index) {
   float cd = skill ? Formula::CD(character->GetBattlePropDict(), skill->Cd) : 0;
   if (cd <= 0) return HandleOnCd(0);
   mySubscriptions.Add(character->OnCd, this, &CDImage::HandleOnCharacterCd);
+  // A skill that is ready gets its whole cool-down here, too. EachFrame ends that at once and plays its effect, which
+  // shows that the skill can be used.
   HandleOnCharacterCd(character, mySkillId, cd);
 }
 

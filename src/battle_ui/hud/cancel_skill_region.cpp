@@ -3,8 +3,10 @@
 REGISTER_COMPONENT(CancelSkillRegion)
 REGISTER_COMPONENT(CancelSkillRegionRect)
 
-void CancelSkillRegion::ShowDelay() {
-  if (IsActive()) Run(myShow, DelayShow());
+void CancelSkillRegion::ShowDelay(const PointerEvent& press) {
+  if (!IsActive()) return;
+  myFingers.Add(press.finger);
+  Run(myShow, DelayShow());
 }
 
 Routine CancelSkillRegion::DelayShow() {
@@ -12,7 +14,8 @@ Routine CancelSkillRegion::DelayShow() {
   myContent->SetActive(true);
 }
 
-void CancelSkillRegion::Show() {
+void CancelSkillRegion::Show(const PointerEvent& press) {
+  myFingers.Add(press.finger);
   myShow.Stop();
   myContent->SetActive(true);
 }
@@ -22,8 +25,8 @@ bool CancelSkillRegion::Cancels(const PointerEvent& press) const {
 }
 
 void CancelSkillRegion::OnDrag(PointerEvent& event) {
-  myFingers.Add(event.finger);
-  if (!myContent->IsActiveSelf() || !Cancels(event)) return;
+  bool isOffered = myFingers.contains(event.finger) && myContent->IsActiveSelf();
+  if (!isOffered || !Cancels(event)) return;
   myFingerInside = event.finger;
   SetInRegion(IsInRegion(node->rect->ScreenToLocal(event.position)));
 }

@@ -14,8 +14,10 @@ class CancelSkillRegion : public Component {
   // Several buttons share the region, each under a finger of its own. False for a press that another finger would
   // cancel.
   bool Cancels(const PointerEvent& press) const;
-  void ShowDelay();  // shows it a moment later, so that it doesn't flash up at each tap
-  void Show();
+  // Both offer the region to a press, which can be cancelled there until it ends. ShowDelay shows it a moment later, so
+  // that it doesn't flash up at each tap.
+  void ShowDelay(const PointerEvent& press);
+  void Show(const PointerEvent& press);
   // Called by the button that is held.
   void OnDrag(PointerEvent& event);
   void OnPointerUp(PointerEvent& event);
@@ -29,7 +31,7 @@ class CancelSkillRegion : public Component {
   float myRegionRadius = 0, myShowDelay = 0.2f;
   bool myInRegion = false;
   int myFingerInside = 0;      // which finger is within the region, while one is
-  Set<int> myFingers = Empty;  // those that drag their buttons now
+  Set<int> myFingers = Empty;  // those whose presses can be cancelled now
   RoutineSlot myShow;
 };
 

@@ -107,7 +107,8 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   if (auto panel = BattleMeMsgPanel::Instance()) panel->node->SetActive(false);
   if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
   if (auto stick = JoyStickMoveMsg::Instance()) stick->node->SetActive(false);
-  if (auto root = GameUIRoot::Instance()) root->HideFrontBtns(*this, /*hide=*/true);  // and what they have opened
+  // Hides also what these buttons have opened.
+  if (auto root = GameUIRoot::Instance()) root->HideFrontBtns(*this, /*hide=*/true);
 
   // Spectators, and in some modes all players, leave the match by this button only.
   bool watching = MeManager::Instance()->IsObserve;

@@ -259,10 +259,9 @@ void GameUIRoot::AttachExtraUIToCharacterTop(const MyCharacter& character, Node&
 void GameUIRoot::ReplaceAttachName(const Node& prefab) {
   for (auto& [id, ui] : myAttachTopUIDict) {
     auto character = GameObjectManager::Find<MyCharacter>(id);
-    auto old = character && ShowsName(*character->myCharacterEntity())
-                   ? ui->GetBelow<AttachNameUI>(/*includeInactive=*/true)
-                   : nullptr;
-    if (!old) continue;
+    if (!character) continue;
+    auto old = ui->GetBelow<AttachNameUI>(/*includeInactive=*/true);
+    if (!old) continue;  // a monster without a name
     AddCopy(prefab, *old->node->Parent()).Get<AttachNameUI>()->Init(*character);
     old->node->Destroy();
   }

@@ -227,7 +227,9 @@ void AttachActionShieldHpSpriteUI::Init(BaseAction& action) {
 
 void AttachActionShieldHpSpriteUI::UpdateSlider() {
   if (!myAction) return;
-  mySlider->SetValue(Formula::Int2Float(myAction->As<IFilterDamageAction>()->GetShieldHp()));
+  // GetShieldHp gives the share that is left, in spite of its name.
+  float shareLeft = Formula::Int2Float(myAction->As<IFilterDamageAction>()->GetShieldHp());
+  mySlider->SetValue(shareLeft);
   if (!myAttachUI) return;
   myAttachUI->UpdatePosition();
   ShowAWhile(*myAttachUI->node);

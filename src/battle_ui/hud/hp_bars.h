@@ -91,7 +91,7 @@ class AttachHpSpriteUI : public CharacterHpBar {
   int32_t myLocalShield = 0;         // a shield that an effect shows, but that holds off nothing
 };
 
-// The same with a plain slider, and without shields.
+// Health on a plain slider, without shields and without a number.
 class AttachHpUI : public CharacterHpBar {
  public:
   void UpdateSlider() override;

@@ -353,13 +353,12 @@ void ChargeSliderMsg::ShowShieldAgain() {
 }
 
 void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
-  if (typeid(action) == typeid(ChargeProtectAction)) {
-    auto& shield = *action.As<ChargeProtectAction>()->myChargeEntity;
+  if (auto* protect = action.As<ChargeProtectAction>()) {
+    auto& shield = *protect->myChargeEntity;
     ShowChargeSlider(action, shield.ChargeTime, shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue));
     Parts::Show(myShieldSign, true);
-  } else if (typeid(action) == typeid(SkillAction)) {
-    auto skill =
-        MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
+  } else if (auto* skillAction = action.As<SkillAction>()) {
+    auto skill = MeManager::MainGame()->GetEntity(skillAction->mySkillActionEntity->SkillId).As<SkillEntity>();
     if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0; time > 0) {
       ShowChargeSlider(action, time, /*startTime=*/0);
       myAction.Add(action.OnEnd, this, &ChargeSliderMsg::ShowShieldAgain);

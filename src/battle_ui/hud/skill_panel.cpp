@@ -207,6 +207,7 @@ void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
   if (!go.IsActiveSelf()) return;
   go.SetActive(false);
   myControlsToReveal.emplace_back(&go, anim);
+  // The other controls that are unlocked with it join the list first, and all appear together.
   After(0.1, [this] { PlayAppearAnim(); });
 }
 
@@ -253,7 +254,7 @@ void SkillPanel::MyBtnA_OnDown(PointerEvent& e) {
   // With empty hands there is nothing to throw, and 0 shows no marks.
   IndicateManager::Instance()->ShowIndicateDelay(weapon ? weapon->myWeaponEntity()->GetThrowSkillId() : 0, myBtnA,
                                                  myCancelRegion);
-  myCancelRegion->ShowDelay();
+  myCancelRegion->ShowDelay(e);
   OnBtnADown(e);
 }
 
@@ -285,11 +286,16 @@ static int32_t AttackSkill(MyCharacter& character) {
   return weapon ? weapon->GetAttackSkill() : character.Info().DefSkillId;
 }
 
+// The weapon that button B uses; null also for who holds somebody, whom the button throws.
+static Weapon* AttackWeapon(MyCharacter& character) {
+  return IsCarryingCharacter(character) ? nullptr : character.myEquipAgent->myWeapon.get();
+}
+
 void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
   if (!character) return;
   if (!character->myEntity) return LogUtils::Error("MyBtnB_OnDown mainCharEntity == null");
-  auto* weapon = IsCarryingCharacter(*character) ? nullptr : character->myEquipAgent->myWeapon.get();
+  auto* weapon = AttackWeapon(*character);
   if (weapon && !weapon->myEntity) return LogUtils::Error("MyBtnB_OnDown weapon.myWeaponEntity == null");
 
   // Shows where the attack will go. Weapons that are aimed at a far place have buttons of their own for that.
@@ -304,7 +310,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
     if (!skill) return LogUtils::Error("MyBtnB_OnDown skillInfo == null, skillID={}", skillId);
     if (CanBeCanceled(*skill)) {
       if (!myCancelRegion) return LogUtils::Error("MyBtnB_OnDown myCancelRegion == null");
-      myCancelRegion->ShowDelay();
+      myCancelRegion->ShowDelay(e);
     }
   }
   OnBtnBDown(e);
@@ -313,7 +319,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
 // A weapon that is aimed at a far place has buttons of its own for that, so a drag of this one means nothing for it.
 void SkillPanel::MyBtnB_OnDrag(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
-  if (!character || dynamic_cast<WeaponAim*>(character->myEquipAgent->myWeapon.get())) return;
+  if (!character || dynamic_cast<WeaponAim*>(AttackWeapon(*character))) return;
   IndicateManager::Instance()->ShowIndicate(AttackSkill(*character), myBtnB, myCancelRegion);
   OnBtnBDrag(e);
 }
@@ -328,7 +334,7 @@ void SkillPanel::MyBtnB_OnUp(PointerEvent& e) {
 void SkillPanel::FireSkillBtnDown(PointerEvent& e, int32_t index) {
   auto character = MeManager::MainControlCharacter();
   auto skill = character ? GameEntityManager::GetInfo<SkillInfo>(character->GetSkill(index)) : nullptr;
-  if (skill && CanBeCanceled(*skill)) myCancelRegion->ShowDelay();
+  if (skill && CanBeCanceled(*skill)) myCancelRegion->ShowDelay(e);
   OnSkillBtnDown(e, index);
 }
 

@@ -29,7 +29,7 @@ class WeaponCatchUI : public Component {
   Subscriptions mySubscriptions;
 };
 
-// The same, over the character who holds the net.
+// Shows what a net holds over the character who carries the net.
 class AttachWeaponCatchUI : public WeaponCatchUI {
  public:
   void Init(MyCharacter& character);

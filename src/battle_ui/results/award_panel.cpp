@@ -192,7 +192,7 @@ Routine AwardPanel::ShowKeys() {
   for (auto [reason, amount] : myKeyReason) {
     if (reason == KeyReason::Pool || reason == KeyReason::Carnival) continue;
     normal += amount;
-    AddCopy(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(reason, amount, {});
+    AddCopy(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(reason, amount, /*icon=*/{});
     co_await Seconds(myMoneyInterval);
   }
   co_await Seconds(myMoneyTotalInterval);

@@ -55,7 +55,8 @@ static Text Outcome() {
   if (type == GameType::MonsterDefence)
     return LanguageManager::GetText(HasWon() ? "end_castle_held" : "end_defence_failed");
   if (type == GameType::Boss) return LanguageManager::GetText(HasWon() ? "boss_won" : "boss_lost");
-  if (survival && !HasWon())
+  bool hasPlace = Result::Rank != Result::kNoRank;  // It comes with the player's own result.
+  if (survival && !HasWon() && hasPlace)
     return LanguageManager::GetText(IsOutEarly() ? "end_out" : "individual_rank", Result::Rank + 1);
   if (IsDraw()) return LanguageManager::GetText("msg_draw");
   return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");

@@ -19,7 +19,7 @@ void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
   if (!myNameColor) myNameColor = myName->color;
   myName->text = info.Name;
   myName->color = IsOwn(info) ? mySelfNameColor : *myNameColor;
-  if (myIcon) myIcon->Fill(info.PlayerId, info.Icon, {}, info.Name);
+  if (myIcon) myIcon->Fill(info.PlayerId, info.Icon, /*characterIcon=*/{}, info.Name);
   myGender->sprite = myGenderList[info.Gender == GenderType::Male ? 0 : 1];
 
   auto columns = [](bool shown, std::initializer_list<std::pair<Weak<Label>, int32_t>> cells) {

@@ -211,7 +211,7 @@ void GameTeamCompletePanel::Show() {
 
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
-void GameTeamCompletePanel::PlayCompleteAction(bool, bool delayed) {
+void GameTeamCompletePanel::PlayCompleteAction(bool /*meWin*/, bool delayed) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
     auto& character = *myCharacterList[i];
     bool won = character.Faction == GameCompleteManager::WinFaction;  // In a draw nobody has.
@@ -326,7 +326,9 @@ void GameIndividualCompletePanel::ShowRank(int32_t rank) {
   myRankImg1->SetActive(rank == 0);
   myRankImg2->SetActive(rank != 0 && rank < squads.Count() / 2);
   myRankImg3->SetActive(rank != 0 && rank >= squads.Count() / 2);
-  myRank->text = LanguageManager::GetText("individual_rank", int64_t{rank} + 1);
+  // A loser's place comes with his own result, which may be missing.
+  myRank->text = rank == Result::kNoRank ? LanguageManager::GetText("hud_defeat")
+                                         : LanguageManager::GetText("individual_rank", int64_t{rank} + 1);
 }
 
 void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterCompleteInfo& member) {
@@ -354,7 +356,7 @@ void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool delayed) {
 
 // The pictures of the heroes lie over all windows, so they are hidden while another one is open.
 void GameIndividualCompletePanel::Instance_OnWindowChanged() {
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   for (auto& view : myModelSlot) view->node->Get<RawImage>()->color.a = top && top->node == node;
 }
 

@@ -194,7 +194,7 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
 
   int selected = std::max(0, ids.IndexOf(myCharacterId));
   Select(*mySkinUnitList[selected]);
-  mySkinScroll->SetNormalizedPosition(1, ScrollPositionOf(selected, ids.Count()));
+  mySkinScroll->SetNormalizedPosition(/*axis=*/1, ScrollPositionOf(selected, ids.Count()));
 }
 
 float CharacterDetailPanel::ScrollPositionOf(int32_t selected, int32_t count) {

@@ -92,8 +92,20 @@ void CharacterSelector::Started() {
   FillRing();
 }
 
-// The player may have chosen another hero since he last saw the ring.
+// The player may have chosen another hero since he last saw the ring, and can do so on a page above it.
 void CharacterSelector::Enabled() {
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CharacterSelector::FollowChoice);
+  FollowChoice();
+  BringOwnHero();
+}
+
+void CharacterSelector::FollowChoice() {
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType type, int32_t) {
+    if (type == CollectionType::Character && IsActive()) BringOwnHero();
+  });
+}
+
+void CharacterSelector::BringOwnHero() {
   if (myCharacterPos.empty() || GetCurrentCharacterId() == Me().CharacterClassId) return;
   for (int slot = 0; slot < myCharacterPos.Count(); ++slot)
     if (myCharacterPos[slot].character)
@@ -143,8 +155,8 @@ MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
   Ptr(character)->PlayActions(entity->ActionHandler);
   character->myMoveAgent->InstanceMoveObj();
-  character->node->layer = Layers::NumberOf("Character");  // where a SceneInputPanel looks for him
-  character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};
+  character->node->layer = Layers::NumberOf("Character");       // where a SceneInputPanel looks for him
+  character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};  // metres, so that a tap hits him easily
   return character;
 }
 

@@ -26,6 +26,8 @@ class CharacterSelector : public Component {
   };
   static int32_t IdAt(int32_t slot) { return slot + 1; }  // the entity id of the hero who was made for this slot
   void FillRing();
+  void FollowChoice();  // which hero the player wears, by his present record
+  void BringOwnHero();  // fills the ring anew if another hero has the main slot
   MyCharacter* Create(int32_t classId, int32_t slot);
   void OnClickCharacter(MyCharacter* character);
   void Turn(int32_t comesFirst);  // the slot whose hero walks to the first slot

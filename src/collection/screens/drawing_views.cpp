@@ -147,7 +147,7 @@ void DrawingBaseUI::HandleCompleteClick() {
     Prompts::Ask([] { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); }, "Diamond_not_enough");
   else
     WindowManager::Open<ConfirmDialog>(WindowName::DRAWING_FAST_COMPLETE_DIALOG)
-        ->Init(ToText(cost), {this, [=, this] { myRequest.Run(complete, myCompleteBtn); }}, {});
+        ->Init(ToText(cost), {this, [=, this] { myRequest.Run(complete, myCompleteBtn); }}, /*cancelCallback=*/{});
 }
 
 // ---- a cell

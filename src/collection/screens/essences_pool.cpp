@@ -116,7 +116,7 @@ void EssencesPoolUI::Pick() {
 // ---- upgrades
 
 void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
-  if (!row) full = true;
+  if (!row) full = true;  // The table has no row for such a level.
   myLevelText->text = ToText(level);
   myValueText->text = ToText(value);
   Parts::Show(myFullObj, full);
@@ -168,7 +168,7 @@ void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const Essences
     // A new record may have brought a higher level meanwhile. The player hasn't agreed to its price.
     if (row == &presentRow()) request(answered);
   };
-  DelayDialog::Show(onceBarIsFull, {}, side.myDelayColor);
+  DelayDialog::Show(onceBarIsFull, /*cancelAction=*/{}, side.myDelayColor);
 }
 
 void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t errCode) {

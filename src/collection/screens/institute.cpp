@@ -199,7 +199,8 @@ void InstitutePanel::UpdateContent() {
   if (infos.empty()) return;
 
   // The drawings of a hero stand together, below a heading with his name, and in the order of their own ids.
-  auto sortValue = [](auto* info) { return info->CharacterId * 10000 + info->Id; };
+  constexpr int32_t kMoreThanAnyId = 10'000;
+  auto sortValue = [](auto* info) { return info->CharacterId * kMoreThanAnyId + info->Id; };
   Sort(infos, [&](auto* a, auto* b) { return sortValue(a) < sortValue(b); });
   for (auto* info : infos) {
     if (info->CharacterId > 0 && !myTitleDict.contains(info->CharacterId)) {

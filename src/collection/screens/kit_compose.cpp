@@ -392,7 +392,7 @@ void WeaponKitBookPanel::Created() {
 
   // The tabs stand in the order of the best kits.
   Sort(kits, [](auto& a, auto& b) { return WeaponKitManager::IsBefore(a->ClassId, b->ClassId); });
-  myDefaultTab = &AddTab("all", "all", {});
+  myDefaultTab = &AddTab("all", "all", /*icon=*/{});
   myKitDict["all"] = kits;
   for (auto& kit : kits) {
     Text name = ToText(kit->FitWeapon);

@@ -163,7 +163,7 @@ void WeaponPropList::ShowPropStr(bool playAnim) {
 void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   myPropStrText->HideAdd();
   auto kit = WeaponKitManager::KitAt(Me(), freeKit > 0 ? freeKit : wornKit);
-  if (!kit || kit->FitWeapon != myClassId) return HideParts({});
+  if (!kit || kit->FitWeapon != myClassId) return HideParts(/*diffDict=*/{});
   bool isPreview = freeKit > 0;
   if (!kit->ViewPropStr.empty()) {
     Text line = LanguageManager::GetText(kit->ViewPropStr);

@@ -13,7 +13,7 @@
 #include "core/log.h"
 
 namespace {
-constexpr int kMostPixels = 1 << 26;
+constexpr int kMostPixels = 1 << 26;  // 256 MB
 
 uint8_t Channel(float value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255)); }
 

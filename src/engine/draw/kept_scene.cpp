@@ -8,7 +8,8 @@
 
 constexpr int kStillFrames = 5;  // after which the camera is taken to stand still
 
-// A digest is a number for many others, and another one when any of them has changed. These functions add to it.
+// A digest is a number for many others, and another one when any of them has changed. These functions add to it. They
+// multiply by a prime that is usual for such numbers (FNV).
 static void Digest(uint64_t& digest, uint64_t number) { digest = (digest ^ number) * 0x100000001B3 + (digest >> 32); }
 
 static void Digest(uint64_t& digest, const ShaderValues& values) {

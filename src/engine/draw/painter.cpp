@@ -87,6 +87,7 @@ float Painter::PixelWidth() const { return 1 / std::max(mySheet.pixelsPerUnit.x,
 Sheet::Vertex Painter::MakePen(const Ref<Texture>& texture, Color color) {
   Vertex pen{};
   pen.textured = bool(texture);
+  // A plain shape needs no texture, and so it shares the batch of the one that was used last.
   if (texture) myTexture = texture;
   pen.color = color * tint;
   pen.effect = Color{addedLight.r, addedLight.g, addedLight.b, grey};  // The opacity says how grey it is.

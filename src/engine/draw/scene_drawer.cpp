@@ -11,6 +11,7 @@ constexpr int kShadowUnit = 7;  // the texture unit of the shadow map; materials
 constexpr uint32_t kColorPass = 0;
 
 enum Detail { Low, Medium, High };
+// The quality settings (QualityAdjust) tell it by one of the numbers 100, 250 and 400.
 Detail DetailOfQuality() {
   if (DrawQuality::maximumShaderLod >= 400) return High;
   return DrawQuality::maximumShaderLod >= 200 ? Medium : Low;
@@ -386,6 +387,7 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
   glUniform1f(program.shadowStrength, myLight.shadowStrength);
   glUniformMatrix4fv(program.toShadow, 1, false, toShadow.m.data());
 
+  // The haze has the colour of the background, but paler: mixed with white.
   Color hazeColor = Color::Lerp(myCamera.background, {}, 0.4f).WithAlpha(myLight.haze);
   glUniform4fv(program.haze, 1, &hazeColor.r);
 

@@ -20,7 +20,7 @@ constexpr float kAscent = 0.98f;     // from the top of a line to its base line
 constexpr char32_t kImage = 0xFFFC;  // stands for an image among the characters
 
 bool IsBlank(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
-// Scripts that may be broken between any two characters.
+// Chinese, Japanese and Korean characters, full-width signs, images and emoji: a line may end between any two of them.
 bool IsIdeograph(char32_t c) {
   return (c >= 0x2E80 && c <= 0xD7FF && !(c >= 0xA000 && c < 0xAC00)) || (c >= 0xF900 && c <= 0xFAFF) ||
          (c >= 0xFE30 && c <= 0xFE4F) || (c >= 0xFF00 && c <= 0xFFEF) || c == kImage || (c >= 0x1F000 && c <= 0x3FFFF);
@@ -418,6 +418,7 @@ void TextBuilder::Place() {
     bool hasDots = dotFace && (IsTooWide(line.width) || (isLast && myLines.size() < lineCount));
     float width = hasDots ? Shorten(line, *dotFace) + line.width : line.width;
     float left = (boxWidth - width) * alignX, x = left;
+    // In the layout y points up and is 0 at the upper edge of the box.
     float top = -line.top - down, base = top - line.size * kAscent;
 
     // Characters that were taken off for the dots, and a line feed, are 0 wide and stand at the end.

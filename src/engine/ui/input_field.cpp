@@ -256,7 +256,8 @@ void InputField::PlaceCaret() {
   auto& rect = *myTyped->node->rect;
   auto data = rect.Get();
   if (!multiline) {
-    // The text moves aside as soon as the caret would leave the field. It moves back when the editing ends.
+    // The text moves aside as soon as the caret would leave the field. It moves back when the caret does, and when the
+    // editing ends.
     float caret = CaretX(), width = rect.Width(), caretAtEnd = width - caret - kRoomForCaret;
     float& textX = data.position.x;
     textX = myFocused ? std::min(0.f, std::max(textX, caretAtEnd)) : 0;

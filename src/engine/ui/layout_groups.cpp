@@ -78,8 +78,8 @@ void LinearGroup::Measure(int axis) {
   for (auto* child : PlacedChildren()) {
     auto [room, keepsSize] = RoomOf(*child, axis);
     bool getsNewSize = isMainAxis ? expand : stretch;  // from Arrange
-    if (getsNewSize && keepsSize) room.min = 0;
-    if (isMainAxis) {  // They stand one behind the other.
+    if (getsNewSize && keepsSize) room.min = 0;        // Else it could never shrink again.
+    if (isMainAxis) {                                  // They stand one behind the other.
       // Each child gets at least one share of the room that is left.
       if (expand) room.flexible = std::max(1.f, room.flexible);
       total = {total.min + room.min, total.preferred + room.preferred, total.flexible + room.flexible};
@@ -231,7 +231,7 @@ void GridGroup::Arrange(int axis) {
   }
   auto cells = CellPositions(static_cast<int>(children.size()));
   for (int i = 0; i < cells.count; ++i)
-    for (int both : {0, 1}) PlaceChild(*children[static_cast<size_t>(i)], both, cells[i][both], cellSize[both]);
+    for (int side : {0, 1}) PlaceChild(*children[static_cast<size_t>(i)], side, cells[i][side], cellSize[side]);
 }
 
 // ---- fitters

@@ -357,14 +357,17 @@ class ChristmasFinalGift : public Component {
  private:
   void Answered(const EventRewards& rewards);
   Weak<Button> myBtn;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(ChristmasFinalGift)
 
 void ChristmasFinalGift::CheckPopup() {}
 
 void ChristmasFinalGift::Created() {
-  myBtn->OnClick.Add(
-      this, [this] { OperPlayerChristmas::GetFinalReward(kCurrentChristmas, {this, &ChristmasFinalGift::Answered}); });
+  auto claim = [this] {
+    OperPlayerChristmas::GetFinalReward(kCurrentChristmas, {this, &ChristmasFinalGift::Answered});
+  };
+  myBtn->OnClick.Add(this, [=, this] { myRequest.Run(claim); });
 }
 
 void ChristmasFinalGift::Answered(const EventRewards& rewards) {

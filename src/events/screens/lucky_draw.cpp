@@ -24,7 +24,7 @@ Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_
     pointer->SetLocalRotation(Index2Angle(index, total));
     return NextFrame();
   };
-  co_await turn(0);
+  co_await turn(0);  // The frame in which the player taps may be a long one.
   // From here on each frame counts as equally long, so that the way to the stop can be planned ahead.
   const float time = std::clamp(FrameTime::delta, 1.f / 240, 1.f / 15);
   const float cells = static_cast<float>(total);
@@ -42,7 +42,7 @@ Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_
     end += plan.back();
   }
 
-  // That isn't the right cell yet. The missing way is added by doing some of the steps twice, the large ones first.
+  // That isn't the right cell yet. The missing way is added by doing some of the steps again, the large ones first.
   float extra = static_cast<float>(toIndex) - std::fmod(end, cells);
   if (extra <= 0) extra += cells;
   for (float step : plan) {

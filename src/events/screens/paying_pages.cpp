@@ -323,17 +323,20 @@ void CelebrationGrowthFundPanel::RefreshImpl() {
   ShowLevel(Me().Level, Fund().Levels);
 }
 
+// Moves the mark of the player's level along those of the steps, which it shares the parent with. All of them stand at
+// a share of its width, and so keep their places when the page becomes wider.
 void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& levels) {
+  auto placeOf = [this](int32_t index) { return ChildAt(myProgressTagParent, index).rect->Get().anchorMin.x; };
   int32_t step = 0;  // the last one that the player has reached
   while (levels.HasIndex(step + 1) && levels[step + 1] <= level) ++step;
-  float x = ChildAt(myProgressTagParent, step).LocalPosition().x;
+  float place = placeOf(step);
   float beyond = 0;  // how far he has come from there to the next one, 0 to 1
   if (myUseRealProgress && levels.HasIndex(step + 1) && level > levels[step]) {
     beyond = static_cast<float>(level - levels[step]) / static_cast<float>(levels[step + 1] - levels[step]);
-    x = std::lerp(x, ChildAt(myProgressTagParent, step + 1).LocalPosition().x, beyond);
+    place = std::lerp(place, placeOf(step + 1), beyond);
   }
   mySlider->SetValue(static_cast<float>(step) + beyond);
-  myLevelObj->SetLocalPosition({x, myLevelObj->LocalPosition().y, myLevelObj->LocalPosition().z});
+  myLevelObj->rect->SetAnchors({place, 0.5f}, {place, 0.5f});
 }
 
 void CelebrationGrowthFundPanel::AskToBuy() {

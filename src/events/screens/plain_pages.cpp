@@ -101,7 +101,8 @@ void CelebrationSimplePanel::Goto913(const Text& name) {
 
 void CelebrationSimplePanel::Goto915(const Text& name) {
   if (name == "Share")
-    DeviceManager::Instance().ShareURL(ShareChannel::WX_TIMELINE, "~title~", "~desc~", myLinks.at(name), "", {});
+    DeviceManager::Instance().ShareURL(ShareChannel::WX_TIMELINE, "~title~", "~desc~", myLinks.at(name),
+                                       /*userData=*/"", /*callback=*/{});
 }
 
 // A page with a list, for scripts: they replace its empty functions. See HotFixLua/event_calendar.lua.

@@ -206,7 +206,7 @@ void SnowBallCurrentInfo::Refresh() {
     auto reward = FinalRewardOf(entry);
     return reward.lastRank == -1 || (reward.firstRank <= rank && rank <= reward.lastRank);
   });
-  if (found == entries.end()) return ShowItemsInGrid(*myRewardGrid, {});
+  if (found == entries.end()) return ShowItemsInGrid(*myRewardGrid, /*items=*/{});
 
   auto [firstRank, lastRank, rewardId] = FinalRewardOf(*found);
   if (!hasRank || lastRank == -1)

@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include "account/ask_again.h"
 #include "engine/animator.h"
 #include "engine/renderer.h"
 #include "engine/tween.h"
@@ -96,6 +97,7 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   friend class CelebrationYearMonsterPanelCard;
   using Reply = Ref<YearMonsterCardPlayResponse>;
   const YearMonsterConfig& Duel() const;
+  void AskForTodaysGame();
   void AskForGame(int32_t type);  // an OperPlayerYearMonsterInit::Type
   void RefreshImpl() override;
   void ShowMonster(const Ref<YearMonsterCharacter>& monster);
@@ -253,7 +255,12 @@ void CelebrationYearMonsterPanel::Created() {
 
 void CelebrationYearMonsterPanel::Enabled() {
   myPlayPending = false;
-  AskForGame(OperPlayerYearMonsterInit::Look);
+  AskForTodaysGame();
+  AskAgainWhenBack(*this, &CelebrationYearMonsterPanel::AskForTodaysGame);
+}
+
+void CelebrationYearMonsterPanel::AskForTodaysGame() {
+  if (!myPlaying && !myPlayPending) AskForGame(OperPlayerYearMonsterInit::Look);
 }
 
 void CelebrationYearMonsterPanel::Disabled() {

@@ -1,4 +1,8 @@
 // What the script of the training match can wait for.
+//
+// An event starts anew each time that the event before it fires. It then listens once more, beside its earlier
+// listeners (AddWithoutReplacing), and so it fires as often as it was started. Unless a kind says otherwise it goes on
+// listening after it has fired; with `myTriggerOnce` only the first time counts.
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/base_action.h"
@@ -78,9 +82,10 @@ class CharacterMoveEndEvent : public GuideEventBase {
   }
   void StartImpl() override {
     myCharacter = &CharacterAt(mySourcePath);
-    myCharacter->myActionAgent->OnActionEnd.AddWithoutReplacing(this, [this](Node*, BaseAction& action, bool) {
-      if (IsAwaitedAction(action.myType()) && myCharacter && !myCharacter->myMoveAgent->myMoving) Fire();
-    });
+    myCharacter->myActionAgent->OnActionEnd.AddWithoutReplacing(
+        this, [this](Node*, BaseAction& action, bool /*isBreak*/) {
+          if (IsAwaitedAction(action.myType()) && myCharacter && !myCharacter->myMoveAgent->myMoving) Fire();
+        });
   }
   Text mySourcePath;
   Weak<MyCharacter> myCharacter;

@@ -1,5 +1,6 @@
 #include "guilds/screens/competition_results.h"
 
+#include "account/ask_again.h"
 #include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/player_requests.h"
@@ -146,6 +147,7 @@ void CompetitionResultUI::Created() {
 }
 
 void CompetitionResultUI::Enabled() {
+  AskAgainWhenBack(*this, &CompetitionResultUI::Enabled);
   if (myCompetitionId > 0) OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionResultUI::ShowTop});
 }
 
@@ -296,6 +298,7 @@ class CompetitionTopUI : public Component {
 };
 
 void CompetitionTopUI::Enabled() {
+  AskAgainWhenBack(*this, &CompetitionTopUI::Enabled);
   Parts::Show(myFriendToggle, false);
   OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionTopUI::Show});
 }

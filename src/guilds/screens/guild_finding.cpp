@@ -1,5 +1,6 @@
 // How a player comes to a guild: he founds one, finds one, or is invited.
 
+#include "account/ask_again.h"
 #include "account/me.h"
 #include "core/illegal_words.h"
 #include "guilds/screens/guild_screens.h"
@@ -151,7 +152,9 @@ class GuildInitPanel : public Component {
  private:
   Weak<GuildInfoItem> myItemPrefab;
   Weak<Button> myRefreshBtn;
+  void AskAgain();
   int32_t excludeGuildCount = 0;
+  bool myIsWaiting = false;  // no answer has come yet to the last question
 };
 
 // A guild to which the player has applied may take him in at any time. Its page then takes the place of this window.
@@ -160,8 +163,15 @@ void GuildInitPanel::EachFrame() {
   if (auto guild = MeManager::MainGuild(); guild && top && top->node == node) GuildPanel::Enter(guild);
 }
 
+void GuildInitPanel::AskAgain() {
+  if (myIsWaiting) OnOpen();
+}
+
 void GuildInitPanel::OnOpen() {
+  AskAgainWhenBack(*this, &GuildInitPanel::AskAgain);
+  myIsWaiting = true;
   auto show = [this](const Guilds& guilds) {
+    myIsWaiting = false;
     if (guilds.empty() && excludeGuildCount > 0) {
       excludeGuildCount = 0;  // All have been shown, so it begins again with the first.
       return OnOpen();
@@ -230,6 +240,7 @@ void GuildInvitePanel::Created() {
 }
 
 void GuildInvitePanel::Enabled() {
+  AskAgainWhenBack(*this, &GuildInvitePanel::Enabled);
   Show({});
   if (Me().GuildInviteList.empty()) return;
   myEmptyObj->SetActive(false);

@@ -304,7 +304,7 @@ void RobotAnimator::LateFrame() {
 // ---- the robot's buttons
 
 static bool TakesTouches() {
-  return LobbyRobotController::Instance()->myScreenOpen && !WindowManager::Instance()->HasWindowPopup();
+  return LobbyRobotController::Instance()->myScreenOpen && !WindowManager::Instance()->HasPage();
 }
 
 void RobotButton::Init() {
@@ -390,7 +390,7 @@ bool RobotEmoji::ShowCell(std::string_view emoji, Vector2 offset) {
 }
 
 void RobotEmoji::ShowEmoji(std::string_view emoji, bool autoHide) {
-  if (!ShowCell(emoji, {})) return;
+  if (!ShowCell(emoji, /*offset=*/{})) return;
   StopRoutines();
   if (autoHide && emoji != EMOJI_NORMAL)
     After(myHideEmojiDelay, [this] { ShowEmoji(EMOJI_NORMAL, /*autoHide=*/true); });
@@ -443,7 +443,7 @@ void RobotLight::HandleOnStartClick() {
   if (!IsNameless()) return;
   myBtnStart->SetEnableButton(false);
   myBtnStart->OnClick.Remove(this, &RobotLight::HandleOnStartClick);
-  Open(true);
+  Open(/*animate=*/true);
   RemoveScreenEffect(*node);
 }
 

@@ -164,7 +164,7 @@ void LobbyRobotScreenUIRoot::StartCommand() {
 
 void LobbyRobotScreenUIRoot::ExitConsole() {
   myRobotController->ExitConsole();
-  ShowUI({});
+  ShowUI("");
   if (!myPreButtonState) return;
   myRobotController->myBtnLB->SetEnableButton(myPreButtonState->first);
   myRobotController->myBtnRB->SetEnableButton(myPreButtonState->second);
@@ -205,7 +205,7 @@ void RobotScreenCamera::Created() {
 
 void RobotScreenCamera::Started() {
   WindowManager::Instance()->OnWindowChanged.Add(this, [this] {
-    if (WindowManager::Instance()->HasWindowPopup())
+    if (WindowManager::Instance()->HasPage())
       DisableCamera(RobotScreenCameraFlag::WindowOpen);
     else
       EnableCamera(RobotScreenCameraFlag::WindowOpen);
@@ -310,7 +310,7 @@ void RobotGameSelector::ShowCompetitionTip() {
   auto& state = *CompetitionStateManager::Instance();
   StopRoutines();
   if (state.CompetitionStatusDict.empty()) return After(1, [this] { AskForCompetitions(); });  // as after a reconnect
-  int64_t next = 10'000;  // seconds until the next phase ends
+  int64_t next = 10'000;  // seconds until the next phase ends, or at most until we ask again
   bool open = false;
   for (auto& [id, status] : state.CompetitionStatusDict) {
     open |= status.Status == CompetitionStatus::SignUp;

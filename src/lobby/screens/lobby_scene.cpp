@@ -112,9 +112,7 @@ void ModelButtonManager::EachFrame() {
   }
 }
 
-static bool IsLobbyFree() {
-  return LobbyUIRoot::Instance()->RootUIReady && !WindowManager::Instance()->HasWindowPopup();
-}
+static bool IsLobbyFree() { return LobbyUIRoot::Instance()->RootUIReady && !WindowManager::Instance()->HasPage(); }
 
 void LobbyModelButton::Started() {
   WindowManager::Instance()->OnWindowChanged.Add(this, &LobbyModelButton::OnWindowChanged);
@@ -124,7 +122,7 @@ void LobbyModelButton::Started() {
 }
 
 void LobbyModelButton::OnWindowChanged() {
-  if (WindowManager::Instance()->HasWindowPopup())
+  if (WindowManager::Instance()->HasPage())
     DeactiveButton();
   else
     ActiveButton();

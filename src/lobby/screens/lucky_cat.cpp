@@ -143,7 +143,7 @@ void LuckyCatModel::OnClick() {
   if (catState & CatState::HaveDiamond)
     myRequest.Run([this] { OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected}); });
   else
-    Collected({});
+    Collected(/*rewards=*/{});
 }
 
 // Without rewards there was nothing to collect.

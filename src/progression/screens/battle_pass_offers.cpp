@@ -98,6 +98,7 @@ void BuyBattlePassPanel::Created() {
 }
 
 void BuyBattlePassPanel::Enabled() {
+  // A window that is just opening must run OnOpen before it can be closed.
   After(0, [this] { ClosesAtSeasonEnd(*this, mySeasonEnd); });
 }
 
@@ -171,6 +172,7 @@ void BuyBattleLevelPanel::Created() {
 }
 
 void BuyBattleLevelPanel::Enabled() {
+  // A window that is just opening must run OnOpen before it can be closed.
   After(0, [this] { ClosesAtSeasonEnd(*this, mySeasonEnd); });
 }
 

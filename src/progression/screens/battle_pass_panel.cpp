@@ -245,7 +245,7 @@ void BattlePassPanel::ShowPage(bool second, float position) {
   FitLevelsIntoView();
   myScrollGrid->Init(*myItemPrefab, second ? TrackLength() - FirstPageLength() : FirstPageLength());
   Layout::RebuildNow(myScrollGrid->node);
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(0, position);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/0, position);
   myScrollGrid->RefreshGrid();
   OnVisibleItemUpdate();
 }

@@ -1,5 +1,6 @@
 #include "progression/screens/rank_panels.h"
 
+#include "account/ask_again.h"
 #include "account/me.h"
 #include "collection/screens/item_parts.h"
 #include "engine/animator.h"
@@ -330,7 +331,7 @@ void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) 
   float view = scroll.Viewport()->rect->Width(), beyond = scroll.Content()->rect->Width() - view;
   float middle =
       static_cast<float>(row.padding.left) + (static_cast<float>(cell) + 0.5f) * (row.cellSize.x + row.spacing.x);
-  scroll.SetNormalizedPosition(0, beyond > 0 ? std::clamp((middle - view / 2) / beyond, 0.f, 1.f) : 0);
+  scroll.SetNormalizedPosition(/*axis=*/0, beyond > 0 ? std::clamp((middle - view / 2) / beyond, 0.f, 1.f) : 0);
 }
 
 static bool IsRankRewardWaiting() { return MeManager::MainPlayer() && RankReward::FirstClaimable(Me()).reward; }
@@ -466,8 +467,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
         .ToString(LanguageManager::GetText("RankHistory.SeasoTime"));
   };
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
-  auto end = startOf(season + 1, -1);  // empty for the last season
-  myTimeText->text = end.empty() ? end : startOf(season, 1) + " - " + end;
+  auto end = startOf(season + 1, /*minutes=*/-1);  // empty for the last season
+  myTimeText->text = end.empty() ? end : startOf(season, /*minutes=*/1) + " - " + end;
   // A score that just fills a rank can also be the next rank without a star. Then the server's rank decides.
   int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true);
   int32_t shown = rank == byScore + 1 ? rank : byScore;
@@ -478,11 +479,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
 class RankingHistoryPanel : public Component {
  public:
   void OnOpen() {
-    // The link may have been lost before the reply came. When it is back, the player gets a new record.
-    MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-      if (IsActive()) OnOpen();
-    });
-    Refresh({});
+    AskAgainWhenBack(*this, &RankingHistoryPanel::OnOpen);
+    Refresh(/*list=*/{});  // until the reply comes
     OperPlayerGetRankHistory::DoOperation({this, &RankingHistoryPanel::Refresh});
   }
   MESSAGES(OnOpen)

@@ -214,7 +214,7 @@ void TopPanel::RefreshList() {
     List<int32_t> ids;
     for (auto& item : rep.FriendsList) ids.push_back(item->PlayerId);
     if (ids.empty())
-      show({});
+      show(/*players=*/{});
     else
       OperPlayerGetInfo::DoOperation(ids, show);
   };

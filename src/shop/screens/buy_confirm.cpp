@@ -90,6 +90,7 @@ void CouponItem::Init(int32_t index) {
 class SelectCouponPanel : public Component {
  public:
   // `defIndex` is the coupon that is chosen at first. `callback` gets the index of each choice; 0 for no coupon.
+  // `panel` is the window of the purchase, which buys when the player presses the button here.
   void Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex, BuyConfirmPanel& panel,
             Callback<void(int32_t index)> callback);
   void Item_OnClick(CouponItem* item);  // null: no coupon
@@ -273,7 +274,7 @@ void BuyConfirmPanel::UpdateCouponUI() {
   for (auto& [currency, price] : myPriceDict)
     myBtnGrid->Child(NameOf(currency))->GetBelow<Label>()->text = ToText(PriceIn(currency));
   if (!myCouponObj) return;
-  myCouponObj->SetActive(myCouponIndex >= 0);  // -1: the player has no coupon that fits
+  myCouponObj->SetActive(myCouponIndex >= 0);  // -1: the player has no coupon that fits. 0: He uses none.
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
   int32_t full = myPriceDict.at(coupon->PlayerItemType);

@@ -427,10 +427,10 @@ bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int cardIndex) {
   // A track is the path on which the reward flies.
   int trackIndex = myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : cardIndex;
   Text track = ItemParts::ValueAt(myItemTrackName, trackIndex);
-  auto* carrier =
-      TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource,
-                                     myPosSlot->Children().at(cardIndex), {}, TriggerParams::Of({{"track", track}}))
-          .GetNode();
+  auto* carrier = TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource,
+                                                 myPosSlot->Children().at(cardIndex), /*parentObj=*/{},
+                                                 TriggerParams::Of({{"track", track}}))
+                      .GetNode();
   if (!carrier) return true;
   carrier->SetParent(myItemSource->Parent(), /*keepWorld=*/false);
   // What flies has an effect of its own.

@@ -203,6 +203,7 @@ class KeyPoolAttractUI : public Component {
 REGISTER_COMPONENT(KeyPoolAttractUI)
 
 void KeyPoolAttractUI::Enabled() {
+  // The lobby is just opening, and the managers may come after this node.
   After(0, [this] {
     WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) { TryPlay(); });
     ConsoleInfoRecorder::Instance()->OnPlayerKeyPoolUpdate.Add(this, &KeyPoolAttractUI::TryPlay);

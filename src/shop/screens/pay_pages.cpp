@@ -323,7 +323,7 @@ void SelectPayPanel::Created() {
 }
 
 void SelectPayPanel::Order(PayType payType, DeviceManager::ResultCallback onResult) {
-  OperPlayerCreatePayOrder::DoOperation(myProductId, payType, {}, [=](const Text& order) {
+  OperPlayerCreatePayOrder::DoOperation(myProductId, payType, /*extData=*/{}, [=](const Text& order) {
     DeviceManager::Instance().Pay(NameOf(payType), order, onResult);
   });
 }

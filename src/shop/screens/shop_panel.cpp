@@ -34,7 +34,7 @@ class ShopRecommendPanel : public Component {
   static inline bool ShowMeTheCat = false;  // When the page is shown next, it scrolls to the monthly card.
 
   static bool IsAnyBannerVisible() { return IsAnyActivityActive() || IsAnyPromotionGiftActive(); }
-  static bool IsAnyActivityActive();
+  static bool IsAnyActivityActive() { return !ActivityBanners().empty(); }
   static bool IsAnyPromotionGiftActive();
   void RefreshList();
 
@@ -62,14 +62,11 @@ REGISTER_COMPONENT(ShopRecommendPanel)
 List<Text> ShopRecommendPanel::ActivityBanners() {
   List<Text> banners;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity) {
-    if (!activity->BannerName.empty() && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
+    bool isShown = !activity->BannerName.empty() && (activity->BannerName != "PayBanner" || PayBanner::CanShow());
+    if (isShown && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       banners.push_back(activity->BannerName);
   }
   return banners;
-}
-
-bool ShopRecommendPanel::IsAnyActivityActive() {
-  return std::ranges::any_of(ActivityBanners(), [](auto& name) { return name != "PayBanner" || PayBanner::CanShow(); });
 }
 
 bool ShopRecommendPanel::IsAnyPromotionGiftActive() {
@@ -98,7 +95,7 @@ void ShopRecommendPanel::Follow() {
 // The button of the monthly card, a lucky cat, sets ShowMeTheCat before it opens this page.
 Routine ShopRecommendPanel::ScrollToStart() {
   constexpr float kTop = 1;
-  constexpr float kBottom = 0;  // where the monthly card stands
+  constexpr float kBottom = 0;  // where the monthly cards stand
   co_await NextFrame();
   Parts::Show(myCatBtnEffect, ShowMeTheCat);
   myScroll->SetNormalizedPosition({0, ShowMeTheCat ? kBottom : kTop});
@@ -269,7 +266,7 @@ REGISTER_COMPONENT(ShopPanel)
 
 // The shop, if it is the window on top; else null.
 static ShopPanel* ShopOnTop() {
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   return top ? top->node->Get<ShopPanel>().get() : nullptr;
 }
 

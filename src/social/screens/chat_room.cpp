@@ -195,7 +195,7 @@ void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
   if (isAnother) myInputField->SetText("");  // What stands there was meant for somebody else.
   myPlayerInfo = info;
   myTitle->text = PlayerText::CleanName(info->Name);
-  myList->Show(0, {});
+  myList->Show(/*count=*/0, /*source=*/{});
   ChatPrivateManager::Instance()->GetMesssageLog(info->Id, {myShown.NewOwner(), [this] { ShowLog(); }});
 }
 

@@ -63,7 +63,7 @@ class FriendRedpoint : public UnreadRedpoint {
 
 // Lines of the player whose conversation is open don't count: they are being read.
 int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   auto talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
   auto pages = node->GetAbove<FriendsPageControl>();
   auto partner = pages ? pages->SelectedPlayer() : nullptr;
@@ -304,7 +304,9 @@ void FriendsPanel::Give() {
   Callback<void(int32_t)> finish{WindowOpening::Of(*this), [this](int32_t errCode) {
                                    myGiveBtn->interactable = true;
                                    // After a lost link the server may have taken the gift. The bag shows what is left.
-                                   if (errCode == 0 || ErrUtils::IsOffline(errCode)) Prompts::CloseWindowOf(*this);
+                                   if (errCode != 0 && !ErrUtils::IsOffline(errCode)) return;
+                                   Prompts::CloseWindowOf(*this);
+                                   SecondTapCover::Start();  // The bag has buttons in this place, too.
                                  }};
   auto answered = [finish, done = OnGiveSuccess](int32_t errCode) {
     finish(errCode);
@@ -382,6 +384,7 @@ class TeamFriendsBar : public Component {
 void TeamFriendsBar::Enabled() {
   myGuildTab->SetActive(bool(MeManager::MainGuild()));
   After(0, [this] {
+    // By now Started has chosen the first tab.
     auto* tab = myTabGroup->CurrentSelect();
     if (tab && !tab->IsActiveSelf()) return myTabGroup->SetCurrentSelect(myBothFollowTab.get());  // which calls Show
     Show(tab);

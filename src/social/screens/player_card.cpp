@@ -51,7 +51,7 @@ void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDet
 // want to see it any more.
 static const Object* WhereThePlayerIs() {
   auto& windows = *WindowManager::Instance();
-  auto* top = windows.GetTopWindow();
+  auto* top = windows.GetTopPage();
   return top ? WindowOpening::Of(*top) : &windows;
 }
 
@@ -148,6 +148,7 @@ void PlayerInfoPanel::SetFollowed(bool followed) {
 void PlayerInfoPanel::SetBlocked(bool blocked) {
   isShield = blocked;
   RefreshBtns();
+  SecondTapCover::Start();  // The opposite button lies there now.
   if (auto friends = FriendsManager::Instance()) friends->FireFriendUpdate(FriendState::Both);  // Their rows show it.
 }
 

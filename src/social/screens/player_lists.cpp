@@ -1,5 +1,6 @@
 // The players who are near, and those who are blocked.
 
+#include "account/ask_again.h"
 #include "account/player_requests.h"
 #include "device/device_manager.h"
 #include "device/permissions.h"
@@ -10,6 +11,7 @@
 #include "social/screens/player_card.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 
 class PlayerLocationNearItem : public PlayerRow {
  public:
@@ -30,7 +32,11 @@ class PlayerLocationNearItem : public PlayerRow {
 };
 
 void PlayerLocationNearItem::Created() {
-  myFollowBtn->OnClick.Add(this, [this] { Follow({myShown.CurrentOwner(), [this] { Refresh(true); }}); });
+  auto followed = [this] {
+    Refresh(/*followed=*/true);
+    SecondTapCover::Start();  // The row itself lies there now.
+  };
+  myFollowBtn->OnClick.Add(this, [this, followed] { Follow({myShown.CurrentOwner(), followed}); });
   node->Get<Button>()->OnClick.Add(this, &PlayerLocationNearItem::HandleOnClick);
 }
 
@@ -62,9 +68,11 @@ class NearListPanel : public Component {
  private:
   using Rows = List<std::pair<Ref<PlayerBriefInfo>, Ref<PlayerNear>>>;
   void Permitted(const Text& permission, bool allow, bool shouldShowReason);
+  void AskWhoIsNear();
   Routine Fetch();
   void Found(const PlayerGetLocationNearResponse& rep);
   void Show(const Rows& rows, const List<int32_t>& followed);
+  void RefreshRows();
 
   Weak<ScrollGrid> myScrollGrid;
   Weak<Node> myItemPrefab, myEmptyObj;
@@ -79,11 +87,20 @@ void NearListPanel::Created() {
     row.Get<PlayerLocationNearItem>()->Fill(info, *near, myFollowList.contains(info->Id));
   });
   MyEventManager::OnFriendAdd.Add(this, [this](auto& item, FriendState state) {
-    if (state == FriendState::Follower) myFollowList.push_back(item->PlayerId);
+    if (state != FriendState::Follower) return;
+    myFollowList.push_back(item->PlayerId);
+    RefreshRows();
   });
   MyEventManager::OnFriendRemove.Add(this, [this](int32_t playerId, FriendState state) {
-    if (state == FriendState::Follower) myFollowList.Remove(playerId);
+    if (state != FriendState::Follower) return;
+    myFollowList.Remove(playerId);
+    RefreshRows();
   });
+}
+
+// In the next frame, as a row that has just asked to follow its player waits for its own answer still.
+void NearListPanel::RefreshRows() {
+  if (IsActive()) After(0, [this] { myScrollGrid->RefreshGrid(); });
 }
 
 void NearListPanel::Enabled() {
@@ -91,12 +108,17 @@ void NearListPanel::Enabled() {
 }
 
 void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
-  if (allow) return Run(Fetch());
+  if (allow) return AskWhoIsNear();
   ExplainMissingPermission("location", shouldShowReason);
 }
 
+void NearListPanel::AskWhoIsNear() {
+  AskAgainWhenBack(*this, &NearListPanel::AskWhoIsNear);
+  Run(Fetch());
+}
+
 Routine NearListPanel::Fetch() {
-  for (int tries = 20; tries > 0; --tries) {
+  for (int tries = 20; tries > 0; --tries) {  // So many seconds may pass until the device knows.
     if (auto location = LocationManager::Instance()->GetLocation()) {
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
@@ -142,7 +164,11 @@ class PlayerBlockItem : public PlayerRow {
 
 void PlayerBlockItem::Fill(const Ref<PlayerBriefInfo>& info, Callback<void()> onRefresh) {
   Show(info);
-  myBtn->OnClick.Add(this, [id = info->Id, onRefresh] { OperPlayerUnShield::DoOperation(id, onRefresh); });
+  auto unblocked = [onRefresh] {
+    SecondTapCover::Start();  // The next player moves up to this place.
+    onRefresh();
+  };
+  myBtn->OnClick.Add(this, [id = info->Id, unblocked] { OperPlayerUnShield::DoOperation(id, unblocked); });
 }
 
 class PlayerBlockListPanel : public Component {
@@ -162,10 +188,7 @@ class PlayerBlockListPanel : public Component {
 };
 
 void PlayerBlockListPanel::OnOpen() {
-  // The link may have been lost before the reply came. When it is back, the player gets a new record.
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive()) OnOpen();
-  });
+  AskAgainWhenBack(*this, &PlayerBlockListPanel::OnOpen);
   myScrollGrid->Clear();
   blockInfoList.clear();
   myEnptyObj->SetActive(false);

@@ -57,7 +57,7 @@ void AccusationPanel::Init(int32_t playerId, const Text& playerName) {
   myPlayerName = playerName;
   myIsRobot = playerId < kFirstPersonId;
   myGameId = myGameClassId = 0;
-  Begin({});
+  Begin(/*callback=*/{});
   myToggleGroup->AllOff();
   myInputField->SetText("");
 }

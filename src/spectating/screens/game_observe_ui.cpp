@@ -78,9 +78,7 @@ void GameObserveUI::Init() {
   if (!vouchers.empty()) myVoucherId = (owned == vouchers.end() ? vouchers[0] : *owned)->Id;
 
   RefreshRewardBtn();
-  RefreshFollowBtn();
-  RefreshLikeBtnAndCount();
-  RefreshCurrentPlayer();
+  RefreshWatchedPlayer();
   RefreshObserveCount();
   myBulletEnabledClient = KeyValueStore::GetInt(BulletKey(), 1) == 1;
   RefreshBulletRel();
@@ -115,8 +113,31 @@ void GameObserveUI::OnExitClick() {
 // has fallen. EachFrame therefore looks for him again and again.
 void GameObserveUI::FindWatchedCharacter() {
   auto player = Session().FindGamePlayer(WatchedPlayerId());
-  if (auto object = player ? GameObjectManager::Find<MyCharacter>(player->CharacterId) : nullptr)
-    Session().SetMyObCharacter(object);
+  if (!player) return WatchAnotherPlayer();
+  if (auto object = GameObjectManager::Find<MyCharacter>(player->CharacterId)) Session().SetMyObCharacter(object);
+}
+
+// The watched player has left before the match began, and isn't in its list any more. The camera goes on to somebody of
+// his side, if there is one. A robot that has taken his place comes last: the hall's entry doesn't know its name.
+void GameObserveUI::WatchAnotherPlayer() {
+  auto& players = Session().GamePlayerList;
+  if (players.empty()) return;  // The match hasn't been sent yet, or is sent anew.
+  auto& entry = *Session().lvGameInfo;
+  int32_t faction = entry.GetPlayerFaction(WatchedPlayerId());
+  auto suitability = [&](const Ref<GamePlayerInfo>& player) {
+    return std::pair(bool(entry.GetPlayerById(player->PlayerId)), player->Faction == faction);
+  };
+  Session().ObservePlayerId = (*std::ranges::max_element(players, {}, suitability))->PlayerId;
+  RefreshWatchedPlayer();
+}
+
+void GameObserveUI::RefreshWatchedPlayer() {
+  RefreshFollowBtn();
+  RefreshLikeBtnAndCount();
+  RefreshCurrentPlayer();
+  if (!myShowCharacters) return;
+  myLeftScrollGrid->RefreshGrid();
+  myRightScrollGrid->RefreshGrid();
 }
 
 void GameObserveUI::RefreshCurrentPlayer() {

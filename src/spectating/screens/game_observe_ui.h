@@ -43,6 +43,8 @@ class GameObserveUI : public Component {
  private:
   // ---- the watched player
   void FindWatchedCharacter();
+  void WatchAnotherPlayer();
+  void RefreshWatchedPlayer();  // all that is told of him, and his mark in the lists
   void RefreshCurrentPlayer();
   void RefreshLikeBtn();
   void RefreshLikeCount();
@@ -94,7 +96,7 @@ class GameObserveUI : public Component {
 
   bool myBulletEnabledClient = true;  // The viewer wants to see comments.
   bool myShowCharacters = false;      // He can choose whom to watch.
-  bool needReselectObserve = false;   // The watched hero has fallen: the camera goes to one of his side.
+  bool needReselectObserve = false;   // The watched hero may have fallen: the camera then goes to one of his side.
   List<Row> leftCharacters, rightCharacters;
   int32_t myVoucherId = 0;                                   // the kind of voucher that the button gives
   Map<int32_t, Ref<PlayerGetRelationResponse>> myRelations;  // by player: whether the viewer follows him

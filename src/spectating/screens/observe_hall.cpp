@@ -1,5 +1,6 @@
 #include "spectating/screens/observe_hall.h"
 
+#include "account/ask_again.h"
 #include "account/me.h"
 #include "engine/register_component.h"
 #include "guilds/records.h"
@@ -223,6 +224,11 @@ void ObserveHallPanel_Competition::Take(const LVGameInfoListResponse& rep) {
 void ObserveHallPanel_Competition::FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) {
   ObserveHallPanel_Base::FillVideo(item, video);
   if (auto compInfo = myCompInfos.Get(video->RowId)) item.InitCompetition(*compInfo);
+}
+
+void ObserveHallPanel_Me::Enabled() {
+  AskAgainWhenBack(*this, &ObserveHallPanel_Me::UpdateItems);
+  ObserveHallPanel_Base::Enabled();
 }
 
 void ObserveHallPanel_Me::UpdateItems() {

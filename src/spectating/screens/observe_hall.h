@@ -57,6 +57,7 @@ class ObserveHallPanel_Base : public Component {
 class ObserveHallPanel_Me : public ObserveHallPanel_Base {
  public:
   void UpdateItems();
+  void Enabled() override;
   COMPONENT(ObserveHallPanel_Me, ObserveHallPanel_Base)
 
  private:

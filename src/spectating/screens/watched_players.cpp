@@ -73,6 +73,8 @@ void GameObserveUI::InitShowCharacters() {
   game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {
     if (entity.As<CharacterEntity>()) UpdatePlayerItems();
   });
+  // Whoever comes into the middle of the match may have missed the player's death, or be too early for his turn.
+  needReselectObserve = game.Started;
   UpdatePlayerItems();
 }
 
@@ -90,7 +92,8 @@ void GameObserveUI::UpdatePlayerItems() {
   auto& factionSizes = info.FactionPlayerCount;
   bool halves = dynamic_cast<const GameInfoChiji*>(&info) != nullptr;
   bool squads = halves && std::ranges::max(factionSizes) > 1;
-  // The watched player, if his hero has just fallen. The camera then goes on to another one of his side (`choice`).
+  // The watched player, if his hero may have fallen. The camera then goes on to another one of his side (`choice`). But
+  // if he is back by now, it stays with him.
   auto fallen = needReselectObserve ? me.FindGamePlayer(me.ObservePlayerId) : nullptr;
 
   Ref<CharacterEntity> choice;
@@ -102,7 +105,8 @@ void GameObserveUI::UpdatePlayerItems() {
     bool dead = character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
     if (dead && inTurn) continue;
     int32_t faction = character->Faction;
-    if (!choice && !dead && fallen && faction == fallen->Faction) choice = character;
+    bool isCandidate = !dead && fallen && faction == fallen->Faction;
+    if (isCandidate && (!choice || player == fallen)) choice = character;
     bool left = halves ? faction < factionSizes.Count() / 2 : faction == MeManager::Faction();
     auto& rows = left ? leftCharacters : rightCharacters;
     auto squad = std::ranges::find_if(rows, [&](Row& row) { return squads && row[0]->Faction == faction; });
@@ -137,9 +141,5 @@ void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool
   if (!object) LogUtils::Error("GameObserveUI.OnClickCharacter, obj==null, id:{}", character->Id);
   me.SetMyObCharacter(object);  // If it is null, EachFrame goes on looking for it.
   FollowCameraController::Instance()->StopObserve();
-  RefreshFollowBtn();
-  RefreshLikeBtnAndCount();
-  RefreshCurrentPlayer();
-  myLeftScrollGrid->RefreshGrid();
-  myRightScrollGrid->RefreshGrid();
+  RefreshWatchedPlayer();
 }

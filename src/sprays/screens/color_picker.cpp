@@ -15,7 +15,7 @@ void ColorTape::Paint(Painter& painter, const Rect& area) {
       return PaintPoint{{x, area.y + y, 0}, {}, myColors[stop]};
     };
     const PaintPoint points[] = {corner(i, 0), corner(i, area.height), corner(i + 1, 0), corner(i + 1, area.height)};
-    painter.Triangles(points, kQuad, {});
+    painter.Triangles(points, kQuad);
   }
 }
 

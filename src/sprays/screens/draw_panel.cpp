@@ -120,11 +120,11 @@ void DrawToolBar::Created() {
 
 void DrawToolBar::EachFrame() {
   // Keys count only while no other window lies over this one. A key may come up at any time.
-  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* top = WindowManager::Instance()->GetTopPage();
   bool listens = top && node->IsBelow(*top->node);
   for (auto [key, event] : {std::pair(KeyCode::Space, &OnPen), std::pair(KeyCode::X, &OnEraser)}) {
-    if (!myIsMoveMode && listens && Input::KeyWentDown(key)) (*event)(true);
-    if (!myIsMoveMode && Input::KeyWentUp(key)) (*event)(false);
+    if (!myIsMoveMode && listens && Input::KeyWentDown(key)) (*event)(/*down=*/true);
+    if (!myIsMoveMode && Input::KeyWentUp(key)) (*event)(/*down=*/false);
   }
 }
 
@@ -194,7 +194,9 @@ void DrawPanel::OnOpen() {
 // Another window covers this one, and the tools forget what is held. A stroke or a move that is under way ends here.
 void DrawPanel::Disabled() { MoveHandler(/*starts=*/false); }
 
-void DrawPanel::Init(int width, int height, IDrawSaver saver) { Init(Bitmap(width, height), {}, std::move(saver)); }
+void DrawPanel::Init(int width, int height, IDrawSaver saver) {
+  Init(Bitmap(width, height), /*colors=*/{}, std::move(saver));
+}
 
 void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver) {
   myHistory.Clear();
@@ -276,14 +278,21 @@ void DrawPanel::Leave(Callback<void()> then) {
   Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveFirst}, {this, giveUp});
 }
 
-// A match that begins by itself, such as one of a cup, takes the window away without asking. What the player hasn't
-// saved becomes a drawing of its own, so that the one that he was changing stays as it was.
-void DrawPanel::Destroyed() {
-  auto images = LocalImageManager::Instance();
-  bool hasRoom = images && images->AllFiles.Count() < Const::MAX_LOCAL_SPRAY;
-  if (World::IsShuttingDown() || !hasRoom || !myHistory.DirtySinceLastSave()) return;
+// A match that begins by itself, such as one of a cup, takes the window away without asking. So does a challenge that
+// the player accepts for his guild. What he hasn't saved becomes a drawing of its own, so that the one that he was
+// changing stays as it was. If his list is full already, he sees the new drawing once he has deleted another.
+void DrawPanel::KeepUnsaved() {
+  if (World::IsShuttingDown() || !LocalImageManager::Instance() || !myHistory.DirtySinceLastSave()) return;
   DrawSaver(LocalImageManager::GetNewSpray())(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
+  myHistory.Save();
 }
+
+void DrawPanel::OnClose() {
+  MoveHandler(/*starts=*/false);  // A stroke or a move that is under way belongs to the drawing, too.
+  KeepUnsaved();
+}
+
+void DrawPanel::Destroyed() { KeepUnsaved(); }
 
 void DrawPanel::CancelHandler() {
   Leave({this, [this] { Prompts::CloseWindowOf(*this); }});

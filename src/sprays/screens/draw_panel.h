@@ -27,10 +27,11 @@ class DrawPanel : public Component {
   // Calls `then` at once, or after the player has been asked whether he wants to save his changes.
   void Leave(Callback<void()> then);
   void OnOpen();
+  void OnClose();
   void Created() override;
   void Disabled() override;
   void Destroyed() override;
-  MESSAGES(OnOpen)
+  MESSAGES(OnOpen, OnClose)
   COMPONENT(DrawPanel, Component, myToolBar, myDrawPad, myPen, myPreview, myPreivewBG, myColorPicker, myBG)
 
  private:
@@ -42,6 +43,7 @@ class DrawPanel : public Component {
   void ClearHandler();
   void CancelHandler();
   bool Save();
+  void KeepUnsaved();
 
   Weak<DrawToolBar> myToolBar;
   Weak<DrawPad> myDrawPad;

@@ -190,7 +190,7 @@ void OpenSprayMenuBtn::Click() {
 }
 
 // Closes the SprayMenuPanel on which the next three buttons lie.
-static void CloseMenu() { WindowManager::Instance()->CloseLast(); }
+static void CloseMenu() { WindowManager::Instance()->Close(WindowName::SPRAY_MENU_PANEL); }
 
 class SprayEditBtn : public WindowBtn {
  public:
@@ -255,7 +255,7 @@ void SprayUploadBtn::Click() {
   auto dialog = WindowManager::Open<ConfirmDialog>(WindowName::UPLOAD_SPRAY_CONFIRM_PANEL);
   dialog->Init(LanguageManager::GetText("上缴{0}金币押金上传喷涂？", Const::SPRAY_DEPOSIT) + "\n<color=#ff0000>" +
                    LanguageManager::GetText("审核通过以后押金退还，不通过不退") + "</color>",
-               upload, {});
+               upload, /*cancelCallback=*/{});
   dialog->SetConfirmText(ToText(Const::SPRAY_DEPOSIT));
 }
 

@@ -63,8 +63,9 @@ void QRCodeIcon::Created() {
 // This goes straight to the device, not through the ShareManager, as it isn't to be reported and rewarded.
 void QRCodeIcon::Save() {
   auto png = QRCodeUtils::Encode(myContent, QRCodeUtils::kSide, QRCodeUtils::kSide).Png();
-  WindowManager::Open<SharePanel>()->Init(
-      [png](const Text& channel) { DeviceManager::Instance().ShareImage(channel, png, png, "", {}); });
+  WindowManager::Open<SharePanel>()->Init([png](const Text& channel) {
+    DeviceManager::Instance().ShareImage(channel, png, png, /*userData=*/"", /*callback=*/{});
+  });
 }
 
 void QRCodeIcon::Show(int32_t id, const Text& content) {

@@ -91,10 +91,7 @@ void AnnounceToGuild(const Team& team) {
 
 void ShowTeamInLobby() {
   LobbyUIRoot::NextOpenObserveHallPanel = false;  // It would cover the team.
-  if (MeManager::Instance()->IsObserve)
-    LobbyManager::ExitObserveGame();
-  else
-    LobbyManager::ExitToLobby();
+  LobbyManager::ExitToLobby();
 }
 
 Ptr<TeamPanel> ShowJoinedTeam() {
@@ -132,7 +129,7 @@ void InvitePanel::AcceptBtnClickHandler() {
     if (!MeManager::MainTeam()) WindowManager::Instance()->CloseAll();
     OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
   };
-  // A drawing that isn't saved would be lost with its window.
+  // The player decides what becomes of a drawing that he hasn't saved.
   auto* drawing = WindowManager::Instance()->FindOpen(DrawPanel::DescribedName);
   if (drawing)
     drawing->node->Get<DrawPanel>()->Leave(join);
@@ -211,6 +208,7 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
 void EnterTeamIDPanel::Enabled() {
+  // The field becomes active only after the window.
   After(0, [this] { myInputField->StartEditing(); });
 }
 

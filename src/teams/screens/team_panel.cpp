@@ -137,10 +137,11 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   auto& team = *MeManager::MainTeam();
   auto myRow = MySeat(team).row;
   bool taken = bool(item.myPlayerInfo), human = taken && !item.myPlayerInfo->IsRobot;
-  bool ownSide = item.myFaction == myRow->Faction, open = !myRow->RowComplete;
-  bool canKick = SidesHaveLeaders(team) ? LeadsOwnSide(team) && open && ownSide : LeadsTeam(team);
+  bool ownSide = item.myFaction == myRow->Faction;
+  bool canChange = !myRow->RowComplete;  // The leader of the player's side hasn't confirmed yet who plays.
+  bool canKick = SidesHaveLeaders(team) ? LeadsOwnSide(team) && canChange && ownSide : LeadsTeam(team);
   Parts::Show(myKickBtn, taken && canKick);
-  Parts::Show(myExchangeBtn, human && open && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
+  Parts::Show(myExchangeBtn, human && canChange && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
 }
 

@@ -39,6 +39,6 @@ void ScrollItemPool::CacheItem(Node& item) { myCacheItems.GiveBack(item, /*tell=
 void ScrollItemPool::Clear(bool destroyCacheItems) { myCacheItems.Clear(destroyCacheItems); }
 
 void ScrollItemPool::SetMyItemPrefab(Node& itemPrefab) {
-  if (myItemPrefab != &itemPrefab) Clear(true);
+  if (myItemPrefab != &itemPrefab) Clear(/*destroyCacheItems=*/true);
   myItemPrefab = &itemPrefab;
 }

@@ -32,7 +32,7 @@ void Hyperlink::EachFrame() {
   myUnderline->color = myLink->color;
   if (myUnderlinedText == myLink->text) return;
   myUnderlinedText = myLink->text;
-  float underscoreWidth = TextLayout::Advance('_', myUnderline->Style({}));
+  float underscoreWidth = TextLayout::Advance('_', myUnderline->Style(/*box=*/{}));
   float width = UGUIText::GetSize(*myLink, myUnderlinedText, /*spaceWidth=*/10).x;
   float count = underscoreWidth > 0 ? width / underscoreWidth : 0;
   myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));

@@ -63,7 +63,7 @@ void LinkImageText::Append(std::string_view shown) {
 void LinkImageText::AddNamed(std::string_view tag) {
   std::string size(Attribute(tag, "size")), width(Attribute(tag, "width"));
   float high = std::strtof(size.c_str(), nullptr);
-  if (size.ends_with('%')) high *= Style({}).size / 100;
+  if (size.ends_with('%')) high *= Style(/*box=*/{}).size / 100;
   if (high <= 0) return;
   AddPicture(ResourceManager::LoadSprite(Text(Attribute(tag, "name"))), high, std::strtof(width.c_str(), nullptr));
 }

@@ -98,7 +98,7 @@ static float Proportion(const Ref<Sprite>& sprite) {
 void RichTextGenerator::BuildOutput(std::string_view written) {
   ReadBrackets(written, m_OutputText, /*innermost=*/false, [&](std::string_view name) {
     auto sprite = ResourceManager::LoadSprite(Text(name));
-    AddPicture(sprite, Style({}).size, Proportion(sprite));
+    AddPicture(sprite, Style(/*box=*/{}).size, Proportion(sprite));
     return true;
   });
   if (myMaxLineWidth == INT32_MAX) return;  // no limit
@@ -132,7 +132,7 @@ bool MixedText::AddNamed(std::string_view content) {
   Text path = myAtlasData + "/" + name;
   if (!ResourceManager::GetSpriteNamesFromAtlas(myAtlasData).contains(ABUtil::LowerPath(path))) return false;
   auto sprite = ResourceManager::LoadSprite(path);
-  float height = Style({}).size;
+  float height = Style(/*box=*/{}).size;
   if (size < 0)
     height = sprite->rect.height;
   else if (size > 0)

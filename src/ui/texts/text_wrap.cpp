@@ -21,7 +21,7 @@ Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& te
 Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& text, int splitLineWidth,
                                           float spaceWidth) {
   if (static_cast<float>(splitLineWidth) > UGUIText::GetSize(text, line, spaceWidth).x) return Text(line);
-  TextStyle style = text.Style({});
+  TextStyle style = text.Style(/*box=*/{});
   Text wrapped = Empty;
   int width = 0;
   while (!line.empty()) {
@@ -56,7 +56,7 @@ Text UGUITextWrapWithWhitespace::GetWrapText(std::string_view context, const Lab
 }
 
 List<Text> UGUITextWrapWithWhitespace::GetWrapPages(std::string_view context, const Label& text) {
-  int lineHeight = std::max(1, static_cast<int>(TextLayout::Of("", text.Style({}))->PreferredHeight()));
+  int lineHeight = std::max(1, static_cast<int>(TextLayout::Of("", text.Style(/*box=*/{}))->PreferredHeight()));
   size_t perPage = static_cast<size_t>(std::max(1, static_cast<int>(text.node->rect->Height()) / lineHeight));
   auto lines = Lines(GetWrapText(context, text));
   List<Text> pages = Empty;

@@ -33,7 +33,7 @@ Vector2 Measure(std::string_view text, float lineHeight, float spacing, const Te
 }
 
 Vector2 Measure(const Label& text, GlyphMeasure glyph) {
-  TextStyle style = text.Style({});
+  TextStyle style = text.Style(/*box=*/{});
   return Measure(text.text, style.size + style.lineSpacing, /*spacing=*/1, style, glyph);
 }
 

@@ -1,9 +1,6 @@
 #include "ui/windows/popup_window.h"
 
-#include <ranges>
-
 #include "engine/register_component.h"
-#include "ui/dialogs/message_line.h"
 #include "ui/lists/scroll_companions.h"
 #include "ui/ui_hooks.h"
 #include "ui/ui_unique_id.h"
@@ -46,6 +43,5 @@ void WindowMask::OnPointerClick(PointerEvent& event) {
   // A drag that begins and ends on the mask is no touch beside the window.
   if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
   if (SecondTapCover::IsThere()) return;  // It was meant for what lay here before the window.
-  for (auto& window : std::views::reverse(WindowManager::Instance()->myWindowList))
-    if (window && !MessageLine::IsShownIn(*window)) return window->OnMaskClick();
+  if (auto* window = WindowManager::Instance()->GetTopPage()) window->OnMaskClick();
 }

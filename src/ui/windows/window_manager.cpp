@@ -10,6 +10,7 @@
 #include "engine/register_component.h"
 #include "engine/ui/clicks.h"
 #include "net/my_event_manager.h"
+#include "ui/dialogs/message_line.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows/second_tap_cover.h"
@@ -123,7 +124,7 @@ Node* WindowManager::Popup(std::string_view name) {
 Node* WindowManager::Preload(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
-  window->node->SetActive(false);
+  window->node->SetActive(false);  // A new window is hidden already. An open one only stays so until the next LayOut.
   return window->node;
 }
 
@@ -265,6 +266,12 @@ bool WindowManager::HasFullscreenWindow() const {
 
 PopupWindow* WindowManager::GetTopWindow() const {
   return myWindowList.empty() || IsGone(myWindowList.back()) ? nullptr : myWindowList.back().get();
+}
+
+PopupWindow* WindowManager::GetTopPage() const {
+  for (auto& window : std::views::reverse(myWindowList))
+    if (!IsGone(window) && !MessageLine::IsShownIn(*window)) return window.get();
+  return nullptr;
 }
 
 // ---- each frame

@@ -63,6 +63,9 @@ class WindowManager : public SceneInstance<WindowManager> {
   bool HasWindowPopup() const { return !myWindowList.empty() || !myWaitWindowList.empty(); }
   bool HasFullscreenWindow() const;
   PopupWindow* GetTopWindow() const;
+  // The same without a short message that passes in its line: that one covers nothing, and nobody has to leave it.
+  PopupWindow* GetTopPage() const;
+  bool HasPage() const { return GetTopPage() || !myWaitWindowList.empty(); }
 
   // Where templates come from, for this window manager.
   using LoadAssetDelegate = std::function<Node*(std::string_view name)>;

@@ -326,6 +326,27 @@ TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {
   EXPECT_EQ(Here(), from);
 }
 
+TEST_F(Aiming, ATapOfAnotherFingerNeitherOffersNorTakesThePlaceToCancelAPress) {
+  auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
+  auto roll = CenterOf(*SkillPanel::Instance()->node->Find("NormalSkillBtn"));
+  for (auto [weapon, canBeCanceled] : {std::pair{kBubbleGun, false}, {kHammer, true}}) {
+    HeroOnServer().ReceiveGear(weapon);
+    Wait(1);
+    Input::Press(attack, /*finger=*/1);
+    Step();
+    if (!canBeCanceled) Input::Move(attack + Vector2(0, 80), /*finger=*/1);
+    Wait(0.3);
+    Input::Press(roll, /*finger=*/2);
+    Step();
+    Input::Release(/*finger=*/2);
+    Wait(0.5);
+    EXPECT_EQ(FindVisible("CancelRegion/Content") != nullptr, canBeCanceled) << weapon;
+    Input::Release(/*finger=*/1);
+    Wait(1);
+    EXPECT_FALSE(FindVisible("CancelRegion/Content"));
+  }
+}
+
 TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
   auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(attack);

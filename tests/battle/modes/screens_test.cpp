@@ -186,6 +186,22 @@ TEST_F(ModeScreens, TheLineAroundABodyOutlastsAStatusThatWasThereBefore) {
   EXPECT_EQ(line(), ofEnemies);
 }
 
+// His own result, which tells it, comes over a link that may be dead.
+TEST_F(ModeScreens, WhoLosesAFreeFightReadsNoPlaceThatIsNotKnown) {
+  ASSERT_TRUE(Starts(kFreeFight));
+  GameCompleteMsg outcome;
+  outcome.WinFaction = Foe().Faction();
+  MainGame().GameComplete(outcome);
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("GameEndPanel"); }, 3));
+  Wait(1);
+  EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("hud_defeat"));
+  Click("GameEndPanel/Btn");
+  ASSERT_TRUE(WaitFor("GameIndividualCompletePanel/Rank"));
+  Wait(1);
+  SavePicture("place_unknown");
+  EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("hud_defeat"));
+}
+
 TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
   ASSERT_TRUE(Starts(kFreeFight));
   StopRobots();
@@ -415,6 +431,9 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(FindVisible("Confetti"));
   EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);
+  auto ride = MeManager::Instance()->FollowEntity(Me().Id, Foe().Id());
+  EXPECT_EQ(FollowCameraController::Instance()->FollowObj(), Hero()->node) << "a ride doesn't end the celebration";
+  MeManager::Instance()->UnfollowEntity(ride);
   ASSERT_TRUE(WaitUntil([] { return FindVisible("Curtain"); }, 5));
   Wait(0.9);
   SavePicture("ball_curtain");
@@ -455,6 +474,19 @@ TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
   Wait(1.8);
   SavePicture("ball_victory");
   EXPECT_FALSE(FindVisible("Curtain"));
+}
+
+TEST_F(ModeScreens, TheCameraStaysBackAtTheEndThoughSomebodyHasJustKicked) {
+  ASSERT_TRUE(Starts(kLawnBall) && WaitUntilPlaying());
+  StopRobots();
+  Ball()->GiveTo(MyFighter(), false);
+  Wait(0.3);
+  float dist = Camera().dist;
+  PressKey(KeyCode::K);
+  Wait(0.2);
+  Mine().Finish(0);
+  Wait(2);
+  EXPECT_FLOAT_EQ(Camera().dist, dist * 1.5f);
 }
 
 TEST_F(ModeScreens, AnArrowPointsToABallThatIsOutOfView) {

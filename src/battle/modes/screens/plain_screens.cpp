@@ -202,9 +202,9 @@ void DefendedCastleUI::UpdateUI() {
   myHp->SetValue(myCastle->HpPercent());
   Parts::Show(myAlarm, myCastle->HpPercent() < myAlarmFrom);
 
+  if (myCastle->HpPercent() > 0) return;
   // The match is lost now. The player sees the castle fall, wherever his own hero stands.
-  auto castle = myCastle->ObjectAs<MyCharacter>();
-  if (castle && myCastle->HpPercent() <= 0) FollowCameraController::Instance()->Observe(castle->node);
+  if (auto castle = myCastle->ObjectAs<MyCharacter>()) FollowCameraController::Instance()->Observe(castle->node);
 }
 
 // ---- the boss

@@ -214,7 +214,7 @@ void GameTimePanel::BeforeStartHandler() {
 }
 
 void GameTimePanel::RealStartHandler() {
-  ShowBattleMessage("开始！！！");
+  ShowBattleMessage("开始！！！");  // "Go!!!"
   // The store's menu has opened by itself for the time to buy. From now on it would cover the buttons to fight with.
   // The player can open it again as long as the store is open.
   auto menus = StoreMenuManager::Instance();
@@ -262,7 +262,7 @@ void GameTimeBallPanel::Init() {
   auto& game = MatchOf<GameTeamBall>();
   // Without a time limit a number of goals decides, and the text names it in place of a clock.
   if (game.InfoTeamBall()->TotalTime <= 0) {
-    myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
+    myCountdownUI->myText->text = LanguageManager::GetText("进4个球");  // "4 goals"
     return;
   }
 
@@ -289,7 +289,7 @@ void GameTimeBallPanel::StartCountdown(int64_t startTime, float time) {
 }
 
 void GameTimeBallPanel::OvertimeHandler(int64_t startTime, float time) {
-  ShowBattleMessage("加时！！！");
+  ShowBattleMessage("加时！！！");  // "Overtime!!!"
   StartCountdown(startTime, time);
 }
 

@@ -337,7 +337,7 @@ void ChijiReliveUI::MainGame_OnGameStart() {
 
 void ChijiReliveUI::ModeUpdateHandler() {
   if (MatchOf<GameChijiRelive>().Mode != ChijiReliveMode::Death) return;
-  ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");
+  ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");  // "Sudden death: nobody comes back!!!"
   ShowTarget(kLastTarget);
 }
 

@@ -141,7 +141,8 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   myCountdownUI->node->Get<SideBand>()->ShowSide(faction);
   auto me = MeManager::MainCharacterEntity();
   if (!me) return;
-  Text side = LanguageManager::GetText(faction == me->Faction ? "我方" : "敌方");
+  Text side = LanguageManager::GetText(faction == me->Faction ? "我方" : "敌方");  // "your side" or "the rivals"
+  // "{0} will win in {1} seconds."
   BroadcastManager::GameMsg(LanguageManager::GetText("{0}已经满分，{1}秒后获得胜利", side, delay));
   myCompleteEffect = &myFactionScorePanel->GetScoreUI(faction);
   myCompleteEffect->PlayerHighScoreEffect();

@@ -119,7 +119,7 @@ class GameSoloInTurnUI : public GameUI {
 };
 REGISTER_COMPONENT(GameSoloInTurnUI)
 
-// Also those who have yet to enter.
+// Counts the heroes who are still to fall, also those who have yet to enter.
 int32_t GameSoloInTurnUI::CountHeroesLeft(int32_t faction) {
   auto& game = MatchOf<GameSoloInTurn>();
   int32_t left = 0;
@@ -341,6 +341,7 @@ void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !character->IsPlayer) return;  // A mount is a character as well.
   UpdatePlayerItems();
+  // "{0} steps in for us" or "for them"
   auto* key = character->Faction == MeManager::Faction() ? "我方队员 <color=green>{0}</color> 上场了"
                                                          : "对方队员 <color=red>{0}</color> 上场了";
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key, character->Name));
