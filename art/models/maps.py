@@ -643,6 +643,7 @@ def lit(x, z, size):
 HEDGES, GLOBES, LAMPS = mirrored((5.7, 5.7)), mirrored((14.2, 6.6)), mirrored((17, 14.4))
 WAGON = [(-3.4, 0.9), (-2, 1), (-0.8, 0.4), (0.4, 0), (0.7, -1.2), (2.5, -1.2), (2.6, 0.2), (0.4, 0)]
 QUEEN = [(-2.4, 0.8), (-1.3, -0.7), (0, 0.4), (1.2, -0.8), (2.4, 0.7)]
+# The lanterns on the near side stand farther out, so that they hide nobody.
 chart('Observatory', ground(NIGHT_WIDTH, NIGHT_DEPTH, NIGHT_LAWN, BEYOND, kind='Circles'),
       cut_corners(NIGHT_WIDTH, NIGHT_DEPTH, CUT, BEYOND, '#A9B4F2', NIGHT), wood('PineDeep', NIGHT_WIDTH, NIGHT_DEPTH, 6, free=mirrored((23, 16))),
       paint(painted('Mown', mixed(NIGHT_LAWN, WHITE, 0.1), 0, 0, NIGHT_WIDTH, 0.5),
@@ -653,7 +654,7 @@ chart('Observatory', ground(NIGHT_WIDTH, NIGHT_DEPTH, NIGHT_LAWN, BEYOND, kind='
             [lying('#3C7F86', x, z, 6.4, 3, 45 if x * z > 0 else -45, 2) for x, z in HEDGES],
             [made for x, z in LAMPS for made in lit(x - math.copysign(1.8, x), z - math.copysign(1.8, z), 4.6)]),
       put('Orrery', (0, 0)), [piece for x, z in HEDGES for piece in put('Hedge', (x, z), turn=45 if x * z > 0 else -45)],
-      put('Globe', *GLOBES), put('Lantern', *LAMPS), seen('Observatory', -21.6, 15), seen('Telescope', 21.4, 14.6), seen('Rocket', -21.8, -13.6, 0.8), seen('Planet', 21.6, -13.6, 0.9),
+      put('Globe', *GLOBES), put('Lantern', *[(x, min(z, 1.1 * z)) for x, z in LAMPS]), seen('Observatory', -21.6, 15), seen('Telescope', 21.4, 14.6), seen('Rocket', -21.8, -13.6, 0.8), seen('Planet', 21.6, -13.6, 0.9),
       put('Bench', (-3.4, 17.8), (3.4, 17.8), turn=180), thing('Fields', lying('#28557C', -12, 22, 18, 8), lying('#376F8E', 9, 23, 22, 9), lying('#28557C', 27, 2, 7, 14)))
 
 

@@ -189,7 +189,10 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   Show(brief, brief->Id == team.TeamLeaderId, extended);
   if (myFigure) myFigure->sprite = HeroFigureOf(playerInfo, /*cheers=*/false);
   Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
-  myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
+  myKickoutBtn->OnClick.Add(this, [id = brief->Id] {
+    OperPlayerTeamKick::DoOperation(id);
+    SecondTapCover::Start();  // The next member moves up to this place.
+  });
 }
 
 class CompetitionPrepareTeamUI : public Component {

@@ -16,6 +16,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_opening.h"
 
 // ---- cards and rows
@@ -57,6 +58,7 @@ void GuildInfoItem::Created() {
   GuildInfoUI::Created();
   auto answer = [this](bool enter) {
     myRequest.Run([=, this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, enter); });
+    SecondTapCover::Start();  // The next guild moves up to this place.
   };
   if (myAgreeBtn) myAgreeBtn->OnClick.Add(this, [=] { answer(/*enter=*/true); });
   if (myRefuseBtn) myRefuseBtn->OnClick.Add(this, [=] { answer(/*enter=*/false); });
@@ -109,7 +111,10 @@ void GuildMemberItem::Created() {
   node->Get<Button>()->OnClick.Add(this, &GuildMemberItem::Click);
   auto bind = [this](const Weak<Button>& button, void (*request)(int32_t applicantId, Callback<void()>)) {
     if (!button) return;
-    button->OnClick.Add(this, [=, this] { myRequest.Run([=, this] { request(myPlayerInfo->Id, {}); }); });
+    button->OnClick.Add(this, [=, this] {
+      myRequest.Run([=, this] { request(myPlayerInfo->Id, /*callback=*/{}); });
+      SecondTapCover::Start();  // The next applicant moves up to this place.
+    });
   };
   bind(myPassBtn, OperPlayerAllowEnterGuild::DoOperation);
   bind(myRefuseBtn, OperPlayerRefuseEnterGuild::DoOperation);

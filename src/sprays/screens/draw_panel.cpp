@@ -272,7 +272,8 @@ void DrawPanel::Leave(Callback<void()> then) {
     if (Save()) then();
   };
   auto giveUp = [=, this] {
-    myHistory.Save();  // There is nothing left that should be saved.
+    MoveHandler(/*starts=*/false);  // What he has just moved is given up, too.
+    myHistory.Save();               // There is nothing left that should be saved.
     then();
   };
   Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveFirst}, {this, giveUp});

@@ -153,6 +153,7 @@ bool TeamSubMenu::OffersAnything() const {
 void TeamSubMenu::KickBtnClickHandler() {
   if (myItem && myItem->myPlayerInfo) OperPlayerTeamKick::DoOperation(myItem->myPlayerInfo->PlayerId);
   myTeamPanel->CloseSubMenu();
+  SecondTapCover::Start();  // The free seat lies there now, which a tap takes.
 }
 
 void TeamSubMenu::ExchangeBtnClickHandler() {
