@@ -82,8 +82,8 @@ struct Walkers {
   }
 };
 
-// By quality level; a device that isn't known starts at 1.
-void Garden(benchmark::State& state) {
+// By quality level; a device that isn't known starts at 1. With fog, that covers half of the picture.
+void GardenMatch(benchmark::State& state, bool hasFog) {
   Open();
   Assets::Template("Bundles/Prefabs/Battle/Stage")->Copy();
   Assets::Template("Bundles/Models/Maps/Garden")->Copy();
@@ -105,8 +105,12 @@ void Garden(benchmark::State& state) {
     return hero;
   });
   FollowCameraController::Instance()->Observe(walkers.agents[0]->node);
-  Frames(state, fmt::format("garden_{}", state.range(0)), walkers);
+  if (hasFog) Assets::Template("Bundles/Prefabs/Battle/Fog")->Copy()->SetPosition({0, 0, 20});  // It is 40 long.
+  Frames(state, fmt::format("garden_{}{}", state.range(0), hasFog ? "_fog" : ""), walkers);
 }
+void Garden(benchmark::State& state) { GardenMatch(state, /*hasFog=*/false); }
+void GardenInFog(benchmark::State& state) { GardenMatch(state, /*hasFog=*/true); }
+BENCHMARK(GardenInFog)->Arg(1)->UseManualTime()->Iterations(30)->Unit(benchmark::kMillisecond);
 BENCHMARK(Garden)->DenseRange(0, 3)->UseManualTime()->Iterations(30)->Unit(benchmark::kMillisecond);
 
 void TenAgents(benchmark::State& state) {

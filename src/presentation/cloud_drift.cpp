@@ -15,8 +15,8 @@ class CloudDrift : public Component {
 };
 REGISTER_COMPONENT(CloudDrift)
 
-// They rest while the camera stands still. Without a graphics card only what has changed is then drawn anew, and each
-// step of the clouds would change half of the picture.
+// The clouds rest while the camera stands still. Without a graphics card only what has changed is then drawn anew, and
+// drifting clouds would change half of the picture in each frame.
 void CloudDrift::EachFrame() {
   constexpr float kRound = 24;  // seconds in which the value goes from 0 to 1
   auto camera = Camera::Main();

@@ -122,6 +122,7 @@ void Gpu::Bind(int unit, Texture* texture) {
 
 uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
                       std::initializer_list<const char*> attributes) {
+  hasLeftGaps = true;
   uint32_t program = glCreateProgram();
   auto check = [&](int isDone, auto getLog, uint32_t object) {
     if (isDone) return;
@@ -160,11 +161,21 @@ void Gpu::GiveMemoryBack() {
   constexpr int kFramesBetween = 15;
   static int frames = 0;
   ++frames;
-  if (frames % kFramesBetween != 0) return;
+  if (!hasLeftGaps || frames % kFramesBetween != 0) return;
+  hasLeftGaps = false;
   glReleaseShaderCompiler();
   malloc_trim(0);
 }
 
+static size_t ourWaitingTriangles = 0;  // asked for since the last FinishPart
+
 void Gpu::FinishPart() {
+  ourWaitingTriangles = 0;
   if (Screen::IsSoftware()) glFinish();
+}
+
+void Gpu::NoteTriangles(size_t count) {
+  constexpr size_t kMostWaiting = 6000;
+  ourWaitingTriangles += count;
+  if (ourWaitingTriangles > kMostWaiting) FinishPart();
 }

@@ -56,13 +56,17 @@ struct Gpu {
   // what the compiler says.
   static uint32_t Program(const std::string& vertex, const std::string& fragment,
                           std::initializer_list<const char*> attributes);
-  // To be called after each frame. About twice a second it gives the system what isn't needed for the moment: the
-  // compiler of programs with its 7 MB, which is set up again within a few milliseconds, and the gaps that drawing
-  // leaves in the heap.
+  // To be called after each frame. When something was built or loaded, this soon gives the system what that has left:
+  // the compiler of programs with its 7 MB, which is set up again within a few milliseconds, and gaps in the heap. Else
+  // it does nothing, as drawing fills the other gaps again in the next frame. To give them back each time would make a
+  // frame up to twice as dear.
   static void GiveMemoryBack();
+  static inline bool hasLeftGaps = false;  // To be set whenever something was built or loaded.
   // Without a graphics card this waits until all that was asked for is drawn. The software rasteriser keeps each
   // triangle until then, so that a whole frame would take 20 MB and more, and the textures that it has read.
   static void FinishPart();
+  // To be called with the number of triangles after a draw call. When many are waiting, it finishes the part.
+  static void NoteTriangles(size_t count);
 
  private:
   friend struct Screen;

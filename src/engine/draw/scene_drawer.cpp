@@ -473,4 +473,5 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
   glColorMask(true, true, true, true);
   glBindVertexArray(0);
   ++DrawQuality::drawCalls;
+  Gpu::NoteTriangles((end - start) / 3 * copies.size());
 }

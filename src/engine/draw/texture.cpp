@@ -146,6 +146,7 @@ void Texture::Update(const Bitmap& image) {
 }
 
 void Texture::Fill(const Bitmap& image) {
+  Gpu::hasLeftGaps = true;  // by its picture
   glBindTexture(GL_TEXTURE_2D, myName);
   myOpaque = true;
   int width = std::max(myWidth, 1), height = std::max(myHeight, 1);  // as large as Allocate made it
