@@ -497,6 +497,7 @@ int HotFix(lua_State* L) {
 // is the name of the class.
 int NewRecord(lua_State* L) {
   return FromScript(L, [&] {
+    lua_settop(L, 2);  // What a script passes beside the table is ignored.
     auto* info = ScriptClass::InfoOf(lua_tostring(L, lua_upvalueindex(1)));
     if (!info || !info->create || !info->IsKindOf(ClassOf<GSerializable>()))
       throw ScriptError(fmt::format("{} is no class of records", lua_tostring(L, lua_upvalueindex(1))));

@@ -197,6 +197,7 @@ TEST_F(Scripts, ValuesOfEveryKind) {
     assert(gift.Name == 'hat' and #gift.Levels == 2 and gift.Levels[2] == 6 and gift.Notes[7] == 'seven')
     assert(gift.Place + Vector3(1, 0, 0) == Vector3(2, 2, 3) and (gift.Place * 2).z == 6)
     assert(gift.Inner == nil and gift.Levels[3] == nil and gift.Notes[8] == nil)
+    assert(Gift({Count = 8}, {}).Count == 8)     -- further arguments don't count
 
     table.insert(gift.Levels, 9)                 -- lists are the client's own
     table.remove(gift.Levels, 1)
