@@ -26,6 +26,7 @@ static void DrawOptions(Player& player, ChestRewardData& row) {
   constexpr int kTries = 10;  // until a rule gives an option that isn't there yet
   auto item = SelectableItemManager::GetInfo(row.Id);
   if (!item || item->RuleList.empty()) return;
+  // The player will choose one of the options, so the counts of an item that is drawn twice aren't added up.
   auto options = New<SelectableItemParam>();
   for (int32_t rule : item->RuleList) {
     int before = options->IdCountDict.Count();

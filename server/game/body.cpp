@@ -72,6 +72,8 @@ void Body::AnnouncePose() {
 
 constexpr Vector3 kChest{0, 0.9f, 0};  // where blows land, above the ground
 
+// By the index of the skill's step, clients look up what kind of hit it is: so they know whether `value` is taken from
+// the health or added to it.
 void Body::AnnounceHit(const Blow& blow, int32_t value) {
   match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
     msg.SkillId = blow.castId;

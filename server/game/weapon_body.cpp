@@ -613,13 +613,15 @@ bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
   shield->RelativeLastDamageTime = match.Now();
   float pause = strengthLeft > 0 ? shield->ShieldInfo()->BeenAttackCD : shield->ShieldInfo()->BrokenCD;
 
-  // On the clients, the end of a swing would shorten the pause. So a swing that is nearly over ends now.
+  // Clients begin the weapon's usual cool-down when a swing ends, also in place of a longer one that runs already. So a
+  // swing that is nearly over ends now, before the pause begins.
   for (auto type : {Type::SkillEnd, Type::MovableSkillEnd}) {
     auto* swing = owner->Doing(type);
     if (swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
       owner->EndAction(swing->Cookie(), /*broken=*/false);
   }
   StartCoolDown(pause);
+  // The message follows each blow that a shield takes. Only with a Quality of 0 has the shield broken.
   match.Announce<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD, [&](auto& msg) {
     msg.WeaponId = Id();
     msg.Quality = strengthLeft;
