@@ -46,6 +46,8 @@ Node* UIUtils::Attach(Node& node, Node& parent, bool resize) {
   node.SetParent(&parent);
   node.SetLocalPosition({});
   node.SetLocalScale(1);
+  // This makes them equally large if the anchors of both are single points. If the rectangles of both are as large as
+  // what they lie in, the node fills its parent.
   if (resize) node.rect->SetSizeBeyondAnchors(parent.rect->SizeBeyondAnchors());
   return &node;
 }
@@ -192,6 +194,8 @@ void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& fr
   }
   SetSize(outer, size, align);
   content = inner.rect->Size();  // anew, as it may have changed with the frame's
+  // On an axis that isn't fitted the content keeps its coordinate. It is odd, but meant so, that x is the local one and
+  // y that from the anchors.
   float x = width ? (content.x - size.x) * 0.5f + frame.left : inner.LocalPosition().x;
   float y = height ? (content.y - size.y) * 0.5f + frame.bottom : inner.rect->Position().y;
   inner.SetLocalPosition({x, y, 0});

@@ -28,8 +28,8 @@ void DragPanelUI::MovePanel(Vector2 velocity) {
 }
 
 Routine DragPanelUI::Move(Vector2 velocity) {
-  Vector2 direction = velocity;
-  Vector2 place;
+  Vector2 direction = velocity;  // `velocity` changes on the way.
+  Vector2 place;                 // On an axis without a velocity it stays 0.
   while (true) {
     Vector3 present = Content()->LocalPosition();
     for (int axis : {0, 1}) {

@@ -74,7 +74,7 @@ void ToggleColor::SetValue(bool value) {
 void ToggleObject::Created() {
   Init();  // what subclasses do first
   ToggleLook::Created();
-  JoinGroup();
+  JoinGroup();  // The other looks do so later, in Started.
 }
 
 void ToggleObject::SetValue(bool value) {

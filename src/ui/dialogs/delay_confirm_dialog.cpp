@@ -28,6 +28,7 @@ void DelayConfirmDialog::Init(std::string_view text, Action callback, float dela
   Run(myCountdown, DelayEnableBtn());
 }
 
+// Runs also when the window comes back from below another one. Its count-down was stopped meanwhile.
 void DelayConfirmDialog::Enabled() { Run(myCountdown, DelayEnableBtn()); }
 
 Routine DelayConfirmDialog::DelayEnableBtn() {

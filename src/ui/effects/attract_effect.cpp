@@ -10,6 +10,7 @@ REGISTER_COMPONENT(AttractEffect)
 void AttractEffect::Started() { myPosition = node->Position(); }
 void AttractEffect::Disabled() { Stop(); }
 
+// This is odd, but meant so: where the template hides none of its pieces, there is always a limit to their number.
 void AttractEffect::Created() {
   auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& piece) { return !piece->IsActiveSelf(); });
   myCount = static_cast<int>(hidden - myObj.begin());

@@ -12,6 +12,8 @@ bool ButtonEffect::CanPress() const {
   return !button || (button->IsEnabled() && button->IsInteractable());
 }
 
+// A template can only name a component by its node and class. If both tweens are on one node, both members hold the
+// first of them, and this finds the second.
 UGUITweenScale* ButtonEffect::UpTweener() const {
   if (myUpTweener.get() != myDownTweener.get()) return myUpTweener.get();
   for (auto& component : myUpTweener->node->Components()) {
@@ -57,8 +59,10 @@ void ButtonEffect::Play(UGUITweenScale& tween, UGUITweenScale& other, Vector3 fr
 }
 
 void ButtonEffect::OnPointerDown(PointerEvent&) {
-  Vector3 s = mySourceScale, to = mySourceTo;
-  if (CanPress()) Play(*myDownTweener, *myUpTweener, s, {s.x * to.x, s.y * to.y, s.z * to.z});
+  Vector3 usual = mySourceScale;
+  Vector3 factor = mySourceTo;  // how much larger or smaller a pressed button is
+  Vector3 pressed{usual.x * factor.x, usual.y * factor.y, usual.z * factor.z};
+  if (CanPress()) Play(*myDownTweener, *myUpTweener, usual, pressed);
 }
 
 void ButtonEffect::OnPointerUp(PointerEvent&) {

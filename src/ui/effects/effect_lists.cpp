@@ -146,7 +146,7 @@ void ButtonEffectPrefab::Created() {
   if (myEffect) myEffect->DestroyWithTweens();
   if (auto shape = myPrefab->Get<ButtonEffect>()) {
     myEffect = node->Add<ButtonEffect>();
-    myEffect->SetAbsScale(myAbsScale);
+    myEffect->SetAbsScale(myAbsScale);  // whether a released button returns to a scale of 1, not to its own one
     myEffect->CopyTweensFrom(*shape);
   }
   CopySound(mySound, "ButtonSound", {"myClip"});

@@ -75,6 +75,7 @@ void UGUITweener::SetStarted(bool started) {
 
 void UGUITweener::SetTweenFactor(float factor) { mFactor = std::clamp(factor, 0.f, 1.f); }
 
+// After a change of its duration a tween runs forward, also if it ran in reverse before.
 float UGUITweener::amountPerDelta() {
   if (mDuration != duration) {
     mDuration = duration;

@@ -104,7 +104,7 @@ void FollowSize::Created() { myOriginSize = node->rect->SizeBeyondAnchors(); }
 void FollowSize::EachFrame() {
   auto* followed = myFollow.get();
   if (followed && !FollowObjectName.empty()) followed = followed->Child(FollowObjectName).get();
-  Vector2 size = myOriginSize;
+  Vector2 size = myOriginSize;  // for the time when there is nothing to follow
   // On each axis myShouldFollow is 1 to take the size of the other node, and 0 to keep the own one.
   if (followed && followed->rect)
     size = followed->rect->SizeBeyondAnchors() * myShouldFollow +

@@ -45,7 +45,7 @@ bool FreeSizeScrollRect::IsStartOverVisible() const {
 bool FreeSizeScrollRect::IsEndOverVisible() const {
   return !myUsedItems.empty() && Bottom(*myUsedItems.back()) < VisibleBottom();
 }
-// Whether the first item can be spared: it is out of sight, and the others are long enough to fill the view.
+// Whether the first item can be spared: it is out of sight, and those between it and the last one fill the view.
 bool FreeSizeScrollRect::IsStartCompleteOverEnd() const {
   if (myUsedItems.empty()) return false;
   float bottom = Bottom(*myUsedItems.front());
@@ -141,13 +141,14 @@ void FreeSizeScrollRect::UpdateRect(bool init) {
   if (myUsedItems.empty()) return ResetContent();
   constexpr float kMargin = 200;  // at an end with more data, so that it can be pulled further
   float top = Top(*myUsedItems.front()) + mySpacing, bottom = Bottom(*myUsedItems.back()) - mySpacing;
-  float height = top - bottom, shift = (top + bottom) / 2;
+  float height = top - bottom;
+  float shift = (top + bottom) / 2;  // from the middle of the content to that of the items
   // Beyond an open end there are entries that have no item now.
   bool startOpen = myStartIndex != 0, endOpen = myEndIndex != myCount;
   if (!startOpen && !endOpen && height < VisibleLength()) {  // a short list stands at the top
     if (init) {
       ResetContent();
-      if (myAlignBottom) MoveItems(/*from=*/0, VisibleLength() - height);
+      if (myAlignBottom) MoveItems(/*from=*/0, VisibleLength() - height);  // Init has put them at the lower edge.
       return;
     }
     height = VisibleLength();
@@ -215,12 +216,13 @@ void FreeSizeScrollRect::RemoveContentBegin(int count) {
 // The data has a new entry at `index`.
 void FreeSizeScrollRect::InsertConent(int index) {
   index = std::clamp(index, 0, myCount);
-  bool hasRoomBelow = myEndIndex == myCount && !IsEndOverVisible();
+  bool hasRoomBelow = myEndIndex == myCount && !IsEndOverVisible();  // The last entry ends above the lower edge.
   ++myCount;
   if (index > myStartIndex && index >= myEndIndex) {  // behind all items
     if (hasRoomBelow) AddItemEnd();
   } else if (index > myStartIndex || (myStartIndex == 0 && hasRoomBelow && !myUsedItems.empty())) {
-    // It takes the place of the one that is there, and that one and all below it move down.
+    // It is among the items, or before the first one of a short list. It takes the place of the one that is there, and
+    // that one and all below it move down.
     int itemIndex = index - myStartIndex;
     float top = Top(*myUsedItems[itemIndex]);
     Node& item = AddItem(itemIndex, index);
@@ -229,7 +231,7 @@ void FreeSizeScrollRect::InsertConent(int index) {
     Place(item, top - height / 2);
     MoveItems(static_cast<size_t>(itemIndex) + 1, -height - mySpacing);
   } else if (myStartIndex == 0 && hasRoomBelow) {
-    AddItemEnd();
+    AddItemEnd();  // The list was empty.
   } else {
     ++myStartIndex;  // It lies before all items.
     ++myEndIndex;
@@ -283,6 +285,7 @@ void FreeSizeScrollRect::EachFrame() {
   if (moved == 0) return;
   myPrePos += moved;
   int start = myStartIndex, end = myEndIndex;
+  // Entries that come into view get an item. Those that have left it lose theirs, but during a drag only at its end.
   if (moved < 0) {  // downwards, so that earlier entries come into view
     while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart();
     if (myStartIndex != 0 && !IsDragging()) RemoveHiddenEnd();

@@ -76,15 +76,16 @@ void ScrollViewExtend::Started() {
 
 void ScrollViewExtend::OnScroll(Vector2 pos) {
   if (ignor) return;
-  ignor = true;  // what follows moves the view, and so comes back to this method
+  ignor = true;  // What follows scrolls the view, which calls this method again.
   Guard([&] {
     auto& view = *myScrollRect;
     auto& rect = *view.node->rect;
     float height = rect.Height(), content = view.Content()->rect->Height();
     float highest = myDefaultHeight + myExtendHeight;
-    if (content <= highest) return rect.SetHeight(myDefaultHeight);
-    float scrolled = (1 - pos.y) * (content - height);  // from the top; below 0 beyond it
+    if (content <= highest) return rect.SetHeight(myDefaultHeight);  // Only a longer list makes the view grow.
+    float scrolled = (1 - pos.y) * (content - height);               // from the top; below 0 beyond it
     if ((scrolled < 0 && height > myDefaultHeight) || (scrolled > 0 && height < highest)) {
+      // The view grows by as much as it was scrolled, and the list stands at its upper end again.
       Vector2 velocity = view.Velocity();
       rect.SetHeight(std::clamp(height + scrolled, myDefaultHeight, highest));
       view.SetNormalizedPosition({pos.x, 1});

@@ -161,6 +161,7 @@ void BiggestCenter::EachFrame() {
   float delta = myCenterObj->Position().y - node->Position().y;
   if (delta == myLastDelta) return;
   myLastDelta = delta;
+  // Each unit of distance multiplies the scale by myScaleFactor once more.
   myScaleObj->SetLocalScale(std::pow(myScaleFactor, std::abs(delta)));
   myScaleObj->SetLocalPosition({myScaleObj->LocalPosition().x, delta * myOffsetFactor, 0});
 }

@@ -62,10 +62,10 @@ void LinkImageText::Append(std::string_view shown) {
 // Adds the picture that a <quad> tag names. A size with "%" is a part of the letters' size.
 void LinkImageText::AddNamed(std::string_view tag) {
   std::string size(Attribute(tag, "size")), width(Attribute(tag, "width"));
-  float high = std::strtof(size.c_str(), nullptr);
-  if (size.ends_with('%')) high *= Style(/*box=*/{}).size / 100;
-  if (high <= 0) return;
-  AddPicture(ResourceManager::LoadSprite(Text(Attribute(tag, "name"))), high, std::strtof(width.c_str(), nullptr));
+  float height = std::strtof(size.c_str(), nullptr);
+  if (size.ends_with('%')) height *= Style(/*box=*/{}).size / 100;
+  if (height <= 0) return;
+  AddPicture(ResourceManager::LoadSprite(Text(Attribute(tag, "name"))), height, std::strtof(width.c_str(), nullptr));
 }
 
 void LinkImageText::OnPointerClick(PointerEvent& event) {

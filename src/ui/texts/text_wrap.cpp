@@ -51,7 +51,7 @@ Text UGUITextWrapWithWhitespace::GetWrapText(std::string_view context, const Lab
   for (size_t end = plain.find("\r\n"); end != plain.npos; end = plain.find("\r\n", end)) plain.erase(end, 1);
   auto lines = Lines(plain);
   for (auto& line : lines) line = WrapLine(line, text, /*spaceWidth=*/10);
-  Text joined = StringUtil::ImplodeString(lines, "\n");
+  Text joined = StringUtil::ImplodeString(lines, "\n");  // absent if there are no lines
   return joined.IsAbsent() ? Text(Empty) : joined;
 }
 

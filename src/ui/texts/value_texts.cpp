@@ -60,10 +60,11 @@ void SpriteNumberSetter::CreateSprite(size_t number, size_t index, size_t totalC
   picture->sprite = myNumSprites[number];
   picture->color = myColor;
   if (myMat) picture->materials = {myMat};
-  // The digits stand side by side around the middle of the container.
-  float place = static_cast<float>(index) - static_cast<float>(totalCount - 1) * 0.5f;
+  // The digits stand side by side around the middle of the container. Their distance is divided by the font size:
+  // templates are made for that.
+  float fromMiddle = static_cast<float>(index) - static_cast<float>(totalCount - 1) * 0.5f;  // in digits
   digit->SetLocalScale({myFontSize, myFontSize, 1});
-  digit->SetLocalPosition({place * (myCharSpace + picture->Size().x * myFontSize) / myFontSize, 0, 0});
+  digit->SetLocalPosition({fromMiddle * (myCharSpace + picture->Size().x * myFontSize) / myFontSize, 0, 0});
 }
 
 // ---- counters
@@ -107,6 +108,7 @@ static Text TextOf(int32_t id, const char* part) { return LanguageManager::GetTe
 void SkillNameText::Init(int32_t skillId) { myText->text = TextOf(skillId, "_name"); }
 void RewardDetailText::Init(int32_t characterId) { myText->text = TextOf(characterId, "_memo"); }
 
+// `valuation` is how good the skill is, from 0 for a D to 4 for an S. Below 0 no letter is shown.
 void SkillDetailText::Init(int32_t skillId, int32_t valuation) {
   constexpr std::string_view SKILL_VALUATION = "DCBAS";
   myText->text = TextOf(skillId, "_memo");

@@ -21,7 +21,8 @@ void CountdownUI::StartCountdown(int32_t time) {
 
 void CountdownUI::Stop() {
   StopRoutines();
-  bool shows1 = !myAdd && myTime == 0;  // `myTime` is what comes next.
+  // `myTime` is the number that would have come next. A count-down that is stopped at 1 is over, so it ends with 0.
+  bool shows1 = !myAdd && myTime == 0;
   if (shows1) Show(0);
 }
 

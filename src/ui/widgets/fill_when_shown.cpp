@@ -24,6 +24,7 @@ void RandomRawImage::Started() {
   myImage->texture = ResourceManager::LoadTexture(myImageNames[index]);
 }
 
+// In spite of its name it shows all tips in turn. The device stores which one was the last.
 void RandomTip::Started() {
   constexpr auto kLast = "last_splash_tip_index";
   static std::vector<Text> allKeys;

@@ -43,7 +43,7 @@ PaintMesh ImageCircle::Build(const Rect& area) const {
   int count = std::min(mySegCount, 256);
   float r = std::min(area.width, area.height) / 2;
   if (myDrawLine) DrawCircle(mesh, count, r - myLineWidth, r, color);
-  if (myFillOut) DrawCircle(mesh, count, r, myOutSize, myOutColor);  // a very wide ring
+  if (myFillOut) DrawCircle(mesh, count, r, myOutSize, myOutColor);  // what lies around the circle, as a wide ring
   if (myFillIn) FillCircle(mesh, count, myDrawLine ? r - myLineWidth : r, myInColor);
   return mesh;
 }

@@ -124,7 +124,7 @@ Node* WindowManager::Popup(std::string_view name) {
 Node* WindowManager::Preload(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
-  window->node->SetActive(false);  // A new window is hidden already. An open one only stays so until the next LayOut.
+  window->node->SetActive(false);  // If the window is open, the next LayOut shows it again.
   return window->node;
 }
 
@@ -324,7 +324,7 @@ void WindowManager::LayOut() {
     if (window->myFullscreen) isUncovered = false;
   }
 
-  std::vector<Node*> layer;  // what the normal one holds, the highest first
+  std::vector<Node*> layer;  // what will lie in myLayerNormal, the highest first
   // A mask keeps touches from what lies behind its window. There is one of each type, so the topmost window that asks
   // for a type gets it.
   auto spareMasks = myMaskList;
