@@ -262,7 +262,6 @@ void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   if (PlayerStatus != PlayerCompetitionStatus::Started || !game || game->End || MeManager::Instance()->IsObserve ||
       !Const::COMPETITION_GAME_END_ADVANCE_GAME_ID.contains(game->Info()->ClassId))
     return;
-  game->OnGameComplete.Remove(this, &CompetitionStateManager::OnGameComplete);
   game->OnGameComplete.Add(this, &CompetitionStateManager::OnGameComplete);
   MeManager::Instance()->SetPlayerStatus(::PlayerStatus::InCompetitionGameCountDown, /*param=*/nullptr);
 }
@@ -299,6 +298,7 @@ void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<v
   });
 }
 
+// The first of the `words` tells what is asked for: to start a vote on giving up, to cast a vote, or how it stands.
 static void SendGiveUpRequest(const List<int32_t>& words, const OperPlayerCompetitionGiveup::VoteCallback& callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_GIVEUP, words, ShowError, callback);
 }
@@ -307,6 +307,7 @@ void OperPlayerCompetitionGiveup::StartVote(VoteCallback callback) { SendGiveUpR
 void OperPlayerCompetitionGiveup::Vote(bool agree, VoteCallback callback) {
   SendGiveUpRequest({kCastVote, agree}, callback);
 }
+// The server knows the player's group, so its level and index aren't sent. After an error there is no vote to be shown.
 void OperPlayerCompetitionGiveup::Query(int32_t, int32_t, VoteCallback callback) {
   GameNetUtils::PlayerRPC(
       ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{kQueryVote}, [=](int32_t) { callback(nullptr); }, callback);

@@ -43,6 +43,7 @@ void ChallengePanel::SetTarget(int32_t id, const Text& name) {
   myTargetName->text = PlayerText::CleanName(name);
 }
 
+// Each toggle's node is named after what it stands for: the id of a game, or a number of players.
 int32_t ChallengePanel::GetChosenNumber(int32_t fallback) const {
   auto* chosen = myToggles->ChosenToggle();
   return chosen ? ToNumber<int32_t>(chosen->node->name).value_or(0) : fallback;
@@ -59,10 +60,9 @@ Callback<void()> ChallengePanel::WaitingStarter() {
 }
 
 void SoloChallengePanel::SendChallenge() {
-  if (GameManager::GetGameInfo(GetChosenNumber(/*fallback=*/0))) {
-    OperPlayerSoloChallenge::DoOperation(GetChosenNumber(/*fallback=*/0), myTargetId, myLiveToggle->IsOn(),
-                                         WaitingStarter());
-  }
+  int32_t gameClassId = GetChosenNumber(/*fallback=*/0);
+  if (!GameManager::GetGameInfo(gameClassId)) return;  // The player hasn't chosen a game.
+  OperPlayerSoloChallenge::DoOperation(gameClassId, myTargetId, myLiveToggle->IsOn(), WaitingStarter());
 }
 
 void GuildChallengePanel::SendChallenge() {

@@ -319,6 +319,7 @@ class GuildInviteRedPoint : public RedPoint {
 };
 
 void GuildInviteRedPoint::HandlePlayerUpdate() {
+  // With each update the listeners below take the place of those from the update before.
   auto refresh = [this](auto&&...) { Show(MeManager::MainPlayer() && IsLit(Me(), MeManager::MainGuild().get())); };
   MyEventManager::OnGuildInviteUpdate.Add(this, refresh);
   MyEventManager::OnGuildUpdate.Add(this, refresh);
