@@ -109,7 +109,7 @@ void LobbyUIRoot::Init() {
 }
 
 void LobbyUIRoot::HandlePlayerUpdate() {
-  OperPlayerChatSubscribeAuto::DoOperation();
+  OperPlayerChatSubscribeAuto::DoOperation();  // The server puts the player into a world channel of the chat.
   Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
     if (type == PlayerItemType::CreditScore && RootUIReady) TellLostCredit();
   });

@@ -76,12 +76,12 @@ void UIModel::UpdateLights(bool shown) {
 void UIModel::Enabled() {
   if (!myStartTrigger && myStartTriggerPrefab)
     myStartTrigger = TriggerManager::ExecuteTrigger(myStartTriggerPrefab, node, node);
-  UpdateLights(true);
+  UpdateLights(/*shown=*/true);
 }
 
 void UIModel::Disabled() {
   EndTriggers();
-  UpdateLights(false);
+  UpdateLights(/*shown=*/false);
 }
 
 void UIModel::Destroyed() {

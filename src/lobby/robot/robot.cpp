@@ -210,15 +210,16 @@ void LobbyRobotController::Init() {
     return;
   }
   myLobbyBgm->SetActive(true);
-  LobbyUIRoot::Instance()->FireRootUIReady();
+  LobbyUIRoot::Instance()->FireRootUIReady();  // LobbyUIRoot::PlayEntry brings in the buttons of the lobby itself.
   RobotAnimator::Instance()->StartIdle();
+  // The robot's screen is hidden until the player opens the console.
   RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
 }
 
 // The new player has named himself at the robot, and the camera is back. Only now does the lobby open for him.
 void LobbyRobotController::OnLobbyCameraRestoreEnd() {
   LobbyCameraController::Instance()->OnRestoreEnd.Remove(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
-  LobbyUIRoot::Instance()->ShowRootPanel();
+  LobbyUIRoot::Instance()->ShowRootPanel();  // LobbyUIRoot::PlayEntry has left that out for him.
   myLobbyBgm->SetActive(true);
   RobotAnimator::Instance()->StartIdle();
 }
@@ -430,11 +431,12 @@ void RobotLight::Created() {
 void RobotLight::Init() {
   if (IsNameless()) {
     myBtnStart->SetEnableButton(true);
-    SetTopLight(false);
+    SetTopLight(/*anim=*/false);
     SetButtonObj(myConsoleLbPrefab, myConsoleRbPrefab, /*anim=*/false);
     EnableButton();
     AddScreenEffect(*node, myStartEffect);
   }
+  // All others have no start button to press, so the lights go on by themselves.
   if (!myBtnStart->enableButton()) Open(LobbyRobotController::Instance()->myJustLogin);
 }
 

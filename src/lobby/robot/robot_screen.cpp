@@ -155,7 +155,7 @@ void LobbyRobotScreenUIRoot::StartCommand() {
   if (Me().Name.empty() || myCurrentUI) return;
   myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
   auto& light = *RobotLight::Instance();
-  light.SetTopLight(true);
+  light.SetTopLight(/*anim=*/true);
   light.SetButtonObj(myButtonLeft, myButtonRight, /*anim=*/false);
   light.EnableButton();
   ShowUI(ROBOT_COMMAND);
