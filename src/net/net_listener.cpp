@@ -30,6 +30,7 @@ void NetPeer::Reply(const NetCore::NetMessage& request, const Ref<GSerializable>
   SendFrame(kNoHandle, tag, /*session=*/errcode, data.get());
 }
 
+// The tag of a push is its bare type: the source "service" and the sign "normal" are both 0.
 void NetPeer::Push(int32_t msgType, const Ref<GSerializable>& data) {
   SendFrame(kNoHandle, msgType, /*session=*/0, data.get());
 }

@@ -7,6 +7,8 @@ static void Answer(const NetCore::NetCallBack& cb, int32_t errcode) {
   if (cb) Guard([&] { cb(nullptr, errcode); });
 }
 
+// Draws the number of a new request. Its highest bit keeps it apart from the message types, as a reply has the number
+// where other messages have their type.
 int32_t NetRpc::QueryTemp() {
   static int32_t sTempType = 1;
   sTempType = (sTempType + 1) & 0x7FFFFF;

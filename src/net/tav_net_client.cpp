@@ -18,8 +18,10 @@ void TavNetClient::SendConnectionMessage(int32_t msgType) {
 }
 
 void TavNetClient::OnConnected() {
-  if (myKcp) SendConnectionMessage(0);  // a greeting: it shows the server that its answers arrive
-  myHeartBeat.OnReceiveMessage();
+  // The greeting, a message without a type or content. By this, the server of a KCP link sees that the client hears it.
+  constexpr int32_t kGreeting = 0;
+  if (myKcp) SendConnectionMessage(kGreeting);
+  myHeartBeat.OnReceiveMessage();  // The new link counts as a first sign of life.
   FramedConnection::OnConnected();
   LogUtils::Info(myKcp ? "kcp connection suc!" : "tcp connection suc!");
 }
