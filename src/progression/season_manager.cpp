@@ -46,6 +46,7 @@ const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
   return sSeasons[startId];
 }
 
+// With so much experience the player has the season's highest level. He begins at level 1 with none.
 int32_t SeasonManager::GetMaxBattleExp(const SeasonInfo& season) { return season.LevelExp * (season.MaxLevel - 1); }
 
 // 0 for an unknown season. Experience above the highest level still counts for more levels, but far fewer.

@@ -36,7 +36,7 @@ void ImageCache::Init() {
   ImageMemCache.OnRecycle.Add(&ImageCache::UnloadAssets);
   if (sScannedFolder == StoragePath()) return;  // The list of files is shared by the caches of all scenes.
   sScannedFolder = StoragePath();
-  constexpr int kMostFiles = 3;
+  constexpr int kMostFiles = 3;      // The textures in memory are many more; these are only for a quick start.
   constexpr int kDroppedAtOnce = 1;  // when there are more
   ImageDiskCache.emplace("ImageDiskCache", kMostFiles, kDroppedAtOnce);
   try {

@@ -30,6 +30,8 @@ Ref<Texture> SprayManager::GetTexture(const Text& fileName) {
   if (!fileName.starts_with(kBuiltIn)) return {};
   auto id = ToNumber<int32_t>(std::string_view(fileName).substr(kBuiltIn.size()));
   auto texture = id ? GetTexture(*id) : nullptr;
+  // Sprays are small drawings that are shown large. Their pixels stay sharp only in a copy of their own, as the loaded
+  // texture is smoothed.
   return texture ? New<Texture>(texture->Read(), Sampling::Pixelated) : nullptr;
 }
 

@@ -275,6 +275,7 @@ void BattlePassPanel::OnVisibleItemUpdate() {
   constexpr int32_t kMilestone = 10;  // Each tenth level is one.
   int last = 0;
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) last = std::max(last, index);
+  // The levels of a page have indices from 0 on, so its first milestone has the index 9.
   int32_t milestone = std::min(LevelAt(((last + 1) / kMilestone + 1) * kMilestone - 1), TrackLength());
   myNextRewardItem->Init(milestone, mySelectLevel, mySelectIndex);
   Parts::Show(myLevelsBetween, milestone > LevelAt(last) + 1);

@@ -469,7 +469,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
   auto end = startOf(season + 1, /*minutes=*/-1);  // empty for the last season
   myTimeText->text = end.empty() ? end : startOf(season, /*minutes=*/1) + " - " + end;
-  // A score that just fills a rank can also be the next rank without a star. Then the server's rank decides.
+  // The stars below are counted by the score, so the rank must fit it and is reckoned from it, too. But a score that
+  // just fills a rank can also be the next rank without a star. Then the server's rank decides.
   int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true);
   int32_t shown = rank == byScore + 1 ? rank : byScore;
   myRankSetter->SetRank(shown, Me().Season);  // By the number of a past season it would show no rank.
