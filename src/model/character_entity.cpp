@@ -106,7 +106,7 @@ bool CharacterEntity::StopAnger() const { return myStopAnger || (GameObject && G
 
 int32_t CharacterEntity::GetEnegy() const {
   int32_t max = GetProp(PropType::MaxEnegy);
-  // No time is noted before the hero first uses energy, so he has all of it.
+  // While no time is noted, as for a new hero, he has all of his energy.
   if (RelativePreEnergyTime == 0) return max;
   float gained = TimeManager::CalcTimeElapsed(PreEnergyTime()) * static_cast<float>(GetProp(PropType::EnegyRecoverSpd));
   float enegy = static_cast<float>(PreEnegy) + gained;

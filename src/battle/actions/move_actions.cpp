@@ -129,6 +129,8 @@ void RotateAction::StartImpl() {
   auto angle = static_cast<float>(record.Angle);
   myCharacter->myMoveAgent->SetRotation(record.SourceRot);
   myCharacter->myMoveAgent->Rotate(angle, GetRotateSpeed(), record.RotateDirection);
+  // A change of the properties changes the speed of the turn that runs. `angle` is still that of the whole turn, as the
+  // agent knows how far the character has turned. The listener goes when this action is deleted.
   myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, [this, angle](CharacterEntity&) {
     myCharacter->myMoveAgent->ChangeRotateSpeed(angle, GetRotateSpeed(), myRotateEntity->RotateDirection);
   });

@@ -34,7 +34,8 @@ class MatchPreloader : public Component {
 
 static PreloadManager& Preload() { return *PreloadManager::Instance(); }
 
-// Scripts may ask the trigger manager whether all that is needed has been loaded.
+// Runs `load`, which returns only when all that it asks for has been loaded. Scripts that run meanwhile, as with the
+// creation of a template's components, can see by myPreloadEnd that something is still missing.
 static void Load(auto&& load) {
   auto triggers = TriggerManager::Instance();
   if (triggers) triggers->myPreloadEnd = false;

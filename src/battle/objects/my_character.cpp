@@ -90,7 +90,8 @@ void MyCharacter::Destroyed() {
   ClearListener();
 }
 
-// Ends all that others listen to on this character.
+// Drops the listeners of most events. Those of OnFadeUpdated, OnSkillSelected, OnLocalShieldUpdated and OnHideAttachUI
+// stay, as they leave by themselves.
 void MyCharacter::ClearListener() {
   ActionObject::ClearListener();
   for (EventListeners* event : std::initializer_list<EventListeners*>{

@@ -35,7 +35,7 @@ class ReflectPlane : public Component {
   float myClipPlaneOffset = 0;
   List<Text> myReflectMask;          // the layers that are mirrored
   bool myOverriteClearFlag = false;  // the two members below hold, not those of the scene's camera
-  bool myKeepUpdate = false;         // draws each frame, not only when the camera has moved
+  bool myKeepUpdate = false;         // follows the scene's camera in each frame, not only when that has moved
   ClearFlags myReflectCameraClearFlags = ClearFlags::Color;
   Color myReflectCameraBackgroundColor{0, 0, 0, 0};
   Weak<Camera> mySourceCamera, myReflectCamera;
@@ -107,6 +107,7 @@ void ReflectPlane::LateFrame() {
   auto source = Camera::Main();
   if (!source) return;
   Vector3 eye = source->node->Position();
+  // A camera that only turns in its place is followed with myKeepUpdate alone.
   if (source == mySourceCamera && eye == myLastPos && !myKeepUpdate) return;
   mySourceCamera = source;
   myLastPos = eye;
@@ -126,7 +127,8 @@ void ReflectPlane::LateFrame() {
   myReflectCamera->ownProjection =
       ObliqueProjection(seen.ProjectionMatrix(), {clipNormal, -Vector3::Dot(view.TransformPoint(point), clipNormal)});
 
-  // The drawing uses the two matrices above. The node has its place for all who ask where the camera is.
+  // The drawing uses the two matrices above. The node has its place for all who ask where the camera is. Its rotation
+  // is right for a level surface, and only roughly so for others.
   myReflectCamera->node->SetPosition(reflection.TransformPoint(eye));
   myReflectCamera->node->SetRotation(Quaternion::Euler(source->node->Rotation().EulerAngles() * Vector3{-1, 1, 1}));
 }

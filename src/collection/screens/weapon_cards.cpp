@@ -215,6 +215,7 @@ void WeaponSkinList::Init(int32_t weaponId) {
   for (int32_t id : ids) {
     auto& item = *mySkinItemPool.GetItem();
     item.Init(id);
+    // A row that was used before has this listener already. Add only replaces it.
     item.OnItemClick.Add(this, [this](int32_t skinId) { OnItemClick(skinId); });
     item.node->SetAsLastSibling();
   }

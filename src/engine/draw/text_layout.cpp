@@ -299,7 +299,7 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer, &count);
   const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
   for (unsigned i = 0; i < count; ++i) {
-    // Lines run from left to right. Within a Hebrew or Arabic word the last letter has the first place.
+    // Lines run from left to right. Within a run of Hebrew or Arabic the last letter has the first place.
     size_t place = isRightToLeft ? start + end - 1 - glyphs[i].cluster : glyphs[i].cluster;
     Character& c = myCharacters[place];
     myGlyphs.push_back({&face, glyphs[i].codepoint, place,
