@@ -73,8 +73,9 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
   for (auto* child : parent.Children())
     if (child != &shape && Clicks::KeepIfPressed(*child))
-      break;  // That child is the last one now; no other is pressed.
-  // A template that lies in the list is its first child and stays hidden. The rows follow behind it.
+      break;  // KeepIfPressed has put that child behind the others. No other one is pressed.
+  // A template that lies in the list is its first child and stays hidden. The rows follow behind it. Without data there
+  // are no rows: End then hides all children from the first one on, and so the template, too.
   if (empty || shape.Parent() != &parent) return;
   if (shape.SiblingIndex() != 0) shape.SetSiblingIndex(0);
   shape.SetActive(false);

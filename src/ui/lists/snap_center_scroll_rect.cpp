@@ -79,8 +79,8 @@ float SnapCenterScrollRect::CalculateOffset(float delta) {
 
 void SnapCenterScrollRect::CenterOn(int index, bool force) {
   if (index < 0) return;
-  myDragging = false;
-  Layout::RebuildNow(myContent.get());
+  myDragging = false;                   // A finger that still drags the list has no effect any more.
+  Layout::RebuildNow(myContent.get());  // The elements may be new, and not in their places yet.
   auto& children = contentChildren();
   if (static_cast<size_t>(index) < children.size())
     myTargetPos = -Along(children[static_cast<size_t>(index)]->LocalPosition(), myPosId);

@@ -70,7 +70,7 @@ float UGUIText::GetGlyphWidth(char32_t ch, const TextStyle& style) { return Text
 Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spaceWidth) {
   Text stripped = text.markup ? StripSymbols(content) : Text(content);  // else the tags are shown, and take room
   TextStyle style = text.Style({text.node->rect->Width(), 0});
-  auto blanks = stripped.size() - (stripped.find_last_not_of(' ') + 1);
+  auto blanks = stripped.size() - (stripped.find_last_not_of(' ') + 1);  // at the end, where the layout leaves them out
   float height = TextLayout::Of(stripped, style)->PreferredHeight();
   style.wrap = false;
   return {TextLayout::Of(stripped, style)->PreferredWidth() + static_cast<float>(blanks) * spaceWidth, height};

@@ -183,7 +183,7 @@ void WindowManager::Close(Node& object) {
   if (wasOpen && IsClosedByTap(*window) && TakesAllTouches(*window) && !uncoversPage) SecondTapCover::Start();
 
   CheckWaitWindowList();
-  OnWindowClosed(object);
+  OnWindowClosed(object);  // The next window of the queue is open by now, so a listener sees whether there was one.
 }
 
 // Keeps a closed window for its next opening. But if another one of its name was left open, that one is known by the
