@@ -95,6 +95,7 @@ void CompetitionStateManager::RefreshCompetitionStatus(int32_t competitionId, bo
 
 // ---- the player's own
 
+// A step of the client's start. The first call of Instance makes the manager, which listens from then on.
 void CompetitionStateManager::Init() { Instance(); }
 
 void CompetitionStateManager::Started() {

@@ -106,6 +106,7 @@ void ConnectManager::AAALinkLost() {
     return OnAAALinkFailed();
   }
   Status = ConnectStatus::NoneLink;
+  // This link is only needed for the login, so it isn't made anew at once, as the other two are after a long life.
   Retry(myPlayerLinkAttempts, LINK_RETRY_DELAY, [this] { LinkAAA(myPlayerLinkAttempts.errCount); });
   OnAAALinkError();
 }

@@ -248,6 +248,8 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
     leafY -= myNodeSize.y;
   else
     nodePosition.y = (children.front().position.y + children.back().position.y) / 2;
+  // At exactly the normal size, a box that is drawn anew shows only its team's name. A pinch (see Created) shows the
+  // members then, too. This difference is meant so.
   auto& box = *myGroupItemPool.GetItem();
   box.node->rect->SetPosition(nodePosition);
   box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr,

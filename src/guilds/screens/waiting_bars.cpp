@@ -120,7 +120,7 @@ class TopWaitUIInGuildTeam : public TopWaitUI {
 
 void TopWaitUIInGuildTeam::Created() {
   myBtn->OnClick.Add(this, [] {
-    if (TeamManager::Instance())
+    if (TeamManager::Instance())  // Only the lobby has one.
       WindowManager::Instance()->Popup(W::TEAM_PANEL_GUILD);
     else
       ShowTeamInLobby();

@@ -194,7 +194,7 @@ REGISTER_COMPONENT(RobotConsoleCommandButton)
 
 void RobotTalkText::Prepare() {
   if (!myMultiLanguageKey.empty()) myContent = LanguageManager::GetText(myMultiLanguageKey);
-  if (myTalkLength == 0) Measure();
+  if (myTalkLength == 0) Measure();  // else the template has set the length
   // Such a line stands there at once.
   if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
 }

@@ -108,6 +108,7 @@ void ModelButtonManager::EachFrame() {
     }
     myTouchedDict.erase(touch.finger);
     held->Send("TouchUp");
+    // It is a click if the finger is lifted over the same thing, and that is still there after its TouchUp.
     if (held && held == HitAt(touch.position)) held->Send("FireButtonClick");
   }
 }

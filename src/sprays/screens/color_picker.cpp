@@ -58,7 +58,8 @@ Color HSVColorSelector::GetColor() const {
   return color;
 }
 
-// The strips behind two of the sliders show which colours the player would get there.
+// The strips behind two of the sliders show which colours the player would get there. It is odd, but meant so, that the
+// last of the seven colours is that for 6/7 of the slider, and not for its end.
 void HSVColorSelector::CalTapeColor() {
   constexpr float kStops = 7;
   List<Color> saturations, values;
