@@ -186,6 +186,7 @@ void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> fa
   if (!hasBegun) connect.LinkAAA(/*errCount=*/0);
 }
 
+// `handler` is a copy, as it may call Link again, which sets new ones.
 void PrelinkOperation::StopWaitingAndCall(Callback<void()> handler) {
   ConnectManager::Instance()->OnAAALinked.Remove(this, &PrelinkOperation::LinkSuccessHandler);
   ConnectManager::Instance()->OnAAALinkFailed.Remove(this, &PrelinkOperation::LinkFailedHandler);

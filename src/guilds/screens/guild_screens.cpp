@@ -27,6 +27,7 @@ void GuildIconItem::Created() {
 
 void GuildIconItem::Init(const Text& icon) {
   auto icons = ResourceManager::GetSpriteNamesFromAtlas(kAtlas);
+  // A guild's record may name an icon that this client doesn't have. It then shows the first one.
   IconName = icons.contains(ABUtil::LowerPath(icon)) ? icon : icons[0];
   myImage->sprite = ResourceManager::LoadSprite(IconName);
 }

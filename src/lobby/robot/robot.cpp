@@ -288,7 +288,7 @@ void RobotAnimator::HandleOnStartClick() {
 }
 
 void RobotAnimator::PlayAnimation(std::string_view anim, int32_t layer) {
-  // An animation that mustn't be disturbed runs on this layer.
+  // While an animation runs on this layer that mustn't be disturbed, no other one is played there.
   if (myMutexAnimation.Get(layer) >= 1) return;
   myIdleLastTime = 0;
   myAnimator->Play(anim, layer);

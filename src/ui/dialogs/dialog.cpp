@@ -18,6 +18,7 @@ void Dialog::KeepAwaitedQuestion(std::string_view window, std::string_view newQu
 
 void Dialog::SetActions(Action callback, Action cancelCallback) {
   myCallback = std::move(callback);
+  // The same question may be asked again while somebody still waits for its end. He isn't forgotten.
   if (cancelCallback || !IsAwaited()) myCancelCallback = std::move(cancelCallback);
   myCallbackExecuted = false;
 }

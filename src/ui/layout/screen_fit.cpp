@@ -81,7 +81,7 @@ void ScreenSideUI::LateFrame() {
   // On both axes 0 to 1 is in sight.
   Vector3 seen = camera.WorldToViewport(camera.position + camera.rotation * ahead);
   Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
-  float largestOffset = std::max(std::abs(away.x), std::abs(away.y));
+  float largestOffset = std::max(std::abs(away.x), std::abs(away.y));  // 0.5 is the edge of the screen
   myUI->SetActive(largestOffset > 0.5f);
   if (largestOffset <= 0.5f) return;
   Vector2 markerPosition = away * (0.5f / largestOffset) * node->rect->Size();

@@ -23,6 +23,7 @@ void WindowBtn::Created() {
     UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
 }
 
+// Closes the window on which the button lies. If the button lies on none that is open, the topmost window closes.
 void CloseWindowBtn::CloseFor(const Component& button) {
   auto& windows = *WindowManager::Instance();
   auto own = button.node->GetAbove<PopupWindow>();
