@@ -61,7 +61,7 @@ void AsioSocket::HandleConnected() {
   myState = Connected;
   if (auto owner = myOwner.lock()) owner->OnConnected();
   Start();
-  Write();
+  Write();  // what was handed to Send before the connection stood
   ScheduleTick();
 }
 

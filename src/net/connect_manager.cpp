@@ -14,12 +14,12 @@ static TavNetwork& PlayerNetwork() { return *MyTavNetwork::Instance()->PlayerNet
 static TavNetwork& GameNetwork() { return *MyTavNetwork::Instance()->GameNetwork; }
 
 void ConnectManager::Created() {
-  OnAAALinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::AAA_LINK_ERROR, nullptr); });
-  OnPlayerLinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::PLAYER_LINK_ERROR, nullptr); });
-  OnGameLinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::GAME_LINK_ERROR, nullptr); });
+  OnAAALinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::AAA_LINK_ERROR, /*rep=*/nullptr); });
+  OnPlayerLinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::PLAYER_LINK_ERROR, /*rep=*/nullptr); });
+  OnGameLinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::GAME_LINK_ERROR, /*rep=*/nullptr); });
   OnLoginError.Add(this, [this](int32_t errCode, const Ref<ResponseData>& rep) { OnAnyLoginFailed(errCode, rep); });
   for (auto* error : {&OnConnectPlayerError, &OnReConnectPlayerError})
-    error->Add(this, [this](int32_t errCode) { OnAnyLoginFailed(errCode, nullptr); });
+    error->Add(this, [this](int32_t errCode) { OnAnyLoginFailed(errCode, /*rep=*/nullptr); });
   for (auto* error : {&OnConnectGameError, &OnReConnectGameError})
     error->Add(this, [this](int32_t errCode) { OnAnyConnectGameFailed(errCode); });
 }

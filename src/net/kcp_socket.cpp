@@ -16,7 +16,7 @@ std::shared_ptr<NetSocket> NetSocket::OverKcp(size_t bufferSize, int mtu) {
 }
 
 KcpSocket::KcpSocket(NetRunner& runner, size_t bufferSize, int mtu)
-    : KcpSocket(runner, bufferSize, mtu, std::random_device()(), nullptr, {}) {}
+    : KcpSocket(runner, bufferSize, mtu, /*conversation=*/std::random_device()(), /*port=*/nullptr, /*peer=*/{}) {}
 KcpSocket::KcpSocket(NetRunner& runner, size_t bufferSize, int mtu, uint32_t conversation,
                      std::shared_ptr<UdpPort> port, const Endpoint& peer)
     : AsioSocket(runner, bufferSize),

@@ -27,7 +27,7 @@ static const Track& TrackOf(int32_t season) {
 
 void BattleRewardManager::Init() {
   constexpr std::string_view RewardKeyPrefix = "reward_season_";
-  RememberType(ValueTypeOf<BattleRewardInfo>::value);
+  RememberType(ValueTypeOf<BattleRewardInfo>::value);  // for scripts; tables that load themselves do this, too
   sTracks.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv")) {
     CsvUtils::GuardRow(cells, [&] {

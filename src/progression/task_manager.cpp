@@ -38,7 +38,8 @@ bool TaskInfo::CanGet(const Player& player) const {
          (CharacterIds.empty() || std::ranges::any_of(CharacterIds, isOwned));
 }
 
-// Each title is won by a task of its own. The last three digits of their ids are the same.
+// Each title is won by a task of its own. The last three digits of their ids are the same. This logs the tasks in the
+// table whose reward isn't exactly their title.
 static void CheckTitleTasks() {
   constexpr int32_t kFirstTitle = 16000;
   Set<int32_t> titles;

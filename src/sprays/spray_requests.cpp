@@ -45,7 +45,7 @@ void OperPlayerModifySprayPrice::DoOperation(const Text& fileName, int32_t price
   GameNetUtils::PlayerRPC(ReqType::PLAYER_MODIFY_SPRAY_PRICE, req, callback, [=] {
     if (auto image = Me().GetImageInfo(fileName)) {
       image->ForSale = forSale;
-      if (forSale) image->Price = price;
+      if (forSale) image->Price = price;  // A spray that is taken off the market keeps its last price.
     }
     callback(0);
   });

@@ -19,7 +19,7 @@ void ToggleGroupDispatcher::Started() {
   if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // Another toggle was chosen meanwhile.
   auto& toggle = *myDefaultObj->Get<Toggle>();
   toggle.SetOn(true);
-  if (myAllowSwitchOff) toggle.interactable = false;  // A touch on it would switch it off.
+  if (myAllowSwitchOff) toggle.interactable = false;  // A touch would switch it off, which only code may do.
 }
 
 Node* ToggleGroupDispatcher::CurrentSelect() {
@@ -42,7 +42,7 @@ void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
   myCurrentSelect = value;
   myLock = true;  // SetOn raises the toggle's event, whose handler calls this function again.
   if (next) {
-    if (myAllowSwitchOff) next->interactable = false;  // A touch on it would switch it off.
+    if (myAllowSwitchOff) next->interactable = false;  // A touch would switch it off, which only code may do.
     next->SetOn(true);
   }
   myToggleChangedEvent(value);

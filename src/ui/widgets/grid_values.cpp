@@ -13,6 +13,7 @@ void GridSlider::Created() {
   while (myValue < MaxValue() && pips[static_cast<size_t>(myValue)]->IsActiveSelf()) ++myValue;
 }
 
+// Shows the first `value` children. Only those between the old value and the new one must change.
 void GridSlider::SetValue(int value) {
   value = std::clamp(value, 0, MaxValue());
   auto pips = mySlot->Children();

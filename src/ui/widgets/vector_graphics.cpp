@@ -88,6 +88,7 @@ PaintMesh ImagePolyLine::Build(const Rect& area) const {
   }
   addPair({edge, bendEndY}, {-edge, bendEndY});
 
+  // The square corner, and the last stretch to the right.
   addPair({edge, -startY - edge}, {-edge, -startY - edge});
   addPair({-edge, edge - startY}, {-edge, -startY - edge});
   addPair({right, edge - startY}, {right, -startY - edge});
