@@ -120,6 +120,7 @@ void MyOSSClient::PutObjectAsync(std::string_view key, std::string bytes, Callba
         [&] { return WebRequest::Put(SignedAddress("PUT", key), std::move(bytes), kMostSeconds); });
 }
 
+// Called in each frame. Tells of one finished transfer at a time.
 void MyOSSClient::Update() {
   auto isDone = [](auto& transfer) { return transfer.request.IsDone(); };
   auto done = std::find_if(myTransfers.begin(), myTransfers.end(), isDone);

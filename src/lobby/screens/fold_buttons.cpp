@@ -91,6 +91,7 @@ void FoldButton::Created() {
 void FoldButton::Started() {
   if (!myCloseWhileClickOther) return;
   LobbyGlobalInput::Instance()->OnMouseUp.Add(this, &FoldButton::HandleOnGlobalMouseUp);
+  // The back key calls this to fold the menu. It goes on to other things if the menu wasn't open.
   UiHooks::FoldMenu = {this, [this] {
                          bool wasOpen = myOpen;
                          OnClose();

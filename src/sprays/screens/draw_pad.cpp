@@ -134,6 +134,7 @@ int DrawPad::PadHeight() const { return static_cast<int>(myRawImage->node->rect-
 Vector3 DrawPad::World2PadPos(Vector3 pos) const { return myRawImage->node->ToLocal(pos); }
 Vector3 DrawPad::Pad2WorldPos(Vector3 pos) const { return myRawImage->node->ToWorld(pos); }
 
+// Places on the pad count from its middle, pixels of the picture from its lower left corner.
 PixelPos DrawPad::Pad2ImagePos(Vector3 pos) const {
   auto pixel = [&](float padPos, int padSize, float spacing) {
     return std::clamp(static_cast<int>((padPos + static_cast<float>(padSize / 2)) / spacing), 0, mySide - 1);

@@ -44,7 +44,7 @@ void ContentSizeFitGrid::SetPreferredSize(int axis) {
 void ContentSizeFitGrid::StretchCells() {
   if (!stretch) return;
   if (myLeastWidth <= 0) myLeastWidth = cellSize.x;
-  cellSize.x = myLeastWidth;
+  cellSize.x = myLeastWidth;  // CellsThatFit reckons with it. Until now it was the stretched width.
   int columns =
       constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(/*axis=*/0);
   float width = node->rect->Width() - static_cast<float>(padding.Total(/*axis=*/0)) + spacing.x;
@@ -155,6 +155,7 @@ void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {
   auto& margin = myVisiblePadding;
   min -= {static_cast<float>(margin.left), static_cast<float>(margin.top)};
   max += {static_cast<float>(margin.right), static_cast<float>(margin.bottom)};
+  // On an axis on which the view doesn't scroll, all cells count as seen.
   if (!view.horizontal) {
     min.x = -INFINITY;
     max.x = INFINITY;

@@ -23,7 +23,7 @@ void SetMaterials(Node& target, const Ref<Material>& font, const Ref<Material>& 
 void GlobalUIManager::Created() {
   SetInstance();
   for (auto* material : {&myGrayMat, &myGrayFontMat, &myFocusImageMat, &myFocusFontMat})
-    if (!*material) *material = New<Material>("Unlit");
+    if (!*material) *material = New<Material>("Unlit");  // The template has left it out.
   for (auto& material : {myGrayMat, myGrayFontMat}) material->SetFloat("_Grey", 1);
 }
 

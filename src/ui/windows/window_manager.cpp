@@ -278,7 +278,7 @@ PopupWindow* WindowManager::GetTopPage() const {
 
 void WindowManager::Created() {
   SetInstance();
-  LoadWindowAsset = LoadAssetFromResource;
+  LoadWindowAsset = LoadAssetFromResource;  // until SetLoadAssetDelegate names another source
   MyEventManager::OnWindowManagerReady();
 }
 
