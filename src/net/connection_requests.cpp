@@ -33,7 +33,8 @@ void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t
   GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, New<PlayerPingRequest>(), callback);
 }
 
-// The servers are told the average of each class.
+// The measured times are in three classes by their length. The servers are told the average of each class, which is 0
+// for an empty one.
 static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
   auto count = [&](size_t i) { return countList.HasIndex(i) ? countList[i] : 0; };

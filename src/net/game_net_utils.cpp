@@ -87,7 +87,7 @@ Outcome Route::Either(OutcomeCallback onError, OutcomeCallback onSuccess) {
 void Route::Send(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback, bool retryOnce) const {
   auto* targetNetwork = network();
   int32_t service = handle();
-  if (!targetNetwork || service < 0) return CallOrLog(callback, reqType, nullptr, NetError::ERR_UNCONNECTED);
+  if (!targetNetwork || service < 0) return CallOrLog(callback, reqType, /*rep=*/nullptr, NetError::ERR_UNCONNECTED);
   if (retryOnce) {
     auto later = [=, player = MeSession::Instance()->PlayerId] {
       PlayerRPCRetryManager::Instance()->PushReq(reqType, req, callback, player);

@@ -113,7 +113,7 @@ void UGUITweener::Step() {
   if (Now() < mStartTime) return;
   // After a pause of the app, real time counts for a second at most.
   mFactor += amountPerDelta() * (ignoreTimeScale ? std::clamp(FrameTime::realDelta, 0.f, 1.f) : FrameTime::delta);
-  if (style == TweenStyle::Loop) {
+  if (style == TweenStyle::Loop) {  // begins anew at its end; in reverse it stays at its start value
     if (mFactor > 1) mFactor -= std::floor(mFactor);
   } else if (style == TweenStyle::PingPong) {
     if (mFactor > 1 || mFactor < 0) {

@@ -29,7 +29,8 @@ Vector2 Measure(std::string_view text, float lineHeight, float spacing, const Te
       x += width + spacing;
     }
   }
-  return {x > widest ? x - spacing : widest, lines * lineHeight};  // There is no gap behind the last letter.
+  // The last line loses the gap behind its last letter. It is odd, but meant so, that the other lines keep theirs.
+  return {x > widest ? x - spacing : widest, lines * lineHeight};
 }
 
 Vector2 Measure(const Label& text, GlyphMeasure glyph) {
