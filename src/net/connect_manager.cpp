@@ -224,6 +224,7 @@ void ConnectManager::PlayerLinkMade() {
     (isReconnect ? OnReConnectPlayerSuccess : OnConnectPlayerSuccess)();
   };
   if (isReconnect) {
+    // The server has let this client in before. It is told the version that it has itself announced since.
     Text version = me.ServerVersion().empty() ? NetHooks::Version() : me.ServerVersion();
     OperPMReconnect::DoOperation(me.PlayerId, me.PlayerCookie, version, answered);
   } else {
