@@ -30,6 +30,7 @@ void FriendsInMatch::Init() {
 
 void FriendsInMatch::Follow(const Ref<GamePlayerInfo>& player) {
   player->OnGameConnChanged.Add(this, &FriendsInMatch::LinkChanged);
+  LinkChanged(*player);  // He may be away from the start.
 }
 
 void FriendsInMatch::LinkChanged(GamePlayerInfo& player) {

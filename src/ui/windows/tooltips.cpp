@@ -10,6 +10,7 @@
 #include "startup/art_cache.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/ui_hooks.h"
+#include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(MemoObj)
 REGISTER_COMPONENT(MemoObjItem)
@@ -35,7 +36,10 @@ void MemoObj::Show() {
   if (myMemoObj->IsActive()) Hide();  // its effect begins anew
   myMemoObj->SetActive(true);
   myShowTime = FrameTime::now;
-  if (myCloseByMouseUp) Input::OnMouseUp.Add(this, &MemoObj::HandleOnMouseUp);
+  if (!myCloseByMouseUp) return;
+  Input::OnMouseUp.Add(this, &MemoObj::HandleOnMouseUp);
+  // The back key may take away the page whose item it explains.
+  if (auto windows = WindowManager::Instance()) windows->OnWindowChanged.Add(this, &MemoObj::HandleOnCloseClick);
 }
 
 void MemoObj::HandleOnCloseClick() {
