@@ -27,5 +27,8 @@ void LobbyGameCompleteUIManager::OnRootUIReady() {
   auto data = GameCompleteManager::OtherData.As<GameCompleteData>();
   GameCompleteManager::ClearData();
   int type = data ? myGameTypes.IndexOf(data->GameType) : -1;
-  if (type >= 0) WindowManager::Open<LobbyGameCompletePopupWindow>(myPanels[type])->Init(data);
+  if (type < 0) return;
+  // Behind a new level, which the match may have brought as well.
+  auto fill = [data](LobbyGameCompletePopupWindow& window) { window.Init(data); };
+  WindowManager::Queue<LobbyGameCompletePopupWindow>(OrderedPopupPriority::High, fill, myPanels[type]);
 }
