@@ -27,8 +27,6 @@ void LobbyGameCompleteUIManager::OnRootUIReady() {
   auto data = GameCompleteManager::OtherData.As<GameCompleteData>();
   GameCompleteManager::ClearData();
   int type = data ? myGameTypes.IndexOf(data->GameType) : -1;
-  if (type < 0) return;
-  // Behind a new level, which the match may have brought as well.
-  auto fill = [data](LobbyGameCompletePopupWindow& window) { window.Init(data); };
-  WindowManager::Queue<LobbyGameCompletePopupWindow>(OrderedPopupPriority::High, fill, myPanels[type]);
+  // Not by the queue: behind a team's room or a new level, the roll for a boss's prize would go on without the player.
+  if (type >= 0) WindowManager::Open<LobbyGameCompletePopupWindow>(myPanels[type])->Init(data);
 }

@@ -39,7 +39,11 @@ void MemoObj::Show() {
   if (!myCloseByMouseUp) return;
   Input::OnMouseUp.Add(this, &MemoObj::HandleOnMouseUp);
   // The back key may take away the page whose item it explains.
-  if (auto windows = WindowManager::Instance()) windows->OnWindowChanged.Add(this, &MemoObj::HandleOnCloseClick);
+  if (auto windows = WindowManager::Instance()) {
+    windows->OnWindowChanged.Add(this, [this, page = windows->GetTopPage()] {
+      if (WindowManager::Instance()->GetTopPage() != page) HandleOnCloseClick();
+    });
+  }
 }
 
 void MemoObj::HandleOnCloseClick() {
