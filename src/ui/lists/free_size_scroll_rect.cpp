@@ -263,8 +263,8 @@ void FreeSizeScrollRect::RemoveContent(int index) {
 void FreeSizeScrollRect::SetVisibleLength(float length) {
   float grown = length - node->rect->Height();
   node->rect->SetHeight(length);
-  // The content's place counts from the middle of the view, which is now farther from the lower edge by half of what the
-  // view has grown. What is seen at that edge shall stay there.
+  // The content's place counts from the middle of the view, which is now farther from the lower edge by half of what
+  // the view has grown. What is seen at that edge shall stay there.
   MoveContent(-grown / 2);
   while (grown > 0 && myStartIndex > 0 && !IsStartOverVisible()) AddItemStart();
   UpdateRect(/*init=*/false);
