@@ -559,7 +559,8 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 // ---- while the attack button is held
 
 // Runs until the button is let go, or for `longestTime` seconds. `then` gets the seconds that it was held, and the aim.
-// It isn't called when the player gives up, for which the weapon hands over a null aim.
+// It isn't called when the player gives up, for which the weapon hands over a null aim. ActionEnded sets myActionCookie
+// to 0 when the caster's action is over.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
     if (myActionCookie == 0) return;  // Something has cut it short since the last step.
@@ -572,7 +573,7 @@ Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, c
       return kDone;
     }
     if (time >= longestTime) myCaster.EndCharge();  // This calls onAttackRelease, which ends the caster's action.
-    return myActionCookie == 0;
+    return myActionCookie == 0 ? kDone : kGoesOn;
   };
 }
 

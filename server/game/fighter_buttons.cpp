@@ -139,10 +139,12 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   return 0;
 }
 
+// The charge has reached its longest time, and goes off although the player still holds the button.
 void Fighter::EndCharge() {
   ReleaseAttack({Rot()}, /*canceled=*/false);
-  // The player still has to let go. If the hands are empty now, as the ball has been kicked, that must not be a punch.
-  // But a weapon that is still in the hands would be charged anew at once if the button counted as held.
+  // When the player does let go, ReleaseAttack is called again. With empty hands, as after the kick of a ball, that
+  // would be a punch. It does nothing if the button counts as held until then. But a weapon that is still in the hands
+  // would then be charged anew at once.
   myHoldsAttackButton = !weapon;
 }
 

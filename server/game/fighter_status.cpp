@@ -56,18 +56,20 @@ bool Fighter::IsProofAgainst(MyActionType type) const {
   });
 }
 
-// Null when the fighter is proof against the action, or when that is over at once.
+// `with` is the weapon that the action comes from, or null. Returns null when the fighter is proof against the action,
+// or when that is over at once.
 Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, const WeaponBody* with) {
   auto record = NewAction(actionId);
   if (IsProofAgainst(record->ActionType)) return nullptr;
   if (auto push = record.As<KnockBackActionEntity>()) return UndergoPush(push, source, from);
 
-  // One action of a list is drawn. The list itself is over at once.
+  // One action of a list is drawn. The list itself is started and ended only so that clients hear of it.
   if (auto chance = record.As<ActionListInActionEntity>()) {
     EndAction(StartAction(chance).Cookie(), /*broken=*/false);
     return ApplyAction(match.RandomId(chance->ActionList, chance->RateList), source, from, with);
   }
-  if (auto gain = record.As<PassiveBuffActionEntity>()) {  // what stays for good; clients add it by themselves
+  // What is gained stays for good. Clients add it by themselves when they hear that the action starts.
+  if (auto gain = record.As<PassiveBuffActionEntity>()) {
     EndAction(StartAction(gain).Cookie(), /*broken=*/false);
     self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
     self.AddAnger(gain->Anger, /*fireAddAnger=*/true);

@@ -137,14 +137,14 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     // The clients get the boss after this, and so with the health that it is given here.
     match.AnnounceTogether([this] {
       myBoss = &AddMonster(Row().CharacterId, Spawner().Pos);
-      // With each level it has half of its health more.
+      // With each level of difficulty it has half of its health more.
       auto& self = myBoss->self;
       int32_t levelsAbove = static_cast<int32_t>(Row().Level) - 1;
       self.LevelPropDict[PropType::MaxHp] += self.GetProp(PropType::MaxHp) / 2 * levelsAbove;
       Formula::CALC_PROP(self);
       self.SetHp(self.GetProp(PropType::MaxHp));
     });
-    Raise(*myBoss, Level());
+    Raise(*myBoss, Level());  // This is announced at once, so the clients must have the boss by now.
     for (int32_t action : info.BossActions) myBoss->ApplyAction(action, *myBoss, myBoss->Pos());
   }
   void FighterAttacked(Fighter& fighter) override {
@@ -176,6 +176,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
 
  private:
   const BossInfo& Row() const { return *BossManager::GetTicketInfo(game.CostId); }
+  // The levels that the boss and its helpers get on top of their first. Row().Level is the difficulty, from 1 to 3.
   int32_t Level() const { return 5 * (static_cast<int32_t>(Row().Level) - 1); }
   const EntityAppearInfo& Spawner() const {
     return *std::ranges::find(info.BossSpawnerList, Row().SpawnerId, &EntityAppearInfo::Id);

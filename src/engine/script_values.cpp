@@ -662,6 +662,8 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
 
 bool ScriptValues::IsReturned(const HookType& type) {
   if (type.pass != HookType::ByReference) return false;
+  // Texts, enumerations, references to objects and the like are copied for the script. Void and Routine have no value
+  // that could be given back.
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
   bool hasCodec = type.value != nullptr;
   // A script gets lists, maps and structs, which have a `container`, as the client's own, and needn't give them back.

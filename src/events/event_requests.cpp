@@ -58,6 +58,7 @@ void OperPlayerSignInOld::GetReward(bool useNew, int32_t celId, OnRewards callba
   req->CelId = celId;
   Ask(ReqType::PLAYER_SIGNIN_OLD, req, ShowError, [=](const PlayerSignInOldResponse& rep) {
     Me().Award(rep.CollectionList, Source::Cele_SignIn);
+    // The state of the event for players who come back is sent only here. That of the other one has come with a push.
     if (useNew) Me().SetNewTmpInfo(rep.SignInKey, rep.SignInInfo);
     callback(rep.CollectionList);
     MyEventManager::OnCelebrationSignInOldChanged();

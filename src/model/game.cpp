@@ -223,6 +223,7 @@ Ref<CharacterCompleteInfo> Game::GetCompleteInfo(const GamePlayerInfo& player, c
 
 List<VoiceMsgType> Game::GetVoiceMsgTypes(int32_t) const { return Info()->VoiceMsgList; }
 
+// Only scripts call this. The events that it doesn't name keep their listeners.
 void Game::ClearListener() {
   OnAddEntity.Clear();
   OnGameComplete.Clear();

@@ -213,16 +213,20 @@ static Ref<SkillTriggerInfo> ToSkillTriggerInfo(const Map<Text, Text>& dict, con
   return nullptr;
 }
 
+// Loads a class from its file, which is named after its kind and id: Skill_34802.json. The steps of a skill lie in a
+// folder of the same name, Skill_34802.
 static void Load(const Text& name) {
   auto end = name.rfind('.');
   if (end == name.npos) throw AccessError("a file without an ending: " + name);
-  auto type = ValueOf<EntityType>(std::string_view(name).substr(0, name.find('_')));
-  auto infoName = type && name.find('_') != name.npos ? InfoName(*type) : "";
+  auto kindEnd = name.find('_');
+  auto type = ValueOf<EntityType>(std::string_view(name).substr(0, kindEnd));
+  auto infoName = type && kindEnd != name.npos ? InfoName(*type) : "";
   if (infoName.empty()) return LogUtils::Error("unsupported file: {}", name);
 
   std::string path(kFolder);
   auto info = ReadAs<EntityInfo>(ResouceUtils::LoadText(path + name), std::string(infoName) + "Info",
                                  [&](auto& made) { made.EntityType = *type; });
+  // The lists name every class that has a file, also a skill whose steps can't be read.
   if (auto* ids = IdList(*type)) ids->push_back(info->ClassId);
   if (auto skill = info.As<SkillInfo>()) {
     auto folder = path + name.substr(0, end) + "/";

@@ -15,6 +15,7 @@ static Map<int32_t, Ref<GameInfo>> sInfos;
 static Map<int32_t, Ref<GameGridTerrainInfo>> sTerrains;
 static List<Ptr<const GameInfo>> sShown;
 
+// Null when no class derived from T has this name.
 template <class T>
 static Ref<T> CreateByClassName(const std::string& className) {
   auto* info = ClassInfo::Find(className, ClassOf<T>());
@@ -33,7 +34,7 @@ static void LoadGame(const std::string& folder, const std::string& name) {
   auto mode = ValueOf<GameType>(std::string_view(name).substr(0, name.find('_')));
   if (!mode || name.find('_') == name.npos) throw AccessError("a match of no known mode");
   auto info = CreateByClassName<GameInfo>("GameInfo" + std::string(NameOf(*mode)));
-  info->GameType = *mode;
+  info->GameType = *mode;  // throws if the mode has no class for its settings, as `info` is null then
   {
     SkipMapsInJson skipMaps;  // They are built from lists afterwards.
     MembersFromJson(Json::Parse(ReadText(folder + name), name), info->GetClass().Members(), info.get());

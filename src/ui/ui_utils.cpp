@@ -71,9 +71,10 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 
 // A child on which a finger lies isn't used for another item. It is destroyed when the finger is lifted.
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
+  // KeepIfPressed puts such a child behind the others, so that Next uses all of those before it makes a new one. Next
+  // and End ask again when they come to the pressed child, and leave it alone.
   for (auto* child : parent.Children())
-    if (child != &shape && Clicks::KeepIfPressed(*child))
-      break;  // KeepIfPressed has put that child behind the others. No other one is pressed.
+    if (child != &shape && Clicks::KeepIfPressed(*child)) break;  // No other one is pressed.
   // A template that lies in the list is its first child and stays hidden. The rows follow behind it. Without data there
   // are no rows: End then hides all children from the first one on, and so the template, too.
   if (empty || shape.Parent() != &parent) return;

@@ -81,7 +81,8 @@ bool ActionAgent::IsDiscard(MyActionType type, MySubActionType subType) const {
   });
 }
 
-// Ends all that runs, and starts what the handler's records list.
+// Ends all that runs, and starts what the handler's records list. Called when the object begins to show an entity, also
+// after a reconnect: the entity has come with the records of actions that run already.
 void ActionAgent::RefreshActions() {
   auto handler = std::exchange(myHandler, nullptr);  // Without it EndAction leaves the records in their list.
   for (auto& action : NewestFirst(myCurrentActionList)) EndAction(*action, /*isBreak=*/false);
@@ -90,7 +91,7 @@ void ActionAgent::RefreshActions() {
   for (auto& entity : List(handler->Actions)) {
     // An action that has just been started may have ended this one.
     if (!entity || !handler->Actions.contains(entity)) continue;
-    auto action = ActionUtils::CreateActionByEntity(entity, *this);
+    auto action = ActionUtils::CreateActionByEntity(entity, *this);  // also sets the record's Handler again
     if (!action) continue;
     action->myRestored = true;
     AddAction(action);

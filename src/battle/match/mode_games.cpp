@@ -128,6 +128,7 @@ void MyGameBall::InitImpl() {
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
   constexpr float kTapMaySlip = 20;  // pixels; from there on it is a drag
+  // myBtnB is the attack button. Its threshold is compared with the square of the finger's way.
   if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
   constexpr float kShadowsOnTheField = 18;  // world units from the camera
   myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);

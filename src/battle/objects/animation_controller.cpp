@@ -75,10 +75,12 @@ void AnimationControllerBase::SetParamInteger(const Text& param, int32_t value) 
 void AnimationControllerBase::CrossFade(const Text& animName, float transitionDuration, int32_t layer,
                                         float fastForwardTime) {
   if (!myAnimator || layer < 0 || layer >= myAnimator->LayerCount() || !myAnimator->HasState(animName, layer)) return;
-  // A state that repeats itself goes on.
+  // A state that repeats itself isn't begun anew. If it is fading out into another state, that goes on, too.
   auto current = myAnimator->CurrentState(layer);
   auto next = myAnimator->NextState(layer);
-  if (auto& playing = current.Is(animName) ? current : next; playing.Is(animName) && playing.loop) return;
+  bool isCurrent = current.Is(animName);
+  bool isNext = !isCurrent && next.Is(animName);
+  if ((isCurrent && current.loop) || (isNext && next.loop)) return;
   myAnimator->CrossFade(animName, transitionDuration < 0 ? DEF_TRANSITION_TIME : transitionDuration, layer,
                         fastForwardTime);
 }

@@ -227,7 +227,7 @@ void CharacterDetailPanel::RefreshButton() {
   auto& info = ItemParts::InfoOf(myCharacterId);
   bool isOwned = Me().ExistCollection(info.Id);
   ShowTimeLeft(info);
-  Parts::Show(myOwnNotice, isOwned);  // A template that has this notice shows nothing else.
+  Parts::Show(myOwnNotice, isOwned);  // Once the item is owned, a template with this notice shows nothing else.
   if (Parts::IsShown(myOwnNotice) || !IsLook(info)) return;
 
   auto tell = [this](const Text& state) {

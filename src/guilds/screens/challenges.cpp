@@ -84,7 +84,8 @@ class SoloChallengWaitPanel : public Component {
 
 void SoloChallengWaitPanel::OnOpen() {
   After(kSecondsToAnswer + 1, [this] { Refused(); });  // A second more, as the answer may still be on its way.
-  // The server has made a team for the duel, and has now given it up. `key` is the text that tells why.
+  // The server has made a team for the duel, and has now ended it. `key` is the text that tells why. With `immediate`
+  // there will be no duel. Otherwise the team ends because its match begins, which soon covers this window.
   TeamManager::Instance()->OnDismissed.Add(this, [this](const Text& key, bool immediate) {
     if (!IsActive()) return;
     if (!key.empty()) Prompts::Tell(key);

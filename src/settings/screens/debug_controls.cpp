@@ -50,7 +50,7 @@ REGISTER_COMPONENT(ViewDepthControl)
 
 void NumberControl::Bind(InputField& field, float value, float left, float right, bool whole) {
   // Slider and field set each other. This keeps the one that is set from setting the other again.
-  auto once = [this](auto step) {
+  auto withoutEcho = [this](auto step) {
     if (myDoing) return;
     myDoing = true;
     step();
@@ -60,10 +60,10 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
   auto toField = [=, this, &field] { field.SetText(Format(whole ? "{0:F0}" : "{0:F3}", myCurrent)); };
   myCurrent = value;
   myBound = true;
-  once(toSlider);
-  once(toField);
+  withoutEcho(toSlider);
+  withoutEcho(toField);
   mySlider->OnValueChanged.Add(this, [=, this](float ratio) {
-    once([&] {
+    withoutEcho([&] {
       myCurrent = std::lerp(left, right, ratio);
       if (whole) myCurrent = std::trunc(myCurrent);
       toField();
@@ -71,8 +71,9 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
   });
   field.OnValueChanged.Add(this, [=, this](const Text& text) {
     auto typed = ToNumber<float>(text);
+    // The value may become an int32_t later, so it must fit into one. ToNumber also reads "nan", which isn't below 1e9.
     if (!typed || !(std::abs(*typed) < 1e9f) || (whole && *typed != std::trunc(*typed))) return;
-    once([&] {
+    withoutEcho([&] {
       myCurrent = *typed;
       toSlider();
     });

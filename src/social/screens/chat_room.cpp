@@ -180,7 +180,8 @@ void PrivateChatContent::Created() {
   myDetailBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
 }
 
-// New lines may have come while another window covered the conversation.
+// New lines may have come while another window covered the conversation. ShowAgain waits for the next frame: whoever
+// opens the window calls Init right after this, which then makes it needless.
 void PrivateChatContent::Enabled() {
   After(0, [this] { ShowAgain(); });
 }
@@ -190,7 +191,7 @@ void PrivateChatContent::ShowAgain() {
 }
 
 void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
-  StopRoutines();
+  StopRoutines();  // the call of ShowAgain for which Enabled waits
   bool isAnother = !myPlayerInfo || myPlayerInfo->Id != info->Id;
   if (isAnother) myInputField->SetText("");  // What stands there was meant for somebody else.
   myPlayerInfo = info;

@@ -36,7 +36,8 @@ void UGUIEventListener::OnDrag(PointerEvent& event) {
 void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   onUp(*node);
   onPress(*node, /*pressed=*/false, event);
-  bool wasOverNode = std::exchange(myIn, false);
+  bool wasOverNode = myIn;
+  myIn = false;  // A finger that is lifted is over nothing.
   bool dragsOtherNode = event.dragging && event.dragged != node;
   if (!wasOverNode || dragsOtherNode || myDragDelta.Length() > myClickThreshold) return;
   Clicks::SetLast(*node, event.position);

@@ -142,7 +142,8 @@ void UGUITweener::Finish() {
   current = before;
 }
 
-// Makes a tween that may have been used before ready to run once, without what was set for its last use.
+// Makes a tween ready to run once, also one that was used before. Its curve and its message are reset. All else stays
+// as its owner has set it, such as the method, the delay and the listeners of onFinished.
 void UGUITweener::Prepare(float time) {
   SetStarted(false);
   duration = time;
