@@ -2,6 +2,8 @@
 
 #include "guides/guide_progress.h"
 #include "model/action_path.h"
+#include "model/character_info.h"
+#include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/scene_entities.h"
 #include "model/scenery_info.h"
@@ -161,7 +163,11 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     auto* taker = req.Arm ? &RequireThing<Fighter>(req.SourceId) : nullptr;
     Vector3 place = match.ground.Nearest(Checked(req.Pos));
     bool isToThrowAt = myProgress == GuideGameProgressType::TakeWeaponEnd;
-    if (isToThrowAt) place = OutOfReach(place);
+    bool isSomebody = bool(GameEntityManager::GetInfo<CharacterInfo>(req.EntityClassId));
+    if (isToThrowAt)  // not where he could strike it
+      place = AwayFromHero(place, /*tooNear=*/4, /*distance=*/5);
+    else if (isSomebody)  // not within him, where he wouldn't see it
+      place = AwayFromHero(place, /*tooNear=*/1.2f, /*distance=*/2);
     auto& thing = match.Spawn(req.EntityClassId, place, Checked(req.Rot));
     myBrought.push_back(&thing);
     auto* arm = dynamic_cast<WeaponBody*>(&thing);
@@ -228,16 +234,14 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     };
   }
 
-  // The player learns to throw at a dummy, so it mustn't appear where he could strike it. If he stands too near to the
-  // place that the script names, this returns one farther off: on the same side of him, or else where there is room.
-  Vector3 OutOfReach(Vector3 place) const {
-    constexpr float kTooNear = 4;
-    constexpr float kThrowDistance = 5;
+  // If the player stands too near to the place that the script names, this returns one that is so many metres from him:
+  // on the same side of him, or else where there is room.
+  Vector3 AwayFromHero(Vector3 place, float tooNear, float distance) const {
     Vector3 hero = Hero().Pos();
-    if (Distance(hero, place) >= kTooNear) return place;
+    if (Distance(hero, place) >= tooNear) return place;
     for (float turn : {0.f, 45.f, -45.f, 90.f, -90.f, 135.f, -135.f, 180.f}) {
       Quaternion side = Quaternion::Euler(0, turn, 0) * RotationTo(hero, place);
-      Vector3 farther = hero + Ahead(side) * kThrowDistance;
+      Vector3 farther = hero + Ahead(side) * distance;
       if (match.ground.IsClear(hero, farther)) return farther;
     }
     return place;
