@@ -103,7 +103,9 @@ bool Fighter::AttackOnlyAims() const {
 bool Fighter::AttacksWhileHeld() const { return !myCaught && AttackSkill().IsSkillDown; }
 
 // A spent weapon can still be thrown, also one that attacks while the button is held.
-bool Fighter::AttacksOnRelease() const { return !AttacksWhileHeld() || (weapon && weapon->IsSpent()); }
+bool Fighter::AttacksOnRelease() const {
+  return !AttackOnlyAims() && (!AttacksWhileHeld() || (weapon && weapon->IsSpent()));
+}
 
 int32_t Fighter::PressAttack(const Aim& aim) {
   if (AttackOnlyAims()) return 0;

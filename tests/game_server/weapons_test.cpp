@@ -304,22 +304,23 @@ TEST_F(Weapons, AFoeInHisArmsIsThrownWhenTheButtonIsLetGoWhateverHisWeapon) {
   EXPECT_TRUE(foe->Doing(Catched)) << "though the gun's button is still held";
 }
 
-TEST_F(Weapons, APunchThatCameTooEarlyNeitherThrowsWhoIsCaughtNorKicksTheBall) {
-  for (int32_t ball : {0, kBall}) {
-    SCOPED_TRACE(ball);
+TEST_F(Weapons, APunchThatCameTooEarlyNeitherThrowsWhoIsCaughtNorKicksOrFires) {
+  for (int32_t gear : {0, kBall, kLongGun}) {
+    SCOPED_TRACE(gear);
     LineUp(kMika, 3);
     for (int tap = 0; tap < 2; ++tap) {
       me->PressAttack(aim);
       me->ReleaseAttack(aim, /*canceled=*/false);
       Watch(tap == 0 ? 0.2 : 0.12);
     }
-    if (ball)
-      me->ReceiveGear(ball);
+    if (gear)
+      me->ReceiveGear(gear);
     else
       ASSERT_EQ(me->Catch(*foe), 0);
     Watch(0.3);
-    EXPECT_EQ(bool(foe->Doing(Catched)), ball == 0);
+    EXPECT_EQ(bool(foe->Doing(Catched)), gear == 0);
     EXPECT_FALSE(me->Doing(MyActionType::MovableSkill));
+    if (gear == kLongGun) EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, 10000) << "no shot was lost";
   }
 }
 
