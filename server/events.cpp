@@ -149,12 +149,12 @@ void EventService::PlayerConnecting(Player& player) {
   }
   // This comes with each login, and replaces the listener of the last one.
   player.OnCollectionActive.Add(this, &EventService::NoteNewItem);
-  OfferRecall(player);  // He may call back friends who have long been away.
   BeginDay(player);
   UpdateTasks(player);
 }
 
-void EventService::PlayerConnected(Player& player, bool) {
+void EventService::PlayerConnected(Player& player, bool isReconnect) {
+  if (!isReconnect) OfferRecall(player);  // He may call back friends who have long been away.
   PushRecallList(player);
   ForgetOldShare(player);
   // Who was away for weeks is welcomed with a chest.

@@ -79,16 +79,22 @@ int32_t CheckOpen(int32_t gameClassId, GameListType type) {
   return type == GameListType::Ranking && !isRankedNow ? ErrCode::GAME_ENTRY_UPDATED : 0;
 }
 
-void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId) {
-  RequireListed(gameClassId, type);
-  Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
+void RequireOpen(int32_t gameClassId, GameListType type, int32_t entryId) {
   // The older page of modes has entries whose game changes with the time. GameEntryManager2 knows the present page.
   auto changingEntry = GameEntryManager::GetGameEntfyInfo(entryId);
   if (!changingEntry || !GameListManager::GetGameListConfig(type)->EnterByEntry)
     return RequireNoError(CheckOpen(gameClassId, type));
-  Require(player.Level >= changingEntry->Level, ErrCode::PLAYER_LEVEL_NOT_ENOUGH);
   Require(changingEntry->GameListType == type && GameEntryManager::GetCurrentGameId(entryId) == gameClassId,
           ErrCode::GAME_ENTRY_UPDATED);
+}
+
+void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId) {
+  RequireListed(gameClassId, type);
+  Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
+  auto changingEntry = GameEntryManager::GetGameEntfyInfo(entryId);
+  bool isForAll = !changingEntry || !GameListManager::GetGameListConfig(type)->EnterByEntry;
+  Require(isForAll || player.Level >= changingEntry->Level, ErrCode::PLAYER_LEVEL_NOT_ENOUGH);
+  RequireOpen(gameClassId, type, entryId);
 }
 
 void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId) {

@@ -28,8 +28,10 @@ Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player);
 void RequireRowLedBy(const Team& team, const Player& leader, const Ref<TeamRow>& row);
 // Refuses a game that isn't in this list.
 void RequireListed(int32_t gameClassId, GameListType type);
-// Refuses the request unless the lobby offers the player this game in this list now. `entryId` names an entry of the
-// older page of modes, whose game changes with the time; -1 is none.
+// Refuses a game that isn't open in this list now. `entryId` names an entry of the older page of modes, whose game
+// changes with the time; -1 is none.
+void RequireOpen(int32_t gameClassId, GameListType type, int32_t entryId);
+// Refuses the request unless the lobby offers the player this game in this list now.
 void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId = -1);
 // Refuses the request unless the leader has such a ticket for a boss, and hasn't promised it to a match that is about
 // to begin.

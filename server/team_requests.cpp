@@ -240,8 +240,9 @@ static void StartTeam(TeamService& teams, Player& player) {
   Require(team->GameType != GameListType::Competition && !HasRowLeaders(*team), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/false) > 0, ErrCode::TEAM_NO_PLAYER);
-  // The room may have outlived the day on which its game is open.
-  RequireOffered(player, team->GameClassId, team->GameType, team->EntryId);
+  // The room may have outlived the day on which its game is open. But who has inherited it from a friend may start a
+  // game that he couldn't have chosen himself yet.
+  RequireOpen(team->GameClassId, team->GameType, team->EntryId);
   teams.StartMatch(team);
 }
 ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
