@@ -89,7 +89,7 @@ class CollectionService : public Service {
         {1101, 1},  // the emote Cry
         {1103, 1},  // the emote Thumbs Up
         {1200, 1},  // a twirl
-        {5900, 3},  // toy trumpets
+        {5900, 1},  // a toy trumpet
         {5800, 4},  // skill books
         {static_cast<int32_t>(PlayerItemType::Essences), 900},
     };

@@ -248,7 +248,7 @@ TEST_F(Collecting, ASecondHeroTakesThePlaceOfOneWhoIsStillComing) {
 }
 
 TEST_F(Collecting, TheWindowShowsEachTypeAndClearsTheMarksOfThoseThatWereSeen) {
-  Gets({{1102, 1}, {5900, 1}, {102, 1}});
+  Gets({{1102, 1}, {1700, 1}, {102, 1}});
   ASSERT_TRUE(WaitFor("ShareHeroPanel"));  // a new hero is offered to be shared
   CloseWindow();
   Click("HeroesBtn");

@@ -153,7 +153,7 @@ using Currency = PlayerItemType;
 const Payment kPayments[] = {
     {"Costume", R::PLAYER_COLLECTION_ACTIVE, [](auto&...) { return Purchase(2020, Currency::Diamond); }},
     {"Hero", R::PLAYER_COLLECTION_ACTIVE, [](auto&...) { return Purchase(103, Currency::Money); }},
-    {"Trumpet", R::PLAYER_COLLECTION_ACTIVE, [](auto&...) { return Purchase(5900, Currency::Money); }},
+    {"Snowman", R::PLAYER_COLLECTION_ACTIVE, [](auto&...) { return Purchase(1700, Currency::Money); }},
     {"ShowcaseCostume", R::PLAYER_BUY_DAILY_PRODUCT,
      [](auto&...) { return DailyPurchase("Toy", 0, Currency::Diamond); }},
     {"DailyItem", R::PLAYER_BUY_DAILY_PRODUCT, [](auto&...) { return DailyPurchase("Item", 0, Currency::Diamond); }},

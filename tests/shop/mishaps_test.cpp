@@ -175,14 +175,14 @@ TEST_F(ShopMishaps, AChestThatOpenedUnheardIsNotPaidForWithKeys) {
 }
 
 TEST_F(ShopMishaps, WhatALostReplyHasBroughtIsToldOnceAndGivenOnce) {
-  constexpr int32_t kTrumpet = 5900;
-  int32_t trumpets = Me().GetCollectionAmount(kTrumpet);
+  constexpr int32_t kSnowman = 1700;
+  EXPECT_EQ(Me().GetCollectionAmount(kSnowman), 0);
   int32_t money = Me().Money();
-  BuyConfirmPanel::AskToBuy(kTrumpet);
+  BuyConfirmPanel::AskToBuy(kSnowman);
   server.MisbehaveOnce(ReqType::PLAYER_COLLECTION_ACTIVE, ServerFront::CutOff);
   Click("BuyConfirmPanel/Money");
   Click("CollectionRewardDialog/ConfirmBtn");
-  EXPECT_EQ(Me().GetCollectionAmount(kTrumpet), trumpets + 1);
+  EXPECT_EQ(Me().GetCollectionAmount(kSnowman), 1);
   EXPECT_LT(Me().Money(), money);
   ExpectSameAsOnServer();
   Wait(3);
