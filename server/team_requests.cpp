@@ -152,7 +152,7 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
   Require(row && req.Index >= 0 && req.Index < row->PlayerCount, ErrCode::TEAM_SIT_FAILED);
   bool hasMoved = team->Sit(player.Id, req.Faction, req.Index);  // false when somebody sits there
   Require(hasMoved, ErrCode::TEAM_SIT_FAILED);
-  teams.seatRequests.erase(player.Id);
+  teams.DropSeatRequestsOf(player.Id);
   auto msg = WithPlayerId<TeamPlayerSitMsg>(player.Id);
   msg->Faction = req.Faction;
   msg->Index = req.Index;
@@ -162,7 +162,9 @@ ANSWER(PLAYER_TEAM_SIT, Sit)
 
 // The two players exchange their seats.
 static void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
-  Require(team.Switch(playerId, targetId), ErrCode::TEAM_SIT_FAILED);
+  bool hasSwapped = team.Switch(playerId, targetId);
+  Require(hasSwapped, ErrCode::TEAM_SIT_FAILED);
+  for (int32_t id : {playerId, targetId}) teams.DropSeatRequestsOf(id);
   auto msg = WithPlayerId<TeamPlayerSwitchMsg>(playerId);
   msg->TargetPlayerId = targetId;
   teams.Announce(team, MsgType::TEAM_SWITCH, msg);
@@ -183,7 +185,6 @@ ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
 // The player gives his seat to somebody who has asked him for it.
 static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
   Require(teams.seatRequests.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
-  teams.seatRequests.erase(req.TargetPlayerId);
   Swap(teams, *RequireIdleTeamOf(teams, player), player.Id, req.TargetPlayerId);
 }
 ANSWER(PLAYER_TEAM_SWITCH, Switch)

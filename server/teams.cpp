@@ -176,8 +176,13 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
 // For a player of whose going the team has been told already.
 void TeamService::RemoveUnannounced(Team& team, int32_t playerId, TeamPlayerLeaveReason reason) {
   team.RemoveMember(playerId);
-  seatRequests.erase(playerId);
+  DropSeatRequestsOf(playerId);
   TellWhenBack(playerId, reason);
+}
+
+void TeamService::DropSeatRequestsOf(int32_t playerId) {
+  for (auto& [askerId, holderId] : Map(seatRequests))
+    if (askerId == playerId || holderId == playerId) seatRequests.erase(askerId);
 }
 
 // The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he
@@ -195,8 +200,10 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   msg->MsgKey = key;
   msg->Immediately = !begins;
   Announce(*team, MsgType::TEAM_DISMISS, msg);
-  for (auto& member : team->Members())
+  for (auto& member : team->Members()) {
+    DropSeatRequestsOf(member->PlayerId);
     if (!begins) TellWhenBack(member->PlayerId);
+  }
   Unpublish(*team);
   myTeams.erase(team->Id);
   myRunningMatches.erase(team->Id);

@@ -857,6 +857,30 @@ TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {
   EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_TEAM_JOIN), 0);
 
   ExpectError("!canPublishWorld && !canPublishGuild");
+TEST_F(Teams, AQuestionForASeatGoesWithWhoHasAsked) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game1");
+  OtherClient other(*this, "other");
+  auto join = Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; });
+  auto seat = [](int32_t index) { return Make<PlayerTeamSitRequest>([=](auto& req) { req.Index = index; }); };
+  auto& requests = server.Get<TeamService>().seatRequests;
+  const std::function<void()> moves[] = {
+      [&] { other.SendRequest(ReqType::PLAYER_TEAM_SIT, seat(2)); },
+      [&] { OperPlayerTeamSit::DoOperation(/*index=*/1, /*faction=*/0); },
+      [&] { other.SendRequest(ReqType::PLAYER_TEAM_LEAVE); },
+  };
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
+  for (auto& move : moves) {
+    other.SendRequest(ReqType::PLAYER_TEAM_ASK_SIT, seat(Mine().FindSeat(Me().Id).index));
+    ASSERT_TRUE(WaitFor("YesBtn"));
+    EXPECT_EQ(requests.size(), 1u);
+    move();
+    EXPECT_TRUE(WaitUntil([] { return !FindVisible("YesBtn"); }, 3));
+    EXPECT_TRUE(requests.empty());
+  }
+}
+
   Me().GuildId = 0;
   WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)
       ->Init(*server.Get<TeamService>().Make(14, GameListType::Guild));
