@@ -94,7 +94,7 @@ class TeamService : public Service {
   void MatchFinished(const MatchResult& result);
   void ShowMembers(Team& team);
   void ReturnFromMatch(Team& team);
-  void KeepSeat(int32_t playerId);
+  void KeepSeat(Team& team, int32_t playerId);
   void Drop(int32_t playerId);
   void TellWhenBack(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLogin);
   void LeadAsSample(const Ref<Team>& team);
@@ -102,7 +102,11 @@ class TeamService : public Service {
   Map<int32_t, Ref<Team>> myTeams;
   std::vector<Ref<TeamPublishInfo>> myPublished;
   Map<int32_t, int64_t> myStarts;  // by team: when its count-down ends
-  Map<int32_t, int64_t> myAway;    // by player without a link: until when his seat is kept
+  struct KeptSeat {
+    int64_t until = 0;      // by LocalServer::Now
+    bool wasReady = false;  // before the player's link was lost
+  };
+  Map<int32_t, KeptSeat> myAway;  // by player without a link
   struct LostSeat {
     double time = 0;  // by NetClock
     TeamPlayerLeaveReason reason{};

@@ -549,9 +549,15 @@ TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
   auto& teams = server.Get<TeamService>();
   OtherClient other(*this, "other");
   other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = id; }));
+  auto ready = Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; });
+  other.SendRequest(ReqType::PLAYER_TEAM_READY, ready);
+  OperPlayerTeamReady::DoOperation(/*ready=*/true);
+  ASSERT_TRUE(WaitUntil([] { return Mine().FindPlayerInfo(Me().Id)->Ready; }, 5));
   auto before = MeManager::MainTeam();
   server.DropConnections();
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && MeManager::MainTeam() != before; }, 20));
+  EXPECT_TRUE(WaitUntil([] { return Mine().FindPlayerInfo(Me().Id)->Ready; }, 5)) << "as before";
+  EXPECT_FALSE(Mine().FindPlayerInfo(other.id)->Ready) << "He is away, so the match can't begin.";
   EXPECT_EQ(Mine().Id, id);
   EXPECT_TRUE(WaitFor("TeamPanel/RobotObj"));
   ExpectSameSeats();
