@@ -11,14 +11,19 @@
 
 // ---- coming and going
 
+// Whether the leader has blocked the player. In a match between guilds it is the guild that decides, and not a leader.
+static bool KeepsOut(LocalServer& server, const Team& team, int32_t playerId) {
+  return team.GameType != GameListType::Guild && server.Get<RelationService>().Blocks(team.TeamLeaderId, playerId);
+}
+
 // An error code, or 0 when the player may join the team. In a match between guilds he has to join the row of his own
 // guild, so `faction` is changed to that.
 static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
-  if (server.Get<TeamService>().IsBlockedByTournament(player.Id, team.GameType))
+  auto& teams = server.Get<TeamService>();
+  if (teams.IsBlockedByTournament(player.Id, team.GameType))
     return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
-  // In a match between guilds it is the guild that decides, and not a leader.
-  if (team.GameType != GameListType::Guild && server.Get<RelationService>().Blocks(team.TeamLeaderId, player.Id))
-    return ErrCode::PLAYER_BE_SHIELD;
+  bool isInvited = teams.leadersGuests.Get(player.Id) == team.Id;
+  if (!isInvited && KeepsOut(server, team, player.Id)) return ErrCode::PLAYER_BE_SHIELD;
   if (auto cup = team.UserData.As<TeamCompetitionData>()) {
     return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
                ? 0
@@ -67,6 +72,7 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   // This also changes `faction` where the player must join a certain side.
   if (int32_t errCode = CheckJoin(server, *team, player, faction)) Refuse(errCode);
   teams.AddPlayer(team, player, faction);
+  teams.leadersGuests.erase(player.Id);
   return WithTeam<TeamResponse>(team);
 }
 ANSWER(PLAYER_TEAM_JOIN, Join)
@@ -83,6 +89,8 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!guest.BlockFansInvite || !relations.IsMereFan(player.Id, guest.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
+  bool leads = team->TeamLeaderId == player.Id;
+  Require(leads || !KeepsOut(server, *team, guest.Id), ErrCode::TEAM_PLAYER_NOT_LEADER);
 
   int32_t faction = -1;  // any
   if (team->GameType == GameListType::Guild) {
@@ -95,6 +103,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
   if (LocalServer::IsSamplePlayer(guest.Id)) return teams.AddPlayer(team, guest, faction);
 
+  if (leads) teams.leadersGuests[guest.Id] = team->Id;
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id;
   msg->GameClassId = team->GameClassId;

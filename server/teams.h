@@ -62,6 +62,8 @@ class TeamService : public Service {
   Map<int32_t, int32_t> seatRequests;  // by the player who asks for a seat: the player who sits there
   // Drops what the player has asked for, and what others ask of him. Called when he leaves his seat.
   void DropSeatRequestsOf(int32_t playerId);
+  // By player: the team to which its leader has invited him. He may come once, even if the leader has blocked him.
+  Map<int32_t, int32_t> leadersGuests;
 
   // Puts the team on the hall's list. Where each row has its leader, it is only his own row that is listed.
   void Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req);

@@ -816,6 +816,11 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   auto& relations = server.Get<RelationService>();
   relations.saved.Blocked[Me().Id].Add(other.id);
   EXPECT_EQ(join(room), ErrCode::PLAYER_BE_SHIELD) << "the leader has blocked him";
+  OperPlayerTeamInvite::DoOperation(other.id);
+  Wait(0.2);
+  EXPECT_EQ(join(room), 0) << "the leader has invited him";
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  EXPECT_EQ(join(room), ErrCode::PLAYER_BE_SHIELD) << "once";
   relations.saved.Blocked[Me().Id].erase(other.id);
 
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0}).errCode, 0);
@@ -852,17 +857,6 @@ TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 1);
 }
 
-TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {
-  ASSERT_TRUE(EnterLobby());
-  Click("TeamHallBtn");
-  ASSERT_TRUE(WaitFor("JoinBtn"));
-  auto& join = *FindVisible("JoinBtn")->Get<Button>();
-  join.node->GetAbove<TeamListPanelItem>()->InitNoData(77);
-  join.OnClick();
-  Wait(0.2);
-  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_TEAM_JOIN), 0);
-
-  ExpectError("!canPublishWorld && !canPublishGuild");
 TEST_F(Teams, AQuestionForASeatGoesWithWhoHasAsked) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
@@ -887,6 +881,17 @@ TEST_F(Teams, AQuestionForASeatGoesWithWhoHasAsked) {
   }
 }
 
+TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {
+  ASSERT_TRUE(EnterLobby());
+  Click("TeamHallBtn");
+  ASSERT_TRUE(WaitFor("JoinBtn"));
+  auto& join = *FindVisible("JoinBtn")->Get<Button>();
+  join.node->GetAbove<TeamListPanelItem>()->InitNoData(77);
+  join.OnClick();
+  Wait(0.2);
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_TEAM_JOIN), 0);
+
+  ExpectError("!canPublishWorld && !canPublishGuild");
   Me().GuildId = 0;
   WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)
       ->Init(*server.Get<TeamService>().Make(14, GameListType::Guild));
