@@ -58,8 +58,8 @@ class GuildService : public Service {
 
   auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
-  // The next guilds after the first so many. After the last one follows the first again, so that the list is never
-  // shorter than it must be.
+  // The request tells how many guilds to skip. The reply lists the six behind them. After the last guild follows the
+  // first again, so that the list is never shorter than it must be.
   auto Recommend(const IntRequest& req) {
     constexpr int32_t kAtOnce = 6;
     auto rep = Listed([](const Guild&) { return true; });
@@ -314,6 +314,7 @@ class GuildService : public Service {
     Require(guild.MemberCount < Guild::kMaxMembers, ErrCode::GUILD_MEMBER_COUNT_MAX);
   }
 
+  // Makes the player a member, and tells all of them. Refuses the request when the guild is full.
   void Admit(const Ref<Guild>& guild, int32_t playerId) {
     RequireRoom(*guild);
     AddMember(*guild, playerId, Role::Member);

@@ -371,7 +371,7 @@ void TeamService::ReturnFromMatch(Team& team) {
 // The team waits for a member without a link. He counts as not ready, so that nobody takes him into a match in which he
 // can't play. If he is back in time, he is as ready as before.
 void TeamService::KeepSeat(Team& team, int32_t playerId) {
-  constexpr int64_t kTimeToComeBack = 30'000;
+  constexpr int64_t kTimeToComeBack = 30'000;  // ms
   bool isReady = team.FindPlayerInfo(playerId)->Ready;
   auto& seat = myAway[playerId];
   seat.until = LocalServer::Now() + kTimeToComeBack;
