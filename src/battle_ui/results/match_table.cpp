@@ -120,9 +120,9 @@ void GameCompleteDataPanel::OnOpen() {
 
 void GameCompleteDataPanel::ShowOwnRow() {
   OnOpen();
-  auto winners = std::exchange(myWinCharacters, {});
-  for (auto& winner : winners)
-    if (IsOwn(*winner)) myWinCharacters.push_back(winner);
+  auto side = std::exchange(myWinCharacters, {});  // the player's side, even if it has lost
+  for (auto& player : side)
+    if (IsOwn(*player)) myWinCharacters.push_back(player);
   myLoseCharacters.clear();
   ShowRows();
   Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides
