@@ -14,7 +14,7 @@ void PreCullScene::AddCopyToPool(const Node& prefab) {
 }
 
 void PreCullScene::Created() {
-  constexpr int kPoolSize = 5;
+  constexpr int kPoolSize = 5;  // of each prefab at first; OnSpawn adds more where they don't do
   for (auto& prefab : myItemDatas.Prefabs)
     for (int i = 0; i < kPoolSize; ++i) AddCopyToPool(*prefab);
 }
