@@ -170,7 +170,7 @@ void FollowCameraController::LateFrame() {
 void MapCameraController::LateFrame() {
   constexpr float kLeanSpeed = 2;  // the part of the way to the wanted place that it goes in a second
   constexpr float kRunning = 1;    // world units per second from which on the camera looks ahead
-  constexpr float kLeap = 20;      // who is faster than this has been moved, and doesn't run
+  constexpr float kLeap = 20;      // A character that is faster than this doesn't run: it has been put elsewhere.
   if (FollowObj() && !Pause && FrameTime::delta > 0) {
     Vector3 position = FollowObj()->Position();
     Vector3 moved = position - myPreviousPos;

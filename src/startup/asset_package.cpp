@@ -45,7 +45,7 @@ struct OpenFile {
 }  // namespace
 
 struct AssetPackage::Entry {
-  uint64_t offset, size;  // of the asset, within the package
+  uint64_t offset, size;  // where the asset's bytes begin within the package, and how many there are
   Digest hash;
   uint32_t name, nameSize;  // where the asset's name begins among all names, and its length
 };

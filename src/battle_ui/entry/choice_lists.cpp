@@ -40,8 +40,8 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
   auto& game = MeManager::MainGame();
   auto& me = Me();
 
-  // In the mode with a boss, who is on its side plays that hero and no other, and all others can't play him. The ticket
-  // that the match has cost tells which hero it is.
+  // In the mode with a boss, the player on the boss's side must play the boss's hero, and the others can't play him.
+  // The match has cost a ticket, which tells which hero that is.
   constexpr int32_t kBossFaction = 1;
   auto boss = game && game->Info()->GameType == GameType::Boss ? BossManager::GetTicketInfo(game->CostId) : nullptr;
   if (boss && MeManager::Faction() == kBossFaction) return {{CollectionManager::GetCollectionInfo(boss->CharacterId)}};

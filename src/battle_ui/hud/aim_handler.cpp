@@ -29,6 +29,7 @@ void AimHandler::Created() {
     });
     myAimBtnAttack->OnUp.Add(this, [this](PointerEvent& e) {
       if (!myOutOfRange) return OnAimBtnAttackUp(e);
+      // There is no shot. The player is told that the chosen point is too far away.
       if (myOutOfRangeAnimator) myOutOfRangeAnimator->Play(myOutOfRangeAnimation);
     });
   }

@@ -68,7 +68,8 @@ void GameUIRoot::InitObserver() {
   else
     screen.node->Add<GameObserveUI_Video>()->Init(screen);
 
-  // Whoever has come from the hall of live matches returns there. The windows of a cup lead back by themselves.
+  // Whoever has come from the hall of live matches returns there. The windows of a cup lead back by themselves, and the
+  // audience of a private match has come from its team's room.
   bool comesFromCup = CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition;
   CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition = false;
   if (comesFromCup) return;

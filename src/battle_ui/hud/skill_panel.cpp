@@ -85,7 +85,7 @@ void SkillPanel::RevealUnlockedBtns() {
       case FunctionType::Switch:
         DelayPlayAppearAnim(*myBtnC->node, myBtnCAppearAnim);
         break;
-      case FunctionType::Roll:
+      case FunctionType::Roll:  // All normal buttons come with it.
         DelayPlayAppearAnim(*myNormalBtnParent, myNormalSkillAppearAnim);
         break;
       default:

@@ -176,7 +176,7 @@ void GameCompleteUI::ShowCompletePanel() {
     case GameCompleteType::Chiji:
       return WindowManager::Open<GameIndividualCompletePanel>()->Init(
           TeamMatesAtEnd(), all, Result::Rank, Result::Win, Result::RewardList, Result::KeyReason, Result::IsPrivate);
-    case GameCompleteType::Guide:
+    case GameCompleteType::Guide:  // The lesson has no result screen.
       return MySceneManager::Instance()->EnterLobbyScene();
     case GameCompleteType::Solo:
       return showDuel(WindowName::GAME_SOLO_COMPLETE_PANEL);

@@ -73,9 +73,9 @@ static float Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo
 
 // Fills both lists. The second one follows the first, and the panel ends below the last.
 void GameCompleteDataPanel::ShowRows() {
-  constexpr int kMostRows = 8;   // that the screen has room for
+  constexpr int kMostRows = 8;   // the screen has no room for more
   constexpr float kGap = 14;     // between the lists
-  constexpr float kMargin = 40;  // below them
+  constexpr float kMargin = 40;  // below the second list
   int own = myWinCharacters.Count();
   int rivals = myLoseCharacters.Count();
   int ownRows = std::min(own, std::max(kMostRows / 2, kMostRows - rivals));

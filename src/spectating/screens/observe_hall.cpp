@@ -52,7 +52,7 @@ void ObserveHallPanel::ShowPage(Node* toggle) {
 void ObserveHallPanel_Base::Created() {
   // All tabs have the same list, from the template myCommon.
   auto& body = *UIUtils::Instantiate(*myCommon, *node, /*resize=*/true);
-  body.SetSiblingIndex(0);                  // so that what the tab itself has lies over it
+  body.SetSiblingIndex(0);                  // The tab's own parts lie over the list.
   ScrollRectFrameAdjuster::AddBelow(body);  // for smooth scrolling
   auto& parts = *body.Get<ScriptData>();
   myItemPrefab = parts.Get("prefab");
