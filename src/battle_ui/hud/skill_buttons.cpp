@@ -350,7 +350,7 @@ void ChargeSliderMsg::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 // taken the slider meanwhile.
 void ChargeSliderMsg::ShowShieldAgain() {
   auto action = myCharacter ? myCharacter->myActionAgent->GetAction<ChargeProtectAction>() : nullptr;
-  if (!action) return;
+  if (!action || action->IsEnd()) return;
   auto& shield = *action->myChargeEntity;
   float charged = shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue);
   // The slider adds the time since the action's start, which the present value holds already.
@@ -365,10 +365,8 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
     Parts::Show(myShieldSign, true);
   } else if (auto* skillAction = action.As<SkillAction>()) {
     auto skill = MeManager::MainGame()->GetEntity(skillAction->mySkillActionEntity->SkillId).As<SkillEntity>();
-    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0; time > 0) {
-      ShowChargeSlider(action, time, /*startTime=*/0);
-      myAction.Add(action.OnEnd, this, &ChargeSliderMsg::ShowShieldAgain);
-    }
+    float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0;
+    if (time > 0) ShowChargeSlider(action, time, /*startTime=*/0);
   }
 }
 
@@ -376,8 +374,14 @@ void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float 
   HideSlider();
   if (maxTime <= 0 || action.IsEnd() || !IsActive()) return;
   myContent->SetActive(true);
-  myAction.Add(action.OnEnd, this, &ChargeSliderMsg::HideSlider);
+  myAction.Add(action.OnEnd, this, &ChargeSliderMsg::OnChargeEnd);
   Run(UpdateSlider(action.myEntity->StartTime(), maxTime, startTime));
+}
+
+void ChargeSliderMsg::OnChargeEnd(BaseAction& action) {
+  HideSlider();
+  // OnEnd is also raised when the character leaves the match. IsEnd is false then, and a shield goes with him.
+  if (action.IsEnd()) ShowShieldAgain();
 }
 
 // `since` is the action's start in server time. The slider is `startTime` seconds ahead of it.

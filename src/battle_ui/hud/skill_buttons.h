@@ -133,6 +133,7 @@ class ChargeSliderMsg : public GameUIBase {
 
  private:
   void OnActionStart(Node*, BaseAction& action);
+  void OnChargeEnd(BaseAction& action);
   void ShowShieldAgain();
   Routine UpdateSlider(int64_t since, float maxTime, float startTime);
   Weak<Node> myContent, myFullEffect;
