@@ -11,6 +11,7 @@
 #include "server/relations.h"
 #include "server/rewards.h"
 #include "server/sample_replies.h"
+#include "server/team_checks.h"
 
 using Role = GuildMemberType;
 
@@ -339,6 +340,16 @@ class GuildService : public Service {
     server->GetPlayerToChange(playerId).GuildId = 0;
     server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, WithRecord(nullptr));  // null: He is in no guild now.
     AnnounceGuild(guild);
+    TakeOutOfGuildTeam(playerId);
+  }
+
+  // Only members may play in a match between guilds. Whoever waits for one in a team loses his seat with his guild.
+  void TakeOutOfGuildTeam(int32_t playerId) {
+    auto& teams = server->Get<TeamService>();
+    auto team = teams.TeamOf(playerId);
+    if (!team || team->GameType != GameListType::Guild || team->Status != TeamStatus::Idle) return;
+    server->PushTo(playerId, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(playerId));  // tells him so
+    teams.RemovePlayer(playerId);
   }
 
   void AnnounceGuild(const Ref<Guild>& guild) {
