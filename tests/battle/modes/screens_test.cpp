@@ -101,9 +101,11 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
     Step();
   }
 
+  EXPECT_TRUE(FindVisible("LeftTime")) << "for so long the dead come back";
   Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
   Mine().Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
   Kills(MyFighter());
+  EXPECT_FALSE(FindVisible("LeftTime"));
   EXPECT_FALSE(FindVisible("ChijiReliveSelectItemPanel"));
   Mine().peace = true;
   Wait(28);
@@ -255,12 +257,18 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
   EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19");
+  EXPECT_FALSE(FindVisible("BombSide/Marker/UI")) << "he stands at it";
+  Puts(MyFighter(), {12, 0, -10});
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("BombSide/Marker/UI"); }, 2));
+  Wait(1);
+  SavePicture("bomb_ticks_at_the_other_site");
 
   Restart();
   Click("EnterBtn");
   ASSERT_TRUE(WaitFor("Clock/CountdownUI"));
   Wait(0.2);
   EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
+  EXPECT_TRUE(FindVisible("BombSide/Marker/UI")) << "also for who comes back";
 
   auto& camera = *FollowCameraController::Instance();
   Weak<Node> mate = MyGame::Instance()->myFriendCharacters[1]->ObjectAs<MyCharacter>()->node;
@@ -615,7 +623,7 @@ TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
 TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   ASSERT_TRUE(EnterLobby());
   auto order = OrderOf(kRelay);
-  for (int32_t id : {101, 102, Me().Id}) order.seats.push_back({id, 0});
+  for (int32_t id : {101, 102, 103, 104, Me().Id}) order.seats.push_back({id, 0});
   ASSERT_TRUE(EnterMatchScene(order));
   Mine().seats.reverse();  // as if others had taken the places of who has left
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }));
@@ -663,14 +671,18 @@ TEST_F(ModeScreens, ARelayIsCountedDownBeforeTheRivalsFace) {
 TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
   ASSERT_TRUE(EnterLobby());
   auto order = OrderOf(kRelay);
-  order.seats = {{Me().Id, 0}, {101, 1}, {102, 1}};
+  order.seats = {{Me().Id, 0}, {101, 1}, {102, 1}, {103, 1}, {104, 1}};
   order.fillWithRobots = false;
   ASSERT_TRUE(Starts(order) && WaitUntilPlaying());
   StopRobots();
   EXPECT_EQ(TextOf("EnermyWaitObj/Text"), "1");
   EXPECT_FALSE(FindVisible("LastFighter/Content")) << "the player has been alone from the start";
   Kills(*Mine().SeatOf(101)->fighter);
-  ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return Mine().SeatOf(104)->fighter; }, 5));
+  Kills(*Mine().SeatOf(102)->fighter);
+  EXPECT_FALSE(FindVisible("LastFighter/Content")) << "two are left";
+  Kills(*Mine().SeatOf(103)->fighter);
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 1));
   EXPECT_EQ(TextOf("LastFighter/Content/Title"), LanguageManager::GetText("turn_last_rival"));
   Wait(0.5);
   SavePicture("relay_last");
