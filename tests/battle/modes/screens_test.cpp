@@ -3,6 +3,8 @@
 #include "battle/control/joystick.h"
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/animation_controller.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/game_ui_root.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
@@ -18,6 +20,7 @@
 #include "server/game/weapon_body.h"
 #include "settings/setting_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/ui_utils.h"
 
 namespace {
 
@@ -439,6 +442,9 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(FindVisible("Confetti"));
   EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);
+  constexpr Vector3 kAboveHead{0, 2.2f, 0};  // The camera shows him from the side now.
+  EXPECT_LT(GameUIRoot::Instance()->FindTopUI(MyFighter().Id())->node->Position().y,
+            UIUtils::WorldToUIPos(Hero()->node->Position() + kAboveHead).y);
   auto ride = MeManager::Instance()->FollowEntity(Me().Id, Foe().Id());
   EXPECT_EQ(FollowCameraController::Instance()->FollowObj(), Hero()->node) << "a ride doesn't end the celebration";
   MeManager::Instance()->UnfollowEntity(ride);
