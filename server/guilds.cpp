@@ -11,6 +11,7 @@
 #include "server/relations.h"
 #include "server/rewards.h"
 #include "server/sample_replies.h"
+#include "server/team_checks.h"
 
 using Role = GuildMemberType;
 
@@ -58,7 +59,7 @@ class GuildService : public Service {
 
   auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
-  // The next six guilds after the first so many.
+  // The request tells how many guilds to skip. The reply lists the six behind them.
   auto Recommend(const IntRequest& req) {
     constexpr int32_t kAtOnce = 6;
     int32_t skipped = req.Val;
@@ -312,6 +313,7 @@ class GuildService : public Service {
     Require(guild.MemberCount < Guild::kMaxMembers, ErrCode::GUILD_MEMBER_COUNT_MAX);
   }
 
+  // Makes the player a member, and tells all of them. Refuses the request when the guild is full.
   void Admit(const Ref<Guild>& guild, int32_t playerId) {
     RequireRoom(*guild);
     AddMember(*guild, playerId, Role::Member);
@@ -336,6 +338,16 @@ class GuildService : public Service {
     server->GetPlayerToChange(playerId).GuildId = 0;
     server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, WithRecord(nullptr));  // null: He is in no guild now.
     AnnounceGuild(guild);
+    TakeOutOfGuildTeam(playerId);
+  }
+
+  // Only members may play in a match between guilds. Whoever waits for one in a team loses his seat with his guild.
+  void TakeOutOfGuildTeam(int32_t playerId) {
+    auto& teams = server->Get<TeamService>();
+    auto team = teams.TeamOf(playerId);
+    if (!team || team->GameType != GameListType::Guild || team->Status != TeamStatus::Idle) return;
+    server->PushTo(playerId, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(playerId));  // tells him so
+    teams.RemovePlayer(playerId);
   }
 
   void AnnounceGuild(const Ref<Guild>& guild) {

@@ -204,6 +204,45 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
 }
 
+TEST_F(GuildLife, IsOverOnEachScreenForWhoIsPutOut) {
+  OtherClient bob(*this, "bob");
+  int32_t id = Founds(bob);
+  auto putOutAt = [&](const std::function<void()>& openScreen) {
+    OperPlayerEnterGuild::DoOperation(id, {});
+    ASSERT_TRUE(WaitUntil([] { return Me().GuildId > 0; }, 5));
+    openScreen();
+    EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_KICKOUT_GUILD, Me().Id).errCode, 0);
+    ASSERT_TRUE(WaitUntil([] { return Me().GuildId == 0; }, 5));
+  };
+
+  putOutAt([&] {
+    Click("ChatLine");
+    Click("ChatRoomPanel/GuildTab");
+    Talk("ChatRoomPanel", bob, ChatChannelManager::GetGuildChannel(id));
+  });
+  EXPECT_TRUE(IsGone("GuildTab"));
+  Talk("ChatRoomPanel", bob, ChatManager::Instance()->WorldChannel());
+  CloseWindow();
+
+  putOutAt([&] {
+    Click("FriendsBtn");
+    Click("GuildObj");
+    ASSERT_TRUE(Reads("FriendsList", "bob"));
+  });
+  EXPECT_TRUE(IsGone("GuildObj") && Reads("FriendsList", server.GetPlayer(101).Name));
+  CloseWindow();
+
+  putOutAt([&] {
+    auto& teams = server.Get<TeamService>();
+    auto team = teams.Make(14, GameListType::Guild);
+    teams.AddLeader(team, MeOnServer(), /*faction=*/0);
+    teams.AddPlayer(team, server.GetPlayerToChange(bob.id), /*faction=*/1);
+    ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  });
+  EXPECT_TRUE(IsToasted("team_kicked") && IsGone("TeamPanelGuild"));
+  EXPECT_FALSE(server.Get<TeamService>().TeamOf(Me().Id));
+}
+
 TEST_F(GuildLife, IsChallengedWhileThePlayerStillLooksAtAResult) {
   Found();
   OtherClient bob(*this, "bob");
